@@ -21,7 +21,7 @@ declare module '@/core/screens' {
 addScreens(screens)
 const restore = () =>
   import('./core/lateWrites').then(({ restoreWrites }) => restoreWrites()).catch(failure => console.warn(failure))
-/** A browser whose database does not open must not keep the client shut. */
+/** Ends the wait for `restore`: a browser whose database does not open must not keep the client shut. */
 const givingUp = () => new Promise(resolve => setTimeout(resolve, 3000))
 let restoring: Promise<unknown> | undefined
 function restored() {

@@ -1,4 +1,5 @@
-// the component library's ground styles come after the login; each component brings its own (vite.config.ts)
+// the base styles of the component library: the login does without them. The styles of each component come with it
+// (vite.config.ts)
 import 'vant/es/style/base.css'
 import '@/kit/theme.css'
 // what most screens are made of is there before the first of them opens
@@ -14,6 +15,6 @@ for (const table of tables) addScreens(table)
 // what a feature does while none of its screens is open (such as listening for messages) stands in its `background.ts`
 import.meta.glob('./*/background.ts', { eager: true })
 
-// most screens are lists: their shared page is fetched, with one of them, while the user looks at the home
+// most screens are lists. Loading one of them while the user looks at the home fetches the page that they all share
 const fetchListPage = async () => stateOf('signList').load()
 setTimeout(() => void fetchListPage().catch(() => {}), 1000)

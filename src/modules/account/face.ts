@@ -28,12 +28,12 @@ export function faceCtrl() {
   // the names under which the face kit keeps the user and his group
   const [person, company] = [`QAV_${user.loginName}`, user.company?.name ?? '']
   /**
-   * True when the user has a registered face, which a new one replaces. The picture of one that was registered just now
-   * comes into his record only later.
+   * True when the user has a registered face, which a new one replaces. `hasFace` is asked too, because his record gets
+   * the picture of a new face only later.
    */
   const again = !!user.photo || hasFace()
   const picture = ref(user.photo ? context.serverStaticUrl + user.photo : '')
-  /** An earlier try has deleted the old face, and then failed. */
+  /** True from the deletion of the old face until the new one is registered. */
   let deleted = false
 
   async function selectPic() {
@@ -42,11 +42,11 @@ export function faceCtrl() {
   }
 
   /** Registers the picture. A face that replaces another one leaves the company's group first, and joins it anew. */
-  async function enrol(isFirst: boolean) {
+  async function enrol({ replaces }: { replaces: boolean }) {
     const groupId = await companyFaceGroup()
     await accepted(face.register(person, company, picture.value))
     if (groupId) {
-      if (!isFirst) await accepted(face.leave(person, groupId, company))
+      if (replaces) await accepted(face.leave(person, groupId, company))
       await accepted(face.join(person, groupId, company))
       return save({ type: 'faceSavePic' })
     }
@@ -76,7 +76,7 @@ export function faceCtrl() {
   const zhuce = once(async () => {
     if (!hasPicture()) return
     try {
-      await busy('加载中...', 120_000, () => enrol(true))
+      await busy('加载中...', 120_000, () => enrol({ replaces: false }))
     } catch (failure) {
       return alert(title, whyFailed(failure))
     }
@@ -91,7 +91,7 @@ export function faceCtrl() {
         if (!(await files.read(picture.value)).size) throw new Error('an empty picture')
         deleted ||= (await face.unregister(person, company)).status === 'ok'
         // the user may have a picture and no registered face that could be deleted
-        await enrol(!deleted)
+        await enrol({ replaces: deleted })
       })
     } catch (failure) {
       return alert(title, deleted ? '重新注册未成功，当前没有已注册的人脸，请重新注册!' : whyFailed(failure))

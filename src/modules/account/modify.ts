@@ -50,7 +50,7 @@ export function modifyCtrl() {
     const mayBeChanged = !changed && inDoubt
     await alert(title, mayBeChanged ? `${text}。上次修改没有收到答复，新密码可能已经生效。` : text)
     if (!changed) return
-    // the login can lead to another deployment, which must not get this session's token
+    // ends the session too: the login can lead to another deployment, which must not get this session's token
     exitVpnLogin()
   })
   return { form, save }

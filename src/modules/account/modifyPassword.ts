@@ -11,9 +11,9 @@ const codeHoldsFor = 30
 export function modifyPasswordCtrl() {
   const form = reactive({ manager_email: '', validateCode: '' })
   guardUnsaved(() => form)
-  /** The code that was mailed, and the address it went to; nothing else can be reset with it. */
+  /** The code that was mailed, and the address it went to: the code counts for no other address. */
   let mailed: { email: string; code: string } | undefined
-  /** Seconds until a new code can be asked for; nothing while one can. */
+  /** Seconds until a new code can be asked for; nothing when the user need not wait. */
   const countdown = ref<string>()
   let clock: ReturnType<typeof setInterval> | undefined
   onScopeDispose(() => clearInterval(clock))

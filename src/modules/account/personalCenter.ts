@@ -9,7 +9,7 @@ import { changePicture, pictureOf } from './picture'
 
 declare module '@/core/context' {
   interface Context {
-    /** The page that is open, where a strip at the bottom leads to several. */
+    /** The name of the open page, on screens with a strip of pages at the bottom. */
     currentHtml?: string
     /** Whether the flight app fetches the photos of its flights. */
     isNeedDownImg?: boolean

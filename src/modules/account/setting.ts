@@ -31,13 +31,13 @@ function counted(count: Promise<number>) {
   return Promise.race([count.catch(() => 0), noneAfterASecond])
 }
 /**
- * What a user reads before he leaves his account: records of his that are on this phone alone stay there, but he may be
- * about to hand it in. Nothing while he records a track, which he has to stop first.
+ * Returns what a user reads before he leaves his account: how many of his records are only on this phone, which he may
+ * be about to hand in. Undefined while he records a track, which he has to stop first.
  */
 async function unsentNote() {
   const tracks = counted(openTracks().then(({ length }) => length))
   const stored = counted(recordsStored())
-  // several can only be left over from a fault: they hold nobody back
+  // several open tracks can only be left over from a fault: they hold nobody back
   if ((await tracks) === 1) {
     await alert('温馨提示', '有轨迹正在采集，请先停止?')
     return undefined

@@ -8,8 +8,8 @@ interface ConnectionEvents {
 }
 
 /**
- * The one connection to the chat server. After a drop it is opened anew, every two seconds until that succeeds, at the
- * address that `address` then returns. An address that the browser itself refuses is tried twice.
+ * The one connection to the chat server. After a drop it is tried again every two seconds until it opens, each time at
+ * the address that `address` returns. An address that the browser itself refuses is tried twice.
  */
 export function chatConnection(address: () => string, events: ConnectionEvents) {
   let socket: WebSocket | undefined
@@ -46,7 +46,7 @@ export function chatConnection(address: () => string, events: ConnectionEvents) 
     if (retry) return
     retry = setTimeout(() => {
       createWebSocket()
-      // only now: an address that is refused again gets no third try
+      // cleared only now: if the address was refused again, `reconnect` has found a retry, and there is no third try
       retry = undefined
     }, retryAfter)
   }

@@ -29,7 +29,7 @@ export interface Message {
   /** Where the server keeps the recording. */
   pcContent?: string
 }
-/** Goes out by itself as soon as there is a connection. One that may have arrived does not: the user decides. */
+/** Whether the message goes out by itself once there is a connection. If it may have arrived, the user decides. */
 export const toBeSent = ({ state }: Message) => !!state && state !== 'unsure'
 /** When a message was sent, in whatever form a server says it. */
 export function milliseconds(time: unknown) {
@@ -87,8 +87,8 @@ export function keepConversations() {
   try {
     locals.setObject(key(), shortened)
   } catch (failure) {
-    // the phone's store is full. The server has what was sent: only an unsent message would be lost when the client
-    // ends, and the user is told. This waits for the next tick: with a connection, a new message has gone out by then
+    // the phone's store is full. The server has all that was sent: the user is only told if there is an unsent message,
+    // which would be lost when the client ends. With a connection, a new message has gone out by the next tick
     const isUnsent = ({ state }: Message) => state === 'waiting' || state === 'failed'
     void nextTick(() => {
       const areSomeUnsent = chat.conversations.some(({ messages }) => messages.some(isUnsent))
@@ -96,7 +96,7 @@ export function keepConversations() {
     })
   }
 }
-/** An earlier release did not note the deployment of a conversation: it goes to the first on which its user chats. */
+/** Conversations of an earlier release name no deployment: they go to the first one on which their user chats. */
 function takeOver(old: `${string}_chat`) {
   if (storedList(old).length) locals.setObject(key(), storedList(old))
   locals.remove(old)

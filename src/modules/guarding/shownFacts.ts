@@ -3,8 +3,8 @@ import { spokenTime } from '@/kit/dates/format'
 export type Fact = readonly [label: string, value: string]
 
 /**
- * The members of a record that have a label, with their values. Some servers name the members otherwise: a record
- * without any labelled one shows all that it has, under the server's names.
+ * The members of a record that have a label, with their values. Some servers name the members otherwise: if a record
+ * has none with a label, all its members are shown, under the server's names.
  */
 export function shownFacts(record: object, labels: Record<string, string>): Fact[] {
   const labelled = Object.entries(labels).map(([member, label]): Fact => [label, textOf(Reflect.get(record, member))])

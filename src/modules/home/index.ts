@@ -44,7 +44,7 @@ declare module '@/core/context' {
 
 /** The risks nearby are asked for again when the user has moved so many metres. */
 const otherRisksAfter = 200
-/** Metres between two fixes of one place. The next tower is further away. */
+/** Two fixes less than this many metres apart are of the same place. The next tower is further away. */
 const samePlace = 100
 
 /** A list that comes in one answer. Its rows stay until the next answer has arrived. */
@@ -62,7 +62,7 @@ export function indexCtrl() {
   let tappedAt: Position | undefined
   const towerListsTwo = section(async () => {
     const page = await nearbyTowers(position.value!, { problems: true, home: true })
-    // at the next tower "签到" and "上报" must not belong to the one that he has left
+    // once he has moved on, the tower that he tapped no longer stays open: "签到" and "上报" would still belong to it
     if (hasMoved(tappedAt, samePlace)) tappedId.value = undefined
     return 'rows' in page ? page.rows.slice(0, 3) : page
   })
@@ -138,7 +138,7 @@ export function indexCtrl() {
   const reload = () => renew(true)
   const comeBack = () => renew(false, true)
   whenOutdated(comeBack)
-  // the phone may have been put away on the way to another line. A mere look at the phone loads nothing
+  // the user may have gone to another line with the phone in his pocket. If he has not moved, nothing is loaded
   onResumed(async () => {
     position.value = await getPosition({ quiet: true, approximate: notLocated.value })
     if (notLocated.value || hasMoved()) await comeBack()
@@ -206,7 +206,7 @@ export async function chooseTask(tasks: readonly AcceptanceTask[]) {
 }
 const taskName = (task: AcceptanceTask) => task.planName ?? task.lName ?? ''
 
-/** Opens all menus; with `edit` ready for choosing the common ones. */
+/** Opens the screen of all menus. With `edit` the user can choose the common ones there at once. */
 export async function addCommonMenu(edit?: 1) {
   // on a slow connection the menus may not have arrived yet
   if (!context.menuList?.length) await busy('加载中...', 15_000, loadMenus)

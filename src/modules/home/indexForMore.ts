@@ -9,7 +9,7 @@ import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { loadMenus } from '@/domain/menus/openMenu'
 
-/** All menus of the user, and above them the common ones, which he chooses here. `item` 1 opens the screen for that. */
+/** All menus of the user, and above them the common ones, which he chooses here: with `item` 1 he begins at once. */
 export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {
   // a feature that is opened from here begins with the present month, not with that of the last feature
   function forgetMonth() {
@@ -25,7 +25,7 @@ export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {
   const menuCommonList = ref<MenuEntry[]>([])
   /** The ids of the common menus, each followed by a comma. Empty until something is changed, and when none is left. */
   let menuIds = ''
-  /** 1 when a menu was removed among the common ones. Only then may the user save an empty list. */
+  /** 1 once the user has removed a menu in the upper part, "常用菜单". Only then may he save an empty list. */
   let deleteFlag = 0
   function reset() {
     menuIds = ''

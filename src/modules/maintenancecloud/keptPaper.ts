@@ -49,8 +49,8 @@ interface Kept<T> {
   takeUp: (before: T) => void
 }
 /**
- * Keeps what a crew signs and enters on a paper until the paper is saved or left: where the phone ends the app
- * meanwhile, nobody has to sign again. The signatures are files, as they would fill the phone's store.
+ * Keeps what a crew signs and enters on a paper until the paper is saved or left: if the phone ends the app meanwhile,
+ * nobody has to sign again. The signatures are kept as files, because they would fill the phone's store.
  */
 export function keepUntilLeft<T>({ name, state, now, takeUp }: Kept<T>) {
   const owner = account()
@@ -89,7 +89,7 @@ export function keepUntilLeft<T>({ name, state, now, takeUp }: Kept<T>) {
       if (addresses.has(image)) continue
       addresses.set(image, await files.save(`signatures/${utils.getUUID()}.txt`, new Blob([image])))
     }
-    // the user has left the paper while its pictures were written. If it was closed as his session ended, it is kept
+    // the user has left the paper while its pictures were written: they go. If his session has ended, all is kept
     if (isLeft && account() === owner) {
       await removePictures()
       return

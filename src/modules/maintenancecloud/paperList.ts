@@ -15,7 +15,7 @@ interface PaperList<R> extends Pick<ListTable<R>, 'title' | 'row' | 'open' | 'ac
   envelope?: Envelope
   /** The context's member that remembers the tab. */
   kept: keyof Context
-  /** What the tabs "1" to "3" are called, when not by whose turn it is. */
+  /** The names of the tabs "1" to "3", where they are not the usual ones. */
   labels?: readonly string[]
 }
 

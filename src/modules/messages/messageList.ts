@@ -24,7 +24,7 @@ export function messageList(which: { receiveStatus: '0' } | { modulesId: string 
         success: '1',
         paging: whileFull(pageNum, { names: ['currentPage', 'pageNum'] }),
       })
-      // this server says with another status that there are no messages
+      // if there are no messages, this server answers with another status than success
       return 'refused' in page ? [] : page
     },
     { key: row => row.id, ...options },

@@ -125,8 +125,8 @@ export const openMessage = (record: SysPushSendRef) =>
 export async function openNotification(data: unknown) {
   const record = readRecord(data)
   if (record && !isMine(record)) return showToastTop('请先登录接收该消息的账号')
-  // when the message arrived, the client asked whether to open it: while that question stands nothing opens, and a yes
-  // would open the message twice. Other messages that were asked about stay unread
+  // closes the question that the client asked when the message arrived: nothing opens while it stands, and a yes would
+  // open the message twice. The questions about other messages close too, and those messages stay unread
   closeArrivals()
   if (record) return openMessage(record)
   await nothingUnderWay()

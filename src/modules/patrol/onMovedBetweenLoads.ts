@@ -3,8 +3,9 @@ import { onMoved, type Position } from '@/core/position'
 import { useShown } from '@/core/screens'
 
 /**
- * For a list that is loaded anew where the user has walked to. The phone may report a position each second: one that
- * comes while the list is loading waits, or no load would ever end. Of several only the latest counts.
+ * For a list that is loaded anew as the user walks: gives `lookAt` the positions that the phone reports. They may come
+ * each second, and no load would end if each began a new one. So a position that comes while the list is loading waits
+ * for the end of the load, and only the latest of them counts.
  */
 export function onMovedBetweenLoads(list: { loading: boolean }, lookAt: (reported: Position) => void) {
   const shown = useShown()

@@ -2,7 +2,7 @@ import type { DictItem } from '@/core/helpers'
 
 // What no real server is known to speak; docs/servers/ lists it.
 
-/** The decision on a defect, made like that on a hazard. */
+/** The request that decides on a defect. Its name follows `shenheHazard`, which decides on a hazard. */
 export const shenheDefect = 'shenheDefect'
 /** Only "0" is known: it rejects a record, and needs a comment. */
 export const reviewResults: DictItem[] = [

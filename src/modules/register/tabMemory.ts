@@ -16,10 +16,10 @@ declare module '@/core/context' {
 }
 export type Memory = 'myDefectType' | 'shenheType'
 
-/** The tab that a list shows when the user comes to it: that of the row from which he comes back, else the first. */
+/** The tab that a list shows when the user comes to it: the first, or that of the row from which he comes back. */
 export function takeTab(memory: Memory) {
   const tabOfRow = context[`${memory}2`]
-  // none before the first opening: only then does the tab count that a report has asked for
+  // before the first opening `tabOfRow` is empty: only then does the tab count that a report has asked for
   const tab = String(tabOfRow || context[memory]) === '2' ? '2' : '1'
   context[memory] = tab
   // for the next time, unless a tap on a row sets it

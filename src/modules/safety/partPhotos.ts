@@ -7,7 +7,7 @@ import { onServer } from '@/kit/record/storedFiles'
 interface Options {
   /** The server's name for photos of this kind of form. */
   type: string
-  /** So many photos may a part have. */
+  /** How many photos a part may have. */
   max: number
   /** The alert when the user wants to take one more. */
   full: readonly [title: string, text: string]

@@ -19,8 +19,8 @@ const roles = { gcgl: '工程管理', xcgl: '现场监督', xcsb: '每日上报'
 export const hasRole = (role: keyof typeof roles) => storedRoles().some(({ enname }) => enname === role)
 
 /**
- * The condition for a list of what the user may see by his role: everything, what belongs to his department, or his own
- * (`ownerParam` is the list's parameter for the owner). Nothing when he has none of the roles, which he has been told.
+ * The condition that limits a list to what the user may see: everything, what belongs to his department, or his own
+ * (`ownerParam` is the list's parameter for the owner). Nothing if he has none of the roles, which he has been told.
  */
 export function projectScope(ownerParam: string): Params | undefined {
   if (hasRole('gcgl')) return {}

@@ -9,7 +9,7 @@ export interface SignParams extends Answers<string> {
   item?: { title?: string; objId?: string; taskId?: string; messageId?: string }
 }
 
-/** The signature screen of the workflows. A form gets the picture's path; to a pending record the server adds it. */
+/** The signature screen of the workflows. A form gets the picture's path; the server adds it to a pending record. */
 export const signCtrl = ({ item = {}, answer }: SignParams): Signing => ({
   title: '手写签名',
   caption: item.title,

@@ -12,7 +12,7 @@ export type AssumedProvinceLists =
   | 'workTaskChangeList'
   | 'yearPlanChangeList'
 
-/** What a to-do's row shows, as far as it has them. The first of the four names that it has is its title. */
+/** What a to-do's row shows. Any member may be missing: the title is the first of the four names that the row has. */
 export interface AssumedToDoMembers {
   title?: string
   taskName?: string
@@ -29,7 +29,7 @@ export const cloudSave = '/plantask/app/uavPlanWorkTicketwh/save'
 /** The dictionary of the nature of a drone's work. */
 export const natureOfWork = 'UAV_WORK_NATURE'
 
-/** The decisions on month plans and their changes in the city, as the province has them. */
+/** A city's decisions on month plans and their changes: assumed to be the province's codes. */
 export const planPassed = '1'
 export const planReturned = '2'
 /** The decisions on a city order: only the second is known. */

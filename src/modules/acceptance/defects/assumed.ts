@@ -34,5 +34,5 @@ export const defectOrHazard = [
   { value: '1', label: '隐患' },
 ]
 
-/** A day's defects, whatever the server calls them: its first list. */
+/** A day's defects: the first list in `day`, whatever the server calls it. */
 export const defectsOfDay = <Defect>(day: object) => asList(Object.values(day).find(Array.isArray) as Defect[])

@@ -49,7 +49,7 @@ export function ysAttachments({ recordId, tower, recheck, ...options }: Attached
         notSent: '网络不稳定，请重新录音!',
         wideBars: true,
         to: toRecord({
-          // not the owner of the photos: a save waits for those, and a voice note may follow later
+          // the photos have another owner: a save waits for them, while a voice note may follow later
           owner: () => `${draftId()}-voice`,
           when: 'now',
           url: '/user/audioRecorderUpload',

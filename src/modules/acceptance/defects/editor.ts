@@ -76,7 +76,7 @@ export function defectEditor(form: () => EditedForm, stored?: () => YsDefect) {
     const group = storedGroup(chosen)
     if (group) return void Object.assign(chosen, group, { groupOpen: false })
     Object.assign(chosen, { majorType: '', graveRemarks: '', dateSilp: '', groupOpen: true })
-    // where this fails, it is asked for again before the save
+    // if this fails, the group is asked for again before the save
     await orNothing(getTeamType(chosen))
   }
   const isShown = whetherShown()
@@ -85,11 +85,12 @@ export function defectEditor(form: () => EditedForm, stored?: () => YsDefect) {
     const { id, lineId, lineName, towerNo } = tower
     // entered as the field "tower" of `allFields`, which looks up the group when a draft comes back
     const chosen: Partial<EditedForm> = ofTower({ id, lineId, lineName, towerNo })
-    // only in a report: a change has arrived once the stored defect has all that was entered, and it never has this day
+    // only in a report: a change counts as arrived once the stored defect has all that was entered, and a stored defect
+    // never has this day
     if (!stored) chosen.towerChosenOn = getNowDate()
     const entered = enterInto(form(), chosen, { field: 'tower' })
     await towerChosen(entered)
-    // not when the user has left the form meanwhile: a task that he is back at has put him into its own group
+    // not if the user has left the form meanwhile: he may be back at a task, which has put him into its own group
     if (!storedGroup(form()) && isShown()) joinGroup(form())
   }
   const fields = defectFields(library, form)
@@ -118,8 +119,9 @@ export function defectEditor(form: () => EditedForm, stored?: () => YsDefect) {
         }),
       ),
     /**
-     * Before a save: asks for the group where it is not known yet. Without one, a defect is on no group's list. Where
-     * the server refuses again, the user says whether the defect goes all the same: it may refuse whoever has no group.
+     * Before a save: asks for the group if it is not known yet, because a defect without a group is on no group's list.
+     * If the server refuses again, the user decides whether the defect goes all the same: the server may refuse
+     * everybody who has no group.
      */
     async ensureGroup() {
       if (!form().groupOpen) return true

@@ -21,7 +21,7 @@ declare module '@/core/context' {
     qxRcordType?: string
   }
 }
-/** Tabs whose codes count up from `first`. In red (`due`) stands how many defects wait for the user. */
+/** Tabs whose codes count up from `first`. The count of defects that wait for the user is red (`due`). */
 const tabsOf = (labels: string[], first = 0) =>
   labels.map((label, at) => ({
     code: String(first + at),

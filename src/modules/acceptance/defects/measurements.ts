@@ -9,7 +9,7 @@ export interface Measurement {
   /** It follows an earlier one of its kind: it was taken for a re-check. */
   again: boolean
 }
-/** The measurements behind a defect that a form can show, the latest of each kind last. */
+/** The measurements of a defect, the latest of each kind last. Those that no form can show are left out. */
 export const measurementsOf = (defect: YsDefect) =>
   Object.values(stores).flatMap(({ guage: kind, records }) =>
     asList(Reflect.get(defect, records) as TiedRecord[]).flatMap((item, at): Measurement[] => {

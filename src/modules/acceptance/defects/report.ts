@@ -69,7 +69,7 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
     state.onclickType = '2'
     await Promise.all([list.restart(), getMyDangerCount()])
     if (state.onclickType !== '2') return
-    // a defect whose save got no answer may stand in this list: the form is then free for the next one
+    // if a defect whose save got no answer has arrived, the form is free for the next one
     const isSaved = await save.hasArrived('1')
     const isSubmitted = !isSaved && (await save.hasArrived('2'))
     if (!isSaved && !isSubmitted) return
@@ -78,7 +78,7 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
   }
   function report() {
     state.onclickType = '1'
-    // after a save the user may stand at another tower
+    // a save empties `at`: for the next defect the user may stand at another tower
     if (!editor.near.at) void editor.near.look()
   }
   onShown(() => {
@@ -98,7 +98,7 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
     if (!isTaken) void confirm('缺陷上报失败', refusalText(answer) || '请稍后重试', { ok: '确认' })
     return isTaken
   }
-  /** `saveOfflineDanger` was made for defects recorded without signal, and takes any. Its labels go unencoded. */
+  /** `saveOfflineDanger` was made for defects found without signal, but takes any defect. Its labels go unencoded. */
   const submit = (common: Params) =>
     post('saveOfflineDanger', { ...defectParams(draft.id, form(), label => label ?? ''), ...common })
   const saveWithoutSubmitting = (common: Params) =>
@@ -119,7 +119,7 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
     prepare: () => editor.ensureGroup(),
     send: addDanger,
     lookUp: byId(() => findDefect(draft.id)),
-    /** An earlier try has arrived, and the user has changed the form since: that defect is changed. */
+    /** Changes the defect of an earlier try that has arrived, if the user has changed the form since. */
     async change(stored: YsDefect, saveType) {
       if (submits(saveType)) return (await editor.ensureGroup()) && updateDangerous(stored, form())
       // the server has no change that only saves
@@ -130,8 +130,7 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
   const next = once(async (saveType: SaveType) => {
     await draft.ready()
     const noPhoto: Check = [!draft.photos.photos.length, '请拍摄照片！']
-    const descriptionFirst = true
-    const gaps = submits(saveType) ? [...defectGaps(form(), descriptionFirst), noPhoto] : [noTower(form())]
+    const gaps = submits(saveType) ? [...defectGaps(form(), { descriptionFirst: true }), noPhoto] : [noTower(form())]
     if (!passes(gaps, 'notice') || !(await save(saveType))) return
     draft.beginNext()
     editor.near.at = undefined

@@ -36,9 +36,9 @@ export const library: Library = {
 }
 
 /**
- * What the row of a list may know of a defect and its detail may not: the tower, the reporter and his group, and how
- * far it has come. Nobody can empty these. Whatever else the detail leaves out has been emptied since the list was
- * loaded.
+ * What the server may tell of a defect in a list, but leave out in its detail: the tower, the reporter and his group,
+ * and how far the defect has come. Nobody can empty these. Whatever else the detail leaves out has been emptied since
+ * the list was loaded.
  */
 function ofRow(row: YsDefect): YsDefect {
   const { id, recordTower, recordLine, lineName, towerNo, recordUserName, startTimeStr } = row
@@ -53,8 +53,8 @@ export async function defectDetail(name: 'dangerYsRecordDetail' | 'getYsDanger',
   return ok(answer, '1') && answer.t ? { ...ofRow(row), ...answer.t } : undefined
 }
 /**
- * Looks for a defect whose save got no answer. Its photos go up first, and the server may know those alone: then its
- * answer has files, and neither the defect's id nor its tower.
+ * Looks for a defect whose save got no answer. Its photos go up first. If the server has only the photos, its answer
+ * has files, but neither the defect's id nor its tower.
  */
 export async function findDefect(id: string, { quiet = false } = {}): Promise<Rows<YsDefect>> {
   const list = recordIn(await get<YsDefect>('dangerYsRecordDetail', { current: context.user.id, id }, quiet), '1')
@@ -115,7 +115,7 @@ export async function nextDel(id: string) {
   return ok(answer, '1')
 }
 
-/** A defect in a list. `withStep` names the step that it waits for, where that is not the same for the whole list. */
+/** A defect in a list. `withStep` names the step that it waits for, in lists where the steps differ. */
 export function defectLook(defect: YsDefect, { withStep }: { withStep: boolean }): RowLook {
   const step = withStep ? defect.task?.name : undefined
   return {
@@ -143,7 +143,7 @@ export const ofStep = (ysSheheType: Step): Params => ({
 })
 /** The row of a defect that waits for the user, with its task. No row where it waits for somebody else. */
 export async function pendingRow(step: Step, id: string): Promise<Rows<YsDefect>> {
-  // large pages: `allPages` gives up after twenty, and hundreds of defects may wait on a new line
+  // large pages: `allPages` gives up after twenty of them, and hundreds of defects may wait on a new line
   const pages = (pageNo: number) => defectPage('dangerYsList', pageNo, ofStep(step), whileFull(100))
   const list = await allPages(pages, row => row.id === id)
   return 'refused' in list ? list : { rows: list.rows.filter(row => row.id === id) }
@@ -162,7 +162,7 @@ interface StepForm {
   prepare?: () => Promise<boolean>
   params: () => Params
 }
-/** How a step is saved. No status of the answer means success: the defect's history tells whether it was taken. */
+/** How a step is saved. The answer has no status that means success: the defect's history tells if it was taken. */
 export function stepSaving({ defect, passed, prepare, params }: StepForm) {
   /** How many steps the defect has passed, and who took the one of this form; nothing if the server does not say. */
   async function now() {

@@ -57,8 +57,8 @@ interface Decision {
   comment: string
 }
 const decisionParams = ({ flag, comment }: Decision) => ({ 'act.flag': flag, 'act.comment': comment })
-// `passed` is how many steps the defect had behind it. The draft keeps it with the decision, which must not count for a
-// later step
+// the draft keeps `passed`, the number of steps that the defect had behind it, together with the decision: the decision
+// must not count for a later step
 const flagField = (label: string, items: typeof decisions): Field<Begun<Decision>> => ({
   key: 'flag',
   label,
@@ -96,8 +96,8 @@ export function lineYsShenheCtrl({ item }: { item: YsDefect }) {
     () => defect.value,
   )
   /**
-   * The first tap on submit settles the type, once it and the effect on energising are chosen: on this screen it cannot
-   * be changed any more, also when something else was still missing.
+   * A tap on submit settles the type if both the type and the effect on energising are chosen, even if something else
+   * is still missing. From then on the type cannot be changed on this screen.
    */
   const typeLocked = ref(false)
   const fields: Field<any>[] = [

@@ -75,7 +75,7 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     if (step) checkStep()
     else await showFiles(defect.value)
   })
-  /** Has the user check a draft that was begun for an earlier step. */
+  /** If the draft was begun for an earlier step, the user is asked to check it. */
   function checkStep() {
     const { passed } = begin()
     // the look-up of a save in doubt compares with the `passed` that it went out with
@@ -96,12 +96,12 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
   async function loadLatest() {
     const latest = await ask()
     if (!latest) return void notice('获取缺陷失败，请稍后重试')
-    // a step is taken with the task that it was opened with
+    // a step is taken with the task that its form was opened with
     const { task, taskDefinitionKey } = step ? defect.value : latest
     defect.value = { ...latest, task, taskDefinitionKey }
     return begin()
   }
-  /** A decision does not go out when the defect has passed a further step meanwhile. */
+  /** Takes over what colleagues have changed. A decision must not go out if the defect has passed a further step. */
   const renewed = () => renew<Begun<F>>(draft.form as Begun<F>, { load: loadLatest, fields, step: step && 'passed' })
   return { defect, draft, state, renewed }
 }

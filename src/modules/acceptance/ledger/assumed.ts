@@ -15,7 +15,7 @@ export interface AssumedTower {
   towerNo?: string
 }
 
-/** What a row of any section shows, as far as it has it. */
+/** The members that a row of any section shows, where it has them. */
 export const ledgerFacts = [
   ['name', '名称'],
   ['model', '型号'],

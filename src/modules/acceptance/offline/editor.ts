@@ -21,7 +21,7 @@ async function loadTower(pageNo: number, inputTowerNo: string) {
 }
 
 /** The form of a new defect without signal, or of one that is on the phone. `name` is that of its draft. */
-export function offlineEditor(name: string, fresh: () => KeptForm, towerIsGiven = false) {
+export function offlineEditor(name: string, fresh: () => KeptForm, { towerIsGiven = false } = {}) {
   const photos: PhotoListOf = photoList({
     to: onPhone(),
     keep: true,
@@ -58,10 +58,10 @@ export function offlineEditor(name: string, fresh: () => KeptForm, towerIsGiven 
     }
   }
   void lookForLibrary()
-  // the hint leads to its download, and from there back to the form
+  // the hint leads to the download of the library, from which the user comes back to the form
   onShown(lookForLibrary)
 
-  /** Whether the form is complete, which the user is told if not. What is only saved needs no more than its tower. */
+  /** Whether the form is complete; if not, the user is told. A defect that is only saved needs just its tower. */
   async function isComplete({ submits }: { submits: boolean }) {
     await draft.ready()
     const photo: Check = [!photos.photos.length, '请拍摄照片！']

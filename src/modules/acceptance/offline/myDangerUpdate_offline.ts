@@ -51,7 +51,7 @@ export function myDangerUpdate_offlineCtrl({ item }: { item: LocalDanger }) {
     const columns = columnsOf(draft.form)
     const files = await dangerFiles.all({ record_id: id })
     const isMoved = columns.recordTower !== item.recordTower || columns.SBBJSTR !== item.SBBJSTR
-    // the server files photos under tower and part: after a change of these, photos that it has are sent again
+    // the server keeps photos by tower and part: if either has changed, photos that it has already are sent again
     const earlierFiles = isMoved ? files.map(file => ({ ...file, sent: undefined })) : files
     // the server may have the defect as it was before this change
     if (await happened(id, 'unanswered')) await note([id], 'changedSince')
@@ -62,7 +62,7 @@ export function myDangerUpdate_offlineCtrl({ item }: { item: LocalDanger }) {
     // the save replaces all files of the defect: they must have been loaded
     if (!loading.ready || !(await editor.isComplete({ submits: true }))) return
     await busy('缺陷提交中...', 60_000, addDanger)
-    // from here on the lists are emptied, which takes no file out of the defect
+    // `beginNext` empties the lists: the watcher above must not take that for files that the user has taken out
     allFiles = undefined
     // the draft ends, while the page shows the changed defect until it closes
     draft.beginNext(draft.form)

@@ -40,11 +40,11 @@ function fileStep({ id, filepath = '', ...file }: DangerFile, defect: LocalDange
       show: file.show,
       fileName: filepath.split('/').pop(),
     }),
-    // also a refusal, which `strikeOff` tells
+    // a refusal counts too: `strikeOff` tells the user of it
     accepted: 'anyRecord',
     async strikeOff(answer) {
       if (!refusedInWords(answer)) return markDangerFileSent(id)
-      // the defect goes up without it; where that fails too, the next upload tries both again
+      // the defect goes up without the file; if the defect fails too, the next upload tries both again
       void alert('图片上传', '上传出错了，请联系管理员？')
     },
     failed(trouble, failure) {
@@ -54,7 +54,7 @@ function fileStep({ id, filepath = '', ...file }: DangerFile, defect: LocalDange
   }
 }
 
-/** The defect as the server has it. Nothing also where the server cannot say: sent twice is better than never. */
+/** The defect as the server has it; nothing if the server cannot say: better sent twice than never. */
 async function onServer(id: string) {
   const defects = await findDefect(id, { quiet: true })
   return 'refused' in defects ? undefined : defects.rows[0]
@@ -63,7 +63,7 @@ function failed(trouble: Trouble) {
   tellRefusal(trouble)
   return goOn(trouble)
 }
-/** With `isMissing` the server has said already that it does not have the defect, and is not asked again. */
+/** With `isMissing` the server has been asked for the defect already and has not shown it: it is not asked again. */
 function uploadYsDangerRecod(defect: LocalDanger, run: Sending, { isMissing = false } = {}) {
   const { id, recordTower, recordLine, qxlb, qxlbstr, sdssstr, recordJdGps, recordWdGps, startTimeStr, guage } = defect
   const { SDSS: sdss, SDSB: sdsb, SBBJ: sbbj, FXLX: fxlx, FXBX: fxbx } = defect

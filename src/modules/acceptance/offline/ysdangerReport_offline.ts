@@ -11,7 +11,7 @@ import { columnsOf, fileRows, keptTower } from './keptDefect'
 /** Records one defect after another without signal: "1" only saves it, "2" submits it for the next upload. */
 export function ysdangerReport_offlineCtrl({ item }: { item?: LocalTower }) {
   const fresh = () => defectForm({}, item && keptTower(item))
-  const editor = offlineEditor(`ysdangerReport_offline_${item?.id ?? ''}`, fresh, !!item)
+  const editor = offlineEditor(`ysdangerReport_offline_${item?.id ?? ''}`, fresh, { towerIsGiven: !!item })
   const { draft } = editor
 
   function addDanger(dangerRange: '1' | '2') {

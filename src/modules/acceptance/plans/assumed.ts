@@ -2,7 +2,7 @@
 
 /** The dictionary of the types of group. */
 export const groupTypes = 'YS_PANEL_TYPE'
-/** Followed by a type's value, the dictionary of that type's groups. */
+/** With a type's value behind it, this names the dictionary of that type's groups. */
 export const groupNames = 'YS_PANEL_NAME'
 
 export interface AssumedPlanMembers {

@@ -66,7 +66,6 @@ async function chooseMemberList({ teamMembers, teamMemberNames }: PlanForm) {
     ...people,
     idOf: person => String(person.id),
     chosen,
-    // the user may confirm without any
     mayBeNone: true,
   })
   if (!members) return

@@ -22,7 +22,7 @@ export const planKinds = {
 export interface Crew {
   teamLeader?: string
   teamLeaderName?: string
-  /** Ids and names, each joined by commas in one order. */
+  /** Ids and names, each joined by commas, in the same order. */
   teamMembers?: string
   teamMemberNames?: string
   driverName?: string
@@ -87,7 +87,7 @@ export const planPage = (planType: PlanType, pageNo: number, size = 6) =>
 async function lookUp<T>(url: string, params?: Params) {
   const answer = await http<T | undefined>({ method: 'post', url, params })
   if (ok(answer, '1')) return answer.t
-  // nobody knows the status for "there is none": any other is a refusal only if the answer says so in words
+  // nobody knows the status for "there is none": an answer without status "1" is a refusal only if it says so in words
   if (refusedInWords(answer)) throw new RequestFailed(url, 200)
 }
 /** The last plan of a group. */

@@ -11,7 +11,7 @@ export interface Task {
   /** The plan's. */
   id: string
   planType?: string
-  /** With "1" its towers are chosen to be ended. */
+  /** With "1" the screen of its towers opens to declare them finished. */
   ysStatus?: string
   /** The type of the group, and its name. */
   panelType?: string
@@ -26,7 +26,7 @@ export interface TaskTower {
   lineId: string
   lineName?: string
   towerNo?: string
-  /** The id of the task in which it has been ended. */
+  /** The id of the task in which it was declared finished. */
   ysStatus?: string
 }
 export const ledgerOf = (tower: TaskTower) => ({

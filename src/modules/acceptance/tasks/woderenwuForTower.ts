@@ -49,7 +49,7 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
     ticks: {
       key: tower => tower.towerId,
       order: 'tap',
-      // without an end to declare, one tower is chosen at a time, and stays so when a search hides it
+      // the user declares several towers finished, but works at one: that one stays chosen when a search hides it
       single: !isEnding,
       lasting: !isEnding,
       // a tap on "全选" comes without a tower
@@ -81,7 +81,7 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
     screen.text = ''
     void screen.pull()
   }
-  // always in use: after a while in another app the user goes on with his choice
+  // the rows always count as in use: after a while in another app the user goes on with his choice
   whenOutdated(begin, () => true)
   return screen
 }

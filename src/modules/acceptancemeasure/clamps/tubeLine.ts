@@ -73,8 +73,8 @@ const linesWithGrades = async () =>
   (await server.spanLines()).map(line => ({ ...line, voltageGrade: line.voltageGrade ?? '' }))
 
 /**
- * Finds by the line's voltage which sizes its fittings have. When the request for the voltage fails, the form shows no
- * sizes: a single one must not pass for the eight of a bundle.
+ * Finds by the line's voltage which sizes its fittings have. If the request for the voltage fails, the form shows no
+ * sizes: with a single field, a bundle that has eight sizes could pass although seven were not measured.
  */
 async function setWeldingSizeHtml(record: Clamp) {
   const { lineId } = record

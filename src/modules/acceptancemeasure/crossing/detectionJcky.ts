@@ -134,7 +134,7 @@ export const addDetectionJckyCtrl = (params: FormParams<StoredCrossing>) =>
 
 // ---- by rangefinder ---------------------------------------------------------------------------------------------
 
-// the choice of a grade opens that of the line, and the choice of a line that of the tower
+// once the grade is chosen, the list of lines opens by itself, and after it the list of towers
 const leadingTo = (field: Field<CrossingForm>, next: Field<CrossingForm>): Field<CrossingForm> => ({
   ...field,
   next: () => next,
@@ -178,7 +178,7 @@ export const addJckyRecordCtrl = (params: FormParams<StoredCrossing>) =>
     place: [chooseDianYaLevel, getLineDatas, changeTower, ...circuitFields],
     parts: () => rangefinderForm,
     completeForTask: record => orNothing(getTTSH(record)),
-    /** Asks again whether the tower carries a second circuit, where no answer came at the choice of the tower. */
+    /** Asks again whether the tower carries a second circuit, if no answer came when the tower was chosen. */
     async prepare(record) {
       if (!record.id && !record.isSameTower) await loading(() => orNothing(getTTSH(record)))
     },

@@ -67,7 +67,8 @@ const noTower = { design: '', jjxs: '0.0', towerType: '' }
 
 /**
  * Asks for the design value, the coefficient and the structure of the record's tower, and enters what comes, unless the
- * user has chosen another tower since. `design` may be under way already; `family` is that of `getTowerData`.
+ * user has chosen another tower since. `design` is the request for the first two, which may be under way already;
+ * `family` is that of `getTowerData`.
  */
 function addTowerData(record: Earthing, design = getDzValue(record.towerId), family?: 'appTowerModify') {
   const { towerId } = record
@@ -93,7 +94,7 @@ async function chooseNearTower(record: Earthing) {
   const circuit = await circuitToTake(tower.id)
   if (!circuit) return
   const { id: towerId, towerNo, lineId, lineName } = tower
-  // as if chosen in the tower's field, which looks up the design value when a draft comes back, but not the circuit
+  // noted for the tower's field, which looks up the design value when a draft comes back. The draft keeps the circuit
   enterInto(record, { towerId, towerNo, lineId, lineName, ...circuit }, { field: 'towerId' })
   await loading(() => addTowerData(record, design, 'appTowerModify'))
 }

@@ -56,7 +56,7 @@ async function getBasicEngineering(record: Foundation) {
 
 async function chooseNearTower(record: Foundation) {
   const tower = await pickNearTower()
-  // where two circuits share a tower, only that of the main one is taken
+  // if two circuits share a tower, only the tower of the main circuit is taken
   if (!tower || !(await circuitToTake(tower.id))) return
   const { id: towerId, towerNo, lineId, lineName } = tower
   // as if chosen in the tower's field, which looks up the rest when a draft comes back

@@ -9,11 +9,11 @@ export interface FormTable<R extends Measurement, Item = R> {
   kind: CheckType
   titles: readonly [added: string, stored: string, recheck: string]
 
-  /** Line, tower and what else says where. In a stored record and in a re-check they cannot be changed. */
+  /** Line, tower and whatever else names the place. In a stored record and in a re-check they cannot be changed. */
   place: readonly Field<R>[]
   /** All parts below the place, in most kinds with `closing` as the last. At the save, gaps are told in this order. */
   parts(record: R): Part<R>[]
-  /** Takes a tower around the user into a new record. */
+  /** Lets the user choose a tower near him for a new record. */
   chooseNearTower?(record: R): Promise<unknown>
 
   /** What a new record begins with. */

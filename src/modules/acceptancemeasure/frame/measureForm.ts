@@ -127,8 +127,8 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
    * which the user has been told.
    */
   async function loadLatest() {
-    // a stored record that came without its ids cannot be found again. It is sent as the form has it: the server stores
-    // that as a new one
+    // a stored record that came without its ids cannot be found again. It is sent as the form has it, and the server
+    // stores it as a new record
     if (!identity.every(key => textOf(stored![key]))) return loaded
     const isThis = (row: Item) => identity.every(key => textOf(read(row)[key]) === textOf(stored![key]))
     const latest = await allPages(pageNo => latestOf<Item>(table.kind, { pageNo }), isThis)
@@ -173,14 +173,14 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
     send: () => send(record()),
     // a change may go out twice, and is not looked up
     lookUp: adds ? byReadings : repeatable,
-    // an earlier try has arrived, and the user has changed the form since: with its ids, that record is overwritten
+    // overwrites the record of an earlier try that has arrived, if the user has changed the form since
     change: (arrived: R) => send({ ...record(), ...Object.fromEntries(identity.map(key => [key, arrived[key]])) }),
   })
 
   // ---- opening the form
 
-  // a re-check starts from the defect's latest measurement. With the id and time of that in its name, the draft of one
-  // re-check does not open in the next
+  // a re-check starts from the defect's latest measurement. Its draft is named after the id and time of that
+  // measurement, and so does not open in the next re-check
   const draftName = ['measure', table.kind, type, towerId, stored?.id, stored?.inspectionDate].join('_')
   const loading = loadOnce(async () => {
     loaded = fillStored({} as R, await recordFrom(stored))

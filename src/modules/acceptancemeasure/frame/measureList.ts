@@ -18,7 +18,7 @@ export interface MeasureListTable<Item> {
   storedVerdict?(row: Item): Verdict | undefined
   /** A tap on a row only shows it, and its button changes it. Without this, both change it. */
   tapOnlyShows?: boolean
-  /** For a list of two kinds: which a row is, and which the user wants to add. */
+  /** For a list with two kinds: the kind of a row, and the kind that the user wants to add. */
   kindOf?(row: Item): CheckType | undefined
   kindToAdd?(): Promise<CheckType | undefined>
   took?(answer: Answer, rows: Item[]): void

@@ -21,7 +21,7 @@ import { getTowerData, server } from '../frame/source'
 import { phaseSeqType } from './assumed'
 import { sagForm, sagList, type StoredSag } from './sagForm'
 
-// Sags from the end of a span, and those of isolated spans, which the server keeps among them.
+// Sags observed from the end of their span, and sags of isolated spans: the server keeps both in one store.
 
 export const facheLineListCtrl = () =>
   sagList({ kind: '6', title: '档端法弧垂观测', kindOf: row => (textOf(row.businessType) === '1' ? '10' : '6') })

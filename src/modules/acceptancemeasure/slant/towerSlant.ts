@@ -38,7 +38,7 @@ async function addTowerData(slant: Slant) {
   const ofLedger = slantOfTower(data.towerProp, data.pylonHeight)
   // a stored record keeps the height that it was judged with
   const pylonHeight = slant.pylonHeight || ofLedger.pylonHeight
-  // without a structure in the ledger the user's choice stays; for the ledger's code the field finds the name anew
+  // if the ledger has no structure, the user's choice stays; if it has one, the field finds the name for its code
   const structure = ofLedger.typeLacks ? { towerType: slant.towerType } : { towerTypeStr: '' }
   Object.assign(slant, ofLedger, { pylonHeight }, structure)
 }

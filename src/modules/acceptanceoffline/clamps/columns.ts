@@ -6,7 +6,7 @@ type ColumnOf<S> = S extends `welding${infer Where}` ? `welding_${Lowercase<Wher
 /** The column that keeps a size: `welding_leftu` for `weldingLeftu`. */
 export const columnOf = (size: Size) => size.replace('welding', 'welding_').toLowerCase() as ColumnOf<Size>
 
-/** In words, as the line's towers have it; empty when none of them is on the phone. */
+/** The line's voltage in words, as its towers have it; empty when none of them is on the phone. */
 export async function gradeOfLine(line_id?: string) {
   const tower = await towers.one({ line_id })
   return tower?.voltageGradeStr || (await labelsOf('VOLTAGE_GRADE'))(tower?.voltage_grade)

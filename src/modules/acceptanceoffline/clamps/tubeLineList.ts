@@ -89,7 +89,7 @@ export const offline_tubeLineListCtrl = ({ status }: { status: string }) =>
       right: verdicts().byCode(row.isQualified)?.text,
       lines: [`${row.installPhaseStr} ${row.installLineStr}`, ...whatWasMeasured(row), spokenTime(row.inspectionDate)],
     }),
-    // the form may lie below with a measurement begun in it: opened once more, it would save that one twice
+    // the form may lie below with a measurement begun in it: with a second form that measurement could be saved twice
     add: () => backOrGoto(forms[fittingOf(status)]),
     gotoDetail: row => gotoDetail(details[fittingOf(row.status)], row),
     remove: ({ id }) => [tubeLines.remove({ id })],

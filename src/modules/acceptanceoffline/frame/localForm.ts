@@ -13,7 +13,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 /** All in which the offline form of one kind differs. */
 interface LocalFormTable<R extends Measurement> {
   title: string
-  /** The draft's name on the phone, another for each form. */
+  /** The draft's name on the phone, a different one for each form. */
   draft: string
   fresh?: Partial<R>
   /** At the save, what is missing is told in this order; `checks` come last. */
@@ -68,7 +68,7 @@ export function localForm<R extends Measurement>(table: LocalFormTable<R>): Meas
   timesGoOn(record, ['inspectionDate'])
   const place = ({ lineId, towerId, towerNo }: R) => towerId && [lineId, towerId, towerNo].join()
   const asResumed = draft.resumed && { readings: readings(), place: place(record()) }
-  /** Now; for a draft that has come back its own time, as long as place and readings are not changed. */
+  /** The present time. A draft that has come back keeps its own, as long as place and readings are not changed. */
   function timeOfMeasurement() {
     const now = getNowFormatDate()
     if (!asResumed || !draft.resumed) return now

@@ -29,7 +29,7 @@ interface LocalListTable<Row extends { id: string }, Listed = { id?: string }> {
   toastsRefusal?: boolean
   /** When the answer to an upload got lost, its records are looked for in the server's list of this kind. */
   kind: CheckType
-  /** Whether a record of that list is the row. Without this they have the same id. */
+  /** Whether a record of that list is this row. Without this function, the two are compared by their ids. */
   isListed?(row: Row, listed: Listed): boolean
 }
 
@@ -133,7 +133,7 @@ export function localList<Row extends { id: string }, Listed = { id?: string }>(
     ],
     corner: () => table.add && { label: '新增', run: table.add },
     ticks: {
-      // without a row it was "全选"
+      // a tap on "全选" comes without a row
       tapped(row) {
         if (row) tickedByAll.delete(row.id)
         else for (const { id } of screen.ticks!.chosen) tickedByAll.add(id)

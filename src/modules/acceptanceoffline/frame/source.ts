@@ -73,8 +73,8 @@ export async function pickNearTower(compared: { longitudeSigns: number; latitude
   return pickOne({ title: '附近杆塔', rows, label: tower => tower.tower_no ?? '', note: tower => tower.line_name })
 }
 /**
- * The field for a tower that may also come from `pickNearTower`. A colleague may have downloaded that one, so what the
- * phone knows of it is found by its id, and not among the towers of the line, which are the user's own.
+ * The field for a tower that may also come from `pickNearTower`. A colleague may have downloaded such a tower, so what
+ * the phone knows of it is found by its id, and not among the towers of the line, which are the user's own.
  */
 export const anyTowerField = <R extends Measurement>(
   knownOf: (tower: LocalTower) => Partial<R>,

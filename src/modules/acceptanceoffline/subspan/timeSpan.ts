@@ -40,7 +40,7 @@ export const offline_addTimeSpanCtrl = () =>
 
 /** One measurement. It has a row for each stretch of the span, all with the same time. */
 interface TimeSpanEntry extends SubSpans {
-  /** That of one of its rows, whichever. */
+  /** The id of any one of its rows. */
   id: string
   time_span_id?: string
   create_date?: string

@@ -60,8 +60,8 @@ export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: pla
       ),
   )
 
-  // After a report the tower's problems are asked for again. Only the list of the plan's towers has them: it begins
-  // with the nearest, so that this one is on its first page, of ten.
+  // After a report the tower's problems are asked for again. Only the list of the plan's towers has them. It begins
+  // with the nearest towers, so this tower is on its first page, of ten.
   let isReporting = false
   onShown(async () => {
     if (!isReporting) return

@@ -40,7 +40,7 @@ export function visitClips(item: { opId?: string }) {
     const send = () => list.send({ signal: stop.signal })
     await busy('上传视频中,请稍候...', 600_000, send, () => stop.abort())
     if (stop.signal.aborted) return
-    // the clip stays on the phone, and is sent later: filmed again, the visit would have it twice
+    // the user is not asked to film again: this clip waits on the phone and is sent later, and there would be two
     if (!clip.sent) return toast(list.why(), 'bottom')
     void playVoice('视频上传成功！')
     const isCoverWaiting = !!clip.cover && !!entryOf(clip.cover)

@@ -44,7 +44,7 @@ export async function sendFaultPatrol(id: string, run: Sending, onRefused: () =>
     request: { method: 'post', url: '/faultPatrol/saveDate', params },
     accepted: answer => ok(answer, '1'),
     async lookUp() {
-      // the server has the order in any case; submitted ("3"), and with the same words, it has this search too
+      // the server always has the order. If it is submitted there ("3") with the same words, this search has arrived
       const { t } = await http<Stored>({ ...detailOf(id), quiet: true })
       return String(t?.status) === '3' && t?.profile === order.profile
     },

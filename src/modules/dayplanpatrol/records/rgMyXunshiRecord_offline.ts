@@ -40,8 +40,8 @@ export const rgMyXunshiRecordOfflineCtrl = () =>
   })
 
 /**
- * Deletes a visit. "删除成功!" promises that the tower can be patrolled anew: where its plan is no longer on the phone, it
- * is not said. Returns true, so that the list is loaded again.
+ * Deletes a visit. "删除成功!" promises that the tower can be patrolled anew, so it is only said while the tower's plan is
+ * on the phone. Returns true, so that the list is loaded again.
  */
 async function deleteAction(visit: LocalVisit) {
   if (await reopenVisit(visit)) showToastTop('删除成功!')

@@ -59,7 +59,7 @@ export async function sendVisit(opid: string, run: Sending, tellNotTaken: () => 
 async function problemsOf(visit: LocalVisit, run: Sending) {
   const problems = await myDangers({ recordTower: visit.opobjid })
   for (const problem of problems) {
-    // what an earlier try to send the visit has carried may be on the server, but only in part: it is not posted yet
+    // a problem that an earlier try to send the visit has carried may be on the server only in part: it is not `posted`
     if (problem.posted || problem.carried) continue
     // the problem's own upload may have posted it, though the answer got lost
     if (!(await run.found(problem.id, () => hasProblem(problem.id)))) continue

@@ -51,7 +51,7 @@ export function jiaoyanTowerCtrl({ item }: JiaoyanParams) {
       // the server takes the GPS position under these names
       const params = { id: item.towerId, longitudeBaidu: lontitude, latitudeBaidu: latitude }
       const metres = (await httpBare({ method: 'get', url: '/bas/getDistance', params })) ?? ''
-      // the server may say in a text why it knows none. A refusal is no distance, and must not be stored as one
+      // if the server knows no distance, it may answer with a text that says why: that must not be stored as a distance
       return typeof metres === 'object' || refusedInWords(metres) ? '' : String(metres)
     },
     save: saveTower,

@@ -59,7 +59,7 @@ const sides = [spanSide('kyX', '小号侧'), spanSide('kyD', '大号侧')]
 const [anyLine, first] = place('nzQ', '耐张段起始塔')
 const [, last] = place('nzZ', '耐张段终止塔')
 const allTowers = [first, last, ...sides.map(side => side.tower)]
-/** The line of all four towers: another one empties them all. By itself `placeFields` empties only the first. */
+/** The line of all four towers. Another line empties all four: by itself, `placeFields` would empty only the first. */
 const line: Field<Across> = {
   ...anyLine,
   empties: allTowers.flatMap(({ key, labelKey, empties = [] }) => [key, labelKey!, ...empties]),

@@ -20,7 +20,7 @@ import {
   towersOfLine,
 } from './requests'
 
-/** The tower with its second circuit. Nothing when it is refused or the server does not say: the former one stays. */
+/** The tower with its second circuit. Nothing if the tower cannot be taken: the former tower then stays in the form. */
 async function checked(tower: CrossingForm) {
   const circuit = await circuitToTake(tower.towerId, '请重新选择！')
   return circuit && { ...tower, ...circuit }

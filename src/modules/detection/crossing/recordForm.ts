@@ -88,8 +88,8 @@ async function storedClearance(id: string) {
   return record ?? void alert('提示', '没有找到这条检测记录')
 }
 /**
- * Saving a crossing's first measurement has also made its entry in the ledger. One that has failed can be corrected in
- * the same form: without the id of that entry, the correction would enter the crossing once more.
+ * Saving a crossing's first measurement has also made its entry in the ledger. A measurement that did not pass can be
+ * corrected in the same form: without the id of the entry, the correction would enter the crossing once more.
  */
 async function takeEntry(record: CrossingForm) {
   const { id } = record
@@ -116,7 +116,7 @@ export function addJckyTaiZhangRecodeCtrl({ item, type, jkItem }: NewRecord) {
     const earlier = id ? await loadEarlier(id) : undefined
     const record: CrossingForm = { ...fields.ownStation(), ...jkItem, ...asForm(earlier ?? {}), ...notTakenOver }
     if (type !== '1') record.jckyid ||= id
-    // a check that fails has been told, and leaves the tower in the form
+    // if the request fails, the user has been told, and the tower stays in the form
     if (jkItem?.towerId) await Promise.allSettled([checkTower(record)])
     return record
   }

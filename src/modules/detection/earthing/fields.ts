@@ -21,7 +21,7 @@ export const noticeMs = 1100
 
 type Fields = Field<Earthing>[]
 
-/** The middle of the range: with the lowest one, a tower might pass only because nobody had looked at the field. */
+/** The middle of the range: with the lowest one, a tower might pass only because nobody had set the coefficient. */
 export const usualCoefficient = '1.6'
 
 /** The place of a record that exists already. */

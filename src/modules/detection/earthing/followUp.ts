@@ -62,7 +62,7 @@ function followUp(step: FollowUp, item: Earthing) {
   const afterRetrofit = { label: '改造后', unit: 'Ω', text: (_: Earthing, point: Point) => item[`gauged${point}2`] }
   return detectionForm<Earthing>({
     title: `接地电阻${name}`,
-    // a tower can come to the same step again: what was measured in an earlier round must not pass it in this one
+    // a tower can come to the same step again: the time in the name gives each round a draft of its own
     draft: hasDraft(formerName) ? formerName : [form, item.id, item.type, item.examineTime].join('_'),
     async load() {
       const now = await storedMeasurement(item.id)

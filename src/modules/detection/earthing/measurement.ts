@@ -21,7 +21,7 @@ import { judge } from './judgement'
 import { type Earthing, family, getSjdz, getTerrain, storedMeasurement, tellMovedOn } from './requests'
 
 const { noticeMs } = fields
-/** Holds until the ledger has answered for another tower: by the design value of the former one, it might pass. */
+/** For a new tower, until the ledger has answered: with the design value of the former tower it might pass. */
 const unknownTower = { design: '', dix: '' }
 
 /** Puts the tower's design value and its terrain into the record. Throws when the design value cannot be had. */
@@ -32,14 +32,14 @@ async function askLedger(record: Earthing) {
   }
   const design = getSjdz(towerId).then(value => take('design', value))
   const terrain = getTerrain(towerId).then(value => take('dix', value))
-  // the terrain is only shown: its failure is none for the form
+  // the terrain is only shown: the form does without it
   await Promise.allSettled([design, terrain])
   await design
 }
 async function towerChosen(record: Earthing) {
   record.dix = '' // but not the design value, which the user may have typed
   const answers = await Promise.allSettled([askLedger(record), checkTower(record)])
-  // the check takes a tower that is refused out of the record
+  // if the tower is refused, `checkTower` has removed it from the record
   if (!record.towerId) Object.assign(record, unknownTower)
   const failure = answers.find(answer => answer.status === 'rejected')
   if (failure) throw failure.reason
@@ -166,7 +166,7 @@ export function addDetectionClresistanceCtrl({ jdItem }: { jdItem?: TowerPrefill
         examineTime: now,
         jjxs: fields.usualCoefficient,
       }
-      // what could not be looked up has been told, and can be typed
+      // the user has been told what could not be looked up, and can type the design value
       if (record.towerId) await Promise.allSettled([towerChosen(record)])
       return record
     },

@@ -87,7 +87,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   // ---- its save
 
   const { saveRecord, subjectOf, load } = recordSaving(table, { fields, draft, isStored: () => !!loaded.id })
-  /** A failed record that this form has saved. The form stays open until its user has said what becomes of it. */
+  /** The saved record of a detection that did not pass. The form stays open until its user says what becomes of it. */
   const failedRecord = shallowRef<R>()
   /** The day on which it was saved. */
   let savedOn = ''
@@ -100,12 +100,12 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
    * may be the next record, or the failed one was mistyped.
    */
   const isAboutAnother = (saved: R) => !loaded.id && String(subjectOf(saved)) !== String(subjectOf(record()))
-  /** Dates, photos and signature belong to the failed record alone: those members that the form still has from it. */
+  /** Dates, photos and signature belong to the failed record alone. Returns those that the form still has from it. */
   function leftFrom(saved: R) {
     const ownKeys = [...datesOf(fields), ...photoKeys, ...(signature ? [signature.key] : [])]
     return ownKeys.filter(key => record()[key] === saved[key])
   }
-  /** Once the form is about something else: the user's entries, to be kept as a draft in case it is the next record. */
+  /** The entries of what may be the next record, to be kept as its draft. None while the form has the failed one. */
   function entriesOfNext(): Entry[] {
     const saved = failedRecord.value
     if (!saved || !isAboutAnother(saved)) return []
@@ -132,15 +132,15 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   }
   if (failures && !table.readonly) guardUnsaved(hasUnsavedCorrection)
 
-  /** Nothing when the user goes on filling the form. */
+  /** True if the form holds the next record, false if it holds a correction; nothing if the user goes on filling it. */
   async function askWhetherNext() {
     const choices = [{ text: '把修改补到这一条' }, { text: '现在填写的是另一条检测' }]
     const chosen = await choose('上次提交的检测已保存成功，但不含此后的修改。', choices, '返回填写')
     return chosen === undefined ? undefined : chosen === 1
   }
   /**
-   * Begins the next record with what the user has entered, without what is left from the failed one. False when photos
-   * went with that: he has to take new ones.
+   * Begins the next record with what the user has entered, without what is left from the failed one. False when that
+   * takes photos out of the form: he has to take new ones.
    */
   async function startNextRecord(saved: R) {
     const left = leftFrom(saved)
@@ -158,9 +158,9 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     if (!passes(table.checks(record()), table.tellBy)) return
     if (!(await draft.photos.sendMissing())) return
     const earlier = failedRecord.value
-    // the failed record is saved as it stands: the user has only to say what becomes of it
+    // nothing has changed since the failed record was saved: the user has only to say what becomes of it
     if (earlier && JSON.stringify(earlier) === asText()) return settle(earlier)
-    // in a form that was left open overnight, the same string may have been measured once more
+    // in a form that was left open overnight, the same insulator may have been measured once more
     const isNewDay = !loaded.id && savedOn !== getNowDate()
     if (earlier && (isNewDay || isAboutAnother(earlier))) {
       const isNext = await askWhetherNext()
@@ -173,7 +173,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
 
     const answer = (await saveRecord()) as SaveAnswer | undefined
     if (!answer) return
-    // this was a correction: where it looked like the next record, it had been kept as the draft of that
+    // this was a correction after all: the draft that was kept in case it was the next record is dropped
     if (earlier) draft.dropNext()
     if (failed?.when(record(), answer)) {
       record().id = answer.t || record().id

@@ -61,12 +61,12 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, { fields,
   }
   const { listed, subject = ['towerId'], ids = ['id'] } = save
   /**
-   * For a record that has arrived, though its answer got lost: writes what the form holds over it, as only the answer
-   * to a save says whether a problem is to be made of the record.
+   * Writes what the form holds over a record that has arrived, though its answer got lost: only the answer to a save
+   * says whether a problem is to be made of the record.
    */
   async function saveAgain(stored: R) {
     if (!(await renewed())) return undefined
-    // a list may leave out a member that the form knows: the crossing's entry in the ledger, say
+    // a list may leave out a member that the form knows, for example the crossing's entry in the ledger
     const named = ids.filter(key => stored[key as keyof R] !== undefined)
     return send(Object.fromEntries(named.map(key => [key, stored[key as keyof R]])) as Partial<R>)
   }

@@ -62,14 +62,14 @@ const partsOf = ({ findings, conclusions }: SpotKind): Part<Spot>[] => [
   },
 ]
 
-/** The unit of the detection before. It is the same at every clamp of the day, and long to type. */
+/** Who carried out the last detection (实施单位): it is the same at every clamp of the day, and long to type. */
 let lastUnit: string | undefined
 onLogout(() => (lastUnit = undefined))
 
 interface Opening {
   /** The stored record that is changed; without it a new one is made. */
   item?: Spot
-  /** The record is only shown: so the lists, the problem library and the tasks open it. */
+  /** The record is only shown. The lists, the problem library and the tasks open it with this. */
   type?: '2'
 }
 function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefill) {
@@ -92,14 +92,14 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
     }
     const own = { companyId, companyName, officeId, officeName, implementationUnit: lastUnit }
     const record = { ...prefill, ...own, begunOn: getNowDate() }
-    // a look-up that fails has been told, and leaves the tower in the form
+    // if the request fails, the user has been told, and the tower stays in the form
     if (record.towerId) await Promise.allSettled([partner.getTTSH(record)])
     return record
   }
 
   /**
-   * A new record that has failed can be corrected in the same form. The server has dated it when it was saved, and a
-   * correction has to send that date: it is read here. False when it cannot be had, which the user has been told.
+   * A new detection that did not pass can be corrected in the same form. The server has dated it when it was saved, and
+   * a correction has to send that date: it is read here. False when it cannot be had, which the user has been told.
    */
   async function takeDate(record: Spot) {
     if (!record.id || record.detectDateStr) return true

@@ -13,7 +13,7 @@ import { recordList } from '../frame/recordList'
 import { infrared, type Spot, type SpotKind, xRay } from './kinds'
 
 function spotList({ code, family, form, people, conclusions }: SpotKind) {
-  /** Asks for the record first: of one that is gone by now the user is told here, and no form opens. */
+  /** Asks for the record first: if it is gone by now, the user is told here, and no form opens. */
   async function modify(id: string) {
     const request = { method: 'post', url: `/detect/formFor${family}`, params: { id } } as const
     const answer = await loading(() => http<Spot | undefined>(request))

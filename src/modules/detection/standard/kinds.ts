@@ -49,7 +49,7 @@ function stretch() {
   const beginning = place({ source, line, tower: { label: '起始杆塔' } })
   // grade and line are the same for both: only the third field is needed
   const [, , end] = place({ source, tower: { key: 'endTowerId', labelKey: 'endTowerNo', label: '终止杆塔' } })
-  // by `place` each choice of a tower empties `towerName`. The last tower must not: the name is that of the first
+  // in `place` a tower field empties `towerName`. The field for the last tower must not: it is the first tower's name
   return [...beginning, { ...end, empties: [] }]
 }
 

@@ -68,7 +68,7 @@ export function addAcrossCheckCtrl({ item }: { item?: string | null }) {
     return ends.length === 2 ? ends.map(tower => tower.label).join('-') : ''
   }
   watch(
-    // a draft that is brought up to date gets a new form, which has only what the user has entered
+    // the form too: a draft that is brought up to date gets a new one, without the span that was filled in below
     [() => spanOf(draft.form.towerIds), () => draft.form] as const,
     ([span], [formerSpan]) => {
       const { form } = draft
@@ -130,7 +130,7 @@ export function addAcrossCheckCtrl({ item }: { item?: string | null }) {
     const { form } = draft
     const twoTowers: Check = [form.towerIds.length !== 2, '请选择两个杆塔！']
     if (!passes([twoTowers, ...parts.flatMap(part => gaps(part.fields, form))], 'notice')) return
-    // the list has the name and the grade of the line. For a draft that came back it may not be loaded yet
+    // the towers also tell the name and the grade of their line. After a draft has come back, they may still be loading
     if (!towerList.loaded) await loading(towerList.refresh)
     if (await save()) returnAnew('acrossCheck')
   })

@@ -10,7 +10,7 @@ export interface CrossingPoint extends PointFacts {
   type?: string
   voltageGrade?: string
   lineId?: string
-  /** "1": the point needs a sign against fishing, and a check needs a photo of that. */
+  /** "1": the point needs a sign against fishing, and a check needs a photo of the sign. */
   fishingLogo?: string
 }
 
@@ -36,7 +36,7 @@ export interface Readings {
 }
 export interface CrossingCheck extends Partial<Readings>, CheckFacts {
   id: string
-  /** The name of its standard, and the distances that this asks for. */
+  /** The name of its standard, and the distances that the standard asks for. */
   acrossName?: string
   verticalDistance?: Metres
   horizontalDistance?: Metres

@@ -115,13 +115,13 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
     const chosen = { executiverId: executors.join(','), executiverName: names.join(','), towerIds: towers.join(',') }
     return { ...chosenKpis(), ...chosen, deptId, dispatcheDateStr, lineId, taskName, remarks }
   }
-  // without a `lookUp`, as the server lists a task for its executors only: after a lost answer the user is asked
+  // no `lookUp`: the server lists a task only for its executors. After a lost answer the user is asked
   const save = saving({
     name: '任务', // after a lost answer the user may fill in another task in the same form
     wait: '提交中！',
     keptAs: `dispatch_${kind.title}`,
     about: (task: Task) => [task.kpiId, task.lineId],
-    // one kind in common is enough: with the kinds that were ticked since, it would be dispatched a second time
+    // one kind in common is enough: sent again together with other kinds, it would be dispatched twice
     overlaps: ([kinds, line]: string[], [kindsNow, lineNow]: string[]) =>
       line === lineNow && kindsNow.split(',').some(kind => kinds.split(',').includes(kind)),
     send: kind.send,

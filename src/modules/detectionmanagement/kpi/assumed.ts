@@ -19,7 +19,7 @@ export interface ListedKpi {
   code?: string
 }
 
-/** A listed record is taken to come back under the names that it was saved with. */
+/** The members of a listed record are assumed to have the names under which they were saved. */
 export interface RecordFacts {
   objNames?: string
   signDateStr?: string

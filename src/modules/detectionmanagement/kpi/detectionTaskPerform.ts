@@ -21,8 +21,8 @@ interface Amendment {
   lateControl: string
 }
 /**
- * The server does not tell what was recorded in these three, so they are empty at first. One that the user leaves empty
- * is emptied in the record too: its placeholder warns him.
+ * The server does not tell what was recorded in these three fields, so they are empty at first. A field that the user
+ * leaves empty is emptied in the record too: its placeholder warns him.
  */
 const fields: Field<Amendment>[] = [
   { key: 'status', labelKey: 'conclusion', label: '结论', dict: 'KPI_STATIS', placeholder: '不选则提交为空' },

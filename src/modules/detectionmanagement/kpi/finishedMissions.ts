@@ -9,8 +9,8 @@ export const missionDraft = ({ id }: Pick<TaskRecord, 'id'>) => `toFinishMission
 
 /**
  * Uploads the photo and the voice note of inspections whose save got no answer, though it has arrived. Their tasks are
- * finished by now, and no longer open the form in whose draft the files lie. `tasks` are those that the `tab` shows: on
- * the tab of those in progress, the finished ones are asked for here.
+ * finished by now, and no longer open the form in whose draft the files lie. `tasks` are those that the `tab` shows. If
+ * it shows those in progress, the finished ones are asked for here.
  */
 export async function settleMissions(tasks: readonly TaskRecord[], tab: string) {
   const finished = tab === '1' ? tasks : await askForFinished(tasks)

@@ -34,7 +34,7 @@ interface KpiFormKind {
   kpiCode?: string
   /** Shown above the form. */
   facts?: [label: string, value: string | undefined][]
-  /** The field for the towers. `several`: more than one can be chosen, where the KPI is of the kind for that. */
+  /** The field for the towers. `several`: more than one can be chosen, if the KPI's `kpiType` allows it. */
   tower: { label: string; required?: boolean; several?: boolean }
   /** What is sent of a choice from an item's dictionary. */
   stores: 'value' | 'label'
@@ -76,7 +76,7 @@ export function kpiForm(kind: KpiFormKind) {
     name: kind.draftName,
     fresh,
     fields: () => place,
-    // a check-in is good for its day: a draft that comes back later has lost it, and its photo
+    // a check-in is good for its day: a draft that comes back on a later day has lost it, and its photo
     today: ['signDateStr', 'addr'],
     photos: signPhoto,
     voices: signVoice,

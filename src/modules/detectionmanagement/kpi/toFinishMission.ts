@@ -20,8 +20,8 @@ async function getgongshi({ id: kpiId }: Kpi) {
 /** The task itself, if it is among the finished ones. Its row names the photo of the inspection that finished it. */
 async function finished({ id }: TaskRecord) {
   const finishedTasks = '1'
-  // `true`: an answer without a list counts as a refusal, and not as "not finished"
-  const page = await getDetectionList(finishedTasks, true)
+  // with `mustList`, an answer without a list counts as a refusal, and not as "not finished"
+  const page = await getDetectionList(finishedTasks, { mustList: true })
   return 'refused' in page ? page : { rows: page.rows.filter(task => task.id === id) }
 }
 

@@ -26,7 +26,7 @@ export function xunjianDetailCtrl({ item, code }: DetailParams) {
   const result = task && resultOf(task)
   const tree = shallowRef<KpiTree>()
   const values = reactive<Values>({})
-  /** What the button of the recording says: what a tap does, or how far it is. */
+  /** The label of the button that plays the recording: what a tap does, or how the playing goes. */
   const recording = ref('播放录音')
 
   const state = loadOnce(async () => {

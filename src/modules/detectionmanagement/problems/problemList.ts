@@ -37,7 +37,7 @@ async function gotoQx(problem: Problem) {
 
 const openRecord = ({ xmCode, detectionId }: Problem) => kindOf(xmCode)?.open(detectionId)
 
-/** Ignores a problem, and shows what the server says to that, as its answer has no status. */
+/** Ignores a problem. The answer has no status, so the user is shown what the server says. */
 async function gotoHl(id: string) {
   const answer = await busy('处理中...', Infinity, () =>
     http<string>({ method: 'get', url: '/olvuDetectionRroblem/hlProblem', params: { id }, quiet: true }),

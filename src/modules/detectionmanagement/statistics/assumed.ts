@@ -16,5 +16,5 @@ export interface AssumedTask {
   executiverName?: string
   dispatcheDateStr?: string
 }
-/** "1" is taken to list only the latest record of each tower. */
+/** "1" is assumed to list only the latest record of each tower. */
 export const onlyLatest = [{ value: '1', label: '最新记录' }]

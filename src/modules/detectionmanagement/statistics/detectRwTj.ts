@@ -31,7 +31,7 @@ export function detectRwTjCtrl({ yjzRwItem, jcRwLineId }: RwTjParams = {}) {
   // `own`: the period chosen here is handed to other statistics only when they are opened from here
   const period = statisticsPeriod(() => Promise.all([loadSum(), list.restart()]), { own: true })
   const { range } = period
-  // statistics that are opened elsewhere take over the first day that these were opened with, but end today
+  // forgets the last day of the period: statistics that are opened elsewhere keep its first day, but end today
   if (yjzRwItem) context.jcRwEndCreateDate = ''
   const params = () => ({
     beginCreateDate: range.begin,

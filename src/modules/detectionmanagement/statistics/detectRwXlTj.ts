@@ -45,6 +45,7 @@ export function detectRwXlTjCtrl({ yjzRwItem }: { yjzRwItem?: Station } = {}) {
       return 'refused' in page ? page : { ...page, more: hasSearched && page.rows.length === 8 }
     },
   })
+  /** The dates as they stand in the filter's form, even if they have not been searched by yet. */
   const range = () => ({ begin: filter.form.beginCreateDate, end: filter.form.endCreateDate })
   return { screen, gotoRwTjDetail: (preset: TaskListParams) => gotoRwTjDetail(range(), { ...preset, yjzRwItem }) }
 }

@@ -4,15 +4,13 @@ import { publishPeriod, type Range } from '@/domain/statistics/period'
 import type { TaskListParams } from './detectRwTjList'
 import type { RateRow } from './requests'
 
-/** What a row of rates is of. */
+/** Whose rate a row shows. */
 export type Subject = 'station' | 'item' | 'line'
 
 export const nameOf = (row: RateRow, subject: Subject) =>
   ({ station: row.deptName, item: row.kpiName ?? kindOf(row.kpiId)?.name, line: row.lineName })[subject]
 
-/**
- * The conditions that list the tasks of a row. Nothing for a row without an id, under whose name all tasks would stand.
- */
+/** The conditions that list the tasks of a row. Nothing for a row without an id: the list would have all tasks. */
 export function presetOf(row: RateRow, subject: Subject): TaskListParams | undefined {
   const presetName = nameOf(row, subject)
   if (subject === 'station' && row.deptId) return { rwTjDeptId: row.deptId, presetName }

@@ -6,7 +6,7 @@ import { unrefused } from '@/kit/load/unrefused'
 import { detectionResults } from './assumed'
 import { getTtshTower, photoAddress, type PlanTower, type SameTower, type StoredRecord } from './requests'
 
-/** The `mainFlag` of another circuit is about this tower: "1" when this one is the main tower, and the other is not. */
+/** Whether this tower is the main one. The `mainFlag` of another circuit speaks of this tower, not of the other. */
 const isMainTo = ({ mainFlag }: SameTower) => String(mainFlag) === '1'
 const role = (isMain: boolean) => (isMain ? '(主)' : '(辅)')
 
@@ -19,7 +19,7 @@ export function jsjdDayPatrolDetailsCtrl({ item }: { item: PlanTower }) {
     const t = await unrefused<StoredRecord>({ method: 'get', url, params: { id: item.patrolRecordId } })
     if (!t) return false
     record.value = t
-    // awaited, as the other circuits stand above the photos: coming later, they would push the photos down
+    // awaited, because the other circuits stand above the photos: coming later, they would push the photos down
     others.value = await getTtshTower(t).catch(() => [])
   })
 

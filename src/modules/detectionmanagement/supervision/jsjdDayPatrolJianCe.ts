@@ -31,7 +31,7 @@ import {
 } from './requests'
 
 type Status = SentRecord['status']
-/** A saved record can be gone on with, a submitted one is finished. */
+/** The user can go on with a saved record. A submitted one is finished. */
 const statuses = { saved: '1', submitted: '2' } as const
 export interface Recorded {
   patrolRecordId: string
@@ -61,7 +61,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     photos: recordPhotos,
   })
   const { photos, discard } = draft
-  /** Throws away what was entered here. A record that the tower has already keeps its id. */
+  /** Throws away what was entered here. If the tower already has a record, the draft keeps the id of that record. */
   draft.discard = async () => {
     await discard()
     draft.id = item.patrolRecordId || draft.id
@@ -72,8 +72,8 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
   watch(
     () => newPhotos().length > 0,
     hasNew => {
-      // from the first new photo on the time counts as entered, so the draft keeps it: who goes on tomorrow still
-      // records today's detection
+      // from the first new photo on, the time counts as entered, and the draft keeps it: a user who goes on tomorrow
+      // still records today's detection
       if (hasNew) enterInto(draft.form, { detectionTime: draft.form.detectionTime })
     },
   )
@@ -103,12 +103,12 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
   async function goOnWith(id: string) {
     const uploaded = newPhotos().filter(photo => photo.sent)
     if (draft.id !== id) {
-      // these photos went up under the id that the draft had before, and no record has come under it: they go up again,
-      // for the tower's saved record
+      // these photos went up under the draft's former id, but no record was saved under it: they go up again, for the
+      // tower's saved record
       await Promise.all(uploaded.map(forgetUpload))
       draft.id = id
     } else if (saved) {
-      // these photos went up under the id of the saved record, and are shown with it
+      // these photos belong to the saved record by now, and are shown with it below
       for (const photo of uploaded) await photos.drop(photo)
     }
     if (!saved) return
@@ -179,8 +179,8 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     async prepare() {
       const isStored = saved || unread.value
       if (!isStored) return true
-      // `renew` reads the saved record again, and refuses where a colleague has submitted it meanwhile. Without it, a
-      // form that was opened without the record would write its empty fields over the stored values
+      // `renew` reads the saved record again, and refuses where a colleague has submitted it meanwhile. Without
+      // `renew`, a form that was opened without the record would write its empty fields over the stored values
       return renew(draft.form, { load, fields: () => fields.value, step: 'status' })
     },
     async send(type: Status) {
@@ -188,12 +188,12 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
       return !isRefused
     },
     lookUp: item.patrolRecordId ? lookUpSubmission : lookUpNew,
-    // an earlier try has arrived: what was changed since goes over it
+    // if an earlier attempt has arrived, what was changed since is written over it
     change: (_stored, type) => addData(type, true),
   })
   /**
-   * A server that refuses a record may have kept a part of it, and then refuses the same id each time: the next try has
-   * a new one.
+   * A server that refuses a record may have kept a part of it, and then refuses the same id each time: the next try
+   * gets a new id.
    */
   async function takeNewId() {
     // a saved record keeps its id; and a save that got no answer is looked up by it

@@ -14,7 +14,7 @@ import { refusalOr } from '@/kit/list/serverPage'
 /** Regular detections have another colour than repeated ones. */
 const colored = (tower: PlanTower) => ({ ...tower, orderColor: isRegular(tower) ? '#3b9bae' : '#E99A15' })
 
-/** Marks a tower whose record has been saved: until that is submitted, it is listed as "待检测". */
+/** Marks a tower whose record has been saved, but not submitted: such a tower is still listed under "待检测". */
 const savedMark = ({ status }: PlanTower, tab: string): RowLook =>
   tab === '1' && String(status) === '1' ? { right: '已保存，待提交', tone: 'warn' } : {}
 
@@ -57,7 +57,7 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
   const gotoDetails = (tower: PlanTower) => goto('jsjdDayPatrolDetails', { item: ofPlan(tower) })
   function open(tower: PlanTower, tab: string) {
     if (tab === '2') gotoDetails(tower)
-    // not awaited: the list takes no second tap before the first is done with
+    // not awaited: the list would take no tap on another tower until this one is done
     else void gotoJianCe(tower)
   }
 
@@ -81,7 +81,7 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
     row: (tower, tab) => ({
       title: tower.towerName,
       ...savedMark(tower, tab),
-      // on a weak signal this takes half a minute, in which the tap would seem to have done nothing
+      // on a weak signal the check takes half a minute, in which the tap would seem to have done nothing
       ...(awaited.value === tower.id && { right: '正在核对距离...', tone: undefined }),
     }),
     open,
@@ -93,7 +93,7 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
   })
 
   let done = Number(plan.yxsTowerNums) || 0
-  /** Writes the numbers of towers into the tabs, after so many more are finished. */
+  /** Writes the numbers of towers into the tabs. `finished` is how many more are done than before. */
   function count(finished = 0) {
     done += finished
     const total = Number(plan.towerNumbers) || 0

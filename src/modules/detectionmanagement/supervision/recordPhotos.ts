@@ -7,14 +7,14 @@ import { toRecord } from '@/kit/photos/destinations'
 import { type Photo, photoList } from '@/kit/photos/photoList'
 import { recordDetails } from './requests'
 
-/** Deletes the file of a photo on the phone. One that is still in the outbox is deleted when it has been sent. */
+/** Deletes the file of a photo on the phone. A file that is still in the outbox is deleted when it has been sent. */
 export async function deleteFile({ file }: Photo) {
   const waiting = entryOf(file)
   if (waiting) waiting.keep = false
   else if (file) await deleteFileByPath(file)
 }
 
-/** Forgets that a photo has been uploaded, as its record was not saved: the next save uploads it for another record. */
+/** Forgets that a photo has been uploaded. Its record was not saved: the next save uploads it under another id. */
 export async function forgetUpload(photo: Photo) {
   if (entryOf(photo.file)) await takeBack(photo.file)
   Object.assign(photo, { id: undefined, sent: false, posted: false })

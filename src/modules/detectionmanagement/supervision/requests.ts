@@ -86,7 +86,7 @@ export interface StoredRecord extends PatrolRecord {
 }
 export const photoAddress = (filePath = '') => onServer(filePath.replace('\\', '/'))
 
-/** These lists also end with a status other than "1". It counts as a refusal only if the server says why. */
+/** A status other than "1" can also mean that the list has ended: it is a refusal only if the server says why. */
 async function pageOf<R>(pageNo: number, what: Omit<PageRequest<R>, 'success'>): Promise<Page<R> | Refusal> {
   const page = await serverPage<R>(pageNo, { ...what, success: '1' })
   return 'refused' in page && !page.refused ? { rows: [], more: false } : page
@@ -109,7 +109,7 @@ export async function towersPage(pageNo: number, { id, planType }: DayPlan, stat
     timeout: 15_000_000,
     paging: whileFull(10, { names: ['currentPage', 'pageNum'] }),
   })
-  // with any other number these are the last, or all: some servers do not page
+  // with any other number of rows, these are the last ones or all of them: some servers do not page
   return 'refused' in page ? page : { ...page, more: page.rows.length === 10 }
 }
 

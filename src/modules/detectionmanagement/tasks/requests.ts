@@ -26,7 +26,7 @@ export interface TaskRecord {
 }
 
 /** The user's tasks: "0" those in progress, "1" the finished ones. Look-ups need `mustList`, as `serverPage` says. */
-export const getDetectionList = (status: string, mustList = false) =>
+export const getDetectionList = (status: string, { mustList = false } = {}) =>
   serverPage<TaskRecord>(1, {
     method: 'get',
     url: '/olvuXjKpiTask/getDetectionList',

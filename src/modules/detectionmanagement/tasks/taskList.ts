@@ -17,8 +17,8 @@ interface TaskListKind {
   /** Told of a tab's tasks each time they are listed. */
   listed?(tasks: readonly TaskRecord[], tab: string): void
   /**
-   * The other of the two lists. The server sends the tasks of both; those that it `has` stand last here, and lead
-   * there.
+   * The other of the two lists. The server sends the tasks of both. Tasks that the other list `has` stand last in this
+   * one, and a tap on them opens the other.
    */
   other: { title: string; has(task: TaskRecord): boolean; open(tab: Tab): void }
 }

@@ -37,7 +37,7 @@ export const warningsPage = (pageNo: number, params: Params, took: PageRequest<W
     refused: ({ flag = '' }) => pageNo === 1 && toast(flag, 'middle'),
   })
 
-/** Ignores warnings for a reason. Returns what the server says to that, as its answer has no status. */
+/** Ignores warnings for a reason. The answer has no status, so what the server says is returned. */
 export async function ignoreYj(warnings: Warning[], reason: string) {
   const params = { userId: context.user.id, chooseIds: warnings.map(({ id }) => id).join(','), reason }
   const answer = await busy('处理中...', Infinity, () =>

@@ -21,7 +21,7 @@ export interface GuardingPoint {
 }
 
 export const myCompany = () => ({ companyId: context.user.company?.id })
-/** Asks for a list, which comes bare or as `t`. Without one the server's words are shown, and a refusal throws. */
+/** Asks for a list, which comes bare or as `t`. If none comes, the server's words are shown. A refusal throws. */
 export async function listOf<Row>(url: string, params?: Params): Promise<Row[]> {
   const answer = await httpBare<Row[] | Answer<Row[]>>({ method: 'get', url, params })
   if (Array.isArray(answer)) return answer

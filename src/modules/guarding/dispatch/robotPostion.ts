@@ -29,7 +29,7 @@ export function robotPostionCtrl() {
   /** Lets the user choose a robot, and binds or unbinds it. True when the server has done that. */
   async function change(postionId: string, boundStatus: string) {
     const side = sides[boundStatus as '1' | '2']
-    // those that can be unbound are the ones at this position; any free robot can be bound
+    // only the robots at this position can be unbound; any free robot can be bound
     const params = { boundStatus, ...(boundStatus === '2' && { postionId }) }
     const answer = await loading(() => http<Robot[]>({ method: 'get', url: '/dunshou/unbindRobotList', params }))
     const robots = ok(answer, '0') ? asList(answer.t) : []

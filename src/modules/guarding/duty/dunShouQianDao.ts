@@ -126,7 +126,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     })
     if (!found.weather) return showToastTop('未获取到天气信息，请重新签到！')
     const signed = await signIn(place)
-    // `true` is there for the type only: a save with an `answer`, as this one, returns what `signedIn` makes
+    // `true` is there for the type only: a save with an `answer`, like this one, returns what `signedIn` makes
     if (!signed || signed === true) return
     Object.assign(visit, signed)
     draft.beginNext()

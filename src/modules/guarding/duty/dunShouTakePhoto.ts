@@ -9,7 +9,7 @@ import { type Duty, type GuardingRecord, inWindow, isItsDayOnServer, photosDue, 
 export function dunShouTakePhotoCtrl(duty: Duty) {
   const { dayTaskItem, guiZeItem } = duty
   const isDutyDay = ref(false)
-  // the records wait for the date, which decides on the button: a later button could catch a tap meant for a photo
+  // the records wait for the date: if the button came after them, it could catch a tap that was meant for a photo
   async function pages() {
     const whetherToday = isItsDayOnServer(dayTaskItem).catch(() => isDutyDay.value)
     const records = await serverPage<GuardingRecord>(1, { ...recordsOf(duty), success: null })

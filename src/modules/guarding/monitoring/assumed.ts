@@ -24,7 +24,7 @@ export interface AssumedWarningMembers {
   warnClflagName?: string
   warnContent?: string
 }
-/** The devices of a unit and how many of them had their pictures looked at, as the patrol by camera names them. */
+/** How many cameras a unit has, and how many were looked through. The names are those of the camera patrol's rates. */
 export interface AssumedDeviceCounts {
   officeName?: string
   xunShiSum?: string | number

@@ -17,7 +17,7 @@ interface Batch<R> {
   word: string
   say: (text: string) => unknown
   share: (addresses: string[]) => unknown
-  /** The list. A function, as the list is only made with these ticks. */
+  /** Returns the list, which does not exist yet when its ticks are made. */
   screen: () => ListScreen<R>
 }
 

@@ -91,7 +91,7 @@ export const travelToPoint = async ({ id, name, latitudeBd, longitudeBd }: Guard
 
 // ---- the filter ---------------------------------------------------------------------------------------------------
 
-/** The known statuses: from them the filter names the one that it begins with. */
+/** The known statuses. The filter finds here the name of the status that it begins with. */
 const statuses = [
   { value: '0', label: '申请中' },
   { value: '1', label: '未开始' },
@@ -128,7 +128,7 @@ export function pointFilter(menuParams: () => Params, { ownStationOnly = false }
   return {
     filter,
     /**
-     * Asks for the choices before the user taps on a condition. To be called again for another tab, which has others.
+     * Asks for the choices before the user taps on a condition. Call it again for a tab that has other choices.
      */
     loadMenu() {
       menu = askedAhead(loadMenu2)

@@ -22,7 +22,7 @@ const tabs = [
 ]
 const isToDo = (tab: string) => tab === '1'
 const isNearby = (tab: string) => tab === '4'
-/** "蹲守中", with which the lists begin. The filter knows the label by the code. */
+/** "蹲守中", the status with which all tabs but the to-do list begin. The filter knows the label by the code. */
 const beingGuarded = { value: '2', label: '' }
 /** The period with which a tab begins: all tasks that wait for the user, or those of this year. */
 function usualPeriod(tab: string) {
@@ -41,8 +41,8 @@ export function yjDsTaskListCtrl() {
   let chosenPeriod: ReturnType<typeof usualPeriod> | undefined
   const tasksPage = serverSized<GuardedPoint>()
   /**
-   * The conditions of the first page, for the further ones: the user may have emptied the filter without a search.
-   * `pages` cannot use those that it is given: they are read before `fillFilter`.
+   * The conditions of the first page. Further pages use them too, even if the user has reset the filter since. `pages`
+   * ignores the conditions that it is given, because they are read before `fillFilter`.
    */
   let conditions: Params = {}
   const { filter, loadMenu } = pointFilter(() => ({ statuss: isToDo(filledFor) ? '0,1,2' : '0,1,2,3' }))
@@ -63,7 +63,7 @@ export function yjDsTaskListCtrl() {
     const { value = '', label = '' } = context.dundianStatus ?? {}
     filter.set({ ...(chosenPeriod ?? usualPeriod(tab)), status: value, statusLabel: label })
   }
-  // ahead of the list, which then renews itself for the period that ends on the new day
+  // set up before the list, so that it runs first: the list then renews itself for the period that ends on the new day
   onNewDay(() => {
     if (filledFor && !chosenPeriod) filter.set(usualPeriod(filledFor))
   })

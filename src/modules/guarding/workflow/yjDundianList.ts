@@ -8,8 +8,8 @@ import { counted, serverPage } from '@/kit/list/serverPage'
 import { type GuardedPoint, me, pointFilter, pointRow, timeout, travelToPoint } from './requests'
 
 /**
- * Users with one of these roles see the guarding of every station, all others that of their own. The tab of the points
- * nearby shows those of every station to everybody, until he searches.
+ * Users with one of these roles see the guarding points of every station, all others those of their own station. The
+ * tab "附近蹲守点" shows the points of every station to everybody, until the user searches.
  */
 const leadRoles = ['yjdsbar', 'yjdsscr', 'yjdssdr', 'yjdsshr']
 /** By tab. */

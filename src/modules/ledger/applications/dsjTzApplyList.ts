@@ -80,8 +80,8 @@ export function dsjTzApplyListCtrl() {
     goto(form, { item_detail, tzListType })
   }
   /**
-   * Submits an application again that came back. Only the stop of a record needs no form: the applicant chooses the
-   * approvers right here, and this returns true when it is sent.
+   * For an application that came back: opens its form, where the applicant submits it again. An application to stop a
+   * record needs no form: he chooses the approvers right here, and the function returns true once it is sent.
    */
   async function gotoShenqing(application: Application) {
     if (String(application.operateType) !== mode.stop) return gotoDetail(application, listTypes.own)

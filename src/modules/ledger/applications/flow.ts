@@ -76,14 +76,14 @@ export const applicationsPage = (pageNo: number, params: Params, refused?: (answ
 /** The user's own applications that wait for a decision. */
 const runningOwn = () =>
   allPages(pageNo => applicationsPage(pageNo, { listType: listTypes.own, applyState: applyStates.running }))
-/** The application, where it waits for the user's decision; else no rows. */
+/** Looks for an application among those that wait for the user's decision. If it is not there, there are no rows. */
 export async function toDecide(id?: string) {
   const isIt = (row: Application) => row.id === id
   const waiting = await allPages(pageNo => applicationsPage(pageNo, { listType: listTypes.toDecide }), isIt)
   return 'refused' in waiting ? waiting : { rows: waiting.rows.filter(isIt) }
 }
 
-/** The roles that decide on applications, all of a maintenance station. */
+/** The roles that decide on applications. All three belong to a maintenance station. */
 const approvingRoles = 'yjzjsy,yjzfzr,yjzr'
 
 interface Change {

@@ -38,7 +38,7 @@ type FormAnswer = Partial<Record<`dsj${KindName}` | 'device', Equipment>> & {
 /** The modes in which a record can be changed. */
 const titles: Partial<Record<Mode, string>> = { [mode.add]: '添加', [mode.modify]: '修改', [mode.replace]: '设备变更' }
 
-/** One record of equipment: to look at, add, change or replace, at once or by application, and to decide on one. */
+/** One record of equipment: to look at, add, change or replace, at once or by application. Approvers decide here. */
 export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: LedgerFormParams) {
   const kind: Kind = kinds[name]
   const { id, lineId, beforeId, isSbzr, show } = item_detail
@@ -53,7 +53,7 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
   let towers: TowerRef[] = []
   /** The PMS id of a record that is in the ledger already. */
   let openedPmsId: string | undefined
-  /** The name that the form gives, now or earlier. It follows the towers until the user names the record himself. */
+  /** The name that the form makes from the towers. If they change, a record that bears it is renamed when saved. */
   let givenName: string | undefined
   const url = (operation: string) => `/dsj${name}/${operation}`
 
@@ -133,13 +133,13 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
     if (!passes(gaps(basics, record), kind.applications ? 'alert' : gap => notice(gap, 800))) return false
     if (kind.named && (!record.name || record.name === givenName)) {
       givenName = kind.named(record)
-      // the name as it was is no entry: a colleague may have changed it meanwhile
+      // a name that stays the same is not noted as the user's entry: a colleague may have changed it meanwhile
       if (record.name !== givenName) enterInto(record, { name: givenName })
     }
     return !(await isPmsIdTaken(record, openedPmsId))
   }
 
-  /** How a new record is found again whose 保存 got no answer. */
+  /** How a new record is found again if its 保存 got no answer. */
   const sentBefore = {
     name: kind.label,
     lookUp: id
@@ -177,8 +177,8 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
     memory,
   )
   /**
-   * Looks for the record before an application goes out, which would add it a second time: an earlier 保存 without an
-   * answer may have arrived. Returns true if so, else "none"; nothing when the user goes back.
+   * Called before an application goes out. An earlier 保存 without an answer may have arrived: the application would then
+   * add the record a second time. Returns true if it has arrived, "none" if not; nothing when the user goes back.
    */
   const findSaved = saving({ ...sentBefore, send: async () => 'none' as const }, memory)
   function leaveSaved() {
@@ -194,7 +194,7 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
     proposed,
     sections,
     review,
-    /** What the user can do with the record: change the ledger at once, and apply for it. */
+    /** Whether the user can save the record at once, and whether he can apply for its change. */
     saves: !readonly && !application && (!kind.applications || !!isSbzr),
     submits: !readonly && !!kind.applications,
     saveData: once(async () => {

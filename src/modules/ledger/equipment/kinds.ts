@@ -65,7 +65,7 @@ export interface Kind {
   /** The context's member that keeps the search conditions between visits. */
   kept: `${string}SearchData`
   filter: Offered[]
-  /** The server's code for the kind, sent when such equipment goes out of service. Without one it is only looked at. */
+  /** The server's code for the kind, sent when such equipment is stopped. A kind without a code is only looked at. */
   code?: string
   /** Its records can be changed by application. */
   applications?: boolean
@@ -95,7 +95,7 @@ const between = (label: string, ...keys: [from: string, to: string]): Condition[
 const inUse = between('投运日期', 'beginTyDate', 'endTyDate')
 const byState: Offered = { key: 'sbState', label: '设备状态', encode: 'uri', from: 'sbStates' }
 
-/** By these, accessories and arresters are searched. A reset sets the state to "在运", which is in service. */
+/** The search conditions of accessories and arresters. A reset sets the state to "在运", in service. */
 const accessoryConditions: Offered[] = [
   byName('uri'),
   byCode('uri'),
@@ -111,7 +111,7 @@ const maker: Detail = { key: 'sccj', label: '生产厂家' }
 const unit = (key: 'ywdw' | 'ywDw' = 'ywdw'): Detail => ({ key, label: '运维单位' })
 const team: Detail = { key: 'whBz', label: '维护班组' }
 
-/** By the server's name: the requests of "Daoxian" are "/dsjDaoxian/listForDsjDaoxian" and the like. */
+/** The kinds under the server's names: the requests of "Daoxian" are "/dsjDaoxian/listForDsjDaoxian" and the like. */
 export const kinds = {
   Daoxian: {
     label: '导线',

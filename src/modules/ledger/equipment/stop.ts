@@ -22,7 +22,7 @@ interface Stoppable {
 const ways = ['atOnce', 'applied'] as const
 type Way = (typeof ways)[number]
 
-/** The stops of a record since `beginChangeDate`, without those that were taken back. */
+/** The stops and replacements of a record since `beginChangeDate`, without those that were taken back. */
 async function stopsOf({ id, lineId }: Running, beginChangeDate: string): Promise<Rows<BaseChange>> {
   const asked = (pageNo: number) => ({ pageNo, tab: '', text: '', conditions: { beginChangeDate } })
   const changes = await allPages(pageNo =>
@@ -34,8 +34,8 @@ async function stopsOf({ id, lineId }: Running, beginChangeDate: string): Promis
 }
 /**
  * Returns the function with which a ledger list takes a record out of service: at once, or by application; the
- * equipment owner of the line may choose. That function returns which of the two it was when the list has to be loaded
- * again, else nothing.
+ * equipment owner of the line may choose. If the list has to be loaded again, that function returns which of the two it
+ * was; if not, nothing.
  */
 export function stopping({ label, code, checkUpdate }: Stoppable) {
   const changes = ledgerChanges()

@@ -6,7 +6,7 @@ export interface LineChoice {
   xlid: string
   lineName: string
 }
-/** The first step in adding towers to one's own: their line. */
+/** The first step when the user adds towers to his own: he chooses their line. */
 export const chooseLineCtrl = () =>
   listScreen<LineChoice>({
     title: '选择线路',

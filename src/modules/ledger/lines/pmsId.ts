@@ -10,7 +10,7 @@ interface Identified {
  * the user is told, and it returns true. `opened` is the id that the record itself had when it was opened.
  */
 export function pmsIdCheck(url: string) {
-  /** Ids that no record had. When one is taken after a save that got no answer, it is this record that has it. */
+  /** Ids that were free when checked. If such an id is taken after a save without an answer, this record has it. */
   const free = new Set<string>()
   return async ({ pmsId, lineId }: Identified, opened?: string) => {
     if (!pmsId || pmsId === opened || free.has(pmsId)) return false

@@ -28,7 +28,7 @@ type InStation<R> = R & { officeName?: string }
 
 const named = (key: string, label: string): Condition => ({ key, label, encode: 'uri' })
 
-/** What a station has of one kind, which `tjtype` names. */
+/** A station's records of one kind, which `tjtype` names. */
 const ofStation = <R>(asked: Asked, tjtype: number, { tjdeptId = '' }: TzScope, params?: Params) =>
   ledgerPage<R>(
     '/dsjTzTj/getTztjYjzInfoDetailByYjz',
@@ -37,10 +37,10 @@ const ofStation = <R>(asked: Asked, tjtype: number, { tjdeptId = '' }: TzScope, 
     { method: 'get', success: '1' },
   )
 
-// The records that the figures of the statistics panels count.
+// The lists below show the records that the figures of the statistics panels count.
 
 export function deptListCtrl() {
-  // the stations are where a new look at the figures begins
+  // whoever opens the list of stations begins a new look at the figures
   forgetPeriod()
   return listScreen<StationFigures>({
     title: '运检站列表',

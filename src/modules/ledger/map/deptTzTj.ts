@@ -49,7 +49,7 @@ export function deptTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
     shared,
     /** What the panel is about; not every server names the station beside its figures. */
     subject: computed(() => dataMap.value.officeName || (Object.keys(dataMap.value).length ? '运检站' : undefined)),
-    /** What the station has, with how much of it where the server says so. */
+    /** What the station has. Each link also says how many, if the server does. */
     links: computed(() => {
       const { linecou, towercou, usercou } = dataMap.value
       const links = [

@@ -32,7 +32,7 @@ interface Station {
 }
 export interface Found {
   id: string
-  /** Its name: of a station, a line and a tower each in a member of its own. */
+  /** Its name stands in one of these three members. */
   name?: string
   lineName?: string
   towerName?: string
@@ -76,7 +76,7 @@ const looks = {
     highlighted: { ...yellow, picture: pictures.officeChosen },
   }),
 }
-/** Names differ at their end, where the number of a tower stands: that is what a short one keeps. */
+/** Names differ at their end, where the number of a tower stands: a shortened name keeps its end. */
 const short = (name = '') => (name.length > 10 ? `…${name.slice(-9)}` : name)
 
 /**
@@ -205,11 +205,11 @@ export function mapLineDetail(item: Selection, reload: () => unknown) {
     const id = await openPopup<string>(() => import('./SearchSheet.vue'), { search })
     if (id) dinwei(id)
   }
-  /** Makes an object that the user has found by the search, or tapped, the panel's subject. */
+  /** The panel goes on to another subject, which the user has found by the search, or tapped. */
   function dinwei(id: string) {
     map.info = undefined
     const { ids } = modes[ownKind]
-    // the map does not move to a line or tower that is drawn already, and highlights it only where it was tapped
+    // the map does not move to a line or tower that is drawn already, and highlights it only if it was tapped
     if (ownKind !== 'office' && !layers[ownKind].items.has(id)) void initData({ [ids]: id })
     item[ids] = id
     void reload()

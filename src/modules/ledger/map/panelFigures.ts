@@ -2,8 +2,8 @@ import { reactive, shallowRef, watch } from 'vue'
 import { loading } from '@/core/feedback'
 
 /**
- * The figures of a panel, which shows one line or tower after the other: `subject` is its id. Whatever is still on its
- * way about an earlier one, an answer or a failure, no longer counts.
+ * The figures of a panel. `subject` returns the id of the line, tower or station that it shows. When the panel goes on
+ * to another subject, answers and failures that are still to come for the earlier one no longer count.
  */
 export function panelFigures(subject: () => string, load: () => Promise<unknown>) {
   /** How many times figures were asked for: only the last time says how they stand. */
@@ -28,19 +28,19 @@ export function panelFigures(subject: () => string, load: () => Promise<unknown>
       return outcome(load)
     },
     /**
-     * Asks for some of them again, while the others stand. After a failure it asks for all, as it may be the others
-     * that have not come.
+     * Asks for some of the figures again, while the others stand. After a failure it asks for all of them, because the
+     * others may be those that have not come.
      */
     renew: (part: () => Promise<unknown>) => loading(() => outcome(figures.state === 'failed' ? load : part)),
-    /** Holds something of the subject. It is emptied for the next one, whose own answer may never come. */
+    /** Holds a figure. It is emptied when the subject changes: the answer for the new subject may never come. */
     ofSubject<T>(empty: T) {
       const figure = shallowRef(empty)
       watch(subject, () => void (figure.value = empty), { flush: 'sync' })
       return figure
     },
     /**
-     * The answer to a request. When the panel has gone on to another subject, it never comes: what awaits it ends
-     * there.
+     * The answer to a request. If the panel has gone on to another subject meanwhile, the promise never settles: the
+     * code that awaits it does not go on.
      */
     ifStillShown<T>(answer: Promise<T>): Promise<T> {
       const asked = subject()

@@ -10,7 +10,8 @@ export function panelSheet(map: FieldMap) {
   const half = Math.min(360, Math.round(innerHeight / 2))
   const full = Math.round(innerHeight * 0.88)
   const height = ref(half)
-  // the map keeps its subject in the part that the panel leaves free. At full height it leaves none, and counts as half
+  // the map keeps its subject in the part that the panel leaves free. A panel at full height counts as half open: it
+  // leaves next to nothing free
   watchSyncEffect(() => void (map.covered = { top: search, bottom: Math.min(height.value, half) }))
   const to = (next: number) => void (height.value = next)
   return {

@@ -11,7 +11,7 @@ import type { Period } from '@/domain/statistics/period'
 
 export const refused = (answer: unknown) => alert('提示', refusalOr(answer))
 
-/** The patrol rates: the member of the answer that holds each, and what narrows the list of its towers. */
+/** A patrol rate: the member of the answer that holds it, and the conditions by which its towers are listed. */
 interface Rate {
   key: 'gtddl' | 'uavddl' | 'rxddl' | 'zyxsl' | 'zxxsl'
   label: string
@@ -26,7 +26,7 @@ export const rates: Rate[] = [
   { key: 'zxxsl', label: '专项巡视率', major: '2' },
 ]
 const noRates = { gtddl: noFigure, uavddl: noFigure, rxddl: noFigure, zyxsl: noFigure, zxxsl: noFigure }
-/** A station also has the share of its cameras' pictures that were looked at, and its patrols of the year. */
+/** A station also has the rate of its patrols by camera, and the number of its patrols in the year. */
 type Patrols = Record<keyof typeof noRates, string> & { xunshiRate?: string; yearxssum?: string }
 const unknownOfStation = { xunshiRate: noFigure, yearxssum: noFigure }
 /** A rate that the server has left out counts as 0%. */

@@ -179,7 +179,7 @@ export function towerTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
       const { lineId, lineName } = tower.value
       if (lineId) openLineLedger(what, { lineId, lineName, towerId: towerId() })
     },
-    /** Clears the view and shows where the tower stands. */
+    /** Collapses the panel, and shows on the map where the tower stands. */
     showDitu() {
       sheet.collapse()
       detail.highLightedLocation(item.type, towerId())

@@ -11,7 +11,7 @@ import { mode } from '../applications/changes'
 
 /** A drawing or document filed for a tower. */
 export interface Drawing {
-  /** With its extension, on the drawing server. */
+  /** The path on the drawing server, with the extension. */
   filePath: string
   fileName?: string
   createDate?: string
@@ -19,7 +19,7 @@ export interface Drawing {
 const extension = ({ filePath }: Drawing) => /\.[^.]*$/.exec(filePath)?.[0].toUpperCase() ?? ''
 const isPicture = (row: Drawing) => ['.BMP', '.PNG', '.JPG', '.JPEG'].includes(extension(row))
 const isDocument = (row: Drawing) => /^\.(PDF|DOCX?|XLSX?)$/.test(extension(row))
-/** The file's name with its ending, by which the phone opens it: the server may leave that out. */
+/** The file's name with its ending, which tells the phone how to open it. The server may leave the ending out. */
 function nameOf(row: Drawing) {
   const [ending] = /\.[^./]*$/.exec(row.filePath) ?? ['']
   const name = row.fileName || row.filePath.split('/').pop()!

@@ -35,7 +35,7 @@ export function myTowerCtrl() {
         look: 'danger',
         confirm: ['删除杆塔', `确定将${towerName}从我的杆塔中删除吗？`],
         run: () => deleteTower(id),
-        // whether it is gone, only the list can tell
+        // only the list can tell whether the tower is gone
         after: 'reload',
       },
     ],

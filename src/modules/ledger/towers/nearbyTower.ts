@@ -6,7 +6,7 @@ import { nearbyTowers } from '@/domain/towers/nearby'
 /** The towers around the user, plain or with their open problems. */
 export function nearbyTowerCtrl(problems = false) {
   const list = pagedList(async () => nearbyTowers(await getPosition({ approximate: true }), { problems }))
-  // after a visit or a report the user may stand at another tower, and this one may have new problems
+  // after a visit or a report the user may stand at another tower, or a tower may have new problems
   whenOutdated(() => list.renew())
   return { list }
 }

@@ -50,7 +50,7 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
     if (!stored) return false
     fillStored(tower, stored)
   })
-  /** Back to the towers of a line; another line than before has a list of its own. */
+  /** Goes back to the list of towers. For another line than before, a new list opens in place of this screen. */
   function goBack(line = lineId) {
     if (line === lineId) returnTo('towerModify', { item: line })
     else switchTo('towerModify', { item: line })

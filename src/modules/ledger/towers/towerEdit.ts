@@ -15,5 +15,5 @@ export const towerEdit = <T = unknown>(operation: string, params: Params) => htt
 export const editPage = <R>(operation: string, params: Params, pageNo: number, pageSize: number) =>
   serverPage<R>(pageNo, { ...editRequest(operation, params), success: null, paging: counted(pageSize) })
 
-/** The search text as these servers want it; without one the request does not name it. */
+/** The search text as these servers want it. If it is empty, the request leaves it out. */
 export const searched = (text: string) => (text ? encodeURI(text) : undefined)

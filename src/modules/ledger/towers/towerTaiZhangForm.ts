@@ -62,7 +62,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     const answer = await ask()
     if (!answer) return false
     const { basCTower: stored } = answer
-    // the ledger no longer has the tower: its form would be empty, and apply for a new one
+    // the ledger no longer has the tower: its form would be empty, and would apply for a new tower
     if (id && !beforeId && !stored) return false
     const tower: Partial<TowerRecord> = review.newRecord ?? stored ?? {}
     fillStored(record, tower)

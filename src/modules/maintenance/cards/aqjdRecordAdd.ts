@@ -52,8 +52,8 @@ export function AqjdRecordAddCtrl({ item }: BriefingParams) {
     const answers = asList(record.value.safeData?.workJobOperationRecordList)
     const isListed = (textId?: string) => checkList().some(({ id }) => id === textId)
     /**
-     * An item without an answer. It takes over the remark of the answer at its position, if that one's own item is no
-     * longer listed.
+     * An item without an answer. It takes over the remark of the answer at its position, if the item of that answer is
+     * no longer listed.
      */
     function blank(at: number) {
       const former = answers[at]
@@ -80,7 +80,7 @@ export function AqjdRecordAddCtrl({ item }: BriefingParams) {
   /** Lets the user choose `cards`. */
   const chooseBzbh = once(async () => {
     const isFirstTime = !BzbhTask
-    // not those of `checkData`: asked with an empty `aqjdId`, the server may tick some of the cards (`isCheck`)
+    // asked again, although `checkData` lists these cards: with an empty `aqjdId` the server may tick some (`isCheck`)
     BzbhTask ??= (await loading(() => findCheckData(draft.form.rwdId, '')))?.jCodeList
     const rows = asList(BzbhTask)
     // confirming an empty list would take away those that are chosen

@@ -24,8 +24,8 @@ interface CardDraft<F> {
   notForNext?: readonly (keyof F & string)[]
 }
 /**
- * The draft of a card that stays open after its save, as it is signed then. Until its first save the card has no id,
- * and the draft is kept under the sheet's; after that under the card's, with what has been entered since the last save.
+ * The draft of a card that stays open after its save, because it is signed next. Until the first save the draft is kept
+ * under the sheet's id; after that under the card's own, with what has been entered since the last save.
  */
 export function cardDraft<F extends { id: string; rwdId: string }>(options: CardDraft<F>) {
   const { kind, blank, load, body, photos, notForNext } = options
@@ -35,8 +35,8 @@ export function cardDraft<F extends { id: string; rwdId: string }>(options: Card
   const name = () => (storedId() ? `${kind}_${storedId()}` : `${kind}_new_${fresh().rwdId}`)
   const draft = recordDraft<F>({ fresh: () => copy(fresh()), photos, notForNext })
   /**
-   * Reads a stored card again, as colleagues fill and sign it too, and puts the user's entries over it. False when it
-   * cannot be read.
+   * Reads a stored card again, because colleagues fill and sign it too, and puts the user's entries over it. False when
+   * it cannot be read.
    */
   async function refresh() {
     if (!storedId()) return true
@@ -76,8 +76,8 @@ export function cardDraft<F extends { id: string; rwdId: string }>(options: Card
 
   return Object.assign(draft, {
     /**
-     * Begins with the card as the server has it, and with an earlier draft. `record` is called again for a next card,
-     * which has a time of its own.
+     * Fills the form with the card as the server has it, and puts an earlier draft over it. `record` is called again
+     * for the next card, because that card may have another date.
      */
     startFrom(record: () => Partial<F>) {
       fresh = () => ({ ...blank, ...record() })

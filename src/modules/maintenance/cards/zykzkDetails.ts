@@ -99,7 +99,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
   const notSaved = () => void toast('保存签名失败!', 'bottom')
   /**
    * Right before the save: reads the card as colleagues have left it, and puts the user's entries over that. False when
-   * the card must not be sent, which he has been told.
+   * the card must not be sent, which the user has been told.
    */
   async function refresh() {
     async function load() {
@@ -137,7 +137,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
     if (!(await saveCard())) return
     void alert('提示', '保存成功!')
     if (!form.remarks.trim()) return back()
-    // the opinion goes out with the audit alone: who has written one stays, and still has to pass or reject the card
+    // the opinion goes out only with the audit: whoever has written one stays here, and has to pass or reject the card
     await loading(() => Promise.all([loadData(), dangers.state.again()]))
     const { remarks } = form
     // all is saved but the opinion: whoever leaves now is asked
@@ -146,7 +146,8 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
     form.remarks = remarks
   })
 
-  // nobody can look an audit up: after a lost answer the user is asked, as a second one may decide the next step
+  // no request tells whether an audit has arrived: after a lost answer the user is asked, because a second audit may
+  // decide the next step
   const sendAudit = saving({
     async send(subType: '01' | '02') {
       const params = { id, rwdId, subType, remarks: form.remarks, currentUserId: userId }

@@ -3,11 +3,11 @@ import type { Time } from '../sheet'
 
 // A request and members that no real server is known to have; docs/servers/ lists them.
 
-/** Takes the log as the form got it, with `status` "0" to keep it or "1" to submit it. */
+/** Takes the log with the members that `jjbAppForm` gives it. `status` "0" keeps it, "1" submits it. */
 export const saveJjbPlanLog = (json: object) =>
   http({ method: 'post', url: '/jjbPlanLog/saveJjbPlanLog', json, timeout: 30_000 })
 
-/** A row of the lists that are mere notes, and the text of a dispatch or a trip. */
+/** A row that holds nothing but a text. A dispatch and a trip have such a text among their members. */
 export interface Note {
   content?: string
 }

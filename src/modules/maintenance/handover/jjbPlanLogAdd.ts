@@ -18,7 +18,7 @@ export interface LogFormParams {
   dutyDateStr?: string
 }
 
-/** Members that the form itself sets in a new row: where no other has a value, the row is empty. */
+/** Members that the form itself sets in a new row. If no other member has a value, the row is empty. */
 const preset = ['workType', 'status', 'workCompletion', 'schedulingType', 'schedulingDateStStr', 'schedulingDateEdStr']
 const isFilled = (row: object) =>
   Object.entries(row).some(([key, value]) => !preset.includes(key) && textOf(value).trim())
@@ -67,7 +67,7 @@ export function jjbPlanLogAddCtrl({ item, dutyDateStr = item ? dutyDay(item) : '
     sections,
     steps: computed(() => {
       const notSubmitted = '0'
-      return logSteps({ createName: draft.form.createName, status: notSubmitted }, true)
+      return logSteps({ createName: draft.form.createName, status: notSubmitted }, { mine: true })
     }),
     /** "0" keeps it for later, "1" submits it to the next shift. */
     save: once(async (status: '0' | '1') => {

@@ -36,7 +36,7 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
   if (endsAtHome) {
     const shown = useShown()
     beforeLeaving(async () => {
-      // the user goes home from a message that he has opened above this screen: this one may close too
+      // the user goes home from a message that he has opened above this screen: this screen may close too
       if (!shown.value) return true
       void goHome()
       return false
@@ -96,7 +96,7 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
     planLog,
     image,
     saveSignature,
-    steps: computed(() => logSteps(planLog.value, !item.flag)),
+    steps: computed(() => logSteps(planLog.value, { mine: !item.flag })),
     /** A log that is not submitted yet can only be read. */
     signable: computed(() => state.ready && !(item.flag && String(planLog.value.status) === '0')),
     /** The lists that have rows, and each row as facts. */

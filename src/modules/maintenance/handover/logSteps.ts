@@ -3,7 +3,7 @@ import { stepsAt } from '@/kit/paper/paperSteps'
 import type { LogRow } from './requests'
 
 /** One shift writes and submits the log, the next signs it. `mine`: it is known to wait for the user. */
-export function logSteps({ status, createName, signList }: LogRow, mine: boolean) {
+export function logSteps({ status, createName, signList }: LogRow, { mine }: { mine: boolean }) {
   const signers = asList(signList).map(({ name }) => name)
   const steps = [
     { name: '交班', who: createName },

@@ -12,7 +12,7 @@ export interface Work {
   workSpecial?: string
   /** "0" is not completed. */
   workCompletion?: string
-  /** "1" was carried over from the day. */
+  /** "1": copied from unfinished work of the day into the list for the next day. */
   status?: string
   /** The day ("1") or the next ("2"), then routine ("1"), temporary ("2") or special ("3"): "2-1". */
   workType?: string

@@ -8,7 +8,7 @@ export interface AssumedRecordMembers {
   scanLocation?: string
   scanResult?: string
   scanDate?: string | number
-  /** The leader's signature, listed like those of the members; where it does not come, theirs imply it. */
+  /** The leader's signature, in a list like those of the members. Without it, a member's signature implies his. */
   leaderSignList?: { name: string }[]
 }
 

@@ -67,7 +67,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
   }
   async function storedPhotos(): Promise<RecordPhoto[] | undefined> {
     const stored = await kind.toFill({ ...item.value, id: draft.form.id })
-    // a record that has not been saved yet may be unknown to the server
+    // a saved record that does not come was refused; a record that is not saved yet may be unknown to the server
     if (!stored && item.value.id) return undefined
     return Object.values(stored?.workAttachmentPhotos ?? {}).flatMap(asList)
   }
@@ -93,7 +93,8 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     await forgetArrived()
   })
   /**
-   * Throws the draft away when its record has arrived though the answer got lost: the next record would begin with it.
+   * Throws the draft away if its record has arrived although the answer got lost. Otherwise the next record would begin
+   * with the same entries.
    */
   async function forgetArrived() {
     await draft.ready()

@@ -44,14 +44,14 @@ export function recordPhotos({ under, stored, filed }: Filing) {
     const answer = await post<RecordPhoto>('savePhotoData', params)
     return ok(answer, '0') ? answer.t : undefined
   }
-  /** Files a photo that may be filed already, as the answer to an earlier request can have got lost. */
+  /** Files a photo, unless the record has it already: the answer to an earlier request can have got lost. */
   async function fileOnce(photo: Photo) {
     const photos = await stored()
     if (!photos) return undefined
     return photos.find(({ photoPath }) => photoPath === photo.path) ?? savePhotoData(photo)
   }
   async function file(photo: Photo, work: typeof savePhotoData) {
-    // covers the screen: who left the form now would find the photo there again, and file it twice
+    // covers the screen: a user who left the form now would find the photo in the draft again, and file it twice
     const row = await busy('正在上传,请稍候...', 10_000, () => work(photo).catch(() => undefined))
     if (!row) return false
     if (list.photos.includes(photo)) filed(photo.group!, row)

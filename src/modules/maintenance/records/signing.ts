@@ -14,8 +14,8 @@ function pendingMembers({ signatures }: Kind, record: ControlRecord) {
   return asList(record.groupList).filter(({ personName }) => !signed.includes(personName))
 }
 /**
- * The leader signs first: where the server does not list his signature, that of a member stands for it. Until there is
- * one, nobody can tell: then it is undefined.
+ * Whether the leader has signed. He signs first: if the server does not list his signature, a member's signature
+ * implies it. Undefined as long as no member has signed either, because then nobody can tell.
  */
 function leaderSigned(kind: Kind, record: ControlRecord) {
   if (record.leaderSignList) return record.leaderSignList.length > 0
@@ -38,7 +38,7 @@ export function recordSteps(kind: Kind, record: ControlRecord, { isSaved, mine }
     ...members.map(member => ({ name: '签名', who: member.personName })),
   ]
   const at = done.includes(false) ? done.indexOf(false) : steps.length
-  // a member may have signed before the leader all the same: each step shows whether it is done itself
+  // the leader should sign first, but a member may have signed before him: each step shows whether it is done itself
   return stepsAt(steps, at, mine && at < 2).map((step, place) =>
     done[place] ? { ...step, state: 'done' as const } : step,
   )

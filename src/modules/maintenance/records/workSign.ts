@@ -52,7 +52,7 @@ export function workSignCtrl({ item, messageId }: WorkSignParams): Signing {
   const goBack = () => (request?.callbackUrl ? returnTo(request.callbackUrl, request.callbackParams) : goHome())
   const shown = useShown()
   beforeLeaving(async () => {
-    // the user goes home from a message that he has opened above this screen: this one may close too
+    // the user goes home from a message that he has opened above this screen: this screen may close too
     if (!shown.value) return true
     void goBack()
     return false

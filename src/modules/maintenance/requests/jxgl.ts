@@ -47,7 +47,7 @@ function lookUpOf(item: JxglParams['item']): Look | undefined {
   // sent twice, a ticket would refuse the signature, and a line card list the signer twice: the user is asked
   const isTicket = 'ticketId' in item
   if (isTicket || (item.pushType === 'lineSign' && item.currentSignType === '01')) return undefined
-  // on a briefing or a control card, and as the leader's on a line card, it only replaces itself
+  // on a briefing or a control card, and for the leader of a line card, the second signature only replaces the first
   if (item.pushType !== 'workSign') return repeatable
   const { id, workStatus = '', currentUserName } = item
   return byId(async () => {

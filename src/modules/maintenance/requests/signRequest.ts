@@ -24,7 +24,7 @@ export interface TicketMess {
 
 export const signRecord = (item: SignRequest) => goto('jxgl', { item, signType: '2' })
 
-/** The signatures of a work ticket: at which status each is due, and where it then stands. */
+/** The signatures of a work ticket. Each is due at its `status`; `path` names the ticket's member that holds it. */
 export const ticketSigns = [
   { status: '07', path: 'ticketIssuePicPath1', content: '工作票签发', signPersonType: '1' },
   { status: '08', path: 'ticketAuditPicPath', content: '工作票审核', signPersonType: '2' },

@@ -68,7 +68,7 @@ export function wireGaps(wire: Wire): Check[] {
 }
 
 /** The mount and the removal as steps; `mine`: the next one is the user's. */
-export function wireSteps(wire: Wire, mine = false): PaperStep[] {
+export function wireSteps(wire: Wire, { mine }: { mine: boolean }): PaperStep[] {
   const isMounted = wire.mountStatus === removal || !!wire.azSign
   const isRemoved = !!wire.ccSign
   const stepsTaken = isRemoved ? 2 : Number(isMounted)

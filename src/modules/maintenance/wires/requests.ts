@@ -90,7 +90,7 @@ export const sendsPackets = ({ actualGpsType }: Wire) => !['1', '2'].includes(St
 export const wirePath = (path: string) => `/${context.serverName}${path}`
 export const wirePicture = (path?: string) => (path ? new URL(context.serverUrl).origin + path : '')
 
-const post = <T>(name: string, params: Params, quiet = false) =>
+const post = <T>(name: string, params: Params, { quiet = false } = {}) =>
   http<T>({ method: 'post', url: `/jxWorkTask/${name}`, params, timeout: 15_000, quiet })
 const part = (wire: Wire, ...keys: (keyof Wire)[]): Params => Object.fromEntries(keys.map(key => [key, wire[key]]))
 const place = ['groundwireNo', 'groundwireLocation', 'groundwireLocationName', 'lineId', 'lineName', 'towerId'] as const
@@ -103,13 +103,13 @@ export const findNewestPacketHisList = (jdxCode: string) => post<Cycle[]>('findN
 export const deviceOf = (wire: Wire) => part(wire, ...place, 'rwdLineIds', 'rwdLineNames') as Wire
 /** The record of that device on those towers: the one that is mounted now, else a new one. */
 export const getWorkJdxByTowerJdxRwd = (item: WireItem, wire: Wire) =>
-  post<Wire>('getWorkJdxByTowerJdxRwd', { ...opened(item), ...deviceOf(wire) }, true)
+  post<Wire>('getWorkJdxByTowerJdxRwd', { ...opened(item), ...deviceOf(wire) }, { quiet: true })
 
 /** Stands in for the packet that a device has not sent: 1 mounted, 0 removed. */
 export const simulateSendGpsPacket = (json: { jdxCode?: string; mountStatus: 0 | 1 }) =>
   http<Wire>({ method: 'post', url: '/jxWorkTask/simulateSendGpsPacket', json, quiet: true })
 
-/** What a save sends: of the mount and the removal, only the one that is being filled. */
+/** What a save sends. The time, photo and report are only those of the mount or the removal that is being filled. */
 export function saveFields(wire: Wire): Params {
   const isMount = wire.mountStatus === mount
   const report = isMount

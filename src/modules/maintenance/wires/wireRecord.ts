@@ -33,7 +33,7 @@ interface Entries {
   entered: Wire
   /** Whether `entered` is for the mount or for the removal. */
   block?: BlockCode
-  /** When the photo was taken that is still to be sent: without signal it may arrive days later. */
+  /** When the unsent photo was taken: without signal it may arrive days later. */
   photographed?: string
 }
 const noEntries = (): Entries => ({ entered: {}, device: undefined, block: undefined, photographed: undefined })
@@ -151,7 +151,7 @@ export function wireRecord(item: WireItem) {
       if (!stored.value.groundwireNo) stored.value = { ...device, mountStatus: '' }
       return
     }
-    // only when the form opens: one that was open already goes on with the removal of this device
+    // only when the form opens: a form that was open already goes on with the removal of this device
     if (!hasShown && isMountedMeanwhile(record)) {
       if (draft.isInDoubt()) tellWhoMounted(record)
       await draft.discard()
@@ -184,8 +184,8 @@ export function wireRecord(item: WireItem) {
     load,
     checkRemoval,
     /**
-     * Reads a stored record again right before it is sent, as colleagues may have changed it. Returns true when it can
-     * be sent; else the user has been told why not.
+     * Reads a stored record again right before it is sent, because colleagues may have changed it. Returns true when it
+     * can be sent; if not, the user has been told why.
      */
     async refresh() {
       if (!item.id) return true

@@ -136,7 +136,7 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
       from: () => stageOf(stored.value),
       async now(sent) {
         const found = await storedNow(sent)
-        // no record says who has saved it: its signature does
+        // the record does not name who saved it: its signature tells whether it was this user
         const { sign } = blocks[blockOf(stored.value)]
         const isOwn = found?.[sign] === sent[sign]
         return found && { record: found, at: stageOf(found), by: isOwn ? context.user.id : undefined }
@@ -167,7 +167,7 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
       ])
       return { ...wire.value, ...Object.fromEntries(times) }
     }),
-    steps: computed(() => wireSteps(stored.value, !readOnly)),
+    steps: computed(() => wireSteps(stored.value, { mine: !readOnly })),
     head,
     fieldsOf,
     fills,
@@ -190,8 +190,8 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
       if (readOnly || !groundwireNo || !sendsPackets(stored.value)) return undefined
       if (mountStatus === removal) return demolitionDate ? undefined : 0
       if (!insrallDate) return 1
-      // at neither its mount nor its removal, although it has a mounting time: the device still hangs at its former
-      // place, and has to be removed there first
+      // a device that has a mounting time, but cannot be mounted, still hangs at its former place: the server waits for
+      // its removal from there
       return mountStatus === mount ? undefined : 0
     }),
     sendPacket: once(record.sendPacket),

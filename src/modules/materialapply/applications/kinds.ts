@@ -48,7 +48,7 @@ const notInspected: Record<string, string | undefined> = {
   '-1': systemError,
   '-5': '子物资不允许检测申请！',
 }
-/** An application for inspection. With `item` it repeats that one, for its lines `wzList`. */
+/** An application for inspection. With `item` it repeats that application, and begins with its lines `wzList`. */
 export const JcsqCtrl = ({ item, wzList = [] }: { item?: Paper; wzList?: Line[] }) =>
   application({
     name: `jcsq${item?.id ?? ''}`,

@@ -61,7 +61,7 @@ function stateOf({ rootName, sResult, sFlag }: Paper) {
   // an application whose approval has ended may have been turned down: it is not green
   return { text: rootName || decision, tone: sFlag === approvalFlag.running ? ('warn' as const) : undefined }
 }
-/** "绝缘子 等3件"; without items the application's reason, or "李伟的维修申请", where `what` is 维修申请. */
+/** "绝缘子 等3件". Without items it is the remark; without a remark "李伟的维修申请", where `what` is "维修申请". */
 export function subjectOf(
   { applicantName = '', remark }: Pick<Paper, 'applicantName' | 'remark'>,
   what: string,

@@ -80,7 +80,8 @@ async function getMaxNum() {
   return context.bfCode
 }
 /**
- * The number for one application. The next one gets another: once sent, this one may be used, even if no answer came.
+ * Returns the number for one application, and forgets it: the next application gets another. Once a number was sent, it
+ * may be taken on the server, even if no answer came.
  */
 async function takeNumber() {
   const number = await getMaxNum()

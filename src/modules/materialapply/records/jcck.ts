@@ -23,7 +23,8 @@ interface Outgoing {
 }
 
 /**
- * Books that items leave the store for their inspection. True also after a failure: the lists are then loaded again.
+ * Tells the server that items leave the store for their inspection. Returns true also after a failure, so that the list
+ * is loaded again.
  */
 async function saveJcck(lines: Outgoing[]) {
   const json = { materialCodeRelationList: lines.map(line => ({ ...line, opUser: context.user.id })) }

@@ -9,7 +9,7 @@ import { guardUnsaved } from '@/kit/form/unsaved'
 import { saveWxJl } from './assumed'
 import { registeredRepairs, type Repair, scanRepair } from './repairs'
 
-/** One repair, registered or still to be registered. Opened without an item, the user scans one. */
+/** One repair, registered or still to be registered. If the screen opens without an item, the user scans one. */
 export function wxjlCtrl(opened?: Repair) {
   const item = shallowRef(opened)
   const mcontent = ref('')
@@ -23,7 +23,7 @@ export function wxjlCtrl(opened?: Repair) {
     },
     lookUp: byId(
       async () => rowsWith(await materialRows<Repair>(registeredRepairs()), { id: item.value?.id }),
-      // remembered with each try: what the user has changed since a lost answer does not pass for saved
+      // the text is remembered with each try: if it was changed after a lost answer, the change does not count as saved
       () => mcontent.value,
     ),
   })

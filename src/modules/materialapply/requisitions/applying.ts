@@ -11,7 +11,7 @@ import type { Saving } from '@/kit/draft/saving'
  */
 export const decidedMeanwhile = { 2: { text: '保存失败，该申请单已审核！', leave: true } } as const
 
-/** The `name` under which `saving` speaks of a new requisition. A stored one has none: no other is written over it. */
+/** The `name` for `saving`. Only a new requisition has it: the user may write the next one into the same form. */
 export const newRequisition = '领用申请'
 
 interface Applying<R> extends Pick<SaveRules, 'refusals'>, Pick<Saving<true, [], R>, 'name' | 'prepare' | 'arrived'> {

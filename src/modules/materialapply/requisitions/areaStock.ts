@@ -24,8 +24,8 @@ export async function seeKuCun(line: MaterialLine, warehouseAreaName?: string) {
 }
 
 /**
- * The field for a line's quantity: one that the chosen area does not have becomes 0, and the user is told how much
- * there is. A save first awaits `checked`, as the server may still be checking the last quantity.
+ * The field for a line's quantity. If the chosen area has less, the quantity becomes 0, and the user is told how much
+ * there is. A save first awaits `checked`, because the server may still be checking the last quantity.
  */
 export function withinStock(area: () => string | undefined) {
   const here = whetherShown()

@@ -109,7 +109,7 @@ export const ownPage = (pageNo: number, materialCode: string) =>
   })
 /**
  * Asks whether there is an application to keep the materials of a requisition for longer (延期申请). Status "1" says that
- * there is none, "2" that all materials have been returned; else `t` is its number.
+ * there is none, "2" that all materials have been returned. If there is one, `t` is its number.
  */
 export const delayOf = (id: string) =>
   ({ method: 'post', url: '/MaterialTwo/checkAllreadyDelay', params: { id }, timeout: 5000 }) as const

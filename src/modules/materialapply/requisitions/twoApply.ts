@@ -79,11 +79,11 @@ export function twoApplyCtrl(id?: string) {
     const aside = { ...form.aside }
     // lines that had no type yet count as lines of the new one
     if (!aside.type && materialLists.length) aside.type = formerType || type
-    // the type check of an emptied form leaves no type: what lies aside stays then
+    // if the user has removed all lines, `checkMater` has emptied the type too: what lies aside then stays there
     const wasFirstType = formerType ? formerType === aside.type : materialLists.length > 0
     if (wasFirstType) aside.lines = materialLists
     const returned = type === aside.type ? editable(aside.lines) : []
-    // once back in the form they no longer lie aside: whichever the user removes there must not return
+    // once back in the form, the lines no longer lie aside: a line that the user then removes must not return
     if (returned.length) aside.lines = []
     enterInto(form, { aside, materialLists: returned }, { field: 'materialLists' })
   }

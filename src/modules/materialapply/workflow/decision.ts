@@ -39,8 +39,8 @@ interface DecisionRules {
   /** Reads how far the paper has come now; `show` puts it into the page. Nothing when the server does not say. */
   now(): Promise<(Progress & { show(): unknown }) | undefined>
   /**
-   * What the user decides on. Its applicant may withdraw the paper, change it and submit it again, and it then waits at
-   * the same step: the decision is sent only when this is the same after `show`.
+   * What the user decides on. The applicant may have withdrawn the paper, changed it and submitted it again. It then
+   * waits at the same step, so the decision is sent only if `seen` returns the same after `show`.
    */
   seen(): unknown
   /** An answer with the status "1" says why the decision was refused. */
@@ -64,7 +64,7 @@ export function flowDecision({ url, signed, checks, params, shown, now, seen, re
       else void alert('审核失败，请重新提交！', '')
     },
     lookUp: stepTaken({
-      // a decision does not say at which step it is made: after a colleague's it would count for the next one
+      // a decision does not name its step: after a colleague has taken it, the decision would count for the next one
       asksFirst: true,
       from: () => placeOf(shown()),
       async now() {

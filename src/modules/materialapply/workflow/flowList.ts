@@ -110,7 +110,7 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
   async function withdraw({ id }: FlowRow) {
     if (!(await confirm('提示信息', withdrawal.question))) return
     const answer = await loading(() => http({ method: 'post', url: withdrawal.url, params: { id }, timeout: 60_000 }))
-    // no status is known to mean success. A refusal speaks of a failure, or has any words and a status other than "0"
+    // no status is known to mean success: words of a failure are a refusal. With a status other than "0", any words are
     const hasOtherStatus = (answer.status ?? '') !== '' && !ok(answer, '0')
     const refusal = hasOtherStatus || refusedInWords(answer) ? refusalText(answer) : ''
     void alert('提示', refusal || '撤回成功！')
@@ -123,7 +123,7 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
   }
   function actions(row: FlowRow, tab: string): Actions {
     const isKnown = Object.values(currentStatus).includes(row.currentStatus ?? '')
-    /** Whether this is an own application in that status. One whose status is not known may be in any. */
+    /** Whether this is the user's own application in that status. If its status is unknown, this is true for each. */
     const isOwnAnd = (status: string) => tab === ownTab && (!isKnown || row.currentStatus === status)
     return [
       !isRequisition && !!row.remark && { label: '备注', run: () => alert('备注', row.remark!) },

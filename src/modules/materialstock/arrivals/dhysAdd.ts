@@ -41,6 +41,7 @@ export function dhysAddCtrl(item: Arrival = {}) {
   const suppliers = shallowRef<DictItem[]>()
   async function getGysList() {
     const answer = await http<{ id: string; name: string }[]>({ ...post('/Material/getGysList'), timeout: 10_000 })
+    // status "1" is a failure of this request
     if (ok(answer, '1')) void alert('提示', systemError)
     const listed = payloadOf(answer)
     suppliers.value = listed && asList(listed).map(({ id, name }) => ({ value: id, label: name }))
@@ -76,8 +77,8 @@ export function dhysAddCtrl(item: Arrival = {}) {
   async function load() {
     const stored = await infoDhys(item.id!)
     if (!stored) return void alert('提示!', '未找到该验收记录!')
-    // a correction takes the record back to its first signature. Where that has happened already, it was an earlier try
-    // whose answer got lost: `renew` must not take it for a colleague's step, and stop this save
+    // a correction takes the record back to its first signature. If it is back there already, an earlier try whose
+    // answer got lost has done that: `renew` must not take it for a colleague's step, and refuse this save
     const isTakenBack = Number(stored.pFlag) < Number(item.pFlag)
     return { ...formOf(stored), ...(isTakenBack && { pFlag: item.pFlag }) }
   }
@@ -113,7 +114,7 @@ export function dhysAddCtrl(item: Arrival = {}) {
     lookUp: item.id
       ? repeatable
       : alike({
-          // all of it, so that a change since a lost answer is noticed
+          // the whole form, so that a change since a lost answer is noticed
           sent: () => ({ ...form }),
           list: async sent =>
             resembling(

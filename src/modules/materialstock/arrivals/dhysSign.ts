@@ -23,10 +23,10 @@ export async function postSignature(request: Omit<Request, 'method'>) {
   const answer = await http({ method: 'post', timeout: 60_000, quiet: true, ...request })
   return ok(answer, 0) || void toast('保存签名失败!', 'bottom')
 }
-/** For a signature that got no answer: it stays on the pad, and the next tap looks up whether it has arrived. */
+/** Tells the user that a signature got no answer. It stays on the pad: the next tap looks up whether it arrived. */
 export const notSigned = (failure: unknown) => tellFailed(failure, () => toast('保存签名失败', 'bottom'))
 
-/** As whom the user signs. A department head who has inspected the delivery himself first signs as its inspector. */
+/** As whom the user signs. If he is both the inspector and the department head, he signs as the inspector first. */
 async function signerOf(id: string): Promise<Signer | undefined> {
   const record = await infoDhys(id)
   if (!record) return void alert('提示!', '未找到该验收记录!')
@@ -62,8 +62,8 @@ export function dhysSignCtrl({ item }: ArrivalSignParams) {
     empty: () => alert('请先签名!', ''),
     answer: leave,
     async store(base64Str) {
-      // chosen once: after a lost answer the record may wait for the head already, who is perhaps the same person. The
-      // drawing that he gave as its inspector must not go out as the head's signature
+      // chosen only once: if the answer to the inspector's signature got lost, the record may already wait for the
+      // head's. If the user is both, what he drew as the inspector must not go out as the head's signature
       signer ??= isPushed ? await loading(() => signerOf(id)) : item.pFlag
       if (!signer || !(await send(signer, base64Str).catch(notSigned))) return
       toast(isPushed ? '保存成功!' : '保存签名成功!', 'bottom')

@@ -21,7 +21,7 @@ export function materialSignCtrl({ item: key, pFlag }: DamageSignParams): Signin
     wait: '签名提交中,请稍候...',
     send: (base64Str: string) => postSignature(saveMaterialSign(key, base64Str)),
     lookUp: stepTaken({
-      // a signature does not say which step it is for: given once more, it would count for the next one
+      // a signature does not say which step it is for: sent again, it would count for the next step
       asksFirst: true,
       from: () => pFlag,
       async now() {

@@ -3,8 +3,8 @@ import { findMaterialByType, pickMaterial, type TreeMaterial } from '@/domain/ma
 import type { Field, Member } from '@/kit/form/fields'
 
 /**
- * A field whose value is a whole record. A field shows the label of the item that has its value: here the only item is
- * the record itself, labelled with its `name`.
+ * A field whose value is a whole record, of which it shows the `name`. Fields find the text for their value in `items`:
+ * so the record is the only item there.
  */
 export const recordField = <R>(
   field: Field<R>,

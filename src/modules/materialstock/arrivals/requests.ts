@@ -23,7 +23,7 @@ export function pictureOf(path?: string) {
 
 /** An item with the number of its label. */
 export type ScannedItem = MaterialRecord & { mdName?: string }
-/** Lets the user scan an item; nothing when he gave up, or was told that the label is on none. */
+/** Lets the user scan an item; nothing when he gave up, or was told that no item has the label. */
 export async function scanItem(): Promise<ScannedItem | undefined> {
   const label = await scanLabel()
   if (!label) return
@@ -76,7 +76,7 @@ export interface Arrival {
 }
 /** The states of a record that waits for a signature. The server wants them in quotes. */
 export const pending = "'01','02'"
-/** The inspections that the user has made; the department head sees those of all. */
+/** The inspections that the user has made; the department head sees everybody's. */
 export const arrivalPage = (pageNo: number, pFlag: string) =>
   serverPage<Arrival>(pageNo, {
     ...post(
@@ -90,7 +90,7 @@ export const arrivalPage = (pageNo: number, pFlag: string) =>
   })
 export const stateOf = ({ pFlag }: Arrival) =>
   pFlag === '11' ? ({ text: '已验收', tone: 'good' } as const) : ({ text: '待验收', tone: 'warn' } as const)
-/** Nothing when the server refuses. No status is known to mean success, and the words may stand in the record's place. */
+/** Nothing when the server refuses. Its success status is not known, and a refusal may stand in place of the record. */
 export async function infoDhys(id: string) {
   const answer = await http<Arrival | string | undefined>(post('/Material/infoDhys', { id }))
   return typeof answer.t === 'string' || refusedInWords(answer) ? undefined : answer.t

@@ -8,7 +8,7 @@ import { saving } from '@/kit/draft/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type Holding, holdings, listedHoldings, transferRequest } from './requests'
 
-/** Whether a colleague holds it now. After a split, one label may have several holders. */
+/** Whether a colleague has this holding now. After a split, one label may have several holders. */
 const isTheirs = ({ cUser, endUseTime }: Holding) => cUser !== context.user.id && !endUseTime
 function refusalOf(records: Holding[]) {
   if (Number(records[0]?.materialInfo?.mcdFlag) !== 1) return '该物资暂时不能流转'

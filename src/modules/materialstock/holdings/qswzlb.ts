@@ -29,7 +29,7 @@ import {
 // a holding may come without its `materialInfo`; what is to be signed for always has a `signStatus`
 const isHolding = (row: Holding | Issued): row is Holding => 'materialInfo' in row || !('signStatus' in row)
 
-/** Asks how many are split off, again when the answer is 0. Nothing when the user gave up. */
+/** Asks how many to split off, and asks again if the answer is 0. Nothing when the user gave up. */
 async function askSplit(held: Holding): Promise<string | undefined> {
   const quantity = quantityOf(held)
   const limit = quantity === undefined ? '' : `输入值请小于${quantity}`
@@ -39,8 +39,8 @@ async function askSplit(held: Holding): Promise<string | undefined> {
 }
 
 /**
- * For a split that got no answer. What the user still holds tells whether it was made: the quantity `before`, or only
- * what the split has `left`.
+ * Looks up whether a split that got no answer was made. If it was, the user holds only the quantity `left`; if not, he
+ * still holds the quantity `before`.
  */
 async function splitOf({ id, before, left }: { id: string; before: number; left: number }): Promise<Rows<Holding>> {
   const unknown = { refused: '' }

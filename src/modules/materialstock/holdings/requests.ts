@@ -26,7 +26,7 @@ export interface Usage {
   useTowerName?: string
   remark?: string
 }
-/** That one person holds, or has held, one material. */
+/** One person's holding of one material, present or past. */
 export interface Holding extends Usage {
   id: string
   /** The outbound by which it left the store. */
@@ -54,7 +54,7 @@ export interface Issued {
 export const signStatus = { signed: '01', waiting: '02' }
 
 const holdingsRequest = (params: Params) => storeQuery('/Material/materidalLzYqsList', params)
-/** Holdings of anybody, by conditions. The server answers a list or a page; none when it refuses. */
+/** Holdings of anybody, by conditions. The server answers a list or a page. If it refuses, the list is empty. */
 export async function holdings(params: Params) {
   const t = payloadOf(await http<Holding[] | { list?: Holding[] }>(holdingsRequest(params)))
   return asList(Array.isArray(t) ? t : t?.list)

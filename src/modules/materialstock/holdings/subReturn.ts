@@ -6,7 +6,7 @@ import { saving } from '@/kit/draft/saving'
 import { listScreen } from '@/kit/list/listScreen'
 import { anyContains, heldPage, type Holding, holdingLook, lookUpHeld } from './requests'
 
-/** An item in store that is issued by sub-materials. */
+/** An item in store from which sub-materials are issued. */
 interface Stocked {
   mCId: string
   mName?: string
@@ -17,7 +17,7 @@ interface Stocked {
 /** An item in these states (`mcrDFlag`) takes sub-materials back: it is available, or some have been split off. */
 const statesForReturns = [1, 6]
 
-/** What the user has left of a quantity goes back into an item of the same material, all of it at once. */
+/** The user returns the rest of a quantity that he holds. All of it goes back at once, into an item of its material. */
 export function subReturnCtrl() {
   const giveBack = saving({
     keptAs: 'subReturn',

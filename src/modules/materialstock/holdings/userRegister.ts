@@ -24,7 +24,7 @@ import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { type HeldMaterial, type Holding, holdings, noLongerHeld, mine, type Usage } from './requests'
 import { usageFields } from './usageFields'
 
-/** What the user has chosen in the list "持有物资": a holding, and all others beside it. */
+/** The holding that the user has chosen in the list "持有物资", and all rows of that list. */
 export interface Chosen {
   item: Holding
   onHoldLists: Holding[]
@@ -43,7 +43,7 @@ export function refusalOf(material: HeldMaterial) {
   // "in use" is what has been issued: its holder may register where he used it
   const isInUse = material.useFlag === '01'
   if (isInUse) return flowState(material).moved === 'in' ? '该物资已入库' : undefined
-  // a quantity was taken out of a box, of which the rest may still be in store
+  // a quantity was taken out of a box. The box is not "in use" while the rest of it is in store
   const isQuantity = String(material.haveSub) === '1'
   return isQuantity ? undefined : '该物资暂不可用'
 }
@@ -70,8 +70,8 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
       return !!payloadOf(answer) || void alert('登记失败', '请联系管理员')
     },
     lookUp: byId(
-      // A registered use ends the holding. Of two equal quantities from one outbound, the server may have ended the
-      // other one: the user is asked.
+      // A registered use ends the holding. For a quantity this cannot be checked: the server may have ended an equal
+      // one from the same outbound. The user is asked.
       async ({ id, isQuantity }) => (isQuantity ? { refused: '' } : noLongerHeld(id)),
       (id: string, { haveSub }: Params) => ({ id, isQuantity: String(haveSub) === '1' }),
     ),

@@ -12,7 +12,7 @@ export interface ScrapToStore {
 export const getBfrkJl = { method: 'get', url: '/Material/getBfrkJl', timeout: 5000 } as const
 
 /**
- * The members of an inbound record that say how the item was found. Damage has the names that it has in an outbound.
+ * The members of an inbound record that say how the item was found. Those for damage are named as in an outbound.
  */
 export const inboundCondition = ({ isDamaged, isDamagedRemark = '', sjSpecification = '', zyList }: InboundRow) => ({
   isDamaged,

@@ -39,7 +39,7 @@ async function placeOf({ mcrId }: InboundItem) {
   const { csId: huoweiId, csName: huoweiName, sdNo, mAreaId: kuquId, mArea: kuquName } = info
   return { huoweiId, huoweiName, sdNo, kuquId, kuquName }
 }
-/** For an item of a draft that comes back: the store is asked about it again. What the user has chosen stays. */
+/** Asks the store again about an item of a reopened draft. What the user has chosen stays. */
 export async function lookUpAgain(row: InboundRow) {
   const { mdId, mdName, newLabel, zyList } = row
   const isLabelled = mdId && !newLabel
@@ -53,7 +53,10 @@ export async function lookUpAgain(row: InboundRow) {
   if (zyList) row.zyList = payloadOf(await getZyList(mdId!))
 }
 
-/** Adds items to an inbound, by label or by name: with `line` only its material, and no more than it still lacks. */
+/**
+ * Adds items to an inbound, by label or by name. With `line`, only items of its material are added, and no more than it
+ * still lacks: here that is its `rNum`.
+ */
 export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
   const isShown = whetherShown()
   /** Returns the row as it now stands in the form; nothing when the item was refused, which the user has been told. */

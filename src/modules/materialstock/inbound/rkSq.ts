@@ -67,7 +67,7 @@ export function rkSqCtrl(item?: Receipt) {
   guardUnsaved(() => form, state)
 
   const receipts = () => allPages(pageNo => receiptPage(pageNo, waiting))
-  /** Asks once more, right before a save. Nothing when the server refuses, which the user has been told. */
+  /** Loads the receipt again, right before a save. Nothing when the server refuses, which the user has been told. */
   async function loadAgain() {
     const answer = await http<Stored | undefined>(query)
     const stored = payloadOf(answer)

@@ -7,6 +7,7 @@ import { type Receipt, receiptPage, waiting } from './requests'
 
 /** The purchase receipts, before and after their materials are in store. */
 export function rkgllbCtrl() {
+  // the request names the conditions, also empty ones, only after a search
   let searched = false
   const filter = listFilter(
     [

@@ -37,8 +37,8 @@ function recordOf(row: InboundRow, { rkType, gysId, wuziNum }: Inbound, sId?: st
 }
 
 /**
- * Tells the store of each label that its item has come in; a new label is bound to its item by that. False when a new
- * one was refused, which the user has been told. An old label is on its item anyway, so its refusal does not count.
+ * For each label, tells the store that its item has come in. This also binds a new label to its item. False when a new
+ * label was refused, which the user has been told. An old one is on its item anyway, so its refusal does not count.
  * `isAgain`: an earlier save has got no answer.
  */
 export async function bindLabels({ rows, rkType }: Inbound, { isAgain }: { isAgain: boolean }) {

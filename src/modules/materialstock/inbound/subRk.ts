@@ -12,8 +12,8 @@ import { getSubMaterialInfo, type ReceiptLine, remaining, type SubMaterial, tooM
 import { bookingText } from './saveInbound'
 
 /**
- * For a save that got no answer. While the stock is as it was, nothing has arrived. Once it is another, that may also
- * be a colleague's doing: the user is asked.
+ * Looks up whether a save that got no answer has arrived. If the stock is the same as before, it has not. If the stock
+ * has changed, a colleague may have done that: the user is asked.
  */
 async function toppedUp({ mCId, sMNum }: SubMaterial): Promise<Rows<true>> {
   const item = await getSubMaterialInfo({ mCId })
@@ -26,13 +26,13 @@ export function subRkCtrl(line: ReceiptLine) {
   /** While `saveCheck` is true nothing can be saved: the user has to scan first. */
   const form = reactive({ rkNum: '', saveCheck: true })
   const fields: Field<typeof form>[] = [{ key: 'rkNum', label: '入库数量', type: 'digit', required: true }]
-  // the item too: a lost answer for one box does not count for the next
+  // with the item, so that a lost answer for one box does not count for the next
   const about = (item?: SubMaterial) => [line.rId, line.mId, item?.mCId]
   const topUp = saving(
     {
       wait: bookingText,
       about: () => about(scanned.value),
-      /** Returns the stock as it is then: a text, as the number 0 would count as a refusal. */
+      /** Returns the stock after the save. It is a text, because the number 0 would count as a refusal. */
       async send(params: Params) {
         const answer = await http({ method: 'post', url: '/Material/saveSubMaterial', params, timeout: 60_000 })
         if (!payloadOf(answer)) return void alert('入库失败', '请确认参数')
@@ -53,7 +53,7 @@ export function subRkCtrl(line: ReceiptLine) {
     const label = await scanLabel(lock) // a code that cannot be read locks the save
     if (!label) return
     const info = await loading(() => getSubMaterialInfo({ [parameter]: label.id })).catch(failure => {
-      // unlocked, the sub-materials would be booked into the item that was scanned before
+      // without the lock, the sub-materials would be booked into the item that was scanned before
       lock()
       throw failure
     })

@@ -37,7 +37,7 @@ function boundLabel({ qrCode, qrCodeName }: Scanned, id: string) {
 }
 /** Binds a free label to a material. */
 function freeLabel({ qrCode, qrCodeName }: Scanned) {
-  const form = bindingForm(false)
+  const form = bindingForm({ batch: false })
   const { pageData } = form
   guardUnsaved(() => pageData)
   /** Whether the button 保存 is disabled. The chosen material's record may still be missing: `bind` asks for it again. */
@@ -63,7 +63,7 @@ interface Entry {
 
 /** Binds many free labels to items of one material. */
 export function scanBatchCtrl() {
-  const form = bindingForm(true)
+  const form = bindingForm({ batch: true })
   const { pageData } = form
   const list = reactive({ data: [] as Entry[] })
   guardUnsaved(() => [pageData, list.data])

@@ -26,7 +26,7 @@ export const remember = (record: MaterialRecord, pDate: string, qrCodeName: stri
   context.scanHistory?.unshift({ ...record, pDate, qrCodeName })
 
 /** The form for the material that a free label is stuck on; with `batch` it is for many labels at once. */
-export function bindingForm(batch: boolean) {
+export function bindingForm({ batch }: { batch: boolean }) {
   const withoutSubs = { isSub: 'false', subNum: '1' }
   const pageData = reactive({ typeId: '', materialId: '', pDate: '', remark: '', sdNo: '', num: '', ...withoutSubs })
   const state = reactive({
@@ -38,7 +38,7 @@ export function bindingForm(batch: boolean) {
 
   async function typeChange(type?: { id: string }) {
     const typeId = type?.id ?? ''
-    // who takes the same type once more keeps what he has chosen and typed since; so below with the same material
+    // if the user picks the same type again, all that he has entered since stays. `materialChange` does the same
     if (typeId && typeId === pageData.typeId && state.wzNamesList.length) return
     pageData.typeId = typeId
     state.wzNamesList = []

@@ -58,8 +58,8 @@ export function cargoSpaceCtrl() {
     /** The label is bound to nothing yet. */
     free: false,
     /**
-     * The scanned label is being looked up, or that has failed: then nothing can be saved, as `qrCode` is still the
-     * label before it.
+     * The scanned label is being looked up, or its look-up has failed. `qrCode` is still the label that was scanned
+     * before, so nothing can be saved.
      */
     judging: false,
     /** What the form shows of a stored cargo space, or holds of a new one. */
@@ -113,7 +113,7 @@ export function cargoSpaceCtrl() {
       changed() {
         field.changed!(place)
         const chosen = JSON.stringify(place)
-        // who has only looked into the choices, and takes the same once more, keeps what he has typed
+        // if the user opens the choices and picks the same one again, what he has typed stays
         if (chosen !== placeOfData) state.Onedata = {}
         placeOfData = chosen
       },

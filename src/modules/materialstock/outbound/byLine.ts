@@ -46,8 +46,8 @@ const issueRequest = (
 const userAgrees = (text = '是否确认出库?') => confirm('出库确认', text)
 
 /**
- * For an outbound that got no answer. While the line still needs as much as when that was sent (`needed`), it has not
- * arrived. Once it needs less, that may also be a colleague's doing: the user is asked.
+ * Looks up whether an outbound that got no answer has arrived. If the line still needs as much as before (`needed`), it
+ * has not. If the line needs less, a colleague may have issued that: the user is asked.
  */
 async function issuedOf(opened: OpenedLine, needed: OpenedLine['pNum']): Promise<Rows<true>> {
   const lines = await allPages(pageNo => applicationLines(opened.requisitionid, pageNo))
@@ -111,7 +111,7 @@ export function materialCkCtrl({ item: line }: Opened) {
       showScanned(state, item, label, 'whole')
     },
     async confirmed() {
-      // who does not agree, or is refused by the server, has to scan again before the next save
+      // if the user does not agree, or the server refuses, he has to scan again before the next save
       lockSave(state)
       const { mcrId: mCId, materialDw: dw } = state.record!
       return (
@@ -130,7 +130,7 @@ export function cargoCkCtrl({ item: line }: Opened) {
 
   return outboundScreen(state, {
     ...forLine(line),
-    // a space is scanned, and no item that could be looked up: the line is
+    // the user scans a cargo space, not an item: so what the line still needs is looked up
     lookUp: byId(
       needed => issuedOf(line, needed),
       () => line.pNum,

@@ -72,8 +72,8 @@ interface Way {
 
 type Item = Pick<MaterialRecord, 'id' | 'mcrId' | 'sType' | 'subKcNum'>
 /**
- * For an outbound that got no answer: it has arrived when the item is not in store any more. Of a box with
- * sub-materials one only sees that some are missing, not who has taken them: the user is asked.
+ * Looks up whether an outbound that got no answer has arrived: then the item is not in store any more. A box with
+ * sub-materials only shows that some are missing, not who has taken them: the user is asked.
  */
 async function issuedItem({ id, mcrId, sType, subKcNum }: Item): Promise<Rows<true>> {
   const stored = recordIn(await askMaterial<MaterialRecord>({ id, mcrId }), '0')
@@ -141,7 +141,7 @@ export async function materialOf(label: Label, wanted?: string) {
   return wanted === undefined || id === String(wanted) ? id : refuseLabel('该物资与订单不符')
 }
 
-/** Shows a scanned item. The user is told why it may not leave the store, and else can save. */
+/** Shows a scanned item. If it may leave the store, the user can save; if not, he is told why. */
 export function showScanned(state: State, record: MaterialRecord, label: Label, leaving: Leaving) {
   const refusals = outboundRefusals(record, leaving)
   state.record = { ...record, qrCodeName: label.number }

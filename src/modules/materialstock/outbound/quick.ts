@@ -36,7 +36,7 @@ export function quickCkListCtrl() {
     }),
   })
   async function newApplyList() {
-    // the application will be for all that the server lists now. That may be nothing, where an earlier one has arrived
+    // the application will be for all that the server lists now. If an earlier one has arrived, the list may be empty
     await loading(screen.list.refresh)
     const { rows, failed } = screen.list
     if (failed) return

@@ -67,7 +67,7 @@ async function gotoOtherData() {
   // a province's phones only fly offline, and report nothing
   return isProvincial() || downloadLibrary()
 }
-/** Downloads the risk library. The user is told of a refusal, but as the base data has come, all counts as done. */
+/** Downloads the risk library. A refusal is told, but all still counts as done, because the base data has come. */
 async function downloadLibrary() {
   let refusal = ''
   async function download(run: Download) {

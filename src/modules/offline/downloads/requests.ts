@@ -78,7 +78,8 @@ export async function downloadDroneParameters(run = unwatched()) {
 }
 
 export async function downloadDayPlan(kind: PatrolKind, plan: SentPlan, run = unwatched()) {
-  // a plan of an unknown type would be in no list; one without a type would pass for a tower of today's tasks
+  // a plan of an unknown type would be in no list. A plan without a type would pass for a tower of today's tasks,
+  // because both are in one table
   if (!planTypes[kind].some(type => type === String(plan.planType)))
     throw new DownloadRefused('该计划的类型不支持离线巡视')
   const params = { dayTaskId: plan.id, flightType: kind }

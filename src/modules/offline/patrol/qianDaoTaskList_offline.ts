@@ -63,7 +63,7 @@ export function qianDaoTaskList_offlineCtrl() {
   const searchText = () => (view.placeholder.trim() ? view.placeholder : '')
   /** The text that the rows were read with. */
   let readWith = ''
-  /** The load that is running does not end `filtered`: it came by itself, or the user has filtered since it began. */
+  /** Whether `filtered` outlasts the running load, because it came by itself or the user has filtered since. */
   let keepsFilter = false
   const list = pagedList<TaskRow>(
     async () => {

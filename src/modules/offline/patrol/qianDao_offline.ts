@@ -29,7 +29,7 @@ async function towerUnits(): Promise<VisitUnit[]> {
   return units.length ? units : [{ label: '拍照', value: '1', required: '0', beforeQiandao: '0' }]
 }
 
-/** The names under which each of its circuits has the tower, where it carries several. */
+/** The names of a tower that carries several circuits: each circuit has its own name for it. */
 async function namesByCircuit(id: string) {
   const names: string[] = []
   for (const group of await groupsOf(id)) {

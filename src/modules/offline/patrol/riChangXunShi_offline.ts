@@ -14,7 +14,7 @@ import { gotoQianDao, type OfflineTarget } from './target'
 
 export const modes = { 1: '周期巡视', 2: '随手拍' } as const
 export type Major = keyof typeof modes
-/** In metres: at a tower that the user has searched for he can check in from anywhere. */
+/** The check-in distance, in metres, of a tower that the user has searched for. */
 const anywhere = 100_000_000_000
 const mostFound = 50
 

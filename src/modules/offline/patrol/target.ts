@@ -16,7 +16,7 @@ export interface OfflineTarget extends Pick<
   workIdForDay?: string
   /** What the task is about, "2" for supervision. */
   workContent?: string
-  /** 1 professional patrol, 2 spot photos. */
+  /** 1 periodic patrol, 2 spot photos. */
   richang_type?: 1 | 2
   /** The check-in distance, where it is not the configured one. */
   qiandaodistance?: number
@@ -25,11 +25,11 @@ export interface VisitParams {
   qianDaoTowerParams: OfflineTarget
 }
 
-/** Opens the visit of a tower. One that was begun as a channel visit is continued on that page. */
+/** Opens the visit of a tower. If it was begun as a channel visit, it goes on as such. */
 export const gotoQianDao = (qianDaoTowerParams: OfflineTarget) =>
   goto(qianDaoTowerParams.sspflag === 'tdfile' ? 'qianDao_tdkh_offline' : 'qianDao_offline', { qianDaoTowerParams })
 
-/** What the visit of a tower and that of a channel point take from the target alike. */
+/** What both kinds of visits, of a tower and of a channel point, take from the target. */
 export const placeOf = (target: OfflineTarget) => ({
   towerId: target.id,
   title: target.tower_name ?? '',

@@ -63,8 +63,8 @@ export function suiShouPaiForUpload_offlineCtrl({ kind, item }: SpotParams) {
   /** For a draft that the user has come back to: where he began it. */
   let placeOfDraft: Position | undefined
   const ready = draft.ready().then(async () => {
-    // the client was closed right after it had stored the record: its draft is still here, but the files are the
-    // record's
+    // if the client was closed right after it had stored the record, the draft is still here. Its files belong to the
+    // record now, so a new draft begins
     if (draft.resumed && (await spotRecords.count({ id: draft.id }))) draft.beginNext()
     placeOfDraft = found(draft.form.begun)
     isShown.value = true

@@ -15,7 +15,7 @@ import { rethrowFault } from '@/plugins/phone'
 
 type Listed = LocalTower & { metres: number }
 
-/** A tower as the flight app takes it. Ticked singly, not by "全选", it has texts for values, and an altitude. */
+/** A tower as the flight app takes it. If ticked `singly`, not by "全选", it has texts for values, and an altitude. */
 function flightTower(tower: LocalTower, singly: boolean) {
   const { id, line_id, tower_name, line_name, longitude_gps, latitude_gps, order_num } = tower
   const { voltage_grade: voltageGrade, towerProp, ttshFlag, ttshIds } = tower

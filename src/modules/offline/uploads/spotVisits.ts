@@ -20,12 +20,12 @@ import type { FileStep, Next } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
 
 const timeout = 10_000_000
-/** The server needs a moment to file the last photo, before it is asked to make problems of the abnormal ones. */
+/** The server needs a moment to store the last photo, before it is asked to report the abnormal photos as problems. */
 const problemsAfter = 1500
 
 /**
- * Sends a visit that was made as a spot photo: its record, its files, and then the request that makes problems of its
- * abnormal photos. `position` is where the user is now.
+ * Sends a visit that was made as a spot photo: its record, its files, and then the request that reports its abnormal
+ * photos as problems. `position` is where the user is now.
  */
 export async function uploadTaskDataAction(opid: string, run: Sending, position?: Position) {
   const visit = await visits.one({ ...waitingSpotVisits(), opid })
@@ -69,8 +69,8 @@ async function postRecord(visit: LocalVisit, run: Sending, position?: Position) 
 }
 
 /**
- * Asks the server to make problems of the visit's abnormal photos. Any answer will do, an error 500 too. Only a request
- * that was stopped on its way is sent again with the next upload: by a lost connection, an ended session or a gateway.
+ * Asks the server to report the visit's abnormal photos as problems. Any answer will do, also an error 500. The request
+ * is sent again with the next upload if a lost connection, an ended session, a busy server or a gateway has stopped it.
  */
 async function askForProblems(opids: string, signal: AbortSignal) {
   const url = '/offline/autoUploadDangerFromXunShi'
@@ -85,7 +85,7 @@ async function askForProblems(opids: string, signal: AbortSignal) {
   return true
 }
 
-/** Tells why a file was not sent, "文件太大" say. Where that is not known, `network` says that the network is to blame. */
+/** Tells why a file was not sent, such as "文件太大". If that is not known, tells `network`, which blames the network. */
 const tellWhy =
   (network: string, tell: (text: string) => unknown, next: Next): FileStep['failed'] =>
   (trouble, failure) => {
@@ -110,7 +110,7 @@ const clipStep = (file: VisitFile): FileStep => ({
   accepted: 'status0',
   strikeOff: answer => markVisitFileSent(file.id, idIn(answer ?? '')),
   failed(trouble, failure) {
-    // a clip that the server refuses is told in the same words as a weak signal: the user tries again later
+    // if the server refuses a clip, the user is told the same as on a weak signal: he tries again later
     const why = trouble === 'refused' ? undefined : whyNotSent(failure)
     if (trouble !== 'cancelled') toast(why ?? '网络不稳定，录像上传失败!', 'bottom')
     return 'stop'

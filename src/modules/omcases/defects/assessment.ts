@@ -37,7 +37,7 @@ export function assessment() {
       if (!(await openPopup(() => import('./AssessSheet.vue'), { chain, pickers, where: state.where }))) return false
       // the facility is not corrected
       const { sdss: _, sdssstr: __, ...levels } = classificationFields(state.chosen, 'om')
-      // a level that was emptied with the one above it must not stay on the server
+      // an emptied level goes out as an empty text: if it were left out, the server would keep the old one
       const ids = Object.fromEntries(rows.map(level => [level, levels[level] ?? '']))
       const where = Object.fromEntries(pickers.map(({ key }) => [key, written(state.where[key])]))
       state.fields = { ...levels, ...ids, ...where }

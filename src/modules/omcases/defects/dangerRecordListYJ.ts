@@ -8,7 +8,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { since } from '@/kit/dates/pickDate'
 
-/** What a figure of the ledger's statistics counts: the list shows its records. */
+/** Which records a figure in the ledger's statistics counts. The list shows these records. */
 interface Search {
   /** 1 lists hazards, 2 defects, none both. */
   type?: 1 | 2
@@ -23,7 +23,7 @@ const date = since(2016)
 /** The hazards and defects behind a figure of a line, a tower or a team; they are only listed. */
 export function dangerRecordListYJCtrl({ dangerRecord_search: search }: { dangerRecord_search: Search }) {
   const { type } = search
-  /** A condition that begins with the place of the figure, of which only the id is known. */
+  /** A condition that is preset to the place of the figure. Only the id of this place is known, not its name. */
   const place = (condition: Condition, param: 'officeId' | 'lineId' | 'towerId'): Condition => ({
     ...condition,
     param,

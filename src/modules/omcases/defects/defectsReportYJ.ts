@@ -103,13 +103,14 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
     try {
       await insertOpFileforQX(opId)
     } catch (failure) {
-      // only a request that surely did not arrive may be repeated; else the photos would be filed twice
+      // what is thrown here lets `askedAhead` ask again. A request that may have arrived must not be repeated: it would
+      // attach the photos twice
       if (!(failure instanceof RequestFailed) || failure.unsent) throw failure
     }
   }
-  /** Settles when the photos are filed. Asks again where the form was opened without a network. */
+  /** Waits until the server has attached the photos. If the request could not go out before, it is sent now. */
   let copied = async () => {}
-  // "重新填写" gives the report another id: the photos are filed with that one too
+  // "重新填写" begins a new report with another id: the photos are attached to the new report too
   watch(
     () => draft.id,
     id => (copied = askedAhead(() => copyOnce(id))),

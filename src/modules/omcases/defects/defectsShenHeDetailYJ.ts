@@ -87,12 +87,12 @@ export function defectsShenHeDetailYJCtrl({ item }: OlderReviewParams) {
     ways.trail.at(id)
     Object.assign(materials, noMaterials())
   }
-  // the user is asked before a voice note goes
+  // the user is asked before a voice note is deleted
   files.repairVoices.remove = async note => {
     if ((await choose('操作', [{ text: '删除语音' }])) === 0) await files.repairVoices.drop(note)
   }
 
-  /** The questions of a step, over the page; false when the user leaves them. */
+  /** Asks the questions of a step on a sheet. False when the user closes the sheet without submitting it. */
   async function askQuestions(title: string, step: OlderStep) {
     const { groups: codes, preselect } = step
     if (!codes) return true
@@ -126,7 +126,7 @@ export function defectsShenHeDetailYJCtrl({ item }: OlderReviewParams) {
   }
 }
 
-/** The same record, only shown: what may be added to it are fresh photos of the repair, and tracking records. */
+/** The same record, only shown. The user can still add tracking records, and photos of the repair from the camera. */
 export function defectsDetailYJCtrl({ item }: { item: Listed }) {
   const kind = olderKind(item.dangerRecordType)
   const tracking = { lacks: kind.tracking?.lacks, gallery: false }

@@ -68,8 +68,8 @@ export function waysOn(shown: ShownRecord, options: WaysOptions) {
   /** The server no longer has the record: an earlier deletion had succeeded, and its answer got lost. */
   async function isGone({ id }: DangerRecord) {
     const detail = { method: 'get', url: kind.filed!.detailAt, params: { id } } as const
-    const statusOfSuccess = null // not known
-    const answered = recordIn(await http<DangerRecord | undefined>(detail), statusOfSuccess)
+    // null: the status of success of this request is not known
+    const answered = recordIn(await http<DangerRecord | undefined>(detail), null)
     return 'rows' in answered && !answered.rows.length
   }
   return {

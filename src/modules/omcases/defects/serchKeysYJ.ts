@@ -1,7 +1,7 @@
 import { classificationOf } from '@/domain/classification/riskLibrary'
 import { type Searched, server } from '@/domain/classification/serchKeys'
 
-/** The server's library, as this edition takes it: a component's kind and the position on it are two levels. */
+/** The server's library. In this edition device and part each have a text of their own; elsewhere they share one. */
 export const defectLibrary: Searched = {
   ...server,
   keeps: true,

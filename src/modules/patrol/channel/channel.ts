@@ -24,7 +24,7 @@ export interface ChannelItem extends Channel, SignInMemory, Pick<Tower, 'basCSec
   activeFlag?: string | number
 }
 
-/** Opens the report of a problem at a channel, with its line: where `channel` lacks that, `record` may have it. */
+/** Opens the report of a problem at a channel. If `channel` does not name its line, `record` may. */
 export function reportChannel(channel: ChannelItem, record = channel) {
   const line = [channel, record].map(lineOf).find(({ lineId }) => lineId)
   goto('defectsChannelReport', { item: { ...channel, ...line } })

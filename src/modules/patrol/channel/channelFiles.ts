@@ -18,7 +18,7 @@ export function channelFiles(opid: () => string | undefined, place: () => string
   const listed = () => recordRequest(opid())
   const photos = photoList({
     mark: () => ['通道看护', place()],
-    // the phone's plain camera, as it is set for patrols
+    // the phone's plain camera, with the settings for patrols
     camera: 'options',
     // the title of the alert when a photo has not gone up
     notSent: '通道看护',

@@ -35,7 +35,7 @@ export interface ChannelTower {
 /** Stands for the id of the channel's record in the request for its towers, as long as there is no record. */
 const noRecord = '-trevo'
 
-/** The towers of a channel, with the photos that are taken of each: the same units at all of them. */
+/** The towers of a channel, with their photos. The same parts are photographed at each tower. */
 export function channelTowers(channel: ChannelItem) {
   const towerLists = ref<ChannelTower[]>([])
   const ownerOf = (tower: ChannelTower) => `${channel.opid}/${tower.id}`

@@ -48,7 +48,7 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
   )
 
   const checkIn = signIn({
-    // of the alerts about the distance, a refusal, and a lost connection
+    // the titles of the alerts about the distance, a refusal, and a lost connection
     titles: ['通道巡视', '通道看护', '签到'],
     object: () => ({ signLng: channel.signLng, signLat: channel.signLat, tongdaoFlag: 1, objId: channel.id }),
     fields: at => ({

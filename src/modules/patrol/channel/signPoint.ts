@@ -16,7 +16,7 @@ import type { ChannelItem } from './channel'
 
 /** The server's word (杆塔校验) for the check of a recorded position. */
 const kind = 'gtjy'
-/** To the server the position is that of a channel, not of a tower. */
+/** Tells the server that the position is a channel's, not a tower's. */
 const towerType = 2
 export const signPointOwner = ({ id }: Pick<ChannelItem, 'id'>) => `${kind}-${id}`
 export const isSignPoint = ({ owner }: Outgoing) => owner.startsWith(kind)

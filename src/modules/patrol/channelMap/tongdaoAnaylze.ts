@@ -29,14 +29,14 @@ interface Query {
 export function tongdaoAnaylzeCtrl() {
   const queryParams = reactive<Query>({ xunshiType: 1, tongjiType: 1, ...setting('queryParams_tongdao') })
   const strip = monthStrip(loadData)
-  // when the user changes the days, the figures of the old ones go; a tap on "查询" loads the new ones
+  // when the user changes the days, the old figures disappear; a tap on "查询" loads the new ones
   const clearFigures = () => Object.assign(datas, { rows: [], loaded: false })
   const range = dayRange({ since: 'month' })
   range.onChoice(how => {
     if (how !== 'newDay') clearFigures()
     else if (queryParams.xunshiType === 2) return loadData()
   })
-  /** The days that the figures are about; those of the periodic patrols have their month instead. */
+  /** The days that the figures are about. Empty for periodic patrols, whose figures are about a month. */
   const days = () => (queryParams.xunshiType === 2 ? `${range.from} ${range.to}` : '')
   /** The days that the latest load has asked for. */
   let loadedDays = ''

@@ -93,9 +93,9 @@ export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
     drawTongdaoPoint(map, tongdaoList.value)
   })
   /**
-   * Zooms out to show the nearest channel where it lies out of sight, from about 1200 m on. One that is more than 4 km
-   * away is left out, as the towers would be hidden. On a weak signal the user may look at something else on the map by
-   * the time the channels come: then it stays where it is.
+   * Zooms out until the nearest channel is in sight too. Up to about 1200 m it is in sight already. If it is more than
+   * 4 km away, the map stays as it is, because it would have to hide the towers. It also stays if the user has moved it
+   * or opened a window before the channels came, as may happen on a weak signal.
    */
   function showNearest(me?: Point, channel?: Point) {
     if (map.info || metresBetween(firstCenter, map.center) > 1) return

@@ -29,9 +29,9 @@ export function daoxianyjgkCtrl() {
     fresh: () => ({ lineId: '', lineName: '', selectTowers: [], checked: [], remarks: '' }),
     photos: owner =>
       photoList({
-        // the user may go on with the next record at another place
+        // the address where the line was chosen: the screen may have been opened elsewhere, for an earlier record
         mark: async () => [title, lineAt.value?.addr ?? (await place.addr())],
-        // the phone's plain camera, as it is set for patrols
+        // the phone's plain camera, with the settings for patrols
         camera: 'options',
         gallery: false,
         to: toRecord({
@@ -44,7 +44,7 @@ export function daoxianyjgkCtrl() {
         }),
       }),
   })
-  /** Where the user chose the line. No draft keeps it: one that comes back names the place of its first photo. */
+  /** Where the user chose the line. No draft keeps this place: a resumed draft names that of its first photo. */
   const lineAt = shallowRef<Position>()
   const resumedAt = () => (draft.resumed ? place.position : undefined)
   const placeOfPhoto = reportPlace(draft, () => lineAt.value ?? resumedAt())

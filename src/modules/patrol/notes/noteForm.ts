@@ -83,7 +83,7 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
   const fields = noteFields(near, offersNearby)
   const chain = classificationChain(() => draft.form.chosen, { library: 'upgraded', rows: ['sblx', 'sdsb', 'sbbj'] })
 
-  /** What the server gives a new note to begin with, the user's office for one. A note is not saved without it. */
+  /** What the server gives a new note to begin with, such as the user's office. A note is not saved without it. */
   let frame: QuickNote | undefined
   const here = whetherShown()
   async function loadData() {
@@ -92,7 +92,7 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
       if (here()) await noNote(answer.flag)
       return
     }
-    // a note at a given tower takes nothing else from the server
+    // a note at a given tower takes only the office from the server
     frame = given.lineId ? { office: answer.t?.office } : { ...answer.t }
   }
   void loadData()

@@ -27,10 +27,7 @@ interface ShownFile {
   stored?: boolean
 }
 const isMadeHere = ({ stored }: ShownFile) => !stored
-/**
- * The server lists the files that are filed with the report: copies of the note's, and those made on this form, which
- * are left out here.
- */
+/** The copies of the note's files: the server lists them together with the files that were made on this form. */
 const filesOfNote = (listed: StoredFile[] | undefined, shown: ShownFile[]) =>
   asList(listed).filter(file => !shown.some(other => isMadeHere(other) && other.id === file.id))
 const pictureOf = (file: StoredFile) => ({ id: file.id, preview: addressOf(file) })
@@ -57,7 +54,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
   const draft = recordDraft({
     name: `${kind}_of_note_${ssjId}`,
     fresh,
-    // whether the server was asked to file the note's files with this report, perhaps without an answer
+    // whether the server was asked to attach the note's files to this report, perhaps without an answer
     madeByForm: ['filing'],
     // `marking`: the user is asked whether to draw on a photo that he has taken
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true, deleteAt: '/danger/deletePicNew' }),
@@ -86,7 +83,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
   void getPosition().then(at => (page.position = at))
   const place = reportPlace(draft, () => page.position)
 
-  /** Asks for the note. With "Y" the server also files copies of its photos and voice notes with the report. */
+  /** Asks for the note. With "Y" the server also attaches copies of its photos and voice notes to the report. */
   const askNote = (isInsert: 'Y' | 'N') =>
     http<QuickNote>({
       method: 'post',
@@ -96,8 +93,8 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     })
   const photosOf = (answer: QuickNote) => filesOfNote(answer.imageList, draft.photos.photos)
   const voicesOf = (answer: QuickNote) => filesOfNote(answer.whAudioRecorderList, draft.voices.notes)
-  /** Has the note's files filed with the report, and returns the note, unless the form holds another report by now. */
-  async function fileNote({ id, form }: Pick<typeof draft, 'id' | 'form'>) {
+  /** Asks for the note, and has its files attached, once. Returns nothing if the form holds another report by now. */
+  async function askWithFiles({ id, form }: Pick<typeof draft, 'id' | 'form'>) {
     // an earlier "Y" may have arrived though its answer got lost: another one would double the files
     const sinceEarlierTry = form.filing ? await askNote('N') : undefined
     await draft.ready()
@@ -105,8 +102,8 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     if (sinceEarlierTry) {
       const { t } = sinceEarlierTry
       // copies of the note's files are there: the earlier "Y" has arrived
-      const isFiled = !!t && photosOf(t).length + voicesOf(t).length > 0
-      if (isFiled || !ok(sinceEarlierTry, '0')) return sinceEarlierTry
+      const areAttached = !!t && photosOf(t).length + voicesOf(t).length > 0
+      if (areAttached || !ok(sinceEarlierTry, '0')) return sinceEarlierTry
     }
     enterInto(form, { filing: true })
     return askNote('Y')
@@ -115,7 +112,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
   async function takeNoteOver() {
     if (!ssjId) return
     const { id, form } = draft
-    const answer = await fileNote({ id, form })
+    const answer = await askWithFiles({ id, form })
     if (!answer || id !== draft.id) return
     if (!ok(answer, '0') || !answer.t) return showToastTop(refusedInWords(answer) ?? '未获取到随手记，请返回重试')
     note = answer.t
@@ -133,7 +130,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     form.more.recordTowerSection ||= more.recordTowerSection
   }
   let noteLoading = takeNoteOver()
-  // "重新填写" begins another report, with an id of its own: the note's files are taken off the form, and filed anew with
+  // "重新填写" begins another report, with an id of its own: the note's files are taken off the form, and attached anew to
   // the new report
   watch(
     () => draft.id,
@@ -165,7 +162,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     wait: '风险提交中...',
     send: () => rules.send(draft.id, record()),
     lookUp: rules.lookUp(() => draft.id),
-    // the tower for `arrived`, and no quick note: the form may hold the next report by then
+    // what `arrived` needs of this report (not the quick note): the form may hold the next report by then
     note: () => draft.form.tower!.id,
     arrived(towerId) {
       // what is reported next from this form has the note's tower, but not its words
@@ -174,7 +171,8 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
       reported.tell(towerId)
     },
   })
-  // the draft is opened through the note: once that is reported, whoever leaves would lose the report begun since
+  // this draft can only be opened through its note. After the note is reported, a user who leaves would lose the next
+  // report: he is asked first
   const { saved } = guardUnsaved(() => [draft.form, draft.photos.marks(), draft.voices.marks()], {
     get ready() {
       return !ssjId

@@ -18,7 +18,7 @@ export interface ReportForm {
   entity: Classification
   /** What only a defect or only a hazard has. */
   more: Record<string, string>
-  /** The server was asked to file the note's files with this report. It may have done so even if no answer came. */
+  /** The server was asked to attach the note's files to this report. It may have done so even if no answer came. */
   filing: boolean
 }
 interface ReportKind {

@@ -34,7 +34,7 @@ export function readTasks<T extends NearbyTask>(tasks: T[], usualDistance?: stri
     task.qiandaojuli = task.signDistance || usualDistance
     const [limit, distance] = [metres(task.qiandaojuli), metres(task.distanceDou)]
     task.canqiandao = today && limit > distance
-    // false where the server leaves out the limit or the distance: nobody knows then whether he has walked away
+    // without a limit or a distance nobody knows whether he has walked away: a task of today then goes on
     const hasToEnd = !today || limit <= distance
     if (task.canqiandao) inRange.push(task)
     else if (hasToEnd && is(task.opstatus, '1') && isMine(task)) leftBehind.push(task)

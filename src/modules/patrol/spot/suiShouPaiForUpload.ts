@@ -51,8 +51,8 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
   const isDraftShown = ref(false)
   void draft.ready().then(() => (isDraftShown.value = true))
   const isBegun = () => files().length > 0 || !!draft.form.content || !!draft.form.towerId
-  // The first entry notes the place. It is noted anew when the user has emptied the form, and for the next record that
-  // he writes in it, which has another id.
+  // The place is noted at the first entry. It is noted anew for the next record, which has another id, and after the
+  // user has emptied the form.
   watch(
     () => (isDraftShown.value && isBegun() ? draft.id : undefined),
     async begunId => {
@@ -60,14 +60,14 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
       if (!begunId) return void (form.begun = undefined)
       if (form.begun) return
       const time = getNowFormatDate()
-      // without a position the record gets that of its sending
+      // if there is no position now, the record gets the position from which it is sent
       const at = await getPosition({ quiet: true }).catch(() => undefined)
       if (at && form === draft.form && isBegun()) enterInto(form, { begun: { at, time, weather: state.weather } })
     },
   )
-  /** Where and when the record was begun. Nothing where the phone had no fix: some report a longitude near 0 then. */
+  /** Where and when the record was begun. Undefined without a fix: some phones then report a longitude near 0. */
   const begun = () => (checkPosition(draft.form.begun?.at.lontitude) ? draft.form.begun : undefined)
-  /** Where and when a draft was begun that the user now goes on with. */
+  /** If the user goes on with an earlier draft: where and when he began it. */
   const earlier = computed(() => (draft.resumed ? begun() : undefined))
 
   const near = loadOnce(async () => {
@@ -134,7 +134,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
         const ofDay = listIn(await http<SpotRecord[]>(recordsOf(plainDay(day))))
         const similar = resembling(ofDay, sent, 'patUser', 'content')
         if ('refused' in similar) return similar
-        // this record's files have not been sent yet: one that has files is another
+        // this record's files have not been sent yet: a listed record that has files is another one
         return { rows: similar.rows.filter(({ photolists }) => !photolists?.length) }
       },
       shows: ({ content, patTime }) => [spokenTime(patTime), content].filter(Boolean).join(' '),

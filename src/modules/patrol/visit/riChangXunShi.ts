@@ -27,7 +27,7 @@ const sortChips = [
   { value: 2, text: '离我最近' },
 ]
 
-/** The phone reports somebody who stands still at positions up to so many metres apart. */
+/** While the user stands still, the positions that the phone reports lie up to so many metres apart. */
 const standstill = 20
 
 /** The towers around the user, for a patrol without tasks; the list follows him as he walks. */
@@ -63,7 +63,7 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
   whenOutdated(() => list.renew())
 
   onMovedBetweenLoads(list, reported => {
-    // a list of professional patrols changes as the user walks only where it is sorted by distance
+    // a list of professional patrols only follows the user if it is sorted by distance
     if (view.major === 1 && view.paixu !== 2) return
     const { latitude, lontitude } = reported
     if (near && utils.getGPSDisance(near.latitude, near.lontitude, latitude, lontitude) < standstill) return
@@ -71,7 +71,7 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
     void list.refresh()
   })
 
-  /** The chips that narrow or sort the list. Where they are not offered, the chosen ones are shown, to be lifted. */
+  /** The chips that narrow or sort the list. Where they are not offered, the chosen ones stay: a tap lifts them. */
   function chips() {
     const offered = [
       ...sortChips.map(chip => ({ ...chip, on: view.paixu === chip.value })),

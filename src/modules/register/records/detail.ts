@@ -11,7 +11,7 @@ import { names, recordDetail, type Register, type RegisterRecord, type RegisterR
 import { gradeLook, showContent } from '../rows'
 
 export interface DetailParams extends Register {
-  /** A row of a list; of a message, its id alone. */
+  /** The record that is shown. Only its `id` is read, and for a review its `task`. */
   item: Pick<RegisterRow, 'id' | 'task'>
   /** Only the province has such records: in other deployments nothing is asked for. */
   provincialOnly?: boolean

@@ -43,7 +43,7 @@ function twoTabs(register: Register, { labels, memory, filter, ...table }: TwoTa
   const screen = listScreen<RegisterRow>({
     ...table,
     tabs: { items, kept: memory, showsZero: true },
-    // a new report moves the rows: the last of a page would come again with the next one
+    // a new report pushes the last row of a page on to the next page: without the key it would be listed twice
     key: row => row.id,
     pages: ({ pageNo, tab }) => recordsPage(register, pageNo, filter(tab)),
     row: row => rowLook(register.what, row),
@@ -85,7 +85,7 @@ export function defectMyListCtrl(params: ListRow & { edit: 'defectXg' | 'provinc
     gotoDetail(correctable(row) ? params.edit : params.detail, row)
   }
   async function nextDel(id: string): Promise<void> {
-    // also after a refusal: an earlier deletion may have arrived, and its answer got lost
+    // the list is loaded again after a refusal too: an earlier deletion, whose answer got lost, may have arrived
     if (await deleteRecord('defect', id)) await Promise.all([screen.count(waitingTab), screen.show(waitingTab)])
   }
   return screen

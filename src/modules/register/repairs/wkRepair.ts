@@ -51,7 +51,7 @@ function repairPhotos(defect: RegisterRow) {
 /** The record of a repair: who did it and when, and a photo of each defect afterwards. */
 export function wkRepairCtrl({ item, answer: done }: RepairParams) {
   const workTask = shallowRef<WorkTask>()
-  /** The stored record, filled by `formOf`. What the office has emptied since is `undefined`, also in the form. */
+  /** The stored record, filled by `formOf`. A member that the office empties becomes `undefined`, also in the form. */
   const stored: RepairingRecord = {}
   const formOf = (task?: WorkTask): RepairForm => ({
     ...fillStored(stored, task?.repairingRecord),
@@ -115,7 +115,7 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
         const task = await getWorkTask(item.id)
         if (!task?.taskStatus) return
         const { repairingRecord } = task
-        // an earlier release noted `sent` before it took over what the office had changed: `record()` is what went out
+        // an earlier release noted `sent` without the office's latest changes: `record()` has them, as they went out
         const isOwn = !!repairingRecord && [sent, record()].some(params => isFrom(params, repairingRecord))
         return { record: task, at: awaitsRepair(task), by: isOwn ? context.user.id : undefined }
       },

@@ -94,7 +94,7 @@ export function correctionCtrl(params: CorrectionParams) {
     record = withRow(detail)
     draft.open(draftName())
     await draft.ready()
-    // those that have gone up belong to the record by now, and are shown with its other photos
+    // the draft's photos that have gone up belong to the record by now: `showStored` shows them with its other photos
     const waiting = photos.photos.filter(isFresh)
     if (waiting.length < photos.photos.length) hasNewPhotoSent = true
     photos.photos = waiting
@@ -118,7 +118,7 @@ export function correctionCtrl(params: CorrectionParams) {
   }
   /** A defect goes on to its review with the correction: sent once more it would be refused, though it was saved. */
   const sentOn = stepTaken({
-    // what the user has not entered, colleagues may have changed since
+    // only the user's entries are compared: colleagues may have changed the rest since
     sent: (): Partial<Form> => Object.assign({}, ...entriesOf(form()).map(({ values }) => values)),
     // `from` and `at` say whether the defect can be corrected
     from: () => true,
@@ -136,8 +136,8 @@ export function correctionCtrl(params: CorrectionParams) {
       renew(form(), {
         load: loadLatest,
         fields: () => entry.fields(),
-        // `true`: without its photos, which have been checked
-        isValid: () => entry.complete(true),
+        // `next` has checked the photos
+        isValid: () => entry.complete({ enoughPhotos: true }),
       }),
     send: addDanger,
     id: () => item.id,
@@ -155,7 +155,7 @@ export function correctionCtrl(params: CorrectionParams) {
     return isSaved(what, await http({ method: 'post', ...where, params: fields }))
   }
   function toOwnList() {
-    // the tab of his own hazards, or that of the defects "待处理"
+    // the tab with his own hazards, or the tab "待处理" of his defects
     if (isHazard) context.onclickTypeFx = '2'
     else context.myDefectType = '1'
     returnTo(isHazard ? 'dangerReport' : 'defectMyList')
@@ -172,7 +172,7 @@ export function correctionCtrl(params: CorrectionParams) {
       const hasPhoto = photos.photos.length > 0
       const hasNewPhoto = hasNewPhotoSent || photos.photos.some(photo => !photo.stored)
       const isEnough = isHazard ? hasPhoto && hasNewPhoto : hasPhoto
-      if (!entry.complete(type === '2' || isEnough)) return
+      if (!entry.complete({ enoughPhotos: type === '2' || isEnough })) return
       if (!(await save())) return
       void notice(isHazard ? '修改成功！' : '成功！')
       toOwnList()

@@ -39,7 +39,7 @@ export function ownHazards(register: Register, beginsWithForm: boolean) {
       const outcome = await deleteRecord('hazard', id)
       if (!outcome) return
       if (!outcome.deleted) await alert('温馨提示', outcome.text)
-      // also after a refusal: an earlier deletion may have arrived, and its answer got lost
+      // the list is loaded again after a refusal too: an earlier deletion, whose answer got lost, may have arrived
       await Promise.all([list.restart(), getMyCount()])
     }),
   })

@@ -8,7 +8,7 @@ import { serverPage, whileFull } from '@/kit/list/serverPage'
 import type { RegisterRow } from '../requests'
 import { rowLook } from '../rows'
 
-/** The hazards that are under control: at first all, as an old one wants its patrol too; after a reset this year's. */
+/** The hazards to be patrolled: at first all, because old ones need patrols too; after a reset those of this year. */
 export function hazardTourListCtrl() {
   const newYear = () => `${getNowDate().slice(0, 4)}-01-01`
   const filter = listFilter(

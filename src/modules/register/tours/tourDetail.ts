@@ -18,8 +18,8 @@ export interface TourFile {
   fileName?: string
 }
 /**
- * Beside the base address of the files the answer has lists under names that nobody knows. Their entries are told apart
- * by a member that they have: `dealTime` a visit, `filePath` a file.
+ * Beside the base address of the files the answer has lists under names that nobody knows. An entry with a `dealTime`
+ * is a visit, one with a `filePath` is a file.
  */
 export interface TourDetail {
   currentUrl?: string

@@ -10,7 +10,7 @@ import { counted, serverPage } from '@/kit/list/serverPage'
 const own = () => ({ doListType: '5', current: context.user.id, yjshType: '1', onFinish: '1' })
 const history = { method: 'get', url: '/user/historyDangerList', success: '1' } as const
 
-/** Page by page, below a report form; `start` false leaves the first load to the screen. */
+/** Page by page, for the second tab of a report form; `start` false leaves the first load to the screen. */
 export const ownReports = ({ start = true } = {}) =>
   pagedList(
     pageNo =>

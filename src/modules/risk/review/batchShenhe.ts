@@ -10,7 +10,7 @@ import { batchIds, type BatchParams, stillMarked, tellLeftOut } from '@/domain/d
 import { saving } from '@/kit/draft/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { optionGroups } from '@/domain/review/optionGroups'
-import { failedRepair, flag, upgradedGroups } from './steps'
+import { flag, throughOfRepair, upgradedGroups } from './steps'
 
 const countOf = (ids: string) => ids.split(',').filter(Boolean).length
 
@@ -24,7 +24,7 @@ export function batchShenheCtrl({ item, type, page, marked }: BatchParams) {
   function questions() {
     if (byAgreement) return upgradedGroups.agreement()
     if (closes) return upgradedGroups.closure()
-    // the conditions of their list say whether they are hazards, which may have grades of their own
+    // the list's conditions stand in for a record: they say whether it is a hazard, which may have other grades
     return upgradedGroups.review({ ...marked?.list.params, id: '' })
   }
   const loading = loadOnce(() => groups.load(questions()))
@@ -62,7 +62,7 @@ export function batchShenheCtrl({ item, type, page, marked }: BatchParams) {
       ...leftover,
       // a failed repair is "2" in `flag`, but "3" in `through`
       flag: flag(chosen.through, closes ? '12' : '123'),
-      through: closes ? failedRepair(chosen.through) : chosen.through,
+      through: closes ? throughOfRepair(chosen.through) : chosen.through,
     }
     if (!(await confirm('批量处理', '确定处理？')) || !(await decide(params))) return
     tellLeftOut(countOf(item) - countOf(ids))

@@ -94,7 +94,7 @@ export const dangerLists = {
     toHome: true,
   },
 
-  // without `tie`: a record that is reviewed from one of the rest stays in its list
+  // the lists below have no `tie`: a record stays in them when it has been reviewed
   defectsList: {
     ask: ({ all, params, type = '5' }) => ({
       url: all ? '/user/recordListForAll' : '/user/todoList',

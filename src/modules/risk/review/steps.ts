@@ -8,7 +8,7 @@ export function flag(decision: unknown, known = '123') {
   return code && known.includes(code) ? code : undefined
 }
 /** For `through`: the user's "2" for a failed repair goes out as "3", because there "2" means a rejected report. */
-export const failedRepair = (through: unknown) => (through === '2' ? '3' : (through as string | undefined))
+export const throughOfRepair = (through: unknown) => (through === '2' ? '3' : (through as string | undefined))
 
 /** The questions of the upgraded generation; a batch asks the same. */
 export const upgradedGroups = {
@@ -100,14 +100,14 @@ export const firstSteps: Record<string, Step> = {
       leftoverDate,
       // a failed repair is "2" in `flag`, but "3" in `through`
       flag: flag(through, '12'),
-      through: failedRepair(through),
+      through: throughOfRepair(through),
     }),
   },
 }
 
 /**
- * The review of reported risks does not ask what was rectified or is left over. What `fields` still returns of it,
- * `omits` in `reviews.ts` removes.
+ * The review of reported risks does not ask what was rectified or is left over. `fields` still returns these members,
+ * and `omits` in `reviews.ts` removes them.
  */
 const unrectified = (step: Step): Step => ({
   ...step,

@@ -9,7 +9,7 @@ import { serverPage, whileFull } from '@/kit/list/serverPage'
 import type { SceneRef } from '../projectRoles'
 import { companyFamily, type Family, jobFamily, type SafetyRecord } from './requests'
 
-/** Which supervision records a screen belongs to: there are three editions. */
+/** Which supervision records a screen deals with: those `ofCompany`, `ofType` or `ofScene`. */
 export interface Edition {
   /** The addresses for a single record. */
   family: Family
@@ -50,16 +50,16 @@ export const recordsPage = ({ records: { url, params } }: Edition, pageNo: numbe
     // the server calls the size of a page `pageNum`
     paging: whileFull(15, { names: ['currentPage', 'pageNum'] }),
   })
-/** For a record whose answer got lost: the user's records of that day whose ids are not among those from `before`. */
+/** For a record whose answer got lost: the user's records of that day whose ids are not in `before`. */
 export async function madeSince(edition: Edition, day: string, before?: string[]): Promise<Rows<SafetyRecord>> {
   // without the earlier ids nobody can tell which record is new
   if (!before) return { refused: '' }
-  // colleagues may have made more than a page of records since
+  // the list is read back to the first past record: colleagues may have made more than a page of records since
   const isPast = ({ id, createDate }: SafetyRecord) =>
     before.includes(id) || (!!createDate && dayText(createDate) < day)
   const latest = await allPages(pageNo => recordsPage(edition, pageNo), isPast)
   if ('refused' in latest) return latest
-  // in another order the new record may stand behind those that were there before: the user is asked
+  // if the latest do not come first, the new record may stand on a page that was not read: the user is asked
   if (!latestFirst(latest.rows, ({ createDate }) => createDate)) return { refused: '' }
   const added = addedTo(latest, before)
   if ('refused' in added) return added

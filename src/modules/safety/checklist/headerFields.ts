@@ -20,9 +20,9 @@ export interface Header {
 }
 
 interface Options {
-  /** Where the user chooses the job type: what follows from his choice. */
+  /** Runs when the user has chosen the job type. Without it the form does not ask for the type. */
   typeChosen?: (type: string) => unknown
-  /** Where the record has to name a tower: those near the phone are offered too. */
+  /** Offers the towers near the phone too. The record then has to name a tower. */
   near?: ReturnType<typeof nearTowers>
   remark: { label: string; missing: string }
 }

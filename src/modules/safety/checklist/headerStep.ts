@@ -52,7 +52,7 @@ export function headerStep(options: HeaderOptions) {
       remark: content.initial?.() ?? '',
     }),
   })
-  // a form that was left open overnight: its text may begin with the day
+  // a form that was left open overnight is filled anew, because its text may begin with the day
   onNewDay(() => {
     if (!draft.isInDoubt()) void draft.fillAgain()
   })
@@ -67,7 +67,7 @@ export function headerStep(options: HeaderOptions) {
     const checklist = await getChecklist(family, jobType)
     const nodes = nodesOf(checklist)
     if (nodes.length) loaded = { type: jobType, nodes }
-    // for a type that the user chooses himself, the server names no such record
+    // the server names such a record only where the type is given, not where the user chooses it
     if (givenType) unfinished = checklist
     return nodes
   }
@@ -136,7 +136,7 @@ export function headerStep(options: HeaderOptions) {
   })
   const arrivalChecked = beginNextIfArrived(draft, save, '记录')
   const submit = once(async () => {
-    // where the earlier record turns out to have arrived, the form has begun the next one: this tap was not for that
+    // if the earlier record has arrived, the form holds the next one by now: the user did not mean to submit that
     const { id } = draft
     await loading(() => arrivalChecked)
     if (id !== draft.id) return

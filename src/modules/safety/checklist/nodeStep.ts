@@ -93,7 +93,7 @@ export function nodeStep({ family, refused, done }: Options) {
       files: photos.paths(item.id),
     }))
   }
-  /** Findings as one text: by that, those that were sent are compared with those on the server. */
+  /** Findings as one text, to compare those that were sent with those on the server. */
   const asText = (items: readonly Pick<Item, 'id' | 'value' | 'files'>[] = []) =>
     items.map(({ id, value = '', files = '' }) => [id, value, files].join()).join()
   const save = draft.saving({
@@ -119,7 +119,7 @@ export function nodeStep({ family, refused, done }: Options) {
         const record = await getDetails(family, current.recordId)
         if (!record) return undefined
         const dueNode = isOpen(record) ? (await getUnfinished(family, current.recordId))?.lastNode : 'none'
-        // no record says who has filled a node: it was the user, where the node has the findings that he has sent
+        // no record says who has filled a node. It was the user if the node has the findings that he has sent
         const stored = asText(nodesOf(record).find(({ id }) => id === node.value?.id)?.kpis)
         const isOwn = draft.attempts.some(({ sent }) => sent === stored)
         return { record, at: dueNode, by: isOwn ? context.user.id : undefined }

@@ -39,7 +39,7 @@ export interface SafetyRecord {
 }
 export const isOpen = ({ status }: Pick<SafetyRecord, 'status'>) => String(status) === recordStatus.open
 
-/** The addresses for a record. Those of the company have their own; those of a job type and of a scene share theirs. */
+/** The addresses for a record: one set for the company's records, one for those of a job type and of a scene. */
 export interface Family {
   name: 'company' | 'job'
   checklist: Pick<Request, 'method' | 'url'>

@@ -16,9 +16,7 @@ interface NewRecord extends Omit<HeaderOptions, 'edition' | 'fillNodes'> {
   title: string
   /** What is said when the server has not taken a node. */
   refused?: string
-  /**
-   * The safety measures for the button "管控措施"; empty where none are laid down. Other screens have no such button.
-   */
+  /** What the button "管控措施" shows; empty where no measures are laid down. Without `measures` there is no button. */
   measures?: string
 }
 /** A new record: its header, and then the checklist node by node. */

@@ -51,12 +51,12 @@ function photoRecord(type: string, record?: PhotoRecord) {
     }),
   })
 
-  /** Begins a new record where that of an earlier draft has been finished or deleted since, in the list. */
+  /** Begins a new record if the draft's record has meanwhile been finished, or deleted from the list. */
   async function beginAnewIfGone() {
     if (record || !draft.form.id) return
     const stored = await getDetails(jobFamily, draft.form.id)
     if (stored && !isOpen(stored)) return goOnWithNext(draft, '记录')
-    // a busy server may leave out the details too: the record is deleted only if its photos are refused as well
+    // a busy server may leave out the details too: the record counts as deleted only if its photos are refused as well
     const isDeleted = !stored && !ok(await http(photosRequest(reference())), '1')
     if (isDeleted) draft.beginNext()
   }
@@ -109,6 +109,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
     const id = await begin()
     if (typeof id === 'string') enterInto(draft.form, { id })
   }
+  /** Creates the record on the server: the first photo needs its id. */
   const nextOperation = once(async () => {
     begunAt = await locate()
     const before = draft.form.before ?? (await latestIds())

@@ -171,7 +171,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   }
   const state = loadOnce(() => (id ? open() : begin()))
   let reporting: Promise<unknown> = Promise.resolve()
-  // a new report that is left open overnight is of an earlier day too: the form begins again, after a save under way
+  // a new report that is left open overnight is of an earlier day too: once no save is under way, the user is asked
   if (!id) onNewDay(() => void reporting.catch(() => {}).then(state.again))
   async function report() {
     await draft.ready()

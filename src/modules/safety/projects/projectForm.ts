@@ -54,7 +54,7 @@ export function projectForm(id?: string) {
     return !!stored
   })
   guardUnsaved(() => ({ ...form, lineText: '' }), state)
-  /** A save also names the person, in either role, and the team that the user has chosen last; empty if he has not. */
+  /** The person (in either role) and the team that the user has chosen last, or empty texts. A save names them too. */
   const picked = { userName: '', deptName: '' }
 
   const lines = () => {

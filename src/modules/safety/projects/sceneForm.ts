@@ -123,7 +123,7 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
       ...(id ? { id, ...sentMembers(form, places, []), sceneDateStr: form.sceneDate } : newPlace),
     }
   }
-  /** What tells this scene from all others: by that it is looked up when its answer got lost. */
+  /** What tells this scene from all others. If the answer to its save got lost, it is looked up by these members. */
   function distinctMembers() {
     const { dutyId, companyId } = draft.form
     return { dutyId, companyId: companyId || ownCompany(), startFiles: photos.paths('kg') }

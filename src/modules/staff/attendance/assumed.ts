@@ -21,7 +21,7 @@ export interface AssumedDay {
 export interface AssumedPlace extends ClockPlace {
   latitude?: string | number
   lontitude?: string | number
-  /** So many metres from there still belong to the place. */
+  /** The radius of the place, in metres. */
   distance?: string | number
 }
 interface AssumedContent {
@@ -38,6 +38,6 @@ export async function clockData(
   const params = { userId: context.user.id, dateStr }
   const answer = await http<AssumedContent>({ method: 'get', url: '/kaoqin/getDakaData', params, quiet })
   if (answer.t && !refusedInWords(answer)) return answer.t
-  // an answer without content is no empty day: with no place in it, each clock-in would pass for field work
+  // an answer without content must not pass for an empty day: without a place, each clock-in would be field work
   return { refused: refusalText(answer) || '暂无考勤信息' }
 }

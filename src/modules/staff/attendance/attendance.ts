@@ -48,8 +48,8 @@ function isFieldWork({ id, latitude, lontitude, distance }: AssumedPlace, at: Po
 }
 
 /**
- * Who has forgotten to clock in can still clock out, but not before noon. In the morning he may only have tapped the
- * wrong button, which would end his day: at field work both buttons ask the same question.
+ * A user who has forgotten to clock in can still clock out, but not before noon. In the morning a tap on the wrong
+ * button would end his day, and at field work he would not notice: there both buttons ask the same question.
  */
 const isAfternoon = () => new Date().getHours() >= 12
 
@@ -63,7 +63,7 @@ export function attendanceCtrl() {
   function tick() {
     allContent.time = getNowFormatDate(1)
     allContent.today = getNowDate()
-    // after hours in his pocket the phone would clock the user out at the office, where he was in the morning
+    // an old position is dropped: otherwise the phone would clock the user out where he was in the morning
     if (!clocking && !position.known()) Object.assign(allContent, nowhere)
   }
   tick()

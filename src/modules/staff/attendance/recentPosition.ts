@@ -19,7 +19,7 @@ export function recentPosition() {
     known,
     /** Why the phone has not found itself. */
     trouble: () => trouble,
-    /** Looks for him anew, and returns what is then known. */
+    /** Looks for the phone anew, and returns the position that is then known. */
     async find() {
       const at = Date.now()
       const timeout = new Promise<undefined>(resolve => setTimeout(resolve, longestWait, undefined))

@@ -6,7 +6,7 @@ export interface AssumedFolder {
   datatypeId?: string
 }
 interface AssumedMark {
-  /** "1" on a favourite of the user. The name is taken from the request that marks a file as one. */
+  /** "1" on a favourite of the user. The request that marks a favourite has a parameter of this name. */
   collectionState?: string | number
 }
 export const isMarked = (file: object) => String((file as AssumedMark).collectionState) === '1'

@@ -52,7 +52,7 @@ export function dataRoleCtrl({ item, elsewhere }: RightsParams) {
       if (!ok(answer, '0')) return toast('保存失败!', 'bottom')
       toast('保存成功!', 'bottom')
       if (item.path === 'dataCenter') returnTo('dataCenter', { item: String(item.dataClass) })
-      // a search stays below, and the file's own folder opens over it
+      // the search, or the other folder, stays below, and the file's own folder opens over it
       const openFolder = elsewhere ? switchTo : returnTo
       if (item.path === 'dataCenterIndex') openFolder('dataCenterIndex', { item: item.datatypeId || undefined })
     }),

@@ -115,7 +115,7 @@ export function foldersCtrl(params: AreaParams) {
 
   const memory = memoryOfToday('document')
   const fileAndFolder = (path: string) => [path, at.folder]
-  /** The ids of the files that were in the folder before the first try to upload this one. */
+  /** The ids of the files that were in the folder before the first try to upload this file. */
   function idsBefore(path: string): string[] | undefined {
     const firstAttempt = memory.attempts.find(({ about }) => about === JSON.stringify(fileAndFolder(path)))
     return (firstAttempt?.sent as { before?: string[] } | undefined)?.before ?? shownIds
@@ -126,7 +126,7 @@ export function foldersCtrl(params: AreaParams) {
       about: fileAndFolder,
       send: (path: string) => sendDocument(path, at.folder),
       lookUp: byId(
-        // without the earlier ids nobody can tell, and the user is asked
+        // without the earlier ids nobody can tell whether the file has arrived, and the user is asked
         async ({ dataName, before }: { dataName?: string; before?: string[] }) =>
           before ? rowsWith(addedTo(await filesInFolder(area, at.folder), before), { dataName }) : { refused: '' },
         (path: string) => ({ dataName: path.split('/').pop(), before: idsBefore(path) }),

@@ -8,8 +8,9 @@ import { type FileRecord, post } from './requests'
 declare module '@/core/locals' {
   interface Stored {
     /**
-     * The id of the document that lies under each path of the phone: two may have the same name. It is empty while the
-     * document is being downloaded. Earlier versions have kept an address instead, which does not tell the two apart.
+     * The id of the document that lies under each path of the phone, because two documents may have the same name. The
+     * id is empty while the document is being downloaded. Earlier versions have kept an address instead, which does not
+     * tell two such documents apart.
      */
     documentSources: Record<string, string | undefined>
   }
@@ -44,7 +45,7 @@ async function download({ id, fileFullPath = '' }: FileRecord, path: string) {
   const content = await fetchFile(fileFullPath)
   // if the phone ends the client meanwhile, half a file lies there: without an id it does not pass for the document
   remember(path, '')
-  const saved = await files.save(path, content, true)
+  const saved = await files.save(path, content, true) // where the phone's other apps find it too
   remember(path, id)
   // the server counts the downloads: nobody waits for that, or is told when it fails
   void http({ ...post('/dataCenter/downloadCount', { id }), quiet: true }).catch(() => {})

@@ -49,7 +49,7 @@ export function examClock(timeUp: () => unknown) {
     clock.times = `${twoDigits(Math.floor(shown / 60))}:${twoDigits(shown % 60)}`
     if (clock.longtime <= 300) clock.color = 'red'
     for (const [mark, words] of reminders) {
-      // after a long halt, less time may be left than the words say: they are left out
+      // after a long halt, less time may be left than the reminder says: it is not shown then
       if (before > mark && clock.longtime <= mark && clock.longtime > mark - 10) toast(words, 'bottom')
     }
     if (clock.longtime >= 0) return

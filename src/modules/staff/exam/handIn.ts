@@ -49,7 +49,7 @@ export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, 
   async function sendAll() {
     if (!(await answersArrived()) || !(await photosArrived())) return
     const result = await submitPaper()
-    // `true` is for saves without `answer`, and does not occur here
+    // `true` comes only from a `saving` without the member `answer`
     if (!result || result === true) return
     finished = result
     handedIn()
@@ -106,7 +106,7 @@ export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, 
         const answer = await examHttp<FinishedExam[]>('get', 'getExamScore', { id: context.user.id })
         return rowsWith(ok(answer, '1') ? { rows: asList(answer.t) } : { refused: '' }, { id: examId() })
       }),
-      answer: exam => exam, // where an earlier try had arrived, this is the result too
+      answer: exam => exam, // the result of an earlier try that had arrived
     },
     kept,
   )

@@ -17,7 +17,7 @@ interface Kept extends Memory {
 }
 declare module '@/core/locals' {
   interface Stored {
-    /** What the user has answered in an exam, by his account and the exam's id. It goes when the paper is handed in. */
+    /** The user's answers in an exam, by his account and the exam's id. Deleted when the paper is handed in. */
     [key: `exam_${string}`]: Kept
   }
 }

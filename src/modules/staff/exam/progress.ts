@@ -18,7 +18,7 @@ export const exerciseTitles: Record<string, string | undefined> = { 0: '顺序�
 function progressKey(mode: string, type?: QuestionType) {
   const { id } = context.user
   if (mode === '0') return `${id}_shunxu` as const
-  // at random, or of his favourites
+  // a practice at random, or of his favourites, begins anew each time
   if (exerciseTitles[mode]) return undefined
   const word = typeOf(type)?.word
   return word && (`${id}_${word}` as const)

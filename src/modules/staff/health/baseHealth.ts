@@ -23,7 +23,7 @@ export function baseHealthCtrl(userId: string, reviews: boolean, scanNext?: () =
   const state = loadOnce(async () => {
     const { t } = await storedRecord()
     fillStored(record, t)
-    // the reviewer may have scanned a code that is no user's, a tower's say
+    // the reviewer may have scanned a code that is no user's, for example that of a tower
     if (!t && reviews) void alert('入场审核', '没有找到该人员的健康基础信息，请核对二维码').then(scanNext)
   })
   guardUnsaved(() => record, state)
@@ -32,8 +32,8 @@ export function baseHealthCtrl(userId: string, reviews: boolean, scanNext?: () =
   // for a reviewer the status comes last, as he has to read the rest first
   const fields = reviews ? [nameField, ...baseFields, review] : [nameField, review, ...baseFields]
   /**
-   * For `renew`: the record as the server has it now. This also finds a user's first record where its save got no
-   * answer: the next try changes that one, and makes no second one.
+   * For `renew`: the record as the server has it now. If the save of a user's first record got no answer, this may find
+   * that record: the next try then changes it, and does not make a second one.
    */
   async function load() {
     const answer = await storedRecord()
@@ -44,7 +44,7 @@ export function baseHealthCtrl(userId: string, reviews: boolean, scanNext?: () =
   }
   const renewed = () => renew(record, { load, fields: () => fields })
   const keys = fields.map(({ key }) => key)
-  /** A reviewer decides on what he has read: where the user has corrected it since, he looks at that first. */
+  /** If the user has corrected his record since the reviewer read it, the reviewer has to look at it again first. */
   const renewedAsShown = () => showsTheSame(() => membersOf(record, keys), renewed)
   const save = saving({
     wait: '提交中！',

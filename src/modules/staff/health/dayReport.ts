@@ -17,8 +17,8 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { type DayHealth, dayFields, dayParams, firstDay, health, savedWords } from './records'
 
 /**
- * The daily health report. Opened with the id of a report from the list, it corrects that one; else it begins with the
- * user's latest report, or with a blank one.
+ * The daily health report. Opened with the id of a report from the list, it corrects that one. Without an id it begins
+ * with the report that the server chooses for the user, or with a blank one.
  */
 export function dayReportCtrl(item?: string) {
   const userId = context.user.id
@@ -32,7 +32,7 @@ export function dayReportCtrl(item?: string) {
   const isUnchanged = () => JSON.stringify(record) === loadedRecord
   /** The id of the report that a save writes over; empty for a new one. */
   let targetId = ''
-  /** False where the chosen day has another report than the loaded one: that can only be changed from the list. */
+  /** False if the chosen day has another report than the loaded one: such a report is only changed from the list. */
   let mayReport = true
 
   const state = loadOnce(async () => {
@@ -50,10 +50,10 @@ export function dayReportCtrl(item?: string) {
     loadedRecord = JSON.stringify(record)
   })
   const { saved } = guardUnsaved(() => record, state)
-  // a stored report keeps its day, and so does what was entered yesterday: its temperatures are not today's
+  // a stored report keeps its day, and entries of yesterday keep theirs: their temperatures are not today's
   timesGoOn(() => !loadedId && !entriesOf(record).length && record, ['createDateStr'])
   onNewDay(() => {
-    // a report that was only looked at gives way to that of today: what is typed this morning would replace its values
+    // an old report, if only looked at, is taken out of the form: this morning's entries would overwrite it
     if (item || !loadedId || !isUnchanged()) return
     loadedId = ''
     targetId = ''
@@ -115,7 +115,7 @@ export function dayReportCtrl(item?: string) {
     about: () => record.createDateStr,
     prepare: () => renewed(targetId),
     send: () => post(targetId),
-    // the day may have had a report before: only one with the same values is the one that was sent
+    // the day may have had a report before: the one that was sent has the same values
     lookUp: byId(
       // null: no status is known to mean success
       async sent => resembling(recordIn(await reportOfDay(), null), sent, ...keys),

@@ -51,7 +51,7 @@ export const dayFields: Field<DayHealth>[] = [
   { key: 'seeRemarks', label: '就诊情况', type: 'area' },
   { key: 'remark', label: '备注', type: 'area' },
 ]
-/** These texts are encoded here too, as the server decodes them twice. */
+/** The server decodes these texts twice: they are encoded here, and once more with the request. */
 const encoded = [
   'destinationAddress',
   'travelTogether',

@@ -3,7 +3,7 @@ import { toRecord } from '@/kit/photos/destinations'
 import type { Photo } from '@/kit/photos/photoList'
 import { type Leave, type LeaveForm, olvuApplyApp } from './application'
 
-/** What the leave workflow is taken to want where no server is known to say so; see docs/servers/. */
+/** What the client assumes of the leave workflow; see docs/servers/. */
 
 const formParams = ({ id = '', taskId = '' }: Leave) => ({ id, taskId, userId: context.user.id })
 export const loadForm = (leave: Leave) => olvuApplyApp<LeaveForm | undefined>('rsApplyForm', formParams(leave))

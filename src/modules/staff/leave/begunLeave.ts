@@ -7,7 +7,7 @@ import { loadForm } from './assumed'
 
 declare module '@/core/locals' {
   interface Stored {
-    /** The application that the user has begun last, by his account, with what he has typed. It goes once submitted. */
+    /** The application that the user has begun last, by his account, with what he has typed. Deleted once submitted. */
     [key: `leave_${string}`]: { id: string; taskId?: string; words?: Partial<Leave> }
   }
 }
@@ -24,7 +24,7 @@ export function forgetBegun(id: unknown) {
   if (locals.getObject(key()).id === id) dropBegun()
 }
 
-/** Whether an application was submitted. Asks the list, for one whose form the server does not show any more. */
+/** Asks the list whether an application was submitted, because the server does not show its form any more. */
 async function isListedAsSubmitted(id: string) {
   const params = { userId: context.user.id, listType: '1', pageNo: 1, pageSize: 15 }
   const answer = await olvuApplyApp<{ list?: Leave[] } | undefined>('rsApplyList', params)

@@ -59,7 +59,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
     resumed: false,
     /** Begins another application. Pictures that are on the server already stay with the former one. */
     async discard() {
-      // hides the form until the other application is there: what is typed before would go out as the former one
+      // hides the form until the other application is there: what is typed before that would go into the former one
       state.ready = false
       dropBegun()
       try {
@@ -76,7 +76,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
   const opinion = recordDraft({ fresh: () => membersOf(apply, opinionMembers) })
   function openOpinion() {
     opinion.open(`leaveStep_${row.taskId ?? apply.taskId ?? apply.id}`)
-    // the step has been taken: what was left on the phone goes
+    // the step has been taken: what was left on the phone is dropped
     if (isHandled()) opinion.beginNext()
     // what the server has for this step replaces what was left on the phone
     for (const member of opinionMembers) if (apply[member]) opinion.form[member] = apply[member]
@@ -138,7 +138,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
       if (ok(answer, '0')) return true
       void alert('保存失败，请重新提交！', answer.flag ?? '')
     },
-    // after "重新填写" the form holds another application: a request that got no answer counts for its own alone
+    // after "重新填写" the form holds another application, for which the attempts of the former one do not count
     about: () => apply.id,
     // the step has been taken when the history on the server is longer than the one that this form has loaded
     lookUp: stepTaken({

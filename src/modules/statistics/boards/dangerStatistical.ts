@@ -45,7 +45,7 @@ export function dangerStatisticalCtrl({ level, counts, gradedToday }: Edition) {
   const period = statisticsDays()
   const grade = gradeFilter(level)
   const names = counts.map(kind => kinds[kind].name)
-  /** `kind` is the place of the chosen one in `counts`. */
+  /** `kind` is the place of the chosen kind in `counts`. */
   const kindAndUnit = (kind: number, unitId?: string) => ({
     dangerRecordType: kinds[counts[kind]].dangerRecordType,
     [paths.unit]: unitId,

@@ -12,7 +12,7 @@ type OnlineCounts = Record<'nameList' | 'monthList', string[]> &
   Record<'countList' | 'onlineCountList' | 'rateList', Figure[]> & { provinceEmpCount: Figure } & OnlineUnits
 const ask = (url: string, params: Params) => counted<OnlineCounts>(url, params, 1_000_000)
 
-/** How many people were online: in each unit on the period's first day; over all days, by type of user and by month. */
+/** How many people were online: on the period's first day by unit, in the whole period by type of user and by month. */
 export function onLineRateStatisticsCtrl({ level }: { level: Level }) {
   const family = level === 'city' ? '/dishi' : '/province'
   const period = statisticsDays({ since: 'today', startSetsBoth: true })

@@ -104,7 +104,7 @@ export function dailyAnaylzeCtrl({ item }: { item?: string } = {}) {
   return {
     screen,
     state,
-    /** The tabs at the foot. Where periodic patrols run by task they do not lead here, and are left out. */
+    /** The tabs at the foot. If periodic patrols run by task, these tabs do not lead here, and are left out. */
     withMenu: !!item || !patrolModel()?.zhouqiByTask,
     officeAnalyze() {
       setByTeam(true)

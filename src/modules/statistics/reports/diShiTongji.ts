@@ -21,8 +21,8 @@ const tipOf =
     [`${what}：${name}`, ...figures.map(line => line.join(':'))].join('\n')
 
 /**
- * The towers that each city's company has reached in a month. At first that is the current month, also where the strip
- * opens on another one, which was chosen in another report.
+ * The towers that each city's company has reached in a month. At first it is the current month, even if the strip opens
+ * on a month that was chosen in another report.
  */
 export function diShiXSTongjiCtr() {
   const period = statisticsMonths()

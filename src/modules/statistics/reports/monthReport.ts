@@ -13,7 +13,7 @@ import type { PlanRow } from './assumed'
 import { arrivalBars, type Figure, rateColumn, red, tongji, tongjiList, weixunHint, usualLevel } from './shared'
 
 export interface PlanAnswer {
-  /** In the periodic report a team's row also has the `id` of its plan. With `allokcs` 0 the chart leaves it out. */
+  /** In the periodic report a team's row also has the `id` of its plan. The chart leaves out a row with `allokcs` 0. */
   list: (PlanRow & { id?: string; allokcs?: Figure })[]
   chartDatas: { month?: string; unitname?: string[]; gtddl?: Figure[]; ngtddl?: Figure[] }
 }

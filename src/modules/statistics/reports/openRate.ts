@@ -18,7 +18,7 @@ interface Twin {
   period: Period
   /** The chosen day or month. */
   time: () => string
-  /** The first day of that. */
+  /** The chosen day, or the first day of the chosen month. */
   startDateStr: () => string
   paths: { times: string; teams: string; peopleOfTime: string; peopleOfTeam: string }
   /** The name of the part of the day or month that a row counts. */

@@ -4,7 +4,7 @@ import { rateColumn } from './shared'
 
 export const lineOf = (row: ReachedRow) => row.basCSection?.basCLine?.lineName ?? row.lineName
 const sectionOf = (row: ReachedRow) => row.basCSection?.sectionName ?? row.sectionName
-/** Whose towers are listed behind a row. The servers take no section, and list those of its whole line. */
+/** Whose towers are listed behind a row. For a section the servers list the towers of its whole line. */
 export const listedOf = (row: ReachedRow) =>
   sectionOf(row) ? `${lineOf(row) ?? ''}全线` : (lineOf(row) ?? row.unitname ?? '')
 

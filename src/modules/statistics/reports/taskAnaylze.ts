@@ -45,7 +45,7 @@ export function taskAnaylzeCtrl() {
     if (!loaded) {
       const params = { monthStr: period.yearMonth, officeId: office.value(), ...kind.params() }
       latestParams = params
-      // a search must not look through the tasks of the month or team before
+      // a search must not look through the tasks of the former month or team
       datasTemp = undefined
       tasks = asList((await tongji<{ t: AnalysedTask[] }>('findTaskAnaylzeList', params, 40_000)).t)
       if (params === latestParams) datasTemp = tasks

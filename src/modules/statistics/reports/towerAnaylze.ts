@@ -41,7 +41,7 @@ const conditions: Condition[] = [
     },
   },
 ]
-/** How many towers were not patrolled. Where the counts are missing, "查看" still opens the list of them. */
+/** How many towers were not patrolled. Where the counts are missing, "查看" still opens the list of these towers. */
 function unreached({ zgts, yxsgts }: TowerRow) {
   const [all, reached] = [figure(zgts), figure(yxsgts)]
   return all === undefined || reached === undefined ? '查看' : all - reached

@@ -50,7 +50,7 @@ export interface ListedLine {
 }
 export const idOfLine = (line: ListedLine) => line.lineId ?? line.id ?? ''
 
-/** What the forms of plans and of special tasks choose from. */
+/** What the forms of plans, special tasks and supervision tasks choose from. */
 export interface FormLists {
   lineList?: {
     id: string
@@ -157,7 +157,7 @@ export function dispatching(title: string) {
     // the server takes minutes. A user who closes the client meanwhile is asked later whether the tasks were sent
     keptAs: 'dispatch',
     about: (url, { towerIds, lineId, month, monthStr, type }) => [url, towerIds, lineId, month, monthStr, type],
-    // it is another task or plan where one of these has nothing in common with the earlier one: no tower, or no month
+    // if any of these has no entry in common with the earlier attempt (no tower, no month), it is another task or plan
     overlaps: (earlier: unknown[], now: unknown[]) => now.every((list, at) => haveCommonEntry(list, earlier[at])),
     async send(url: string, params: Params) {
       const sent = { ...params, createId: context.user.id }
@@ -172,7 +172,7 @@ export function dispatching(title: string) {
     },
   })
   return async (url: string, params: Params) => {
-    // this happens to a user who moves the first day and forgets the last
+    // a user who moves the first day may forget the last
     const emphasis = String(params.startDateStr) > String(params.endDateStr) ? '开始日期晚于结束日期' : undefined
     if (!(await confirm(title, '确认下达任务?', { emphasis }))) return false
     return !!(await save(url, params))

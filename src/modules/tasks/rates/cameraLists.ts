@@ -47,7 +47,7 @@ interface CameraList {
   conditions?: Condition[]
   /** The parameters of a search. */
   searchParams?: (conditions: Params) => Params
-  /** Whether the server has given the first page, where a status "1" is not the only sign of that. */
+  /** For a list where status "1" is not the only sign of success: whether the server has given the first page. */
   gaveFirstPage?: (answer: Answer, rows: unknown[]) => boolean
 }
 const lists = {

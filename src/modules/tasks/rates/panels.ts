@@ -17,7 +17,7 @@ export interface PanelFigures extends Figures {
 interface PanelOptions {
   /** The choice that the panel opens with, counted from 1. */
   opensOn?: number
-  /** The period of the figures, where the page has a button that names it: it is not written above the figures then. */
+  /** The period of the figures, for a page that names it on a button: it is not written above the figures again. */
   period?: (choice: number) => string
 }
 /**

@@ -14,8 +14,8 @@ interface CameraCounts {
 }
 const wholeNumber = (count: unknown) => Math.trunc(figure(count) ?? 0)
 /**
- * The patrols by camera: how often a cycle has one (yxcs), how many are due in all (yxzl), done (yxsl) and not done
- * (wxsl), and the number of cameras (wpzl). Where the server does not say what is due, that and what is not done are
+ * The patrols by camera: how many each camera needs in a cycle (yxcs), how many are due in all (yxzl), done (yxsl) and
+ * not done (wxsl), and the number of cameras (wpzl). If the server does not say how many are due, `yxzl` and `wxsl` are
  * unknown.
  */
 function cameraFigures({ xunshiTimes, list }: CameraCounts) {

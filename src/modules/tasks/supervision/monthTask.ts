@@ -25,7 +25,7 @@ export function monthTaskCtrl() {
     return { table: tableOf(tasks, taskColumns) }
   }
   const report = reportScreen({ title: '月度任务', period, views: [{ choosers: [owner, ...kind.choosers], load }] })
-  // a load covers the report, so a return from another app on the same day starts none
+  // `true`: the report counts as in use, so a return to the app on the same day does not cover it with a load
   whenOutdated(report.load, () => true)
 
   function addTask() {

@@ -136,7 +136,7 @@ export function richangyujingCtrl() {
   }
   const showLines = () => showTowers(undefined)
   const isShown = whetherShown()
-  // from the towers the way back leads to the lines; when a screen above closes them all, this one may close too
+  // from the towers the way back leads to the lines; but when a screen above closes all screens, this one may close
   beforeLeaving(() => !view.towersOf || !isShown() || showLines().then(() => false))
   period.onChoice(how => how !== 'turn' && showLines())
 

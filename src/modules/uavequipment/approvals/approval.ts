@@ -73,9 +73,9 @@ export function approvalCtrl(params: ApprovalParams) {
   async function noteSteps() {
     taken = await stepsTaken()
   }
-  /** How many the applicant has asked for, by the model's record: in `groups` the approver writes over that. */
+  /** How many of each model the applicant has asked for: in `groups` the approver may have changed the number. */
   let asked = new Map<ModelRecord, ModelRecord['materialNum']>()
-  /** What the applicant has asked for, as it was shown: in `groups` the approver may have changed the numbers since. */
+  /** The applicant's own entries as they were last loaded: they show whether he has changed his requisition since. */
   let wish = ''
   /** Says what was asked for beside a number that the approver has changed, perhaps by a wrong tap. */
   function otherThanAsked(model: ModelRecord) {
@@ -116,7 +116,7 @@ export function approvalCtrl(params: ApprovalParams) {
   })
   /** What an earlier approver has entered about the case. */
   const earlier = computed(() => {
-    // a repair waits for its second approval at status "2"; one without a status counts as such
+    // a repair waits for its second approval at status "2", and is taken to do so if it has no status
     const isFirstApproval = !!repair.value && String(repair.value.status ?? '2') !== '2'
     return isFirstApproval ? undefined : (repair.value ?? scrap.value)?.caseAnalysis
   })
@@ -164,14 +164,14 @@ export function approvalCtrl(params: ApprovalParams) {
   const decision = () => (requisition.value ? requisitionDecision(requisition.value) : caseDecision())
   const hub = () => returnTo('approvalManage')
   let signUrl = ''
+  // `_entered` is only given so that `saving` sees whether the form was changed since an earlier try
   const save = saving({
     wait: signingWait,
     // a requisition may have been withdrawn, changed and submitted again, without a new step for `lookUp` to see
     prepare: async (..._entered: unknown[]) => !isRequisition || showsTheSame(() => wish, loadRequisition),
-    // `_entered` is only given so that `saving` sees whether the form was changed since an earlier try
     send: (..._entered: unknown[]) => storeSigned(kinds[type].save, { ...decision(), signUrl }),
     lookUp: stepTaken({
-      // a decision does not say at which step it is made: after a colleague's it would count for the next one
+      // a decision does not name its step: if a colleague had taken this step, it would count for the next one
       asksFirst: true,
       // each step adds a row to the list of steps
       from: () => taken?.length,

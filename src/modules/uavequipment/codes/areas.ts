@@ -42,7 +42,7 @@ function areaForm(isNew: boolean) {
     }
   })
   /** Whether a free code has been scanned. */
-  const free = () => !!form.qrCodeName && state.isUs !== '1'
+  const mayBind = () => !!form.qrCodeName && state.isUs !== '1'
   /** Finds a save whose answer got lost: the code then belongs to this location. */
   const identity = {
     about: () => state.codeId,
@@ -54,7 +54,7 @@ function areaForm(isNew: boolean) {
       () => ({ ...form, codeId: state.codeId }),
     ),
   }
-  return { form, state, scan, free, identity }
+  return { form, state, scan, mayBind, identity }
 }
 const unscanned = ({ qrCodeName }: { qrCodeName: string }): Check => [!qrCodeName, '请先扫描二维码!']
 const tellCoded = () => void alert('提示', '该货位已绑定二维码！')
@@ -75,7 +75,7 @@ const known = (field: Field<Area>): Field<Area> => ({ ...field, readonly: true, 
 
 /** Gives a code to a storage location that exists. */
 export function uavMaterialAreaCtrl() {
-  const { form, state, scan, free, identity } = areaForm(false)
+  const { form, state, scan, mayBind, identity } = areaForm(false)
   async function choose() {
     const area = await addMaterialArea()
     if (!area) return
@@ -103,12 +103,12 @@ export function uavMaterialAreaCtrl() {
     // a new location has its code: nothing is left to be done here
     if (isAdded) back()
   }
-  return { title: '货位编码', form, fields, scan, free, save, another: { label: '新增货位', run: addArea } }
+  return { title: '货位编码', form, fields, scan, mayBind, save, another: { label: '新增货位', run: addArea } }
 }
 
 /** Makes a new storage location, with its code. */
 export function addNewAreaCtrl({ answer }: Answers<true>) {
-  const { form, state, scan, free, identity } = areaForm(true)
+  const { form, state, scan, mayBind, identity } = areaForm(true)
   /** Back to the menu that the form was opened from. */
   async function home() {
     if (!stack.some(({ name }) => name === 'indexForMore')) return goHome()
@@ -135,7 +135,7 @@ export function addNewAreaCtrl({ answer }: Answers<true>) {
   ]
   const storeArea = storing({
     ...identity,
-    // checked here, after the look-up: a location that has arrived without its answer has the code already
+    // runs after the look-up: if an earlier try has arrived, its location has the code, and the check would refuse it
     prepare: (_operation, body) => store('checkQrCode', body, { refusals: { 1: '此二维码已绑定货位！' } }),
   })
   const save = once(async () => {
@@ -155,6 +155,6 @@ export function addNewAreaCtrl({ answer }: Answers<true>) {
     if (answer) answer(true)
     else await home()
   })
-  return { title: '新增货位', form, fields, scan, free, save, another: { label: '首页', run: () => leave(home) } }
+  return { title: '新增货位', form, fields, scan, mayBind, save, another: { label: '首页', run: () => leave(home) } }
 }
 export type AreaScreen = ReturnType<typeof uavMaterialAreaCtrl> | ReturnType<typeof addNewAreaCtrl>

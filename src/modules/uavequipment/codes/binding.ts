@@ -53,8 +53,8 @@ export function uavScanBindCtrl() {
   /** The id of the form's code, by which the binding is looked up after a lost answer. */
   let codeId = ''
   /**
-   * The serial number that came with the last code. The next code takes it away again; a number that the user has typed
-   * gives way only to a code that carries one itself.
+   * The serial number that came with the last code. The code of the next device replaces or removes it. A number that
+   * the user has typed stays in the form, unless that code brings a number itself.
    */
   let codeSerial = ''
   const bind = saving({
@@ -84,8 +84,8 @@ export function uavScanBindCtrl() {
     asList((await askStore<{ id: string; supplierName?: string }[]>('findGysList')).t),
   )
 
-  /** Looks a scanned code up. With `takesSerial` the code's serial number counts, where it carries one. */
-  async function readCode(id: string, takesSerial: boolean) {
+  /** Looks a scanned code up. With `takesSerial` the page takes over the serial number that comes with the code. */
+  async function readCode(id: string, { takesSerial }: { takesSerial: boolean }) {
     const { status, code } = await loading(() => lookUpCode(id))
     if (status === '0') takeFree(id, code, takesSerial)
     if (status === '01') showBound(code, takesSerial)
@@ -111,18 +111,18 @@ export function uavScanBindCtrl() {
       materialTypeName: typeName ?? '',
       pMethod: pMethod ?? '',
     }
-    // it is the device of the form: its binding has arrived, though the answer got lost
+    // if this is the device in the form, its binding has arrived, though the answer got lost: the form is emptied
     if (qrCode === newTask.qrCode && state.serialNo === newTask.serialNo) Object.assign(newTask, blank)
   }
   /** Begins a binding: the serial number comes with the code. */
   const scan = once(async () => {
     const text = (await openScanner().catch(rethrowFault))?.text
-    if (text && typeof text === 'string') await readCode(readLabel(text).id, true)
+    if (text && typeof text === 'string') await readCode(readLabel(text).id, { takesSerial: true })
   })
   /** Takes another code for the same device, whose serial number stays. */
   const scan1 = once(async () => {
     const label = await scanLabel()
-    if (label) await readCode(label.id, false)
+    if (label) await readCode(label.id, { takesSerial: false })
   })
 
   async function chooseModel() {
@@ -190,7 +190,7 @@ export function uavScanBindCtrl() {
     /** Back to the form, after the code of another device has been scanned by mistake. */
     goOn: () => void (state.bound = undefined),
     save,
-    /** The insurance's save leads home: it is offered only while the form is empty, and nothing would be lost. */
+    /** Insurance is offered only while the form is empty: saving it leads home, and the entries would be lost. */
     mayInsure: () => !!state.bound && !!state.serialNo && !isBegun(),
     insure: () => goto('materialInsurance', { item: state.serialNo! }),
   }

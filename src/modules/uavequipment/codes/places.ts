@@ -20,7 +20,7 @@ async function pickPlace(title: string, leaf: (node: PlaceNode) => boolean) {
   const roots = await loading(() => nodesOf<PlaceNode>('getWarehouse'))
   async function children(place: PlaceNode) {
     const nodes = await nodesOf<PlaceNode>('chooseShelev', { pId: place.id })
-    // where the service gives nothing below a shelf, the user is told that there is none to choose
+    // if the service gives no list for a shelf, the shelf counts as empty, and the user is told so
     return isShelf(place) ? (nodes ?? []).map(node => ({ ...node, located: true as const })) : nodes
   }
   return (await pickTree({ title, roots: roots ?? [], children, leaf, label: nameOf }))?.[0]

@@ -38,7 +38,7 @@ export async function boundTo(id: string): Promise<Rows<CodeRecord>> {
   return t && isBound ? { rows: [t] } : { refused: '' }
 }
 
-/** Asks what a code stands for. Its status is "0" when it is free; of those in `notFree` the user is told. */
+/** Asks what a code stands for. The status "0" means that it is free; the user is told of a status in `notFree`. */
 export async function lookUpCode(id: string) {
   const { status, t } = await askStore<CodeRecord>('getUavTwoDcode', { id })
   const refusal = notFree[String(status)]

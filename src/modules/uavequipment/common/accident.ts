@@ -30,7 +30,7 @@ export const accidentFields: (Field<Accident> & { key: keyof Written })[] = [
 ]
 export const blankAccident = () => Object.fromEntries(accidentFields.map(({ key }) => [key, ''])) as Required<Written>
 
-/** As an application carries it. Perhaps the service knows no type and no photos: they go only where there are any. */
+/** The report as it is sent. The service may not know a device type or photos here: they are sent only if given. */
 export const accidentRecord = ({ materialTypeName, ...accident }: Written, accidentPath: string) => ({
   ...accident,
   ...(materialTypeName && { materialTypeName }),

@@ -26,7 +26,7 @@ export const kindOf = ({ orderFlag }: { orderFlag?: string | number }): Kind | u
 /** A tab asks for the rows of its statuses. */
 export const orderStatus = (codes: readonly string[]) => codes.join(',')
 
-/** What a device is asked for. */
+/** The purposes for which devices are requested. */
 export const applyTypes = [
   { value: '1', label: '日常作业' },
   { value: '2', label: '应急抢修' },

@@ -57,7 +57,7 @@ interface DamageKind {
   /** What this kind adds to the record. */
   record: (form: Damage, files: DamageFiles, how: { applyNo: string; type: string }) => object
   submitKept?: (id: string, signUrl: string) => Promise<unknown>
-  /** What is sent with a scanned device. Nothing when the form lacks it yet, which the user has been told. */
+  /** What is sent along with a scanned device. If the form lacks it, the user is told, and nothing is returned. */
   scanned?: (form: Damage) => object | undefined
 }
 
@@ -163,7 +163,7 @@ export function damageForm(kind: DamageKind) {
     },
     /** Settles when all of an earlier draft is shown. */
     whenShown: () => Promise.all(drafts.map(part => part.ready())),
-    /** True when all files are on the server, and the application has a number. Else the user has been told why not. */
+    /** True when all files are on the server, and the application has a number. If not, the user has been told why. */
     async prepare() {
       for (const photos of fileLists) {
         if (!(await photos.sendMissing())) return false
@@ -171,8 +171,8 @@ export function damageForm(kind: DamageKind) {
       return application.takeNumber()
     },
     /**
-     * Has the application signed and saved. Where an earlier try has only kept it, and submitting it fails now, it is
-     * on the server all the same: its list is opened, from which it can be submitted.
+     * Has the application signed and saved. If an earlier try has kept it for later, and submitting it fails now, the
+     * application is on the server all the same: the form ends, and the user can submit it from the list.
      */
     async sign(state: 'uavMaterialSign' | 'bfSign') {
       const isSaved = await signAndSave(state, application.submit)

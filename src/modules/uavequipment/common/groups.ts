@@ -56,7 +56,7 @@ export function groupByType<M extends ModelRecord>(models: readonly M[]) {
   for (const model of models) groupOf(groups, model).modelList.push(model)
   return groups
 }
-/** Adds models to their types. One whose name stands there already is not added, and keeps its count. */
+/** Adds models to their types. If a type already has a model of that name, this model stays, with its count. */
 export function addModels<M extends ModelRecord>(groups: TypeGroup<M>[], models: readonly M[]) {
   for (const model of models) {
     const { modelList } = groupOf(groups, model)

@@ -5,7 +5,7 @@ import { equipmentRequest } from './service'
 // A draft keeps models and devices as they were when they were chosen. When it comes back, each is looked up by its id.
 
 /**
- * Takes over what the service says of a record now. Without an answer, where there is no signal, it stays as it was.
+ * Takes over what the service says of a record now. If no answer comes, the record stays as it was.
  */
 async function refresh<R extends { id: string }>(operation: string, record: R, entered: readonly (keyof R)[] = []) {
   const request = { ...equipmentRequest(operation, { params: { id: record.id } }), timeout: 5000 }

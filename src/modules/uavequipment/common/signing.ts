@@ -24,8 +24,8 @@ export async function storeSigned(operation: string, record: object) {
 }
 
 /**
- * Lets the user sign, and saves with the drawing. True when the service has it. What it refuses leads back to the form;
- * a drawing whose answer got lost stays on the pad, for another try.
+ * Lets the user sign, and saves the record with the drawing. True when the service has it. If the service refuses, the
+ * user is back in the form. If the answer gets lost, the drawing stays on the pad for another try.
  */
 export async function signAndSave(state: keyof typeof titles, save: (signUrl: string) => Promise<unknown>) {
   async function store(signUrl: string) {

@@ -65,8 +65,8 @@ export function statusList<R extends Listed>({ load, tabs, find, ...table }: Sta
   async function loadTab(tab: StatusTab<R>) {
     const rows = rowsIn(tab, await load({ orderStatus: orderStatus(tab.statuses ?? [tab.code]) }))
     if (rows.length) return rows
-    // the service may know the tab's statuses by another value, and return no rows: then they are found among all rows.
-    // Those that were counted may be old by now: if the tab has any of them, all are loaded again
+    // the service may know the tab's statuses by another value, and return no rows: the tab's rows are then found among
+    // all rows. The rows of the last count may be old: if some of them belong to the tab, all are loaded again
     const isEmpty = !rowsIn(tab, await (allRows ?? loadAll())).length
     return isEmpty ? [] : rowsIn(tab, await loadAll())
   }
@@ -105,7 +105,7 @@ export function statusList<R extends Listed>({ load, tabs, find, ...table }: Sta
 
 interface SearchTable<R> extends Omit<ListTable<R>, 'pages' | 'tabs' | 'search'> {
   find: (variableName: string) => Promise<R[]>
-  /** A pull searches again; else it leaves the rows as they are. */
+  /** A pull searches again. Without this, it leaves the rows as they are. */
   pullSearches?: boolean
 }
 /** A screen that only searches applications or orders: it is empty until the user gives a keyword. */

@@ -16,7 +16,7 @@ export const nameOf = ({ name, materialName, typeName }: Named) => name ?? mater
 /** A type or a model. The types on top have no `isModel`, and bring the two levels below them, for the search. */
 interface TypeNode extends Named {
   id: string
-  /** Of a model that the search has found, in place of `id`. */
+  /** The id of a model that the search has found; the other models have it as `id`. */
   modelId?: string
   proFactory?: string
   /** "0" for a type. */

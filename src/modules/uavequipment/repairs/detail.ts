@@ -20,7 +20,7 @@ export interface RepairDetailParams {
   repairType?: string
 }
 
-/** An application for repair or maintenance before its applicant, who submits it and receives its devices back. */
+/** An application for repair or maintenance, for its applicant: he submits it, and receives the devices back. */
 export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailParams) {
   const id = repairId || item
   const record = shallowRef<RepairApplication>({})

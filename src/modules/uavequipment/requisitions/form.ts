@@ -44,7 +44,7 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
   const saved = shallowRef<Requisition & { groups?: TypeGroup[] }>({})
   const name = `requisition_${kind}_${applyId ?? ''}`
   const draft = recordDraft({
-    // a stored one is opened below, when it has been loaded
+    // the draft of a stored requisition is opened below, when the requisition has been loaded
     name: applyId ? undefined : name,
     fresh: () => formOf(saved.value),
     fields: () => [...fields, models],
@@ -94,7 +94,7 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
     record(applyNo, type) {
       const { reason, applyType, overDate, groups } = draft.form
       return {
-        // the service wants the id only for a submission; a kept one it finds by its number
+        // the service wants the id only with a submission: it finds a requisition that is kept for later by its number
         ...(applyId && type === saveType.submitted && { id: applyId }),
         applyNo: applyId ? saved.value.applyNo : applyNo,
         saveType: type,

@@ -16,7 +16,7 @@ export interface CommitParams {
   brief: boolean
 }
 
-/** A saved application before its applicant, who hands it in or deletes it. */
+/** A saved application, for its applicant: he hands it in or deletes it. */
 export function commitCtrl({ item, scrapId }: CommitParams) {
   const kind = Object.values(kinds).find(other => other.item === String(item))
   const record = shallowRef<ScrapApplication>({})
@@ -38,7 +38,7 @@ export function commitCtrl({ item, scrapId }: CommitParams) {
     state,
     record,
     base,
-    open: () => state.ready && isWithApplicant(record.value),
+    maySubmit: () => state.ready && isWithApplicant(record.value),
     commitScrap: step('commitScrap'),
     deleteScrap: step('deleteScrap'),
   }

@@ -9,7 +9,7 @@ export const kinds = {
     list: 'bfApply',
     search: 'bfNewPage',
     load: 'getBfOrder',
-    /** What is asked beside the statuses of a tab. */
+    /** What the request for a tab carries besides its statuses. */
     tab: { applyType: '1' },
     /** The screen on which a saved application is deleted, when not the one on which it is handed in. */
     deletes: undefined,

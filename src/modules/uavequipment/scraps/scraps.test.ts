@@ -120,7 +120,7 @@ test('a search that is pulled keeps what it found, and asks nobody', async () =>
 test('an application is handed in or deleted without a question; a refusal is said, and the list shows what stands', async () => {
   const loss = await opened(() => commitCtrl({ item: '1', scrapId: 'ez-5', brief: false }))
   expect(loss.title).toBe('丢失详情')
-  expect(loss.open()).toBe(true)
+  expect(loss.maySubmit()).toBe(true)
   await loss.commitScrap()
   expect(scraps(client.world)[4].status).toBe('1')
   expect(shownScreen()?.name).toBe('dsApply')
@@ -134,5 +134,5 @@ test('an application is handed in or deleted without a question; a refusal is sa
   expect(byItem.record.value.id).toBe('ez-2')
   await byItem.commitScrap()
   expect(shownScreen()?.name).toBe('index')
-  expect(byItem.open()).toBe(false)
+  expect(byItem.maySubmit()).toBe(false)
 })

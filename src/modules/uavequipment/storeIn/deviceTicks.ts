@@ -27,7 +27,7 @@ export function deviceTicks(rows: () => readonly ModelRow[]) {
     selectAll,
     /** Taps the tick of each model that has devices. */
     allButton: () => filledRows(rows()).forEach(selectAll),
-    /** For a device that is taken out of its row: its tick goes, and with the last device that of the model. */
+    /** Removes the tick of a device that leaves its row. When the last device leaves, the model's tick goes too. */
     forget(row: ModelRow, { id }: DeviceRecord) {
       devices.delete(id)
       if (row.materialList?.every(device => device.id === id)) models.delete(keyOf(row))

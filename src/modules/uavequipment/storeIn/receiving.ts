@@ -90,7 +90,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
     if (!purchased) return
     stamp()
     rows.value = await listOf('getPurchaseDetail', { id })
-    // devices are matched to its models: without any there is nothing to receive
+    // the scanned devices are matched to the order's models: without a model there is nothing to receive
     return rows.value.length > 0
   })
   guardUnsaved(() => [rows.value, photos?.photos.length], state)
@@ -131,7 +131,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
     if (!purchased) rows.value = filledRows(rows.value)
   }
 
-  /** What the save sends. Of a purchase the whole order goes: ticks only choose what is put into the next location. */
+  /** The devices that the save stores in. Those of a purchase need only a location, and no tick. */
   const outgoing = () => (purchased ? devices().filter(device => device.areaId) : placed())
   const outgoingIds = () => outgoing().map(({ id }) => id)
   /**
@@ -166,7 +166,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
       return store(way.operation, { json: record })
     },
   })
-  /** Asks about scanned devices that the save leaves out: once the form is closed, they would pass for stored in. */
+  /** Asks about scanned devices that the save leaves out: the keeper might believe that they are stored in too. */
   async function mayLeaveOut() {
     const going = outgoing()
     const left = devices().filter(device => !going.includes(device))

@@ -33,8 +33,8 @@ export function hcChukuCtrl(applyId: string) {
     }))
   })
   /**
-   * Checks the stock right before the record is sent, and so after the look-up: a try that has arrived without its
-   * answer has lowered the stock, and the check would refuse it.
+   * Checks the stock right before the record is sent, and so after the look-up: if an earlier try has arrived, it has
+   * lowered the stock, and the check would refuse what has been issued already.
    */
   async function isInStock(_operation: string, body: Body) {
     const answer = await sendRecord('checkHcNum', body)

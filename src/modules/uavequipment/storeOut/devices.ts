@@ -32,7 +32,7 @@ function deviceIssue({ placing, photos: operation, load }: Way) {
   const facts = ref<readonly Fact[]>([])
   const rows = ref<IssuedRow[]>([])
   let order: Requisition = {}
-  /** Whether the devices of a requisition are issued; else it is an emergency. */
+  /** Whether the devices are issued for a requisition. If not, it is an emergency. */
   const isGranted = placing === 'getUavMaterialCk'
   const issue = issuing(operation, { granted: isGranted ? { kind: 'device', order: () => order } : undefined })
   const state = loadOnce(async () => {
@@ -61,7 +61,7 @@ function deviceIssue({ placing, photos: operation, load }: Way) {
   return { facts, rows, state, issue, scan: scanCycle(checkCodeByMaterial, place) }
 }
 
-/** How many devices of a model are still to be scanned: `NaN` where their number is not known, as of a set. */
+/** How many devices of a model are still to be scanned. `NaN` if the row has no number, as may happen with a set. */
 export const lacking = ({ approvalNum, materialNum, materialList }: IssuedRow) =>
   Number(approvalNum ?? materialNum ?? NaN) - (materialList?.length ?? 0)
 function missingOf(row: IssuedRow) {
@@ -69,7 +69,7 @@ function missingOf(row: IssuedRow) {
   if (count > 0) return [`${rowName(row)} ${count} 件`]
   return Number.isNaN(count) && !row.materialList?.length ? [rowName(row)] : []
 }
-/** A code that is refused ends the scanning: before the save the keeper is told what he has not scanned. */
+/** Asks whether to go on without the devices that were not scanned: a refused code may have ended the scanning. */
 async function mayLack(rows: readonly IssuedRow[], question: string) {
   const missing = rows.flatMap(missingOf)
   const text = `还没有扫描：${missing.join('、')}\n${question}`
@@ -125,7 +125,7 @@ export function yjChukuCtrl() {
     photos: issue.photos,
     remove(row: IssuedRow, device: DeviceRecord) {
       removeDevice(row, device)
-      // a row whose last device has gone goes too; that of a set has no list of devices, and stays
+      // a row that has lost its last device goes too; the row of a set has no list of devices, and stays
       rows.value = rows.value.filter(({ materialList }) => materialList?.length !== 0)
     },
     /** For a row of a set, which has no devices that could be taken out one by one. */

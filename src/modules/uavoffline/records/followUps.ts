@@ -8,8 +8,8 @@ import { CheckRefused, sendCheck } from '@/domain/flight/sendCheck'
 import { partOrders } from '@/domain/local/flights'
 import { type TowerCheckRow, towerChecks } from '@/domain/local/towerChecks'
 
-// What else the pilot has noted without a network. It is sent after the flights. When the server refuses one, the
-// others are still sent.
+// What else the pilot has noted without a network: the order of towers' parts, and checks of towers' positions. They
+// are sent after the flights. If the server refuses one of them, the others are still sent.
 
 /** Sends the orders into which the pilot has put the parts of towers. False when one of them still waits. */
 export async function uploadTowerParts() {
@@ -57,7 +57,7 @@ const fieldsOf = (check: TowerCheckRow) => ({
 
 export const countWaitingChecks = () => towerChecks.count({ check_user: context.user.id })
 
-/** Sends the checks of towers' positions. Each is deleted when the cloud has it; a cancel lets the running one end. */
+/** Sends the checks of towers' positions. Each is deleted when the cloud has it; a cancel stops before the next one. */
 export async function uploadTowerCheckData() {
   const checks = await towerChecks.all({ check_user: context.user.id })
   if (!checks.length) return
@@ -87,7 +87,7 @@ async function uploadCheckTower(check: TowerCheckRow) {
   } catch (failure) {
     if (failure instanceof CheckRefused) showToastTop('上传校验记录异常 ')
     else if (!(failure instanceof RequestFailed)) throw failure
-    // without a photo the request has told its failure itself
+    // only for a photo: a check without one goes by a request that has told its failure itself
     else if (check.pic_url) void alert('图片上传', whyNotSent(failure) ?? '网络不稳定，请重新上传!')
     return !stopsAll(failure)
   }

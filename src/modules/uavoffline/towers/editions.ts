@@ -7,7 +7,7 @@ export interface Edition {
   hasSignedGrades?: boolean
   /** Towers beyond a configured distance cannot be chosen. */
   withLimit?: boolean
-  /** Towers can also be flown on a stored route, and a begun flight can be continued. Else all is flown by hand. */
+  /** Towers can also be flown on a stored route, and a begun flight can be continued. If not, all is flown by hand. */
   withRoutes?: boolean
   withCheck?: boolean
   /** The text that covers the screen while the towers get their parts. */

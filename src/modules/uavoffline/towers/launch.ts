@@ -11,7 +11,7 @@ import { finishedFlights, type OfflineTower } from './planProgress'
 
 /**
  * The ways in which the flight app flies towers of a downloaded plan. `whenFinished` runs when the user is back from
- * it, with the towers and the ids of the flights that had been finished before.
+ * the flight app, with the towers and the ids of the flights that had been finished before.
  */
 export function launches(
   edition: Edition,
@@ -52,7 +52,7 @@ export function launches(
     const towers = autoXunShiTowers && (await prepare(() => getAutoFlightPoint(autoXunShiTowers, begun)))
     if (towers) await start('autonomous', towers, chosen)
   }
-  /** A begun tower is continued as it was begun: on its route ("2"), or by hand, then with all its parts again. */
+  /** Continues begun towers as they were begun: on their routes ("2"), or by hand, and then with all their parts. */
   async function jiXuXunShi(chosen: OfflineTower[]) {
     if (!chosen.length) return void alert('继续巡视', '请选择要进行继续巡视的杆塔!')
     const begun = await flights.all({ dayTaskTowerId: chosen.map(tower => tower.id) })

@@ -15,7 +15,7 @@ import { afterFlight, type OfflineTower, readTowers, updateTowerStatus } from '.
 const everywhere = Infinity
 const rangeText = (metres: number) => (metres === everywhere ? '全部' : `${metres / 1000}公里以内`)
 
-/** The towers `within` so many metres of the phone, the nearest first. From `limit` on a tower cannot be chosen. */
+/** The towers `within` so many metres of the phone, the nearest first. From `limit` metres on, none can be chosen. */
 async function queryDistance(towers: OfflineTower[], within: number, limit: number) {
   const { latitude, lontitude } = await getPosition()
   const measured = towers.map(tower => {

@@ -60,10 +60,10 @@ export async function readTowers(plan: { id: string; typeStr?: string }, withRou
   }))
 }
 
-/** Whether a flight on a route, filed under the tower of one circuit, has covered this tower of the other too. */
+/** Whether a flight on a route has also covered this tower, though its record names the tower of the other circuit. */
 const covers = (record: FlightRow, towerId: string) =>
   isOnRoute(record) && record.ttshFlag === '1' && otherCircuits(record).includes(towerId)
-/** The flight of a tower; one on a route may be filed under the other circuit. */
+/** The flight of a tower. The record of a flight on a route may name the tower of the other circuit. */
 const flightOf = ({ id, tower_id }: PlanTower, records: FlightRow[]) =>
   records.find(record => record.opobjid === tower_id) ??
   records.find(record => record.dayTaskTowerId === id) ??
@@ -112,8 +112,8 @@ async function closeContinued(dayTaskId: string) {
   if (id.length) await uavdb.transaction([flights.update({ id }, { opstatus: '2' })])
 }
 /**
- * Takes back what `closeContinued` has done, before the record that ended a flight is deleted to fly its tower again:
- * the earlier records would mark the tower as done. Only a flight by hand is continued in a new record.
+ * Called before a record is deleted so that its tower can be flown again. Takes back what `closeContinued` has done:
+ * the earlier records of the flight would mark the tower as done. Only a flight by hand is continued in a new record.
  */
 export async function reopenContinued({ id, dayTaskId, opobjid, opuserid }: FlightRow) {
   // a colleague may have flown the tower too, with this phone: his finished flight stays as it is
@@ -138,7 +138,7 @@ export async function updateTowerStatus(planId: string) {
     const onRoutes = await flightsOfType('2')
     const plan = await dayTasks.one({ id: planId, user_id: context.user.id })
     // Both circuits of a tower are flown together, and have a record each, or one for both. When they are to be flown
-    // again, one of them may still have its record: alone it then counts for neither.
+    // again, one of them may still have its record: this record alone then counts for neither.
     const isOpenedAgain = plan?.status === '1'
     function areBothFlown({ tower_id: towerId, ttsh_ids: ttshIds }: PlanTower) {
       const both = [towerId, partnerId({ towerId, ttshIds }) ?? '']
@@ -161,8 +161,8 @@ export const finishedFlights = async (dayTaskId?: string) =>
   (await flights.all({ dayTaskId, opstatus: '2' })).map(({ id }) => id)
 /**
  * Gives these towers their status after a flight. Flights that were `finishedBefore` do not count. Example: the pilot
- * has deleted the record of one circuit, to fly both again, and turns back: the record of the other would mark both as
- * done.
+ * has deleted the record of one circuit, to fly both again, but comes back without a flight: the record of the other
+ * circuit would mark both as done.
  */
 export async function afterFlight(dayTaskId: string, towers: OfflineTower[], finishedBefore: string[]) {
   const statusBy = (record: FlightRow) => (isFinished(record) ? '2' : '1')

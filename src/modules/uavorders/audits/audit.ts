@@ -72,7 +72,7 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
     },
     // the servers do not say who has decided
     lookUp: stepTaken({
-      // the request does not name the step of an order: had a colleague just reviewed it, "通过" would permit it
+      // the request does not name the step of an order: if a colleague has just reviewed it, "通过" would permit it
       asksFirst: !!audit.permits,
       from: () => stepAt(detail.value.status),
       async now() {

@@ -34,7 +34,7 @@ export interface Audit {
   send(decision: Decision): Promise<Answer>
 }
 
-/** How a decision is sent for the province's papers, which lie on the cloud, and for a city's airspace. */
+/** The codes of a decision on the province's papers, which lie on the cloud, and on a city's airspace. */
 const passed = '1'
 const returned = '2'
 const passOrReturn = (passing = passed, returning = returned) => [

@@ -15,7 +15,7 @@ interface DayConfirm {
   submitTime?: string
   confirmFiles?: { filePath: string }[]
 }
-/** What is decided: a plan, an application, an order or a change of one; as a to-do has it, or its detail. */
+/** The plan, airspace, order or change that is decided on: its row in the to-do list, or its detail. */
 export interface Paper extends Partial<Order>, AssumedPlanMembers, AssumedToDoMembers {
   planId?: string
   createBy?: string

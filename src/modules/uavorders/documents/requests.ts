@@ -8,7 +8,7 @@ import type { AssumedDocument, AssumedDocumentRecord, AssumedNewLine } from './a
 
 /** A construction document of a new line. */
 export interface DocumentInfo extends AssumedDocument {
-  /** Who is to have it next, where that is settled: ids and names, each joined by commas. */
+  /** Who gets the document next, if that is settled already: ids and names, each joined by commas. */
   nextUserId?: string
   nextUserName?: string
 }

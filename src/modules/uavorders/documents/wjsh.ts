@@ -22,7 +22,7 @@ export interface ReviewParams {
   wjItem: { id: string; status?: string | number }
 }
 const notPassed = '2'
-/** The status of the last review: nobody has the document next. */
+/** The status of a document at its final review, after which no reviewer gets it. */
 const lastStatus = '5'
 
 /** The review of a construction document: the user reads it, gives his result and says who has it next. */
@@ -125,7 +125,7 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
     },
     // each review adds a record
     lookUp: stepTaken({
-      // undefined where the records had not come before the review went out: the user is then asked if it has arrived
+      // undefined if these records had not come when the review went out: the user is then asked whether it has arrived
       sent: () => loadedRecords.value,
       from: () => records.value.length,
       async now() {

@@ -12,8 +12,8 @@ export function batchReview(
   toDos: Pick<PagedListOf<unknown>, 'refresh' | 'failed'>,
 ) {
   /**
-   * The ticked rows as they are listed now. One that has been decided since is not sent again: it is gone, or waits for
-   * its next step, and "通过" would publish it.
+   * The ticked rows as they are listed now. A plan that has been decided on since its tick is left out: it is gone from
+   * the list, or waits for its next step, and "通过" would publish it.
    */
   const ticked = (batch: PlanReview) =>
     asList(context[batch.ticked]).flatMap(({ id, status }) => {
@@ -21,6 +21,7 @@ export function batchReview(
       return rowsOf(batch).find(isUndecided) ?? []
     })
   const isTicked = (batch: PlanReview, row: Waiting) => ticked(batch).some(({ id }) => id === row.id)
+  /** Ticks a plan, or takes its tick away. */
   function checktXunshiTower(batch: PlanReview, row: Waiting) {
     const others = ticked(batch).filter(({ id }) => id !== row.id)
     // one button decides on all ticked plans: "通过" would publish those that have been reviewed already

@@ -24,7 +24,7 @@ export interface Category {
   /** Which rows have a screen on the phone, when not all. */
   opens?(row: Waiting): boolean
   look?(row: Waiting): RowLook
-  /** The name of those to-dos that have no screen on the phone. They come in a list whose name nobody knows. */
+  /** What its to-dos without a screen on the phone are called. They come in a list whose name nobody knows. */
   others?: string
   batch?: PlanReview
 }

@@ -41,7 +41,7 @@ export function hubCtrl({ edition }: HubParams) {
 
   const alarmCategory = categories.find(({ list }) => list === 'alarmLists')
   const alarms = reactive({ rows: [] as Waiting[], failed: false })
-  /** Alarms that have just arrived stand above whatever category is shown, until the user chooses one. */
+  /** Alarms that have just arrived stand above whatever category is shown, until the user chooses a category. */
   const alarmed = ref(false)
   async function loadAll() {
     // shown together: alarms that come later would push down what the user is about to tap
@@ -64,8 +64,8 @@ export function hubCtrl({ edition }: HubParams) {
   const rowsOf = ({ list }: Pick<Category, 'list'>) =>
     list === 'alarmLists' ? alarms.rows : (toDos.rows.find(({ category }) => category?.list === list)?.rows ?? [])
   /**
-   * The categories that no list of the answer belongs to. What the server calls most lists is only assumed: one of an
-   * unknown name may be any of these.
+   * The categories for which the answer has no list. The names of most lists are only assumed: a list of an unknown
+   * name may belong to any of these categories.
    */
   const missing = computed(() =>
     categories.filter(wanted => {
@@ -83,8 +83,8 @@ export function hubCtrl({ edition }: HubParams) {
   })
 
   /**
-   * The categories as which a row can be opened. A list of an unknown name never holds plans that are decided in
-   * batches, as the names of their lists are known.
+   * The categories whose screens can open the row. For a list of an unknown name these are the `missing` ones, without
+   * those whose plans are decided in batches: the names of their lists are known.
    */
   function waysOf(category: Category | undefined, row: Waiting) {
     const candidates = category ? [category] : missing.value.filter(({ batch }) => !batch)
@@ -123,7 +123,7 @@ export function hubCtrl({ edition }: HubParams) {
     choseSelect,
     toggleSelect,
     ...review,
-    /** All ticked plans wait for the same: to be reviewed, or to be published. Before a tick the first row decides. */
+    /** All ticked plans wait for the same step, a review or the publishing. If none is ticked, the first row counts. */
     decisions: (batch: PlanReview) => decisionsOn(batch, review.ticked(batch)[0] ?? rowsOf(batch)[0]),
     /** What `Row.vue` takes. */
     look(category: Category | undefined, row: Waiting): RowLook & { onClick?: () => Promise<void> } {

@@ -68,12 +68,12 @@ export function gzrwdAddCtrl(params: OfEdition) {
     },
     lookUp: alike({
       sent: () => paramsOf(draft.form),
-      /** The order may have been reviewed or permitted meanwhile. One that was returned is in none of the lists. */
+      /** The order may have been reviewed or permitted meanwhile. A returned order is in none of the lists. */
       async list(sent, day) {
         const isEarlier = earlierThan(day, ({ createDate }: Order) => createDate)
         const orders: Order[] = []
         for (const status of ['01', '03', '04']) {
-          const page = await allPages(pageNo => server.list(status, pageNo, true), isEarlier)
+          const page = await allPages(pageNo => server.list(status, pageNo, { mustList: true }), isEarlier)
           if ('refused' in page) return page
           orders.push(...page.rows)
         }

@@ -20,7 +20,7 @@ export interface EndParams extends OfEdition {
   planEndDate?: string
   lineName?: string
   workContent?: string
-  /** A record with which the server files the signature; without it the picture is only stored. */
+  /** The record to which the server adds the signature. Without it the server only stores the picture. */
   item?: { id?: string; objId?: string; taskId?: string; messageId?: string }
 }
 interface End {
@@ -56,8 +56,8 @@ export function gzrwdzjCtrl(params: EndParams) {
   guardUnsaved(() => form)
 
   /**
-   * The signature that was stored last, and its path. An order that has ended names the path of its signature: when it
-   * is this path, this user has ended it.
+   * The signature that was stored last, and its path. An ended order also has the path of its signature: if both paths
+   * are the same, this user has ended the order.
    */
   const stored = { signature: '', picPath: '' }
   async function pathOfSignature() {

@@ -33,7 +33,7 @@ export interface Order extends Partial<OrderForm>, AssumedOrderMembers {
   id: string
   status?: string | number
   ticketMembersNum?: string | number
-  /** A provincial order may be changed once: 1 until it has been. */
+  /** "1" until a provincial order has been changed, which is allowed only once. */
   changeFlag?: string | number
   monthPlanId?: string
   actualStartTime?: string

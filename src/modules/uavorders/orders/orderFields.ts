@@ -67,7 +67,7 @@ async function chooseNature(server: OrderRequests, { location }: OrderForm) {
   return typed ? { location: typed, locationName: typed } : undefined
 }
 
-/** The parts of the form; the save asks for what is missing in this order. */
+/** The parts of the form. The save asks for what is missing from top to bottom. */
 export function orderSections(server: OrderRequests) {
   const people = { pages: server.loadEmps, label: ({ empName }: Person) => empName, placeholder: '请输入姓名' }
   const basics = [

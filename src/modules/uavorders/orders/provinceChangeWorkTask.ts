@@ -81,7 +81,7 @@ export function provinceChangeWorkTaskCtrl({ item, changeType }: ChangeParams) {
       if (!ok(answer, '1')) void alert('温馨提示', '变更失败，请重新提交！')
       return ok(answer, '1')
     },
-    // `changeFlag` is "1" until the order has been changed; by whom, it does not say
+    // `changeFlag` is "1" until the order has been changed. It does not say who has changed it
     lookUp: stepTaken({
       // the order's detail may have been open since before it was changed
       asksFirst: true,

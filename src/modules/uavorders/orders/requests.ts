@@ -32,7 +32,7 @@ export function orderRequests(edition: OfEdition) {
   }
   return {
     /** Look-ups need `mustList`, as `serverPage` says. */
-    list: (status: string, pageNo: number, mustList = false) =>
+    list: (status: string, pageNo: number, { mustList = false } = {}) =>
       serverPage<Order>(pageNo, {
         method: 'get',
         ...at(`${main}/findgzrwdList`, cloudList),

@@ -48,7 +48,7 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
   })
   if (!item) timesGoOn(() => draft.form, ['inspectDateStr'])
   async function drawCode() {
-    // where none comes, the next sheet must not go out under the number of the one before
+    // if no number comes, the next sheet must not go out under that of the sheet before
     recordCode.value = ''
     recordCode.value = await getRecordCode()
   }
@@ -92,12 +92,12 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
       return isRenewed && sendSheet()
     },
     lookUp: item ? repeatable : byId(sheetsOf, () => recordCode.value),
-    // an earlier try has arrived, and the form was changed since: it is written over that sheet
+    // an earlier try has arrived, and the form was changed since: the sheet on the server is replaced
     change: sendSheet,
   })
   const sumbit = once(async () => {
     await draft.ready()
-    // a form that was opened without signal has no number yet, and a sheet whose answer got lost is found by that
+    // a form that was opened without signal has no number yet: without it a sheet whose answer gets lost is not found
     if (!recordCode.value) await loading(drawCode).catch(() => {})
     if (!(await save())) return
     toast('保存成功！', 'middle')

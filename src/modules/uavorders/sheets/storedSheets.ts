@@ -7,7 +7,7 @@ import { sentTexts, type Sheet, type SheetRow, sheetsPage, shownTexts } from './
 
 export const listOf = (joined: string | string[] | undefined) => textOf(joined).split(',').filter(Boolean)
 
-/** What the form holds of a sheet in the list; without one, what a new sheet begins with. */
+/** What the form holds of a sheet in the list; without a row, what a new sheet begins with. */
 export function sheetOf(row?: SheetRow): Sheet {
   const { id: taskHand, empName } = context.user
   const sheet: Partial<SheetRow> = row ?? { manipulationHand: empName, inspectDateStr: getNowDate() }
@@ -22,7 +22,7 @@ export function sheetOf(row?: SheetRow): Sheet {
   }
 }
 
-/** The sheet as the list has it now; nothing when it is gone, which the user is told. */
+/** The sheet as the list has it now. If the list no longer has it, or is refused, the user is told. */
 export async function storedSheet(id: string) {
   // the user has found it in this list, however far down
   const pages = await allPages(sheetsPage, row => row.id === id, Infinity)

@@ -56,7 +56,7 @@ export interface Kind {
   crew?: { key: string; title: string }
   /** A refusal needs no signature. */
   refusesUnsigned?: true
-  /** The times of its fields are those of the moment, and cannot be picked. */
+  /** The user picks no time: all times are filled with the current one. */
   fixedTimes?: true
   /** The fields that begin filled at every node. */
   presets: Key[]

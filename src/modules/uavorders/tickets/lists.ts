@@ -35,7 +35,7 @@ function look(row: TicketRow, type?: WorkType): RowLook {
     ],
   }
 }
-/** What the three lists share; `typeOf` says as which kind a row opens. */
+/** What the three lists share; `typeOf` tells which kind of ticket a row is. */
 const ticketRows = (typeOf: (row: TicketRow) => WorkType | undefined) => ({
   row: (row: TicketRow) => look(row, typeOf(row)),
   open(row: TicketRow) {
@@ -54,8 +54,8 @@ export const allWorkTicketListCtrl = () =>
   })
 
 /**
- * A list that comes in one piece. When a pull is refused, its rows stay. On the way back they do not: the refusal may
- * mean that none is left, and the ticket just decided would still stand there.
+ * A list that comes in one piece. If the server refuses a pull, the rows stay. If it refuses when the user comes back
+ * from a ticket, they go: that ticket may have been the last one.
  */
 function wholeList(title: string, url: string, typeOf: (row: TicketRow) => WorkType) {
   let isPull = false

@@ -50,7 +50,7 @@ function sitePhotos() {
   return photos
 }
 
-/** The plans whose confirmation is being sent: that goes on when the form is left, and must not begin a second time. */
+/** The plans whose confirmation is being sent. Sending goes on when the form is left, and must not begin twice. */
 const underway = new Set<string>()
 onLogout(() => underway.clear())
 

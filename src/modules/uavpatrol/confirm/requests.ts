@@ -10,7 +10,7 @@ export const saveTaskDayConfirm = (plan: FlightPlan, site: Params) =>
   http({
     method: 'post',
     url: '/flightTaskDay/saveTaskDayConfirm',
-    headers: { Accept: '*' }, // this address is known to be asked with it
+    headers: { Accept: '*' }, // the server is known to be asked with this header
     params: { submitUser: context.user.id, dayTaskId: plan.id, lineSection: plan.name, ...site },
   })
 export const uploadPic = (

@@ -58,7 +58,7 @@ export const photosFirst =
       return answer
     })
 
-/** The size in which the cloud gets a photo: a wide one loses 50 pixels more of its height, where it has them. */
+/** The size in which the cloud gets a photo. A large wide photo also loses 50 pixels of height, if it has more. */
 export function sentSize([width, height]: Pixels): Pixels {
   if (width <= height) return height > 900 ? [(width * 900) / height, 900] : [width, height]
   return width > 550 ? [width / 4, height / 4 - (height > 200 ? 50 : 0)] : [width, height]

@@ -77,11 +77,14 @@ export function provinceFixPlanDayRecordAddCtrl({ item: plan }: { item: FlightPl
       (await getRecordTowerList(plan))?.map(({ towerId, towerName, towerNo }) => ({
         value: towerId,
         label: towerName,
-        // in `towerSection` the name stands for a missing number
+        // `towerSection` has the name in place of a missing number
         also: { [`${end}TowerNo`]: towerNo || towerName },
       })),
   })
-  /** The plan's operators, to open the list ticked: else who adds a colleague would take himself off the record. */
+  /**
+   * The plan's operators, who are ticked when the list opens. If they were not, a pilot who ticks a colleague would
+   * take himself off the record.
+   */
   async function namedByPlan() {
     const pages = await Promise.all(
       workNames.split(',').map(async name => ({ name, page: await loadEmps(plan, name) })),
@@ -140,7 +143,7 @@ export function provinceFixPlanDayRecordAddCtrl({ item: plan }: { item: FlightPl
     lookUp: alike({
       sent: () => flightOf(plan, draft.form),
       async list(sent) {
-        const records = await allPages<WingRecord>(pageNo => recordsPage(plan, pageNo, true))
+        const records = await allPages<WingRecord>(pageNo => recordsPage(plan, pageNo, { mustList: true }))
         return resembling(records, sent, 'towerSection', 'intimeStr')
       },
       shows: ({ towerSection, intimeStr }) =>

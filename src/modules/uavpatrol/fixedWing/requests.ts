@@ -42,7 +42,7 @@ export const getRecordTowerList = async (plan: FlightPlan) =>
   (await read<PlanTower[]>('getRecordTowerList', { planDayId: plan.id }))?.t
 
 /** A look-up sets `mustList`: an answer without a list must not pass for "no records". */
-export const recordsPage = async (plan: FlightPlan, pageNo: number, mustList = false) =>
+export const recordsPage = async (plan: FlightPlan, pageNo: number, { mustList = false } = {}) =>
   isProvincial()
     ? serverPage<WingRecord>(pageNo, {
         method: 'get',

@@ -19,9 +19,9 @@ export interface PartPhotos {
   state: Loading
   head: { opobjname?: string; intime?: string; outtime?: string }
   parts: Readonly<Ref<PartGroup[]>>
-  /** Where photos are ticked for a defect. */
+  /** Only where photos can be ticked for a defect. */
   report?: { ticked: Set<string>; dangerReport(): unknown }
-  /** Where the photos show several circuits: the one that a defect is reported for. */
+  /** Only where the photos show several circuits: the circuit for which a defect is reported. */
   circuit?: { name(): string | undefined; selectTower(): unknown }
 }
 
@@ -108,7 +108,7 @@ export function uavDetailCtrl({ uavRecordItem: record, onRoute }: { uavRecordIte
       ...reported,
       flightType: onRoute ? '2' : '1',
     })
-    // the photos of one defect must not slip into the next; who only comes back for another photo keeps his ticks
+    // the photos of one defect must not slip into the next. A pilot who comes back without a report keeps his ticks
     if (written) ticked.clear()
   }
 
@@ -143,7 +143,7 @@ export function patrolFinishDetailCtrl({ patrolDetailItem: item, province }: Fin
       : { url: '/patrolRecord/getPatrolDetail' }
     const rows = asList((await http<SentPhoto[]>({ method: 'get', ...where, params: { opid: item.opid } })).t)
     if (!rows.length) return
-    // what the row leaves out stays as the list has said it
+    // what the first photo does not say stays as the list has it
     const [{ towerName, intime, outtime }] = rows
     head.opobjname = towerName || head.opobjname
     head.intime = intime || head.intime

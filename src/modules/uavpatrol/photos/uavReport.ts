@@ -20,7 +20,7 @@ export interface ReportParams extends Answers<true> {
   towerName: string
   /** The ids of the photos, joined by commas. */
   item: string
-  /** "2" on a route, where the defect may be put to another circuit. */
+  /** "2" for a flight on a route: the defect may then be given to another circuit's tower. */
   flightType: string
 }
 const defect = '2'
@@ -85,7 +85,7 @@ export function uavReportCtrl({ towerId, towerName, item, flightType, answer = b
   ]
 
   const next = once(async () => {
-    // so many levels of the classification have to be chosen; the first, `sdss`, is never asked for
+    // how many levels of the classification have to be chosen; the first, `sdss`, is never asked for
     const showType = Number(setting('danger_tier'))
     const lacking = (['sblx', 'sdsb', 'sbbj'] as const).map(
       (level, at) => [showType >= at + 2 && !chosen[`${level}_value`], `请选择${labels[level]}...`] as const,

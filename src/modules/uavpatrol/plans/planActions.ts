@@ -57,7 +57,7 @@ async function applyPlanDay({ id, status, airspaceApplyType }: FlightPlan) {
   if (!(await confirm('空域终结', '是否空域终结?', { emphasis, ok: '是', cancel: '否' }))) return
   const url = '/plantask/app/flightTaskDay/handChangeTaskStatus'
   const params = { id, status, airspaceApplyType }
-  // this address is known to be asked with that header
+  // the server is known to be asked with this header
   const request = { method: 'post', url, params, headers: { Accept: '*' } } as const
   const answer = await applying(() => jxHttp(request)).catch(nullIfFailed)
   // the request may have arrived all the same: the list is loaded again, and shows how the plan stands

@@ -147,7 +147,7 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
     return alert('温馨提示', '该计划暂未审批，请联系审批人员!')
   }
 
-  /** The main button of a row. Alone, the button for an offline flight would look like the next step. */
+  /** The main button of a row. Without it the button for an offline flight would look like the next step. */
   function nextStep(plan: FlightPlan): Action | undefined {
     const labels: Record<string, string | undefined> = {
       [planStatus.unconfirmed]: '环境确认',

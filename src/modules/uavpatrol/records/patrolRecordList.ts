@@ -55,7 +55,7 @@ export function patrolRecordListCtrl({ province }: { province: boolean }) {
 
   /** `kind` 1 sends the thumbnails ("记录上传"), 2 the full photos ("数据上传"). */
   async function uploadDatas_new(chosen: FlightRecord[], kind: UploadKind) {
-    const run = await beginUpload(chosen, kind, true)
+    const run = await beginUpload(chosen, kind, { cards: true })
     if (!run) return
     const end = await upload(chosen, run)
     if (end !== 'done') return local.whenStopped(end)

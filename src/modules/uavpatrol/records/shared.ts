@@ -19,7 +19,7 @@ export const onlineFlights = async (flightType: string) =>
 /**
  * Asks the user before an upload; nothing when he gives it up. With `cards`, photos may be read off the drone's card.
  */
-export async function beginUpload(chosen: FlightRecord[], kind: UploadKind, cards: boolean) {
+export async function beginUpload(chosen: FlightRecord[], kind: UploadKind, { cards }: { cards: boolean }) {
   const title = uploadTitles[kind]
   if (!chosen.length) return void alert(title, '请选择需要上传的巡视记录？')
   const base = await pictureBase()
@@ -49,7 +49,7 @@ async function askWithoutCard(onDrone: FlightRecord[]) {
   return false
 }
 
-/** Has the flight app fetch the photos of these records that are still on the drone; true when it has been there. */
+/** Has the flight app fetch the photos that are still on the drone. False if the phone lacks the app's parameters. */
 export async function continueDownload(chosen: FlightRecord[]) {
   const machine = storedMachine()
   if (!machine) return false
@@ -91,7 +91,7 @@ export async function deleteAction(screen: RecordList, record: FlightRecord, tit
   showToastTop('删除成功！')
 }
 
-/** How many defects wait on the phone; a tap lists them, whatever flight they are of. */
+/** How many defects `where` finds on the phone. A tap lists all of the user's defects. */
 export async function dangersWaiting(where: { flightType?: string } = {}): Promise<Waiting> {
   const mine = { recordUserId: context.user.id }
   const count = await flightDangers.count({ ...mine, ...where })

@@ -44,7 +44,7 @@ export function uavAutoFlightRecordCtrl({ item: major }: { item?: string }) {
   const isShown = whetherShown()
   const upload = flightUploader({ ...cityUpload, reportsErrors: false, cancelTitle: '继续巡视' })
   async function uploadDatas_new(chosen: FlightRecord[]) {
-    const run = await beginUpload(chosen, 2, true)
+    const run = await beginUpload(chosen, 2, { cards: true })
     if (!run) return
     const end = await upload(chosen, run)
     if (end !== 'done') return screen.whenStopped(end)

@@ -65,7 +65,7 @@ export function uavRecordCtrl() {
   })
   /** `kind` 1 sends the thumbnails, 2 the full photos. */
   async function uploadDatas_new(chosen: FlightRecord[], kind: UploadKind) {
-    const run = await beginUpload(chosen, kind, false)
+    const run = await beginUpload(chosen, kind, { cards: false })
     if (!run) return
     const end = await upload(chosen, run)
     if (end !== 'done') return screen.whenStopped(end)

@@ -43,7 +43,9 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
   worksOn(dayTaskId)
   /** Offers to give the plan's airspace back, when all its towers are done. */
   const findTaskDayRecord = edition.withAirspace ? airspace(dayTaskId, type) : undefined
-  const { uavFlay, uavAutoFlay, jiXuXunShi, jixuXiazai } = launches(edition, type, () => reload(true))
+  const { uavFlay, uavAutoFlay, jiXuXunShi, jixuXiazai } = launches(edition, type, () =>
+    reload({ isAfterFlight: true }),
+  )
 
   let lastPosition: Position | undefined
   /** After a flight the list is loaded at once, with the last position; all other requests wait for a new one. */
@@ -104,7 +106,7 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
     const waiting = (await waitingRecords(dayTaskId)).filter(edition.countsAsPatrolled)
     screen.counts[patrolled.code] = Number(t.yxsNums ?? 0) + towersFlown(waiting)
   }
-  function reload(isAfterFlight = false) {
+  function reload({ isAfterFlight = false } = {}) {
     // both loads read this as they begin, before they wait for anything
     usesLastPosition = isAfterFlight
     const loads = [screen.restart(), getStatusNums()]

@@ -17,7 +17,7 @@ export async function waitingRecords(dayTaskId: string) {
   const finished = await myFlights({ dayTaskId, opstatus: '2', upload_flag: null })
   return finished.filter(record => !flownOffline(record)).reverse()
 }
-/** One route flies both circuits of a structure. */
+/** How many towers these flights have covered: one route flies both circuits of a structure. */
 export const towersFlown = (records: FlightRecord[]) =>
   records.reduce((count, record) => count + (isOnRoute(record) && record.ttshFlag === '1' ? 2 : 1), 0)
 
@@ -41,7 +41,7 @@ export const recordRow = (record: FlightRecord): TourRow => ({
   needXiazaiFlag: record.photos.noFull > 0,
 })
 
-/** Lets the pilot declare a tower done whose flight on a route has broken off. True when the server has taken it. */
+/** Lets the pilot declare a tower done although its flight on a route has broken off. True if the server agrees. */
 export async function showUpdate({ server, plansUrl }: Edition, { id, dayTaskId, towerId }: TourRow) {
   if (!(await confirm('记录更新', '是否将该记录更新完成?', { ok: '是', cancel: '否' }))) return false
   // done, and flown on a route
@@ -56,8 +56,8 @@ export async function showUpdate({ server, plansUrl }: Edition, { id, dayTaskId,
 }
 
 /**
- * Reports all flights of the plan to the server, which answers with the towers that it counts as done: their flights
- * are then finished on the phone too. Returns true when the server has updated any.
+ * Reports the plan's flights that have photos to the server, which answers with the towers that it counts as done:
+ * their flights are then finished on the phone too. Returns true when the server has updated any.
  */
 export async function checkUpdate({ server, plansUrl }: Edition, dayTaskId: string) {
   const emphasis = '把手机中的飞行记录报给服务器核对，已飞完的杆塔改为已巡视。'

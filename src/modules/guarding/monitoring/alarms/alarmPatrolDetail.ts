@@ -21,7 +21,7 @@ const tickerText = (last: Disposal | undefined) =>
     : '暂未发现处置记录!'
 export const isRejected = ({ result }: { result?: string | number }) => String(result) === '2'
 
-/** One alarm order and what has been done about it, or if that is nothing yet, what was last done at its tower. */
+/** One alarm order with what has been done about it. A new order comes with what was last done at its tower. */
 export function alarmPatrolDetailCtrl(row: AlarmOrder) {
   // a copy: in `row`, which belongs to the list, the path stays as the server wrote it
   const order: AlarmOrder = { ...row, alarmPicPath: encodeURI(row.alarmPicPath ?? '') }

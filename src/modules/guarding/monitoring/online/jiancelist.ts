@@ -24,7 +24,7 @@ const yesNo = [
 const openRecord = ({ id = '' }: MonitoringRow) => gotoDetail('onlineMonitoring', id)
 const joined = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(' · ')
 
-/** Lets the user open one of all records of a tower's devices, whatever the list is filtered by. */
+/** Lets the user open any record of a tower's devices, whatever the list is filtered by. */
 async function matHistoryDetail(tower: MonitoringRow) {
   const { lineId, towerId } = tower
   const chosen = await pickOne<MonitoringRow>({

@@ -30,7 +30,7 @@ const openPictures = (row: Device) => gotoDetail('weipaiTransPictureInfo', row)
 const isReported = ({ haveReportFlag }: Device) => String(haveReportFlag) !== '0'
 
 /**
- * Chooses the tower by its camera. `helps`: the bar above the list does not name this condition, as it names the tower.
+ * Chooses the tower by its camera. `helps`: the bar above the list names the tower, and not this condition.
  */
 const device: Condition = {
   key: 'equip',

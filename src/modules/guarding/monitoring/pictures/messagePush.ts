@@ -51,7 +51,7 @@ export function messagePushCtrl({ equipid, filepath }: Pick<Picture, 'equipid' |
       const userIds = [...chosen].map(id => `${id},`).join('')
       const pushed = await push(userIds)
       if (!pushed) return
-      // `true`: an earlier try had arrived, and the user knows
+      // `true`: the user himself has said that an earlier try had succeeded
       if (pushed !== true) showToastTop(pushed)
       returnTo('transPictureInfo')
     }),

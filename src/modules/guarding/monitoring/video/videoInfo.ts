@@ -42,7 +42,7 @@ const streamOf = ({ ip, cameraNo }: Pick<Camera, 'ip' | 'cameraNo'>) => `rtmp${i
 export function videoInfoCtrl() {
   const videoServer = askedAhead(async () => (await getAppSetting('video'))?.value ?? '')
   const chosen = reactive({
-    /** The line hides loaded cameras of other lines. It is no part of the request, as the others are. */
+    /** The line hides loaded cameras of other lines. Unlike the others, it is no part of the request. */
     line: null as Entry | null,
     tower: null as Entry | null,
     type: null as Entry | null,

@@ -9,7 +9,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { feedbackType } from '../assumed'
 import type { CentreWarning } from './requests'
 
-/** `save` type of a confirmation; `feedbackType` is that of a feedback. */
+/** The `type` with which a confirmation is saved. A feedback has `feedbackType`. */
 const confirmationType = 1
 
 interface Kind {
@@ -54,11 +54,11 @@ export function warningDetailCtrl({ kind, item: id, messageFlag }: WarningDetail
     answered.value = !!answeredOnce && !!answer.t.fkRemark
     if (answered.value) fkRemark.value = answer.t.fkRemark!
   })
-  /** A warning that the server refuses to show can be answered too, as its id is enough for that. */
-  const isAsked = () => state.ready || state.refused
+  /** A warning that the server refuses to show can be answered too: its id is enough. */
+  const canAnswer = () => state.ready || state.refused
   guardUnsaved(() => (answered.value ? '' : fkRemark.value), {
     get ready() {
-      return isAsked()
+      return canAnswer()
     },
   })
 
@@ -84,9 +84,9 @@ export function warningDetailCtrl({ kind, item: id, messageFlag }: WarningDetail
     warning,
     fkRemark,
     answered,
-    showsFeedback: () => !!path && isAsked(),
+    showsFeedback: () => !!path && canAnswer(),
     /** Whether the user can still confirm the warning or give feedback. */
-    open: () => !!path && !answered.value && isAsked(),
+    open: () => !!path && !answered.value && canAnswer(),
     /** Says why there are no buttons. */
     note: path ? '' : '此告警仅供查看',
     save,

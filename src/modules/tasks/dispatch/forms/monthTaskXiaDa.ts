@@ -85,7 +85,7 @@ const choice = (key: Chosen, label: string, missing: string, offers: Field<Plan>
 export function monthTaskXiaDaCtrl(special: boolean) {
   const plan = reactive<Plan>({})
   const dispatch = dispatching('计划制定')
-  /** Whether the user chooses the team: its leader plans for his own. */
+  /** Whether the user chooses the team: a team leader does not, and plans for his own. */
   const shouBanZu = ref(false)
   const state = loadOnce(async () => {
     shouBanZu.value = (await get('/sys/checkIsBzz', { id: context.user.id })) !== 'Y'
@@ -203,7 +203,7 @@ export function monthTaskXiaDaCtrl(special: boolean) {
         monthStr: plan.year || years[0],
       })
       if (!done) return
-      // special plans are followed by the month's tasks, also where the form was opened from a menu
+      // after a special plan the screen of the month's tasks is shown, even if the form was opened from a menu
       if (special) returnTo('monthTask')
       else back()
     }),

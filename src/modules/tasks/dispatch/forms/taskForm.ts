@@ -50,7 +50,7 @@ export interface Filled extends Entries {
 /** What differs between the forms that dispatch or change a task. */
 export interface TaskRules {
   title: string
-  /** What cannot be changed in the form. `ticked` are the places, once the user has changed them. */
+  /** What cannot be changed in the form. `ticked` are the ticked places, once the user has changed any. */
   facts?: (ticked?: Place[]) => [label: string, value: unknown][]
   start: Entries
   /** On the page: `first`, the places, `team`, the participants, `last`. */

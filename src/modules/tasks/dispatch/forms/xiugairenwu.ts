@@ -90,7 +90,7 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
   /** The same as the server has them now. */
   async function storedNow() {
     const details = await get<TaskDetails>('/task/getTaskDetails', { id: task.id, lineId: task.lineId })
-    // the answer holds no task at all, which does not mean that its towers are gone
+    // an answer without the task does not mean that the task's towers are gone
     if (!details.towers && !details.taskName) return before
     return { towers: idsOf(details.towers), people: idsIn(details.selectedCanrurenIds) }
   }

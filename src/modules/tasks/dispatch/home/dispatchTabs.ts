@@ -142,7 +142,7 @@ export function periodicTab(title: string) {
   return { screen, menus }
 }
 
-/** Lists lines, of which special and supervision tasks are made. `actions` has the buttons below the ticked ones. */
+/** Lists lines, of which special and supervision tasks are made. `actions` makes the buttons for the ticked lines. */
 const lineScreen = (
   title: string,
   kind: string,
@@ -168,7 +168,7 @@ export function specialTab(title: string) {
     team: null as Team | null,
     /** The user has chosen "全部". */
     allTeams: false,
-    /** The name of the team whose lines are shown. That of the user's own comes with the lines. */
+    /** The name of the team whose lines are shown. The name of the user's own team comes with the lines. */
     teamName: '',
     level: null as DictItem | null,
   })

@@ -72,7 +72,7 @@ export function wodefabuCtrl() {
 
   /** The one filter in force. A new choice replaces it, and another day lifts it. */
   const filter = shallowRef<Filter | null>(null)
-  // `past`: no task has been published on a day to come, so those are pale
+  // `past`: the days to come are pale, because no task has been published on them yet
   const strip = weekStrip({ past: true, changed: () => (filter.value = null) })
   const lists = askedAhead(filterLists)
   const screen = listScreen<PublishedTask>({

@@ -93,8 +93,8 @@ async function deliver(entry: Outgoing, signal?: AbortSignal) {
     if (isMine(entry)) void undoStored(entry, undo, answer)
     return
   }
-  // noted for a draft that comes back later. It needs the id to delete a `deletable` file on the server. And a `keep`
-  // file, which stays on the phone, would otherwise look unsent
+  // a draft that comes back later takes a file that is gone from the phone for sent. Two kinds need a note: `deletable`
+  // files, because the draft can only delete them on the server by their id, and `keep` files, which stay on the phone
   if (entry.deletable || entry.keep) noteFinished({ file: entry.file, owner: entry.owner, id: idIn(answer) })
   shareRecord(entry, answer)
   const cover = keepCover(entry, answer)
@@ -196,7 +196,7 @@ function undoAgain() {
 async function foundOnServer(entry: Outgoing) {
   if (entry.unsure && entry.listed && isMine(entry)) return listedFile(entry.listed, entry.file)
 }
-/** The same before a file is sent again. Where the server cannot say, it is sent: twice is better than never. */
+/** What the server has of a file that is about to be sent again. If the server cannot say, the file is sent once more. */
 const storedBefore = (entry: Outgoing) =>
   foundOnServer(entry).catch(failure => {
     if (stopsAll(failure)) throw failure
@@ -262,8 +262,8 @@ export async function sendWaiting(owner?: string, how: SendOptions = {}) {
   const sender = account()
   const waiting = () =>
     [...allEntries.values()].filter(entry => entry.account === sender && (!owner || entry.owner === owner))
-  // a run for all files leaves out one that was sent ahead of its record and got no answer: only that record can tell
-  // whether the file has arrived
+  // a run for all files leaves out a file that was sent ahead of its record and got no answer: the server can only say
+  // whether it has the file once the record is there
   const waitsForRecord = (entry: Outgoing) => !owner && !!entry.ahead && !!entry.unsure
   const isDue = (entry: Outgoing) => !waitsForRecord(entry) && (how.only?.(entry) ?? true)
   await inTurn(async () => {
@@ -283,6 +283,7 @@ async function sendNext(entry: Outgoing, how: SendOptions): Promise<boolean> {
   const sending = underway.get(entry.id)
   if (sending) await Promise.race([sending.catch(() => {}), aborted(how.signal)])
   if (!allEntries.has(entry.id)) return true
+  // the other run has failed to send it, or this run is given up
   if (sending) return !how.inOrder
   // the server opens the record of these files with the first that arrives, and the others have to name it. If another
   // run is sending one of them right now, its answer brings the record's id

@@ -10,8 +10,8 @@ import { noteSurprise } from './strayTaps'
 /**
  * One row of a feature's table: `tower: screen(() => import('./towerPage.vue'), { editable: true })`.
  *
- * `load` is typed as any function on purpose. A page names states, and their types come from these tables: if a row
- * asked for a page here, the types would be circular. `PageParams` reads the page's parameters from `load` afterwards.
+ * `load` is typed as any function on purpose. If it were typed as returning a page, the types would be circular: pages
+ * name states, and the types of the states come from these tables. `PageParams` reads the page's parameters afterwards.
  */
 export const screen = <Load extends () => any, const Fixed extends object = {}>(
   load: Load,
@@ -169,10 +169,7 @@ export function back() {
 }
 /** Asks the user about what he would lose with that screen; false when he wants to stay in it. */
 async function mayClose({ life }: OpenScreen) {
-  for (const hold of life.holds) {
-    const answer = hold()
-    if (answer !== true && !(await answer)) return false
-  }
+  for (const hold of life.holds) if (!(await hold())) return false
   return true
 }
 /** The user's own way back, by the arrow or the back key: he is asked first about what the screen would lose. */
@@ -361,7 +358,7 @@ export function onLongAway(renew: () => unknown, inUse = () => false) {
 export function whenOutdated(renew: () => unknown, inUse?: () => boolean) {
   const seen = lastSeen()
   onResumed(() => seen.wasEarlierDay() && renew())
-  // this leaves out a return on another day
+  // this has a `lastSeen` of its own, and leaves out a return on another day
   onLongAway(renew, inUse)
   onShown(() => {
     seen.noteToday()

@@ -45,8 +45,8 @@ const errorOf = ({ accuracy }: Pick<Fix, 'accuracy'>) => Number(accuracy ?? 0)
 const isBetter = (fix: Pick<Fix, 'accuracy'>, other: Pick<Fix, 'accuracy'>) => errorOf(fix) < errorOf(other)
 const wait = (ms: number) => new Promise<undefined>(resolve => setTimeout(resolve, ms))
 /**
- * The fix, or a better one if there is one after some seconds: a rough one is often the first of several. `latest` is
- * only asked then, and has as many seconds to answer.
+ * The fix, or a better one if there is one after some seconds: a rough fix is often the first of several. Waits for
+ * `untilExact`, and then asks `latest`, which has the same time to answer.
  */
 export async function orBetter<F extends Pick<Fix, 'accuracy'>>(fix: F, latest: () => Promise<F> | F | undefined) {
   await wait(untilExact)
@@ -113,7 +113,8 @@ const requestedFix = () =>
 const nextWatched = (improve: (fix: Fix) => Promise<Fix>) =>
   new Promise<Fix>(resolve => {
     async function tell(fix: Fix) {
-      // still listens meanwhile: a good fix overtakes a poor one
+      // stays in `waiting` while `improve` holds back a poor fix: if a good one comes, this runs again and resolves
+      // first
       resolve(await improve(fix))
       waiting.delete(tell)
     }
@@ -144,9 +145,9 @@ const userAgent = () => navigator.userAgent
 /** A service could not do its work; the message is for the user. */
 export class PhoneFault extends Error {}
 /**
- * For what the phone opens over the client: a camera, the gallery of `choosePhoto`, a scanner, the flight app. When the
- * user closes it, it may answer as if it had failed, and that is let pass. A `PhoneFault` is thrown again, as the user
- * has to be told.
+ * For `.catch(rethrowFault)`, after the phone has opened something over the client: a camera, the gallery of
+ * `choosePhoto`, a scanner, the flight app. When the user closes it, it may answer as if it had failed, and that is let
+ * pass. A `PhoneFault` is thrown again, as the user has to be told.
  */
 export function rethrowFault(failure: unknown): undefined {
   if (failure instanceof PhoneFault) throw failure

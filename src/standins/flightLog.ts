@@ -223,7 +223,10 @@ export async function fetchPhotos(machine: Machine, paint: Painter) {
   }
 }
 
-/** The folder of the drone's card, or "0" for none: it counts as connected while it has photos that the phone lacks. */
+/**
+ * The folder of the drone's memory card, or "0" if none is connected. This card counts as connected while it holds
+ * photos that are not on the phone yet.
+ */
 export async function cardFolder(opids: string) {
   const photo = await flightPhotos.one({ opid: opids.split(','), filepath: null })
   const address = photo && (await files.find(`${card}/${photo.djfilename}`))

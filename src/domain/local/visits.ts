@@ -203,8 +203,9 @@ export function markVisitPhoto(opid: string, filepath: string, abnormal?: Pick<V
   return qavdb.transaction([visitFiles.update({ opid, filepath }, marks)])
 }
 /**
- * Finds the photo by its file's name with the "/" before it, as "1.jpg" alone would also remove "21.jpg". The file
- * stays on the phone.
+ * Removes the row of a photo or clip; the file stays on the phone. The row is found by the file's name, because the
+ * address of a clip may begin otherwise than the stored path. The "/" before the name is searched for too: "1.jpg"
+ * alone would also find "21.jpg".
  */
 export const removeVisitPhoto = (opid: string, filepath: string) =>
   qavdb.run(`DELETE FROM ${visitFiles.name} WHERE opid = ? AND instr(filepath, ?) > 0`, [
@@ -225,7 +226,7 @@ export function countTowers(visit: Partial<LocalVisit>): Statement {
   const counts = `plan_tower_num = (${towers}), c_tower_num = (${towers} AND tower.status = '${towerStatus.done}')`
   return { sql: `UPDATE ${dayTasks.name} SET ${counts} ${where}`, params }
 }
-/** Finds the visit's tower in its day plan. Without a plan (`day_task_id` is empty or undefined) no row matches. */
+/** Finds the visit's tower in its day plan. Without a plan (`day_task_id` is empty or `undefined`) no row matches. */
 export const towerInPlan = ({ day_task_id, opobjid, opuserid = context.user.id }: Partial<LocalVisit>) => ({
   day_task_id,
   tower_id: opobjid,

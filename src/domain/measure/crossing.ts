@@ -166,8 +166,8 @@ export function ruleCheck(source: CrossingSource, clearanceOf: (crossing: Crossi
     /** Call after `prepare`. */
     checks: (crossing: Crossing): Check[] => [
       [!clearanceOf(crossing), '无法算出交跨距离，请检查测量数据！'],
-      // the user has changed voltage, type or level since `prepare` asked: its answer was for the former ones. Where
-      // the server did not tell whether there is a rule, the record is saved without a verdict
+      // the user has changed voltage, type or level since `prepare` asked: the latest answer is for another rule. An
+      // answer without a `rule` lets the record through, without a verdict
       [!latestFor(crossing), '未取得规程数据，请重新提交！'],
     ],
   }

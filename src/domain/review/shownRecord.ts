@@ -67,18 +67,18 @@ export function shownRecord(
     filed: kind.filed,
   })
   const isHazard = String(type) === '1'
-  /** In some editions a tracking record also has a grade, and at a hazard the protective fences. */
-  const marks = kind.marksTracking ? trackingMarks(isHazard) : undefined
+  /** In some editions a tracking record also has a grade and, if the danger is a hazard, the fences put up there. */
+  const extras = kind.marksTracking ? trackingMarks(isHazard) : undefined
   const tracking = trackingRecords({
-    fields: marks?.fields,
+    fields: extras?.fields,
     // runs before a tracking record is sent. Each carries a grade: where the user has chosen none, it is that of the
     // danger, which is read anew
     async renew(note) {
-      if (marks && !note.dangerRange) await takeGrade(await reload())
+      if (extras && !note.dangerRange) await takeGrade(await reload())
     },
     ...kind.tracking,
     saved(note) {
-      Object.assign(state.record, marks?.changedBy(note))
+      Object.assign(state.record, extras?.changedBy(note))
       void flowData()
     },
   })
@@ -104,7 +104,9 @@ export function shownRecord(
     files.clearRepair({ next: details })
     Object.assign(state, { record: details, flowList: [], ttsh: undefined })
     undecided.value = true
-    const otherParts = [emptyEntries(), flowData(), loadTracking(), kind.twinTower && findTwin(details)]
+    const screenReset = emptyEntries()
+    const otherParts = [screenReset, flowData(), loadTracking(), kind.twinTower && findTwin(details)]
+    // the page copes with a part that fails, whether it waits or not
     const allSettled = Promise.allSettled(otherParts)
     // a reviewer's page opens whole: a part that came later would push down what he is about to tap
     if (!showsListed) await allSettled
@@ -122,7 +124,7 @@ export function shownRecord(
     // the old `gzpzList` stays: the new one also has the photos of the repair that were taken on this page, and those
     // are shown already
     state.record = { ...details, gzpzList: state.record.gzpzList }
-    await Promise.all([flowData(), tracking.tailRecordData(), marks?.load(details)])
+    await Promise.all([flowData(), tracking.tailRecordData(), extras?.load(details)])
   }
   /**
    * Takes over the danger's present grade. Tracking records and decisions carry a grade, also where the user has not
@@ -132,10 +134,10 @@ export function shownRecord(
     if (!details || details.id !== state.record.id) return
     const { dangerRange, dangerRangeStr } = details
     Object.assign(state.record, { dangerRange, dangerRangeStr })
-    await marks?.load(details)
+    await extras?.load(details)
   }
   /** Loads the tracking records, and opens the draft of the next one. */
-  const loadTracking = () => Promise.all([tracking.tailRecordData(state.record), marks?.load(state.record)])
+  const loadTracking = () => Promise.all([tracking.tailRecordData(state.record), extras?.load(state.record)])
   /** Loads the past steps; an answer for a record that is no longer shown is dropped. */
   async function flowData() {
     const asked = state.record
@@ -203,11 +205,11 @@ export function shownRecord(
         const flows = at === kind.step(state.record) ? [] : asList(await kind.history(details))
         return { record: details, at, by: whoTook(state.record.task?.name, flows) }
       },
-      // a colleague has decided the step: the page shows the record as it is now. Unless the user has its next step
-      // too, it no longer waits for him
+      // a colleague has decided the step: the page shows the record as it is now
       async leave() {
         const { id } = state.record
         await fxrecord(id, true)
+        // if the next step is not the user's, the record leaves his lists
         if (!state.isShow) decided.tell(id)
       },
     }),
@@ -228,7 +230,7 @@ export function shownRecord(
     groups,
     files,
     tracking,
-    extra: marks?.marks,
+    extra: extras?.marks,
     loading,
     roles,
     fxrecord,

@@ -144,7 +144,7 @@ export function recordDraft<F extends object>(options: Options<F>) {
     voices.clear()
     begin(takenOver)
     // a record may have arrived, and the client been closed before the outbox had written down its files: they are
-    // handed over once more. `keepUntilWritten` removes the draft's own list of them when the outbox has written them
+    // handed over once more, and stay in `filedFiles` until the outbox has written them
     for (const filesOfRecord of filedFiles(name)) {
       void files.handOver(filesOfRecord).then(() => keepUntilWritten(draftName, filesOfRecord))
     }
@@ -184,7 +184,7 @@ export function recordDraft<F extends object>(options: Options<F>) {
     awaitsUpdate ||= isInDoubt()
     Object.assign(draft, { day, resumed: true })
     if (!hasExpired()) return
-    // drops the entries of `today`: a value that is written to `draft.form`, not through `entered`, replaces the user's
+    // the entries of `today` have expired: fresh values take their place
     const formOfToday = fresh()
     Object.assign(draft.form, Object.fromEntries(today!.map(member => [member, formOfToday[member]])))
     draft.photosGone = photos.photos.length > 0
@@ -292,7 +292,7 @@ export function recordDraft<F extends object>(options: Options<F>) {
     /** Whether a correction has arrived: the record on the server has all entries of this draft. */
     isStored() {
       const hasNewFiles = [photos, voices].some(list => list.fresh().length)
-      // what a correction begins with (`fresh`) is the stored record
+      // the user has entered something, and the stored record, which `fresh` returns here, has all of it
       return filler.isBegun() && filler.isAllInFresh() && !hasNewFiles
     },
     /** Settles when an earlier draft is shown, with all that follows from it. */
@@ -305,7 +305,7 @@ export function recordDraft<F extends object>(options: Options<F>) {
     /**
      * `saving` for this record. Its attempts survive a restart; files that have to be there first go up before it, the
      * others after it. `id` is for records whose files are filed under the server's id: it returns that id. It is given
-     * what `send` has returned, or `true` if an earlier attempt has arrived.
+     * what the save returns.
      */
     saving<T, A extends unknown[], R = never, N = undefined>(
       how: Saving<T, A, R, N> & { id?: (answer: T | true) => unknown },
@@ -333,6 +333,7 @@ export function recordDraft<F extends object>(options: Options<F>) {
           keepUntilWritten(name!, { filedAs: id, ...handedOver })
           awaitsUpdate = false
           const sent = earlier.at(-1)?.content?.entries ?? []
+          // what has not been changed since still belongs to the sent record
           const ofSentRecord = notForNext.filter(member => sameEntry(member, sent, filler.entries()))
           filler.fillAnew(without([...ofSentRecord, ...madeByForm], filler.entries()))
           askToCheck()
@@ -353,7 +354,7 @@ export function recordDraft<F extends object>(options: Options<F>) {
      */
     keepNext(entries: Entry[]) {
       if (!draft.filed) return
-      // such a form sends the files ahead of their record: those that are unsent were added since
+      // the saved record's files went up ahead of it: files that are unsent belong to the next record
       const next = { id: utils.getUUID(), day: getNowDate(), entries, attempts: [], ...files.unsent() }
       locals.setObject(keyOf(name!), next)
     },

@@ -45,8 +45,8 @@ export interface Saving<T, A extends unknown[], R, N = undefined> {
   change?: (record: R, ...args: A) => Promise<T | false | undefined>
   /**
    * What `send` would have returned for a record that has arrived, such as its id. Without it the save returns true.
-   * Some servers give this only in their answer to a save: `answer` may then save the record once more from the form,
-   * but not where `holdsNext` is true, as the form then holds the next record.
+   * Some servers tell the id only when a record is saved. This function may then save the record again from the form,
+   * unless `holdsNext` is true: the form then holds the next record.
    */
   answer?: (record: R, holdsNext: boolean) => T | Promise<T | false | undefined>
   /**
@@ -83,7 +83,7 @@ export interface DraftOf<T> {
   content: () => Content
   /** Whether the user has changed nothing since the form held `then`. */
   isUnchanged: (then: Content) => boolean
-  /** What each file that was added in this form is known by: its path, its id or its address. */
+  /** The path, id or address of each file that was added in this form. */
   files: () => string[]
   /**
    * Called before a record is sent. If its draft was reopened after an unanswered save, or without signal, this looks

@@ -37,6 +37,7 @@ interface Booked extends Pick<Form, 'rows' | 'attached'> {
   rNum?: ReceiptLine['rNum']
 }
 
+/** The `rkType` of items that are handed back. */
 const handedBack = '03'
 /** The `sqdType` of an application for inspection. */
 const inspection = '03'
@@ -79,8 +80,8 @@ export function wuzirukuCtrl(params: InboundParams) {
   const awaitedLabels = awaited.flatMap(({ mdName }) => mdName || [])
   const name = ['wuziruku', rkType, sqdId, line?.rId, line?.mId].join('_')
   /**
-   * No page shows this field. `enterInto(..., { field: 'rows' })` names it, so that its `changed` runs when the draft
-   * comes back: it asks the store about each item again.
+   * No page shows this field. It is here for its `changed`, which asks the store about each item again when the draft
+   * comes back. For that the rows are entered with `{ field: 'rows' }`.
    */
   const rowsField: Field<Form> = {
     key: 'rows',
@@ -165,8 +166,8 @@ export function wuzirukuCtrl(params: InboundParams) {
     wait: bookingText,
     note: (): Booked => ({ rows: form().rows, attached: form().attached, rNum: line?.rNum }),
     async prepare() {
-      // not checked in `save`: if an earlier try has arrived, the line lacks less already, and the same items would
-      // seem too many. `prepare` runs only if no earlier try has arrived
+      // not checked in `save`: if an earlier try has arrived and the form was reopened since, `line.rNum` is lower by
+      // these items, which would then seem too many. `prepare` runs only if no earlier try has arrived
       if (line && sNum(form().rows) > Number(line.rNum)) return void alert('提示', tooMany(Number(line.rNum)))
       return bindLabels(form(), { isAgain: draft.isInDoubt() })
     },
@@ -177,12 +178,12 @@ export function wuzirukuCtrl(params: InboundParams) {
 
   /** Begins the next inbound, with these rows and the photos that were added since the booking. */
   function goOnWith(rows: InboundRow[]) {
-    const { rows: bookedRows, attached, rNum: lackedBefore = line?.rNum } = booked.form
+    const { rows: bookedRows, attached, rNum = line?.rNum } = booked.form
     if (line) {
-      const lacksNow = Number(lackedBefore) - sNum(bookedRows)
-      // if the form was reopened since the booking, this booking and those of colleagues are already subtracted from
-      // `line.rNum`: the smaller number is right
-      line.rNum = Math.min(Number(line.rNum), lacksNow)
+      // `line.rNum` may be from before the booking (the form is still open) or from after it (the form was reopened):
+      // the lower number is right
+      const afterBooking = Number(rNum) - sNum(bookedRows)
+      line.rNum = Math.min(Number(line.rNum), afterBooking)
     }
     const photos = draft.photos.photos.filter(({ path = '' }) => !attached.includes(path))
     draft.beginNext({ ...form(), rows: [], attached: [] })

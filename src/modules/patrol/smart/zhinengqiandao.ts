@@ -180,7 +180,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     for (const task of others) if (!isMine(task)) void checkInLater(task)
   }
   async function checkInLater(task: NearbyTask) {
-    // the waiting itself counts as work on the task, so that the next list does not begin another check-in there
+    // the waiting itself counts as work on the task: a check-in that the next list begins meanwhile is refused by `act`
     await act(task, () => new Promise(resolve => setTimeout(resolve, othersAfter)))
     // the user may have walked on in the meantime
     const stillInRange = state.canQiandaotower.find(other => keyOf(other) === keyOf(task))
@@ -205,7 +205,6 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       const success = `${task.towerName}杆塔签到成功！`
       showToastTop(success)
       if (isAway()) return
-      // these words are also spoken where there is nothing left to choose
       void playVoice(`附近有${state.canQiandaotower.length}基杆塔，请选择您需要签到的杆塔`)
       if (saysName) after(nameAfter, () => playVoice(success))
     })

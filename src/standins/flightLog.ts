@@ -111,12 +111,13 @@ function newRecord(entry: Entry, { config = {} }: Machine, flightType: FlightTyp
 }
 /**
  * The record that the flight goes on with, if there is one: that of the entry's `opid`, else, for a flight by hand, the
- * unfinished one of the same tower in the plan.
+ * pilot's own unfinished one of the same tower in the plan.
  */
 function recordToGoOnWith({ opid, dayTaskTowerId }: Entry, flightType: FlightType) {
   if (opid) return flights.one({ id: opid })
   const isByHand = flightType === '1'
-  return isByHand && dayTaskTowerId ? flights.one({ dayTaskTowerId, opstatus: opstatus.unfinished }) : undefined
+  const ofPilot = { opuserid: context.user.id, opstatus: opstatus.unfinished }
+  return isByHand && dayTaskTowerId ? flights.one({ ...ofPilot, dayTaskTowerId }) : undefined
 }
 
 /** Draws the photo of a part in two sizes, and keeps both on the phone. */
@@ -167,7 +168,8 @@ async function circuitsOf(entry: Entry, { config = {} }: Machine): Promise<Entry
   })
   // both towers may have an unfinished record, and the entry's `opid` names only one: they are looked up by their
   // towers
-  const old = entry.opid ? await flights.all({ dayTaskId: entry.dayTaskId, opstatus: opstatus.unfinished }) : []
+  const begun = { dayTaskId: entry.dayTaskId, opstatus: opstatus.unfinished, opuserid: context.user.id }
+  const old = entry.opid ? await flights.all(begun) : []
   return both.map(({ id, tower_id, tower_name, tower_no, line_name, ttsh_ids }) => ({
     ...entry,
     opid: old.find(record => record.opobjid === tower_id)?.id,

@@ -3,7 +3,7 @@ import { outbox } from '@/core/outbox'
 import { keptYsDefects } from './acceptance'
 import { dangersWaiting } from './dangers'
 import { ordersToUpload } from './faults'
-import { flights, flownOffline } from './flights'
+import { flights, flownOffline, isFinished } from './flights'
 import { measurementsWaiting } from './measurements'
 import { spotRecords } from './spotRecords'
 import { towerChecks } from './towerChecks'
@@ -36,9 +36,10 @@ export async function recordsWaiting() {
  * sent.
  */
 export async function recordsStored() {
-  const flown = await flights.all({ opuserid: context.user.id, opstatus: '2' })
-  const flownOnline = flown.filter(flight => !flownOffline(flight)).length
-  const records = [...Object.values(await recordsWaiting()), flownOnline, (await keptTracks()).length]
+  // what `recordsWaiting` leaves out: flights made online, and those only begun, whose photos are on this phone too
+  const flown = await flights.all({ opuserid: context.user.id })
+  const others = flown.filter(flight => !(flownOffline(flight) && isFinished(flight))).length
+  const records = [...Object.values(await recordsWaiting()), others, (await keptTracks()).length]
   return records.reduce((sum, count) => sum + count, 0)
 }
 /** How many records have files that are still to go up. */

@@ -59,11 +59,13 @@ test('who logs out with records on the phone alone is asked; who switches the ac
     ]),
   ])
   const flight = { opuserid: 'u-liwei', opstatus: '2' }
-  await uavdb.transaction([flights.insert([flight, { ...flight, spare_tab1: '1' }])])
+  await uavdb.transaction([
+    flights.insert([flight, { ...flight, spare_tab1: '1' }, { ...flight, spare_tab1: '1', opstatus: '1' }]),
+  ])
   // two photos of one record
   for (const file of ['a.jpg', 'b.jpg']) keepFile({ file, url: '/image/upload', owner: 'r-1', fields: {} })
   const { logout, switchAccount } = openScreen(settingCtrl).ctrl
-  const unsent = '还有7条记录未上传，只保存在这部手机上。'
+  const unsent = '还有8条记录未上传，只保存在这部手机上。'
   const switching = switchAccount()
   await vi.waitFor(() => expect(feedback.sheets[0]?.title).toBe(unsent))
   feedback.sheets[0].choose(undefined)

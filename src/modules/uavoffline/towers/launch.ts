@@ -1,3 +1,4 @@
+import { context } from '@/core/context'
 import { alert, busy, showToastTop } from '@/core/feedback'
 import { partnerId } from '@/domain/flight/circuits'
 import { fly, type Launch, partAddresses, storedMachine } from '@/domain/flight/machine'
@@ -55,11 +56,14 @@ export function launches(
   /** Continues begun towers as they were begun: on their routes ("2"), or by hand, and then with all their parts. */
   async function jiXuXunShi(chosen: OfflineTower[]) {
     if (!chosen.length) return void alert('继续巡视', '请选择要进行继续巡视的杆塔!')
-    const begun = await flights.all({ dayTaskTowerId: chosen.map(tower => tower.id) })
+    const all = await flights.all({ dayTaskTowerId: chosen.map(tower => tower.id) })
+    // what a colleague has begun with this phone is flown anew: its record, and all photos in it, are in his name
+    const own = all.filter(flight => flight.opuserid === context.user.id)
+    const begun = own.length ? own : all
     if (!begun.length) return showToastTop('所选杆塔没有可继续的飞行记录')
     const flightType = commonFlightType(begun)
     if (!flightType) return
-    const unfinished = begun.filter(flight => !isFinished(flight))
+    const unfinished = own.filter(flight => !isFinished(flight))
     if (flightType === '2') await uavAutoFlay(chosen, unfinished)
     else await uavFlay(chosen)
   }

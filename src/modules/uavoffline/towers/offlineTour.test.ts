@@ -260,16 +260,34 @@ describe('a tower that was begun', () => {
     expect(record.opstatus).toBe('2')
     expect((await plan())!.status).toBe('2')
   })
-  test('by hand is done when the flight app has written a second record', async () => {
+  test.each([
+    ["ends the pilot's own", 'u-gaolin', 0],
+    ["leaves a colleague's as it is", 'u-chenfei', 1],
+  ])('by hand is done when the flight app has written a second record, which %s', async (_case, opuserid, left) => {
     const show = await downloaded('province', near('l-qd-001'))
-    await putFlights({ ...begun, opstatus: '1' })
+    await putFlights({ ...begun, opuserid, opstatus: '1' })
     const screen = await show()
     await screen.show('1')
-    client.script['22'] = () => putFlights({ ...begun, id: 'new' })
+    client.script['22'] = () => putFlights({ ...begun, opuserid: 'u-gaolin', id: 'new' })
     tick(screen, 'l-qd-001')
     await start(screen, '继续巡视')
     expect(screen.rows).toEqual([])
     expect(await plan()).toMatchObject({ c_tower_num: 1, status: '2' })
+    expect(await flights.count({ opstatus: '1' })).toBe(left)
+  })
+  test('by a colleague on a route is flown anew, in the name of who flies it', async () => {
+    const show = await downloaded('province', near('l-qd-001'))
+    await putFlights({ ...begun, flightType: '2', opstatus: '1' })
+    const screen = await show()
+    await screen.show('1')
+    flies()
+    tick(screen, 'l-qd-001')
+    await start(screen, '继续巡视')
+    expect(await flights.all()).toMatchObject([
+      { opuserid: 'u-chenfei', opstatus: '1' },
+      { opuserid: 'u-gaolin', opstatus: '2' },
+    ])
+    expect(await plan()).toMatchObject({ status: '2' })
   })
   test('is done, too, when the client was closed while the second record was flown', async () => {
     const show = await downloaded('province', near('l-qd-001'))

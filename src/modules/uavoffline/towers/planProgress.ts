@@ -68,7 +68,10 @@ const flightOf = ({ id, tower_id }: PlanTower, records: FlightRow[]) =>
   records.find(record => record.opobjid === tower_id) ??
   records.find(record => record.dayTaskTowerId === id) ??
   records.find(record => covers(record, tower_id))
-/** Gives the towers of a plan, or those `chosen`, the status of their flights, and counts those that are done. */
+/**
+ * Gives the towers of a plan, or those `chosen`, the status of their flights, and counts those that are done. A
+ * colleague's flight with this phone counts where the user has none: each ends his own.
+ */
 async function setStatuses(
   planId: string,
   records: FlightRow[],
@@ -76,10 +79,11 @@ async function setStatuses(
   chosen?: string[],
 ) {
   const towers = await planTowers.all(towersOf(planId))
+  const own = records.filter(record => record.opuserid === context.user.id)
   const changed: PlanTower[] = []
   for (const tower of towers) {
     if (chosen && !chosen.includes(tower.id)) continue
-    const record = flightOf(tower, records)
+    const record = flightOf(tower, own) ?? flightOf(tower, records)
     const status = record && statusBy(record)
     if (!status) continue
     tower.status = status
@@ -106,8 +110,10 @@ function tellDatabase(failure: unknown) {
  */
 async function closeContinued(dayTaskId: string) {
   const records = await flights.all({ dayTaskId })
+  const continues = (later: FlightRow, begun: FlightRow) =>
+    later.opobjid === begun.opobjid && later.opuserid === begun.opuserid
   const wasContinued = (begun: FlightRow, at: number) =>
-    !isFinished(begun) && records.slice(at + 1).some(later => later.opobjid === begun.opobjid && isFinished(later))
+    !isFinished(begun) && records.slice(at + 1).some(later => continues(later, begun) && isFinished(later))
   const id = records.filter(wasContinued).map(begun => begun.id)
   if (id.length) await uavdb.transaction([flights.update({ id }, { opstatus: '2' })])
 }

@@ -1,6 +1,6 @@
 import { computed, reactive } from 'vue'
 import { context } from '@/core/context'
-import { confirm, notice } from '@/core/feedback'
+import { confirm, loading, notice } from '@/core/feedback'
 import { whenOutdated } from '@/core/screens'
 import type { Period } from '@/kit/dates/period'
 import type { ListFilter } from '@/kit/filter/listFilter'
@@ -111,6 +111,13 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     untick()
     return list.restart()
   }
+  /** After an action on some rows: the user goes on at the same place. Until then he cannot tap the outdated rows. */
+  async function renewInPlace() {
+    untick()
+    await loading(list.renew).finally(() => {
+      if (list.failed) list.rows = []
+    })
+  }
   function turnTo(tab: string) {
     state.tab = tab
     if (tabs?.kept) Object.assign(context, { [tabs.kept]: tab })
@@ -140,7 +147,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
 
   /** The actions that are under way: a second tap on one of them sends nothing twice. */
   const running = new Set<string>()
-  async function perform({ label, confirm: question, run, after }: Action, ownRows: readonly R[] = []) {
+  async function perform({ label, confirm: question, run, after }: Action, ownRows?: readonly R[]) {
     if (running.has(label)) return
     running.add(label)
     try {
@@ -150,9 +157,9 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     } finally {
       running.delete(label)
     }
-    if (after === 'reload') await restart()
+    if (after === 'reload') await (ownRows ? renewInPlace() : restart())
     if (after === 'remove') {
-      list.remove(row => ownRows.includes(row))
+      list.remove(row => !!ownRows?.includes(row))
       await count(list.rows)
     }
   }

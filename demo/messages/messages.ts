@@ -181,13 +181,14 @@ export const otherAnswers: Answers = {
   /** The push server: holds the request until there is a message for that name, or for a while. */
   'GET /push': async ({ name }, world) => {
     const { waiting, undelivered } = box(world)
-    // a page that was loaded anew listens in place of the old one
-    waiting.get(name)?.()
     if (!undelivered.has(name)) {
-      await new Promise<void>(resolve => {
-        waiting.set(name, resolve)
-        setTimeout(resolve, 25_000).unref()
+      const isLatest = await new Promise<boolean>(resolve => {
+        const wake = () => resolve(waiting.get(name) === wake)
+        waiting.set(name, wake)
+        setTimeout(wake, 25_000).unref()
       })
+      // the page was loaded anew, or his other phone listens. Woken at once, two phones would take turns without end
+      if (!isLatest) return []
     }
     const got = undelivered.get(name) ?? []
     undelivered.delete(name)

@@ -6,7 +6,7 @@ import { type ToDoCounts, toDoMenu } from '@/domain/menus/toDoMenu'
 import { batchIds, type BatchState, batchTicks } from './batch'
 import { awaitsRepair, type DangerRecord } from './dangerRecord'
 import { dangerPage, type RowsRequest } from './dangerRows'
-import { decided } from './events'
+import { decided, onMovedOn } from './events'
 
 /** What the lists of a tower's records are opened with; the others need nothing. */
 export interface DangerListParams {
@@ -56,7 +56,14 @@ export function dangerListCtrl(kind: DangerList, here: StateName, opening: Dange
     back: kind.toHome ? goHome : undefined,
   })
   const { list } = screen
-  const expectChange = renewOnReturn(list)
+  const expectChange = renewOnReturn({
+    renew() {
+      // not before the return: `decided` would lower a count that leaves the record out already
+      void menu?.getDaiBanShuLiang()
+      return list.renew()
+    },
+  })
+  onMovedOn(() => list.rows, expectChange)
   onNewDay(() => {
     void screen.restart()
     void menu?.getDaiBanShuLiang()

@@ -1,14 +1,15 @@
 import { onScopeDispose } from 'vue'
+import { type DangerRecord, stepOf } from './dangerRecord'
 
 /** Tells the screens that lie below the current one what was done about a danger record or at a tower, by its id. */
-function recordEvent() {
-  const listeners = new Set<(id: string) => unknown>()
+function recordEvent<About = string>() {
+  const listeners = new Set<(about: About) => unknown>()
   return {
-    on(listener: (id: string) => unknown) {
+    on(listener: (about: About) => unknown) {
       listeners.add(listener)
       onScopeDispose(() => listeners.delete(listener))
     },
-    tell: (id: string) => listeners.forEach(listener => listener(id)),
+    tell: (about: About) => listeners.forEach(listener => listener(about)),
   }
 }
 
@@ -16,3 +17,12 @@ function recordEvent() {
 export const decided = recordEvent()
 /** A problem has been reported at this tower: whoever shows the tower's dangers asks for them again. */
 export const reported = recordEvent()
+/** A review shows this record, as the server has it now. */
+export const reviewed = recordEvent<DangerRecord>()
+/** Runs when a review finds one of the listed records at another step: a colleague has decided it meanwhile. */
+export const onMovedOn = (rows: () => readonly DangerRecord[], outdated: () => unknown) =>
+  reviewed.on(record => {
+    const listed = rows().find(({ id }) => id === record.id)
+    const [before, now] = [listed && stepOf(listed), stepOf(record)]
+    if (before && now && before !== now) outdated()
+  })

@@ -10,7 +10,7 @@ import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { batchIds, type BatchState, batchTicks, type Marked, stillMarked, tellLeftOut } from './batch'
 import { awaitsRepair, type DangerRecord, kindName, stepOf, isAccepted } from './dangerRecord'
 import { dangerPage, type RowsRequest } from './dangerRows'
-import { decided } from './events'
+import { decided, onMovedOn } from './events'
 import { reviewConditions } from './reviewConditions'
 
 /** How an edition of these lists asks its server, and what it opens. */
@@ -145,12 +145,15 @@ export function reviewListCtrl({ edition, type }: ReviewList, here: StateName) {
     back: goHome,
   })
   const expectChange = renewOnReturn(screen.list)
+  onMovedOn(() => screen.rows, expectChange)
   onNewDay(() => void screen.restart())
   onLongAway(() => screen.list.renew(), screen.hasTicks)
 
   decided.on(id => {
     if (!screen.rows.some(row => row.id === id)) return
-    screen.list.remove(row => row.id === id)
+    if (screen.tab === toDoTab) screen.list.remove(row => row.id === id)
+    // the other tabs have it still, at its next step: there the user looks up what he has decided
+    else expectChange()
     Object.assign(screen.counts, waiting(Number(screen.counts[toDoTab] ?? 0) - 1))
   })
   return screen

@@ -139,7 +139,9 @@ export function trackingRecords({ fields, renew, lacks, gallery, saved }: Tracki
     const { id } = draft
     // files that cannot go up now wait in the outbox, and the next note can be written
     const waiting = await busy('保存中...', 600_000, () => draft.sendFiles()).finally(() => draft.beginNext())
-    if (waiting) showToastTop(`跟踪记录已保存，还有${waiting}个文件未上传，${whyWaiting(id, '联网后自动上传')}`)
+    const left = waiting ? `，还有${waiting}个文件未上传，${whyWaiting(id, '联网后自动上传')}` : ''
+    // the new record may be listed out of sight, above the emptied form
+    showToastTop(`跟踪记录已保存${left}`)
   })
 
   return Object.assign(state, {

@@ -10,6 +10,7 @@ import { goto, gotoDetail, onResumed, whenOutdated, whetherShown } from '@/core/
 import { noteSurprise } from '@/core/strayTaps'
 import { type Brought, pagedList } from '@/kit/list/pagedList'
 import { serverPage } from '@/kit/list/serverPage'
+import { decided } from '@/domain/danger/events'
 import { loadMenus } from '@/domain/menus/openMenu'
 import { loadToDoCounts } from '@/domain/menus/toDoMenu'
 import { gotoQianDao as checkIn, heldByOther, type PatrolEntry } from '@/domain/towers/patrolEntry'
@@ -135,6 +136,10 @@ export function indexCtrl() {
     void findwjCount()
     return doRefresh(force, quiet)
   }
+  // the to-dos are counted anew only when the phone has been located, which takes a while, or fails
+  decided.on(() => {
+    if (context.daibanNum_index) context.daibanNum_index--
+  })
   const reload = () => renew(true)
   const comeBack = () => renew(false, true)
   whenOutdated(comeBack)

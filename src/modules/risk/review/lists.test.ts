@@ -4,8 +4,9 @@ import { feedback } from '@/core/feedback'
 import { locals, saveSetting } from '@/core/locals'
 import { resumes } from '@/core/screens'
 import { dangerListCtrl } from '@/domain/danger/dangerList'
-import { decided } from '@/domain/danger/events'
+import { decided, reviewed } from '@/domain/danger/events'
 import { reviewListCtrl } from '@/domain/danger/reviewList'
+import { reviewCtrl } from '@/domain/review/review'
 import {
   answer,
   asked,
@@ -21,6 +22,7 @@ import { tapButton } from '../../../../test/lists'
 import { reportForTodayCtrl } from '../report/ownReports'
 import { type DangerListName, dangerLists } from './dangerLists'
 import { type ReviewListName, reviewLists } from './reviewLists'
+import { reviews } from './reviews'
 
 const row = (id: string, step = 'fxsh_simple', nextId: string | number = 0) => ({
   id,
@@ -75,6 +77,18 @@ test('the count of the first tab comes from the server, and falls with each deci
   expect(ctrl.badge('7')).toBe('1')
   decided.tell(ctrl.list.rows[0].id)
   expect(ctrl.badge('7')).toBe('')
+})
+
+test('who decides a record that he has searched for still finds it there, at its next step', async () => {
+  const { ctrl, cover, show } = await openReviewList('defectsUpgradesShenHe')
+  answer(todo, () => ({ status: '1', t: [row('a')] }))
+  await ctrl.show('1')
+  cover()
+  decided.tell('a')
+  answer(todo, () => ({ status: '1', t: [row('a', 'sbzrcl_simple')] }))
+  show()
+  await settled()
+  expect(ctrl.rows.map(({ taskDefinitionKey }) => taskDefinitionKey)).toEqual(['sbzrcl_simple'])
 })
 
 test.each<[string, string, () => unknown]>([
@@ -157,6 +171,44 @@ test('a to-do tab shows its rows and the counts of all tabs, and loses what has 
   expect({ defects: tabs().缺陷, rows: ctrl.list.rows.map(one => one.id) }).toEqual({ defects: 4, rows: ['b'] })
   saveSetting('danger_type_show', 2)
   expect((await openList('daiBanForDangerUpgrades')).ctrl.menu!.tabs.value).toHaveLength(4)
+})
+
+test('a to-do that a colleague has decided goes from the list once the user has opened it', async () => {
+  signIn('wangfang')
+  answer(todo, () => ({ status: '1', t: [row('a'), row('b')] }))
+  const { ctrl, cover, show } = await openList('daiBanForDangerUpgrades')
+  const comeBackFrom = async (opened: object) => {
+    cover()
+    answer('GET /dangerUpgrades/getDangerDetail', () => ({ status: '0', t: opened }))
+    openScreen(() => reviewCtrl(reviews.upgraded, { item: 'a' }))
+    await settled()
+    answer(todo, () => ({ status: '1', t: [row('b')] }))
+    show()
+    await settled()
+    return ctrl.rows.map(({ id }) => id).join()
+  }
+  // one that still waits leaves the list as it was
+  expect(await comeBackFrom(row('a'))).toBe('a,b')
+  expect(await comeBackFrom(row('a', 'sbzrcl_simple'))).toBe('b')
+})
+
+test('a to-do that a colleague was quicker to decide is taken off the counts once', async () => {
+  signIn('wangfang')
+  const counted = (defectsNum: number) =>
+    answer('POST /backLog/getDaiBanShuLiang', () => ({ status: '1', t: { defectsNum } }))
+  counted(2)
+  answer(todo, () => ({ status: '1', t: [row('a'), row('b')] }))
+  const { ctrl, cover, show } = await openList('daiBanForDangerUpgrades')
+  cover()
+  counted(1)
+  // the review finds the next step, and then that it is not the user's
+  reviewed.tell(row('a', 'sbzrcl_simple'))
+  await settled()
+  decided.tell('a')
+  expect(ctrl.menu!.counts.dangerNum).toBe(1)
+  show()
+  await settled()
+  expect(ctrl.menu!.counts.dangerNum).toBe(1)
 })
 
 test('a reviewer who has decided all listed risks sees those that the server had not sent yet', async () => {

@@ -267,6 +267,15 @@ test('pictures and recordings go up first, and wait on the phone until they can'
   expect(typed).toMatchObject({ content: '听到吗', pcContent: '' })
   expect(last().messages()).toMatchObject([{ to: 'u-wangfang', content: 'img[http://chat.test/1.jpg]', pcContent: '' }])
   expect(client.files.size).toBe(0)
+
+  last().drop()
+  feedback.toasts.splice(0)
+  answer('POST /QAV/upload/uploadFile', silence)
+  client.script['Camera takePicture'] = localFile('c.jpg')
+  await ctrl.sendPicture()
+  await settled()
+  expect(ctrl.conversation.messages.at(-1)).toMatchObject({ state: 'waiting' })
+  expect(toasts(), 'nothing asks to try again what goes out by itself').toEqual([])
 })
 
 test.each(['重新发送', '删除'])('%s comes too late for a message that the connection has sent meanwhile', async way => {

@@ -242,6 +242,11 @@ export function send(to: Conversation, what: Pick<Message, 'content' | 'file' | 
 /** Uploads the file of a message and sends it. Without a connection it waits until there is one again. */
 export async function deliver(to: Conversation, message: Message) {
   if (message.state === 'sending') return
+  // an upload would only fail, and ask the user to try again what goes out by itself
+  if (message.file && !chat.connected) {
+    message.state = 'waiting'
+    return keepConversations()
+  }
   if (message.file && !(await uploadFile(to, message))) return
   const isSent = sendMsg(to, message)
   message.state = isSent ? undefined : 'waiting'

@@ -3,7 +3,7 @@ import { exams } from '../../../demo/staff/exam'
 import { agree, demoWorld, fromMenu, login, openPhone, screenOf, shutter, tap } from '../../../test/e2e/browser'
 
 test('a lineman practises, sits an exam against the clock with a photo for an answer, and looks at his paper', async () => {
-  const page = await openPhone()
+  const page = await openPhone({ viewport: { width: 320, height: 568 } })
   await login(page, 'liwei')
   await fromMenu(page, '考试练习')
   await page.getByText('顺序练习').click()
@@ -32,6 +32,8 @@ test('a lineman practises, sits an exam against the clock with a photo for an an
   expect(await paper.getByRole('button', { name: 'C', exact: true }).getAttribute('aria-pressed')).toBe('true')
 
   await tap(paper, '第10题')
+  // the answer card, where he has tapped, stands far below the question
+  expect(await paper.locator('.screen-body').evaluate(body => body.scrollTop)).toBe(0)
   await paper.getByPlaceholder('请输入答案').fill('见照片')
   await tap(paper, /照片1/)
   await shutter(page).click()

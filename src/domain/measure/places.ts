@@ -32,11 +32,11 @@ export interface SubSpan {
 /** Where a form's choices come from: the server, or the tables on the phone. */
 export interface Source<T extends Tower = Tower, S extends Span = Span> {
   dict(type: string): Dictionary
-  /** The lines under acceptance; with a grade, those of that voltage. */
-  lines(voltageGrade?: string): Promise<Line[]>
+  /** The lines under acceptance; with a grade, those of that voltage. Nothing when the user has been told why. */
+  lines(voltageGrade?: string): Promise<Line[] | undefined>
   towers(lineId: string): Promise<T[]>
   /** The lines that have spans with rods. */
-  spanLines(): Promise<Line[]>
+  spanLines(): Promise<Line[] | undefined>
   spans(lineId: string): Promise<S[]>
   subSpans(spanId: string): Promise<SubSpan[]>
 }

@@ -25,7 +25,12 @@ test('a sag is rated while it is typed, saved, and opened by a colleague', async
   await sight('弧垂点垂直角度', '4', '50', '0')
   await form.getByText('测量结果：不合格').waitFor()
 
+  // on the way to a new angle its parts are those of no possible one
+  await sight('悬挂点垂直角度', '4', '55')
+  await form.getByLabel('弧垂点垂直角度度').focus()
+  expect(await form.getByLabel('弧垂点垂直角度分').inputValue()).toBe('50')
   await sight('悬挂点垂直角度', '4', '0')
+  await form.getByLabel('仪高').focus()
   await page.getByText('弧垂点垂直角度不能大于悬挂点垂直角度！').waitFor()
   await tap(page, '确定')
   await sight('悬挂点垂直角度', '5')

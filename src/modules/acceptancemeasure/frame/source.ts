@@ -20,9 +20,9 @@ export interface ServerSpan extends Span {
 }
 
 /** None of these answers has a status. */
-export const server: Source<Tower, ServerSpan> = {
+export const server = {
   dict: dictionaries(dictType => ask<DictItem[]>('/olvuLineResistance/getDictByType', { dictType })),
-  async lines(voltageGrade) {
+  async lines(voltageGrade?: string) {
     type NewLine = { xlid: string; lineName?: string }
     const toBeAccepted = '3'
     const params = { status: toBeAccepted, voltageGrade }
@@ -33,7 +33,7 @@ export const server: Source<Tower, ServerSpan> = {
   spanLines: () => rows<Line>('/olvuTimeSpan/chooseLine'),
   spans: lineId => rows<ServerSpan>('/olvuTimeSpan/chooseTower', { lineId }),
   subSpans: id => rows<SubSpan>('/olvuTimeSpan/getTimeSpanRecord', { id }),
-}
+} satisfies Source<Tower, ServerSpan>
 
 /** The span of a record, which has its id in `towerId`. */
 export const spanOf = async ({ lineId = '', towerId }: Measurement) =>

@@ -26,7 +26,7 @@ import { columnOf, gradeOfLine } from './columns'
 
 async function linesWithGrades() {
   const lines = await phone.spanLines()
-  return Promise.all(lines.map(async line => ({ ...line, voltageGrade: await gradeOfLine(line.lineId) })))
+  return lines && Promise.all(lines.map(async line => ({ ...line, voltageGrade: await gradeOfLine(line.lineId) })))
 }
 const closing = {
   title: '其他',

@@ -23,11 +23,10 @@ export const asSpan = (row: RowOf<typeof spans>): Span => ({
   rodsNumbers: row.rods_numbers,
 })
 
-/** Returns the rows. Where there are none, `hint` tells the user why. */
+/** Returns the rows. Where there are none, `hint` tells the user why, and no empty sheet opens over it. */
 export async function orSay<T>(request: Promise<T[]>, hint: string) {
   const rows = await request
-  if (!rows.length) refuse(hint)
-  return rows
+  return rows.length ? rows : refuse(hint)
 }
 
 /** The choices of the offline forms: what the user has downloaded. Dictionaries come in the table's order. */

@@ -69,7 +69,7 @@ const closing = <R extends Sag>(): Part<R> => ({
 
 async function sagSpans(lineId: string, phase: string) {
   const rows = await orSay(designRows(wireType(phase), lineId), '本机没有该线路的设计弧垂，请先下载设计弧垂！')
-  return rows.map(row => ({
+  return rows?.map(row => ({
     startTowerId: row.start_tower,
     startTowerNo: row.start_tower_no,
     endTowerId: row.end_tower,

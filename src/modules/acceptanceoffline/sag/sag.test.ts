@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { qavdb } from '@/core/database'
-import { designRows } from '@/domain/local/designSags'
+import { clearDesignRows, designRows } from '@/domain/local/designSags'
 import { unwatched } from '@/kit/download/download'
 import { itemsOf } from '@/kit/form/fields'
 import { downloadDesignSags } from '@/modules/offline/downloads/offSagData'
@@ -12,6 +12,7 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   signIn,
   silence,
   tapQuestion,
@@ -19,6 +20,7 @@ import {
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
 import { downloadNewLine, openMeasure } from '../../../../test/measuring'
+import { notices } from '../../../../test/standardForms'
 import * as screens from './kinds'
 
 const downloadSags = () => downloadDesignSags({ xlid: 'l-ds' }, unwatched())
@@ -67,6 +69,16 @@ test('a download tells at how many spans the server has no design sags', async (
   expect(await downloadSags()).toBe(0)
   answer('POST /facheLineApp/getDesignSag', () => ({}))
   expect(await downloadSags()).toBe(9)
+})
+
+test('without design sags the user is told to download them, and no empty sheet hides that', async () => {
+  await clearDesignRows()
+  const form = await openMeasure(screens.offline_addFacheLineCtrl)
+  for (const [key, label] of Object.entries({ voltageGrade: '110kV', lineId: '110kV东山线', phase: 'A相' }))
+    await form.choose(key, label)
+  await form.choose('towerId')
+  expect(notices().at(-1)).toContain('请先下载设计弧垂')
+  expect(sheet()).toBeUndefined()
 })
 
 test('the phases are offered by their sort', async () => {

@@ -1,21 +1,31 @@
+import { context } from '@/core/context'
 import { type Dictionary, dictItems } from '@/kit/form/dictionaries'
 
 /**
  * A dictionary whose name is a guess. On a server that has none of that name the work goes on with these choices, which
- * are saved in words: a guessed code might mean the other side there.
+ * are saved in words: a guessed code might mean the other side there. They are still there when the signal has gone. As
+ * a server that refuses may only be busy, it is asked again each time.
  */
-const orInWords =
-  (type: string, ...words: string[]): Dictionary =>
-  async () => {
-    const items = await dictItems(type)
-    return items?.length ? items : words.map(word => ({ value: word, label: word }))
+function orInWords(type: string, ...words: string[]): Dictionary {
+  const inWords = words.map(word => ({ value: word, label: word }))
+  /** The server that had none when it last answered. */
+  let without: string | undefined
+  return async () => {
+    const server = context.serverUrl
+    const items = await dictItems(type).catch(failure => {
+      if (without !== server) throw failure
+      return undefined
+    })
+    without = items?.length ? undefined : server
+    return items?.length ? items : inWords
   }
+}
 
 /** The dictionaries that say where on a tower a spot lies. */
 export const spotDictionaries = {
   sizeSide: orInWords('jc_size_side', '小号侧', '大号侧'),
   // as the other kinds of detection name their phases
-  phase: 'OLVU_PHASE',
+  phase: () => dictItems('OLVU_PHASE'),
   detectPart: orInWords(
     'jc_detect_part',
     '耐张线夹',

@@ -131,6 +131,14 @@ test('a spot is placed by the codes of a server that has them, and else in words
   await form.choose('sizeSide', '大号侧')
   await form.choose('detectPart', '引流板')
   expect(form.record).toMatchObject({ sizeSide: '02', detectPart: '引流板' })
+  // at the next clamp there is no signal
+  answer('GET /user/getDictByType', silence)
+  await form.choose('detectPart', '耐张线夹')
+  expect(form.record.detectPart).toBe('耐张线夹')
+  // the server has the choices after all: it was busy before
+  answer('GET /user/getDictByType', () => yes([{ value: '07', label: '引流板' }]))
+  await form.choose('detectPart', '引流板')
+  expect(form.record.detectPart).toBe('07')
 })
 
 test('a temperature is capped at 100, and a text is cut between two characters, but not one that is stored', async () => {
@@ -210,6 +218,16 @@ test('a stored record that is moved to another tower takes the other circuit of 
     towerTtId: 'l-tq-247',
     implementationUnit: encodeURI('二班'),
   })
+})
+
+test.each([
+  [infraredListCtrl, 'B相 · 大号侧 · 耐张线夹'],
+  [xRayListCtrl, 'B相 · 大号侧 · 子导线1'],
+])('%o says where on the tower each spot lies: "%s"', async (list, place) => {
+  for (const code of ['HWJC', 'XGJC'] as const) detectionsOf<Spot>(client.world, code)[0].record.phase = '02'
+  const { ctrl } = openScreen(list)
+  await settled()
+  expect(ctrl.look(ctrl.rows[0]).lines).toContain(place)
 })
 
 test.each([

@@ -7,12 +7,30 @@ import { resultTone } from '@/domain/detection/results'
 import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
-import { counted, refusalText } from '@/kit/list/serverPage'
+import type { Items } from '@/kit/form/dictionaries'
+import { counted, refusalText, serverPage } from '@/kit/list/serverPage'
 import { forList, lineConditions, teamConditions, towerCondition } from '../frame/companyPlaces'
 import { recordList } from '../frame/recordList'
+import { spotDictionaries } from './assumed'
 import { infrared, type Spot, type SpotKind, xRay } from './kinds'
 
+/** The members that say where on a tower a spot lies, in the order in which a row says it. */
+const placeKeys = ['phase', 'sizeSide', 'detectPart', 'subConductor'] as const
+
 function spotList({ code, family, form, people, conclusions }: SpotKind) {
+  const dictionaries: Partial<Record<(typeof placeKeys)[number], Items>> = {}
+  /** If one of them cannot be had, the rows do without its words. */
+  const loadDictionaries = () =>
+    Promise.allSettled(placeKeys.map(async key => (dictionaries[key] ??= await spotDictionaries[key]())))
+  /** A tower has several spots on one day: without this, their rows may read alike. */
+  function placeOn(row: Spot) {
+    const labelOf = (key: (typeof placeKeys)[number]) =>
+      dictionaries[key]?.find(({ value }) => String(value) === String(row[key]))?.label
+    const labels = placeKeys.map(labelOf)
+    const subConductor = labels.pop()
+    return [...labels, subConductor && `子导线${subConductor}`].filter(Boolean).join(' · ')
+  }
+
   /** Asks for the record first: if it is gone by now, the user is told here, and no form opens. */
   async function modify(id: string) {
     const request = { method: 'post', url: `/detect/formFor${family}`, params: { id } } as const
@@ -42,11 +60,14 @@ function spotList({ code, family, form, people, conclusions }: SpotKind) {
       success: null,
       paging: counted(8),
     }),
+    // together, as a row that grows later would move the buttons below it
+    page: async (...asked) => (await Promise.all([serverPage(...asked), loadDictionaries()]))[0],
     row: row => ({
       title: nameOfTower(row),
       right: row.conclusionName,
       tone: resultTone(row.conclusionName),
       lines: [
+        placeOn(row),
         row.detectTemp ? `检测温度 ${row.detectTemp}℃ · 温差 ${row.tempDiff || '—'}℃` : row.abnormalDescription,
         [spokenTime(row.detectDateStr?.slice(0, 10)), row.implementationUnit].filter(Boolean).join(' · '),
       ],

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { answers } from '../../../../demo/materials/holdings'
 import { code, labelText, personCode, stock, unitByCode } from '../../../../demo/materials/stock'
 import {
   answer,
@@ -10,7 +11,9 @@ import {
   settled,
   shownScreen,
   signIn,
+  silence,
   tapQuestion,
+  tapSheet,
   toasts,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
@@ -85,6 +88,37 @@ test("of a label with several holders, a colleague's holding is taken over, not 
   answer(transfer, () => ({ status: '0' }))
   await (await opened(() => qslzCtrl('label'))).save()
   expect(asked(transfer)).toMatchObject({ id: 'lz-c', ckId: 'c', cUser: 'u-zhaolei' })
+})
+
+test('of several quantities out of one box the user takes over the one that he chooses', async () => {
+  answers['GET /Material/splitSubMaterial']({ id: 'lz-3', splitNum: '4' }, client.world, {} as never)
+  signIn('zhouqiang')
+  const screen = openScreen(() => qslzCtrl(code(22).id)).ctrl
+  await settled()
+  void screen.save()
+  await tapSheet('赵磊 × 4　泰泉I线登塔检查')
+  expect(stock(client.world).holdings.at(-1)).toMatchObject({ cUser: 'u-zhouqiang', sMNum: 4 })
+})
+
+test('a take-over whose answer got lost is his, also when a colleague has taken the rest of the box', async () => {
+  answers['GET /Material/splitSubMaterial']({ id: 'lz-3', splitNum: '4' }, client.world, {} as never)
+  signIn('zhouqiang')
+  const screen = openScreen(() => qslzCtrl(code(22).id)).ctrl
+  await settled()
+  const { [transfer]: takes } = client.answers
+  const { ckId } = stock(client.world).holdings.find(({ id }) => id === 'lz-3')!
+  answer(transfer, (...request) => {
+    answers[transfer]({ id: 'lz-3', ckId, cUser: 'u-liwei' }, client.world, {} as never)
+    takes(...request)
+    return silence()
+  })
+  for (const _ of ['lost', 'looked up']) {
+    void screen.save().catch(() => {})
+    await tapSheet('赵磊 × 4　泰泉I线登塔检查')
+    await settled()
+  }
+  expect(toasts()).toContain('流转成功！')
+  expect(askedAll(transfer)).toHaveLength(1)
 })
 
 test('a take-over that cannot be says nothing, and leads nowhere, once its screen has been left', async () => {

@@ -1,15 +1,17 @@
 import { shallowRef } from 'vue'
 import { context } from '@/core/context'
-import { alert, once, toast } from '@/core/feedback'
+import { alert, once, pick, toast } from '@/core/feedback'
 import { back, returnTo, whetherShown } from '@/core/screens'
 import { materialSave } from '@/domain/material/answers'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { type Holding, holdings, listedHoldings, transferRequest } from './requests'
+import { type Holding, holdings, listedHoldings, quantityOf, transferRequest } from './requests'
 
 /** Whether a colleague has this holding now. After a split, one label may have several holders. */
 const isTheirs = ({ cUser, endUseTime }: Holding) => cUser !== context.user.id && !endUseTime
+const nameOf = (holding: Holding) =>
+  [`${holding.cUserName ?? ''} × ${quantityOf(holding) ?? '未知'}`, holding.rootName].filter(Boolean).join('　')
 function refusalOf(records: Holding[]) {
   if (Number(records[0]?.materialInfo?.mcdFlag) !== 1) return '该物资暂时不能流转'
   if (!records.some(isTheirs)) return '您已签收了该物资！'
@@ -20,7 +22,6 @@ export function qslzCtrl(twoCodeId: string) {
   const datas = shallowRef<Holding[]>([])
   const here = whetherShown()
   const ofLabel = () => ({ nowUser: context.user.id, twoCodeId })
-  const theirs = () => datas.value.find(isTheirs)!
   const state = loadOnce(async () => {
     datas.value = await holdings(ofLabel())
     const refusal = refusalOf(datas.value)
@@ -28,15 +29,18 @@ export function qslzCtrl(twoCodeId: string) {
     return !refusal
   })
   const take = saving({
-    send: () => materialSave(transferRequest(theirs(), context.user.id, twoCodeId)),
+    about: ({ id }: Holding) => id,
+    send: (theirs: Holding) => materialSave(transferRequest(theirs, context.user.id, twoCodeId)),
     lookUp: stepTaken({
+      sent: ({ id }: Holding) => id,
       from: () => false, // the colleague's holding had not ended
-      async now() {
+      async now(theirs) {
         const listed = await listedHoldings(ofLabel())
         if ('refused' in listed) return undefined
-        const record = listed.rows.find(({ id }) => id === theirs().id)
-        // whoever has taken it over has a new holding
-        const newHolding = listed.rows.find(({ id }) => datas.value.every(holding => holding.id !== id))
+        const record = listed.rows.find(({ id }) => id === theirs)
+        // whoever has taken it over has a new holding; so has a colleague who took another quantity out of the box
+        const added = listed.rows.filter(({ id }) => datas.value.every(holding => holding.id !== id))
+        const newHolding = added.find(({ cUser }) => cUser === context.user.id) ?? added[0]
         // `by` is the user's own id, or a colleague's name, which the user then reads
         const by = newHolding?.cUser === context.user.id ? newHolding.cUser : newHolding?.cUserName
         return record && { record, at: !!record.endUseTime, by }
@@ -45,7 +49,10 @@ export function qslzCtrl(twoCodeId: string) {
     }),
   })
   const save = once(async () => {
-    if (!(await take())) return
+    const offered = datas.value.filter(isTheirs)
+    // quantities out of one box share its label: only the user knows which of them he is being given
+    const theirs = offered.length > 1 ? await pick('请选择要接收的物资', offered, nameOf) : offered[0]
+    if (!theirs || !(await take(theirs))) return
     toast('流转成功！', 'bottom')
     returnTo('qswzlb')
   })

@@ -1,5 +1,5 @@
-import { alert } from '@/core/feedback'
-import { sendWaiting, waitingFor } from '@/core/outbox'
+import { alert, showToastTop } from '@/core/feedback'
+import { sendWaiting, waitingFor, whyWaiting } from '@/core/outbox'
 import { type Attachment, entryFor, finishedFor, isFresh } from '@/kit/photos/attachment'
 import type { Photo, PhotoListOf } from '@/kit/photos/photoList'
 import type { VoiceNote, VoiceNotesOf } from '@/kit/voice/voiceNotes'
@@ -19,6 +19,11 @@ export interface FiledFiles extends KeptFiles {
 const sentPicture = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100"><rect width="100" height="100" fill="#e3eef8"/><text x="50" y="56" text-anchor="middle" font-size="18" fill="#0b4f8a">已上传</text></svg>',
 )}`
+/** Sends the files of a record that is on the server. "Saved" must not pass for all of them: says how many still wait. */
+async function sendAfter(recordId: string) {
+  const left = await sendWaiting(recordId)
+  if (left) showToastTop(`还有${left}个文件未上传，${whyWaiting(recordId, '联网后自动上传')}`)
+}
 /** How a kept file stands at this moment. */
 interface FileState {
   /** The id of the record that the file was sent for. */
@@ -155,7 +160,7 @@ export function draftFiles(draft: { id: string }, photos: PhotoListOf, voices: V
       const isAnyMissing = [photos, voices].some(list => list.unattended && list.fresh().length)
       // a file that went ahead and got no answer: only now can the record say whether it has that file
       const isAnyUnsure = waiting.some(entry => entry.unsure)
-      if (waiting.length && (isAnyMissing || isAnyUnsure)) void sendWaiting(draft.id)
+      if (waiting.length && (isAnyMissing || isAnyUnsure)) void sendAfter(draft.id)
     },
     /**
      * The record has arrived, with the id `arrivedAs`, and the form goes on with the next one. `files` stay with the

@@ -169,6 +169,7 @@ test('a refusal and a lost answer keep the report, and make one case; a photo th
   await next()
   expect(askedAll(post('insertDangerous'))).toHaveLength(2)
   expect(draft.form.recordRemarks).toBe('')
+  expect(toasts()).toContain('还有1个文件未上传，联网后自动上传')
   answer(upload, uploading)
   await sendWaiting()
   expect(asked(upload)?.opid).toEqual(id)

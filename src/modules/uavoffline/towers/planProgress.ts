@@ -69,8 +69,8 @@ const flightOf = ({ id, tower_id }: PlanTower, records: FlightRow[]) =>
   records.find(record => record.dayTaskTowerId === id) ??
   records.find(record => covers(record, tower_id))
 /**
- * Gives the towers of a plan, or those `chosen`, the status of their flights, and counts those that are done. A
- * colleague's flight with this phone counts where the user has none: each ends his own.
+ * Gives the towers of a plan, or those `chosen`, the status of their flights, and counts those that are done. If the
+ * user has not flown a tower himself, a colleague's flight with this phone counts.
  */
 async function setStatuses(
   planId: string,

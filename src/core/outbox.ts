@@ -309,3 +309,6 @@ async function sendNext(entry: Outgoing, how: SendOptions): Promise<boolean> {
 /** Why a record's files have not all gone up, in words; `network` where no file has a reason of its own. */
 export const whyWaiting = (owner: string, network = '网络不稳定，请重新上传!') =>
   waitingFor(owner).find(entry => entry.reason)?.reason ?? network
+/** Tells how many files of a saved record still wait, and why: "还有2个文件未上传，联网后自动上传". */
+export const filesLeft = (owner: string, count: number) =>
+  `还有${count}个文件未上传，${whyWaiting(owner, '联网后自动上传')}`

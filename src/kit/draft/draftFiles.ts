@@ -1,5 +1,5 @@
 import { alert, showToastTop } from '@/core/feedback'
-import { sendWaiting, waitingFor, whyWaiting } from '@/core/outbox'
+import { filesLeft, sendWaiting, waitingFor } from '@/core/outbox'
 import { type Attachment, entryFor, finishedFor, isFresh } from '@/kit/photos/attachment'
 import type { Photo, PhotoListOf } from '@/kit/photos/photoList'
 import type { VoiceNote, VoiceNotesOf } from '@/kit/voice/voiceNotes'
@@ -22,7 +22,7 @@ const sentPicture = `data:image/svg+xml,${encodeURIComponent(
 /** Sends the files of a record that is on the server. "Saved" must not pass for all of them: says how many still wait. */
 async function sendAfter(recordId: string) {
   const left = await sendWaiting(recordId)
-  if (left) showToastTop(`还有${left}个文件未上传，${whyWaiting(recordId, '联网后自动上传')}`)
+  if (left) showToastTop(filesLeft(recordId, left))
 }
 /** How a kept file stands at this moment. */
 interface FileState {

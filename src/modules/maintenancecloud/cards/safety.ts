@@ -44,15 +44,13 @@ function formOf(people: ReturnType<typeof taskPeople>, fill: (card: Card, people
     await askNumber().catch(() => false)
     return true
   }
-  async function takeTask(card: Card, task: GroupTaskChoice, isOther: boolean) {
+  async function takeTask(card: Card, task: GroupTaskChoice) {
     const { jxType, workLeader, workLeaderName, teamLeader, teamLeaderName, startTime, endTime } = task
     enterInto(card, { jxType, workLeader, workLeaderName, teamLeader, teamLeaderName, startTime, endTime })
     enterInto(card, { workName: task.lineName, workTicketNumber: task.ticketCode, workTeam: task.taskTeamName })
     enterInto(card, { safetyCardNumber: `${task.ticketCode}${number}` })
     // a new card has no status yet; a stored one keeps its own
     if (!card.id) enterInto(card, { status: '1' })
-    // the former task's signers and its division of work go, even if the people of the new task cannot be loaded
-    if (isOther) fill(card, {})
     const crew = await people.load(task.proInfoId)
     if (crew) fill(card, crew)
     else noPeople()

@@ -139,17 +139,6 @@ export interface DayRecord extends OnLine, Partial<Record<PersonField, string | 
   currentUrl?: string
 }
 
-/** A record as the form holds it. */
-export interface EnteredRecord extends DayRecord {
-  /**
-   * The ids of the cloud's rows that have come into the form's lists; of a section, its ends. These rows are not added
-   * again, even when the user has deleted them since.
-   */
-  takenSections?: string[]
-  takenTowers?: string[]
-  takenDefects?: string[]
-}
-
 export const statuses = { started: '2', finished: '3', cancelled: '4' }
 /** Any other status is that of a record that has not been started. */
 export const stageOf = ({ recordStatus }: DayRecord) =>

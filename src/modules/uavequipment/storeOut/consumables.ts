@@ -3,7 +3,6 @@ import { alert, once } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { type Field, textOf } from '@/kit/form/fields'
 import { cleanNumber } from '@/kit/form/numbers'
-import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { IssuedRow } from '../common/groups'
 import { type Body, sendRecord } from '../common/service'
@@ -45,10 +44,11 @@ export function hcChukuCtrl(applyId: string) {
     return false
   }
   const { photos, files, save } = issuing('saveCkFile', {
+    rows,
+    state,
     granted: { kind: 'consumable', order: () => order.value },
     prepare: isInStock,
   })
-  guardUnsaved(() => [rows.value, photos.photos.length], state)
 
   return {
     title: '耗材出库',

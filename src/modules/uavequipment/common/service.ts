@@ -2,6 +2,7 @@ import { alert, busy } from '@/core/feedback'
 import { type Answer, http, ok, type Params, refusedInWords, RequestFailed, tellFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { judgeSave, type SaveRules } from '@/domain/material/answers'
+import type { KeptForm } from '@/kit/draft/keepEntered'
 import { listIn } from '@/kit/draft/lookUps'
 import { type Saving, saving } from '@/kit/draft/saving'
 import { refusalText } from '@/kit/list/serverPage'
@@ -85,8 +86,8 @@ export const store = async (operation: string, body: Body, rules?: SaveRules) =>
 export const storingWait = '保存中,请稍候...'
 
 type Stored = Parameters<typeof store>
-/** Returns the function that saves a form's record, for forms without a draft; see `saving`. */
-export function storing<R>(how: Partial<Saving<boolean, Stored, R>> = {}) {
-  const save = saving({ wait: storingWait, send: store, ...how })
+/** Returns the function that saves a form's record; `form` is what `keepEntered` returned for it. See `saving`. */
+export function storing<R>(how: Partial<Saving<boolean, Stored, R>> = {}, form: Pick<KeptForm, 'saving'> = { saving }) {
+  const save = form.saving({ wait: storingWait, send: store, ...how })
   return (...record: Stored) => tellingFailure(() => save(...record))
 }

@@ -1,0 +1,85 @@
+import { account } from '@/core/context'
+import { getNowDate } from '@/core/dates'
+import { locals } from '@/core/locals'
+import { utils } from '@/core/position'
+import { files } from '@/plugins/files'
+
+declare module '@/core/locals' {
+  interface Stored {
+    /** What was entered into a form, under the account and the form's name. At first only papers were kept. */
+    [key: `paper_${string}`]: {
+      day: string
+      /** As JSON; in place of each picture stands the address of its file. */
+      text: string
+      pictures: string[]
+    }
+  }
+}
+
+/** Finds the pictures inside a text of JSON. */
+const picturePattern = /data:image[^"]+/g
+
+/**
+ * The text of a form on the phone. The pictures in it, such as signatures, lie beside it as files: they would fill the
+ * phone's store.
+ */
+export function keptText(name: string) {
+  const key = `paper_${account()}_${name}` as const
+  /** The file of each picture that is on the phone, by the picture. */
+  const addresses = new Map<string, string>()
+  let latest = ''
+  let written = Promise.resolve()
+
+  function put() {
+    const pictures = [...new Set(latest.match(picturePattern))]
+    const text = latest.replace(picturePattern, picture => addresses.get(picture)!)
+    const before = locals.getObject(key)
+    // what was entered on Monday, and only looked at on Thursday, stays that of Monday
+    const day = (text === before.text && before.day) || getNowDate()
+    if (text) locals.setObject(key, { day, text, pictures: pictures.map(picture => addresses.get(picture)!) })
+    else if (before.text) locals.remove(key)
+    for (const [picture, address] of addresses) {
+      if (pictures.includes(picture)) continue
+      addresses.delete(picture)
+      void files.remove(address).catch(() => {})
+    }
+  }
+  async function putWithPictures() {
+    for (const picture of latest.match(picturePattern) ?? []) {
+      if (addresses.has(picture)) continue
+      addresses.set(picture, await files.save(`signatures/${utils.getUUID()}.txt`, new Blob([picture])))
+    }
+    put()
+  }
+  return {
+    /** Writes the text down, at once where it has no new picture. An empty one leaves nothing on the phone. */
+    write(text: string) {
+      latest = text
+      // a full phone keeps nothing: what was entered is then there as long as the form is open
+      const tellFull = (failure: unknown) => console.warn('not kept', name, failure)
+      if (text.match(picturePattern)?.some(picture => !addresses.has(picture)))
+        written = written.then(putWithPictures).catch(tellFull)
+      else
+        try {
+          put()
+        } catch (failure) {
+          tellFull(failure)
+        }
+    },
+    /** The text with its pictures, and the day on which it was written; an empty one where there is none. */
+    async read() {
+      const { day = '', text: kept = '', pictures = [] } = locals.getObject(key)
+      let text = kept
+      for (const address of pictures) {
+        // a signature whose file cannot be read comes back empty, and has to be given again
+        const picture = await files.read(address).then(
+          file => new Response(file).text(),
+          () => '',
+        )
+        if (picture) addresses.set(picture, address)
+        text = text.replaceAll(address, () => picture)
+      }
+      return { day, text }
+    },
+  }
+}

@@ -35,7 +35,7 @@ test('a third way out closes its question', async () => {
 
 test('work without a text shows that it runs', async () => {
   let end = () => {}
-  const work = busy('', 60_000, () => new Promise<void>(resolve => (end = resolve)))
+  const work = busy('', () => new Promise<void>(resolve => (end = resolve)))
   await settled()
   expect(page.querySelector('.shade-busy .spinner')).toBeTruthy()
   end()

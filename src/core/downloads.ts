@@ -2,7 +2,7 @@ import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { shareCard, shareFiles, shareText } from '@/plugins/share'
 import { context } from './context'
-import { awaited, busy, notice, showToastTop, toast } from './feedback'
+import { busy, coverBriefly, notice, showToastTop, toast } from './feedback'
 import { deleteFileByPath } from './helpers'
 import { isWebAddress } from './http'
 
@@ -115,7 +115,7 @@ export async function fetchThenOpen(
 ) {
   let path: string
   try {
-    path = await busy(downloading, 600_000, fetching)
+    path = await busy(downloading, fetching)
   } catch {
     return notice('下载失败', failedMs)
   }
@@ -165,7 +165,7 @@ export async function playAudio(
   playing.add(path)
   try {
     const fetching = () => localCopy(context.serverStaticUrl + path, 'Download')
-    const address = await busy(downloading, 60_000, fetching).catch(() => undefined)
+    const address = await busy(downloading, fetching).catch(() => undefined)
     if (!address) return say('文件不存在')
     say('正在播放')
     await phone.play(await files.preview(address))
@@ -192,9 +192,9 @@ export const share = (content: string) => shareText(content)
 /** Shares a text (type 1), or files given as addresses joined by commas; all of them or none. */
 export async function shareFile(content: string | undefined, type: string | number) {
   if (!content) return toast('分享失败，未获取文件信息！', 'middle')
-  await busy('加载中...', 8000, async () => {
+  await coverBriefly('加载中...', 8000, async () => {
     if (String(type) === '1') return shareFiles(type, content)
-    const paths = await awaited(Promise.all(content.split(',').map(address => downloadFileAndImg(address, type))))
+    const paths = await Promise.all(content.split(',').map(address => downloadFileAndImg(address, type)))
     if (paths.every(path => path !== false)) await shareFiles(type, paths.join(','))
   })
 }

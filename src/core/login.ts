@@ -25,7 +25,7 @@ export function loginCtrl() {
   later(100, fetchPrograms)
 
   async function choose() {
-    const list = programs.value ?? (await busy('加载中...', 15_000, fetchPrograms))
+    const list = programs.value ?? (await busy('加载中...', fetchPrograms))
     const program = list && (await pick('切换地市', list, entry => entry._title))
     if (!program) return
     saveProgram(program)
@@ -46,7 +46,7 @@ export function loginCtrl() {
     if (phone.isCutOff()) return showToastTop('请检查一下网络是否连接!')
     if (!useDeployment()) return
     if (!form.empName.trim() || !form.password) return alert('用户登录', '手机号码或密码不能为空!')
-    await busy('加载中...', 15_000, async () => {
+    await busy('加载中...', async () => {
       context.currentAddress = ''
       if (context.isUseVpn) {
         if (!(await throughVpn())) return

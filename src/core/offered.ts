@@ -76,7 +76,7 @@ export async function openPic(filePath: string, dir: string) {
 export async function downApkUrl(address: string) {
   const hint = '若是当前下载速度慢或者下载不了,请联系管理员!'
   try {
-    const installer = await busy(hint, 3600_000, progress =>
+    const installer = await busy(hint, progress =>
       fetchFile(address, share => progress.say(`${hint}\n已经下载：${Math.floor(share * 100)}%`)),
     )
     await files.open(await files.save('Download/qav.apk', installer, true), 'application/vnd.android.package-archive')

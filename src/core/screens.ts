@@ -1,12 +1,4 @@
-import {
-  hasInjectionContext,
-  type InjectionKey,
-  type Ref,
-  inject,
-  onScopeDispose,
-  ref,
-  shallowReactive,
-} from 'vue'
+import { hasInjectionContext, type InjectionKey, type Ref, inject, onScopeDispose, ref, shallowReactive } from 'vue'
 import { getNowDate } from './dates'
 import { closeSheets, feedback, showToastTop } from './feedback'
 import { hasState, type ScreenParams, type ScreenState, stateOf, tablesToCome } from './screenTable'

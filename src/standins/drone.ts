@@ -52,13 +52,13 @@ const fly = (title: string, flightType: FlightType) => async (text: string) => {
   const machine = JSON.parse(text) as Machine
   const rows = entriesOf(machine).map(nameOf)
   const conduct = await openPopup<Conduct>(() => import('./FlightPage.vue'), { title, rows })
-  if (conduct) await busy('模拟飞行中...', 120_000, () => logFlight(machine, flightType, conduct, paint))
+  if (conduct) await busy('模拟飞行中...', () => logFlight(machine, flightType, conduct, paint))
 }
 const listing = (title: string, hint: string, text: string) =>
   page(title, hint, '完成', entriesOf(JSON.parse(text)).map(nameOf))
 async function download(text: string) {
   await listing('继续下载照片', '这是模拟下载：真实下载需要手机客户端和无人机。', text)
-  await busy('模拟下载中...', 120_000, () => fetchPhotos(JSON.parse(text), paint))
+  await busy('模拟下载中...', () => fetchPhotos(JSON.parse(text), paint))
 }
 const screen = (title: string) => () => page(title, '此页面需要手机客户端和无人机', '返回')
 

@@ -10,7 +10,7 @@ import { ask } from '@/core/screens'
 export async function storedSignature(): Promise<string | undefined> {
   const params = { userId: context.user.id }
   const what = { method: 'post', url: '/flowSign/getSignPath', params, timeout: 15_000, quiet: true } as const
-  return busy('提交中...', 15_000, () => http(what)).then(
+  return busy('提交中...', () => http(what)).then(
     // a refusal has its words where the path stands
     answer => (refusedInWords(answer) ? undefined : answer.flag || ''),
     () => undefined,

@@ -23,7 +23,7 @@ export async function storeSignature(base64Str: string, request?: SignatureReque
   const json = { base64Str, userid: context.user.id, ...request }
   // a picture takes its time where the signal is weak
   const what = { method: 'post', url, json, timeout: 120_000, quiet: true } as const
-  const answer = await busy('保存中...', Infinity, () => http<string>(what)).catch(failure =>
+  const answer = await busy('保存中...', () => http<string>(what)).catch(failure =>
     tellFailed(failure, () => alert('保存签名失败！', '')),
   )
   if (answer === undefined) return

@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
-import { busy, feedback } from '@/core/feedback'
 import { qavdb, uavdb } from '@/core/database'
 import { locals } from '@/core/locals'
 import { answers, baseData } from '../../../demo/offline/baseData'
@@ -54,16 +53,6 @@ test('another user of the phone goes on with its base data, and gets his own cle
   await vi.waitFor(async () => expect((await clearanceRule(key))?.protocol).toBe('6'))
   await haveBaseData()
   expect(askedAll(url)).toHaveLength(2)
-})
-
-test('a covered screen does not wait for a download that nobody has asked for', async () => {
-  let end = (_answer: object) => {}
-  answer(url, () => new Promise(resolve => (end = resolve)))
-  const asked = haveBaseData()
-  void busy('', 20, () => new Promise(() => {}))
-  await vi.waitFor(() => expect(feedback.overlays).toEqual([]))
-  end({ status: '0' })
-  expect(await asked).toBe(false)
 })
 
 test('whoever logs in while the download of the last user still runs gets his own', async () => {

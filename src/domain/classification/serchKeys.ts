@@ -61,7 +61,7 @@ export function serchKeysCtrl({ keys, retyped, answer }: SearchParams, library =
     const thisRun = ++run
     Object.assign(state, { groups: library.keeps ? state.groups : [], loaded: false, failed: false })
     try {
-      const entries = await busy('', 15_000, () => library.find(state.words))
+      const entries = await busy('', () => library.find(state.words))
       const none = (await library.lacking?.()) ?? '没有匹配的风险，请修改关键字'
       if (thisRun !== run) return
       if (library.keepsOverNone && !entries.length && state.groups.length) showToastTop(none)

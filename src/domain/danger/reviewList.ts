@@ -59,7 +59,7 @@ async function confirmRepairs(marked: Marked) {
     if (!records.length) return
     isAccepted(await http({ method: 'get', url, params: { ids: batchIds(records) }, timeout: batchTimeout }))
   }
-  await busy('正在处理，请稍后.....', batchTimeout, send).catch(() => {})
+  await busy('正在处理，请稍后.....', send).catch(() => {})
   // also after a refusal or without an answer: some of the records may have gone through
   return true
 }

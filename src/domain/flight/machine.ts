@@ -70,7 +70,7 @@ export type Launch = 'manual' | 'continueManual' | 'autonomous' | 'continueDownl
 /** Hands the work to the flight app, and waits until the app has returned and its last rows can be read. */
 export async function fly(launch: Launch, machine: Machine) {
   await flight[launch](machine).catch(rethrowFault)
-  await busy('数据重新加载中,请稍后。。。', 20_000, () => new Promise(written => setTimeout(written, 1000)))
+  await busy('数据重新加载中,请稍后。。。', () => new Promise(written => setTimeout(written, 1000)))
 }
 
 /** Asks whether to fetch photos that are still on the drone. `lacking` says that a ticked record has such photos. */

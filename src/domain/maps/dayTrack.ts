@@ -29,7 +29,7 @@ export function peopleTracks(map: FieldMap, { labels, labelColor, keepsWindow }:
   const movementInit = trackReplay(map)
   return async function showXunjianline(id: string, positionId?: unknown) {
     const params = { type: '0', id }
-    const answer = await busy('加载中...', 60_000, () =>
+    const answer = await busy('加载中...', () =>
       httpBare<TrackFix[]>({ method: 'get', url: '/map/xunjianline', params }),
     )
     if (!keepsWindow) map.info = undefined

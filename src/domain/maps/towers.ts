@@ -64,7 +64,7 @@ export const towerData = async (id: string) =>
 
 /** Towers by their name, or those of a line; the screen is covered meanwhile. */
 export const getTowerAndLine = (params: Params) =>
-  busy('加载中...', 60_000, () =>
+  busy('加载中...', () =>
     unrefusedBare<{ towers?: MapTower[]; line?: Line }>({ method: 'get', url: '/bas/getTowerAndLine', params }),
   )
 

@@ -24,7 +24,7 @@ export async function askSignature({ goFlag = '1', name, state }: SignFor): Prom
   async function store(base64Str: string) {
     const request = { method: 'post', url, json: { base64Str }, timeout: 60_000, quiet: true } as const
     try {
-      const answer = await busy('', 60_000, () => http<string | undefined>(request))
+      const answer = await busy('', () => http<string | undefined>(request))
       if (!ok(answer, '0') || !answer.t) return void alert('签名失败！', '')
       toast('签名成功！', 'middle')
       return answer.t

@@ -130,7 +130,7 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
     await ready
     const library = !!edition.upgraded && (await haveLibrary())
     if (!passes(edition.checks({ ...draft.form, photos: photos.photos.length, library }), edition.tellBy)) return
-    await busy('风险提交中...', 60_000, write)
+    await busy('风险提交中...', write)
     draft.beginNext({ ...draft.form, recordRemarks: '' })
     showToastTop('上报成功！')
     if (!(await confirm('风险上报', '是否继续上报？', { ok: '确认' }))) back()

@@ -127,7 +127,7 @@ export function offlineVisit(rules: OfflineRules) {
   const inFront = whetherShown()
   /** The user's position; nothing when the phone has found none, or he has opened another screen meanwhile. */
   async function locate() {
-    const at = await busy('正在定位...', 60_000, () => getPosition())
+    const at = await busy('正在定位...', () => getPosition())
     if (!inFront()) return
     if (checkPosition(at.lontitude)) return at
     void alert('巡视', noPositionText)
@@ -200,7 +200,7 @@ export function offlineVisit(rules: OfflineRules) {
     const leaving = { ...companions, time, photo }
     // a download may keep the database busy. The overlay keeps the user on this page meanwhile: `back` closes whatever
     // screen is in front
-    state.visit = await busy('正在保存...', 60_000, () => storeCheckOut(state.visit!, at, leaving))
+    state.visit = await busy('正在保存...', () => storeCheckOut(state.visit!, at, leaving))
     showToastTop('签退成功！')
     back()
   })

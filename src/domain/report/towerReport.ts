@@ -119,14 +119,14 @@ export function towerReport<Form extends { tower?: ReportTower }>({
     place: () => placeOfPhoto() ?? lastFix,
     chooseTower: async () => enterTower(await nearby.choose()),
     async chooseAllTower() {
-      if (!ownTowers.ready) await busy('加载中', 60_000, ownTowers.again)
+      if (!ownTowers.ready) await busy('加载中', ownTowers.again)
       enterTower(await pickOne({ title, rows: state.allTower, label }))
     },
     /** Opens the earlier records of the tower, if there are any. */
     async historyDanger(open: (towerId: string) => void) {
       const { tower } = draft.form
       if (!tower) return notice('请先选择杆塔...')
-      if (state.dangerCount === undefined) await busy('加载中', 60_000, towerDangerCount)
+      if (state.dangerCount === undefined) await busy('加载中', towerDangerCount)
       if (state.dangerCount) open(tower.id)
     },
     report,

@@ -38,7 +38,7 @@ export function reviewCtrl(kind: ReviewKind, params: ReviewParams) {
     // the questions are loaded again even if they have come before: one of them begins with the record's grade, which a
     // tracking record may have changed since. What the user has answered stays
     const load = () => groups.load(step.groups!(state.record), state.record)
-    await (groups.complete ? load() : busy('加载中', 60_000, load))
+    await (groups.complete ? load() : busy('加载中', load))
     const props = { step, groups, texts, max: kind.longest?.opinion }
     return !!(await openPopup(() => import('./ReviewSheet.vue'), props))
   }

@@ -138,7 +138,7 @@ export function trackingRecords({ fields, renew, lacks, gallery, saved }: Tracki
     if (!(await save())) return
     const { id } = draft
     // files that cannot go up now wait in the outbox, and the next note can be written
-    const waiting = await busy('保存中...', 600_000, () => draft.sendFiles()).finally(() => draft.beginNext())
+    const waiting = await busy('保存中...', () => draft.sendFiles()).finally(() => draft.beginNext())
     // the new record may be listed out of sight, above the emptied form
     showToastTop(waiting ? `跟踪记录已保存，${filesLeft(id, waiting)}` : '跟踪记录已保存')
   })

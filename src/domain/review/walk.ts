@@ -25,7 +25,7 @@ export function recordWalk({ title, show }: WalkOptions, key: RowsKey = 'nextLis
     },
     /** Shows the next record in place of this one. When there is none, a decision (`type` 1) leads back to the list. */
     async nextShenHe(type?: 1): Promise<unknown> {
-      if (Number(walk.nextId) !== 0) return busy('加载中', 60_000, () => showListed(String(walk.nextId)))
+      if (Number(walk.nextId) !== 0) return busy('加载中', () => showListed(String(walk.nextId)))
       if (type) back()
       await notice(last)
     },

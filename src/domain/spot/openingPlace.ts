@@ -19,7 +19,7 @@ export function openingPlace() {
     /** The first photo waits for the address. If the phone finds no position, photos carry none. */
     async addr() {
       const running = fix
-      if (!place.position && running) await busy('正在定位...', 20_000, () => running.catch(() => {}))
+      if (!place.position && running) await busy('正在定位...', () => running.catch(() => {}))
       return place.position?.addr ?? ''
     },
   })

@@ -28,7 +28,7 @@ export const placeOf = async ({ wdgps, jdgps, latitudeBaidu, longitudeBaidu }: P
 export async function daohang(type: '1' | '2' | '3', { wdgps, jdgps }: Place, name: string) {
   if (!Number(wdgps) || !Number(jdgps)) return showToastTop('目的地没有坐标，无法导航')
   const params = { wdgps, jdgps }
-  const at = await busy('加载中...', 60_000, () =>
+  const at = await busy('加载中...', () =>
     httpBare<{ wdbaidu?: Degrees; jdbaidu?: Degrees }>({ method: 'get', url: '/bas/changeGpsToBaidu', params }),
   )
   if (!Number(at.wdbaidu) || !Number(at.jdbaidu)) return showToastTop('坐标转换失败，无法导航')
@@ -65,7 +65,7 @@ async function userPosition(): Promise<PersonPosition> {
   const { empName, mobileNumber, positionId } = context.user
   return { ...(await getPosition()), empName, dwsj: new Date(), mobileNumber, positionId }
 }
-const whileLoading = (work: () => Promise<void>) => busy('加载中...', 60_000, work)
+const whileLoading = (work: () => Promise<void>) => busy('加载中...', work)
 async function onlineStaff(more: Params) {
   const params = { type: 'online', ...more }
   return asList((await http<Staff[]>({ method: 'get', url: '/map/chooseuser', params, timeout: 60_000 })).t)
@@ -111,7 +111,7 @@ export const gotoTdkh = (item?: Pick<Channel, 'signLng' | 'signLat'>, tongdaoLis
 /** Opens the check-in for a tower picked on a map, going on with the user's open record there. */
 export async function gotoZYQD(tower: Tower) {
   const params = { major: 2, id: tower.id, userid: context.user.id }
-  const { t } = await busy('加载中...', 60_000, () =>
+  const { t } = await busy('加载中...', () =>
     http<string>({ method: 'post', url: '/xunshi/getOpIdByTowerIdForZYXS', params }),
   )
   const qianDaoTowerParams = {

@@ -73,7 +73,7 @@ export function nearTowers({
       return found
     },
     async choose() {
-      const towers = await busy('正在查找附近杆塔...', 60_000, near.towers)
+      const towers = await busy('正在查找附近杆塔...', near.towers)
       return towers.length ? pick(title, towers, label) : void none()
     },
   })

@@ -25,7 +25,7 @@ type RecordsQuery = { opobjid: string; deptId?: string; startDateStr?: string; e
 /** The visits of a tower and who looks after it; nothing where the server refuses, which the user is told. */
 export async function towerRecords(params: RecordsQuery): Promise<TowerRecords | undefined> {
   const timeout = 150_000
-  const answer = await busy('加载中...', timeout, () =>
+  const answer = await busy('加载中...', () =>
     httpBare<Partial<TowerRecords>>({ method: 'get', url: '/bas/getTowerOpDetail', params, timeout }),
   )
   const { opList, ownerList } = answer

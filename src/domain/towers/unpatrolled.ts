@@ -37,7 +37,7 @@ export const towersWithVisits = (towers: CountedTower[], officeOf: OfficeOf): Fi
 export async function showWeixunGanta(url: string, params: Params, officeOf: OfficeOf, of?: string) {
   const timeout = 40_000
   const title = `${of ?? ''}未巡视杆塔`
-  const towers = await busy('加载中...', timeout, () =>
+  const towers = await busy('加载中...', () =>
     httpBare<CountedTower[] | Answer>({ method: 'get', url, params, timeout }),
   )
   if (!Array.isArray(towers)) return void alert(title, refusalText(towers) || '暂无数据')

@@ -55,7 +55,7 @@ export function photoActions(item: CheckInTarget, rules: ActionRules, { unitOf, 
     showToastTop('删除图片成功！')
   }
   async function pickContent() {
-    const contents = await busy('加载中...', 60_000, async () => ((await haveBaseData()) ? patrolContents() : []))
+    const contents = await busy('加载中...', async () => ((await haveBaseData()) ? patrolContents() : []))
     if (!contents.length) return void showToastTop('未获取到巡视内容，无法标记异常，请通过"上报"记录')
     return pick('选择异常内容', contents, content => content.name ?? '')
   }

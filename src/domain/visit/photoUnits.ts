@@ -185,7 +185,6 @@ export function photoUnits(
     const step = () => `正在上传第${++number}张图片(共${total}张),请稍等...`
     const left = await busy(
       '正在上传图片，请稍等...',
-      total * 60_000,
       ({ say }) => sendWaiting(item.opId, { signal: stop.signal, step: () => say(step()), tryEach: true }),
       () => stop.abort(),
     )

@@ -71,7 +71,7 @@ type NotePlace = Pick<Tower, 'voltageGrade' | 'voltageGradeStr' | 'lineId' | 'li
 export async function gotoSSJReport(tower: CheckInTarget, note: Partial<PendingNote>, show: '0' | '1' | '2') {
   if (!tower.opId) return alert('随手记添加', '请签到后再进行随手记添加！')
   const params = { towerId: towerIdOf(tower) }
-  const answer = await busy('加载中...', 15_000, () =>
+  const answer = await busy('加载中...', () =>
     http<NotePlace | undefined>({
       method: 'post',
       url: '/olvuScribblings/getTowerMsgByTowerId',

@@ -115,7 +115,7 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
       if (!loading.ready || (await baseDataCount())) await loading.again()
       else void haveBaseData()
     }
-    if (!loading.ready || state.lacks.baseData) await busy('加载中...', 60_000, load).catch(() => {})
+    if (!loading.ready || state.lacks.baseData) await busy('加载中...', load).catch(() => {})
     return loading.ready
   }
   // photos show the address. A new visit has it from the test of the range. A visit that was begun earlier asks for it

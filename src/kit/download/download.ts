@@ -96,7 +96,6 @@ export async function downloading(work: (run: Download) => Promise<unknown>, tex
   try {
     await busy(
       text,
-      longestWait,
       ({ say }) => work(newDownload({ signal: stop.signal, stored: (count, of) => say(`${text}\n${count}/${of}`) })),
       () => stop.abort(),
     )

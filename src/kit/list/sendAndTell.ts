@@ -16,7 +16,7 @@ export interface Change extends Request {
 }
 /** Sends what a row's button does (deleting, withdrawing), says how it went, and returns whether it was done. */
 export async function sendAndTell({ wait, success, done, refused, tellBy = 'alert', ...request }: Change) {
-  const answer = await busy(wait, request.timeout ?? 15_000, () => http(request))
+  const answer = await busy(wait, () => http(request))
   const refusal = refusalOf(answer, success)
   const text = refusal ? (refused ?? refusal) : done
   if (text) tell(text, tellBy)

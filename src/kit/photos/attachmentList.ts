@@ -71,7 +71,7 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
        */
       async sendMissing() {
         if (!all.value.some(isFresh)) return true
-        const missing = await busy('正在上传,请稍候...', 600_000, () => destination.send())
+        const missing = await busy('正在上传,请稍候...', () => destination.send())
         if (!missing) return true
         void alert(`上传${name}`, destination.why())
         return false

@@ -41,8 +41,6 @@ interface BoardTable {
   unitTurnsBack?: boolean
 }
 
-const longestWait = 150_000
-
 /** Runs the table of a board. Each of its requests stands and fails by itself. */
 export function drillBoard(table: BoardTable) {
   const state = shallowReactive({ kind: 0, tab: 0, unit: undefined as Unit | undefined })
@@ -67,7 +65,7 @@ export function drillBoard(table: BoardTable) {
     )
   const loadPanels = () => panels.map((_, at) => loadPanel(at))
   const covered = (loads: Promise<unknown>[]) =>
-    busy('加载中...', longestWait, async () => {
+    busy('加载中...', async () => {
       // the first failure must not uncover the screen while the others are on their way
       await Promise.allSettled(loads)
       await Promise.all(loads)

@@ -13,9 +13,6 @@ import type { ReportTable } from './reportTable'
  * A report with controls of its own has a page around `<ReportPage :screen="screen">`.
  */
 
-/** The overlay goes with the answer or the failure; no server is waited for longer than this. */
-const longestWait = 150_000
-
 /** Runs the table of a report; `modules/statistics/reports/inspectionArrivalAnalysis.ts` is a whole one. */
 export function reportScreen(table: ReportTable) {
   const { views, filter, loadsOn, emptiedBy, opensOn = 0 } = table
@@ -36,7 +33,7 @@ export function reportScreen(table: ReportTable) {
       ],
     })
     const ask = () => view.load(filter?.params() ?? {})
-    await latest.load(table.uncovered ? ask : () => busy('加载中...', longestWait, ask), chosen)
+    await latest.load(table.uncovered ? ask : () => busy('加载中...', ask), chosen)
   }
   function search() {
     if (emptiedBy === 'search') latest.clear()

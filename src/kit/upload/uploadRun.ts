@@ -49,7 +49,7 @@ export const uploadRun = (plan: UploadPlan) =>
         stop.abort('cancelled')
     }
     try {
-      return await busy('', Infinity, progress => sendAll(plan, progress, stop.signal), cancel)
+      return await busy('', progress => sendAll(plan, progress, stop.signal), cancel)
     } catch (failure) {
       if (failure instanceof Stopped || failure instanceof RequestFailed || stop.signal.aborted) return false
       throw failure

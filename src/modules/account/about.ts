@@ -25,7 +25,7 @@ export function aboutCtrl() {
 
   async function update() {
     // the newest version is not known yet
-    if (!state.newest) await busy('加载中...', 5000, load)
+    if (!state.newest) await busy('加载中...', load)
     if (!state.offered) return showToastTop('当前已是最新版本!')
     if (!(await confirm('版本更新', '检测到有新版本,是否更新最新版本?', { cancel: '否', ok: '是' }))) return
     const shell = await getSdkVersion()

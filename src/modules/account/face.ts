@@ -76,7 +76,7 @@ export function faceCtrl() {
   const zhuce = once(async () => {
     if (!hasPicture()) return
     try {
-      await busy('加载中...', 120_000, () => enrol({ replaces: false }))
+      await busy('加载中...', () => enrol({ replaces: false }))
     } catch (failure) {
       return alert(title, whyFailed(failure))
     }
@@ -87,7 +87,7 @@ export function faceCtrl() {
   const reZhuce = once(async () => {
     if (!hasPicture()) return
     try {
-      await busy('加载中...', 120_000, async () => {
+      await busy('加载中...', async () => {
         if (!(await files.read(picture.value)).size) throw new Error('an empty picture')
         deleted ||= (await face.unregister(person, company)).status === 'ok'
         // the user may have a picture and no registered face that could be deleted

@@ -21,7 +21,7 @@ export async function logInAs(account: RecentUser) {
   }
   const before = { ...context.user }
 
-  await busy('加载中...', 60_000, async () => {
+  await busy('加载中...', async () => {
     let isLoggedIn = false
     try {
       if (account.vpnAddress) {

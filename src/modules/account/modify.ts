@@ -32,7 +32,7 @@ export function modifyCtrl() {
       form.newpassword = form.newpassword2 = ''
       return alert(title, fault)
     }
-    const answer = await busy('加载中...', 15_000, () =>
+    const answer = await busy('加载中...', () =>
       http({
         method: 'post',
         url: '/modifyPassword',

@@ -70,7 +70,7 @@ export function modifyPasswordCtrl() {
     if (!email) return showToastTop('邮箱不可为空')
     if (email !== mailed.email) return showToastTop('验证码不正确')
     const params = { managerEmail: email }
-    const answer = await busy('加载中...', 15_000, () => http({ method: 'post', url: '/sys/midifyPassword', params }))
+    const answer = await busy('加载中...', () => http({ method: 'post', url: '/sys/midifyPassword', params }))
     // the code is still good for another try
     if (refusedInWords(answer)) return showToastTop(answer.flag || '密码初始化失败，请重试')
     if (answer.flag) showToastTop(answer.flag)

@@ -46,7 +46,7 @@ export async function changePicture(url: '/image/upload' | '/avatar') {
   if (!file) return
   try {
     const fields = { type: 'sctx', empCode: context.user.empCode }
-    const path = await busy('加载中...', 120_000, () => upload({ url, file, fields, accepted: 'id' }))
+    const path = await busy('加载中...', () => upload({ url, file, fields, accepted: 'id' }))
     if (typeof path !== 'string') return await failed()
     const pic = context.serverStaticUrl + path
     // the province's `avatar`, a full address, is shown before `photo`: it has to change too

@@ -214,7 +214,7 @@ const taskName = (task: AcceptanceTask) => task.planName ?? task.lName ?? ''
 /** Opens the screen of all menus. With `edit` the user can choose the common ones there at once. */
 export async function addCommonMenu(edit?: 1) {
   // on a slow connection the menus may not have arrived yet
-  if (!context.menuList?.length) await busy('加载中...', 15_000, loadMenus)
+  if (!context.menuList?.length) await busy('加载中...', loadMenus)
   if (!context.menuList?.length) return alert('温馨提示', '请联系管理员分配菜单权限！')
   goto('indexForMore', { item: edit })
 }

@@ -6,7 +6,7 @@ import { type Answer, http, type Request } from '@/core/http'
  * too early may still be carried out; a mere check names a shorter time-out.
  */
 export const askCovered = <T = unknown>(text: string, request: Request) =>
-  busy(text, 60_000, () => http<T>({ timeout: 60_000, ...request }))
+  busy(text, () => http<T>({ timeout: 60_000, ...request }))
 
 /** How it went, where a server says so in a text instead of a code. */
 export function outcomeOf({ t, flag }: Answer) {

@@ -51,7 +51,7 @@ export function messageInformCtrl() {
   async function readAll() {
     if (!unread.rows.length) return showToastTop('没有可操作的消息')
     if (!(await confirm('我的消息', '确定全部已读吗？'))) return
-    await busy('加载中...', 15_000, async () => {
+    await busy('加载中...', async () => {
       if (refusedInWords(await http({ method: 'post', url: '/bas/readAllAction' }))) showToastTop('操作失败，请重试')
       await reload()
     })

@@ -111,7 +111,7 @@ test.each([
   goto('index')
   goto('modify')
   let arrived = () => {}
-  const saved = busy('保存中...', Infinity, () => new Promise<void>(resolve => (arrived = resolve))).then(back)
+  const saved = busy('保存中...', () => new Promise<void>(resolve => (arrived = resolve))).then(back)
   const opened = openNotification(data)
   await settled()
   arrived()

@@ -115,7 +115,7 @@ export function isSaved(what: What, answer: Answer) {
 export async function deleteRecord(what: What, id: string, question = '确认删除吗？') {
   if (!(await confirm('提示', question))) return
   const where = addressIn({ what, server: 'main' }, what === 'defect' ? 'delDefect' : 'delHazard')
-  const answer = await busy('删除中！', Infinity, () => http({ method: 'post', ...where, params: { id } }))
+  const answer = await busy('删除中！', () => http({ method: 'post', ...where, params: { id } }))
   const deleted = ok(answer, '1')
   const text = deleted ? (answer.flag ?? '') : refusalText(answer) || '删除失败，请重试！'
   showToastTop(text)

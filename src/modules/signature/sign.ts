@@ -18,7 +18,7 @@ export const signCtrl = ({ item = {}, answer }: SignParams): Signing => ({
     const { objId = '', taskId = '', messageId = '' } = item
     const json = { objId, taskId, messageId, userid: context.user.id, base64Str }
     const what = { method: 'post', url: '/flowSign/signSave', json, timeout: 60_000 } as const
-    const saved = await busy('保存中...', 60_000, () => http<string>(what))
+    const saved = await busy('保存中...', () => http<string>(what))
     // a form needs the path of the stored picture
     const isStored = objId || saved.t
     if (!ok(saved, 0) || !isStored) return void showToastTop(saved.flag || '签名保存失败，请重试')

@@ -109,7 +109,7 @@ export async function updateDangerous(defect: YsDefect, form: DefectForm & Group
 /** Deletes a defect, once the user has agreed. */
 export async function nextDel(id: string) {
   if (!(await confirm('提示', '确认删除吗？'))) return false
-  const answer = await busy('删除中！', 15_000, () => post('delLineReYs', { id }))
+  const answer = await busy('删除中！', () => post('delLineReYs', { id }))
   showToastTop(answer.flag ?? '')
   if (!ok(answer, '1')) void alert('提示', answer.flag || '删除失败')
   return ok(answer, '1')

@@ -61,7 +61,7 @@ export function myDangerUpdate_offlineCtrl({ item }: { item: LocalDanger }) {
   const next = once(async () => {
     // the save replaces all files of the defect: they must have been loaded
     if (!loading.ready || !(await editor.isComplete({ submits: true }))) return
-    await busy('缺陷提交中...', 60_000, addDanger)
+    await busy('缺陷提交中...', addDanger)
     // `beginNext` empties the lists: the watcher above must not take that for files that the user has taken out
     allFiles = undefined
     // the draft ends, while the page shows the changed defect until it closes

@@ -27,7 +27,7 @@ export function ysdangerReport_offlineCtrl({ item }: { item?: LocalTower }) {
   }
   const next = once(async (type: '1' | '2') => {
     if (!(await editor.isComplete({ submits: type === '2' }))) return
-    await busy('缺陷提交中...', 60_000, () => addDanger(type))
+    await busy('缺陷提交中...', () => addDanger(type))
     const { tower, defectType, defectTypeStr } = draft.form
     draft.beginNext(defectForm({ defectType, defectTypeStr }, tower))
     showToastTop('上报成功！')

@@ -28,7 +28,7 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
   async function toEnd(towers: TaskTower[]) {
     if (!towers.length) return alert('提示', '请选择杆塔')
     if (!(await confirm('提示', '确认完成吗？'))) return
-    const answer = await busy('请稍等......', Infinity, () => endTower(task, towers))
+    const answer = await busy('请稍等......', () => endTower(task, towers))
     showToastTop(answer.flag ?? '')
     if (ok(answer, '1')) back()
     else void alert('提示', answer.flag || '操作失败，请重试！')

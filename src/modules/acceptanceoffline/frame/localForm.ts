@@ -89,7 +89,7 @@ export function localForm<R extends Measurement>(table: LocalFormTable<R>): Meas
     const confirmed = table.confirm?.(verdict()) ?? confirmResult(verdict(), table.caveat?.(record()))
     if (!(await confirmed)) return
     const time = timeOfMeasurement()
-    await busy(table.saving ?? '保存中...', Infinity, () => qavdb.transaction(table.rows(record(), verdict(), time)))
+    await busy(table.saving ?? '保存中...', () => qavdb.transaction(table.rows(record(), verdict(), time)))
     draft.recordFiled()
     showToastTop('保存成功！')
     table.toList()

@@ -62,7 +62,7 @@ export async function labelsOf(type: string) {
  * his. With five `longitudeSigns` of "117.0523" a tower at 117.09 is near, and one at 117.11 is not.
  */
 export async function pickNearTower(compared: { longitudeSigns: number; latitudeSigns: number }) {
-  const rows = await busy('正在查找附近杆塔...', 60_000, async () => {
+  const rows = await busy('正在查找附近杆塔...', async () => {
     const at = await getPosition()
     const [longitude, latitude] = [at.lontitude, at.latitude].map(degrees => String(Number(degrees)))
     const found = await towersBeginning(longitude, latitude, [compared.longitudeSigns, compared.latitudeSigns])

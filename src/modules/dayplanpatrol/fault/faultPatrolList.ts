@@ -22,7 +22,7 @@ export function faultPatrolListCtrl() {
   async function goSign(id: string) {
     if (!(await confirm('提示', '确认签到吗？'))) return
     const sign = () => http({ method: 'post', url: '/faultPatrol/sign', params: { id } })
-    const answer = await busy('签到中！', Infinity, sign)
+    const answer = await busy('签到中！', sign)
     const isSigned = ok(answer, '1')
     showToastTop(answer.flag || (isSigned ? '签到成功！' : '签到失败，请稍后再试！'))
     if (isSigned) await screen.show(toPatrol)
@@ -30,7 +30,7 @@ export function faultPatrolListCtrl() {
   /** Closes an order that has been patrolled. */
   async function detailed(id: string) {
     if (!(await confirm('消单', '确认消单吗？', { ok: '确认' }))) return
-    if (!ok(await busy('正在清单...', 10_000, () => post('/faultPatrol/detailed', { id })), '1')) return
+    if (!ok(await busy('正在清单...', () => post('/faultPatrol/detailed', { id })), '1')) return
     showToastTop('清单成功!')
     await screen.show(patrolled)
   }

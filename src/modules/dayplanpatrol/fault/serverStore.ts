@@ -11,7 +11,7 @@ const detailOf = (id: string): Request => ({ method: 'get', url: '/faultPatrol/g
 
 export const serverStore = ({ id, patrolNo, patrolStatus, faultRegister }: FaultOrder): FaultStore => ({
   async load() {
-    const answer = await busy('加载中...', 10_000, () => http<OrderDetail | undefined>(detailOf(id)))
+    const answer = await busy('加载中...', () => http<OrderDetail | undefined>(detailOf(id)))
     if (!ok(answer, '1') || !answer.t) {
       showToastTop(refusalText(answer) || '加载失败，请重试!')
       throw new RequestFailed('/faultPatrol/getDetail', 200)

@@ -38,7 +38,7 @@ export function visitClips(item: { opId?: string }) {
     // on a weak signal the user may cancel: the clip is then sent later
     const stop = new AbortController()
     const send = () => list.send({ signal: stop.signal })
-    await busy('上传视频中,请稍候...', 600_000, send, () => stop.abort())
+    await busy('上传视频中,请稍候...', send, () => stop.abort())
     if (stop.signal.aborted) return
     // the user is not asked to film again: this clip waits on the phone and is sent later, and there would be two
     if (!clip.sent) return toast(list.why(), 'bottom')

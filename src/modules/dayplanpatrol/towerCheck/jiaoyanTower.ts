@@ -35,7 +35,7 @@ export function jiaoyanTowerCtrl({ item }: JiaoyanParams) {
     const { signal } = sending
     const send = () => upload({ url: '/image/uploadImageForNewURL', file, fields, accepted: 'unrefused', signal })
     try {
-      await busy('\u00a0正在提交中,请稍后。。。', 60_000, send, () => sending?.abort())
+      await busy('\u00a0正在提交中,请稍后。。。', send, () => sending?.abort())
     } catch (failure) {
       // the photo stays for the next attempt
       if (!signal.aborted) void alert('图片上传', whyNotSent(failure) ?? '网络不稳定，请重新上传!')

@@ -68,7 +68,7 @@ export function clresistanceListCtrl() {
   const list = earthingList('1')
   async function deleteItem({ id }: Row) {
     const request = { method: 'post', url: `${family}/delete`, params: { id } } as const
-    const answer = await busy('删除中...', 15_000, () => http<string | undefined>(request))
+    const answer = await busy('删除中...', () => http<string | undefined>(request))
     const isDeleted = ok(answer, '1')
     const usualText = isDeleted ? '删除成功!' : answer.flag || '删除失败!'
     showToastTop(answer.t || usualText)

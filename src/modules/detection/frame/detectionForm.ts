@@ -166,7 +166,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
       const isNext = await askWhetherNext()
       if (isNext === undefined) return
       // the next one lacks what was the failed record's alone, and is checked again
-      if (isNext) return (await busy('加载中...', 60_000, () => startNextRecord(earlier))) && checkAndSave()
+      if (isNext) return (await busy('加载中...', () => startNextRecord(earlier))) && checkAndSave()
     }
     if (table.confirm && !(await table.confirm(record()))) return
     if (!(await sign())) return

@@ -116,7 +116,7 @@ export function kpiForm(kind: KpiFormKind) {
   async function takeUpDraft() {
     await draft.ready()
     if (!isShown() || !draft.isInDoubt()) return
-    const hasArrived = await busy('正在核对上次的提交...', Infinity, () => save.hasArrived())
+    const hasArrived = await busy('正在核对上次的提交...', () => save.hasArrived())
     if (!hasArrived || !isShown()) return
     draft.recordFiled()
     void alert('提示', '上次提交的记录已经保存。')

@@ -69,7 +69,7 @@ export function towerFields(how: Partial<Field<Inspection>>, coversSeveral: () =
       ...how,
       async choose(form) {
         // finding the position alone may take 20 seconds
-        nearby = (await busy('加载中...', 45_000, getTower)) ?? nearby
+        nearby = (await busy('加载中...', getTower)) ?? nearby
         return coversSeveral() ? changeTower(form, nearby) : chooseTower(nearby)
       },
       empties: ['owner'],

@@ -37,7 +37,7 @@ export function thermometryCtrl({ item }: { item: string; kpi?: ListedKpi }) {
     url: '/xunjian/addOlvuXjKpiRecord',
     // finding the position may take 20 seconds; if it fails, nothing is sent
     async before() {
-      at = await busy('正在定位...', 45_000, () => getPosition())
+      at = await busy('正在定位...', () => getPosition())
     },
     ownParams: form => ownParams(form, at),
     listed: ({ signDateStr }) => allPages(page => findRecords(item, signDateStr.slice(0, 7), page)),

@@ -39,7 +39,7 @@ const openRecord = ({ xmCode, detectionId }: Problem) => kindOf(xmCode)?.open(de
 
 /** Ignores a problem. The answer has no status, so the user is shown what the server says. */
 async function gotoHl(id: string) {
-  const answer = await busy('处理中...', Infinity, () =>
+  const answer = await busy('处理中...', () =>
     http<string>({ method: 'get', url: '/olvuDetectionRroblem/hlProblem', params: { id }, quiet: true }),
   ).catch(failure => tellFailed(failure, () => toast('忽略失败，请检查网络后重试')))
   if (answer === undefined) return false

@@ -40,7 +40,7 @@ export const warningsPage = (pageNo: number, params: Params, took: PageRequest<W
 /** Ignores warnings for a reason. The answer has no status, so what the server says is returned. */
 export async function ignoreYj(warnings: Warning[], reason: string) {
   const params = { userId: context.user.id, chooseIds: warnings.map(({ id }) => id).join(','), reason }
-  const answer = await busy('处理中...', Infinity, () =>
+  const answer = await busy('处理中...', () =>
     http<string | undefined>({ method: 'post', url: '/olvuDetectionWarn/ignoreYj', params }),
   )
   return answer.t || refusalText(answer)

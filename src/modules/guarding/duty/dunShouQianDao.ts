@@ -119,7 +119,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
   }
   const qianDao = once(async (place: SignPlace) => {
     if (!(await inWindow(duty, () => dutyAlert('请在规定时间内签到！').then(returnToDay)))) return
-    await busy('正在签到，请稍候...', 60_000, async () => {
+    await busy('正在签到，请稍候...', async () => {
       found.position = await getPosition()
       found.weather = await weatherAt(found.position)
       found.earlierIds = await askEarlierIds().catch(() => undefined)

@@ -205,7 +205,7 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
       if (!found) return
       if (found !== 'none') return leaveSaved()
       const { submitted } = kind
-      if (show === mode.modify && !(await busy('提交中...', 60_000, renewed))) return
+      if (show === mode.modify && !(await busy('提交中...', renewed))) return
       if (await flow.apply({ url: url('checkUpdate'), record, show, opened: application, submitted })) back()
     }),
   }

@@ -171,7 +171,7 @@ export function mapLineDetail(item: Selection, reload: () => unknown) {
   }
   /** Adds the objects of a selection to the map and shows the first of them. */
   const initData = (selection: Selection) =>
-    busy('开始加载，请稍等！', 60_000, async () => {
+    busy('开始加载，请稍等！', async () => {
       const { ids } = modes[ownKind]
       const params = { userId: context.user.id, [ids]: selection[ids] }
       const url = ownKind === 'office' ? '/bas/findStation2' : '/bas/findLineByIds'

@@ -102,7 +102,7 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
     }),
     deleteTower: once(async () => {
       if (!(await confirm('删除杆塔', `确定删除${tower.towerName}吗？`))) return
-      const refusal = refusedInWords(await busy('删除中...', 60_000, () => towerEdit('deleteTowerById', { id })))
+      const refusal = refusedInWords(await busy('删除中...', () => towerEdit('deleteTowerById', { id })))
       if (refusal) return alert('删除杆塔', refusal)
       goBack(tower.lineId)
     }),
@@ -117,7 +117,7 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
         // the main server keeps the locks of every deployment
         const params = { id, objType: locks ? '1' : '0' }
         const what = { method: 'post', url: '/appTowerModify/lockUnlockTowerById', params } as const
-        done = ok(await busy('请稍候...', 60_000, () => http(what)), '1')
+        done = ok(await busy('请稍候...', () => http(what)), '1')
       } finally {
         if (!done) show(before)
       }

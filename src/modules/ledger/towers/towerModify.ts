@@ -10,7 +10,7 @@ import { editPage, searched, towerEdit } from './towerEdit'
 export function towerModifyCtrl({ item: lineId }: { item: string }) {
   /** Locks (1) or unlocks (0) towers. Only the text of the answer tells how that went. */
   async function lock(type: 0 | 1, operation: string, params: Params) {
-    const answer = await busy(type ? '锁定中...' : '解锁中...', 60_000, () => towerEdit(operation, params))
+    const answer = await busy(type ? '锁定中...' : '解锁中...', () => towerEdit(operation, params))
     await notice(outcomeOf(answer))
     screen.text = ''
     await screen.restart()

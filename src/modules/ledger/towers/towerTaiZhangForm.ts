@@ -162,7 +162,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
       if (await isPmsIdTaken({ pmsId, lineId: record.lineId }, openedPmsId)) return
       const fields = () => sections.value.flatMap((section): readonly Field<any>[] => section.fields)
       const renewed = () => renew(record, { load: loadLatest, fields })
-      if (show === mode.modify && !(await busy('提交中...', 60_000, renewed))) return
+      if (show === mode.modify && !(await busy('提交中...', renewed))) return
       const change = {
         url: '/towerTaiZhang/checkUpdate',
         record: beforeId ? { ...record, beforeId } : record,

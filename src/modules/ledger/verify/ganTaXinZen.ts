@@ -111,9 +111,7 @@ export function ganTaXinZenCtrl() {
 
   async function owners() {
     const what = { method: 'get', url: '/bas/changeFuZeRen', params: { id: draft.form.office } } as const
-    const staff = await busy('加载中...', 60_000, () =>
-      httpBare<{ userList?: { id: string; empName: string }[] }>(what),
-    )
+    const staff = await busy('加载中...', () => httpBare<{ userList?: { id: string; empName: string }[] }>(what))
     return orNone(staff.userList, 'empName', 'ownerName')
   }
 

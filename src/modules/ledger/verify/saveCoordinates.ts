@@ -4,7 +4,7 @@ import { httpBare, refusedInWords } from '@/core/http'
 import type { Tower } from '@/domain/towers/records'
 import type { Mean } from './fourFixes'
 
-const waiting = <T>(work: () => Promise<T>) => busy('加载中...', 60_000, work)
+const waiting = <T>(work: () => Promise<T>) => busy('加载中...', work)
 function refused(why: string) {
   void alert('杆塔校验', why)
   return false

@@ -25,7 +25,7 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
       photoList({
         single: true,
         camera: 'options',
-        mark: async () => [(await busy('正在定位...', 60_000, () => getPosition())).addr ?? ''],
+        mark: async () => [(await busy('正在定位...', () => getPosition())).addr ?? ''],
         to: toRecord({
           owner: () => tower.id,
           when: 'later',

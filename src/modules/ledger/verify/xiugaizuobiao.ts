@@ -30,7 +30,7 @@ export function xiugaizuobiaoCtrl() {
     if (!towerName) return showToastTop('请输入字符...')
     if (more) return showToastTop('输入搜索条件格式不正确')
     const what = { method: 'get', url: '/bas/getTowerAndLine', params: { towerName, towerNo } } as const
-    const answer = await busy('加载中...', 60_000, () => unrefusedBare<{ towers?: Tower[] }>(what))
+    const answer = await busy('加载中...', () => unrefusedBare<{ towers?: Tower[] }>(what))
     Object.assign(list, { towers: asList(answer.towers), searched: true })
   }
 
@@ -41,7 +41,7 @@ export function xiugaizuobiaoCtrl() {
       longitude: '',
       latitude: '',
       async getCurrentPosition() {
-        const fix = await busy('正在定位...', 60_000, () => getPosition({ exact: true }))
+        const fix = await busy('正在定位...', () => getPosition({ exact: true }))
         Object.assign(typed, { longitude: String(fix.lontitude), latitude: String(fix.latitude) })
       },
       submit: () => submit(tower, typed),
@@ -55,7 +55,7 @@ export function xiugaizuobiaoCtrl() {
     async send(tower: Tower, { longitude, latitude }: Pick<Typed, 'longitude' | 'latitude'>) {
       const at = { longitude: Number(longitude), latitude: Number(latitude) }
       // the server knows the place in the other datums
-      const place = await busy('加载中...', 60_000, () => completePosition(at))
+      const place = await busy('加载中...', () => completePosition(at))
       return saveCoordinates(tower, meanOf([place]))
     },
   })

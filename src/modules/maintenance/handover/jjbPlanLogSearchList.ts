@@ -33,7 +33,7 @@ async function jjbPlanLogReback(row: LogRow) {
   if (!(await confirm('撤回', '是否撤回该交接班日志?', { ok: '是', cancel: '否' }))) return
   if (!isSubmitted(row)) return notice('不可重复撤回！')
   const what = { method: 'post', url: '/jjbPlanLog/jjbPlanLogReback', params: { id: row.id, status: 0 } } as const
-  const done = ok(await busy('撤回中...', 10_000, () => http(what)), '0')
+  const done = ok(await busy('撤回中...', () => http(what)), '0')
   showToastTop(done ? '申请撤回日志成功!' : '申请撤回日志失败!')
   return done
 }

@@ -162,7 +162,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
   /** Saves the photos and the record. Returns its id; nothing when it is not saved, which the user has been told. */
   async function send() {
     const { photos } = draft
-    const unsent = photos.photos.length && (await busy('正在上传,请稍候...', 600_000, () => photos.send()))
+    const unsent = photos.photos.length && (await busy('正在上传,请稍候...', () => photos.send()))
     if (unsent) return void alert('上传图片', photos.why())
     const gap = editable.value && firstGap(kind, withPhotos(record.value))
     if (gap) return void alert(...gap)

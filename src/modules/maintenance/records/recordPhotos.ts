@@ -52,7 +52,7 @@ export function recordPhotos({ under, stored, filed }: Filing) {
   }
   async function file(photo: Photo, work: typeof savePhotoData) {
     // covers the screen: a user who left the form now would find the photo in the draft again, and file it twice
-    const row = await busy('正在上传,请稍候...', 10_000, () => work(photo).catch(() => undefined))
+    const row = await busy('正在上传,请稍候...', () => work(photo).catch(() => undefined))
     if (!row) return false
     if (list.photos.includes(photo)) filed(photo.group!, row)
     await list.drop(photo)

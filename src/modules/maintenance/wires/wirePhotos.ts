@@ -27,7 +27,7 @@ export function wirePhotos({ taken, arrived }: { taken(): void; arrived(path: st
       const destination = upload(all)
       function added(photo: Photo) {
         taken()
-        return busy('正在上传数据，请稍等...', 120_000, () => destination.added(photo))
+        return busy('正在上传数据，请稍等...', () => destination.added(photo))
       }
       return { ...destination, added }
     },

@@ -28,9 +28,9 @@ async function begunNow(record: DayRecord): Promise<Partial<DayRecord>> {
 async function start(record: DayRecord) {
   if ((record.someDateFlag ?? '') !== '' && !isToday(record)) return showToastTop('暂未到开工日期，不能进行开工!')
   if (!(await confirm('开工提示', '是否确定开工?'))) return
-  const begun = await busy('正在获取位置和天气...', 60_000, () => begunNow(record))
+  const begun = await busy('正在获取位置和天气...', () => begunNow(record))
   const send = () => orNothing(saveRecordTask(begun, '开工'))
-  if (await busy('正在提交中,请稍后...', 120_000, send)) {
+  if (await busy('正在提交中,请稍后...', send)) {
     showToastTop('开工成功!')
     Object.assign(record, begun)
     return

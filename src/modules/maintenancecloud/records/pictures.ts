@@ -61,7 +61,7 @@ export function pictureGroups(photos: PhotoListOf, holder: Holder, asks: string)
       if (!queue().some(isFresh)) return true
       const giveUp = new AbortController()
       const send = () => photos.send({ signal: giveUp.signal })
-      const left = await busy(text, 600_000, send, () => giveUp.abort())
+      const left = await busy(text, send, () => giveUp.abort())
       if (left && !giveUp.signal.aborted) void alert('上传图片', `还有${left}张图片未上传。${photos.why()}`)
       return !left
     },

@@ -220,7 +220,7 @@ export function basCTowerAreaFormCtrl() {
     label: '管控杆塔',
     placeholder: '已选择（0）级',
     async choose(form) {
-      const rows = await busy('加载中...', 15_000, () => tower.offers!(form))
+      const rows = await busy('加载中...', () => tower.offers!(form))
       if (!rows) return
       const ids = form.towerIds.split(',')
       const chosen = ids.flatMap(id => rows.find(row => row.value === id) ?? [])

@@ -17,7 +17,7 @@ const title = '一键签到'
 const timeout = 300_000
 
 async function yijianqiandao() {
-  const { position, towersNear } = await busy('加载中...', 60_000, async () => {
+  const { position, towersNear } = await busy('加载中...', async () => {
     const here = await getPosition()
     return { position: here, towersNear: await towersAround(here.lontitude, here.latitude) }
   })
@@ -41,9 +41,7 @@ async function yijianqiandao() {
     district: position.district ?? '',
     towerIds: towers.map(tower => `${tower.id},`).join(''),
   }
-  const answer = await busy('加载中...', timeout, () =>
-    http({ method: 'post', url: '/xunshi/signTowerZXXJ', params, timeout }),
-  )
+  const answer = await busy('加载中...', () => http({ method: 'post', url: '/xunshi/signTowerZXXJ', params, timeout }))
   if (!ok(answer, '0')) return alert(title, answer.flag || '签到失败')
   await alert(title, /^\d/.test(String(answer.flag)) ? `本次签到${answer.flag}基杆塔` : '签到成功')
 }

@@ -53,7 +53,7 @@ export function position_shenjiCtrl({ item }: { item: BoardItem }) {
     // the number shown until now is that of the cities chosen before
     userPositonNums.offlineNums = undefined
     const params = { id: ids.map(id => `${id},`).join(''), shenjiFlag: 1 }
-    const answer = await busy('加载中...', 300_000, () => getUserPositonNums<Counts>(params, 300_000))
+    const answer = await busy('加载中...', () => getUserPositonNums<Counts>(params, 300_000))
     if (answer) userPositonNums.offlineNums = answer.t?.offlineNums
   }
 

@@ -56,7 +56,7 @@ function showGuijiDetail(row: TrackRow) {
 /** Deletes a track where it is stored. Returns true when it is gone; if not, the user has been told why. */
 async function remove({ id, local }: TrackRow) {
   if (local) return qavdb.transaction([tracks.remove({ id })]).then(() => true, tellDatabase)
-  const answer = await busy('加载中...', 150_000, () => deleteCloudTrack(id))
+  const answer = await busy('加载中...', () => deleteCloudTrack(id))
   if (!refusedInWords(answer)) return true
   void alert('提示', refusalText(answer))
   return false

@@ -90,7 +90,7 @@ export function guijicaijiCtrl() {
     const tower = target.aimTower
     if (!tower) return void alert(title, '请选择目的杆塔?')
     if ((await openTracks()).length) return void alert(title, '已存在正在采集的记录,请尝试重新进入本页面')
-    const row = await busy('加载中...', 60_000, () => begin(type, tower))
+    const row = await busy('加载中...', () => begin(type, tower))
     showTrack(row)
     if (isPaused(row)) return
     view.status.position_now = undefined

@@ -102,7 +102,7 @@ export function guijishowCtrl({ root_guijiTower, item }: ViewerParams) {
     marks.clear()
     map.unplaced = 0
     Object.assign(view, { shownId: id, mark: undefined, gaps: 0 })
-    const detail = details.get(id) ?? (await busy('', 200_000, () => trackDetail(id)))
+    const detail = details.get(id) ?? (await busy('', () => trackDetail(id)))
     if (!detail) return
     details.set(id, detail)
     drawLine(asList(detail.pointList))

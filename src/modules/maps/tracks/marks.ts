@@ -91,7 +91,7 @@ export function trackMarker(current: () => Track | undefined) {
     submit: once(async (type: MarkType) => {
       const filepath = { 1: '', 2: photo.photos[0]?.file, 3: draft.voiceArray[0]?.fileURI }[type]
       if (type === 1 ? !draft.remarks.trim() : !filepath) return void showToastTop(markKinds[type - 1].missing)
-      return busy('正在保存...', 60_000, () => save(current()!.id, type, filepath, draft.remarks)).catch(tellDatabase)
+      return busy('正在保存...', () => save(current()!.id, type, filepath, draft.remarks)).catch(tellDatabase)
     }),
   }
   return marker

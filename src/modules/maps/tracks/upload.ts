@@ -187,7 +187,7 @@ async function send(id: string, { say }: Progress) {
  * again from the start. Rows and files stay on the phone.
  */
 export async function uploadGuiji(id: string) {
-  if (!(await busy('正在上传数据中，请耐心等候...', Infinity, progress => send(id, progress)))) return false
+  if (!(await busy('正在上传数据中，请耐心等候...', progress => send(id, progress)))) return false
   void alert(title, '数据上传成功！')
   await qavdb.transaction([tracks.update({ id }, { upload_flag: 1 })])
   return true

@@ -29,7 +29,7 @@ interface Outgoing {
 async function saveJcck(lines: Outgoing[]) {
   const json = { materialCodeRelationList: lines.map(line => ({ ...line, opUser: context.user.id })) }
   try {
-    const answer = await busy('保存中 请稍后...', 60_000, () => http({ ...saveRequest('saveJcck', json), quiet: true }))
+    const answer = await busy('保存中 请稍后...', () => http({ ...saveRequest('saveJcck', json), quiet: true }))
     if (judgeSave(answer) === 'saved') toast('出库成功！', 'middle')
   } catch (failure) {
     tellFailed(failure)

@@ -70,7 +70,7 @@ async function follow(url: string, params: Params, failed: string) {
   const request = { ...storeQuery(url, params), quiet: true }
   async function hasSucceeded() {
     try {
-      const answer = await busy(bookingText, 60_000, () => httpBare(request))
+      const answer = await busy(bookingText, () => httpBare(request))
       return !refusedInWords(answer)
     } catch (failure) {
       if (failure instanceof RequestFailed) return false

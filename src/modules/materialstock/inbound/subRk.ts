@@ -102,7 +102,7 @@ export function subRkCtrl(line: ReceiptLine) {
       form.saveCheck = true
       if (!stocked) return
       // the store expects this question after each save. Without an answer the sub-materials are in store all the same
-      const asked = busy(bookingText, 15_000, () => getSubMaterialInfo(params, { quiet: true }))
+      const asked = busy(bookingText, () => getSubMaterialInfo(params, { quiet: true }))
       const item = await asked.catch(() => undefined)
       // `true`: an earlier save had arrived, and the scanned stock may count it already
       const stockNow = stocked === true ? item?.sMNum : stocked

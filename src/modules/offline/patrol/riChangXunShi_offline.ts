@@ -53,7 +53,7 @@ export function riChangXunShi_offlineCtrl({ item }: { item?: string }) {
   async function search() {
     const text = view.text.trim()
     if (!text) return
-    const tower_list = await busy('加载中...', 60_000, async () => {
+    const tower_list = await busy('加载中...', async () => {
       currentPosition ??= await getPosition()
       return nearestFirst(await towersNamed(text, currentPosition, mostFound), currentPosition, '')
     })

@@ -89,7 +89,7 @@ export function suiShouPaiForUpload_offlineCtrl({ kind, item }: SpotParams) {
   })
   /** The user chooses one of the towers around. */
   async function chooseWh() {
-    if (!near.ready) await busy('正在查找附近杆塔...', 60_000, near.again)
+    if (!near.ready) await busy('正在查找附近杆塔...', near.again)
     const tower = await pick('杆塔', state.towerList, ({ tower_name }) => tower_name ?? '')
     if (tower) draft.entered.tower = { id: tower.id, tower_name: tower.tower_name }
   }
@@ -130,7 +130,7 @@ export function suiShouPaiForUpload_offlineCtrl({ kind, item }: SpotParams) {
   const save = once(async () => {
     await ready
     if (kind === 'text' ? !draft.form.content : !files().length) return alert('随手拍', kinds[kind].empty)
-    if (!(await busy(kinds[kind].saving, 60_000, write))) return
+    if (!(await busy(kinds[kind].saving, write))) return
     draft.beginNext()
     openWeekList('suiShouPai_offline')
   })

@@ -60,7 +60,7 @@ async function uploadPatData() {
   const spotVisits = await visits.all(waitingSpotVisits())
   const records = await spotRecords.all({ account: account() })
   // a visit that is not posted yet is sent with the place where the user is now
-  const position = spotVisits.some(visit => !visit.posted) ? await busy('', 60_000, () => getPosition()) : undefined
+  const position = spotVisits.some(visit => !visit.posted) ? await busy('', () => getPosition()) : undefined
   const jobs = [
     ...spotVisits.map(({ opid }): Job => ({ id: opid, send: run => uploadTaskDataAction(opid, run, position) })),
     ...records.map(({ id }): Job => ({ id, send: run => sendSpotRecord(id, run) })),

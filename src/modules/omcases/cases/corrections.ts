@@ -125,7 +125,7 @@ export function dangerDangAnCtrl({ id }: { id: string }): Correction {
     return isAccepted(await http({ method: 'post', url: '/olvuHiddenDangerYJ/saveYHXQ', params, timeout: 120_000 }))
   }
   async function submit() {
-    if (await busy('正在保存，请稍后...', 60_000, save)) returnTo('dangerRecordDetails', { id })
+    if (await busy('正在保存，请稍后...', save)) returnTo('dangerRecordDetails', { id })
   }
   return { ...page, title: '隐患档案', action: '保存', submit: once(submit) }
 }

@@ -52,7 +52,7 @@ export function missionDetailCtrl({ item: id }: { item: string }) {
     },
     submit: once(async () => {
       const request = { method: 'post', url: '/olvuHiddenDangerYJ/updateTask', params: { id } } as const
-      const answer = await busy('正在保存，请稍后...', 60_000, () => http<Mission | undefined>(request))
+      const answer = await busy('正在保存，请稍后...', () => http<Mission | undefined>(request))
       if (!isAccepted(answer)) return
       task.value = answer.t ?? task.value
       returnTo('missionList')

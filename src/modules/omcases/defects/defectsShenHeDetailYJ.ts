@@ -98,7 +98,7 @@ export function defectsShenHeDetailYJCtrl({ item }: OlderReviewParams) {
     if (!codes) return true
     // loaded each time: one question begins with the record's grade, which a colleague may have changed
     const load = () => groups.load(codes, preselect ? state.record : {})
-    await (groups.complete ? load() : busy('加载中', 60_000, load))
+    await (groups.complete ? load() : busy('加载中', load))
     const props = { title, groups, materials: step.materials ? materials : undefined }
     return !!(await openPopup(() => import('./StepSheet.vue'), props))
   }

@@ -87,7 +87,7 @@ export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
     const present = step.value
     if (!present) return showToastTop('此步骤不能在手机上办理')
     // some questions have not come: they are asked for again
-    if (present.groups && !groups.complete) await busy('加载中', 60_000, simple)
+    if (present.groups && !groups.complete) await busy('加载中', simple)
     const checks = [
       [!isAnswered(present), '还有未选择的项...'],
       [!present.withoutOpinion && !texts.opinion, '请填写意见!'],

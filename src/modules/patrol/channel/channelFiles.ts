@@ -54,7 +54,7 @@ export function channelFiles(opid: () => string | undefined, place: () => string
     // on a weak signal the user may cancel: the clip is then sent later
     const stop = new AbortController()
     const send = () => clips.send({ signal: stop.signal })
-    const unsent = await busy('上传视频中,请稍候...', 600_000, send, () => stop.abort())
+    const unsent = await busy('上传视频中,请稍候...', send, () => stop.abort())
     if (stop.signal.aborted) return
     if (unsent) return toast(clips.why(), 'bottom')
     showToastTop('视频上传成功！')

@@ -83,7 +83,7 @@ export function channelTowers(channel: ChannelItem) {
   }
   const inFront = whetherShown()
   const shoot = once(async (tower: ChannelTower) => {
-    const found = await busy('请稍候...', 60_000, async () => {
+    const found = await busy('请稍候...', async () => {
       const at = await getPosition()
       // the server refuses when the user is too far away
       const answer = await askDistance(at, { dwhFlag: 1, major: 1, objId: tower.id })
@@ -145,7 +145,6 @@ export function channelTowers(channel: ChannelItem) {
     const stop = new AbortController()
     await busy(
       '正在上传图片,请稍等...',
-      total * 60_000,
       ({ say }) =>
         sendWaiting(ownerOf(tower), {
           signal: stop.signal,

@@ -125,7 +125,7 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
 
   /** Lists the towers around the place of the check-in; before it, those around the user. */
   async function viewTowersNearBy() {
-    const towers = await busy('加载中...', 60_000, async () => {
+    const towers = await busy('加载中...', async () => {
       const { inJdGps, inWdGps } = state.record ?? {}
       if (inJdGps) state.currentPosition = { lontitude: inJdGps, latitude: inWdGps }
       else if (!channel.opid || !state.currentPosition) state.currentPosition = await getPosition()

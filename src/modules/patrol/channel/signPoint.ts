@@ -56,7 +56,7 @@ export function signPoint(channel: ChannelItem, close: () => void) {
   }
   const isOpen = whetherShown()
   const paizhao = once(async () => {
-    const position = await busy('正在定位...', 60_000, () => getPosition({ exact: true }))
+    const position = await busy('正在定位...', () => getPosition({ exact: true }))
     // finding the position may take longer than the overlay lasts: the user may have closed the sheet by then
     if (!isOpen()) return
     if (!checkPosition(position.lontitude)) return alert('通道校验', noPositionText)
@@ -69,7 +69,7 @@ export function signPoint(channel: ChannelItem, close: () => void) {
     if (!photo || !position) return alert('通道校验', '请拍摄照片？')
     if (!gtid) return alert('通道校验', '请选择签到杆塔？')
     const at = { longitudeBaidu: position.lontitude, latitudeBaidu: position.latitude }
-    const towerDistance = await busy('请稍候...', 60_000, () =>
+    const towerDistance = await busy('请稍候...', () =>
       httpBare<number>({ method: 'get', url: '/bas/getDistance', params: { id: channel.id, ...at, towerType } }),
     )
     if (Number.isNaN(Number.parseFloat(String(towerDistance)))) return alert('通道校验', '未获取到距离，请稍后再试')
@@ -95,7 +95,7 @@ export function signPoint(channel: ChannelItem, close: () => void) {
         fileName: photo.file.split('/').pop(),
       },
     })
-    const hasArrived = await busy('请稍候...', 60_000, () => sending.then(() => true).catch(() => false))
+    const hasArrived = await busy('请稍候...', () => sending.then(() => true).catch(() => false))
     close()
     if (hasArrived) showToastTop('通道校验成功')
     else await alert('图片上传', whyWaiting(signPointOwner(channel)))

@@ -53,7 +53,7 @@ export function daoxianyjgkCtrl() {
   const nums = ref(firstTowers)
 
   async function chooseLine() {
-    const { at, towers } = await busy('正在查找附近线路...', 60_000, async () => {
+    const { at, towers } = await busy('正在查找附近线路...', async () => {
       const at = await getPosition()
       // the server takes the GPS position under these names
       const params = { longitudeBaidu: at.lontitude, latitudeBaidu: at.latitude }
@@ -130,7 +130,7 @@ export function daoxianyjgkCtrl() {
       if (!recordId) return
     }
     // the screen is covered until the last photo is sent, as the form is emptied then
-    const unsent = await busy(wait, 600_000, () => draft.sendFiles())
+    const unsent = await busy(wait, () => draft.sendFiles())
     if (unsent) return showToastTop(`记录已保存，还有${unsent}张照片未上传，${draft.photos.why('联网后自动上传')}`)
     draft.beginNext()
     lineAt.value = undefined

@@ -123,10 +123,10 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
     await draft.ready()
     if (!passes(gaps(fields, draft.form), 'alert')) return
     // the form may have been opened without a connection
-    if (!frame) await busy('正在保存...', 60_000, loadData)
+    if (!frame) await busy('正在保存...', loadData)
     if (!frame) return
     if (!(await save())) return
-    await busy('正在上传附件...', 600_000, () => draft.sendFiles())
+    await busy('正在上传附件...', () => draft.sendFiles())
     toast('保存成功！', 'middle')
     draft.beginNext()
     if (here()) back()

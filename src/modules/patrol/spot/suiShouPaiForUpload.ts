@@ -148,12 +148,12 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
     await draft.ready()
     if (!files().length) return alert('随手拍', spotKinds[kind].empty)
     if (!draft.filed) {
-      position = begun()?.at ?? (await busy(wait, 60_000, () => getPosition()))
+      position = begun()?.at ?? (await busy(wait, () => getPosition()))
       if (!checkPosition(position.lontitude)) return alert('随手拍记录', '位置获取异常')
       if (!(await save())) return
     }
     let fileNo = 0
-    const unsent = await busy(wait, 600_000, ({ say }) =>
+    const unsent = await busy(wait, ({ say }) =>
       draft.sendFiles({ step: () => say(`正在上传第${++fileNo}个文件,请稍候...`) }),
     )
     // a clip may take longer than the overlay lasts: the user may have left the page by then

@@ -28,7 +28,7 @@ function section<Row>(load: () => Promise<Row[]>, none: string) {
   const state = shallowReactive({ open: false, rows: undefined as Row[] | undefined, toggle })
   async function toggle() {
     if (!state.rows) {
-      state.rows = await busy('加载中...', 60_000, load)
+      state.rows = await busy('加载中...', load)
       if (!state.rows.length) showToastTop(none)
     }
     state.open = !state.open

@@ -90,7 +90,7 @@ export function registerForm(register: Register, { form, photos, isReport = fals
         params,
         signal: stop.signal,
       })
-    const entries = await busy('正在加载中,请稍后。。。', 60_000, ask, () => stop.abort())
+    const entries = await busy('正在加载中,请稍后。。。', ask, () => stop.abort())
     const entry = entries && (await pick(level.label, entries, choice => choice[level.text] ?? ''))
     if (!entry) return
     const lowerMembers = levels.slice(index + 1).flatMap(lower => [lower.key, nameKey(lower)])

@@ -102,7 +102,7 @@ export function reportCtrl(params: ReportParams) {
   async function historyDanger() {
     const towerId = form().tower?.id
     if (!towerId) return
-    if (state.dangerCount === undefined) await busy('正在加载中,请稍后。。。', 60_000, historyCount)
+    if (state.dangerCount === undefined) await busy('正在加载中,请稍后。。。', historyCount)
     if (state.dangerCount) goto(params.history, { towerId })
   }
 

@@ -108,7 +108,7 @@ export function defectsChannelReportCtrl({ item }: { item: Channel }) {
     state,
     grades,
     async choose(place: Place) {
-      if (!towers.ready) await busy('加载中', 60_000, towers.again)
+      if (!towers.ready) await busy('加载中', towers.again)
       const tower = await pick(places[place], state.channelTower, ({ towerName }) => towerName)
       if (tower) draft.entered[place] = tower
     },

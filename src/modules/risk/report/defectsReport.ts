@@ -160,7 +160,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     async chooseDefectType() {
       const items = () => (draft.form.dangerRecordType === hazard ? state.yhmsList : state.qxmsList)
       // a form that was opened without signal has none yet
-      if (!items().length) await busy('加载中', 60_000, loadLabels)
+      if (!items().length) await busy('加载中', loadLabels)
       const label = await pick('详细分类', items(), item => item.label)
       if (label) draft.entered.label = label
     },

@@ -166,7 +166,6 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
       })
     const filesLeft = await busy(
       '正在上传...',
-      3_600_000,
       ({ say }) => {
         const endProgress = watch(() => progressText(photos, sending.value), say)
         return sendAll().finally(endProgress)
@@ -197,7 +196,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     },
     categoryName,
     async chooseDefectType() {
-      if (!state.defectTypeList.length) await busy('加载中', 60_000, defectAllType)
+      if (!state.defectTypeList.length) await busy('加载中', defectAllType)
       const category = await pick(categoryName(), state.defectTypeList, ({ name }) => name)
       if (category) draft.entered.category = category
     },
@@ -208,7 +207,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
       if (draft.filed) return
       await draft.ready()
       // a form that was opened without signal does not know yet whether a category has to be chosen
-      if (!categoryRule.ready) await busy('加载中', 60_000, categoryRule.again).catch(() => {})
+      if (!categoryRule.ready) await busy('加载中', categoryRule.again).catch(() => {})
       if (passes(gaps(), 'notice') && (await save())) await uploadImage()
     }),
     uploadImage,

@@ -96,9 +96,7 @@ export function headerStep(options: HeaderOptions) {
   const near = nearTowers()
   const positionSearch = atTower ? near.look().catch(() => {}) : undefined
   const fields = headerFields({
-    typeChosen: givenType
-      ? undefined
-      : async jobType => tellEmpty(await busy('加载中！', 60_000, () => loadNodes(jobType))),
+    typeChosen: givenType ? undefined : async jobType => tellEmpty(await busy('加载中！', () => loadNodes(jobType))),
     near: atTower ? near : undefined,
     remark: { label: content.label, missing: content.missing },
   })

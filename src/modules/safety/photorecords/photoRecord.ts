@@ -85,7 +85,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
     if (ok(answer, '1')) return answer.t || changes.id
     void notice(answer.flag || '保存失败，请联系管理员！')
   }
-  const locate = () => busy('正在定位...', 60_000, () => getPosition())
+  const locate = () => busy('正在定位...', () => getPosition())
   let begunAt: Position
   const latestIds = record ? async () => [] : idsBefore(ofType(type))
   // `draft.saving` would end the draft with this save, but it goes on until the last photo is taken
@@ -144,11 +144,11 @@ function photoRecord(type: string, record?: PhotoRecord) {
     const missing = nextItem()
     if (missing) return tellMissing(missing)
     const { id, remark } = draft.form
-    const stillWaiting = await busy('正在上传,请稍候...', 600_000, () => sendWaiting(id))
+    const stillWaiting = await busy('正在上传,请稍候...', () => sendWaiting(id))
     if (stillWaiting) return void alert('上传图片', whyWaiting(id))
     const at = await locate()
     // the server decodes the text when a record begins, but not when it ends
-    const isSaved = await busy('保存中...', 60_000, () => post({ id, status: recordStatus.done, remark }, at))
+    const isSaved = await busy('保存中...', () => post({ id, status: recordStatus.done, remark }, at))
     if (!isSaved) return
     draft.beginNext()
     toList()

@@ -59,7 +59,7 @@ export function projectForm(id?: string) {
   const lines = () => {
     const lineName = form.lineText.trim() || undefined
     const ask = () => companyLines(lineName)
-    return lineName ? busy('加载停电线路中...', 60_000, ask) : ask()
+    return lineName ? busy('加载停电线路中...', ask) : ask()
   }
   const person = (role: 'sceneUser' | 'dayReportUser', label: string, missing: string) =>
     personField<Form>({

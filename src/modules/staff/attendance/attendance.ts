@@ -171,7 +171,7 @@ export function attendanceCtrl() {
     const send = () =>
       httpBare<{ status?: string | number; alert?: string }>({ method: 'post', url: '/kaoqin/dakaSubmit', params })
     const hideButtons = () => Object.assign(allContent, { showShanbanFlag: false, showXiabanFlag: false })
-    const answer = await busy('加载中...', 20_000, send).catch((failure: unknown) => {
+    const answer = await busy('加载中...', send).catch((failure: unknown) => {
       // the clock-in may have arrived all the same. The buttons come back with the day's record, so nobody clocks in
       // twice
       hideButtons()

@@ -48,7 +48,7 @@ export function dataRoleCtrl({ item, elsewhere }: RightsParams) {
       if (!state.ready) return
       const ticked = roles.slice(1).filter(role => role.checked)
       const params = { ids: item.id, roleIds: ticked.map(({ id }) => `${id},`).join('') }
-      const answer = await busy('保存中...', 15_000, () => http(post('/dataCenter/addRole', params)))
+      const answer = await busy('保存中...', () => http(post('/dataCenter/addRole', params)))
       if (!ok(answer, '0')) return toast('保存失败!', 'bottom')
       toast('保存成功!', 'bottom')
       if (item.path === 'dataCenter') returnTo('dataCenter', { item: String(item.dataClass) })

@@ -18,7 +18,7 @@ export async function sendDocument(file: string, datatypeId?: string) {
       signal: giveUp.signal,
     })
   try {
-    const answer = await busy('正在上传,请稍候...', Infinity, send, () => giveUp.abort())
+    const answer = await busy('正在上传,请稍候...', send, () => giveUp.abort())
     if (!ok(answer, '0')) return void tellFailed()
     toast('上传成功!', 'bottom')
     return answer

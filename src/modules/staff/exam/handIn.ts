@@ -69,7 +69,7 @@ export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, 
   async function answersArrived() {
     let refusal: string | undefined
     try {
-      refusal = await busy('正在提交答案...', 60_000, sendAnswers)
+      refusal = await busy('正在提交答案...', sendAnswers)
     } catch (failure) {
       // the server may fail over one answer each time: the paper can go without it
       const text = '有答案没有被服务器接收，请稍后再试。'
@@ -82,7 +82,7 @@ export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, 
   }
   async function photosArrived() {
     const withPhotos = paper.questions.filter(({ id }) => waitingFor(id).length)
-    for (const { id } of withPhotos) await busy('正在上传答案照片...', 120_000, () => sendWaiting(id))
+    for (const { id } of withPhotos) await busy('正在上传答案照片...', () => sendWaiting(id))
     // when the time is up, a photo that the server refuses does not hold the paper back
     const holdsBack = ({ refused }: { refused?: boolean }) => !paper.over || !refused
     const heldBackBy = withPhotos.find(({ id }) => waitingFor(id).some(holdsBack))

@@ -132,7 +132,7 @@ export function dayReportCtrl(item?: string) {
     fields: [day, ...fields],
     goToList: () => goto('sysUserHealthDayList', { item: userId }),
     submit: once(async () => {
-      await busy('提交中！', 15_000, dayChecked)
+      await busy('提交中！', dayChecked)
       if (!mayReport) return notice(`请在${record.createDateStr}上报中修改！`, 1500)
       if (!passes([...gaps(fields, record), ...gaps([day], record)], 'notice')) return
       const words = await save()

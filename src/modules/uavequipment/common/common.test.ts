@@ -212,7 +212,7 @@ test('the scanner opens again after each device, until the user closes it, saves
   expect(question()).toBeUndefined()
   client.script['BarcodeScanner scan'] = { text: 'b' }
   await scan()
-  void busy('保存中', 5000, () => new Promise(saved => setTimeout(saved, 1000)))
+  void busy('保存中', () => new Promise(saved => setTimeout(saved, 1000)))
   await vi.advanceTimersByTimeAsync(2000)
   expect(scans()).toBe(4)
   await scan()

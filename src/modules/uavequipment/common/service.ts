@@ -27,7 +27,7 @@ export async function tellingFailure<T>(work: () => Promise<T>) {
   }
 }
 /** Covers the screen until a post is answered, so that the answer does not meet another screen. */
-export const waiting = <T>(work: () => Promise<T>, text = '加载中,请稍候...') => busy(text, 60_000, () => work())
+export const waiting = <T>(work: () => Promise<T>, text = '加载中,请稍候...') => busy(text, () => work())
 export const equipmentRequest = (operation: string, body: Body) =>
   ({ method: 'post', url: address(operation), ...body, timeout: 60_000, quiet: true }) as const
 

@@ -18,7 +18,7 @@ export async function uploadTowerParts() {
   for (const { tower_id, tower_sort_list } of await partOrders.all({ user_id })) {
     const params = { towerId: tower_id, towerParts: tower_sort_list }
     const request = { method: 'post', url: '/towerParts/uploadLXTowerParts', params } as const
-    const answer = await busy('正在上传部件顺序...', 60_000, () => http(request)).catch(passOver)
+    const answer = await busy('正在上传部件顺序...', () => http(request)).catch(passOver)
     if (!ok(answer, '1')) {
       isComplete = false
       continue
@@ -69,7 +69,6 @@ export async function uploadTowerCheckData() {
   }
   await busy(
     '',
-    Infinity,
     async ({ say }) => {
       for (const [at, check] of checks.entries()) {
         if (cancelled) return

@@ -19,7 +19,7 @@ export function launches(
   major: string,
   whenFinished: (chosen: OfflineTower[], finishedBefore: string[]) => Promise<unknown>,
 ) {
-  const prepare = <T>(work: () => Promise<T>) => (edition.preparing ? busy(edition.preparing, 20_000, work) : work())
+  const prepare = <T>(work: () => Promise<T>) => (edition.preparing ? busy(edition.preparing, work) : work())
 
   async function start(launch: Launch, towers: object[], chosen: OfflineTower[]) {
     // the flight app reads the kind of patrol under three names

@@ -44,7 +44,7 @@ export const uavProvinceJiaYanTowerOfflineCtrl = ({ item }: { item: PlanTowerRow
     distance: at => getDistance(at, item),
     async save(measured) {
       try {
-        await busy('正在保存...', 15_000, () => noteCheck(item, measured))
+        await busy('正在保存...', () => noteCheck(item, measured))
         return true
       } catch (failure) {
         if (!(failure instanceof DatabaseFailed)) throw failure

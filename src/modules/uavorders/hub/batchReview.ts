@@ -42,7 +42,7 @@ export function batchReview(
     const rows = ticked(batch)
     if (!rows.length) return void notice(batch.none)
     const send = () => decidePlans(batch, rows, decision, { quiet: true })
-    const answer = await busy('加载中...', Infinity, send).catch(() => {})
+    const answer = await busy('加载中...', send).catch(() => {})
     if (answer === undefined) {
       toast('请求失败！', 'bottom')
       // the decision may have arrived all the same: plans that are not listed any more are not sent again

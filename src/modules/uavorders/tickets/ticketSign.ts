@@ -45,7 +45,7 @@ export function forgetSignatures(paper: string) {
 export const pictureOf = (path: string) => path && context.serverUrl + path
 
 async function store(dataUrl: string) {
-  const answer = await busy('正在保存签名...', 60_000, () => signaturePicApp(dataUrl))
+  const answer = await busy('正在保存签名...', () => signaturePicApp(dataUrl))
   if (ok(answer, '0') && answer.t) return answer.t
   void alert('保存签名失败！', '')
   if (currentScreen() === 'ticketSign') back()

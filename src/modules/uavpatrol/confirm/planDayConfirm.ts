@@ -136,7 +136,7 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
     placed,
     takeOff,
     async refreshLocation() {
-      await busy('正在定位...', 20_000, locate)
+      await busy('正在定位...', locate)
       for (const photo of draft.photos.photos) photo.at = here.value
       await notice('获取起飞位置成功！')
     },

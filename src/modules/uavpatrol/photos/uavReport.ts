@@ -111,7 +111,7 @@ export function uavReportCtrl({ towerId, towerName, item, flightType, answer = b
       defectType,
       flightType,
     }
-    await busy('缺陷提交中...', Infinity, () => addFlightDanger(danger, dangerFile))
+    await busy('缺陷提交中...', () => addFlightDanger(danger, dangerFile))
     kept.saved()
     showToastTop('缺陷已保存，随巡视记录上传')
     answer(true)

@@ -14,7 +14,7 @@ import { planStatus } from '../requests'
 
 const isUnconfirmed = (plan: FlightPlan) => String(plan.status) === planStatus.unconfirmed
 const agrees = (title: string, text: string) => confirm(title, text, { ok: '是', cancel: '否' })
-const applying = <T>(work: () => Promise<T>) => busy('申请中...', 10_000, work)
+const applying = <T>(work: () => Promise<T>) => busy('申请中...', work)
 /** Gives a failed request the answer null. The user has been told that it failed. */
 function nullIfFailed(failure: unknown) {
   if (!(failure instanceof RequestFailed)) throw failure
@@ -103,7 +103,7 @@ async function exportRoute({ lineId, startOrderNum, endOrderNum }: FlightPlan) {
 async function exportRouteFile(address: string) {
   const name = lastPart(address)
   try {
-    await busy('正在下载,请稍候...', Infinity, async () => files.publish(name, await fetchFile(address)))
+    await busy('正在下载,请稍候...', async () => files.publish(name, await fetchFile(address)))
     showToastTop(`已导出 ${name}`)
   } catch {
     await notice('下载失败', 3000)

@@ -79,7 +79,7 @@ export function launches(edition: Edition, major: string, whenFinished: () => Pr
 
   async function uavFlay(chosen: TourRow[]) {
     if (!chosen.length) return sayNoTower()
-    const towers = await busy('正在请求中,请稍后。。。', 60_000, () => withParts(chosen), giveUp)
+    const towers = await busy('正在请求中,请稍后。。。', () => withParts(chosen), giveUp)
     if (towers) await start('manual', { towers })
   }
   async function uavAutoFlay(chosen: TourRow[]) {

@@ -63,7 +63,7 @@ export async function checkUpdate({ server, plansUrl }: Edition, dayTaskId: stri
   const emphasis = '把手机中的飞行记录报给服务器核对，已飞完的杆塔改为已巡视。'
   const text = '是否确定检测更新当前任务下杆塔巡视存在异常情况?'
   if (!(await confirm('检测更新', text, { emphasis }))) return false
-  return busy('正在加载中,请稍后。。。', 60_000, async () => {
+  return busy('正在加载中,请稍后。。。', async () => {
     const opflightFileArr = await flownEntries(dayTaskId)
     if (!opflightFileArr.length) return void showToastTop('暂未发现有巡视记录')
     const json = { dayTaskId, opflightFileArr }

@@ -34,7 +34,7 @@ export function provinceJiaYanTowerCtrl({ item }: { item: PlanTowerRow }) {
     sending = new AbortController()
     const { signal } = sending
     try {
-      await busy('正在提交中,请稍后。。。', 60_000, () => sendCheck(fields, photo, signal), giveUp)
+      await busy('正在提交中,请稍后。。。', () => sendCheck(fields, photo, signal), giveUp)
     } catch (failure) {
       if (failure instanceof CheckRefused) showToastTop('杆塔校验失败!')
       // without a photo the request has told its failure itself

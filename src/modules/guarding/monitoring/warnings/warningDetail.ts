@@ -72,7 +72,7 @@ export function warningDetailCtrl({ kind, item: id, messageFlag }: WarningDetail
       if (answered.value) return alert(title, '该告警已提交反馈，请查看。')
     }
     const params = { id, userId: context.user.id, type, ...feedback }
-    const answer = await busy('提交中...', 60_000, () => http({ method: 'get', url: `/trans/${path}`, params }))
+    const answer = await busy('提交中...', () => http({ method: 'get', url: `/trans/${path}`, params }))
     const refusal = refusedInWords(answer)
     if (refusal) return alert(title, refusal)
     showToastTop(refusalText(answer))

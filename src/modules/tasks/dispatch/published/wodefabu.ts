@@ -59,7 +59,7 @@ async function xiugaiTask({ id }: PublishedTask) {
   })
   if (!marked) return
   const selectedCanrurenIds = idList(candidates.filter(person => marked.some(({ id }) => id === person.id)))
-  const answer = await busy('加载中...', 30_000, () =>
+  const answer = await busy('加载中...', () =>
     post<Answer>('/task/changeCanyurenForVisita', { selectedCanrurenIds, id }),
   )
   await alert('提示', refusalOf(answer, '修改失败，请重试！') ?? '修改成功!')

@@ -12,8 +12,6 @@ interface OptionGroup {
   title: string
   items: readonly DictItem[]
   value: string
-  /** The user has answered it. If not, `value` comes from the record. */
-  tapped?: boolean
 }
 /** The member of the request that each question fills; the same for single reviews and batches. */
 const members: Record<string, keyof Decided> = {
@@ -44,6 +42,8 @@ export function optionGroups(ownMembers: Record<string, string> = {}) {
   let run = 0
   const state = reactive({
     loaded: [] as OptionGroup[],
+    /** What the user himself has answered, by the questions' codes. All other values come from the record. */
+    answers: {} as Record<string, string>,
     /**
      * The questions to ask. If two have come for the grade, the chosen type decides which of them is asked: "3" is the
      * worst severity of a defect, but a mild level of a hazard.
@@ -66,8 +66,6 @@ export function optionGroups(ownMembers: Record<string, string> = {}) {
       const dictionaries = await Promise.all(codes.map(code => dictItems(code)))
       if (thisRun !== run) return
       const groups = codes.map((code, index): OptionGroup => {
-        const answered = state.loaded.find(group => group.code === code && group.tapped)
-        if (answered) return answered
         const items = asList(dictionaries[index])
         const isFirst = codes.findIndex(other => memberOf(other) === memberOf(code)) === index
         const recorded = isFirst ? String(Reflect.get(record, memberOf(code)) ?? '') : ''
@@ -75,7 +73,7 @@ export function optionGroups(ownMembers: Record<string, string> = {}) {
           code,
           title: (items[0] as { description?: string } | undefined)?.description ?? '',
           items,
-          value: items.some(item => String(item.value) === recorded) ? recorded : '',
+          value: state.answers[code] ?? (items.some(item => String(item.value) === recorded) ? recorded : ''),
         }
       })
       // the server may have only one of the two scales of grades: an empty scale is left out. A scale that could not be
@@ -89,10 +87,12 @@ export function optionGroups(ownMembers: Record<string, string> = {}) {
     get complete(): boolean {
       return state.groups.length > 0 && state.groups.every(group => group.items.length > 0)
     },
-    choose: (group: OptionGroup, value: string) => void Object.assign(group, { value, tapped: true }),
+    choose(group: OptionGroup, value: string) {
+      state.answers[group.code] = group.value = value
+    },
     /** The user himself has rejected the report, which settles the other questions. */
     get rejected(): boolean {
-      const rejects = ({ code, tapped, value }: OptionGroup) => verdicts.includes(code) && tapped && value === rejected
+      const rejects = ({ code }: OptionGroup) => verdicts.includes(code) && state.answers[code] === rejected
       return state.rejectFrees && state.groups.some(rejects)
     },
     get canSub(): boolean {
@@ -103,6 +103,7 @@ export function optionGroups(ownMembers: Record<string, string> = {}) {
     clear() {
       run++
       state.loaded = []
+      for (const code of Object.keys(state.answers)) delete state.answers[code]
     },
   })
   return state

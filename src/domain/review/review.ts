@@ -8,7 +8,6 @@ import type { Classification } from '@/domain/classification/riskLibrary'
 import { type DangerRecord, kindName } from '@/domain/danger/dangerRecord'
 import { decided } from '@/domain/danger/events'
 import { fromBaidu, travelTo } from '@/domain/towers/navigation'
-import { guardUnsaved } from '@/kit/form/unsaved'
 import type { ReviewKind, Step } from './reviewKind'
 import { type ReviewParams, shownRecord } from './shownRecord'
 import { recordWalk } from './walk'
@@ -19,17 +18,15 @@ import { recordWalk } from './walk'
  */
 export function reviewCtrl(kind: ReviewKind, params: ReviewParams) {
   const appName = `${kindName(params.type)}${params.readonly ? '详情' : '审核'}`
-  const shown = shownRecord(kind, params, begun)
+  const chosen = reactive<Classification>({})
+  const shown = shownRecord(kind, params, begun, { chosen })
   const { state, texts, groups, files } = shown
   const walk = recordWalk({ title: () => appName, show: shown.fxrecord })
-  const chosen = reactive<Classification>({})
-  const unsaved = guardUnsaved(() => [texts, chosen])
   const chain = classificationChain(() => chosen, { library: kind.library, rows: kind.parts })
   function begun(record: DangerRecord): void {
     if (!params.readonly) walk.at(record.id)
     chain.clear()
     Object.assign(chosen, kind.classified?.(record))
-    unsaved.saved()
   }
 
   /** The questions of a step, over the page; false when the user leaves them. */

@@ -37,6 +37,8 @@ export interface TickRules<R> {
 }
 export interface Ticks<R> {
   readonly chosen: R[]
+  /** The keys of the ticked rows, for `keepEntered`: they can be put back before the rows have come. */
+  keys: unknown[]
   /** Whether "全选" is on: all rows that can be ticked are ticked, or `allStaysOn` keeps it on. */
   readonly all: boolean
   offers(row: R): boolean
@@ -108,6 +110,13 @@ export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R
       if (has(row)) keysWithPartners(row).forEach(rowKey => ticked.delete(rowKey))
       else tick(row)
       tapped?.(row)
+    },
+    get keys() {
+      return [...ticked]
+    },
+    set keys(keys) {
+      ticked.clear()
+      for (const rowKey of keys) ticked.add(rowKey)
     },
     tapAll() {
       const refusal = refuseAll?.()

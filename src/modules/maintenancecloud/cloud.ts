@@ -85,17 +85,6 @@ export async function latestPapers<R>(
   }
   return { rows }
 }
-/**
- * Whether a paper names the user. Some name him by the id that he has on the cloud, which is known once a list has been
- * loaded: until then his name counts.
- */
-export function isMe(id?: string, name?: string) {
-  if (!id) return false
-  const { user, cgUserId } = context
-  if (id === user.id) return true
-  return cgUserId ? id === cgUserId : !!name && name === user.empName
-}
-
 export interface Posting {
   /** What is said to have failed: "保存" is told as "保存失败!". */
   deed: string

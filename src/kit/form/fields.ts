@@ -49,6 +49,8 @@ export interface Field<R> {
   items?: Items
   /** From rows that a server or the database gives at each tap; where it returns nothing, no list opens. */
   offers?: (record: R) => Promise<readonly Offer<R>[] | undefined>
+  /** Several are chosen, and stand in one text, joined by commas. Ticks always do. */
+  joined?: boolean
   /** In a way of the form's own, for example on a map; returns what changes in the record. */
   choose?: (record: R) => Promise<Partial<R> | undefined>
   /** By a date wheel. Its bounds may follow from the record: one end of a period from the other. */
@@ -250,7 +252,8 @@ export function change<R extends object>(field: Field<R>, record: R, values: obj
   // a draft does not keep `also`: when it comes back, `more` has `chooseAgain` look the row up again
   const more = Object.keys(also ?? {}).length > 0
   // the record behind a guard: what `changed` writes into it late does not replace what the user has entered meanwhile
-  const guarded = enterInto(record, entered, { field: key, ...(more && { more }) })
+  const joined = (field.joined || field.type === 'ticks') && { joined: [key, field.labelKey!] }
+  const guarded = enterInto(record, entered, { field: key, ...(more && { more }), ...joined })
   Object.assign(guarded, also)
   field.changed?.(guarded)
 }

@@ -14,8 +14,7 @@ const forgotten: Record<string, string> = {
 
 const folders = process.env.SCREENS?.split(',') ?? ['modules']
 const states = (await allStates()).filter(
-  ({ name, folder }) =>
-    !(name in forgotten) && folders.some(wanted => `modules/${folder}/`.startsWith(`${wanted}/`)),
+  ({ name, folder }) => !(name in forgotten) && folders.some(wanted => `modules/${folder}/`.startsWith(`${wanted}/`)),
 )
 const rounds: Opening[][] = []
 for (const person of new Set(states.map(state => state.as))) {

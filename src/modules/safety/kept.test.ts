@@ -1,0 +1,15 @@
+import { form, type, walkForms } from '../../../test/forms'
+import { addProjectCtrl } from './projects/projectForm'
+
+walkForms([
+  [
+    'a new project',
+    form({
+      as: 'sunhao',
+      state: 'addProject',
+      open: addProjectCtrl,
+      fill: ({ fields, form: record }) => type(fields, record, { projectName: '泉泰线大修', content: '更换绝缘子' }),
+      entered: ({ form: record }) => [record.projectName, record.content],
+    }),
+  ],
+])

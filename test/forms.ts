@@ -1,0 +1,79 @@
+import { describe, expect, test } from 'vitest'
+import { forgetUser } from '@/core/context'
+import { gotoNamed, leave, type Resumed, stack, type StateName } from '@/core/screens'
+import { exitVpnLogin } from '@/core/session'
+import { enter, type Field } from '@/kit/form/fields'
+import { openScreen, settled, signIn, tapQuestion } from './client'
+
+/** A form that no draft keeps, and how its user fills it: he types, scans, ticks or signs. */
+export interface Form<C> {
+  as: string
+  state: StateName
+  params?: Record<string, unknown>
+  open: () => C
+  fill: (ctrl: C) => unknown
+  /** What the user has entered, as the form shows it. */
+  entered: (ctrl: C) => unknown
+}
+/** The same, with the type of its controller known inside. */
+export const form = <C>(one: Form<C>) => one as Form<any>
+
+/** Types into the fields of these keys. */
+export function type<R extends object>(fields: readonly Field<R>[], record: R, texts: Record<string, string>) {
+  for (const [key, text] of Object.entries(texts))
+    enter(
+      fields.find(field => field.key === key)!,
+      record,
+      text,
+    )
+}
+
+/** Opens the form as the client does, over the home. */
+export async function open<C>({ as, state, params, open: controller }: Form<C>, user = as) {
+  signIn(user)
+  gotoNamed('index')
+  gotoNamed(state, params)
+  const { life } = stack.at(-1)!
+  const { ctrl, leave: close } = openScreen(controller, life)
+  await settled()
+  return { ctrl, close, resumed: [...life.resumed.values()][0] as Resumed | undefined }
+}
+/** The memory is gone, and no code of the form has run. */
+export function endClient() {
+  stack.length = 0
+  forgetUser()
+}
+
+/**
+ * Whatever is entered into these forms is there again after the phone has ended the client, or the server the session.
+ * Each row is named for what is entered. Forms in which one only types need none: `test/e2e/forms.test.ts` finds them.
+ */
+export function walkForms(forms: readonly [what: string, Form<any>][]) {
+  describe.each(forms)('%s', (_what, one) => {
+    test('come back after the phone has ended the client, or the server the session, and go when they are left', async () => {
+      const first = await open(one)
+      const blank = one.entered(first.ctrl)
+      await one.fill(first.ctrl)
+      await settled()
+      const entered = JSON.parse(JSON.stringify(one.entered(first.ctrl)))
+      // signatures are kept as files: they would fill the phone's store
+      expect(JSON.stringify({ ...localStorage })).not.toContain('data:image')
+      expect(entered).not.toEqual(blank)
+
+      endClient()
+      const second = await open(one)
+      expect(one.entered(second.ctrl)).toEqual(entered)
+      expect(second.resumed, 'the screen says so').toBeDefined()
+
+      exitVpnLogin()
+      second.close()
+      const third = await open(one)
+      expect(one.entered(third.ctrl)).toEqual(entered)
+
+      void leave()
+      await tapQuestion('离开')
+      third.close()
+      expect((await open(one)).resumed).toBeUndefined()
+    })
+  })
+}

@@ -159,10 +159,10 @@ const keptFiles = VitePWA({
   injectManifest: { globPatterns: ['**/*'], globIgnores: ['installation.json', 'globe/**'], rollupFormat: 'iife' },
 })
 
-/** The test that opens every screen takes longest by far: all others run beside it. */
+/** The test that opens every screen takes longest by far, and after it the roads: all others run beside them. */
 class LongestFirst extends BaseSequencer {
   override async sort(files: Parameters<BaseSequencer['sort']>[0]) {
-    const isLongest = ({ moduleId }: (typeof files)[number]) => Number(moduleId.endsWith('every-screen.test.ts'))
+    const isLongest = ({ moduleId }: (typeof files)[number]) => Number(/\/(every-screen|roads)\.test/.test(moduleId))
     return (await super.sort(files)).sort((a, b) => isLongest(b) - isLongest(a))
   }
 }
@@ -200,13 +200,13 @@ export default defineConfig({
     // a request that failed has told the user and stops its screen; the client swallows it, and so do its tests
     onUnhandledError: error => error.name !== 'RequestFailed',
     sequence: { sequencer: LongestFirst },
-    // a browser works on several cores: with as many browsers as cores, all together take longer
-    maxWorkers: '60%',
     projects: [
       {
         extends: true,
         test: {
           name: 'unit',
+          maxWorkers: '100%',
+          sequence: { groupOrder: 1 },
           testTimeout: 30_000,
           // files share workers: `test/setup.ts` gives each a client of its own
           isolate: false,
@@ -222,6 +222,8 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'browser',
+          // a browser works on several cores: with as many browsers as cores, all together take longer
+          maxWorkers: '60%',
           environment: 'node',
           // files share workers here too, and with them the demo's code: each has a world of its own
           isolate: false,

@@ -116,12 +116,20 @@ export async function atRest(page: Page, patience = 120_000) {
 export const openState = (page: Page, name: string, params: object = {}) =>
   page.evaluate(`goto(${JSON.stringify(name)}, ${JSON.stringify(params)})`)
 
-/** Back to a home with nothing over it; false where the back key did not lead there, and the client started anew. */
-export async function backHome(page: Page) {
-  const { origin } = new URL(page.url())
+/** The phone ends the client, which then starts anew with what it has written down. */
+export async function restart(page: Page) {
+  await page.goto(new URL(page.url()).origin)
+  await page.locator('[data-screen^=index]').waitFor()
+  await atRest(page)
+}
+/**
+ * Back to a home with nothing over it, or to the forms that lie `open` over it; false where the back key did not lead
+ * there, and the client started anew.
+ */
+export async function backHome(page: Page, open = 0) {
   const atHome = () =>
     page.evaluate(
-      `document.querySelectorAll('[data-screen]').length === 1 && !document.querySelector('[data-screen][inert]')`,
+      `document.querySelectorAll('[data-screen]').length === ${1 + open} && !document.querySelector('[data-screen][inert]')`,
     )
   async function pressBack() {
     // the first press may only close what lies over the screen
@@ -135,8 +143,6 @@ export async function backHome(page: Page) {
   }
   // from the lowest screen the key leaves the client, and with it this page
   if (await pressBack().catch(() => false)) return true
-  await page.goto(origin)
-  await page.locator('[data-screen^=index]').waitFor()
-  await atRest(page)
+  await restart(page)
   return false
 }

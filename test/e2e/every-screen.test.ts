@@ -2,8 +2,9 @@ import { join } from 'node:path'
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, test } from 'vitest'
 import { serve } from '../../demo/server'
-import { atRest, backHome, launch, login, newPhone, openState, site } from '../browserPhone'
+import { atRest, backHome, launch, login, newPhone, openState, restart, site } from '../browserPhone'
 import { allStates, type Opening } from '../states'
+import { standingIn, typeInto } from './typing'
 import { type Move, watchMoves, weakLine } from './weakLine'
 
 /** A round is one login and a few states of that person, on a demo of its own; several run side by side. */
@@ -13,6 +14,9 @@ const folders = process.env.SCREENS?.split(',') ?? ['modules']
 const states = (await allStates()).filter(({ folder }) =>
   folders.some(wanted => `modules/${folder}/`.startsWith(`${wanted}/`)),
 )
+// a home closes all that lies below it, also the forms that were left open
+const isHome = ({ name }: Opening) => Number(name.startsWith('index'))
+states.sort((one, other) => isHome(other) - isHome(one))
 const rounds: Opening[][] = []
 for (const person of new Set(states.map(state => state.as))) {
   const ofPerson = states.filter(state => state.as === person)
@@ -82,7 +86,11 @@ test.concurrent.for(rounds.map(round => [round[0].as, round[0].name, round.at(-1
     await atRest(page)
 
     const faults = seen.splice(0).map(fault => `the home: ${fault}`)
-    for (const { name, params, prepare } of round) {
+    /** The forms in which something was typed lie over each other, as nobody has left them. */
+    const typed = new Map<Opening, string[]>()
+    let formsOpen = 0
+    for (const state of round) {
+      const { name, params, prepare } = state
       // what the sample needs on the phone is downloaded over a good line
       demo.pass((_, reply) => reply)
       await prepare(page, demo.world)
@@ -94,9 +102,26 @@ test.concurrent.for(rounds.map(round => [round[0].as, round[0].name, round.at(-1
       seen.push(...moves.slice(0, 3).map(({ text, by }) => `"${text}" moves by ${by}`))
       seen.push(...(await page.evaluate(flaws, name)), ...(await page.evaluate(barriers)))
       const whileOpen = seen.length
-      // where the client had to start anew, what that has logged is not this screen's fault
-      if (!(await backHome(page))) seen.length = whileOpen
+      const values = await typeInto(page, name)
+      if (values) {
+        typed.set(state, values)
+        formsOpen++
+      } else if (!(await backHome(page, formsOpen))) {
+        // the client had to start anew: what that has logged is not this screen's fault
+        seen.length = whileOpen
+        formsOpen = 0
+      }
       faults.push(...seen.splice(0).map(fault => `${name}: ${fault}`))
+    }
+    // the phone ends the client, and each form is opened again, on the same record
+    demo.pass(weakLine(seed, 50))
+    await restart(page)
+    for (const [{ name, params }, values] of typed) {
+      await openState(page, name, params(demo.world))
+      await atRest(page)
+      const now = await standingIn(page, name)
+      if (now.join() !== values.join()) faults.push(`${name}: forgets what was typed: ${values} is now ${now}`)
+      await backHome(page)
     }
     expect(faults, `with SEED=${seed}`).toEqual([])
   },

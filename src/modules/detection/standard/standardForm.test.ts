@@ -238,6 +238,10 @@ describe('saving', () => {
     expect(feedback.sheets[0].close).toBe('提交检测')
     feedback.sheets[0].choose(undefined)
     await settled()
+    await tapQuestion('重新选择')
+    feedback.sheets[0].choose(undefined)
+    await settled()
+    await tapQuestion('不加入')
     expect(shownScreen()?.name).toBe('olvuDetectionLzjcList')
     expect(toasts()).toEqual([])
     expect(asked('POST /olvuDetectionRroblem/save')).toBeUndefined()
@@ -275,6 +279,8 @@ describe('saving', () => {
     await tapQuestion('确定')
     await tapSheet('提交检测并加入问题库')
     expect(problems(client.world)[0]).toMatchObject({ detectionId: stored('LZJC')[0].id })
+    // the form that he has just opened stays
+    expect(shownScreen()).toBeUndefined()
     expect(next.record).not.toHaveProperty('id')
     next.leave()
     await open('Lzjc', at('003'))
@@ -405,6 +411,25 @@ describe('saving', () => {
     expect(shownScreen()?.params.qxItem).toMatchObject({ id: 'l-qd-003', problemId: problem.id })
   })
 
+  test.each([
+    ['its phase was mistyped', '把修改补到这一条', ['02']],
+    ['the next phase is measured in its form', '现在填写的是另一条检测', ['02', '01']],
+  ])('a record whose answer got lost has arrived, and %s', async (_, says, phases) => {
+    const save = client.answers['POST /olvuDetectionLzjc/save']
+    answer('POST /olvuDetectionLzjc/save', (...call) => (save(...call), silence()))
+    const form = await zeroValue('合格')
+    await form.save()
+    answer('POST /olvuDetectionLzjc/save', save)
+    await form.choose('phase', 'B相')
+    void form.save()
+    await settled()
+    expect(sheet()?.[0]).toMatch(/^是：220kV泉东线 003 A相 2 今天/)
+    await tapSheet(sheet()![0])
+    await tapSheet(says)
+    if (phases.length > 1) await form.save()
+    expect(stored('LZJC').map(one => one.record.phase)).toEqual(phases)
+  })
+
   test('a record whose answer got lost is found after a restart, and changed instead of doubled', async () => {
     const save = client.answers['POST /olvuDetectionLzjc/save']
     answer('POST /olvuDetectionLzjc/save', (...call) => (save(...call), silence()))
@@ -441,6 +466,7 @@ describe('saving', () => {
     answer(key, save)
     Object.assign(form.record, change)
     await form.save()
+    if (sheet()) await tapSheet(sheet()!.find(text => text.startsWith('不是'))!)
     const made = detectionsOf(client.world, 'JCJLMJKWJC').filter(one => !one.id.startsWith('jc-'))
     expect(made).toHaveLength(2)
   })

@@ -419,3 +419,15 @@ test('a mistyped measurement is corrected and signed again; one that was retrofi
   expect(asked(save)).not.toHaveProperty('canyurenIds')
   expect(shownScreen()?.name).toBe('clresistanceList')
 })
+
+test('two people who each tick somebody who took part both find him in the record', async () => {
+  const { id, record } = detectionsOf<Earthing>(client.world, 'GPJDDZCL').find(one => one.record.type === '1')!
+  const { participants, save: submit } = await openForm(() => updateClDetectionClresistanceCtrl({ item: id }))
+  const [one] = participants!.people.value
+  participants!.tap(one)
+  record.canyurenIds = 'u-other'
+  await submit()
+  if (question()) await tapQuestion('是本人')
+  await sign()
+  expect(asked(save)!.canyurenIds.split(',').sort()).toEqual([one.id, 'u-other'].sort())
+})

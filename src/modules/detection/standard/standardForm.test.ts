@@ -418,6 +418,7 @@ describe('saving', () => {
     const save = client.answers['POST /olvuDetectionLzjc/save']
     answer('POST /olvuDetectionLzjc/save', (...call) => (save(...call), silence()))
     const form = await zeroValue('合格')
+    await form.shoot('imgUrl', 'shot.jpg')
     await form.save()
     answer('POST /olvuDetectionLzjc/save', save)
     await form.choose('phase', 'B相')
@@ -428,6 +429,8 @@ describe('saving', () => {
     await tapSheet(says)
     if (phases.length > 1) await form.save()
     expect(stored('LZJC').map(one => one.record.phase)).toEqual(phases)
+    // the photo belongs to the first alone
+    expect(stored('LZJC').map(one => !!one.record.imgUrl)).toEqual(phases.length > 1 ? [false, true] : [true])
   })
 
   test('a record whose answer got lost is found after a restart, and changed instead of doubled', async () => {
@@ -621,6 +624,41 @@ test('the months of salt are those that the server knows, also for a draft', asy
   answer(known, () => ({ distance: 43.3, startDate: '2026-07' }))
   const { record } = await open('Ymjc', at('003'))
   expect(record).toMatchObject({ managerName: '王芳', startDate: '2026-07' })
+})
+
+test('what the server proposes for a tower is asked for once more where no answer came', async () => {
+  const known = 'POST /olvuDetectionYmjc/getMrValue'
+  const real = client.answers[known]
+  answer(known, silence)
+  const form = await open('Ymjc', at('003'))
+  await form.choose('managerId', '王芳')
+  answer(known, real)
+  await form.save()
+  expect(form.record.distance).toBe(43.3)
+  expect(question()?.text).toBe('检测内容必填')
+})
+
+test('a sample that a colleague adds to a salt density meanwhile stays beside the own one', async () => {
+  const { id, record } = detectionsOf<StandardRecord>(client.world, 'YHMDJC')[0]
+  const form = await open('Ymjc', { id, show: '2' })
+  const details = form.field('details')
+  const [model, side] = details.rows!.fields
+  addRow(details, form.record)
+  const own = form.record.details!.at(-1)!
+  await choose(model, own, 'U160BP/155')
+  await choose(side, own, '上表面')
+  const [first] = record.details!
+  record.details = [...record.details!, { ...first, jyzType: '同事的' }]
+  const count = record.details.length
+  await form.save()
+  const [{ json }] = askedAll('POST /olvuDetectionYmjc/save')
+  expect(
+    json.details
+      .map((detail: { jyzType: string }) => detail.jyzType)
+      .slice(-2)
+      .sort(),
+  ).toEqual(['U160BP/155', '同事的'])
+  expect(json.details).toHaveLength(count + 1)
 })
 
 test('another tower takes away the insulator models of a salt density, but not its readings', async () => {

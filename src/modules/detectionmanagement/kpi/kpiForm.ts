@@ -115,7 +115,7 @@ export function kpiForm(kind: KpiFormKind) {
     await draft.ready()
     if (!isShown() || !draft.isInDoubt()) return
     const hasArrived = await busy('正在核对上次的提交...', () => save.hasArrived())
-    if (!hasArrived || !isShown()) return
+    if (!hasArrived) return
     draft.recordFiled()
     void alert('提示', '上次提交的记录已经保存。')
     // an inspection for a task has only one record

@@ -48,7 +48,13 @@ const partsOf = ({ findings, conclusions }: SpotKind): Part<Spot>[] => [
       ...findings,
       { key: 'conclusion', label: '检测结果', dict: conclusions, required: true },
       freeText({ key: 'remarks', label: '备注', type: 'area' }, lengths.remarks),
-      { key: 'detectDateStr', label: '检测日期', readonly: true, placeholder: '以保存当天为准' },
+      {
+        key: 'detectDateStr',
+        label: '检测日期',
+        readonly: true,
+        placeholder: '以保存当天为准',
+        when: record => !record.id || !!record.detectDateStr,
+      },
     ],
   },
   {

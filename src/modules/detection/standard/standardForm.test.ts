@@ -644,7 +644,7 @@ test('a sample that a colleague adds to a salt density meanwhile stays beside th
   const details = form.field('details')
   const [model, side] = details.rows!.fields
   addRow(details, form.record)
-  const own = form.record.details!.at(-1)!
+  const own = (form.record.details as Record<string, unknown>[]).at(-1)!
   await choose(model, own, 'U160BP/155')
   await choose(side, own, '上表面')
   const [first] = record.details!

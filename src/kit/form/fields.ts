@@ -82,7 +82,10 @@ export interface Field<R> {
   warns?: (record: R) => boolean
   /** Members that are emptied when this field's value changes: the tower, when another line is chosen. */
   empties?: readonly Member<R>[]
-  /** The same inside a list's rows: returns the part of the record with those values emptied. */
+  /**
+   * The same inside a list's rows, or where it depends on the record as it was: returns the part of the record with
+   * those values emptied.
+   */
   emptiesInRows?: (record: R) => Partial<R> | undefined
   /**
    * Members that are only true together with this one: the time of a reading, the other levels of a classification.

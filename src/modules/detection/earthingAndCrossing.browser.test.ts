@@ -19,6 +19,7 @@ test('a failed earthing is signed and filed as a problem, retrofitted by a crew,
   await expect.poll(() => verdict.innerText()).toBe('不合格')
   await choose(liwei, '负责人', '王芳')
   await tap(liwei, '签名并保存')
+  await tap(liwei, '是本人')
   await on(liwei, 'signaDetectCtrl')
     .locator('canvas')
     .hover({ position: { x: 60, y: 60 } })

@@ -47,6 +47,8 @@ function spanSide(at: SpanSide, title: string) {
   const [, tower] = place(at, `${title}杆塔`, {
     required: true,
     empties: partner.members,
+    // a tower that replaces another stands elsewhere. Before the first one is chosen, its position may have been taken
+    emptiesInRows: record => (record[`${at}TowerId`] ? { [`${at}Jd`]: '', [`${at}Wd`]: '' } : {}),
     changed: partner.getTTSH,
   })
   const position: Field<Across>[] = [
@@ -63,6 +65,7 @@ const allTowers = [first, last, ...sides.map(side => side.tower)]
 const line: Field<Across> = {
   ...anyLine,
   empties: allTowers.flatMap(({ key, labelKey, empties = [] }) => [key, labelKey!, ...empties]),
+  emptiesInRows: record => Object.assign({}, ...sides.map(({ tower }) => tower.emptiesInRows!(record))),
 }
 
 /** Nobody knows how long the server's texts may be: these are the limits of an infrared record. */

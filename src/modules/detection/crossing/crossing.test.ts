@@ -172,11 +172,17 @@ describe('a clearance record', () => {
     form.type({ bkywgd: '12' })
     await form.choose('surveyuser', '王芳')
     form.record.surveydate = '2026-12-01 09:00:00'
+    form.type({ angle: '71' })
+    await form.save()
+    expect(question()?.text).toBe('仪器距离、测量温度仍为上次测量的值，确定提交吗？')
+    await tapQuestion('返回修改')
+    form.type({ distancesm: '40.2', surveywd: '3' })
     await form.save()
     expect(asked(saveRecord)).toMatchObject({ jckyid: entry.item, jkjj: '3.6', surveyuser: 'u-wangfang' })
     expect(asked(saveRecord)).not.toHaveProperty('id')
     expect(sheet()).toContain('提交检测并加入问题库')
     await closeChoices()
+    await tapQuestion('不加入')
     expect(shownScreen()).toEqual({ name: 'jcgljiaokuataizhangRecode', params: entry })
   })
 
@@ -214,6 +220,7 @@ describe('a clearance record', () => {
     const real = client.answers[saveRecord]
     answer(saveRecord, (...call) => (real(...call), silence()))
     await form.save()
+    await tapQuestion('提交')
     answer(saveRecord, real)
     const { jckyid: _, ...listed } = records(client.world)[0]
     answer('POST /olvuDetectionJcky/listRecode', () => yes({ list: [listed], count: 1 }))
@@ -359,6 +366,24 @@ test('a main crossing takes towers, partners and positions side by side, and is 
   const { ctrl } = openScreen(accrossListCtrl)
   await settled()
   expect(ctrl.look(ctrl.rows[0]).title).toBe('京沪高铁')
+})
+
+test('a position that was taken before its tower is chosen stays; another tower stands elsewhere', async () => {
+  let screen!: ReturnType<typeof addAcrossCtrl>
+  const open = () => openForm(() => (screen = addAcrossCtrl({})).form)
+  const form = await open()
+  await form.choose('lineId', '500kV泰泉I线')
+  await screen.getPosition('kyD')
+  await form.choose('kyDTowerId', '248')
+  await settled()
+  form.leave()
+  const { record, choose } = await open()
+  expect(record).toMatchObject({ kyDTowerNo: '248', kyDJd: String(client.fix.longitude) })
+  await choose('kyDTowerId', '247')
+  expect(record).toMatchObject({ kyDTowerNo: '247', kyDJd: '', kyDWd: '' })
+  await screen.getPosition('kyD')
+  await choose('lineId', '220kV泉东线')
+  expect(record).toMatchObject({ kyDTowerNo: '', kyDJd: '', kyDWd: '' })
 })
 
 test('a main crossing that was moved to another line is corrected once more after a lost answer', async () => {

@@ -71,6 +71,7 @@ const entryForm = (differences: Differences, sends?: typeof circuitParams) =>
         params: { ...crossingParams(record), ...sends?.(record), ylzd3: '3' },
       }),
       success: '1',
+      done: '保存成功！',
       listed: ({ towerId }) => listedCrossings('list', { sortType: '1', towerId }),
       subject,
     },

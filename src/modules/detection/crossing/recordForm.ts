@@ -1,4 +1,4 @@
-import { alert, loading, notice } from '@/core/feedback'
+import { alert, confirm, loading, notice } from '@/core/feedback'
 import { back, returnTo } from '@/core/screens'
 import { circuitMembers } from '@/domain/detection/circuitFields'
 import type { TowerPrefill } from '@/domain/detection/kinds'
@@ -111,14 +111,25 @@ interface NewRecord {
 }
 export function addJckyTaiZhangRecodeCtrl({ item, type, jkItem }: NewRecord) {
   const id = typeof item === 'string' ? item : ''
+  let last: CrossingForm = {}
+  /** The old readings that the user has let stand: after a lost answer he is not asked again. */
+  let agreed = ''
   async function load() {
     const loadEarlier = type === '1' ? getRecord : getNewRecord
-    const earlier = id ? await loadEarlier(id) : undefined
-    const record: CrossingForm = { ...fields.ownStation(), ...jkItem, ...asForm(earlier ?? {}), ...notTakenOver }
+    last = asForm((id && (await loadEarlier(id))) || {})
+    const record: CrossingForm = { ...fields.ownStation(), ...jkItem, ...last, ...notTakenOver }
     if (type !== '1') record.jckyid ||= id
     // if the request fails, the user has been told, and the tower stays in the form
     if (jkItem?.towerId) await Promise.allSettled([checkTower(record)])
     return record
+  }
+  /** The form begins with the last readings, and nothing in it tells them from those of today. */
+  async function isMeasuredToday(record: CrossingForm) {
+    const old = record.id ? '' : fields.readingsOf(last, record).join('、')
+    if (!old || old === agreed) return true
+    const isAgreed = await confirm('提示', `${old}仍为上次测量的值，确定提交吗？`, { ok: '提交', cancel: '返回修改' })
+    if (isAgreed) agreed = old
+    return isAgreed
   }
   return detectionForm<CrossingForm>({
     ...usual,
@@ -142,7 +153,9 @@ export function addJckyTaiZhangRecodeCtrl({ item, type, jkItem }: NewRecord) {
     confirm: async record =>
       // `isSameTower` is "" where a tower was chosen here and its check got no answer: it is then checked once more.
       // The tower of a ledger entry may come without that member, and is taken as it is
-      (await isTowerTaken(record, record.isSameTower ?? record.jckyid)) && takeEntry(record),
+      (await isTowerTaken(record, record.isSameTower ?? record.jckyid)) &&
+      (await takeEntry(record)) &&
+      isMeasuredToday(record),
     failed,
     leave: ({ jckyid }) => returnTo('jcgljiaokuataizhangRecode', { item: jckyid }),
   })

@@ -113,6 +113,7 @@ function followUp(step: FollowUp, item: Earthing) {
         },
       }),
       success: '1',
+      done: '保存成功！',
       step: stepTaken({
         // `at` is true as long as the record waits for this step
         from: () => true,

@@ -131,7 +131,11 @@ const measurement = (differences: Differences) =>
     },
     tellBy: text => notice(text, noticeMs),
     confirm: lookUpAgain,
-    signature: { titleName: '接地电阻测量', key: 'imagePath' },
+    signature: {
+      titleName: '接地电阻测量',
+      key: 'imagePath',
+      whose: ({ personId: id, personName: name }) => ({ id, name }),
+    },
     button: '签名并保存',
     save: {
       request: saveMeasurement,

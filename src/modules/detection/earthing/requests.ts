@@ -1,6 +1,6 @@
 import { alert, toast } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
-import { http, httpBare } from '@/core/http'
+import { http, httpBare, tellFailed } from '@/core/http'
 import { dictionaries } from '@/kit/form/dictionaries'
 import { membersOf, textOf } from '@/kit/form/fields'
 import type { Detection } from '../frame/formTable'
@@ -61,7 +61,7 @@ export async function getSjdz(towerId: string) {
     const body = await httpBare({ method: 'get', url: '/towerTaiZhang/getSjdz', params: { towerId }, quiet: true })
     return typeof body === 'object' ? '' : textOf(body)
   } catch (failure) {
-    toast('设计电阻值获取失败，请手动填写')
+    tellFailed(failure, () => toast('设计电阻值获取失败，请手动填写'))
     throw failure
   }
 }

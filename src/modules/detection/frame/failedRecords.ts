@@ -1,5 +1,5 @@
 import { account } from '@/core/context'
-import { alert } from '@/core/feedback'
+import { alert, confirm } from '@/core/feedback'
 import { locals, storedList } from '@/core/locals'
 import { whetherShown } from '@/core/screens'
 import type { KindCode } from '@/domain/detection/kinds'
@@ -23,6 +23,8 @@ declare module '@/core/locals' {
   }
 }
 
+const noProblem = { ok: '不加入', cancel: '重新选择' }
+
 /**
  * The failed records of a kind. Each is saved already, and waits for its user to say what becomes of it: a problem, a
  * defect, or neither. Until then the phone remembers it, and the next form of that kind asks again.
@@ -41,8 +43,11 @@ export function failedRecords<R extends Detection>(xmCode: KindCode, photoKeys: 
   const allBut = ({ id }: Detection) => storedList(key).filter(({ record }) => record.id !== id)
   const forget = (record: Detection) => write(allBut(record))
 
-  /** Asks what is to become of a record; `neither` runs when it becomes no problem and no defect. */
-  async function settle(record: R, corrected: boolean, neither: () => unknown) {
+  /**
+   * Asks what is to become of a record. When it becomes no problem and no defect, `leave` leads on; without `leave` the
+   * form stays open, whatever it becomes.
+   */
+  async function settle(record: R, corrected: boolean, leave?: () => unknown): Promise<unknown> {
     let attempts = storedList(key).find(known => known.record.id === record.id)?.attempts ?? []
     const memory: Memory = {
       get attempts() {
@@ -56,21 +61,29 @@ export function failedRecords<R extends Detection>(xmCode: KindCode, photoKeys: 
     // writes the record down, also when it has no attempts yet
     memory.attempts = attempts
     const imgUrls = photoKeys.length ? imgUrlsOf(record, photoKeys) : undefined
-    const goOn = await failedMenu({ xmCode, record, imgUrls, corrected, memory, neither })
+    const goOn = await failedMenu({ xmCode, record, imgUrls, corrected, memory, staysOpen: !leave })
     // the sheet also closes when a message that was tapped opens another screen
     if (!goOn || !inFront()) return
+    const isNeither = goOn === 'neither'
+    // it closes by a touch beside it too, which happens in gloves
+    if (isNeither && !(await confirm('提示', '该检测不合格，确定不加入问题库吗？', noProblem)))
+      return settle(record, corrected, leave)
     forget(record)
-    await goOn()
+    return isNeither ? leave?.() : goOn()
   }
   return {
     settle,
     forget,
-    /** Asks about those whose form, or the whole client, was closed before their user had answered. */
-    async askAboutEarlier() {
+    /**
+     * Asks about those whose form, or the whole client, was closed before their user had answered; not about the one
+     * that the form `goesOnWith`.
+     */
+    async askAboutEarlier(goesOnWith?: R) {
       for (const { record, corrected } of storedList(key)) {
         if (!inFront()) return
+        if (record.id === goesOnWith?.id) continue
         await alert('提示', `${nameOfTower(record)}上次检测不合格，请选择如何处理`)
-        await settle(record as R, corrected, () => {})
+        await settle(record as R, corrected)
       }
     },
   }

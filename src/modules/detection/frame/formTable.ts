@@ -4,6 +4,7 @@ import type { Tower } from '@/domain/towers/records'
 import type { LookUp, Rows } from '@/kit/draft/lookUps'
 import type { Check, Telling } from '@/kit/form/checks'
 import type { Field, Member } from '@/kit/form/fields'
+import type { inPerson } from '@/kit/signature/inPerson'
 
 /** What all detection records have. */
 export interface Detection extends TowerPrefill {
@@ -37,13 +38,15 @@ export interface FormTable<R extends Detection> {
   /** What the readings say as they stand; it stays in sight above the button. */
   verdict?(record: R): Verdict | undefined
 
+  /** Asks once more for what the server proposes, where the record lacks it. Runs before the checks. */
+  prepare?(record: R): Promise<unknown>
   /** Checked in this order before the save; the first check that fails is told. */
   checks(record: R): readonly Check[]
   tellBy: Telling
   /** Asked when the checks are passed: false keeps the form. */
   confirm?(record: R): Promise<boolean>
-  /** The record is signed before it is saved; `key` takes the path of the picture. */
-  signature?: { titleName: string; key: Member<R> }
+  /** The record is signed before it is saved, by the person whom it names; `key` takes the path of the picture. */
+  signature?: { titleName: string; key: Member<R>; whose(record: R): Parameters<typeof inPerson>[0] }
   /** What the button says, when not "保存". */
   button?: string
   save: Save<R>

@@ -102,7 +102,7 @@ test('a refused record keeps its signature, but not when it has been changed sin
       parts: [],
       checks: () => [],
       tellBy: 'alert',
-      signature: { titleName: '接地电阻测量', key: 'imagePath' },
+      signature: { titleName: '接地电阻测量', key: 'imagePath', whose: () => ({}) },
       save: { request: json => ({ method: 'post', url: '/save', json }), success: null },
       leave: vi.fn(),
     }),

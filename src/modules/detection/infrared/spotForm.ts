@@ -48,7 +48,13 @@ const partsOf = ({ findings, conclusions }: SpotKind): Part<Spot>[] => [
       ...findings,
       { key: 'conclusion', label: '检测结果', dict: conclusions, required: true },
       freeText({ key: 'remarks', label: '备注', type: 'area' }, lengths.remarks),
-      { key: 'detectDateStr', label: '检测日期', readonly: true, when: record => !!record.detectDateStr },
+      {
+        key: 'detectDateStr',
+        label: '检测日期',
+        readonly: true,
+        placeholder: '以保存当天为准',
+        when: record => !record.id || !!record.detectDateStr,
+      },
     ],
   },
   {
@@ -141,6 +147,7 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
         },
       }),
       success: '1',
+      done: '保存成功！',
       refused: () => alert('提示', '保失败请联系管理员'),
       listed: ({ towerId, begunOn }) =>
         firstRows(`/detect/find${kind.family}sPage`, {

@@ -3,6 +3,7 @@ import type { DictItem } from '@/core/helpers'
 import { httpBare } from '@/core/http'
 import type { StandardCode } from '@/domain/detection/standardKinds'
 import { densitiesOf } from '@/domain/detection/results'
+import { unlessLost } from '@/domain/detection/sameTower'
 import { detectionPlaces } from '@/domain/pick/lineTower'
 import type { Condition } from '@/kit/filter/listFilter'
 import { cleanNumber } from '@/kit/form/numbers'
@@ -176,6 +177,8 @@ export const standardForms: Record<StandardCode, StandardKind> = {
       },
     ],
     openedWithTower: getMrData,
+    // nobody knows these two by heart
+    prepare: async record => record.towerId && !record.distance && !record.startDate && unlessLost(getMrData(record)),
     backAfterSave: true,
     conditions: [towerNo],
     orderBy: namedOrders,

@@ -67,6 +67,8 @@ export interface StandardKind {
   parts(record: () => StandardRecord): Part<StandardRecord>[]
   /** Looks up what belongs to a tower with which the form was opened, as it is done when the user chooses one. */
   openedWithTower?(record: StandardRecord): Promise<unknown>
+  /** As in `FormTable`. */
+  prepare?(record: StandardRecord): Promise<unknown>
   /** No tower is chosen from those nearby. */
   withoutNearby?: boolean
   /** Whether the tower needs work. Without it no record fails. */

@@ -238,6 +238,10 @@ describe('saving', () => {
     expect(feedback.sheets[0].close).toBe('提交检测')
     feedback.sheets[0].choose(undefined)
     await settled()
+    await tapQuestion('重新选择')
+    feedback.sheets[0].choose(undefined)
+    await settled()
+    await tapQuestion('不加入')
     expect(shownScreen()?.name).toBe('olvuDetectionLzjcList')
     expect(toasts()).toEqual([])
     expect(asked('POST /olvuDetectionRroblem/save')).toBeUndefined()
@@ -275,6 +279,8 @@ describe('saving', () => {
     await tapQuestion('确定')
     await tapSheet('提交检测并加入问题库')
     expect(problems(client.world)[0]).toMatchObject({ detectionId: stored('LZJC')[0].id })
+    // the form that he has just opened stays
+    expect(shownScreen()).toBeUndefined()
     expect(next.record).not.toHaveProperty('id')
     next.leave()
     await open('Lzjc', at('003'))
@@ -405,6 +411,28 @@ describe('saving', () => {
     expect(shownScreen()?.params.qxItem).toMatchObject({ id: 'l-qd-003', problemId: problem.id })
   })
 
+  test.each([
+    ['its phase was mistyped', '把修改补到这一条', ['02']],
+    ['the next phase is measured in its form', '现在填写的是另一条检测', ['02', '01']],
+  ])('a record whose answer got lost has arrived, and %s', async (_, says, phases) => {
+    const save = client.answers['POST /olvuDetectionLzjc/save']
+    answer('POST /olvuDetectionLzjc/save', (...call) => (save(...call), silence()))
+    const form = await zeroValue('合格')
+    await form.shoot('imgUrl', 'shot.jpg')
+    await form.save()
+    answer('POST /olvuDetectionLzjc/save', save)
+    await form.choose('phase', 'B相')
+    void form.save()
+    await settled()
+    expect(sheet()?.[0]).toMatch(/^是：220kV泉东线 003 A相 2 今天/)
+    await tapSheet(sheet()![0])
+    await tapSheet(says)
+    if (phases.length > 1) await form.save()
+    expect(stored('LZJC').map(one => one.record.phase)).toEqual(phases)
+    // the photo belongs to the first alone
+    expect(stored('LZJC').map(one => !!one.record.imgUrl)).toEqual(phases.length > 1 ? [false, true] : [true])
+  })
+
   test('a record whose answer got lost is found after a restart, and changed instead of doubled', async () => {
     const save = client.answers['POST /olvuDetectionLzjc/save']
     answer('POST /olvuDetectionLzjc/save', (...call) => (save(...call), silence()))
@@ -441,6 +469,7 @@ describe('saving', () => {
     answer(key, save)
     Object.assign(form.record, change)
     await form.save()
+    if (sheet()) await tapSheet(sheet()!.find(text => text.startsWith('不是'))!)
     const made = detectionsOf(client.world, 'JCJLMJKWJC').filter(one => !one.id.startsWith('jc-'))
     expect(made).toHaveLength(2)
   })
@@ -595,6 +624,41 @@ test('the months of salt are those that the server knows, also for a draft', asy
   answer(known, () => ({ distance: 43.3, startDate: '2026-07' }))
   const { record } = await open('Ymjc', at('003'))
   expect(record).toMatchObject({ managerName: '王芳', startDate: '2026-07' })
+})
+
+test('what the server proposes for a tower is asked for once more where no answer came', async () => {
+  const known = 'POST /olvuDetectionYmjc/getMrValue'
+  const real = client.answers[known]
+  answer(known, silence)
+  const form = await open('Ymjc', at('003'))
+  await form.choose('managerId', '王芳')
+  answer(known, real)
+  await form.save()
+  expect(form.record.distance).toBe(43.3)
+  expect(question()?.text).toBe('检测内容必填')
+})
+
+test('a sample that a colleague adds to a salt density meanwhile stays beside the own one', async () => {
+  const { id, record } = detectionsOf<StandardRecord>(client.world, 'YHMDJC')[0]
+  const form = await open('Ymjc', { id, show: '2' })
+  const details = form.field('details')
+  const [model, side] = details.rows!.fields
+  addRow(details, form.record)
+  const own = (form.record.details as Record<string, unknown>[]).at(-1)!
+  await choose(model, own, 'U160BP/155')
+  await choose(side, own, '上表面')
+  const [first] = record.details!
+  record.details = [...record.details!, { ...first, jyzType: '同事的' }]
+  const count = record.details.length
+  await form.save()
+  const [{ json }] = askedAll('POST /olvuDetectionYmjc/save')
+  expect(
+    json.details
+      .map((detail: { jyzType: string }) => detail.jyzType)
+      .slice(-2)
+      .sort(),
+  ).toEqual(['U160BP/155', '同事的'])
+  expect(json.details).toHaveLength(count + 1)
 })
 
 test('another tower takes away the insulator models of a salt density, but not its readings', async () => {

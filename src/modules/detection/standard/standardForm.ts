@@ -70,6 +70,7 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
     parts,
     nearby: isNew && !kind.withoutNearby ? { take: (near, record) => change(tower, record, placeOf(near)) } : undefined,
     verdict: record => verdictOf(kind, record),
+    prepare: kind.prepare,
     checks: record => gaps(fields, record),
     tellBy: 'alert',
     confirm: async record =>

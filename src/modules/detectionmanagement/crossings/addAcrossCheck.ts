@@ -75,6 +75,7 @@ export function addAcrossCheckCtrl({ item }: { item?: string | null }) {
       // what the user has typed himself stays
       if (!form.kydQz || form.kydQz === formerSpan) form.kydQz = span
     },
+    { flush: 'sync' },
   )
   const lineName = () => towerList.rows.at(0)?.lineName ?? draft.form.lineName
   const grade = () => towerList.rows.at(0)?.voltageGrade
@@ -127,11 +128,11 @@ export function addAcrossCheckCtrl({ item }: { item?: string | null }) {
     }),
   })
   const submit = once(async () => {
+    // the towers tell the span, and the name and grade of their line. After a draft has come back, they may be loading
+    if (!towerList.loaded) await loading(towerList.refresh)
     const { form } = draft
     const twoTowers: Check = [form.towerIds.length !== 2, '请选择两个杆塔！']
     if (!passes([twoTowers, ...parts.flatMap(part => gaps(part.fields, form))], 'notice')) return
-    // the towers also tell the name and the grade of their line. After a draft has come back, they may still be loading
-    if (!towerList.loaded) await loading(towerList.refresh)
     if (await save()) returnAnew('acrossCheck')
   })
 

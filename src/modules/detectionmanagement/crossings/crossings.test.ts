@@ -27,6 +27,7 @@ import { acrossCheckRecordCtrl } from './acrossCheckRecord'
 import { acrossCheckReportCtrl } from './acrossCheckReport'
 import { acrossRecordDetailsCtrl } from './acrossRecordDetails'
 import { addAcrossCheckCtrl } from './addAcrossCheck'
+import { readings, shortOf } from './readings'
 import { standardLabel } from './requests'
 
 const savePoint = 'POST /across/saveBasCTowerInfo'
@@ -349,4 +350,13 @@ test.each([
 ])('what %s refuses does not count as missing, and can be asked for again', async (request, controller) => {
   answer(request, () => no('系统错误'))
   expect((await open(() => controller({ item: 'x' }))).state).toMatchObject({ failed: true, refused: false })
+})
+
+test.each([
+  ['5', '低于标准 8 m'],
+  ['8', undefined],
+  ['', undefined],
+])('a vertical distance of "%s" where 8 m are asked for: %s', (read, text) => {
+  const standard = { id: 's', name: '公路', voltageGrade: '220kV', verticalDistance: 8, horizontalDistance: 10 }
+  expect(shortOf(readings[0], read, standard)).toBe(text)
 })

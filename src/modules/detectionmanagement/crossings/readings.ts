@@ -17,8 +17,12 @@ export const readings: readonly Reading[] = [
   { key: 'acrossAngle', label: '交跨角度', unit: '°' },
   { key: 'temperature', label: '温度', unit: '℃', signed: true },
 ]
+const limitOf = ({ standard }: Reading, of?: Standard | CrossingCheck) => (standard && of?.[standard]) || 0
 /** What a standard asks for, "标准 5 m". Nothing for a reading that it does not limit. */
-export function standardFor({ standard }: Reading, of?: Standard | CrossingCheck) {
-  const metres = standard && of?.[standard]
+export function standardFor(reading: Reading, of?: Standard | CrossingCheck) {
+  const metres = limitOf(reading, of)
   return Number(metres) ? `标准 ${metres} m` : undefined
 }
+/** "低于标准 5 m", where the reading is less than that. */
+export const shortOf = (reading: Reading, read: string, of?: Standard) =>
+  read && Number(read) < Number(limitOf(reading, of)) ? `低于${standardFor(reading, of)}` : undefined

@@ -189,3 +189,16 @@ test('a form of several kinds begins with what is handed over, and sends them in
     expect.objectContaining({ ...handed, kpiId: 'LZJC,XGJC,ZXJC', kpiName: 'lzjc,xgjc,zxjc', executiverName: '赵磊' }),
   )
 })
+
+test('a task that came back before the choices are there goes out with their names', async () => {
+  const users = 'GET /olvuXjKpiTask/getUserListBydeptId'
+  const good = client.answers[users]
+  answer(users, silence)
+  const { form, submit } = openScreen(dispatchDetectionTaskCtrl).ctrl
+  Object.assign(form, { kpiId: 'k-cw', deptId: 'o-1', executors: ['u-liwei'], lineId: 'l-qd', towers: ['l-qd-004'] })
+  form.dispatcheDateStr = '2027-01-05'
+  await settled()
+  answer(users, good)
+  await submit()
+  expect(asked(save)).toMatchObject({ executiverId: 'u-liwei', executiverName: encodeURI('李伟') })
+})

@@ -1,11 +1,8 @@
 import { alert } from '@/core/feedback'
 import { http, refusedInWords } from '@/core/http'
-import type { Kpi } from '../kpi/requests'
-import { getTowerListByLineId, lookUp } from '../lines'
+import { getTowerListByLineId } from '../lines'
+import { kpis } from '../tasks/requests'
 import { dispatchForm, type Task } from './dispatchForm'
-
-const getKpiList = async () =>
-  (await lookUp<Kpi>('/olvuXjKpiTask/getKpis'))?.map(({ id, name }) => ({ value: id, label: name }))
 
 const encoded = (text: string) => (text.trim() ? encodeURI(text) : '')
 async function saveTask({ kpiName: _, ...task }: Task) {
@@ -25,7 +22,7 @@ async function saveTask({ kpiName: _, ...task }: Task) {
 export const dispatchDetectionTaskCtrl = () =>
   dispatchForm({
     title: '巡检任务下达',
-    kpis: getKpiList,
+    kpis,
     towers: getTowerListByLineId,
     texts: [
       { key: 'taskName', label: '任务名称' },

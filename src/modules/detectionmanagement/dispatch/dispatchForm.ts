@@ -1,15 +1,14 @@
 import { reactive, watch } from 'vue'
-import { notice, once } from '@/core/feedback'
+import { loading, notice, once } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { asList } from '@/core/locals'
 import { goHome, whetherShown } from '@/core/screens'
 import { stationItems, stationUsers } from '@/domain/pick/staff'
-import { saving } from '@/kit/draft/saving'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { type Check, passes } from '@/kit/form/checks'
 import type { Dictionary } from '@/kit/form/dictionaries'
 import type { Field } from '@/kit/form/fields'
-import { guardUnsaved } from '@/kit/form/unsaved'
-import { pagedList } from '@/kit/list/pagedList'
+import { pagedList, type PagedListOf } from '@/kit/list/pagedList'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { getLineList } from '../lines'
 
@@ -69,7 +68,7 @@ const getUserList = async (deptId: string) =>
  */
 export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) {
   const form = reactive(formOf(knownTask))
-  guardUnsaved(() => form)
+  const kept = keepEntered({ form })
 
   const kpis = askedAhead(async () => [...((await kind.kpis()) ?? [])])
   const kpiList = pagedList(kpis)
@@ -101,25 +100,30 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
     { key: 'lineId', label: '线路', dict: lines, offers: lines, required: true, empties: ['towers'] },
   ]
 
-  function chosenKpis() {
+  /** The choices among which these are ticked: after a restart they may still be on their way. */
+  async function choicesFor(ticked: string[], list: PagedListOf<DictItem>) {
+    if (ticked.length && !list.loaded) await loading(list.refresh)
+    return list.rows
+  }
+  async function chosenKpis() {
     if (!kind.several) return { kpiId: form.kpiId, kpiName: form.kpiName }
     // where the user has changed nothing, the names are known, even if the list of choices could not be loaded
     const { kpiId, kpiName = '' } = knownTask
     if (form.kpiIds.join(',') === kpiId) return { kpiId, kpiName }
-    const ticked = kpiList.rows.filter(item => form.kpiIds.includes(item.value))
+    const ticked = (await choicesFor(form.kpiIds, kpiList)).filter(item => form.kpiIds.includes(item.value))
     return { kpiId: ticked.map(item => item.value).join(','), kpiName: ticked.map(item => item.label).join(',') }
   }
-  function filledTask(): Task {
+  async function filledTask(): Promise<Task> {
     const { deptId, executors, dispatcheDateStr, lineId, towers, taskName, remarks } = form
-    const names = executors.flatMap(id => userList.rows.find(user => user.value === id)?.label ?? [])
+    const users = await choicesFor(executors, userList)
+    const names = executors.flatMap(id => users.find(user => user.value === id)?.label ?? [])
     const chosen = { executiverId: executors.join(','), executiverName: names.join(','), towerIds: towers.join(',') }
-    return { ...chosenKpis(), ...chosen, deptId, dispatcheDateStr, lineId, taskName, remarks }
+    return { ...(await chosenKpis()), ...chosen, deptId, dispatcheDateStr, lineId, taskName, remarks }
   }
   // no `lookUp`: the server lists a task only for its executors. After a lost answer the user is asked
-  const save = saving({
+  const save = kept.saving({
     name: '任务', // after a lost answer the user may fill in another task in the same form
     wait: '提交中！',
-    keptAs: `dispatch_${kind.title}`,
     about: (task: Task) => [task.kpiId, task.lineId],
     // one kind in common is enough: sent again together with other kinds, it would be dispatched twice
     overlaps: ([kinds, line]: string[], [kindsNow, lineNow]: string[]) =>
@@ -127,7 +131,7 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
     send: kind.send,
   })
   const submit = once(async () => {
-    const task = filledTask()
+    const task = await filledTask()
     const checks: Check[] = [
       [!task.kpiId, '请选择项目！'],
       [!task.deptId, '请选择班组！'],

@@ -2,6 +2,7 @@ import type { DictItem } from '@/core/helpers'
 import { http, ok, type Params, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type Rows, rowsWith } from '@/kit/draft/lookUps'
+import { dictionaries } from '@/kit/form/dictionaries'
 import type { Page, Refusal } from '@/kit/list/pagedList'
 import { refusalText } from '@/kit/list/serverPage'
 import type { ItemDetails, ItemLabel, RecordFacts } from './assumed'
@@ -66,6 +67,7 @@ export async function findItemTree(kpiCode?: string) {
 }
 export const findListByDictType = async (type: string) =>
   asList(await xunjian<DictItem[]>('findListByDictType', { type }))
+export const kpiDict = dictionaries(findListByDictType)
 /** The values of a record; nothing when the server refuses them. */
 export async function KpiStatData(recordId: string) {
   const answer = await http<StoredValue[] | undefined>({

@@ -1,6 +1,8 @@
-import { alert, busy } from '@/core/feedback'
+import { getNowDate } from '@/core/dates'
+import { alert, busy, confirm } from '@/core/feedback'
 import { getPosition, type Position } from '@/core/position'
 import { returnTo } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { allPages } from '@/kit/draft/lookUps'
 import type { ListedKpi } from './assumed'
 import type { Inspection } from './inspection'
@@ -36,8 +38,13 @@ export function thermometryCtrl({ item }: { item: string; kpi?: ListedKpi }) {
     tell: (text, kpi) => alert(kpi.name, text),
     url: '/xunjian/addOlvuXjKpiRecord',
     // finding the position may take 20 seconds; if it fails, nothing is sent
-    async before() {
+    async before({ signDateStr }) {
+      // the form has come back from an earlier day, and may be about another tower by now
+      const isOld = !signDateStr.startsWith(getNowDate())
+      const question = `签到时间为${spokenTime(signDateStr)}，确定提交吗？`
+      if (isOld && !(await confirm('提示', question, { ok: '提交', cancel: '返回填写' }))) return false
       at = await busy('正在定位...', () => getPosition())
+      return true
     },
     ownParams: form => ownParams(form, at),
     listed: ({ signDateStr }) => allPages(page => findRecords(item, signDateStr.slice(0, 7), page)),

@@ -2,19 +2,17 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { playAudio } from '@/core/downloads'
 import { asList } from '@/core/locals'
 import { resultTone } from '@/domain/detection/results'
-import { dictionaries } from '@/kit/form/dictionaries'
 import type { Field } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { resultOf, type TaskRecord } from '../tasks/requests'
 import { kpiFields, type Values } from './kpiFields'
-import { findItemTree, findListByDictType, type KpiRecord, KpiStatData, type KpiTree } from './requests'
+import { findItemTree, kpiDict, type KpiRecord, KpiStatData, type KpiTree } from './requests'
 
 export interface DetailParams {
   /** A record, or the finished task that it belongs to. */
   item: KpiRecord | TaskRecord
   code?: string
 }
-const kpiDict = dictionaries(findListByDictType)
 const conclusion: Field<KpiRecord>[] = [
   { key: 'kpiStatis', label: '结论', dict: kpiDict('KPI_STATIS'), when: record => !!record.kpiStatis },
 ]

@@ -1,25 +1,41 @@
 import { reactive } from 'vue'
 import { goto } from '@/core/screens'
+import { resultTone } from '@/domain/detection/results'
 import { spokenTime } from '@/kit/dates/format'
 import { monthStrip } from '@/kit/dates/monthStrip'
+import type { Items } from '@/kit/form/dictionaries'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
+import { orNothing } from '@/kit/load/orNothing'
 import type { ListedKpi } from './assumed'
-import { findRecords, type KpiRecord } from './requests'
+import { findRecords, kpiDict, type KpiRecord } from './requests'
 
 /** The records of the KPI with the code `item`, a month at a time. */
 export function xunjianListCtrl({ item }: { item: string }) {
   const kpi = reactive({ name: '巡检记录', code: item })
   const period = monthStrip(undefined, { again: true, remembersTap: true })
 
+  let conclusions: Items = []
+  const conclusionOf = ({ kpiStatis }: KpiRecord) =>
+    conclusions.find(({ value }) => String(value) === String(kpiStatis))?.label
+
   return listScreen<KpiRecord>({
     title: () => kpi.name,
     period,
-    pages: ({ pageNo }) =>
-      findRecords(item, period.yearMonth, pageNo, ({ name = kpi.name, code = kpi.code }) =>
+    async pages({ pageNo }) {
+      const records = findRecords(item, period.yearMonth, pageNo, ({ name = kpi.name, code = kpi.code }) =>
         Object.assign(kpi, { name, code }),
-      ),
-    row: record => ({ title: record.objNames || kpi.name, lines: [spokenTime(record.signDateStr), record.remarks] }),
+      )
+      const [page, known] = await Promise.all([records, orNothing(kpiDict('KPI_STATIS')())])
+      conclusions = known ?? conclusions
+      return page
+    },
+    row: record => ({
+      title: record.objNames || kpi.name,
+      right: conclusionOf(record),
+      tone: resultTone(conclusionOf(record)),
+      lines: [spokenTime(record.signDateStr), record.remarks],
+    }),
     open: record => goto('xunjianDetail', { item: record, code: kpi.code }),
     buttons: () => [{ label: '新增记录', look: 'main', run: () => goto('thermometry', { item: kpi.code }) }],
     renewsOnReturn: true,

@@ -14,7 +14,11 @@ export function detectRwXlTjCtrl({ yjzRwItem }: { yjzRwItem?: Station } = {}) {
   /** Before the first search all lines come in one answer, after it in pages. */
   let hasSearched = false
   const filter = listFilter(
-    [grade, { ...severalLines(), sticky: true }, ...periodConditions('beginCreateDate', 'endCreateDate')],
+    [
+      { ...grade, empties: ['lineIds', 'lineNames'] },
+      severalLines(),
+      ...periodConditions('beginCreateDate', 'endCreateDate'),
+    ],
     { start: { beginCreateDate: begin, endCreateDate: end }, resetSearches: true },
   )
   const screen = listScreen<RateRow>({

@@ -4,7 +4,7 @@ import { feedback } from '@/core/feedback'
 import { resumes } from '@/core/screens'
 import type { KindCode } from '@/domain/detection/kinds'
 import { standardKinds } from '@/domain/detection/standardKinds'
-import { fill } from '@/kit/form/fields'
+import { change, fill } from '@/kit/form/fields'
 import { no, yes } from '../../../../demo/answers'
 import {
   answer,
@@ -136,6 +136,11 @@ test('the lines are asked for with their filter from the first search on, and a 
   filter.form.lineIds = 'l-qd,l-ds'
   await filter.search()
   expect(asked(lines)).toMatchObject({ lineIds: 'l-qd,l-ds', voltageGrade: '', pageNo: '1', pageSize: '8' })
+
+  change(filter.conditions[0], filter.form, { voltageGrade: '220' })
+  await filter.search()
+  expect(asked(lines)).toMatchObject({ voltageGrade: '220' })
+  expect(asked(lines)!.lineIds, 'those of another grade').toBeFalsy()
 
   void fill(filter.conditions.at(-1)!, filter.form)
   expect(await pickDay('2026-07-01')).toEqual(['2026-05-01', today])

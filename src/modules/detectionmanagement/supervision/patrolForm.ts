@@ -26,8 +26,6 @@ function fieldOf(parameter: Parameter): Field<Form> {
     label,
     required: String(isRequired) === '1',
     missing: `${label}不可为空！`,
-    // a draft keeps the time together with the reading
-    together: ['detectionTime'],
   } as const
   if (String(parameterType) === '5') return { ...field, unit, type: 'number', clean: cleanNumber() }
   const items = asList(parameter.paramlValueList).map(({ name, pvalue }) => ({ label: name, value: textOf(pvalue) }))
@@ -48,7 +46,7 @@ export function formOf(parameters: Parameter[], saved?: StoredRecord) {
   const form: Form = {
     detectionResult: textOf(saved?.detectionResult),
     instructions: saved?.instructions ?? '',
-    detectionTime: getNowFormatDate(),
+    detectionTime: textOf(saved?.detectionTime) || getNowFormatDate(),
     // "1" too where a saved record could not be loaded: a submitted one does not open in this form
     status: textOf(saved?.status ?? '1'),
   }

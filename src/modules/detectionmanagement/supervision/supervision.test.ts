@@ -264,6 +264,24 @@ test('a draft with a reading opens with the time of that reading, one without wi
   expect(times.map(time => time.slice(11, 13))).toEqual(['08', '09', '09'])
 })
 
+test.each([
+  ['unchanged', undefined, '2026-12-21 13:00:00'],
+  ['with another reading', '35.9', '2026-12-22 07:00:00'],
+])('a saved record that is submitted %s the next day was measured at %s%s', async (_, value, time) => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 21, 13), toFake: ['Date'] })
+  const first = await formAt()
+  first.fill()
+  await first.saveRecord('1')
+  first.leave()
+  vi.setSystemTime(new Date(2026, 11, 22, 7))
+  const { fields, draft, saveRecord } = await formAt()
+  if (value) enter(fields.value[0], draft.form, value)
+  await settled()
+  vi.setSystemTime(new Date(2026, 11, 22, 9))
+  await saveRecord('2')
+  expect(sent().at(-1)).toMatchObject({ status: '2', detectionTime: time })
+})
+
 test('a record whose answer got lost is gone on with', async () => {
   const { saveRecord, fill, answered } = await formAt()
   fill()

@@ -1,7 +1,18 @@
 import { expect, test } from 'vitest'
-import { openScreen, settled, shownScreen, signIn } from '../../../../test/client'
+import { answer, openScreen, settled, shownScreen, signIn } from '../../../../test/client'
+import { yes } from '../../../../demo/answers'
 import { myDetectionCtrl } from '../kpi/myDetection'
 import { detectionTaskCtrl } from './detectionTask'
+
+test('two inspections of one tower are told apart by what is inspected', async () => {
+  signIn('liwei')
+  const task = { towerId: 't', towerName: '005号杆塔' }
+  const tasks = ['k-cw', 'k-bs'].map(kpiId => ({ ...task, id: kpiId, kpiId, kpiCode: kpiId }))
+  answer('GET /olvuXjKpiTask/getDetectionList', () => yes(tasks, '1'))
+  const { ctrl } = openScreen(myDetectionCtrl)
+  await settled()
+  expect(ctrl.rows.map(row => ctrl.look(row).title)).toEqual(['接点测温 · 005号杆塔', '标识牌检查 · 005号杆塔'])
+})
 
 test('an open task begins a record at its tower, and a finished one shows it', async () => {
   signIn('liwei')

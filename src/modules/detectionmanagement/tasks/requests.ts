@@ -1,5 +1,8 @@
 import { context } from '@/core/context'
+import { dictionaries } from '@/kit/form/dictionaries'
 import { serverPage } from '@/kit/list/serverPage'
+import type { Kpi } from '../kpi/requests'
+import { lookUp } from '../lines'
 
 /** One tower of a dispatched task, for one of its executors. */
 export interface TaskRecord {
@@ -24,6 +27,11 @@ export interface TaskRecord {
   /** The photo of the check-in, on the static server. */
   signPic?: string
 }
+
+/** What inspections are about, by the `kpiId` of their tasks. */
+export const kpis = dictionaries(async () =>
+  (await lookUp<Kpi>('/olvuXjKpiTask/getKpis'))?.map(({ id, name }) => ({ value: id, label: name })),
+)('kpis')
 
 /** The user's tasks: "0" those in progress, "1" the finished ones. Look-ups need `mustList`, as `serverPage` says. */
 export const getDetectionList = (status: string, { mustList = false } = {}) =>

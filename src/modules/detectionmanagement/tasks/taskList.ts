@@ -1,9 +1,11 @@
 import { kindOf } from '@/domain/detection/kinds'
 import { resultTone } from '@/domain/detection/results'
 import { nameOfTower } from '@/domain/towers/records'
+import type { Items } from '@/kit/form/dictionaries'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Action } from '@/kit/list/listTable'
-import { getDetectionList, resultOf, type TaskRecord } from './requests'
+import { orNothing } from '@/kit/load/orNothing'
+import { getDetectionList, kpis, resultOf, type TaskRecord } from './requests'
 
 /** In progress, and finished. */
 export type Tab = '0' | '1'
@@ -32,11 +34,15 @@ const items = [
 export function taskList({ title, first, actions, listed, other }: TaskListKind) {
   const offered = (task: TaskRecord, tab: string) =>
     other.has(task) ? [] : actions(task, tab).filter(action => !!action)
+  let named: Items = []
+  const subjectOf = ({ kpiId }: TaskRecord) =>
+    kindOf(kpiId)?.name ?? named.find(({ value }) => String(value) === String(kpiId))?.label
   return listScreen<TaskRecord>({
     title,
     tabs: { items, first },
     async pages({ tab }) {
-      const page = await getDetectionList(tab)
+      const [page, known] = await Promise.all([getDetectionList(tab), orNothing(kpis())])
+      named = known ?? named
       if ('refused' in page) return page
       page.rows.sort((a, b) => Number(other.has(a)) - Number(other.has(b)))
       listed?.(page.rows, tab)
@@ -44,7 +50,7 @@ export function taskList({ title, first, actions, listed, other }: TaskListKind)
     },
     row: (task, tab) => ({
       // a tower may have several tasks
-      title: [kindOf(task.kpiId)?.name, nameOfTower(task)].filter(Boolean).join(' · '),
+      title: [subjectOf(task), nameOfTower(task)].filter(Boolean).join(' · '),
       right: resultOf(task),
       tone: resultTone(resultOf(task)),
       lines: [task.taskName, other.has(task) && `请在“${other.title}”中处理`],

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { getNowDate } from '@/core/dates'
-import { alert, prompt } from '@/core/feedback'
+import { alert, confirm, prompt } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { newCrossingRecord } from '@/domain/detection/newCrossingRecord'
 import { stationItems } from '@/domain/pick/staff'
@@ -40,6 +40,14 @@ export function taskOf(warnings: Warning[], lineId = ''): TaskForWarnings | unde
   }
 }
 
+/** A task has each of its kinds at each of its towers: says so where that is more than the warnings call for. */
+export function unwarned(warnings: Warning[]) {
+  const count = (what: (warning: Warning) => string) => new Set(warnings.map(what)).size
+  const all = count(({ xmCode }) => xmCode) * count(({ towerid }) => towerid)
+  const more = all - count(({ xmCode, towerid }) => `${xmCode} ${towerid}`)
+  return more && `将下达${all}项检测，其中${more}项没有预警`
+}
+
 /** Asks why the warnings are ignored, and sends that. True when the server has answered. */
 async function ignore(warnings: Warning[], typedBefore = ''): Promise<boolean> {
   const options = { value: typedBefore, area: 100, ok: '保存', required: true }
@@ -70,10 +78,13 @@ function look(warning: Warning): RowLook {
 export function jcWarningDetailCtrl({ yjLineId, yjTowerNo = '', jc_month }: WarningParams) {
   /** The user may dispatch tasks, unless the server says otherwise with the first page. */
   const mayDispatch = ref(true)
-  function dispatch(warnings: Warning[]) {
+  async function dispatch(warnings: Warning[]) {
     const jcTaskItme = taskOf(warnings, yjLineId)
-    if (jcTaskItme) goto('xdDetectionTask', { item: null, jcTaskItme })
-    else void alert('提示', '请选择相同运检站的预警')
+    if (!jcTaskItme) return alert('提示', '请选择相同运检站的预警')
+    const question = unwarned(warnings)
+    const how = { ok: '继续下达', cancel: '重新选择' }
+    if (question && !(await confirm('下达任务', `${question}，期限均为${jcTaskItme.dispatcheDateStr}。`, how))) return
+    goto('xdDetectionTask', { item: null, jcTaskItme })
   }
 
   return listScreen<Warning>({

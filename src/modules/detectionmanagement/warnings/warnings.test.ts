@@ -119,6 +119,17 @@ test('who may not dispatch never gets the button back; a refusal is told', async
   expect(labels(screen.tickActions())).toEqual(['暂不处理'])
 })
 
+test('who ticks kinds at different towers is told what else the task will have', async () => {
+  const screen = await open()
+  const at = (towerNo: string, count: number) => screen.rows.filter(row => row.towerNo === towerNo).slice(0, count)
+  const ticked = [...at('004', 1), ...at('007', 2)]
+  ticked.forEach(row => screen.ticks!.tap(row))
+  await tapButton(screen.tickActions(), '下达任务')
+  expect(question()!.text).toMatch(/^将下达6项检测，其中3项没有预警，期限均为\d{4}-\d\d-\d\d。$/)
+  await tapQuestion('重新选择')
+  expect(shownScreen()).toBeUndefined()
+})
+
 async function dispatching() {
   const screen = await open('007')
   screen.ticks!.tapAll()

@@ -127,6 +127,16 @@ test.each([
   expect(listed(ctrl)).toEqual({ 'FX-300 四旋翼': [{ id: 'ed-21' }] })
 })
 
+test('who scans a second location for a device is told that it stays in the first', async () => {
+  const ctrl = await opened({ of: 'stock' })
+  await scan(ctrl, 21)
+  ctrl.ticks.allButton()
+  await scan(ctrl, 1)
+  await scan(ctrl, 2)
+  expect(await said()).toEqual({ title: '提示', text: 'SN2600021已放入上层，如需更换请先移除' })
+  expect(ctrl.header.areaName).toBe('上层')
+})
+
 test('a device is taken out of the list from its details, with its model when it was the only one', async () => {
   const ctrl = await opened({ of: 'stock' })
   await scan(ctrl, 21, 22)

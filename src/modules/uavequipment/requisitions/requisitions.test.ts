@@ -328,6 +328,17 @@ test('a form that got no number asks for one when it is saved', async () => {
   expect(askedAll(saveDevices)[0].json).toMatchObject({ applyNo: 'LY-1' })
 })
 
+test('a requisition whose changes wait in its form is not submitted without them', async () => {
+  const { draft } = await opened(() => requisitionCtrl({ kind: 'device', applyId: 'er-4' }))
+  enterInto(draft.form, { reason: '训练' })
+  await settled()
+  const detail = await opened(() => applyDetailCtrl({ kind: 'device', applyId: 'er-4' }))
+  void detail.commitApply()
+  await settled()
+  await tapQuestion('去修改页')
+  expect(shownScreen()).toMatchObject({ name: 'applyAgain', params: { applyId: 'er-4' } })
+})
+
 test('a detail shows what the server holds, and is submitted with the changed counts, or cancelled', async () => {
   const detail = await opened(() => applyDetailCtrl({ kind: 'device', item: 'er-4' }))
   expect(requisitionFacts({ ...detail.record.value, overDate: new Date(2027, 2, 31).getTime() })).toEqual(

@@ -38,20 +38,27 @@ function recordOf(row: InboundRow, { rkType, gysId, wuziNum }: Inbound, sId?: st
 
 /**
  * For each label, tells the store that its item has come in. This also binds a new label to its item. False when a new
- * label was refused, which the user has been told. An old one is on its item anyway, so its refusal does not count.
- * `isAgain`: an earlier save has got no answer.
+ * label was refused, which the user has been told. An old one is on its item anyway, so it may be refused, or get no
+ * answer. `isAgain`: an earlier save has got no answer.
  */
 export async function bindLabels({ rows, rkType }: Inbound, { isAgain }: { isAgain: boolean }) {
   /** Returns the refusal of a new label, if there is one. */
   async function bind(row: InboundRow) {
-    const answer = await saveCodeRelation(row, rkType)
-    if (row.newLabel && !row.bound && refusedInWords(answer)) return `${row.mdName}：${refusalText(answer)}`
-    row.bound = true
+    const isNew = row.newLabel && !row.bound
+    try {
+      const answer = await saveCodeRelation(row, rkType, !isNew)
+      if (isNew && refusedInWords(answer)) return `${row.mdName}：${refusalText(answer)}`
+      row.bound = rkType
+    } catch (failure) {
+      if (isNew || !(failure instanceof RequestFailed)) throw failure
+    }
   }
   // the earlier save may have arrived, and its items been issued since: another binding would call them stored again
-  const due = rows.filter(row => row.mdId && !(isAgain && row.bound))
-  const refusals = await Promise.all(due.map(bind))
-  const refusal = refusals.find(Boolean)
+  const due = rows.filter(row => row.mdId && (isAgain ? !row.bound : row.bound !== rkType))
+  // all are waited for: the next try leaves out those that have had their answer
+  const bindings = due.map(bind)
+  await Promise.allSettled(bindings)
+  const refusal = (await Promise.all(bindings)).find(Boolean)
   if (refusal) void alert('入库失败', refusal)
   return !refusal
 }

@@ -11,7 +11,7 @@ import { keepEntered } from '@/kit/draft/keepEntered'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { equipmentPhotos, namesOf, pathsOf } from '../common/attachments'
 import { type DeviceRecord, filledRows, type ModelRow, removeDevice } from '../common/groups'
-import { checkCodeForMaterial, scanCycle } from '../common/scanning'
+import { checkCodeForMaterial, scanDevices } from '../common/scanning'
 import { askStore, listOf, post, recordOf, store, storingWait, tellingFailure, waiting } from '../common/service'
 import { deviceTicks } from './deviceTicks'
 
@@ -208,7 +208,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
     devices,
     allPlaced,
     progress,
-    scan: scanCycle(checkCodeForMaterial, takeCode),
+    scan: scanDevices(checkCodeForMaterial, takeCode),
     getMatDet: purchased ? undefined : getMatDet,
     save,
   }

@@ -352,7 +352,9 @@ test('what the first generation grants by area reaches the store', async () => {
   expect(await said(save(true))).toBe('请填写拟发数量！')
   void showKQ(materialInfoList[0])
   await settled()
-  feedback.popups[0].props.rows[0].pNums = '1'
+  const { rows, check } = feedback.popups[0].props
+  rows[0].pNums = '1'
+  check(rows[0])
   feedback.popups[0].done()
   await settled()
   opinion.path = '/s.png'

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { attached, takenIn } from '../../../../demo/materials/inbound'
+import { Reply } from '../../../../demo/answers'
 import { receiptLine } from '../../../../demo/materials/receipts'
 import { code, labelText, stock, unitByCode } from '../../../../demo/materials/stock'
 import {
@@ -321,6 +322,23 @@ test.each(['saveFujian', 'updateRkStatus'])(
     expect(Object.keys(localStorage).filter(key => key.startsWith('draft_'))).toEqual([])
   },
 )
+
+test('the attachments of a booked inbound wait until the user has logged in again', async () => {
+  const ctrl = await open({}, '扫码入库')
+  await scan(ctrl, 36)
+  await ctrl.draft.photos.put(localFile('a.jpg'))
+  await complete(ctrl)
+  const { 'GET /Material/saveFujian': files } = client.answers
+  answer('GET /Material/saveFujian', () => new Reply(401, ''))
+  void ctrl.save()
+  await settled()
+  expect(question()?.title).toBe('登录已失效')
+  answer('GET /Material/saveFujian', files)
+  await tapQuestion('稍后')
+  await tapQuestion('重试')
+  await settled()
+  expect(attached(client.world)).toMatchObject([{ aName: 'a.jpg,' }])
+})
 
 const repaired = {
   ids: 'a,',

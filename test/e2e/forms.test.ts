@@ -10,6 +10,8 @@ import { allStates, type Opening } from '../states'
 const forgotten: Record<string, string> = {
   modify: 'a password is never written down',
   modifyPassword: 'a password is never written down',
+  sskc: 'a search is soon typed again',
+  materialInfo: 'a search is soon typed again',
 }
 
 const folders = process.env.SCREENS?.split(',') ?? ['modules']

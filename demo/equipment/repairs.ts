@@ -217,13 +217,13 @@ const records = (world: World) =>
         }
       }),
     )
-/** Writes down how the repair of one device ended. */
+/** Writes down how the repair of one device ended; what was written down before can be corrected. */
 function conclude(world: World, json: Record<string, any> | undefined, repairStatus: string) {
   const lacking = requires(json, ['repairId', 'materialId'])
   if (lacking) return lacking
   const one = repairOf(world, json!.repairId)
   const item = one?.items.find(({ deviceId }) => deviceId === json!.materialId)
-  if (!one || !item || one.status !== '4') return no('该设备不在维修中，操作失败')
+  if (!one || !item || !['4', '5'].includes(one.status)) return no('该设备不在维修中，操作失败')
   Object.assign(item, { repairStatus, registration: json })
   if (repairStatus === '05') devicesOf(world, one).find(({ id }) => id === item.deviceId)!.state = 'scrapped'
   if (one.items.every(each => each.repairStatus === '05')) one.status = '7'

@@ -4,6 +4,8 @@ import type { Page } from 'playwright-core'
 export const forgotten: Record<string, string> = {
   modify: 'a password is never written down',
   modifyPassword: 'a password is never written down',
+  sskc: 'a search is soon typed again',
+  materialInfo: 'a search is soon typed again',
 }
 
 /** Runs in the page: what stands in the fields of the screen on top; with `types` it first types into each of them. */

@@ -234,6 +234,25 @@ describe('an application', () => {
     expect(last.draft.form.lines).toMatchObject([{ mdName: code(11).name }])
   })
 
+  test('comes back with the items that were taken, and names those that are gone', async () => {
+    const form = await opened('zhaolei', () => WxsqCtrl({}))
+    await scan(form, 1)
+    await settled()
+    const before = form.draft.form.lines.map(line => line.mdName)
+    const unit = (serial: number) => unitByCode(client.world, code(serial).id)!
+    takeIn(unit(36), 'cs-1')
+    const again = await opened('zhaolei', () => WxsqCtrl({}))
+    await again.draft.ready()
+    expect(again.draft.form.lines.map(line => line.mdName)).toEqual(before)
+    expect(question()).toBeUndefined()
+
+    takeOut(unit(11), '050')
+    const last = await opened('zhaolei', () => WxsqCtrl({}))
+    await last.draft.ready()
+    expect(last.draft.form.lines).toHaveLength(before.length - 1)
+    expect(question()?.text).toBe(`悬垂线夹${code(11).name}已不可申请，未添加。`)
+  })
+
   test('that repeats another one does not bring back an item that was taken out', async () => {
     const wzList = [27, 28].map(serial => ({ cId: code(serial).id, mdName: code(serial).name }))
     const repeated = () => JcsqCtrl({ item: { id: 'jc-28' }, wzList })

@@ -1,14 +1,13 @@
-import { alert } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
 import { materialRows, systemError } from '@/domain/material/answers'
 import { format } from '@/kit/dates/format'
-import { application } from './application'
+import { application, type Found } from './application'
 import { isStorekeeper, type Line, type Paper, withBothIds } from './papers'
 import { inspectionPage, listRequest, ofUser, saveRequest } from './requests'
 
-export const refuse = (text: string) => void alert('提示', text)
+export const refused = (text: string): Found => ({ refusals: [text] })
 const byClock = (prefix: string) => async () => prefix + format(new Date(), 'yyyyMMddhhmmss')
 /** A storekeeper's application enters the approval at a later step. */
 export const firstStep = () =>
@@ -23,9 +22,9 @@ export const WxsqCtrl = ({ wxsqPageType }: { wxsqPageType?: '1' | '2' }) =>
     scanButton: '扫描货位',
     async linesOf(cId, lines) {
       const answer = await http<Line[]>(listRequest('getWzJcListByHw', { cId }))
-      if (!ok(answer, '0')) return refuse(ok(answer, '-1') ? systemError : '该货位没有可申请的物资！')
+      if (!ok(answer, '0')) return refused(ok(answer, '-1') ? systemError : '该货位没有可申请的物资！')
       const further = asList(answer.t).filter(line => !lines.some(({ cId }) => cId === line.cId))
-      return further.length ? further : refuse('请勿可重复扫描同一货位！')
+      return further.length ? { lines: further } : refused('请勿可重复扫描同一货位！')
     },
     remarkTitle: '备注信息明细',
     empty: '申请物资不可为空！',
@@ -56,12 +55,12 @@ export const JcsqCtrl = ({ item, wzList = [] }: { item?: Paper; wzList?: Line[] 
     scanButton: '扫描物资',
     repeats: wzList,
     async linesOf(cId, lines) {
-      if (lines.some(line => line.cId === cId)) return refuse('该物资已存在！')
+      if (lines.some(line => line.cId === cId)) return refused('该物资已存在！')
       const answer = await http<Line | undefined>(listRequest('getWzMessage', { cId }))
-      if (!ok(answer, '0') || !answer.t) return refuse(notInspected[String(answer.status)] ?? notInspected[3]!)
+      if (!ok(answer, '0') || !answer.t) return refused(notInspected[String(answer.status)] ?? notInspected[3]!)
       const line = withBothIds(answer.t)
       const isKnown = !!line.mcId && lines.some(known => withBothIds(known).mcId === line.mcId)
-      return isKnown ? refuse('该物资已存在！') : [line]
+      return isKnown ? refused('该物资已存在！') : { lines: [line] }
     },
     remarkTitle: '请填写备注信息！',
     remarkCancel: '返回',

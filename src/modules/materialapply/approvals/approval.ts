@@ -4,11 +4,10 @@ import { alert, once, toast } from '@/core/feedback'
 import { back } from '@/core/screens'
 import { materialSave } from '@/domain/material/answers'
 import { type Signature, signFirst, type SignFor, signForm } from '@/domain/material/signature'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { allPages, stepTaken } from '@/kit/draft/lookUps'
-import { saving } from '@/kit/draft/saving'
 import type { Page, Refusal } from '@/kit/list/pagedList'
 import type { Field } from '@/kit/form/fields'
-import { guardUnsaved } from '@/kit/form/unsaved'
 import { contentOf } from '../applications/paperContent'
 import { approvalFlag, decided, type Line, type Paper, results } from '../applications/papers'
 import { saveRequest } from '../applications/requests'
@@ -58,11 +57,11 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
   const { content, state } = contentOf(item, kind.inspection)
   const form = reactive<Decision>({ result: '', remark: '', approverIds: '', approverNames: '' })
   const signed: Signed = reactive(signedBefore)
-  guardUnsaved(() => form)
   // a paper whose status cannot be read has 0, and can still be decided
   const status = statusOf(item)
   const isLast = status === kind.last
   const isNextToLast = status === kind.last - 1
+  const kept = keepEntered({ form, signed }, { name: `${kind.save} ${item.id}`, step: () => String(status) })
   const ended = status > kind.last || [item.sFlag, item.sflag].includes(approvalFlag.ended)
   const fields: Field<Decision>[] = [
     { key: 'result', label: '审批意见', type: 'radio', items: results, required: true },
@@ -84,7 +83,7 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
     const paper = list.rows.find(({ id }) => id === item.id)
     return paper ? statusOf(paper) : 'gone'
   }
-  const send = saving({
+  const send = kept.saving({
     send: (json: object) => materialSave(saveRequest(kind.save, json)),
     // the list does not say who has decided: the user is told to check whether it was he
     lookUp: stepTaken({

@@ -3,9 +3,8 @@ import { context } from '@/core/context'
 import { alert, once, toast } from '@/core/feedback'
 import { back } from '@/core/screens'
 import { materialRows, materialSave } from '@/domain/material/answers'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { byId, rowsWith } from '@/kit/draft/lookUps'
-import { saving } from '@/kit/draft/saving'
-import { guardUnsaved } from '@/kit/form/unsaved'
 import { saveWxJl } from './assumed'
 import { registeredRepairs, type Repair, scanRepair } from './repairs'
 
@@ -13,9 +12,8 @@ import { registeredRepairs, type Repair, scanRepair } from './repairs'
 export function wxjlCtrl(opened?: Repair) {
   const item = shallowRef(opened)
   const mcontent = ref('')
-  guardUnsaved(() => mcontent.value)
-  const send = saving({
-    keptAs: 'wxjltj',
+  const kept = keepEntered({ item, mcontent })
+  const send = kept.saving({
     about: () => item.value?.id,
     send() {
       const json = { ...item.value, mUser: context.user.id, mcontent: mcontent.value }
@@ -32,6 +30,8 @@ export function wxjlCtrl(opened?: Repair) {
     mcontent,
     scan: once(async () => {
       item.value = (await scanRepair()) || item.value
+      // a scan alone is soon done again
+      kept.saved()
     }),
     save: once(async () => {
       if (!mcontent.value.trim()) return alert('提示', '请填写维修内容！')

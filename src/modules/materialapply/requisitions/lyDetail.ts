@@ -6,11 +6,10 @@ import { materialLoad, materialSave } from '@/domain/material/answers'
 import { storeQuery } from '@/domain/material/labels'
 import { findMaterialByrId, type StoredLine } from '@/domain/material/requisitions'
 import { askSignature } from '@/domain/material/signature'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { allPages, stepTaken } from '@/kit/draft/lookUps'
-import { saving } from '@/kit/draft/saving'
 import { showsTheSame } from '@/kit/form/again'
 import { passes } from '@/kit/form/checks'
-import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type AreaRow, checkNums, type Entered, putBack, wholeNumber } from './areaQuantities'
 import { saveLySh, sResult } from './assumed'
@@ -37,12 +36,7 @@ export function lyDetailCtrl(id: string, decides: boolean) {
     return !!lines
   }
   const state = loadOnce(loadLines)
-  // a material whose stock was only looked at stands in `mrListData` too, without quantities
-  const enteredQuantities = () =>
-    mrListData.flatMap(({ mrListDataList }) => mrListDataList.filter(({ pNums }) => wholeNumber(pNums) > 0))
-  guardUnsaved(() => [enteredQuantities(), opinion])
-  const send = saving({
-    keptAs: 'lyDetail',
+  const send = keepEntered({ mrListData, opinion }, { state }).saving({
     about: () => id,
     // until it is decided, the applicant can change what he has applied for
     prepare: () => showsTheSame(() => materialInfoList.map(line => [line.id, line.mId, line.rNum]), loadLines),
@@ -68,12 +62,15 @@ export function lyDetailCtrl(id: string, decides: boolean) {
     const rows = reactive(asList(stock.mrList)) as AreaRow[]
     putBack(rows, mrListData)
     const { infoName, rNum } = { ...line, ...stock.info?.[0] }
-    const check = decides ? (row: AreaRow) => checkNums(row, mrListData) : undefined
-    await openPopup(() => import('./AreaSheet.vue'), { title: `${infoName}（申请 ${rNum}）`, rows, check })
-    if (!decides) return
-    const mrListDataList = rows.map(({ materialRkRecord: { mAreaId }, pNums }) => ({ mAreaId, pNums }))
-    const others = mrListData.filter(({ wzId }) => wzId !== line.mId)
-    mrListData.splice(0, Infinity, ...others, { wzId: line.mId, mrListDataList })
+    const before = [...mrListData]
+    function check(row: AreaRow) {
+      checkNums(row, before)
+      const mrListDataList = rows.map(({ materialRkRecord: { mAreaId }, pNums }) => ({ mAreaId, pNums }))
+      const others = mrListData.filter(({ wzId }) => wzId !== line.mId)
+      mrListData.splice(0, Infinity, ...others, { wzId: line.mId, mrListDataList })
+    }
+    const title = `${infoName}（申请 ${rNum}）`
+    await openPopup(() => import('./AreaSheet.vue'), { title, rows, check: decides && check })
   }
   async function save(agreed: boolean) {
     const mrListSaveData = materialInfoList.flatMap(line =>

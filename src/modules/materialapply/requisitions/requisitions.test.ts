@@ -14,6 +14,7 @@ import {
   tapQuestion,
   tapSheet,
   tapThrough,
+  toasts,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
 import { feedback } from '@/core/feedback'
@@ -347,12 +348,42 @@ test('a requisition that was withdrawn, changed and submitted again is not passe
   })
 })
 
+test('a ticket of which the store knows nothing leaves the work empty, and stops no requisition', async () => {
+  answer('GET /Material/selectGzp', () => ({ status: '1' }))
+  const { draft, save } = await opened('zhaolei', () => lyWorkSqCtrl({ item: { lyData: { mApplyType: 'type-1' } } }))
+  const lines = [{ mId: 'wz-clamp', infoName: '悬垂线夹', rNum: 2 }]
+  enterInto(draft.form, { warehouseAreaName: 'area-1', phoneNum: '138', wId: 'gzp-2', lines }, { field: 'lines' })
+  await save()
+  expect(asked('POST /Material/saveLyWorkSq')).toBeDefined()
+  expect(toasts()).toContain('保存成功！')
+})
+
+test('an urgent requisition after one whose answer got lost has a number of its own', async () => {
+  let last = 0
+  const numbered = () => ({ status: '0', t: { materialLyRequisition: { materialCode: `YJ${++last}` } } })
+  answer('POST /Material/getUrgentRequisitionData', numbered)
+  const { draft, save } = await opened('zhaolei', () => lyUrgentSqCtrl({}))
+  const lines = [{ mId: 'wz-clamp', infoName: '悬垂线夹', rNum: 2 }]
+  enterInto(draft.form, { warehouseAreaName: 'area-1', reason: '大风抢修', lines }, { field: 'lines' })
+  const key = 'POST /Material/saveLySq'
+  const { [key]: stores } = client.answers
+  answer(key, (...request) => (stores(...request), silence()))
+  await save().catch(() => {})
+  answer(key, stores)
+  enterInto(draft.form, { reason: '倒塔抢修' })
+  await tapThrough(save, '是：', '现在填写的是另一条')
+  await save()
+  expect(askedAll(key).map(({ json }) => json.materialLyRequisition.materialCode)).toEqual(['YJ1', 'YJ2'])
+})
+
 test('what the first generation grants by area reaches the store', async () => {
   const { materialInfoList, opinion, showKQ, save } = await opened('sunhao', () => lyDetailCtrl('lyo-1', true))
   expect(await said(save(true))).toBe('请填写拟发数量！')
   void showKQ(materialInfoList[0])
   await settled()
-  feedback.popups[0].props.rows[0].pNums = '1'
+  const { rows, check } = feedback.popups[0].props
+  rows[0].pNums = '1'
+  check(rows[0])
   feedback.popups[0].done()
   await settled()
   opinion.path = '/s.png'

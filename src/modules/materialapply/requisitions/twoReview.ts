@@ -1,11 +1,12 @@
-import { reactive } from 'vue'
+import { reactive, toRef } from 'vue'
 import { alert } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { handSignature, storedSignature } from '@/domain/approvals/signatures'
 import type { StoredLine } from '@/domain/material/requisitions'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import type { Check } from '@/kit/form/checks'
 import { type Field, textOf } from '@/kit/form/fields'
-import { guardUnsaved } from '@/kit/form/unsaved'
+import { changeUnasked } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { flowDecision } from '../workflow/decision'
 import { formTwoApp, type TwoForm } from './assumed'
@@ -43,15 +44,18 @@ export function twoReviewCtrl(id: string, decides: boolean) {
     shown.materialLyRequisition = { ...materialLyRequisition, infoFlowImagePath, infoFlowRemark }
     shown.infoList = asList(infoList).map(line => ({ ...line, pNum: formerOf(line)?.pNum ?? line.pNum }))
   }
-  // without the signature: it may be the stored one, which the user has not given here
-  guardUnsaved(() => [shown.infoList, { ...record(), infoFlowImagePath: '' }], state)
+  const form = keepEntered(
+    { lines: toRef(shown, 'infoList'), requisition: toRef(shown, 'materialLyRequisition') },
+    { state, step: () => record().currentStatusStr },
+  )
 
   /** Sees to the signature that the step needs. False when there is none, which the user has been told. */
   async function signed() {
     const requisition = record()
     if (requisition.needSigna !== 'need' || requisition.infoFlowImagePath) return true
-    requisition.infoFlowImagePath = await storedSignature()
-    if (requisition.infoFlowImagePath) return true
+    const stored = await storedSignature()
+    changeUnasked(() => (requisition.infoFlowImagePath = stored))
+    if (stored) return true
     void alert('签名不能为空！', '')
     return false
   }
@@ -90,6 +94,7 @@ export function twoReviewCtrl(id: string, decides: boolean) {
     },
     applySave: flowDecision({
       url: '/MaterialTwo/saveTwoApp',
+      form,
       signed,
       checks: () => shown.infoList.flatMap(grantChecks),
       params,

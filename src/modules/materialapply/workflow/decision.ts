@@ -3,8 +3,8 @@ import { context } from '@/core/context'
 import { http, ok, type Params, tellFailed } from '@/core/http'
 import { back } from '@/core/screens'
 import type { Step } from '@/domain/approvals/flowStep'
+import type { KeptForm } from '@/kit/draft/keepEntered'
 import { stepTaken } from '@/kit/draft/lookUps'
-import { saving } from '@/kit/draft/saving'
 import { showsTheSame } from '@/kit/form/again'
 import { refusalText } from '@/kit/list/serverPage'
 import { type Check, passes } from '@/kit/form/checks'
@@ -30,6 +30,8 @@ const placeOf = ({ steps, waitsAt = '' }: Progress) => `${steps.length} ${waitsA
 
 interface DecisionRules {
   url: string
+  /** What `keepEntered` has returned for the form. */
+  form: Pick<KeptForm, 'saving'>
   /** Sees to the signature that the step needs. False when there is none, which the user has been told. */
   signed(): Promise<boolean>
   checks?(): Check[]
@@ -47,11 +49,11 @@ interface DecisionRules {
   refusesInWords?: boolean
 }
 /** Returns the function that takes one step of the server's workflow. When that fails, the form stays as it is. */
-export function flowDecision({ url, signed, checks, params, shown, now, seen, refusesInWords }: DecisionRules) {
+export function flowDecision({ url, form, signed, checks, params, shown, now, seen, refusesInWords }: DecisionRules) {
   /** The user's name when he submits his own paper once more: nobody else can take that step. */
   let onlyBy: string | undefined
   let latest: Awaited<ReturnType<typeof now>>
-  const send = saving({
+  const send = form.saving({
     wait: '提交中...',
     prepare: () => showsTheSame(seen, async () => void latest?.show()),
     // `_entered` is only given so that `saving` sees whether the form was changed since an earlier try

@@ -11,10 +11,11 @@ import { storedSignature } from '@/domain/approvals/signatures'
 import { materialSave, systemError } from '@/domain/material/answers'
 import { payloadOf, storeQuery, type MaterialRecord } from '@/domain/material/labels'
 import { askSignature } from '@/domain/material/signature'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { repeatable } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { type Field, membersOf } from '@/kit/form/fields'
-import { guardUnsaved } from '@/kit/form/unsaved'
+import { changeUnasked } from '@/kit/form/unsaved'
 import type { RowLook } from '@/kit/list/listTable'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { decidedMeanwhile } from '../requisitions/applying'
@@ -110,12 +111,13 @@ const scrapFields: Record<Mode, Field<Application>[]> = {
 }
 
 /** An application for repair or scrap at its step of the workflow. */
-export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } }: Opening) {
+export function flowFormCtrl({ kind, item: id, ddType, signature: listed = { path: '' } }: Opening) {
   const rules = kinds[kind]
   const isScrap = kind === 'bf'
   const application = reactive<Application>({})
+  const signature = reactive(listed)
   const shown = reactive({ infoList: [] as Line[], histoicFlowList: [] as Step[] })
-  /** What the applicant can change. Only `save` sends it: he has to save it before he resubmits the application. */
+  /** What the applicant can change. Only `keep` sends it. */
   const changeable = (paper = application) => membersOf(paper, ['remark', 'applyTime', 'planReturnTime'])
   let savedText = ''
   const load = () => http<FormData | undefined>({ method: 'post', url: rules.load, params: { id }, timeout: 50_000 })
@@ -133,7 +135,10 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
     savedText = JSON.stringify(changeable())
     for (const line of shown.infoList) void nameUnit(line)
   })
-  guardUnsaved(() => ({ ...application, infoFlowImagePath: '' }), state)
+  const form = keepEntered(
+    { application, signature },
+    { state, name: `${rules.save} ${id} ${ddType}`, step: () => application.rootName },
+  )
 
   async function signPost() {
     const path = (await askSignature({ goFlag: rules.goFlag }))?.path
@@ -149,9 +154,11 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
     if (signature.path || needsNone) return true
     const stored = await storedSignature()
     if (stored) {
-      application.infoFlowImagePath = stored
-      // not kept for scrap: there it would also go out with later decisions that need no signature
-      if (!isScrap) signature.path = stored
+      changeUnasked(() => {
+        application.infoFlowImagePath = stored
+        // not kept for scrap: there it would also go out with later decisions that need no signature
+        if (!isScrap) signature.path = stored
+      })
       return true
     }
     if (stored === undefined) void alert('系统错误！', '')
@@ -164,6 +171,7 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
   }
   const decide = flowDecision({
     url: rules.save,
+    form,
     signed,
     params,
     shown: () => ({ steps: shown.histoicFlowList, waitsAt: application.rootName }),
@@ -193,11 +201,15 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
     shown,
     fields: isScrap ? scrapFields[ddType] : [],
     signPost,
-    /** Passes, returns or resubmits the application. Changes have to be saved before. */
-    applySave(decision: Decision) {
-      const isSaved = JSON.stringify(changeable()) === savedText
-      return isSaved ? decide(decision) : alert('提示', '请先保存修改，再重新提交！')
-    },
+    /** Passes, returns or resubmits the application. What the applicant has changed in it is saved before. */
+    applySave: once(async (decision: Decision) => {
+      const entered = JSON.stringify(changeable())
+      const outcome = entered === savedText || (await keep())
+      if (outcome === 'leave') return back()
+      if (!outcome) return
+      savedText = entered
+      await decide(decision)
+    }),
     save: once(async () => {
       const outcome = await keep()
       if (!outcome) return

@@ -6,10 +6,10 @@ import { asList } from '@/core/locals'
 import { goto, returnTo } from '@/core/screens'
 import { judgeSave, materialLoad, materialRows } from '@/domain/material/answers'
 import { storeQuery } from '@/domain/material/labels'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { alike, resembling } from '@/kit/draft/lookUps'
-import { saving } from '@/kit/draft/saving'
 import { type Field, textOf } from '@/kit/form/fields'
-import { guardUnsaved } from '@/kit/form/unsaved'
+import { changeUnasked } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { pickOne } from '@/kit/pick/pickRows'
 import { recordField } from './recordField'
@@ -90,13 +90,13 @@ const paramsOf = ({ scans, texts, next }: Step, form: Damage): Params => ({
 export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
   const userId = context.user.id
   const form = reactive<Damage>({})
+  const id = (typeof item === 'string' ? item : item?.id) || undefined
   const state = loadOnce(async () => {
-    const id = (typeof item === 'string' ? item : item?.id) || undefined
     const record = await damageDetail(id)
     if (!record) return false
     Object.assign(form, record)
   })
-  const { saved } = guardUnsaved(() => form, state)
+  const kept = keepEntered({ form }, { state, isNew: !id, step: () => form.pFlag })
   const current = computed(() => steps.find(step => step.code === form.pFlag))
 
   function fieldsOf({ texts, next }: Step) {
@@ -109,9 +109,8 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
     return [...fields, person]
   }
 
-  const send = saving({
+  const send = kept.saving({
     name: '鉴定',
-    keptAs: 'damageHandleForm',
     // a stored appraisal, opened from the list, is not taken for the new one whose save got no answer
     about: (stepParams: Params) => form.id || stepParams.mCId,
     async send(stepParams: Params) {
@@ -133,11 +132,10 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
   async function store() {
     const step = current.value
     if (step && !isFilled(step, form)) return false
-    const id = await send(step ? paramsOf(step, form) : {})
+    const saved = await send(step ? paramsOf(step, form) : {})
     // `true` is for saves without `answer`, and does not occur here
-    if (!id || id === true) return false
-    form.id = id
-    saved()
+    if (!saved || saved === true) return false
+    changeUnasked(() => (form.id = saved))
     toast('保存成功!', 'bottom')
     return true
   }

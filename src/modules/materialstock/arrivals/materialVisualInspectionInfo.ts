@@ -3,9 +3,8 @@ import { context } from '@/core/context'
 import { alert, confirm, once } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { goHome, gotoDetail, returnTo } from '@/core/screens'
-import { saving } from '@/kit/draft/saving'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import type { Field } from '@/kit/form/fields'
-import { guardUnsaved } from '@/kit/form/unsaved'
 import { post, scanItem, type ScannedItem } from './requests'
 
 export const scanVisualInspectionInfoCtrl = () => ({
@@ -22,9 +21,7 @@ export function materialVisualInspectionInfoCtrl(item: ScannedItem) {
     { key: 'jcContent', label: '检查情况', type: 'area', required: true },
     { key: 'jcResult', label: '检查结论', type: 'area', required: true },
   ]
-  guardUnsaved(() => form)
-  const send = saving({
-    keptAs: 'visualInspection',
+  const send = keepEntered({ form }).saving({
     about: () => item.mcrId,
     async send() {
       const params = { ...form, mCId: item.mcrId, operaterId: context.user.id }

@@ -50,6 +50,29 @@ test.each([
   expect(asked(transfer)).toBeUndefined()
 })
 
+test('who passes an item to another after a lost answer reads who has it', async () => {
+  const home = await opened(qswzlbCtrl)
+  const held = (home.rows as Holding[]).find(row => !row.subDetail)!
+  async function passTo(id: string) {
+    scans(personCode(id))
+    void tapButton(home.actions(held), '流转给他人').catch(() => {})
+    await settled()
+    for (const asked of ['请扫描人物二维码', '流转对象']) {
+      expect(question()?.text).toContain(asked)
+      await tapQuestion('确定')
+      await settled()
+    }
+  }
+  const { [transfer]: takes } = client.answers
+  answer(transfer, (...request) => (takes(...request), silence()))
+  await passTo('u-zhouqiang')
+  expect(askedAll(transfer)).toHaveLength(1)
+  answer(transfer, takes)
+  await passTo('u-liwei')
+  await tapSheet('放弃修改，结束填写')
+  expect(toasts().at(-1)).toBe('流转成功！接收人：周强')
+})
+
 test.each([
   ['10', '拆分数量大于物资数量！'],
   ['1.5', '请输入正整数！'],

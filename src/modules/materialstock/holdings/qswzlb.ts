@@ -33,7 +33,7 @@ const isHolding = (row: Holding | Issued): row is Holding => 'materialInfo' in r
 async function askSplit(held: Holding): Promise<string | undefined> {
   const quantity = quantityOf(held)
   const limit = quantity === undefined ? '' : `输入值请小于${quantity}`
-  const typed = (await prompt('请输入拆分数量', limit, { required: true }))?.trim()
+  const typed = (await prompt('请输入拆分数量', limit, { required: true, inputmode: 'numeric' }))?.trim()
   const isZero = typed !== undefined && Number(typed) === 0
   return isZero ? askSplit(held) : typed
 }
@@ -52,13 +52,20 @@ async function splitOf({ id, before, left }: { id: string; before: number; left:
   return quantity === before ? { rows: [] } : unknown
 }
 
+interface Receiver {
+  empId: string
+  empName?: string
+}
 /** What the user holds and can pass on, and what the store has issued that he still has to sign for. */
 export function qswzlbCtrl() {
   const pass = saving({
     keptAs: 'lzQrCode',
     about: (id: string) => id,
-    send: (id: string, ckId: string, to: string) => materialSave(transferRequest({ id, ckId }, to)),
+    send: (id: string, ckId: string, to: Receiver) => materialSave(transferRequest({ id, ckId }, to.empId)),
     lookUp: lookUpHeld,
+    // an earlier try may have arrived, and somebody else have the item
+    note: (_id, _ckId, to) => to.empName ?? '',
+    arrived: receiver => toast(`流转成功！接收人：${receiver}`, 'bottom'),
   })
   const split = saving({
     name: '拆分',
@@ -84,9 +91,7 @@ export function qswzlbCtrl() {
       `数量：${quantityOf(held) ?? '未知'}`,
     ]
     if (!(await confirm('请确认', lines.join('\n')))) return
-    if (!(await pass(held.id, held.ckId, person.empId))) return
-    toast('流转成功！', 'bottom')
-    return true
+    return !!(await pass(held.id, held.ckId, { empId: person.empId, empName: person.empName }))
   }
   async function splitSubMaterial(held: Holding) {
     const splitNum = await askSplit(held)

@@ -4,10 +4,9 @@ import { back } from '@/core/screens'
 import { handSignature } from '@/domain/approvals/signatures'
 import { materialSave } from '@/domain/material/answers'
 import { findMaterialByrId, type StoredLine } from '@/domain/material/requisitions'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { stepTaken } from '@/kit/draft/lookUps'
-import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
-import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { saveLySign } from './assumed'
 import { issuedPage, signStatus } from './requests'
@@ -16,9 +15,7 @@ import { issuedPage, signStatus } from './requests'
 export function signLyDetailCtrl(id: string) {
   const lines = ref<StoredLine[]>([])
   const signature = ref('')
-  guardUnsaved(() => signature.value)
-  const save = saving({
-    keptAs: 'signLyDetail',
+  const save = keepEntered({ signature }).saving({
     about: () => id,
     send: () => materialSave(saveLySign(id, signature.value)),
     lookUp: stepTaken({

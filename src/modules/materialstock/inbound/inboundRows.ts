@@ -1,9 +1,10 @@
 import { alert, confirm, loading, once, toast } from '@/core/feedback'
-import { ok } from '@/core/http'
+import { ok, RequestFailed } from '@/core/http'
 import { utils } from '@/core/position'
 import { whetherShown } from '@/core/screens'
 import { asList } from '@/core/locals'
-import { checkQrCode, payloadOf, getEwmIdByDname, type Label, refuseLabel, scanLabel } from '@/domain/material/labels'
+import { checkQrCode, payloadOf, getEwmIdByDname, type Label, refuseLabel } from '@/domain/material/labels'
+import { scanCycle } from '@/domain/material/scanCycle'
 import { enterInto } from '@/kit/form/entries'
 import {
   getMaterialInfoQS,
@@ -108,14 +109,35 @@ export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
     else void alert('保存失败', '请确认参数')
   }
 
+  async function takeLabel(label: Label) {
+    if (await loading(() => addByLabel(label))) return
+    if (form().rows.some(row => row.mdId === label.id)) return void alert('提示', '该物资已扫描过')
+    if (!(await loading(() => checkQrCode(label.id)))) return toast('该二维码已使用过了！', 'bottom')
+    if (line && form().way !== 'label') await reBind(label, line)
+    else enterInto(form(), { held: label })
+  }
+  /** Returns those of the numbers whose items could not be asked for. */
+  async function lookUpNumbered(numbers: readonly string[]) {
+    const unanswered: string[] = []
+    for (const number of numbers) {
+      if (form().rows.some(row => row.mdName === number)) continue
+      try {
+        const id = await getEwmIdByDname(number)
+        if (!id || !(await addByLabel({ id, number, remark: '' }))) refuseLabel(`${number}无对应物资`)
+      } catch (failure) {
+        if (!(failure instanceof RequestFailed)) throw failure
+        unanswered.push(number)
+      }
+    }
+    return unanswered
+  }
+
   return {
-    saoma: once(async () => {
-      const label = await scanLabel()
-      if (!label || (await loading(() => addByLabel(label)))) return
-      if (form().rows.some(row => row.mdId === label.id)) return void alert('提示', '该物资已扫描过')
-      if (!(await loading(() => checkQrCode(label.id)))) return toast('该二维码已使用过了！', 'bottom')
-      if (line && form().way !== 'label') await reBind(label, line)
-      else enterInto(form(), { held: label })
+    /** The scanner opens again after an item was added, until the receipt's line has all that it lacks. */
+    saoma: scanCycle(async label => {
+      const before = form().rows.length
+      await takeLabel(label)
+      return form().rows.length > before && (!line || sNum(form().rows) < Number(line.rNum))
     }),
 
     /** Adds one more item of a material. A free label that the user has scanned before is on this item. */
@@ -132,11 +154,9 @@ export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
 
     /** Adds the items that an application names by the numbers of their labels. */
     async addNumbered(numbers: readonly string[]) {
-      for (const number of numbers) {
-        if (form().rows.some(row => row.mdName === number)) continue
-        const id = await getEwmIdByDname(number)
-        if (!id || !(await addByLabel({ id, number, remark: '' }))) refuseLabel(`${number}无对应物资`)
-      }
+      let left = numbers
+      do left = await loading(() => lookUpNumbered(left))
+      while (left.length && isShown() && (await confirm('提示', `${left.join('、')}未能添加。`, { ok: '重试' })))
     },
   }
 }

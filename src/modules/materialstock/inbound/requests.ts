@@ -72,12 +72,18 @@ export interface InboundRow extends InboundItem {
   zyList?: unknown[]
   /** Its label was free when it was scanned: only the save binds it. */
   newLabel?: boolean
-  /** An earlier save has sent the binding of its label. */
-  bound?: boolean
+  /** The `rkType` with which the store has been told that its item has come in. */
+  bound?: string
   /** Ticked. */
   state: boolean
 }
 export const hasSubs = ({ isSub }: InboundItem) => String(isSub) === 'true'
+
+/** The names of the drafts of an inbound: of its form, and of what still follows when its items are booked. */
+export function inboundDrafts(rkType?: string, sqdId?: string, line?: ReceiptLine) {
+  const name = ['wuziruku', rkType, sqdId, line?.rId, line?.mId].join('_')
+  return [name, `${name}_booked`] as const
+}
 
 /** What the store knows of an item's place. */
 interface InboundInfo {
@@ -129,8 +135,10 @@ export async function saveQrCodeRelation(mId: string, cId: string) {
 
 /** The movement that an item's binding records, by the type of the inbound. */
 const flowStates: Record<string, string | undefined> = { '01': '010', '05': '030', '06': '040' }
-export const saveCodeRelation = ({ id, mdId }: InboundRow, rkType: string) =>
-  httpBare(storeQuery('/Material/saveCodeRelation', { mId: id, cId: mdId, mFlag: flowStates[rkType] ?? '', dFlag: 1 }))
+export function saveCodeRelation({ id, mdId }: InboundRow, rkType: string, quiet: boolean) {
+  const params = { mId: id, cId: mdId, mFlag: flowStates[rkType] ?? '', dFlag: 1 }
+  return httpBare({ ...storeQuery('/Material/saveCodeRelation', params), quiet })
+}
 
 /** An item whose sub-materials are counted; `sMNum` of them are in store. */
 export interface SubMaterial {

@@ -9,13 +9,12 @@ import { materialLoad, materialSave, systemError } from '@/domain/material/answe
 import { payloadOf, storeQuery } from '@/domain/material/labels'
 import { lineChecks, type MaterialLine, materialLines } from '@/domain/material/lines'
 import { findMaterialByType } from '@/domain/material/tree'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { allPages, byId, repeatable, rowsWith } from '@/kit/draft/lookUps'
-import { saving } from '@/kit/draft/saving'
 import { renew } from '@/kit/form/again'
 import { enterInto, nameRow } from '@/kit/form/entries'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
-import { guardUnsaved } from '@/kit/form/unsaved'
 import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type Receipt, type ReceiptLine, receiptPage, waiting } from './requests'
@@ -64,9 +63,13 @@ export function rkSqCtrl(item?: Receipt) {
     if (!stored) return false
     Object.assign(form, contentOf(stored))
   })
-  guardUnsaved(() => form, state)
+  const kept = keepEntered({ form }, { state, isNew: !id })
 
-  const receipts = () => allPages(pageNo => receiptPage(pageNo, waiting))
+  const receipts = () =>
+    allPages(
+      pageNo => receiptPage(pageNo, waiting),
+      receipt => receipt.id === id,
+    )
   /** Loads the receipt again, right before a save. Nothing when the server refuses, which the user has been told. */
   async function loadAgain() {
     const answer = await http<Stored | undefined>(query)
@@ -83,9 +86,8 @@ export function rkSqCtrl(item?: Receipt) {
     return { ...stored, ...(receipt && headOf(receipt)) }
   }
   const isValid = () => passes([...lineChecks(form.materialLists), ...gaps(fields, form)], 'alert')
-  const send = saving({
+  const send = kept.saving({
     name: '收料单',
-    keptAs: 'rkSq',
     arrived() {
       // the next receipt in the same form gets a number of its own
       form.materialCode = ''

@@ -1,5 +1,6 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { attached, takenIn } from '../../../../demo/materials/inbound'
+import { Reply } from '../../../../demo/answers'
 import { receiptLine } from '../../../../demo/materials/receipts'
 import { code, labelText, stock, unitByCode } from '../../../../demo/materials/stock'
 import {
@@ -20,12 +21,14 @@ import {
   toasts,
   localFile,
 } from '../../../../test/client'
+import { tapButton } from '../../../../test/lists'
 import { locals } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { keyOf } from '@/kit/draft/keptDraft'
 import { enterInto } from '@/kit/form/entries'
 import { bfrkCtrl } from './bfrk'
 import { chooseHuoweiCtrl, type SpaceParams } from './chooseHuowei'
+import { rksqdmxCtrl } from './rksqdmx'
 import { type InboundParams, wuzirukuCtrl } from './wuziruku'
 
 beforeEach(() => {
@@ -46,7 +49,8 @@ function chooseWay(ctrl: Ctrl, way: string) {
 }
 async function scan(ctrl: { saoma(): unknown }, ...serials: number[]) {
   for (const serial of serials) {
-    client.script['BarcodeScanner scan'] = { text: labelText(serial) }
+    const shown = [labelText(serial)]
+    client.script['BarcodeScanner scan'] = () => ({ text: shown.shift() ?? '' })
     void ctrl.saoma()
     await settled()
   }
@@ -319,6 +323,23 @@ test.each(['saveFujian', 'updateRkStatus'])(
   },
 )
 
+test('the attachments of a booked inbound wait until the user has logged in again', async () => {
+  const ctrl = await open({}, '扫码入库')
+  await scan(ctrl, 36)
+  await ctrl.draft.photos.put(localFile('a.jpg'))
+  await complete(ctrl)
+  const { 'GET /Material/saveFujian': files } = client.answers
+  answer('GET /Material/saveFujian', () => new Reply(401, ''))
+  void ctrl.save()
+  await settled()
+  expect(question()?.title).toBe('登录已失效')
+  answer('GET /Material/saveFujian', files)
+  await tapQuestion('稍后')
+  await tapQuestion('重试')
+  await settled()
+  expect(attached(client.world)).toMatchObject([{ aName: 'a.jpg,' }])
+})
+
 const repaired = {
   ids: 'a,',
   sqdType: '01',
@@ -395,15 +416,71 @@ test('an inspection is ended with an item still away only when the user says so'
 })
 
 test('an inbound that ended over its labels was never sent, and leaves nothing in doubt', async () => {
-  const ctrl = await open({}, '扫码入库')
-  await scan(ctrl, 36)
+  const ctrl = await open({}, '贴码入库')
+  ctrl.chosen.id = 'wz-belt'
+  for (const serial of [41, 42]) {
+    await scan(ctrl, serial)
+    await ctrl.addWzNum()
+  }
+  await scan(ctrl, 36, 37)
   await complete(ctrl)
-  const { 'GET /Material/saveCodeRelation': binds } = client.answers
-  answer('GET /Material/saveCodeRelation', silence)
+  const key = 'GET /Material/saveCodeRelation'
+  const { [key]: binds } = client.answers
+  // on a weak signal another label goes without an answer each time
+  const lose = (...serials: number[]) =>
+    answer(key, (sent, ...call) =>
+      serials.some(serial => code(serial).id === sent.cId) ? silence() : binds(sent, ...call),
+    )
+  lose(41, 36)
   await expect(ctrl.save()).rejects.toThrow()
-  answer('GET /Material/saveCodeRelation', binds)
+  lose(42, 37)
   await ctrl.save()
-  expect(unit(36)?.useFlag).toBe('06')
+  expect([36, 37, 41, 42].map(serial => unit(serial)?.useFlag)).toEqual(['06', '06', '06', '06'])
+})
+
+test('one tap scans item after item', async () => {
+  const ctrl = await open({}, '扫码入库')
+  const shown = [36, 37].map(labelText)
+  client.script['BarcodeScanner scan'] = () => ({ text: shown.shift() ?? '' })
+  vi.useFakeTimers()
+  void ctrl.saoma()
+  await vi.advanceTimersByTimeAsync(1000)
+  vi.useRealTimers()
+  await settled()
+  expect(labelsIn(ctrl)).toEqual([code(36).name, code(37).name])
+})
+
+test('an item of the application that could not be looked up is brought by another try', async () => {
+  const key = 'GET /Material/getEwmIdByDname'
+  const { [key]: finds } = client.answers
+  answer(key, (sent, ...call) => (sent.dName === code(36).name ? silence() : finds(sent, ...call)))
+  const ctrl = await open(repaired)
+  await settled()
+  expect(labelsIn(ctrl)).toEqual([code(37).name])
+  answer(key, finds)
+  await tapQuestion('重试')
+  await settled()
+  expect(labelsIn(ctrl)).toEqual([code(37).name, code(36).name])
+})
+
+test('the photos of an inbound that filled its receipt, and whose answer got lost, are recorded from its list', async () => {
+  const ctrl = await open({ rkType: '01', rksqInfo: clamps }, '扫码入库')
+  await scan(ctrl, 36, 37)
+  await ctrl.draft.photos.put(localFile('a.jpg'))
+  await complete(ctrl)
+  receiptLine(client.world, 'rk-1', 'wz-clamp')!.rNum = 2
+  const { 'POST /Material/saveRuku': books } = client.answers
+  answer('POST /Material/saveRuku', (...request) => (books(...request), silence()))
+  await expect(ctrl.save()).rejects.toThrow()
+  goto('rksqdmx', { item: { id: 'rk-1' } })
+  const { ctrl: list } = openScreen(() => rksqdmxCtrl({ item: 'rk-1' }))
+  await settled()
+  await tapButton(list.actions(list.rows.find(({ mId }) => mId === 'wz-clamp')!), '完成上次入库')
+  const { ctrl: again } = openScreen(() => wuzirukuCtrl(shownScreen()!.params))
+  await again.draft.ready()
+  await tapThrough(again.save, '已经成功')
+  expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
+  expect(attached(client.world)).toMatchObject([{ aName: 'a.jpg,' }])
 })
 
 test('only a new label that is refused stops the inbound, and a lost save does not bind again', async () => {
@@ -423,7 +500,7 @@ test('only a new label that is refused stops the inbound, and a lost save does n
   void ctrl.save()
   await settled()
   expect(sheet()).toHaveLength(2)
-  expect(askedAll('GET /Material/saveCodeRelation')).toHaveLength(4)
+  expect(askedAll('GET /Material/saveCodeRelation')).toHaveLength(3)
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
 })
 

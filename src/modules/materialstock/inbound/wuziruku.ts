@@ -9,7 +9,7 @@ import { toMember } from '@/kit/photos/destinations'
 import { photoList, smallGallery } from '@/kit/photos/photoList'
 import { type Gathered, inboundRows, lookUpAgain, sNum, type Way, wayNames } from './inboundRows'
 import { materialChoice } from './materialChoice'
-import { findGysList, type InboundRow, type ReceiptLine, stillInspected, tooMany } from './requests'
+import { findGysList, inboundDrafts, type InboundRow, type ReceiptLine, stillInspected, tooMany } from './requests'
 import { bindLabels, bookingText, type Inbound, saveFujian, saveRuku, updateRkStatus } from './saveInbound'
 
 export interface InboundParams {
@@ -78,7 +78,7 @@ export function wuzirukuCtrl(params: InboundParams) {
   /** The items that the applications name. The inbound ends these applications. */
   const awaited = [...(params.wzwxrkList ?? []), ...(params.wzbfrkList ?? [])]
   const awaitedLabels = awaited.flatMap(({ mdName }) => mdName || [])
-  const name = ['wuziruku', rkType, sqdId, line?.rId, line?.mId].join('_')
+  const [name, bookedName] = inboundDrafts(rkType, sqdId, line)
   /**
    * No page shows this field. It is here for its `changed`, which asks the store about each item again when the draft
    * comes back. For that the rows are entered with `{ field: 'rows' }`.
@@ -97,7 +97,7 @@ export function wuzirukuCtrl(params: InboundParams) {
   const form = (): Form => draft.form
   /** Booked items, until their attachments are recorded and their applications ended: the app may end in between. */
   const booked = recordDraft({
-    name: `${name}_booked`,
+    name: bookedName,
     fresh: (): Booked => ({ rows: [], attached: [] }),
   })
   const gather = inboundRows(form, line)
@@ -105,7 +105,7 @@ export function wuzirukuCtrl(params: InboundParams) {
     // booked already: only `finish` is left
     if (booked.form.rows.length) return
     const { deleted = [] } = form()
-    void loading(() => gather.addNumbered(awaitedLabels.filter(number => !deleted.includes(number))))
+    void gather.addNumbered(awaitedLabels.filter(number => !deleted.includes(number)))
   }
   // they are added again when the user throws the draft away, which then has a new id
   if (awaitedLabels.length) watch(() => draft.id, addAwaited, { immediate: true })
@@ -132,6 +132,7 @@ export function wuzirukuCtrl(params: InboundParams) {
     return way === 'label' || way === 'plain' || !!held
   })
   const choice = materialChoice(line, gather.addByName)
+  watch(byName, isAsked => isAsked && void choice.loadTypes())
 
   // ---- rows
   const ticked = computed(() => form().rows.filter(row => row.state))
@@ -241,12 +242,8 @@ export function wuzirukuCtrl(params: InboundParams) {
       }
       if (ways[at] !== before) choice.clear()
       enterInto(form(), { way: ways[at], held: undefined })
-      if (byName.value) await choice.loadTypes()
     },
-    async saoma() {
-      await gather.saoma()
-      if (byName.value) await choice.loadTypes()
-    },
+    saoma: gather.saoma,
     addWzNum: () => gather.addByName(choice.chosen.id),
     all(on = !selectAll.value) {
       for (const row of form().rows) row.state = on

@@ -9,9 +9,8 @@ import {
   type MaterialRecord,
   pDateA,
   refuseLabel,
-  scanLabel,
 } from '@/domain/material/labels'
-import { guardUnsaved } from '@/kit/form/unsaved'
+import { scanCycle } from '@/domain/material/scanCycle'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { bindingForm, refuseCount, remember } from './bindingForm'
 
@@ -37,9 +36,8 @@ function boundLabel({ qrCode, qrCodeName }: Scanned, id: string) {
 }
 /** Binds a free label to a material. */
 function freeLabel({ qrCode, qrCodeName }: Scanned) {
-  const form = bindingForm({ batch: false })
+  const form = bindingForm()
   const { pageData } = form
-  guardUnsaved(() => pageData)
   /** Whether the button 保存 is disabled. The chosen material's record may still be missing: `bind` asks for it again. */
   const saveCheck = () => !pageData.materialId
   const save = once(async () => {
@@ -63,10 +61,9 @@ interface Entry {
 
 /** Binds many free labels to items of one material. */
 export function scanBatchCtrl() {
-  const form = bindingForm({ batch: true })
-  const { pageData } = form
   const list = reactive({ data: [] as Entry[] })
-  guardUnsaved(() => [pageData, list.data])
+  const form = bindingForm(list)
+  const { pageData } = form
   const selected = () => list.data.filter(entry => entry.state)
   const selectAll = () => list.data.every(entry => entry.state)
   /** Whether the button 保存 is disabled. Here the record must be there: it says whether each item has sub-materials. */
@@ -76,11 +73,9 @@ export function scanBatchCtrl() {
     if (!(await checkQrCode(qrCode))) return refuseLabel('您扫描的二维码无法使用')
     if (list.data.some(entry => entry.qrCode === qrCode)) return refuseLabel('该二维码已扫描')
     list.data.push({ indexNum: list.data.length + 1, qrCode, mdName, remark, state: true })
+    return true
   }
-  const scan = once(async () => {
-    const label = await scanLabel()
-    if (label) await loading(() => add(label))
-  })
+  const scan = scanCycle(label => loading(() => add(label)))
   function all() {
     const state = !selectAll()
     for (const entry of list.data) entry.state = state

@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { reactive, toRef } from 'vue'
 import { context } from '@/core/context'
 import { alert, loading } from '@/core/feedback'
 import { http, type Params, type Request } from '@/core/http'
@@ -14,8 +14,9 @@ import {
   payloadOf,
   storeQuery,
 } from '@/domain/material/labels'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { byId } from '@/kit/draft/lookUps'
-import { haveCommon, saving } from '@/kit/draft/saving'
+import { haveCommon } from '@/kit/draft/saving'
 import type { Field } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { suggestions } from './suggestions'
@@ -25,8 +26,8 @@ export const refuseCount = () => void alert('请输入物资数量', '物资数�
 export const remember = (record: MaterialRecord, pDate: string, qrCodeName: string) =>
   context.scanHistory?.unshift({ ...record, pDate, qrCodeName })
 
-/** The form for the material that a free label is stuck on; with `batch` it is for many labels at once. */
-export function bindingForm({ batch }: { batch: boolean }) {
+/** The form for the material that a free label is stuck on; with a `batch` it is for many labels at once. */
+export function bindingForm(batch?: object) {
   const withoutSubs = { isSub: 'false', subNum: '1' }
   const pageData = reactive({ typeId: '', materialId: '', pDate: '', remark: '', sdNo: '', num: '', ...withoutSubs })
   const state = reactive({
@@ -39,11 +40,15 @@ export function bindingForm({ batch }: { batch: boolean }) {
   async function typeChange(type?: { id: string }) {
     const typeId = type?.id ?? ''
     // if the user picks the same type again, all that he has entered since stays. `materialChange` does the same
-    if (typeId && typeId === pageData.typeId && state.wzNamesList.length) return
+    if (typeId && typeId === pageData.typeId) return
     pageData.typeId = typeId
     state.wzNamesList = []
     nameInput.clear()
     void materialChange()
+    await loadNames()
+  }
+  async function loadNames() {
+    const { typeId } = pageData
     const names = typeId ? await findWzNamesList(typeId) : []
     if (typeId === pageData.typeId) state.wzNamesList = names
   }
@@ -67,11 +72,26 @@ export function bindingForm({ batch }: { batch: boolean }) {
     type => type.name,
     typeChange,
   )
-  const nameInput = suggestions(
+  const names = suggestions(
     () => state.wzNamesList,
     entry => entry.materialName,
     materialChange,
   )
+  const nameInput = {
+    ...names,
+    focus() {
+      names.focus()
+      // they could not be had, or the phone has ended the client since
+      if (!state.wzNamesList.length) void loadNames()
+    },
+  }
+  const kept = keepEntered({
+    pageData,
+    record: toRef(state, 'Onedata'),
+    type: typeInput.entered,
+    name: nameInput.entered,
+    ...(batch && { batch }),
+  })
 
   /** Takes back the answer 是 for a material that has no sub-materials. */
   function isSub2() {
@@ -80,7 +100,7 @@ export function bindingForm({ batch }: { batch: boolean }) {
     pageData.isSub = 'false'
   }
   const fields: Field<typeof pageData>[] = [
-    { key: 'num', label: '物资数量', type: 'number', required: true, when: () => batch },
+    { key: 'num', label: '物资数量', type: 'number', required: true, when: () => !!batch },
     { key: 'pDate', label: '生产日期', date: {}, required: true, readonly: ({ materialId }) => !materialId },
     { key: 'sdNo', label: '设备编号', when: () => !batch },
     { key: 'remark', label: '备注' },
@@ -92,14 +112,13 @@ export function bindingForm({ batch }: { batch: boolean }) {
         { label: '是', value: 'true' },
         { label: '否', value: 'false' },
       ],
-      when: ({ materialId }) => batch || !!materialId,
+      when: ({ materialId }) => !!batch || !!materialId,
       changed: isSub2,
     },
     { key: 'subNum', label: '子物资数量', type: 'number', required: true, when: ({ isSub }) => isSub === 'true' },
   ]
 
-  const save = saving({
-    keptAs: 'binding',
+  const save = kept.saving({
     about: (labels: string[]) => labels,
     overlaps: haveCommon,
     async send(_labels: string[], request: Request, _numbers: string[]) {

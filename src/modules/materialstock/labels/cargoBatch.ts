@@ -2,9 +2,9 @@ import { reactive } from 'vue'
 import { alert, confirm, once } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { commaList, scanLabel } from '@/domain/material/labels'
-import { haveCommon, saving } from '@/kit/draft/saving'
+import { keepEntered } from '@/kit/draft/keepEntered'
+import { haveCommon } from '@/kit/draft/saving'
 import type { Field } from '@/kit/form/fields'
-import { guardUnsaved } from '@/kit/form/unsaved'
 
 /** For those who set up a store: they scan the labels of a whole row of a shelf, and send them together. */
 export function cargoBatchCtrl() {
@@ -14,7 +14,7 @@ export function cargoBatchCtrl() {
     { key: 'bShelvesId', label: '货架ID' },
     { key: 'bRow', label: '行号', type: 'number' },
   ]
-  const { saved } = guardUnsaved(() => codes)
+  const kept = keepEntered({ codes, form })
 
   const saoma = once(async () => {
     let goesOn = true
@@ -25,9 +25,8 @@ export function cargoBatchCtrl() {
       goesOn = await confirm('扫码成功', `当前二维码:${label.number}\n总数:${codes.length}\n是否继续添加?`)
     }
   })
-  const send = saving({
+  const send = kept.saving({
     name: '货位记录',
-    keptAs: 'cargoBatch',
     about: (_params: Params) => codes.map(code => code.id),
     overlaps: haveCommon,
     async send(params: Params) {
@@ -37,9 +36,7 @@ export function cargoBatchCtrl() {
   })
   const save = once(async () => {
     const params = { 'bShelves.id': form.bShelvesId, bRow: form.bRow, qrCode: commaList(codes.map(code => code.id)) }
-    if (!(await send(params))) return
-    saved()
-    void alert('成功', '')
+    if (await send(params)) void alert('成功', '')
   })
 
   return { codes, form, fields, saoma, deletelist: () => void codes.pop(), save }

@@ -14,7 +14,7 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { code, labelText, unitByCode } from '../../../../demo/materials/stock'
 import { choices, tapChoice } from '../../../../test/choices'
 import { tapButton } from '../../../../test/lists'
@@ -43,7 +43,8 @@ async function start(action: () => unknown) {
   await settled()
 }
 function scan(serial: number, action: () => unknown) {
-  client.script['BarcodeScanner scan'] = { text: labelText(serial) }
+  const shown = [labelText(serial)]
+  client.script['BarcodeScanner scan'] = () => ({ text: shown.shift() ?? '' })
   return start(action)
 }
 /** Reads the open alert or question, and closes it. */
@@ -162,7 +163,8 @@ test.each([
 
 test('the batch of cargo labels scans on, and sends doubles as they are', async () => {
   const ctrl = await opened(cargoBatchCtrl)
-  await scan(41, ctrl.saoma)
+  client.script['BarcodeScanner scan'] = { text: labelText(41) }
+  await start(ctrl.saoma)
   await said()
   expect(await said('取消')).toEqual({ title: '扫码成功', text: '当前二维码:BM2026030100041\n总数:2\n是否继续添加?' })
   await start(ctrl.save)
@@ -298,6 +300,17 @@ test('one label of a batch is unticked: "全选" is off, and a tap on it ticks a
   expect(ctrl.selectAll()).toBe(false)
   ctrl.all()
   expect(ctrl.selected()).toHaveLength(3)
+})
+
+test('one tap scans label after label', async () => {
+  const ctrl = await opened(scanBatchCtrl)
+  const shown = [41, 42].map(labelText)
+  client.script['BarcodeScanner scan'] = () => ({ text: shown.shift() ?? '' })
+  vi.useFakeTimers()
+  void ctrl.scan()
+  await vi.advanceTimersByTimeAsync(1000)
+  vi.useRealTimers()
+  expect(ctrl.list.data).toHaveLength(2)
 })
 
 test('a batch takes each free label once, and binds as many as were counted', async () => {

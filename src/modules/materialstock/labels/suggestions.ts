@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { reactive, toRef } from 'vue'
 
 /**
  * A text input with a list of the entries that contain its text; `SuggestField.vue` draws it. `apply` is called with
@@ -9,29 +9,32 @@ export function suggestions<R>(
   nameOf: (row: R) => string | undefined,
   apply: (row?: R) => unknown,
 ) {
-  const state = reactive({ text: '', open: false, highlighted: -1 })
-  let hasPicked = false
+  /** `isPicked`: the text is that of the entry that the user has picked. */
+  const state = reactive({ text: '', isPicked: false, open: false, highlighted: -1 })
   const textOf = (row: R) => nameOf(row) ?? ''
   // the server may list a material without its name: nobody can pick that one
   const matches = () => rows().filter(row => textOf(row) && textOf(row).includes(state.text))
 
   function pick(index: number) {
     const row = matches()[index]
-    Object.assign(state, { text: textOf(row), open: false })
+    Object.assign(state, { text: textOf(row), isPicked: true, open: false })
     state.highlighted = matches().indexOf(row)
-    hasPicked = true
     apply(row)
   }
 
   return {
     state,
+    /** For the form that keeps it. */
+    entered: { text: toRef(state, 'text'), isPicked: toRef(state, 'isPicked') },
     texts: () => matches().map(textOf),
     pick,
-    focus: () => void (state.open = true),
+    focus() {
+      state.open = true
+    },
     type(text: string) {
       Object.assign(state, { text, open: true, highlighted: 0 })
-      if (hasPicked) apply()
-      hasPicked = false
+      if (state.isPicked) apply()
+      state.isPicked = false
     },
     press(key: string) {
       const { length } = matches()
@@ -46,12 +49,9 @@ export function suggestions<R>(
     blur() {
       state.open = false
       const index = matches().findLastIndex(row => textOf(row) === state.text)
-      if (!hasPicked && index >= 0) pick(index)
+      if (!state.isPicked && index >= 0) pick(index)
     },
-    clear() {
-      Object.assign(state, { text: '', open: false, highlighted: -1 })
-      hasPicked = false
-    },
+    clear: () => void Object.assign(state, { text: '', isPicked: false, open: false, highlighted: -1 }),
   }
 }
 export type Suggestions = ReturnType<typeof suggestions>

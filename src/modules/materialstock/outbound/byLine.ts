@@ -12,7 +12,7 @@ import {
   type MaterialRecord,
   refuseLabel,
 } from '@/domain/material/labels'
-import { getCargoSpaceInfo } from '@/domain/material/spaces'
+import { type CargoSpace, getCargoSpaceInfo } from '@/domain/material/spaces'
 import { allPages, byId, type Rows } from '@/kit/draft/lookUps'
 import { applicationLines } from './assumed'
 import { lockSave, materialOf, outboundScreen, outboundState, refuseCount, showScanned } from './outbound'
@@ -107,7 +107,8 @@ export function materialCkCtrl({ item: line }: Opened) {
     async take(label) {
       const item = (await materialOf(label, line.materialId)) && (await getWanted(line, { mdId: label.id }))
       if (!item) return
-      Object.assign(state.entries, undamaged)
+      // the damage is that of the item that was scanned before
+      if (![undefined, item.mcrId].includes(state.record?.mcrId)) Object.assign(state.entries, undamaged)
       showScanned(state, item, label, 'whole')
     },
     async confirmed() {
@@ -127,12 +128,22 @@ export function cargoCkCtrl({ item: line }: Opened) {
   const state = outboundState({ ckNum: '1' })
   const loadWanted = () => showWanted(state, getMaterialInfo({ id: line.materialId }))
   void loadWanted()
+  const isWanted = (row: StockRow) => String(row.wzId) === String(line.materialId)
+  async function loadStock({ id: csId }: CargoSpace) {
+    const rows = payloadOf(await http<StockRow[]>(ckRecord('getMaterialInfoForAppByCargo', { csId }))) ?? []
+    state.stockRows = rows.map((row, at) => ({ ...row, indexNum: at + 1, state: isWanted(row) }))
+  }
 
   return outboundScreen(state, {
     ...forLine(line),
     // the user scans a cargo space, not an item: so what the line still needs is looked up
     lookUp: byId(
-      needed => issuedOf(line, needed),
+      async needed => {
+        const issued = await issuedOf(line, needed)
+        // the user is asked, and sees what is left
+        if ('refused' in issued && state.space) await loadStock(state.space)
+        return issued
+      },
       () => line.pNum,
     ),
     title: '扫码出库',
@@ -145,10 +156,8 @@ export function cargoCkCtrl({ item: line }: Opened) {
       state.space = space
       // the save names the material's unit, which stands in its record
       if (!state.record) await loadWanted()
-      const rows = payloadOf(await http<StockRow[]>(ckRecord('getMaterialInfoForAppByCargo', { csId: space.id }))) ?? []
-      const isWanted = (row: StockRow) => String(row.wzId) === String(line.materialId)
-      state.stockRows = rows.map((row, at) => ({ ...row, indexNum: at + 1, state: isWanted(row) }))
-      if (rows.some(isWanted)) state.saveCheck = false
+      await loadStock(space)
+      if (state.stockRows.some(isWanted)) state.saveCheck = false
       else void alert('无对应物资', '该货位无对应物资')
     },
     async confirmed() {

@@ -11,6 +11,7 @@ import {
   scanLabel,
 } from '@/domain/material/labels'
 import type { CargoSpace } from '@/domain/material/spaces'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { byId, type LookUp, recordIn, type Rows } from '@/kit/draft/lookUps'
 import { memoryWithFormer } from '@/kit/draft/attempts'
 import { saving } from '@/kit/draft/saving'
@@ -29,6 +30,8 @@ export const outboundState = (entries: Entries = {}) =>
   reactive({
     /** The scanned item; until then the material that the application asks for. */
     record: undefined as MaterialRecord | undefined,
+    /** How many sub-materials the scanned item holds by now, where that was asked after a lost answer. */
+    left: undefined as MaterialRecord['subKcNum'],
     space: undefined as CargoSpace | undefined,
     /** What lies in the scanned cargo space. `state` is true for the material that the application asks for. */
     stockRows: [] as (StockRow & { indexNum: number; state: boolean })[],
@@ -73,13 +76,14 @@ interface Way {
 type Item = Pick<MaterialRecord, 'id' | 'mcrId' | 'sType' | 'subKcNum'>
 /**
  * Looks up whether an outbound that got no answer has arrived: then the item is not in store any more. A box with
- * sub-materials only shows that some are missing, not who has taken them: the user is asked.
+ * sub-materials only shows that some are missing, not who has taken them: the user is asked, and sees how many are left.
  */
-async function issuedItem({ id, mcrId, sType, subKcNum }: Item): Promise<Rows<true>> {
+async function issuedItem({ id, mcrId, sType, subKcNum }: Item, state: State): Promise<Rows<true>> {
   const stored = recordIn(await askMaterial<MaterialRecord>({ id, mcrId }), '0')
   const item = 'rows' in stored ? stored.rows[0] : undefined
   const isInStore = item?.useFlag === '06'
   if (isInStore && item.subKcNum === subKcNum) return { rows: [] }
+  state.left = item?.subKcNum
   return item && sType !== '02' ? { rows: [true] } : { refused: '' }
 }
 
@@ -99,11 +103,13 @@ export function outboundScreen(state: State, way: Way) {
         const closed = alert('出库失败', way.refusal ?? (answer.flag || '请联系管理员'))
         if (way.leavesRefused) void closed.then(way.leave)
       },
-      lookUp: way.lookUp ?? byId(issuedItem, itemNow),
+      lookUp: way.lookUp ?? byId(sent => issuedItem(sent, state), itemNow),
     },
     memoryWithFormer('outbound', way.formerAbout, way.about),
   )
   const lock = () => lockSave(state)
+  // what was scanned does not come back: nothing is issued but straight after a scan
+  keepEntered({ entries: state.entries })
   return {
     way,
     state,
@@ -145,6 +151,7 @@ export async function materialOf(label: Label, wanted?: string) {
 export function showScanned(state: State, record: MaterialRecord, label: Label, leaving: Leaving) {
   const refusals = outboundRefusals(record, leaving)
   state.record = { ...record, qrCodeName: label.number }
+  state.left = undefined
   state.saveCheck = refusals.length > 0
   void tellInTurn(refusals)
 }

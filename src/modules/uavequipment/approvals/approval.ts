@@ -3,12 +3,11 @@ import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { once, toast } from '@/core/feedback'
 import { goto, returnTo } from '@/core/screens'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { stepTaken, tookNext } from '@/kit/draft/lookUps'
-import { saving } from '@/kit/draft/saving'
 import { showsTheSame } from '@/kit/form/again'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps, textOf } from '@/kit/form/fields'
-import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { decisions } from '../common/assumed'
 import { attachmentBase, equipmentDocuments, documentsOf } from '../common/attachments'
@@ -73,6 +72,15 @@ export function approvalCtrl(params: ApprovalParams) {
   async function noteSteps() {
     taken = await stepsTaken()
   }
+  /**
+   * The steps without those of the applicant: he may have withdrawn his requisition and submitted it again, and it still
+   * waits for this approver. What he has changed is found by `showsTheSame`.
+   */
+  function decisionsIn(steps?: StepRow[]) {
+    const applicant = requisition.value?.applicant
+    const isOwn = applicant === context.user.empName
+    return steps?.filter(({ approverName }) => !applicant || isOwn || approverName !== applicant)
+  }
   /** How many of each model the applicant has asked for: in `groups` the approver may have changed the number. */
   let asked = new Map<ModelRecord, ModelRecord['materialNum']>()
   /** The applicant's own entries as they were last loaded: they show whether he has changed his requisition since. */
@@ -120,7 +128,7 @@ export function approvalCtrl(params: ApprovalParams) {
     const isFirstApproval = !!repair.value && String(repair.value.status ?? '2') !== '2'
     return isFirstApproval ? undefined : (repair.value ?? scrap.value)?.caseAnalysis
   })
-  guardUnsaved(() => [form, groups, documents.photos.length], state)
+  const kept = keepEntered({ form, groups }, { state, photos: documents, step: () => textOf(application()?.status) })
 
   const decides: Field<typeof form>[] = [
     { key: 'saveType', label: '审批结果', type: 'radio', items: decisions, required: true },
@@ -165,7 +173,7 @@ export function approvalCtrl(params: ApprovalParams) {
   const hub = () => returnTo('approvalManage')
   let signUrl = ''
   // `_entered` is only given so that `saving` sees whether the form was changed since an earlier try
-  const save = saving({
+  const save = kept.saving({
     wait: signingWait,
     // a requisition may have been withdrawn, changed and submitted again, without a new step for `lookUp` to see
     prepare: async (..._entered: unknown[]) => !isRequisition || showsTheSame(() => wish, loadRequisition),
@@ -174,11 +182,11 @@ export function approvalCtrl(params: ApprovalParams) {
       // a decision does not name its step: if a colleague had taken this step, it would count for the next one
       asksFirst: true,
       // each step adds a row to the list of steps
-      from: () => taken?.length,
+      from: () => decisionsIn(taken)?.length,
       async now() {
-        const now = await stepsTaken()
-        if (!now || !taken) return undefined
-        return { record: now, at: now.length, by: tookNext(taken, now, ({ approverName }) => approverName) }
+        const [before, now] = [decisionsIn(taken), decisionsIn(await stepsTaken())]
+        if (!now || !before) return undefined
+        return { record: now, at: now.length, by: tookNext(before, now, ({ approverName }) => approverName) }
       },
       leave: hub,
     }),

@@ -164,3 +164,12 @@ test('the second approver finds what the first has entered about the case', asyn
   expect(ctrl.form.caseNo).toBe('AJ-1')
   expect(ctrl.earlier.value?.caseFile).toEqual([{ fileName: 'b.pdf', filePath: '/a/b.pdf' }])
 })
+
+test('a requisition that was withdrawn and submitted again still waits for its approver', async () => {
+  const ctrl = await opened(() => approvalCtrl({ approvalType: 2, applyId: 'er-2' }))
+  requisitions(client.world)[1].steps.push({ approverName: '陈飞', shResult: '提交申请' } as Step)
+  ctrl.form.saveType = '1'
+  void ctrl.pass()
+  await settled()
+  expect(await signOnTop()).toBe('saved')
+})

@@ -264,6 +264,7 @@ test('the way home from a new location asks about the form below', async () => {
   goto('indexForMore')
   goto('uavMaterialArea')
   const { ctrl: below } = openScreen(uavMaterialAreaCtrl, stack.at(-1)!.life)
+  await settled()
   below.form.remark = '靠窗'
   async function goHome() {
     await start(below.another.run)

@@ -2,6 +2,7 @@ import { ref } from 'vue'
 import { alert } from '@/core/feedback'
 import { http } from '@/core/http'
 import { byId, type Rows, rowsWith } from '@/kit/draft/lookUps'
+import type { KeptForm } from '@/kit/draft/keepEntered'
 import type { recordDraft } from '@/kit/draft/recordDraft'
 import { saving } from '@/kit/draft/saving'
 import { saveType } from './assumed'
@@ -34,11 +35,15 @@ interface Submission {
   id?: string
   saveType: string
 }
-/** Submits an application that the service has already, with its applicant's signature. */
-export function submitting(operation: string, applications: () => Promise<Rows<Application>>) {
+/** Submits an application that the service has already, with its applicant's signature; for `form` see `storing`. */
+export function submitting(
+  operation: string,
+  applications: () => Promise<Rows<Application>>,
+  form: Pick<KeptForm, 'saving'> = { saving },
+) {
   /** Not an argument of `save`: each try has a new signature, and the same application would count as changed. */
   let signUrl = ''
-  const save = saving({
+  const save = form.saving({
     wait: signingWait,
     about: ({ id }: Submission) => id,
     send: (record: Submission) => storeSigned(operation, { ...record, signUrl }),

@@ -17,7 +17,7 @@ import { tapButton } from '../../../../test/lists'
 import { deviceOutCtrl } from '../storeOut/lists'
 import { documentsOf, equipmentDocuments, equipmentPhotos, namesOf, pathsOf } from './attachments'
 import { addModels, groupByType, removeModel } from './groups'
-import { checkCodeByMaterial, scanCycle } from './scanning'
+import { checkCodeByMaterial, scanDevices } from './scanning'
 import { post } from './service'
 import { addMaterialModel, choseType } from './typeTree'
 import { alert, busy, confirm, feedback } from '@/core/feedback'
@@ -199,7 +199,7 @@ test('the scanner opens again after each device, until the user closes it, saves
   const scans = () => client.native.filter(([service]) => service === 'BarcodeScanner').length
   client.script['BarcodeScanner scan'] = { text: 'a,NO1,x' }
   const place = vi.fn(async () => true)
-  const { ctrl: scan, cover } = openScreen(() => scanCycle(async () => true, place))
+  const { ctrl: scan, cover } = openScreen(() => scanDevices(async () => true, place))
   await scan()
   expect(place).toHaveBeenCalledWith('a')
   await vi.advanceTimersByTimeAsync(599)

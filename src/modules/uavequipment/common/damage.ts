@@ -14,7 +14,7 @@ import { equipmentDocuments, equipmentPhotos, pathsOf } from './attachments'
 import { type DeviceRecord, filledRows, type ModelRow, removeDevice } from './groups'
 import { choosePlace, type Place } from './place'
 import { refreshDevices } from './refresh'
-import { checkCodeByMaterial, deviceStatus, scanCycle } from './scanning'
+import { checkCodeByMaterial, deviceStatus, scanDevices } from './scanning'
 import { post } from './service'
 import { signAndSave } from './signing'
 
@@ -108,7 +108,7 @@ export function damageForm(kind: DamageKind) {
     leave: sentFiles => fileLists.forEach(photos => photos.leave(sentFiles)),
   })
   const putDevices = (modelList: ModelRow[]) => enterInto(draft.form, { modelList }, { field: 'modelList' })
-  const scan = scanCycle(
+  const scan = scanDevices(
     id => checkCodeByMaterial(id, [deviceStatus.inStore, deviceStatus.outside]),
     async tdCode => {
       const { modelList } = draft.form

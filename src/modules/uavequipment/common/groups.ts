@@ -1,4 +1,5 @@
 import type { Check } from '@/kit/form/checks'
+import { nameRow } from '@/kit/form/entries'
 
 /** A model of the catalogue. Whatever else the service says of it is kept, and sent back as it came. */
 export interface ModelRecord {
@@ -46,7 +47,7 @@ export const rowName = ({ modelName, materialName }: ModelRow) => modelName ?? m
 function groupOf<M extends ModelRecord>(groups: TypeGroup<M>[], { typeName, typeId }: M) {
   const group = groups.find(other => other.typeName === typeName)
   if (group) return group
-  groups.push({ typeName, typeId, modelList: [] })
+  groups.push(nameRow({ typeName, typeId, modelList: [] }, typeName))
   // read from the list again, which makes it reactive: a page would not see changes to the object that was pushed
   return groups[groups.length - 1]
 }

@@ -1,6 +1,6 @@
-import { alert, feedback, loading, once } from '@/core/feedback'
-import { whetherShown } from '@/core/screens'
-import { refuseLabel, scanLabel } from '@/domain/material/labels'
+import { alert, loading } from '@/core/feedback'
+import { refuseLabel } from '@/domain/material/labels'
+import { scanCycle } from '@/domain/material/scanCycle'
 import { askStore, waiting } from './service'
 
 /** Where the device of a scanned code is, as `checkCodeByMaterial` answers it. */
@@ -40,23 +40,6 @@ export async function checkCodeForMaterial(id: string) {
   return isDeviceOutside || isLocation
 }
 
-/**
- * Scans a code and has it placed. When `place` returns true the scanner opens again for the next one, a moment after
- * the user has read what he was told. It ends when he closes it or saves, when `check` refuses a code, and when another
- * screen comes in front.
- */
-export function scanCycle(check: (codeId: string) => Promise<boolean>, place: (codeId: string) => Promise<unknown>) {
-  const isShown = whetherShown()
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const scan = once(async () => {
-    clearTimeout(timer)
-    const code = await scanLabel()
-    if (!code || !(await loading(() => check(code.id)))) return
-    if ((await waiting(() => place(code.id))) !== true) return
-    await Promise.all(feedback.questions.map(({ told }) => told))
-    // the scanner must neither cover a question nor add a device while the form is being saved
-    const isFree = () => isShown() && !feedback.overlays.length && !feedback.questions.length
-    timer = setTimeout(() => isFree() && scan(), 600)
-  })
-  return scan
-}
+/** Scans one code after the other; those that `check` accepts are placed by the service. */
+export const scanDevices = (check: (codeId: string) => Promise<boolean>, place: (codeId: string) => Promise<unknown>) =>
+  scanCycle(async ({ id }) => (await loading(() => check(id))) && waiting(() => place(id)))

@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { confirm, once, toast } from '@/core/feedback'
 import { type Answer, ok, tellFailed } from '@/core/http'
-import { back, returnTo } from '@/core/screens'
+import { back, goto, returnTo } from '@/core/screens'
 import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { submitting } from '../common/applying'
@@ -46,6 +46,7 @@ export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailPar
     record,
     base,
     may: () => mayOf(record.value),
+    steps: () => goto('wbApprovalRecord', { relaId: record.value.id ?? id! }),
     commitApply: once(async () => {
       const sent = { ...submission(id), modelList: record.value.modelList }
       const isSaved = await signAndSave('uavMaterialSign', drawing => submit(sent, drawing))

@@ -5,16 +5,16 @@ import { alert, confirm, loading, once, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { returnTo } from '@/core/screens'
 import { scanLabel } from '@/domain/material/labels'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
-import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { choiceOf, type ServerChoice, type StoredPaper } from '../common/assumed'
 import { attachmentBase } from '../common/attachments'
 import { costSources } from '../common/choices'
-import { listOf, askStore, storing, waiting } from '../common/service'
+import { listOf, askStore, store, storing, waiting } from '../common/service'
 import { insured, repairModes, type RepairRecord, repairStatuses } from './assumed'
-import { repairLookUp } from './records'
+import { registrationLookUp } from './records'
 
 /** An insurance of the device. One without a label is shown by its number. */
 type Insurance = ServerChoice & { insuranceNo?: string }
@@ -40,15 +40,17 @@ const money = (key: 'repairCost' | 'actualCost', label: string, required = () =>
   required,
 })
 
-/**
- * The form in which the keeper writes down how a device was repaired. It asks for the insurance while `isInsured`, and
- * requires the costs while `needsCosts`. The save leads to the `list`.
- */
-function registration(
-  list: 'wxRecords' | 'wxRecordsPage',
-  isInsured: (form: Registration) => boolean,
-  needsCosts?: () => boolean,
-) {
+interface Rules {
+  /** The list to which the save leads. */
+  list: 'wxRecords' | 'wxRecordsPage'
+  /** Whether the form asks for the insurance. */
+  isInsured: (form: Registration) => boolean
+  needsCosts?: () => boolean
+  /** Brings the device. Without it the device is scanned. */
+  load?: () => Promise<Device | undefined>
+}
+/** The form in which the keeper writes down how a device was repaired. */
+function registration({ list, isInsured, needsCosts, load }: Rules) {
   const device = shallowRef<Device>()
   const form = reactive(blank())
   const base = attachmentBase()
@@ -73,22 +75,34 @@ function registration(
     { key: 'caseNo', label: '案件编号', when: isInsured },
     money('repairCost', '维修金额', needsCosts),
   ]
-  const leave = () => returnTo(list)
-  const save = storing({
+  /** Shows a device, with nothing of the one before it. */
+  function take(repaired: Device) {
+    device.value = repaired
+    Object.assign(form, blank(), { wxDate: getNowFormatDate().slice(0, 16), serNo: repaired.serialNo ?? '' })
+  }
+  const state =
+    load &&
+    loadOnce(async () => {
+      const repaired = await load()
+      if (repaired) take(repaired)
+      return !!repaired
+    })
+  const kept = keepEntered({ device, form }, { state })
+  const how: Parameters<typeof storing<RepairRecord>>[0] = {
     // a request without an answer counts for its own device only
     about: () => [device.value?.repairId, device.value?.materialId],
-    lookUp: repairLookUp(() => device.value!, leave),
-  })
+    lookUp: registrationLookUp(() => device.value!),
+    change: (_registered, ...corrected) => store(...corrected),
+  }
+  const save = storing(how, kept)
   return {
     device,
     form,
     base,
     fields,
-    /** Shows a device, with nothing of the one before it. */
-    take(repaired: Device) {
-      device.value = repaired
-      Object.assign(form, blank(), { wxDate: getNowFormatDate().slice(0, 16) })
-    },
+    state,
+    kept,
+    take,
     /** Saves these members, in the service's order. */
     async save(members: readonly string[]) {
       const { repairId, materialId } = device.value!
@@ -99,7 +113,7 @@ function registration(
       const json = Object.fromEntries(members.map(key => [key, record[key]]))
       if (!(await save('saveRepairDj', { json }))) return
       toast('保存成功！', 'middle')
-      leave()
+      returnTo(list)
     },
   }
 }
@@ -118,20 +132,17 @@ const chosenMembers =
 export function djRepairCtrl({ repairId, materialId, record }: DjRepairParams) {
   /** A device that is still under repair is registered with its costs. */
   const needsCosts = (): boolean => String(screen.device.value?.repairStatus) === repairStatuses.underway
+  const isOpened = (row: RepairRecord) => row.repairId === repairId && row.materialId === materialId
   const {
-    take,
     save,
     fields: common,
     ...screen
-  } = registration('wxRecordsPage', ({ repairMode }) => repairMode === insured, needsCosts)
-  const state = loadOnce(async () => {
-    const isOpened = (row: RepairRecord) => row.repairId === repairId && row.materialId === materialId
-    const repaired = record ?? (await listOf<RepairRecord>('getRepairMaterial')).find(isOpened)
-    if (!repaired) return false
-    take(repaired)
-    screen.form.serNo = repaired.serialNo ?? ''
+  } = registration({
+    list: 'wxRecordsPage',
+    isInsured: ({ repairMode }) => repairMode === insured,
+    needsCosts,
+    load: async () => record ?? (await listOf<RepairRecord>('getRepairMaterial')).find(isOpened),
   })
-  guardUnsaved(() => screen.form, state)
   const fields: Field<Registration>[] = [
     ...common,
     money('actualCost', '实际支付', needsCosts),
@@ -142,7 +153,6 @@ export function djRepairCtrl({ repairId, materialId, record }: DjRepairParams) {
   return {
     ...screen,
     title: ref('维修登记'),
-    state,
     fields,
     // the page draws both forms: only the other one scans
     scan: undefined,
@@ -167,9 +177,8 @@ const scannedMembers =
   'repairId materialId repairMode wxDate memo insureId caseNo repairCost picPath applicant costSource'.split(' ')
 /** Registers the repair of a device that is found by its code. */
 export function smDjRepairCtrl() {
-  const { take, save, fields, ...screen } = registration('wxRecords', () => true)
-  const { device, form } = screen
-  const { saved, isUnsaved } = guardUnsaved(() => form)
+  const { take, save, fields, kept, ...screen } = registration({ list: 'wxRecords', isInsured: () => true })
+  const { device } = screen
   const scan = once(async () => {
     const code = await scanLabel()
     if (!code) return
@@ -181,17 +190,15 @@ export function smDjRepairCtrl() {
     const { repairId, materialId } = device.value ?? {}
     // the same device was scanned again: what has been written stays
     if (scanned.repairId === repairId && scanned.materialId === materialId) return
-    if (isUnsaved() && !(await confirm('提示', '填写的内容还没有保存，确定登记另一台设备吗？'))) return
+    if (kept.isUnsaved() && !(await confirm('提示', '填写的内容还没有保存，确定登记另一台设备吗？'))) return
     const { applyDeptName, applicantName, hwFault, repairType } = repair ?? {}
     take({ ...scanned, applyDeptName, applicantName, hwFault, repairType })
     // what the form now begins with is not the user's
-    saved()
+    kept.saved()
   })
   return {
     ...screen,
     title: computed(() => ({ 1: '维修登记', 2: '保养登记' })[String(device.value?.repairType)] ?? '扫码登记'),
-    // nothing is loaded here: the scan brings the device
-    state: undefined,
     fields: [
       ...fields,
       { key: 'costSource', label: '费用来源', dict: costSources },

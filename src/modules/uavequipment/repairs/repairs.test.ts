@@ -400,9 +400,9 @@ test('a submission that has arrived without its answer is offered no more when t
   expect(detail.may().submit).toBe(false)
 })
 
-test('the records count what is to be registered; scrapping one asks nothing', async () => {
+test('the records count what is to be registered; nobody scraps a device by one tap', async () => {
   const rows = [
-    { status: '4', repairStatus: '03' },
+    { status: '4', repairStatus: '03', modelName: 'FX-300', serialNo: 'SN1' },
     { status: '4', repairStatus: '04' },
     { status: '5', repairStatus: '04' },
     { status: '9', repairStatus: '05' },
@@ -417,6 +417,11 @@ test('the records count what is to be registered; scrapping one asks nothing', a
   expect(asked('POST /uavMaterialApp/getRepairMaterial')).toEqual({})
   answer('POST /uavMaterialApp/saveBfRepair', () => ({ status: '-1' }))
   await tapButton(list.actions(list.rows[0]), '报废')
+  expect(question()?.text).toContain('确定报废FX-300 SN1？')
+  await tapQuestion('取消')
+  expect(askedAll('POST /uavMaterialApp/saveBfRepair')).toEqual([])
+  await tapButton(list.actions(list.rows[0]), '报废')
+  await tapQuestion('确定')
   expect(question()?.text).toBe('系统错误，请联系管理员！')
   expect(askedAll('POST /uavMaterialApp/saveBfRepair')[0].json).toEqual({ repairId: 'r0', materialId: 'm' })
 })
@@ -485,4 +490,20 @@ test('a scanned device is registered; the next one has nothing of it', async () 
   expect(Object.keys(json)).not.toContain('actualCost')
   expect(shownScreen()?.name).toBe('wxRecords')
   expect(equipment(client.world).devices.find(one => one.id === 'ed-33')?.state).toBe('repair')
+})
+
+test('a registration that was corrected after a lost answer is stored with the correction', async () => {
+  const ctrl = await opened(() => djRepairCtrl({ repairId: 'ep-4', materialId: 'ed-32' }), 'tianjing')
+  const registered = 'POST /uavMaterialApp/saveRepairDj'
+  const { [registered]: stored } = client.answers
+  enterInto(ctrl.form, { repairCost: '300', actualCost: '300' })
+  answer(registered, (...given) => (stored(...given), silence()))
+  expect(await said(ctrl.saveDj)).toBe('网络错误！')
+  answer(registered, stored)
+  enterInto(ctrl.form, { repairCost: '350' })
+  void ctrl.saveDj()
+  await settled()
+  await tapSheet('是：FX-200 四旋翼 SN2600032 已修复')
+  expect(askedAll(registered).map(({ json }) => json.repairCost)).toEqual(['300', '350'])
+  expect(toasts()).toContain('保存成功！')
 })

@@ -1,14 +1,15 @@
 import { reactive, ref } from 'vue'
 import { confirm, once, toast } from '@/core/feedback'
-import { returnTo } from '@/core/screens'
-import { guardUnsaved } from '@/kit/form/unsaved'
+import { goto, returnTo } from '@/core/screens'
+import { keepEntered } from '@/kit/draft/keepEntered'
+import { hasDraft } from '@/kit/draft/recordDraft'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { isWithApplicant, submitting } from '../common/applying'
 import type { Kind } from '../common/assumed'
 import { groupByType, type TypeGroup } from '../common/groups'
 import { act } from '../common/service'
 import { signAndSave } from '../common/signing'
-import { kinds, ownRequisitions, type Requisition, requisitionOf, submission } from './requests'
+import { draftName, kinds, ownRequisitions, type Requisition, requisitionOf, submission } from './requests'
 
 export interface DetailParams {
   kind: Kind
@@ -27,8 +28,7 @@ export function applyDetailCtrl({ kind, applyId, item }: DetailParams) {
     record.value = requisition
     groups.splice(0, Infinity, ...groupByType(requisition.modelList ?? []))
   })
-  guardUnsaved(() => groups, state)
-  const submit = submitting(kinds[kind].save, ownRequisitions)
+  const submit = submitting(kinds[kind].save, ownRequisitions, keepEntered({ groups }, { state }))
   const id = () => record.value.id ?? applyId ?? item
   const status = () => String(record.value.status)
   return {
@@ -40,6 +40,12 @@ export function applyDetailCtrl({ kind, applyId, item }: DetailParams) {
     // kept for later, submitted, or returned
     mayCancel: () => ['0', '1', '3'].includes(status()),
     commitApply: once(async () => {
+      const applyId = id()!
+      if (hasDraft(draftName(kind, applyId))) {
+        const goesOn = await confirm('提示', '该申请有修改还没有提交，请在修改页核对后提交。', { ok: '去修改页' })
+        if (goesOn) goto(kind === 'device' ? 'applyAgain' : 'hcApplyAgain', { applyId })
+        return
+      }
       if (!(await signAndSave('uavMaterialSign', drawing => submit(submission(id(), groups), drawing)))) return
       toast('保存成功！', 'middle')
       returnTo('reqApply')

@@ -15,7 +15,7 @@ import { addModels, modelChecks, type ModelRecord, removeModel, type TypeGroup }
 import { refreshModels } from '../common/refresh'
 import { choseCtMat } from '../common/sets'
 import { signAndSave } from '../common/signing'
-import { kinds, ownRequisitions, overDay, type Requisition, savedRequisition, submission } from './requests'
+import { draftName, kinds, ownRequisitions, overDay, type Requisition, savedRequisition, submission } from './requests'
 
 export interface RequisitionParams {
   kind: Kind
@@ -45,7 +45,7 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
   const { pick, save: operation } = kinds[kind]
   const forDevices = kind === 'device'
   const saved = shallowRef<Requisition & { groups?: TypeGroup[] }>({})
-  const name = `requisition_${kind}_${applyId ?? ''}`
+  const name = draftName(kind, applyId)
   const draft = recordDraft({
     // the draft of a stored requisition is opened below, when the requisition has been loaded
     name: applyId ? undefined : name,

@@ -68,6 +68,8 @@ export async function savedRequisition(kind: Kind, id: string) {
     : recordOf<Requisition>('hcApplyAgainDetail', { id }))
   return saved && { ...saved, groups: saved.matVoList ?? groupByType(saved.modelList ?? []) }
 }
+/** The name of the draft in which a requisition is changed, or a new one written. */
+export const draftName = (kind: Kind, id = '') => `requisition_${kind}_${id}`
 /** What submits a requisition that the service has already. */
 export const submission = (id: string | undefined, matList: readonly TypeGroup[]) => ({
   id,

@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { once } from '@/core/feedback'
-import { returnTo } from '@/core/screens'
+import { goto, returnTo } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { isWithApplicant } from '../common/applying'
 import { attachmentBase } from '../common/attachments'
@@ -39,6 +39,7 @@ export function commitCtrl({ item, scrapId }: CommitParams) {
     record,
     base,
     maySubmit: () => state.ready && isWithApplicant(record.value),
+    steps: () => goto('bdApprovalRecord', { relaId: record.value.id! }),
     commitScrap: step('commitScrap'),
     deleteScrap: step('deleteScrap'),
   }

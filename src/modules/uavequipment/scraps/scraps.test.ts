@@ -121,6 +121,8 @@ test('an application is handed in or deleted without a question; a refusal is sa
   const loss = await opened(() => commitCtrl({ item: '1', scrapId: 'ez-5', brief: false }))
   expect(loss.title).toBe('丢失详情')
   expect(loss.maySubmit()).toBe(true)
+  loss.steps()
+  expect(shownScreen()).toMatchObject({ name: 'bdApprovalRecord', params: { relaId: 'ez-5' } })
   await loss.commitScrap()
   expect(scraps(client.world)[4].status).toBe('1')
   expect(shownScreen()?.name).toBe('dsApply')

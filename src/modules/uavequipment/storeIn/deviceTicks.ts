@@ -6,31 +6,32 @@ import { type DeviceRecord, filledRows, type ModelRow, rowName } from '../common
  * does not change it. All ticks stay when the service returns the rows anew.
  */
 export function deviceTicks(rows: () => readonly ModelRow[]) {
-  const devices = reactive(new Set<string>())
-  const models = reactive(new Set<string>())
+  const ticked = reactive({ devices: [] as string[], models: [] as string[] })
   const keyOf = (row: ModelRow) => `${row.modelId} ${rowName(row)}`
-  const has = ({ id }: DeviceRecord) => devices.has(id)
-  function turn(ticks: Set<string>, key: string, on = !ticks.has(key)) {
-    if (on) ticks.add(key)
-    else ticks.delete(key)
+  const has = ({ id }: DeviceRecord) => ticked.devices.includes(id)
+  const hasAll = (row: ModelRow) => ticked.models.includes(keyOf(row))
+  function turn(kind: keyof typeof ticked, key: string, on = !ticked[kind].includes(key)) {
+    ticked[kind] = [...ticked[kind].filter(other => other !== key), ...(on ? [key] : [])]
   }
 
   function selectAll(row: ModelRow) {
-    turn(models, keyOf(row))
-    for (const { id } of row.materialList ?? []) turn(devices, id, models.has(keyOf(row)))
+    turn('models', keyOf(row))
+    for (const { id } of row.materialList ?? []) turn('devices', id, hasAll(row))
   }
   return {
+    /** For the form that keeps the ticks. */
+    ticked,
     has,
-    hasAll: (row: ModelRow) => models.has(keyOf(row)),
+    hasAll,
     num: (row: ModelRow) => row.materialList?.filter(has).length ?? 0,
-    selectOne: ({ id }: DeviceRecord) => turn(devices, id),
+    selectOne: ({ id }: DeviceRecord) => turn('devices', id),
     selectAll,
     /** Taps the tick of each model that has devices. */
     allButton: () => filledRows(rows()).forEach(selectAll),
     /** Removes the tick of a device that leaves its row. When the last device leaves, the model's tick goes too. */
     forget(row: ModelRow, { id }: DeviceRecord) {
-      devices.delete(id)
-      if (row.materialList?.every(device => device.id === id)) models.delete(keyOf(row))
+      turn('devices', id, false)
+      if (row.materialList?.every(device => device.id === id)) turn('models', keyOf(row), false)
     },
   }
 }

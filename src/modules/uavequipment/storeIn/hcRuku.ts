@@ -3,13 +3,13 @@ import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { once } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { passes } from '@/kit/form/checks'
 import type { Field } from '@/kit/form/fields'
-import { guardUnsaved } from '@/kit/form/unsaved'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { equipmentPhotos, pathsOf } from '../common/attachments'
 import { addModels, modelChecks, type ModelRecord, removeModel, type TypeGroup } from '../common/groups'
-import { listOf, storing } from '../common/service'
+import { listOf, store, storing } from '../common/service'
 import { choseHcRk } from '../common/typeTree'
 import type { Warehouse } from './assumed'
 
@@ -17,7 +17,6 @@ import type { Warehouse } from './assumed'
 export function hcRukuCtrl() {
   const form = reactive({ warehouseId: '', warehouseName: '', groups: [] as TypeGroup[] })
   const photos = equipmentPhotos()
-  guardUnsaved(() => [form, photos.photos.length])
   const warehouses = askedAhead(() => listOf<Warehouse>('getWarehouseList'))
   const fields: Field<typeof form>[] = [
     {
@@ -28,8 +27,14 @@ export function hcRukuCtrl() {
         (await warehouses()).map(({ id, warehouseName, name }) => ({ value: id, label: warehouseName ?? name ?? id })),
     },
   ]
-  // a save without an answer is remembered under this name: nobody can look it up, and the user is asked
-  const store = storing({ keptAs: 'hcRuku', name: '入库单' })
+  const save = storing(
+    {
+      // nobody can look a save without an answer up: the user is asked
+      name: '入库单',
+      send: (operation, { json }) => store(operation, { json: { ...(json as object), rkDate: getNowFormatDate() } }),
+    },
+    keepEntered({ form }, { photos }),
+  )
   return {
     form,
     fields,
@@ -44,12 +49,11 @@ export function hcRukuCtrl() {
       const record = {
         filePath: pathsOf(photos),
         operator: context.user.id,
-        rkDate: getNowFormatDate(),
         matList: form.groups,
         warehouseId: form.warehouseId,
         companyId: context.user.company?.id,
       }
-      if (await store('saveHcRk', { json: record })) returnTo('rkManage')
+      if (await save('saveHcRk', { json: record })) returnTo('rkManage')
     }),
   }
 }

@@ -8,7 +8,7 @@ import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { Fact } from '@/kit/record/Facts.vue'
 import { type DeviceRecord, type IssuedRow, removeDevice, rowName } from '../common/groups'
-import { checkCodeByMaterial, scanCycle } from '../common/scanning'
+import { checkCodeByMaterial, scanDevices } from '../common/scanning'
 import { post, recordOf } from '../common/service'
 import { choseCtMat } from '../common/sets'
 import { requisitionFacts } from '../requisitions/facts'
@@ -57,7 +57,7 @@ function deviceIssue({ placing, photos: operation, load }: Way) {
     void alert('提示', isOtherModel ? '设备型号不匹配' : refusalText(answer) || '设备未能加入出库单！')
     return false
   }
-  return { facts, rows, state, issue, scan: scanCycle(checkCodeByMaterial, place) }
+  return { facts, rows, state, issue, scan: scanDevices(checkCodeByMaterial, place) }
 }
 
 /** How many devices of a model are still to be scanned. `NaN` if the row has no number, as may happen with a set. */

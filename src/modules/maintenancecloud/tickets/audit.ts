@@ -10,7 +10,7 @@ import { keepEntered } from '@/kit/draft/keepEntered'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type PaperStep, stepsAt } from '@/kit/paper/paperSteps'
 import { cloudRead, cloudSave, onCloud, uploadLost } from '../cloud'
-import { isMe } from '@/kit/signature/inPerson'
+import { inPerson, isMe } from '@/kit/signature/inPerson'
 import { hasOwnSignature, picturesIn } from '../paperPictures'
 import type { MemberRow } from './requests'
 
@@ -96,6 +96,16 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     if (due.length || ended.value) return due
     return kind.atOtherStatus?.(status.value) ?? []
   })
+  /**
+   * The steps that can be taken on this phone: the user's own, those of nobody in particular, and those whose signature
+   * has been given here. A step without a signature is left to its own person.
+   */
+  const takeable = computed(() =>
+    offered.value.filter(({ whose, slots = [] }) => {
+      const [who, userId] = whose(paper.value!)
+      return !userId || isMe(userId, who) || slots.some(key => entered.signs[key])
+    }),
+  )
   const steps = computed((): PaperStep[] => {
     // -1: no step is the current one
     const at = ended.value ? kind.steps.length : kind.steps.indexOf(offered.value[0])
@@ -129,6 +139,8 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     return image ? { image, time: getNowFormatDate() } : undefined
   }
   async function signUser(key: keyof P) {
+    const [name, userId] = kind.steps.find(step => step.slots?.includes(key))!.whose(paper.value!)
+    if (!(await inPerson({ id: userId, name }))) return
     const signed = await askSignature(kind.slots[key]![1])
     if (signed) entered.signs[key] = signed
   }
@@ -186,6 +198,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     steps,
     facts,
     offered,
+    takeable,
     entered,
     slots,
     signUser,

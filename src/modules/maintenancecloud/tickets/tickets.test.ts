@@ -176,6 +176,45 @@ describe('accepting a ticket', () => {
   })
 })
 
+describe('a step belongs to the person whom the paper names', () => {
+  const buttons = <P extends object>(ctrl: Audit<P>) => ctrl.takeable.value.map(step => step.name)
+
+  test('a member can hand his phone to the permitter, and cannot end the work himself', async () => {
+    ticket(4).ticketStatus = '3'
+    const ctrl = await openTicket('malin', ticket(4))
+    expect(buttons(ctrl)).toEqual([])
+    void ctrl.signUser('kpPermitUserSign')
+    await settled()
+    expect(question()?.text).toBe('由何静本人签名？')
+    await tapQuestion('不是')
+    expect(shownScreen()?.name).toBe('gzpsh')
+    void ctrl.signUser('kpPermitUserSign')
+    await settled()
+    await tapQuestion('是本人')
+    shownScreen()!.params.answer(picture('permitter'))
+    await settled()
+    expect(buttons(ctrl)).toEqual(['许可'])
+
+    ticket(4).ticketStatus = '4'
+    expect(buttons(await openTicket('malin', ticket(4)))).toEqual([])
+    expect(buttons(await openTicket('wujun', ticket(4)))).toEqual(['工作终结'])
+  })
+
+  test('a second tap after a lost permit does not end the work', async () => {
+    ticket(4).ticketStatus = '3'
+    const ctrl = await openTicket('hejing', ticket(4))
+    await sign(() => ctrl.signUser('kpPermitUserSign'), 'permitter')
+    const cloud = client.cloudAnswers[path('saveOneTicketSign')]
+    answer(path('saveOneTicketSign'), (...request) => (cloud(...request), silence()))
+    await save(ctrl)
+    await tapQuestion(question()!.ok)
+    ctrl.entered.form.permitMode = '2'
+    await save(ctrl)
+    expect(question()?.text).toContain('上次提交已经保存')
+    expect([ticket(4).ticketStatus, buttons(ctrl)]).toEqual(['4', []])
+  })
+})
+
 describe('ending a ticket', () => {
   test.each([
     [() => refused('2张'), '该工作票下2张小组任务单暂未终结!'],

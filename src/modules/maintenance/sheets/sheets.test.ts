@@ -140,7 +140,7 @@ describe('a sheet', () => {
 
     sends({ ...finished, workStatus: '070', isguazai: true, ischaichu: false })
     await ctrl.ending.request()
-    enterInto(ctrl.ending.entry!, { finishTime: '2020-01-01 08:00' })
+    enterInto(ctrl.ending.entry, { finishTime: '2020-01-01 08:00' })
     sends({ workStatus: '070', isguazai: true, ischaichu: true })
     await ctrl.ending.save()
     expect(question()?.text).toBe('保存成功!')
@@ -177,7 +177,7 @@ describe('a sheet', () => {
     void ending.request()
     await settled()
     expect(question()?.text).toEqual(text)
-    expect(ending.entry).toBeUndefined()
+    expect(ending.isEntryOpen).toBe(false)
   })
 
   it('lists the open records to the group leader; a card opens even when its request fails', async () => {
@@ -200,11 +200,11 @@ describe('a sheet', () => {
       sends(finished)
       const { ending } = await detail('wujun', { isguazai, ischaichu })
       await ending.request()
-      enterInto(ending.entry!, { finishTime: '2999-01-01 08:00' })
+      enterInto(ending.entry, { finishTime: '2999-01-01 08:00' })
       await ending.save()
       expect(toasts()).toEqual(['终结时间不可迟于当前系统时间！'])
 
-      enterInto(ending.entry!, { finishTime: '2020-01-01 08:00' })
+      enterInto(ending.entry, { finishTime: '2020-01-01 08:00' })
       void ending.save()
       await settled()
       expect(question()?.text).toBe(text)
@@ -218,7 +218,7 @@ describe('a sheet', () => {
     sends({ ...finished, isguazai: true, ischaichu: true })
     const { ending } = await detail('wujun', { wRemarks: '更换2片' })
     await ending.request()
-    enterInto(ending.entry!, { finishTime: '2020-01-01 08:00' })
+    enterInto(ending.entry, { finishTime: '2020-01-01 08:00' })
     sheetOf(client.world, 'rwd-work')!.wRemarks = '更换3片'
     await ending.save()
     expect(asked(save)).toMatchObject({ finishTimeStr: '2020-01-01 08:00:00', wRemarks: '更换3片' })

@@ -1,6 +1,8 @@
 import { describe, expect, it } from 'vitest'
+import { createApp } from 'vue'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
+import { lifeKey, newLife } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
 import { no, page, yes } from '../../../../demo/answers'
 import { sheetOf, type StoredSheet } from '../../../../demo/maintenance/sheets'
@@ -26,6 +28,7 @@ import { steps } from '../steps'
 import { JxgkRecordsCtrl } from './jxgkRecords'
 import { JxGzrwdCtrl } from './jxgzrwd'
 import { correctable, GzrwdAddCtrl, modes } from './jxgzrwdAdd'
+import jxgzrwdAdd from './jxgzrwdAdd.vue'
 import { textKinds } from './workTexts'
 
 async function opened<T>(ctrl: () => T) {
@@ -235,6 +238,22 @@ describe('a sheet', () => {
     await (await detail(who, { workStatus })).sign(steps.find(step => step.code === place)!)
     expect(toasts()).toEqual([text])
     expect(shownScreen()).toBeUndefined()
+  })
+
+  it.each([
+    ['wujun', 1],
+    ['zhouqiang', 0],
+  ])("lets %s give the issuer's signature anew: %i", async (who, places) => {
+    signIn(who)
+    Object.assign(sheetOf(client.world, 'rwd-new')!, { workStatus: '030' })
+    const signList = [{ id: 's-1', workStatus: '010', personName: '吴军', signPath: '/a.png' }]
+    answer('POST /User/getGzrwdDetail', (_, world) => yes({ ...sheetOf(world, 'rwd-new'), signList }))
+    const page = document.createElement('div')
+    const app = createApp(jxgzrwdAdd, { params: { item: { id: 'rwd-new' } } })
+    app.provide(lifeKey, newLife()).mount(page)
+    await settled()
+    expect([...page.querySelectorAll('button')].filter(button => button.textContent === '重签')).toHaveLength(places)
+    app.unmount()
   })
 
   it('corrects a text only when there is a new one', async () => {

@@ -11,6 +11,7 @@ import { renew } from '@/kit/form/again'
 import { enterInto, nameRow } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { inPerson } from '@/kit/signature/inPerson'
 import { isUnrefused } from '../answers'
 import { businessTables } from '../assumed'
 import { correctText } from '../correction'
@@ -61,7 +62,7 @@ function renumber<K extends string>(rows: Record<K, string>[], key: K) {
 }
 
 /** One work control card: its danger points, its key steps, its acceptance; and its audit. */
-export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
+export function ZykzkDetailsCtrl({ item: { id, rwdId, ticketManagerId } }: CardParams) {
   const userId = context.user.id
   const roles = heldRoles(rolesOf)
   const cardIds = { idValue: id, workTaskId: rwdId, userId }
@@ -184,8 +185,10 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
 
   async function doSignature() {
     await roles.known()
-    if (roles.has('gzrwdfzr')) signRecord({ pushType: 'cardSign', content: '审核签名', id })
-    else void alert('温馨提示', '此处应由工作负责人签名,请致电联系！')
+    if (!roles.has('gzrwdfzr')) return alert('温馨提示', '此处应由工作负责人签名,请致电联系！')
+    // he may lead the work on other sheets
+    if (await inPerson({ id: ticketManagerId, name: '该任务单的工作负责人' }))
+      signRecord({ pushType: 'cardSign', content: '审核签名', id })
   }
   /** Lets the user correct the card's number. */
   async function saveBusiness() {

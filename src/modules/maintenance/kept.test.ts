@@ -1,12 +1,26 @@
 import { sheetOf } from '../../../demo/maintenance/sheets'
 import { client } from '../../../test/client'
 import { form, type, walkForms } from '../../../test/forms'
+import { drawing } from '../../../test/signature'
 import { ZykzkDetailsCtrl } from './cards/zykzkDetails'
+import { jjbPlanLogSignatureCtrl } from './handover/jjbPlanLogSignature'
 import { entryFields } from './sheets/completion'
 import { GzrwdAddCtrl } from './sheets/jxgzrwdAdd'
 
+const log = { item: { id: 'log-1' }, tablet: false }
 const card = { id: 'kzk-rwd-work', rwdId: 'rwd-work' }
 walkForms([
+  [
+    'the signature under a hand-over log',
+    form({
+      as: 'hejing',
+      state: 'jjbPlanLogSignature',
+      params: log,
+      open: () => jjbPlanLogSignatureCtrl(log),
+      fill: ({ image }) => void (image.value = drawing),
+      entered: ({ image }) => image.value,
+    }),
+  ],
   [
     'ticked danger points, a key step and an opinion on a control card',
     form({

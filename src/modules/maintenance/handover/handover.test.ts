@@ -242,6 +242,7 @@ test('a signature whose answer got lost stands on the log once, and its page clo
   await ctrl.saveSignature().catch(() => {})
   answer(key, real)
   await ctrl.saveSignature()
+  expect(question()?.text).toBe('签名已保存')
   expect([askedAll(key), askedAll('POST /jjbPlanLog/signSave')].map(all => all.length)).toEqual([1, 1])
   expect(shownScreen()?.name).toBe('dshwjlistDangerRecord')
 })

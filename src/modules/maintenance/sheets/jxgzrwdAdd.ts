@@ -1,7 +1,7 @@
 import { reactive, shallowRef } from 'vue'
 import { choose, confirm, loading, once, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
-import { gotoDetail, onShown } from '@/core/screens'
+import { gotoDetail, whenOutdated } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
@@ -72,7 +72,7 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
   }
   const state = loadOnce(reload)
   const ending = completion(current, state, reload)
-  onShown(() => {
+  whenOutdated(() => {
     void reload()
     if (ending.texts) void ending.loadTexts()
   })

@@ -9,12 +9,12 @@ import { type Field, gaps } from '@/kit/form/fields'
 import { repeated } from '@/kit/form/repeated'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { pickMany } from '@/kit/pick/pickRows'
-import { leftOpen } from './assumed'
 import { defectFields } from './defects'
 import { pictureGroups, recordPhotos } from './pictures'
 import {
   confirmFinish,
   type DayRecord,
+  defectStatuses,
   draftName,
   filledLists,
   type LineTower,
@@ -31,8 +31,6 @@ import { isAmong } from './towers'
 import { wireFacts } from './wires'
 
 const text = (key: keyof DayRecord, label: string): Field<DayRecord> => ({ key, label, type: 'area' })
-/** The `defectStatus` of a defect that the crew has eliminated at once. */
-const eliminatedOnSpot = '3'
 const submitting = '正在提交中,请稍后。。。'
 const namesOf = (crew: readonly TeamUser[]) => crew.map(user => user.userName).join('、')
 
@@ -102,6 +100,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
   const persons = (key: PersonField, label: string): Field<DayRecord> => ({
     key,
     label,
+    joined: true,
     async choose() {
       const chosen = await pickCrew({ mayBeNobody: true })
       return chosen && { [key]: namesOf(chosen) }
@@ -188,7 +187,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
   function reportDefect(eliminated: boolean) {
     const about = {
       foundWay: '4', // during maintenance
-      defectStatus: eliminated ? eliminatedOnSpot : leftOpen,
+      defectStatus: defectStatuses[eliminated ? 'eliminated' : 'leftOpen'],
       dangerType: '1', // a defect
       jxRecordId: item.id,
     } as const

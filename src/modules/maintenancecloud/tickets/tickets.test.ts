@@ -13,7 +13,7 @@ import {
   tapQuestion,
   toasts,
 } from '../../../../test/client'
-import { goto } from '@/core/screens'
+import { goto, resumes } from '@/core/screens'
 import { whoseTurn } from '@/kit/paper/paperSteps'
 import type { Audit } from './audit'
 import { wospListsCtrl } from './lists'
@@ -215,6 +215,20 @@ describe('a step belongs to the person whom the paper names', () => {
   })
 })
 
+test('whoever waits for a colleague finds the next step when he takes out his phone', async () => {
+  ticket(4).ticketStatus = '3'
+  const ctrl = await openTicket('wujun', ticket(4))
+  ticket(4).ticketStatus = '4'
+  resumes.tell(20 * 60_000)
+  await settled()
+  expect(ctrl.takeable.value.map(step => step.name)).toEqual(['工作终结'])
+  ctrl.entered.form.specialGuardian = '马林'
+  ticket(4).ticketStatus = '5'
+  resumes.tell(20 * 60_000)
+  await settled()
+  expect([ctrl.offered.value[0].name, ctrl.entered.form.specialGuardian]).toEqual(['工作终结', '马林'])
+})
+
 describe('ending a ticket', () => {
   test.each([
     [() => refused('2张'), '该工作票下2张小组任务单暂未终结!'],
@@ -233,7 +247,7 @@ describe('ending a ticket', () => {
     const ctrl = await openTicket('wujun', ticket(2))
     await save(ctrl)
     expect(toasts()).toEqual(['请选择工作结束时间!'])
-    ctrl.entered.form.actualEndTimeStr = '2026-12-01 16:00'
+    Object.assign(ctrl.entered.form, { actualEndTimeStr: '2026-12-01 16:00', remarks: '无遗留' })
     await save(ctrl)
     expect(posted()).toMatchObject([{ actualStartTimeStr: '2026-12-01 08:05', actualEndTimeStr: '2026-12-01 16:00' }])
 
@@ -242,6 +256,7 @@ describe('ending a ticket', () => {
     expect(ended.offered.value).toEqual([])
     expect(whoseTurn(ended.steps.value)).toBe('已完成')
     expect(ended.facts.value).toContainEqual(['工作结束时间', '2026-12-01 16:00'])
+    expect(ended.facts.value).toContainEqual(['备注', '无遗留'])
   })
 })
 

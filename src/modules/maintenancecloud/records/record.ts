@@ -65,6 +65,16 @@ export interface WireRecord extends Wire {
   jdxPlace?: string
   jdxDateTimeStr?: string
 }
+/** What is being entered on wires, until they are added to the record. It stays on the phone. */
+export interface WireEntry {
+  operation?: string
+  jdxUserId?: string
+  jdxUserName?: string
+  jdxPlace?: string
+  jdxDateTime?: string
+  /** The ticked wires, by the names that `wirePanel` gives them. */
+  ticked?: string[]
+}
 export interface TeamUser {
   groupTaskId?: string
   userId: string
@@ -136,6 +146,7 @@ export interface DayRecord extends OnLine, Partial<Record<PersonField, string | 
   planSectionList?: Section[]
   planDefectRecordList?: DefectRow[]
   jdxRecordList?: WireRecord[]
+  wireEntry?: WireEntry
   recordPicTypeList?: PictureGroup[]
   /** What stands before the paths of the stored pictures. */
   currentUrl?: string

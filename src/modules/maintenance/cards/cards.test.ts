@@ -158,6 +158,7 @@ describe('a control card', () => {
 
   it('is reviewed by the work leader of its own sheet', async () => {
     const ctrl = await opened('wujun', () => ZykzkDetailsCtrl({ item: { ...item, ticketManagerId: 'u-other' } }))
+    expect(ctrl.mayAudit()).toBe(false)
     void ctrl.doSignature()
     await settled()
     await tapQuestion('不是')

@@ -11,7 +11,7 @@ import { renew } from '@/kit/form/again'
 import { enterInto, nameRow } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { inPerson } from '@/kit/signature/inPerson'
+import { inPerson, isMe } from '@/kit/signature/inPerson'
 import { isUnrefused } from '../answers'
 import { businessTables } from '../assumed'
 import { correctText } from '../correction'
@@ -173,7 +173,9 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId, ticketManagerId } }: CardP
     note: subType => subType,
     arrived: subType => toast(subType === '01' ? '通过' : '已驳回', 'bottom'),
   })
-  const mayAudit = () => roles.has('gzrwdfzr') || roles.has('yjzjsy')
+  /** Whoever leads the work on other sheets has the role too. */
+  const leadsWork = () => roles.has('gzrwdfzr') && (!ticketManagerId || isMe(ticketManagerId))
+  const mayAudit = () => leadsWork() || roles.has('yjzjsy')
   /** Sends the audit: "01" passes the card, "02" sends it back. */
   const submitFuc = once(async (subType: '01' | '02') => {
     if (!form.remarks.trim()) return alert('提示', '审核意见不可为空!')
@@ -186,7 +188,6 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId, ticketManagerId } }: CardP
   async function doSignature() {
     await roles.known()
     if (!roles.has('gzrwdfzr')) return alert('温馨提示', '此处应由工作负责人签名,请致电联系！')
-    // he may lead the work on other sheets
     if (await inPerson({ id: ticketManagerId, name: '该任务单的工作负责人' }))
       signRecord({ pushType: 'cardSign', content: '审核签名', id })
   }
@@ -206,7 +207,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId, ticketManagerId } }: CardP
     const card = data.value.workJobControlCard
     return cardSteps([
       { name: '编制', who: '技术员', done: card?.editorSignPath, mine: roles.has('yjzjsy') },
-      { name: '审核', who: '工作负责人', done: card?.reviewerSignPath, mine: roles.has('gzrwdfzr') },
+      { name: '审核', who: '工作负责人', done: card?.reviewerSignPath, mine: leadsWork() },
       { name: '落实措施', who: '小组负责人', done: dangers.filled(), mine: roles.has('xzfzr') },
       { name: '验收', done: isAccepted() },
     ])

@@ -111,6 +111,8 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
       return !userId || isMe(userId, who) || slots.some(key => entered.signs[key])
     }),
   )
+  /** Those whose fields can be filled here: also before the phone is handed over for the signature. */
+  const fillable = computed(() => offered.value.filter(step => step.slots?.length || takeable.value.includes(step)))
   const steps = computed((): PaperStep[] => {
     // -1: no step is the current one
     const at = ended.value ? kind.steps.length : kind.steps.indexOf(offered.value[0])
@@ -121,7 +123,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
 
   /** What the paper says, without what a field of the step shows already. */
   const facts = computed(() => {
-    const asked = offered.value.flatMap(step => step.fields ?? []).map(field => field.label)
+    const asked = fillable.value.flatMap(step => step.fields ?? []).map(field => field.label)
     return paper.value ? kind.facts(paper.value).filter(([label]) => !asked.includes(label)) : []
   })
 
@@ -204,6 +206,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     facts,
     offered,
     takeable,
+    fillable,
     entered,
     slots,
     signUser,

@@ -196,7 +196,8 @@ describe('a step belongs to the person whom the paper names', () => {
     expect(buttons(ctrl)).toEqual(['许可'])
 
     ticket(4).ticketStatus = '4'
-    expect(buttons(await openTicket('malin', ticket(4)))).toEqual([])
+    const member = await openTicket('malin', ticket(4))
+    expect([buttons(member), member.fillable.value]).toEqual([[], []])
     expect(buttons(await openTicket('wujun', ticket(4)))).toEqual(['工作终结'])
   })
 

@@ -93,6 +93,8 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     // a signer has no `id`: by his `userId` a signature finds its row again when the card is read anew
     for (const signer of [...asList(stored?.trainingUserList), ...asList(stored?.safetyUserList)])
       nameRow(signer, signer.userId)
+    // nor has a piece of work, whose people colleagues choose too
+    for (const row of asList(stored?.personnelDivisionList)) if (row.workContent) nameRow(row, row.workContent)
     return stored
   }
   const state = loadOnce(async () => {

@@ -390,6 +390,27 @@ test('what was added after a card has been handed in, though nobody said so, hol
   expect(shownScreen()?.name).toBe('workSafetyList')
 })
 
+test('two who divide the same work, and add a risk each, find all of it there', async () => {
+  const screen = await open(() => workSafetyFormCtrl({ item: { id: 'safety-1' } }))
+  const [division] = screen.card.personnelDivisionList!
+  await tap(() => fill(rowField(screen, 2, -1), division))
+  const { props, done } = feedback.popups.at(-1)!
+  await tap(() => done(props.rows))
+  await tap(() => addRow(screen.kind.rows[0], screen.card))
+  await take(1)
+  const [stored] = safetyCards(client.world)
+  const colleagues = { workUserIds: 'cg-zhouqiang,cg-liwei', workUserNames: '周强,李伟' }
+  Object.assign(stored.personnelDivisionList![0], colleagues)
+  stored.riskAnalysisList = [...stored.riskAnalysisList!, { safetyType: '1', safetyId: 'measure-3' }]
+  await screen.save(screen.kind.saves(screen.card)[0])
+  expect(posted().personnelDivisionList![0].workUserNames!.split(',').sort()).toEqual(['周强', '李伟', '马林'].sort())
+  expect(
+    posted()
+      .riskAnalysisList!.map(({ safetyId }) => safetyId)
+      .sort(),
+  ).toEqual(['measure-1', 'measure-2', 'measure-3'])
+})
+
 test('who has left the task leaves the division of work, when the task is chosen again', async () => {
   const screen = await open(() => workSafetyFormCtrl({}))
   await chooseTask(screen)

@@ -125,6 +125,8 @@ export function jxRecordStartCtrl(item: DayRecord) {
   async function addWires() {
     const wires = await loading(() => jdxRecordList(item))
     if (!wires) return
+    // a draft of the release before has none
+    record().wireEntry ??= {}
     const choice = { record: record(), entry: record().wireEntry!, wires, pickCrew }
     const added = await openPopup<WireRecord[]>(() => import('./WirePanel.vue'), choice)
     record().wireEntry = {}

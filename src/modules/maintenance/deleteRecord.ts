@@ -1,17 +1,21 @@
 import { alert } from '@/core/feedback'
-import { http, ok } from '@/core/http'
+import { http, ok, tellFailed } from '@/core/http'
 import type { Action } from '@/kit/list/listTable'
 
-/** The button of a row that deletes a control record. */
-export const deleteRecord = (url: string, id?: string): Action => ({
+/** The button of a row that deletes a control record; `warning` stands before its question. */
+export const deleteRecord = (url: string, id?: string, warning = ''): Action => ({
   label: '删除',
   look: 'danger',
-  confirm: ['删除', '确定删除吗？'],
+  confirm: ['删除', `${warning}确定删除吗？`],
   after: 'reload',
   async run() {
-    const deleted = ok(await http({ method: 'post', url, params: { id }, timeout: 5000, quiet: true }), '0')
-    if (deleted) void alert('提示', '删除成功')
-    else void alert('保存失败，请重新提交！', '')
-    return deleted
+    const tellNotDeleted = () => void alert('保存失败，请重新提交！', '')
+    const deletion = http({ method: 'post', url, params: { id }, timeout: 5000, quiet: true })
+    const answer = await deletion.catch(failure => void tellFailed(failure, tellNotDeleted))
+    if (!answer) return false
+    const isDeleted = ok(answer, '0')
+    if (isDeleted) void alert('提示', '删除成功')
+    else tellNotDeleted()
+    return isDeleted
   },
 })

@@ -28,4 +28,15 @@ export interface Shown {
   workContent?: string
   startTime?: string
   endTime?: string
+  permitMode?: string
+  finishWay?: string
+  remarks?: string
 }
+const labelIn = (choices: typeof permitModes, value?: string) => choices.find(choice => choice.value === value)?.label
+/** How the work was permitted and ended. */
+export const agreedFacts = ({ permitMode, finishWay, remarks }: Shown) =>
+  [
+    ['许可方式', labelIn(permitModes, permitMode)],
+    ['终结方式', labelIn(finishWays, finishWay)],
+    ['备注', remarks],
+  ] as const

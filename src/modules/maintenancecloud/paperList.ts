@@ -17,10 +17,12 @@ interface PaperList<R> extends Pick<ListTable<R>, 'title' | 'row' | 'open' | 'ac
   kept: keyof Context
   /** The names of the tabs "1" to "3", where they are not the usual ones. */
   labels?: readonly string[]
+  /** The first tab has papers that wait for others too: its count is not red. */
+  mixed?: boolean
 }
 
 /** The user's papers of one kind, on three tabs. */
-export function paperList<R>({ list, counts, tab: tabName, envelope, kept, labels, ...table }: PaperList<R>) {
+export function paperList<R>({ list, counts, tab: tabName, envelope, kept, labels, mixed, ...table }: PaperList<R>) {
   const kvdUserId = context.user.id
   const screen = listScreen<R>({
     ...table,
@@ -30,7 +32,7 @@ export function paperList<R>({ list, counts, tab: tabName, envelope, kept, label
       items: (labels ?? ['待处理', '进行中', '已完成']).map((label, at) => ({
         code: String(at + 1),
         label,
-        due: !at, // the papers of the first tab wait for the user
+        due: !at && !mixed, // the papers of the first tab wait for the user
       })),
     },
     pages: ({ pageNo: pageNum, tab }) =>

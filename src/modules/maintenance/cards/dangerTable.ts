@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { computed, reactive } from 'vue'
 import { showToastTop } from '@/core/feedback'
 import { type Params, RequestFailed, tellFailure } from '@/core/http'
 import { asList } from '@/core/locals'
@@ -15,15 +15,19 @@ const takenOf = (point: DangerPoint) =>
 /** The danger points of a control card and their measures, each with a box to tick. */
 export function dangerTable(params: Params, roles: ReturnType<typeof heldRoles>) {
   const points = reactive<DangerPoint[]>([])
-  const ticked = reactive(new Set<string>())
-  /** What the user has ticked (true) or unticked, by id. It is put over the server's ticks at each load. */
-  const taps = new Map<string, boolean>()
-  const tick = (id: string, on: boolean) => (on ? ticked.add(id) : ticked.delete(id))
-  const allIds = () => points.flatMap(point => [point.id, ...measuresOf(point).map(measure => measure.id)])
+  /** What the user has ticked (true) or unticked, by id: it stands over the server's ticks. */
+  const taps = reactive<Record<string, boolean | undefined>>({})
+  const storedTicks = computed(() => {
+    const taken = points.filter(point => takenOf(point).length)
+    return new Set(taken.flatMap(point => [point.id, ...takenOf(point).map(({ id }) => id)]))
+  })
+  function tap(id: string, on: boolean) {
+    if (storedTicks.value.has(id) === on) delete taps[id]
+    else taps[id] = on
+  }
+  const isTicked = (id: string) => taps[id] ?? storedTicks.value.has(id)
   /** The ticked ones, in the order of the table. */
-  const ids = () => allIds().filter(id => ticked.has(id))
-  /** Those that are ticked on the server, as one text. */
-  let stored = ''
+  const ids = () => points.flatMap(point => [point.id, ...measuresOf(point).map(({ id }) => id)]).filter(isTicked)
   async function load() {
     const answer = await getZykzkDanger(params)
     const danger = answer.t?.danger
@@ -35,21 +39,10 @@ export function dangerTable(params: Params, roles: ReturnType<typeof heldRoles>)
       throw new RequestFailed('getZykzkDanger', 200)
     }
     points.splice(0, points.length, ...danger)
-    ticked.clear()
-    for (const point of points) {
-      const taken = takenOf(point)
-      if (taken.length) ticked.add(point.id)
-      for (const { id } of taken) ticked.add(id)
-    }
-    stored = String(ids())
-    for (const [id, on] of taps) tick(id, on)
+    for (const [id, on] of Object.entries(taps)) tap(id, !!on)
   }
   const state = loadOnce(load)
 
-  function tap(id: string, on: boolean) {
-    taps.set(id, on)
-    tick(id, on)
-  }
   function changeCheckbox(point: DangerPoint, on: boolean) {
     for (const { id } of [point, ...measuresOf(point)]) tap(id, on)
   }
@@ -59,7 +52,6 @@ export function dangerTable(params: Params, roles: ReturnType<typeof heldRoles>)
   }
   const filled = () => points.some(point => takenOf(point).length)
 
-  const changed = () => String(ids()) !== stored
   /** The group leader ticks first. After that he cannot change the table any more: the others complete it. */
   function locked() {
     if (!roles.state.ready) return true
@@ -76,11 +68,10 @@ export function dangerTable(params: Params, roles: ReturnType<typeof heldRoles>)
     const wasOpen = !locked()
     await load()
     const isLockedSince = wasOpen && locked()
-    if (!isLockedSince || !changed()) return true
-    taps.clear()
-    await load()
+    if (!isLockedSince || !Object.keys(taps).length) return true
+    for (const id of Object.keys(taps)) delete taps[id]
     return false
   }
 
-  return { state, points, ticked, filled, changeCheckbox, choiceCheckbox, locked, ids, changed, refresh }
+  return { state, points, taps, isTicked, filled, changeCheckbox, choiceCheckbox, locked, ids, refresh }
 }

@@ -21,6 +21,8 @@ export interface ControlCard {
   id: string
   rwdId: string
   jobCode?: string
+  /** The work leader of its sheet, who reviews it. */
+  ticketManagerId?: string
   groupLederId?: string
   editorSignPath?: string
   reviewerSignPath?: string

@@ -77,6 +77,7 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
       return { ...form, workLineType: chosen.join(','), currentUserId: context.user.id }
     },
     send: xlsbkSave,
+    isComplete: async (): Promise<boolean> => passes(gaps(fields, draft.form), 'bottom') && draft.photos.sendMissing(),
     photos: picturesOf,
     notForNext: ['idFlag', 'date', ...slots],
   })
@@ -135,12 +136,11 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
   }
 
   const save = once(async () => {
-    if (!passes(gaps(fields, draft.form), 'bottom') || !(await draft.photos.sendMissing())) return
     if (await draft.save()) await reload()
   })
 
   /** "01" is signed by those on the tower, "02" by the group leader. */
-  async function sign(currentSignType: '01' | '02') {
+  const sign = once(async (currentSignType: '01' | '02') => {
     if (!draft.form.id) {
       if (await confirm('提示信息', '是否对上面所有信息先进行保存？')) await save()
       return
@@ -150,9 +150,10 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
       if (!roles.has('xzfzr')) await roles.known()
       if (!roles.has('xzfzr')) return alert('温馨提示', '此处应由小组负责人填写，请致电联系!')
     }
+    if (!(await draft.saveEntered())) return
     const content = currentSignType === '01' ? '塔上人员' : '小组负责人'
     signRecord({ id: draft.form.id, pushType: 'lineSign', content, currentUserName: content, currentSignType })
-  }
+  })
   const steps = () =>
     cardSteps([
       { name: '填写', done: draft.form.id, mine: true },

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
-import { entriesOf } from '@/kit/form/entries'
+import { enterInto, entriesOf } from '@/kit/form/entries'
 import { enter, fill, rowsOf } from '@/kit/form/fields'
 import { addRow } from '@/kit/form/repeated'
 import { no, yes } from '../../../../demo/answers'
@@ -186,6 +186,16 @@ test('an edited log keeps its id also when its form comes without one', async ()
   expect(askedAll(save)[0].json.id).toBe(id)
 })
 
+test('a remark goes to its work also when a colleague has ticked that meanwhile', async () => {
+  signIn('sunhao')
+  const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ item: { id: 'log-1' } }))
+  await settled()
+  enterInto(ctrl.draft.form.workInfo01List![0], { remarks: '已报调度' })
+  logs(client.world)[0].workInfo01List![0].workCompletion = '0'
+  await ctrl.save('0')
+  expect(logs(client.world)[0].workInfo01List![0]).toMatchObject({ remarks: '已报调度', workCompletion: '0' })
+})
+
 test('a refused log stays on the tablet; it goes out without its empty rows', async () => {
   const first = await form()
   first.add('keepElecList')
@@ -242,6 +252,7 @@ test('a signature whose answer got lost stands on the log once, and its page clo
   await ctrl.saveSignature().catch(() => {})
   answer(key, real)
   await ctrl.saveSignature()
+  expect(question()?.text).toBe('签名已保存')
   expect([askedAll(key), askedAll('POST /jjbPlanLog/signSave')].map(all => all.length)).toEqual([1, 1])
   expect(shownScreen()?.name).toBe('dshwjlistDangerRecord')
 })

@@ -27,7 +27,7 @@ const isFilled = (row: object) =>
 export function jjbPlanLogAddCtrl({ item, dutyDateStr = item ? dutyDay(item) : '' }: LogFormParams) {
   const name = `jjbPlanLog_${item?.id ?? dutyDateStr}`
   let loaded: Log = {}
-  const draft = recordDraft({ fresh: () => structuredClone(loaded) })
+  const draft = recordDraft({ fresh: () => withTicks(structuredClone(loaded)) })
   async function load() {
     const { t } = await jjbAppForm(dutyDateStr, item?.id ?? '')
     // the server leaves out empty lists, also one that a colleague has emptied meanwhile

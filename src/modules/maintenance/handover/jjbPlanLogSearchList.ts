@@ -3,7 +3,7 @@ import { http, ok } from '@/core/http'
 import { goHome, goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted, refusalText, serverPage } from '@/kit/list/serverPage'
 import { checkAdd, dutyDay, type LogRow } from './requests'
 
 /** Logs are written on tablets only. */
@@ -33,8 +33,9 @@ async function jjbPlanLogReback(row: LogRow) {
   if (!(await confirm('撤回', '是否撤回该交接班日志?', { ok: '是', cancel: '否' }))) return
   if (!isSubmitted(row)) return notice('不可重复撤回！')
   const what = { method: 'post', url: '/jjbPlanLog/jjbPlanLogReback', params: { id: row.id, status: 0 } } as const
-  const done = ok(await busy('撤回中...', () => http(what)), '0')
-  showToastTop(done ? '申请撤回日志成功!' : '申请撤回日志失败!')
+  const answer = await busy('撤回中...', () => http(what))
+  const done = ok(answer, '0')
+  showToastTop(done ? '申请撤回日志成功!' : `申请撤回日志失败!${refusalText(answer)}`)
   return done
 }
 

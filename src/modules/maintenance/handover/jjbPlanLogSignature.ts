@@ -4,8 +4,8 @@ import { alert, toast } from '@/core/feedback'
 import { http, ok, tellFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { beforeLeaving, goHome, returnTo, useShown } from '@/core/screens'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { byId, rowsWith } from '@/kit/draft/lookUps'
-import { saving } from '@/kit/draft/saving'
 import { rowsOf, shownText } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { signing } from '@/kit/signature/signing'
@@ -43,6 +43,21 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
     })
   }
 
+  const { image, save: saveSignature } = signing({
+    empty: () => alert('请签名!', '', '确认'),
+    async store(picture) {
+      const saved = await saveSign(picture)
+      // `true`: an earlier try had arrived, and its message got lost
+      return saved === true ? '签名已保存' : saved?.message
+    },
+    answer(message) {
+      if (endsAtHome) return goHome()
+      returnTo('dshwjlistDangerRecord')
+      if (message) void alert('温馨提示', message)
+    },
+  })
+  const kept = keepEntered({ image }, { state })
+
   /** The signature whose picture is on the server already: another try only links it to the log. */
   let stored: { base64Str: string; path?: string } | undefined
   async function storePicture(base64Str: string) {
@@ -59,7 +74,7 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
   /**
    * Stores the picture, then links it to the log and the user. Returns the server's message to him, which may be empty.
    */
-  const saveSign = saving({
+  const saveSign = kept.saving({
     wait: '提交中,请稍候...',
     async send(base64Str: string) {
       const picture = await storePicture(base64Str)
@@ -75,20 +90,6 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
       return t?.signList ? rowsWith({ rows: asList(t.signList) }, { name: context.user.empName }) : { refused: '' }
     }),
   })
-  const { image, save: saveSignature } = signing({
-    empty: () => alert('请签名!', '', '确认'),
-    async store(picture) {
-      const saved = await saveSign(picture)
-      // `true`: an earlier try had arrived, and its message got lost
-      return saved === true ? '' : saved?.message
-    },
-    answer(message) {
-      if (endsAtHome) return goHome()
-      returnTo('dshwjlistDangerRecord')
-      if (message) void alert('温馨提示', message)
-    },
-  })
-
   return {
     state,
     planLog,

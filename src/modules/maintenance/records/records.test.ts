@@ -212,10 +212,13 @@ async function unansweredScan() {
 }
 const scans = () => controlRecords(client.world).flatMap(({ record }) => (record.runRodNum === '022' ? record : []))
 
-test.each(['合格', '有裂纹'])('a record whose answer got lost stands once when saved again as %s', async scanResult => {
+test.each([
+  ['合格', []],
+  ['有裂纹', ['把修改补到这一条']],
+])('a record whose answer got lost stands once when saved again as %s', async (scanResult, more) => {
   const form = await unansweredScan()
   form.draft.entered.scanResult = scanResult
-  await tapThrough(form.save, '是：022')
+  await tapThrough(form.save, '是：022 线夹', ...more)
   expect(scans()).toMatchObject([{ scanResult }])
   expect(scans()[0]).not.toHaveProperty('attempts')
   expect(shownScreen()).toMatchObject({ name: 'lineXRayScanningOneXiangqing', params: { item: { id: scans()[0].id } } })
@@ -301,6 +304,25 @@ test('the members who have not signed do so in turn; a failure keeps the signer 
   expect(question()?.text).toBe('签名已完成!')
 })
 
+test('after a signature the record is read again before the next one is called', async () => {
+  signIn('zhouqiang')
+  const { signs } = controlRecords(client.world).find(({ kind }) => kind === 'xRay')!
+  signs.splice(2)
+  goto('lineXRayScanningOneXiangqing', { item: { id: 'xRay-1' } })
+  const detail = await shown()
+  await detail.groupSign()
+  signs.push({ signRole: '02', name: '赵磊' })
+  const key = 'POST /jxWorkTask/lineXRayScanningRecordSelectOne'
+  const real = client.answers[key]
+  answer(key, silence)
+  goto('lineXRayScanningOneXiangqing', { item: { id: 'xRay-1' } })
+  detail.show()
+  await settled()
+  answer(key, real)
+  await detail.groupSign()
+  expect(shownScreen()?.params.item.name).toBe('李伟')
+})
+
 test('nobody is called to sign as the leader where the server does not list his signature', async () => {
   signIn('zhouqiang')
   controlRecords(client.world)
@@ -332,6 +354,7 @@ test('a lightning record is saved before it is signed, and loaded by its id afte
   ] as const) {
     answer(key, reply)
     void form.leaderSign()
+    await settled()
     await tapQuestion('确定')
     expect(shownScreen()?.name).toBe(state)
   }

@@ -10,8 +10,11 @@ const texts = { runRodNum: '021', deviceType: '防鸟', deviceName: '鸟刺', ch
 async function write({ state, draft }: Ctrl, entries: object) {
   if (!state.ready) await state.again()
   await draft.ready()
-  enterInto(draft.form, { ...texts, ...entries })
+  // the next record is written over this one
+  const { runRodNum = texts.runRodNum } = draft.form
+  enterInto(draft.form, { ...texts, ...entries, runRodNum })
 }
+const next = ({ draft }: Ctrl) => void (draft.entered.runRodNum = '022')
 const lightning = () => controlRecords(client.world).find(({ kind }) => kind === 'lightning')!
 const opens = { use: 'fill', item: { rwdId: 'rwd-work' } } as const
 const roads: Road<Ctrl>[] = [
@@ -22,6 +25,7 @@ const roads: Road<Ctrl>[] = [
     fill: ctrl => write(ctrl, { demolitionLocation: '横担', demolitionNum: '2', demolitionDate: time }),
     save: ({ save }) => save(),
     record: 'POST /jxWorkTask/saveWorkDeviceDemolition',
+    next,
   },
   {
     name: 'the installation of a device is recorded with its photos',
@@ -36,6 +40,7 @@ const roads: Road<Ctrl>[] = [
     },
     save: ({ save }) => save(),
     record: 'POST /jxWorkTask/saveWorkDeviceInstall',
+    next,
     untold: 'POST /jxWorkTask/savePhotoData: a photo is filed again',
   },
   {

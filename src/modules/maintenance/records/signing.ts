@@ -51,11 +51,13 @@ interface Signing {
   record: () => ControlRecord
   /** The user leads the group. */
   leads: () => boolean
+  /** Reads the record again where that has failed after the last signature. */
+  renewed: () => Promise<unknown>
   /** Runs before the signature page opens, which it can prevent. */
   before?: (signer: 'leader' | 'member') => Promise<boolean>
 }
 /** The group leader signs a stored record, and then his members do, on the same phone. */
-export function recordSigning({ kind, record, leads, before }: Signing) {
+export function recordSigning({ kind, record, leads, renewed, before }: Signing) {
   async function sign(signer: Pick<SignRequest, 'signRole' | 'name' | 'userList'>) {
     if (before && !(await before(signer.signRole === '01' ? 'leader' : 'member'))) return
     const { id = '', rwdId } = record()
@@ -71,10 +73,12 @@ export function recordSigning({ kind, record, leads, before }: Signing) {
       return pendingMembers(kind, record()).length ? 'group' : undefined
     }),
     leaderSign: once(async () => {
+      await renewed()
       if (leads()) await sign({ signRole: '01', name: context.user.empName })
       else if (record().editFlag === false) notTheLeader()
     }),
     groupSign: once(async () => {
+      await renewed()
       if (!leads()) return
       const [first, ...userList] = pendingMembers(kind, record())
       if (first) await sign({ signRole: '02', name: first.personName, userList })

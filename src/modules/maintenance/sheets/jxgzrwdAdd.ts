@@ -1,7 +1,7 @@
 import { reactive, shallowRef } from 'vue'
 import { choose, confirm, loading, once, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
-import { gotoDetail, onShown } from '@/core/screens'
+import { gotoDetail, whenOutdated } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
@@ -39,7 +39,6 @@ function reminder(sheet: SheetDetail, { role, code }: Step) {
 export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
   const sheet = shallowRef<SheetDetail>()
   const current = () => sheet.value!
-  const ending = completion(current, reload)
 
   // ---- photos
   const photos = photoList({
@@ -65,13 +64,15 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     const { t } = await askUser<SheetDetail>('/User/getGzrwdDetail', { id }, 15_000)
     if (!t) return false
     sheet.value = t
+    ending.show()
     if (!t.picList) return
     // photos that have gone up are in `picList` now
     photos.photos = photos.photos.filter(photo => !photo.sent)
     await photos.showStored(t.picList.map(picture => ({ preview: addressOf(picture) })))
   }
   const state = loadOnce(reload)
-  onShown(() => {
+  const ending = completion(current, state, reload)
+  whenOutdated(() => {
     void reload()
     if (ending.texts) void ending.loadTexts()
   })

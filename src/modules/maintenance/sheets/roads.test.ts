@@ -10,7 +10,6 @@ const roads: Road<ReturnType<typeof GzrwdAddCtrl>>[] = [
     open: () => GzrwdAddCtrl({ item: { id: 'rwd-work' } }),
     async fill({ state, ending }) {
       if (!state.ready) await state.again()
-      ending.entry = { finishTime: '', wRemarks: '' }
       enterInto(ending.entry, { finishTime: '2026-12-20 16:00', wRemarks: '无遗留' })
     },
     save: ({ ending }) => ending.save(),

@@ -1,6 +1,8 @@
 import { describe, expect, it } from 'vitest'
+import { createApp } from 'vue'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
+import { lifeKey, newLife } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
 import { no, page, yes } from '../../../../demo/answers'
 import { sheetOf, type StoredSheet } from '../../../../demo/maintenance/sheets'
@@ -26,6 +28,7 @@ import { steps } from '../steps'
 import { JxgkRecordsCtrl } from './jxgkRecords'
 import { JxGzrwdCtrl } from './jxgzrwd'
 import { correctable, GzrwdAddCtrl, modes } from './jxgzrwdAdd'
+import jxgzrwdAdd from './jxgzrwdAdd.vue'
 import { textKinds } from './workTexts'
 
 async function opened<T>(ctrl: () => T) {
@@ -140,7 +143,7 @@ describe('a sheet', () => {
 
     sends({ ...finished, workStatus: '070', isguazai: true, ischaichu: false })
     await ctrl.ending.request()
-    enterInto(ctrl.ending.entry!, { finishTime: '2020-01-01 08:00' })
+    enterInto(ctrl.ending.entry, { finishTime: '2020-01-01 08:00' })
     sends({ workStatus: '070', isguazai: true, ischaichu: true })
     await ctrl.ending.save()
     expect(question()?.text).toBe('保存成功!')
@@ -177,7 +180,7 @@ describe('a sheet', () => {
     void ending.request()
     await settled()
     expect(question()?.text).toEqual(text)
-    expect(ending.entry).toBeUndefined()
+    expect(ending.isEntryOpen).toBe(false)
   })
 
   it('lists the open records to the group leader; a card opens even when its request fails', async () => {
@@ -200,11 +203,11 @@ describe('a sheet', () => {
       sends(finished)
       const { ending } = await detail('wujun', { isguazai, ischaichu })
       await ending.request()
-      enterInto(ending.entry!, { finishTime: '2999-01-01 08:00' })
+      enterInto(ending.entry, { finishTime: '2999-01-01 08:00' })
       await ending.save()
       expect(toasts()).toEqual(['终结时间不可迟于当前系统时间！'])
 
-      enterInto(ending.entry!, { finishTime: '2020-01-01 08:00' })
+      enterInto(ending.entry, { finishTime: '2020-01-01 08:00' })
       void ending.save()
       await settled()
       expect(question()?.text).toBe(text)
@@ -218,7 +221,7 @@ describe('a sheet', () => {
     sends({ ...finished, isguazai: true, ischaichu: true })
     const { ending } = await detail('wujun', { wRemarks: '更换2片' })
     await ending.request()
-    enterInto(ending.entry!, { finishTime: '2020-01-01 08:00' })
+    enterInto(ending.entry, { finishTime: '2020-01-01 08:00' })
     sheetOf(client.world, 'rwd-work')!.wRemarks = '更换3片'
     await ending.save()
     expect(asked(save)).toMatchObject({ finishTimeStr: '2020-01-01 08:00:00', wRemarks: '更换3片' })
@@ -235,6 +238,22 @@ describe('a sheet', () => {
     await (await detail(who, { workStatus })).sign(steps.find(step => step.code === place)!)
     expect(toasts()).toEqual([text])
     expect(shownScreen()).toBeUndefined()
+  })
+
+  it.each([
+    ['wujun', 1],
+    ['zhouqiang', 0],
+  ])("lets %s give the issuer's signature anew: %i", async (who, places) => {
+    signIn(who)
+    Object.assign(sheetOf(client.world, 'rwd-new')!, { workStatus: '030' })
+    const signList = [{ id: 's-1', workStatus: '010', personName: '吴军', signPath: '/a.png' }]
+    answer('POST /User/getGzrwdDetail', (_, world) => yes({ ...sheetOf(world, 'rwd-new'), signList }))
+    const page = document.createElement('div')
+    const app = createApp(jxgzrwdAdd, { params: { item: { id: 'rwd-new' } } })
+    app.provide(lifeKey, newLife()).mount(page)
+    await settled()
+    expect([...page.querySelectorAll('button')].filter(button => button.textContent === '重签')).toHaveLength(places)
+    app.unmount()
   })
 
   it('corrects a text only when there is a new one', async () => {

@@ -1,7 +1,7 @@
 import { computed, reactive, shallowRef } from 'vue'
 import { getNowFormatDate } from '@/core/dates'
 import { alert, confirm, loading, toast } from '@/core/feedback'
-import { type Answer, ok } from '@/core/http'
+import { type Answer, ok, tellFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goHome, whetherShown } from '@/core/screens'
 import { recordDraft } from '@/kit/draft/recordDraft'
@@ -93,7 +93,18 @@ export function wireRecord(item: WireItem) {
     if (readOnly) return
     // the mount has been saved since the user entered this: its photo and signature are not those of the removal
     if (draft.form.block && draft.form.block !== blockOf(stored.value)) forgetEntries()
+    takeReportedTime()
     if (mountStatus === removal) checkRemoval()
+  }
+  function forgetTime(time: 'insrallDate' | 'demolitionDate') {
+    const { [time]: _, ...entered } = draft.form.entered
+    enterInto(draft.form, { entered })
+  }
+  /** The device has reported since the photo was taken: its own time replaces that of the photo. */
+  function takeReportedTime() {
+    const { time } = blocks[blockOf(stored.value)]
+    const { entered, photographed } = draft.form
+    if (stored.value[time] && photographed && entered[time] === photographed) forgetTime(time)
   }
   /**
    * Tells the user when the device has not reported its removal. The removal time of a grounding wire is then that of
@@ -107,9 +118,10 @@ export function wireRecord(item: WireItem) {
 
   /** Sends a request about the device, and tells the user when it is refused or gets no answer. */
   async function askAboutDevice(request: () => Promise<Answer<Wire>>) {
-    const answer = await loading(request).catch(() => undefined)
+    const tell = (refusal?: string) => toast(refusal || '数据异常，安装或拆除！', 'bottom')
+    const answer = await loading(request).catch(failure => void tellFailed(failure, () => tell()))
     if (!answer) lacksAnswer.value = true
-    if (!ok(answer, '0')) toast(answer?.flag || '数据异常，安装或拆除！', 'bottom')
+    else if (!ok(answer, '0')) tell(answer.flag)
     return answer
   }
   async function loadCycles(jdxCode: string) {
@@ -201,6 +213,7 @@ export function wireRecord(item: WireItem) {
       // `opType` stays, as `checkRemoval` may have set it
       const { opType } = stored.value
       stored.value = { ...stored.value, ...now, mountStatus: String(now.mountStatus ?? ''), opType }
+      takeReportedTime()
       return true
     },
     cycles: () => cycles[wire.value.groundwireNo ?? ''],
@@ -216,12 +229,19 @@ export function wireRecord(item: WireItem) {
       const device = deviceOf({ ...wire.value, ...chosen })
       const record = await recordOf(device)
       if (!record) return
-      if (chosen.groundwireNo !== wire.value.groundwireNo) forgetEntries()
+      const { groundwireNo: former } = wire.value
+      // what was entered before any device was chosen is for this one
+      if (former && former !== chosen.groundwireNo) forgetEntries()
       enterInto(draft.form, { device })
       show(record)
     },
     /** Sends the packet that the device should have sent: 1 for its mount, 0 for its removal. */
     async sendPacket(mountStatus: 0 | 1) {
+      const { time } = blocks[mountStatus ? mount : removal]
+      // the device may have reported since the form was opened: a second packet would replace its time
+      await loading(load)
+      if (lacksAnswer.value) return
+      if (stored.value[time]) return toast('设备已上报，无需补发', 'bottom')
       const answer = await askAboutDevice(() =>
         simulateSendGpsPacket({ jdxCode: wire.value.groundwireNo, mountStatus }),
       )
@@ -230,9 +250,7 @@ export function wireRecord(item: WireItem) {
         return
       }
       // the server now has the packet's time, which replaces one that the user had entered
-      const { time } = blocks[mountStatus ? mount : removal]
-      const { [time]: _, ...entered } = draft.form.entered
-      enterInto(draft.form, { entered })
+      forgetTime(time)
       await loading(load)
     },
   }

@@ -96,6 +96,12 @@ test('a removed grounding wire stays; a removed security line can be deleted', a
   await tapButton(grounding.actions(grounding.rows[0]), '删除')
   expect(question()?.text).toBe('接地线已经拆除成功，不给删除！')
 
+  Object.assign(wires(client.world)[0], { demolitionDate: undefined, groundwireNo: 'JDX-003' })
+  const hanging = await list()
+  await tapButton(hanging.actions(hanging.rows[0]), '删除')
+  expect(question()?.text).toBe('JDX-003仍挂在021，尚未拆除。确定删除吗？')
+  await tapQuestion('取消')
+
   wires(client.world)[0].gpsType = '4'
   const security = await list({ gpsType: '4' })
   await tapButton(security.actions(security.rows[0]), '删除')
@@ -258,6 +264,30 @@ test('a device that has sent nothing cannot be saved until its packet is made up
   ])
   expect(wire.fills('2')).toBe(true)
   expect(wire.wire.value.insrallDate).toBeTruthy()
+})
+
+test('a device that has reported while the form was open keeps its time', async () => {
+  const wire = await form()
+  await wire.choose('phase', 'B相')
+  await wire.choose('groundwireNo', 'JDX-002')
+  expect(wire.wire.value.phaseName).toBe('B相')
+  const mounted = { groundwireNo: 'JDX-002', mountStatus: '2', insrallDate: '2026-12-26 08:03:00' }
+  answer(lookup, () => yes(mounted))
+  await wire.sendPacket(1)
+  expect(askedAll('POST /jxWorkTask/simulateSendGpsPacket')).toEqual([])
+  expect(wire.wire.value).toMatchObject(mounted)
+})
+
+test("the device's own time replaces that of the photo", async () => {
+  const wire = await filledMount('JDX-003')
+  const real = client.answers[lookup]
+  const reported = '2026-12-26 08:03:00'
+  answer(lookup, async (...call) => {
+    const { t } = (await real(...call)) as { t: Wire }
+    return yes({ ...t, insrallDate: reported })
+  })
+  await wire.state.again()
+  expect(wire.wire.value.insrallDate).toBe(reported)
 })
 
 test('a stored mount for which another device is chosen is saved with that one', async () => {

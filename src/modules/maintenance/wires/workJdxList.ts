@@ -32,7 +32,12 @@ const refusedDeletion: Action = {
 
 function deletionOf(wire: Wire) {
   const isRemovedWire = !isSecurityLine(wire) && !!wire.demolitionDate
-  return isRemovedWire ? refusedDeletion : deleteRecord('/jxWorkTask/deleteJdx', wire.id)
+  if (isRemovedWire) return refusedDeletion
+  // nothing else on the phone shows a wire that still hangs
+  const { groundwireNo, groundwireLocationName, insrallDate, demolitionDate } = wire
+  const isHanging = insrallDate && !demolitionDate
+  const warning = isHanging ? `${groundwireNo}仍挂在${groundwireLocationName}，尚未拆除。` : ''
+  return deleteRecord('/jxWorkTask/deleteJdx', wire.id, warning)
 }
 
 function removalOf({ ccSign, demolitionDate }: Wire) {

@@ -51,6 +51,21 @@ export interface Division extends WorkContent {
   startTimeStr?: string
   endTimeStr?: string
 }
+/** The people of a row: their ids and names stand in two texts, in the same order. */
+export function workersOf({ workUserIds = '', workUserNames = '' }: Division): Person[] {
+  const names = workUserNames.split(',')
+  return workUserIds.split(',').flatMap((userId, at) => (userId ? { userId, userName: names[at] } : []))
+}
+export const asWorkers = (people: Person[]) => ({
+  workUserIds: people.map(person => person.userId).join(','),
+  workUserNames: people.map(person => person.userName).join(','),
+})
+/** The row without those of its people who are not among the task's any more. */
+export function withoutGone(row: Division, staff: readonly Person[]): Division {
+  const workers = workersOf(row)
+  const stayed = workers.filter(({ userId }) => staff.some(person => person.userId === userId))
+  return stayed.length < workers.length ? { ...row, ...asWorkers(stayed) } : row
+}
 export interface TaskPeople {
   teamUserList?: Signer[]
   teamNameList?: Team[]

@@ -5,7 +5,7 @@ import { enterInto, entriesOf } from '@/kit/form/entries'
 import { type Field, fill } from '@/kit/form/fields'
 import { addRow, removeRow } from '@/kit/form/repeated'
 import { yes } from '../../../../demo/answers'
-import { trainingCards } from '../../../../demo/maintenancecloud/cards'
+import { safetyCards, trainingCards } from '../../../../demo/maintenancecloud/cards'
 import { choices, closeChoices, tapChoice } from '../../../../test/choices'
 import {
   answer,
@@ -24,7 +24,7 @@ import {
   toasts,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
-import type { Card } from './card'
+import type { Card, TaskPeople } from './card'
 import type { CardScreen } from './cardScreen'
 import { workSafetyListCtrl } from './lists'
 import { workSafetyDetailCtrl, workSafetyFormCtrl, workSafetyMoreFormCtrl } from './safety'
@@ -160,6 +160,7 @@ test.each([
 })
 
 test('a refused save leaves the card at its step with its signatures; at "2" only the person in charge signs', async () => {
+  signIn('wujun')
   trainingCards(client.world)[0].status = '2'
   const screen = await open(() => trainingFormCtrl({ item: { id: 'training-1' } }))
   await screen.signAs(screen.card.trainingUserList![0])
@@ -349,6 +350,79 @@ test("the work leader's save carries his signature alone", async () => {
   const signed = { workLeader64Sign: image, workLeaderSignDate: expect.stringMatching(/^[\d-]{10} [\d:]{8}$/) }
   expect(posted()).toEqual({ id: 'safety-3', status: '2', kvdUserId: 'u-wujun', ...signed })
   expect(shownScreen()?.name).toBe('workSafetyList')
+})
+
+test('a card is signed only by the person whom it names', async () => {
+  const screen = await open(() => workSafetyDetailCtrl({ item: { id: 'safety-3' } }))
+  void screen.sign(screen.kind.slots(screen.card).at(-1)!)
+  await settled()
+  expect(question()?.text).toBe('由吴军本人签名？')
+  await tapQuestion('不是')
+  expect(shownScreen()?.name).toBe('trainingList')
+})
+
+test('a card whose risks were corrected under the work leader is looked at before it is signed', async () => {
+  signIn('wujun')
+  const screen = await open(() => workSafetyDetailCtrl({ item: { id: 'safety-3' } }))
+  await signSlot(screen)
+  safetyCards(client.world)[2].riskAnalysisList![0].keepMeasures = '加挂保安线'
+  await screen.save(screen.kind.saves(screen.card)[0])
+  expect([toasts(), posted()]).toEqual([['请核对内容和照片后提交'], undefined])
+  expect(screen.card.riskAnalysisList![0].keepMeasures).toBe('加挂保安线')
+  await screen.save(screen.kind.saves(screen.card)[0])
+  expect(posted()).toMatchObject({ workLeader64Sign: image })
+})
+
+test('what was added after a card has been handed in, though nobody said so, holds up nobody', async () => {
+  const screen = await open(() => workSafetyFormCtrl({ item: { id: 'safety-1' } }))
+  await signSlot(screen)
+  const save = client.cloudAnswers[key('saveWorkSafetyCard')]
+  answer(key('saveWorkSafetyCard'), (...all) => (save(...all), silence()))
+  const handIn = () => screen.save(screen.kind.saves(screen.card)[1]).catch(() => {})
+  await handIn()
+  await tapQuestion(question()!.ok)
+  await tap(() => addRow(screen.kind.rows[0], screen.card))
+  await take(1)
+  void handIn()
+  await settled()
+  expect(question()?.text).toBe('该卡已提交，此后的修改未保存。')
+  await tapQuestion(question()!.ok)
+  expect(shownScreen()?.name).toBe('workSafetyList')
+})
+
+test('two who divide the same work, and add a risk each, find all of it there', async () => {
+  const screen = await open(() => workSafetyFormCtrl({ item: { id: 'safety-1' } }))
+  const [division] = screen.card.personnelDivisionList!
+  await tap(() => fill(rowField(screen, 2, -1), division))
+  const { props, done } = feedback.popups.at(-1)!
+  await tap(() => done(props.rows))
+  await tap(() => addRow(screen.kind.rows[0], screen.card))
+  await take(1)
+  const [stored] = safetyCards(client.world)
+  const colleagues = { workUserIds: 'cg-zhouqiang,cg-liwei', workUserNames: '周强,李伟' }
+  Object.assign(stored.personnelDivisionList![0], colleagues)
+  stored.riskAnalysisList = [...stored.riskAnalysisList!, { safetyType: '1', safetyId: 'measure-3' }]
+  await screen.save(screen.kind.saves(screen.card)[0])
+  expect(posted().personnelDivisionList![0].workUserNames!.split(',').sort()).toEqual(['周强', '李伟', '马林'].sort())
+  expect(
+    posted()
+      .riskAnalysisList!.map(({ safetyId }) => safetyId)
+      .sort(),
+  ).toEqual(['measure-1', 'measure-2', 'measure-3'])
+})
+
+test('who has left the task leaves the division of work, when the task is chosen again', async () => {
+  const screen = await open(() => workSafetyFormCtrl({}))
+  await chooseTask(screen)
+  const people = client.cloudAnswers[key('workSafetyUser')]
+  answer(key('workSafetyUser'), async (...all) => {
+    const { t } = (await people(...all)) as { t: TaskPeople }
+    return yes({ ...t, teamUserList: [{ userId: 'cg-liwei', userName: '李伟' }] })
+  })
+  await tap(() => fill(rowField(screen, 2, -1), screen.card.personnelDivisionList![0]))
+  await closeChoices()
+  await chooseTask(screen)
+  expect(screen.card.personnelDivisionList![0].workUserNames).toBe('周强')
 })
 
 test.each([

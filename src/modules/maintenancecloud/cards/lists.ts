@@ -85,7 +85,7 @@ const look = (steps: PaperStep[], { work, number, lines }: CardTexts): RowLook =
   tone: toneOf(steps),
   lines: [...lines, work && number],
 })
-const common = { envelope: 'status', labels: ['班组签名', '负责人签名', '已完成'] } as const
+const common = { envelope: 'status', labels: ['班组签名', '负责人签名', '已完成'], mixed: true } as const
 
 export const trainingListCtrl = () =>
   paperList<Card>({

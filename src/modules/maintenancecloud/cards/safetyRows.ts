@@ -7,6 +7,7 @@ import { repeated } from '@/kit/form/repeated'
 import { pickMany, pickOne } from '@/kit/pick/pickRows'
 import { cloudPage } from '../cloud'
 import {
+  asWorkers,
   type Card,
   type Division,
   type Measure,
@@ -16,6 +17,7 @@ import {
   type RiskList,
   type TaskPeople,
   type Team,
+  workersOf,
 } from './card'
 import { rowQuestion } from './cardScreen'
 
@@ -51,10 +53,6 @@ export function taskPeople(card: () => Card) {
 type Task = ReturnType<typeof taskPeople>
 
 const byPerson = { label: (person: Person) => person.userName ?? '', idOf: (person: Person) => person.userId }
-export const asWorkers = (people: Person[]) => ({
-  workUserIds: people.map(person => person.userId).join(','),
-  workUserNames: people.map(person => person.userName).join(','),
-})
 const askForTask = () => showToastTop('请先选择工作任务!')
 
 function pickMeasures(jxType: string | undefined, rows: Risk[]) {
@@ -87,8 +85,10 @@ export function riskRows(card: () => Card, task: Task, safetyType: string) {
     },
   }
   const related: Field<Risk> = {
-    key: 'shiftGroup',
+    key: 'groupTeamList',
+    labelKey: 'shiftGroup',
     label: '相关班组',
+    joined: true,
     async choose(row) {
       const groupTeamList = await pickMany<Team>({
         title: '相关班组',
@@ -131,18 +131,17 @@ export function riskRows(card: () => Card, task: Task, safetyType: string) {
 
 /** A single team's division: the task's work contents, each with those who do it. */
 export function contentRows(task: Task) {
-  async function choose({ workUserIds, workUserNames }: Division) {
-    const rows = await task.people()
-    const names = workUserNames?.split(',') ?? []
-    const chosen = (workUserIds ?? '')
-      .split(',')
-      .flatMap((userId, at) => (userId ? { userId, userName: names[at] } : []))
+  async function choose(row: Division) {
+    const staff = await task.people()
+    const chosen = workersOf(row)
+    // who has left the task is listed too, or he could not be unticked
+    const rows = [...staff, ...chosen.filter(({ userId }) => !staff.some(person => person.userId === userId))]
     const people = await pickMany<Person>({ title: '作业人员', rows, chosen, mayBeNone: true, ...byPerson })
     return people && asWorkers(people)
   }
   const fields: Field<Division>[] = [
     { key: 'workContent', label: '工作内容', readonly: true },
-    { key: 'workUserIds', labelKey: 'workUserNames', label: '作业人员', choose },
+    { key: 'workUserIds', labelKey: 'workUserNames', label: '作业人员', joined: true, choose },
   ]
   return repeated<Card>({ key: 'personnelDivisionList', label: '人员分工', fields, fixed: true })
 }

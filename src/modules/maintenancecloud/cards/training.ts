@@ -30,8 +30,16 @@ function points(card: () => Card) {
 
 /** The status of a card that the person in charge has signed. */
 const complete = '3'
-const trainer: Slot = { label: '培训人', key: 'trainingLeader64Sign' }
-const inCharge: Slot = { label: '负责人', key: 'auditUser64Sign' }
+const trainer: Slot = {
+  label: '培训人',
+  key: 'trainingLeader64Sign',
+  whose: card => ({ id: card.trainingLeader, name: card.trainingLeaderName }),
+}
+const inCharge: Slot = {
+  label: '负责人',
+  key: 'auditUser64Sign',
+  whose: card => ({ id: card.auditUserId, name: card.auditUserName }),
+}
 /** The trainer need not sign: if he has not, his signature is left out. */
 const trainerIfSigned = (card: Card) => (card.trainingLeader64Sign ? [trainer] : [])
 

@@ -1,12 +1,11 @@
-import { busy, confirm, loading, openPopup, showToastTop } from '@/core/feedback'
+import { busy, confirm, openPopup, showToastTop } from '@/core/feedback'
 import { getPosition } from '@/core/position'
 import { gotoDetail } from '@/core/screens'
 import type { ListScreen } from '@/kit/list/listScreen'
 import type { Actions, RowLook } from '@/kit/list/listTable'
-import { orNothing } from '@/kit/load/orNothing'
 import { paperList } from '../paperList'
 import { confirmFinish, type DayRecord, nameOf, stageLooks, stageOf, statuses } from './record'
-import { recordOn, saveRecordTask, updateRecordTask } from './requests'
+import { beginRecord, updateRecordTask } from './requests'
 import { weatherAt } from './weather'
 
 declare module '@/core/context' {
@@ -29,15 +28,10 @@ async function start(record: DayRecord) {
   if ((record.someDateFlag ?? '') !== '' && !isToday(record)) return showToastTop('暂未到开工日期，不能进行开工!')
   if (!(await confirm('开工提示', '是否确定开工?'))) return
   const begun = await busy('正在获取位置和天气...', () => begunNow(record))
-  const send = () => orNothing(saveRecordTask(begun, '开工'))
-  if (await busy('正在提交中,请稍后...', send)) {
-    showToastTop('开工成功!')
-    Object.assign(record, begun)
-    return
-  }
-  // the answer may have got lost: a record that the server has as begun is shown so
-  const underway = await orNothing(loading(() => recordOn('underway', record)))
-  Object.assign(record, underway?.record)
+  const now = await busy('正在提交中,请稍后...', () => beginRecord(record, begun))
+  if (!now) return
+  showToastTop('开工成功!')
+  Object.assign(record, now)
 }
 const finish = async (record: DayRecord) =>
   (await confirmFinish(record)) && updateRecordTask(record, { recordStatus: statuses.finished })

@@ -1,7 +1,9 @@
 import { confirm } from '@/core/feedback'
 import { asList } from '@/core/locals'
+import { reportDraft } from '@/domain/flight/photoReports'
 import { hasDraft } from '@/kit/draft/recordDraft'
 import type { RowLook } from '@/kit/list/listTable'
+import { leftOpen } from './assumed'
 
 /** `towerNo` is what the crew reads, `orderNum` the tower's place along the line. */
 export interface LineTower {
@@ -62,6 +64,16 @@ export interface WireRecord extends Wire {
   jdxUserName?: string
   jdxPlace?: string
   jdxDateTimeStr?: string
+}
+/** What is being entered on wires, until they are added to the record. It stays on the phone. */
+export interface WireEntry {
+  operation?: string
+  jdxUserId?: string
+  jdxUserName?: string
+  jdxPlace?: string
+  jdxDateTime?: string
+  /** The ticked wires, by the names that `wirePanel` gives them. */
+  ticked?: string[]
 }
 export interface TeamUser {
   groupTaskId?: string
@@ -134,6 +146,7 @@ export interface DayRecord extends OnLine, Partial<Record<PersonField, string | 
   planSectionList?: Section[]
   planDefectRecordList?: DefectRow[]
   jdxRecordList?: WireRecord[]
+  wireEntry?: WireEntry
   recordPicTypeList?: PictureGroup[]
   /** What stands before the paths of the stored pictures. */
   currentUrl?: string
@@ -168,16 +181,27 @@ export function filledLists(detail: Partial<DayRecord> | undefined, ...names: (k
   return Object.fromEntries(filled.map(name => [name, detail![name]]))
 }
 
+/** The `defectStatus` of a new defect that the crew has eliminated at once, or leaves open. */
+export const defectStatuses = { eliminated: '3', leftOpen }
+/** The report of a new defect has been begun, and is only found again from this record. */
+const hasDefectDraft = ({ id }: DayRecord) =>
+  Object.values(defectStatuses).some(status => hasDraft(reportDraft('defect', 'edition', [id, status])))
+
 /**
  * Asks before a record is finished. Nothing can be added to it afterwards, so the question names the drafts that would
- * stay behind. `sent` is the draft that goes out with the record.
+ * stay behind. `sent` is the draft that goes out with the record; from the list none does.
  */
 export function confirmFinish(record: DayRecord, sent?: Draft) {
   const left = (Object.keys(drafts) as Draft[]).filter(draft => draft !== sent && hasDraft(draftName(draft, record)))
-  const names = left.map(draft => `“${drafts[draft]}”`).join('')
+  const names = [...left.map(draft => drafts[draft]), ...(hasDefectDraft(record) ? ['新发现缺陷'] : [])]
+  const warnings = [
+    // a colleague may be filling it in on his phone
+    !sent && '从这里完工不含“填写记录”的内容，同事正在填写的也无法再提交。',
+    names.length > 0 && `${names.map(name => `“${name}”`).join('')}中的内容还没有提交，从这里完工不会带上它们。`,
+  ]
   return confirm('完工提示', '本日检修工作已经全部完成，', {
     // `running` is meant for a countdown: here it only draws these words as strongly
     running: { figure: () => '提交后不可修改', after: '，请确认是否提交？' },
-    emphasis: names ? `${names}中的内容还没有提交，从这里完工不会带上它们。` : undefined,
+    emphasis: warnings.filter(Boolean).join('') || undefined,
   })
 }

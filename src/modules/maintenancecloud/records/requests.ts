@@ -1,15 +1,17 @@
 import { context } from '@/core/context'
-import { loading, showToastTop } from '@/core/feedback'
-import type { Params } from '@/core/http'
+import { alert, loading, showToastTop } from '@/core/feedback'
+import { type Params, tellFailed } from '@/core/http'
 import { allPages } from '@/kit/draft/lookUps'
 import { refusalText } from '@/kit/list/serverPage'
-import { cloudAsk, cloudList, cloudPage, cloudRead, cloudSave, type Posting, succeeded } from '../cloud'
+import { orNothing } from '@/kit/load/orNothing'
+import { cloudAsk, cloudList, cloudPage, cloudRead, cloudSave, succeeded } from '../cloud'
 import {
   type DayRecord,
   type Defect,
   type LineTower,
   type Recorder,
   type Section,
+  stageOf,
   type TeamUser,
   type Wire,
 } from './record'
@@ -27,25 +29,62 @@ export const recordSectionList = ({ groupTaskId }: DayRecord) =>
 export const recordCheckTower = (pageNum: number, { groupTaskId, lineId }: DayRecord, range: Params) =>
   cloudPage<LineTower>('recordCheckTower', { groupTaskId, lineId, ...range, pageFlag: '2', pageNum, pageSize: 12 })
 
-const posting: Omit<Posting, 'deed'> = { user: 'header', lost: ['失败', '失败，请稍后尝试重新尝试'] }
+const lost = ['失败', '失败，请稍后尝试重新尝试'] as const
 export const saveRecordTask = (record: Partial<DayRecord>, deed: string) =>
-  cloudSave('saveRecordTask', record, { ...posting, deed })
+  cloudSave('saveRecordTask', record, { deed, lost, user: 'header' })
 export const saveRecording = (body: { groupTaskId: string; recordingList: Recorder[] }) =>
-  cloudSave('saveRecording', body, { ...posting, deed: '保存' })
+  cloudSave('saveRecording', body, { deed: '保存', lost, user: 'header' })
 
+const tabs = { waiting: '1', underway: '2', ended: '3' }
 /**
  * Looks for the record on one tab of the list: without `record` it is not there. Nothing when the cloud refuses to say.
  */
-export async function recordOn(tab: 'underway' | 'ended', { id }: DayRecord) {
-  const params = { kvdUserId: context.user.id, appRecordStatus: tab === 'ended' ? '3' : '2', pageSize: 10 }
+export async function recordOn(tab: keyof typeof tabs, { id }: DayRecord) {
+  const params = { kvdUserId: context.user.id, appRecordStatus: tabs[tab], pageSize: 10 }
   const isIt = (record: DayRecord) => record.id === id
   const records = await allPages(pageNum => cloudPage<DayRecord>('recordTaskList', { ...params, pageNum }), isIt)
   return 'refused' in records ? undefined : { record: records.rows.find(isIt) }
 }
 
+/**
+ * Takes a step of a day. Where its answer gets lost, `isTaken` asks the list what has become of it, before anything is
+ * told: the same step would be refused a second time.
+ */
+async function takeStep(send: () => Promise<boolean>, isTaken: () => Promise<boolean>) {
+  try {
+    return await send()
+  } catch (failure) {
+    if (await orNothing(isTaken())) return true
+    tellFailed(failure, () => alert(...lost))
+    return false
+  }
+}
+/** Begins a day. Returns the record as it has begun, maybe by a colleague. */
+export async function beginRecord(record: DayRecord, begun: Partial<DayRecord>) {
+  const now = { ...begun }
+  const send = () => cloudSave('saveRecordTask', begun, { deed: '开工', user: 'header' })
+  const isBegun = await takeStep(send, async () => {
+    const underway = await recordOn('underway', record)
+    Object.assign(now, underway?.record)
+    return !!underway?.record
+  })
+  return isBegun ? now : undefined
+}
 /** Finishes or cancels a record as it stands on the server. */
-export async function updateRecordTask({ id, groupTaskId }: DayRecord, change: Params) {
-  const answer = await loading(() => cloudAsk('updateRecordTask', { id, groupTaskId, ...change }))
-  showToastTop(succeeded(answer) ? '操作成功' : `操作失败!${refusalText(answer) || refusalText(answer.DTS)}`)
-  return succeeded(answer)
+export async function updateRecordTask(record: DayRecord, change: Params) {
+  const { id, groupTaskId } = record
+  async function send() {
+    const answer = await cloudAsk('updateRecordTask', { id, groupTaskId, ...change }, true)
+    if (!succeeded(answer)) showToastTop(`操作失败!${refusalText(answer) || refusalText(answer.DTS)}`)
+    return succeeded(answer)
+  }
+  async function isTaken() {
+    // the list of those that have ended is long
+    const tabBefore = stageOf(record) === 'waiting' ? 'waiting' : 'underway'
+    const before = await recordOn(tabBefore, record)
+    return !!before && !before.record && !!(await recordOn('ended', record))?.record
+  }
+  const isDone = await loading(() => takeStep(send, isTaken))
+  if (isDone) showToastTop('操作成功')
+  return isDone
 }

@@ -3,12 +3,11 @@ import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { once, showToastTop } from '@/core/feedback'
 import { ask, back } from '@/core/screens'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { stepTaken } from '@/kit/draft/lookUps'
-import { saving } from '@/kit/draft/saving'
-import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { cloudRead, cloudSave } from '../cloud'
-import { isMe } from '@/kit/signature/inPerson'
+import { inPerson, isMe } from '@/kit/signature/inPerson'
 import { cardSteps, submitting, title, unsigned } from './card'
 import type { Card } from './requests'
 
@@ -26,10 +25,10 @@ export function dgDwShenHeDetailCtrl({ item, signing }: { item: Card; signing?: 
   })
   /** What the work leader signs now. The checker's signature is in the card already. */
   const message = reactive<Pick<Card, 'workLeaderSign' | 'workLeaderSignDateStr'>>({})
-  guardUnsaved(() => message)
+  const kept = keepEntered({ message }, { state, step: () => card.value.jdStatus })
   const isCountersigned = computed(() => String(card.value.jdStatus) === countersigned)
 
-  const save = saving({
+  const save = kept.saving({
     wait: submitting,
     send() {
       const body = { id: item.id, jdStatus: countersigned, jdkNumber: card.value.jdkNumber, ...message }
@@ -64,6 +63,8 @@ export function dgDwShenHeDetailCtrl({ item, signing }: { item: Card; signing?: 
     }),
     maySign: computed(() => !!signing && state.ready && !isCountersigned.value),
     async signUser() {
+      const { workLeader: id, workLeaderName: name } = card.value
+      if (!(await inPerson({ id, name }))) return
       const image = await ask('dgDwSignUser', { title: '工作负责人签名' })
       if (image) Object.assign(message, { workLeaderSign: image, workLeaderSignDateStr: getNowFormatDate() })
     },

@@ -13,8 +13,10 @@ const roads: Road[] = [
     as: 'wujun',
     from: 'dgDwJdkList',
     open: () => dgDwAddRecordCtrl({ item: { dictLabel: '检修', dictValue: '1' } }),
-    async fill({ checklist, card }: Form) {
+    async fill({ checklist, card, changeContent }: Form) {
       if (!checklist.ready) await checklist.again()
+      const [item] = card.dgwProjectList![0].jdContentList!
+      if (!item.checked) changeContent(item)
       const signed = { groupTaskId: 'sheet-1', dwCheckUserSign: picture('checker') }
       // the card is written at the site, also on Thursday
       Object.assign(card, signed, { longitude: '117.05', latitude: '36.66', workingPlace: '杆塔下' })

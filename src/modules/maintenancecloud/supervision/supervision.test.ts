@@ -33,6 +33,11 @@ async function opened<C>(who: string, controller: () => C) {
   return ctrl
 }
 const newCard = () => opened('liuyang', () => dgDwAddRecordCtrl({ item }))
+/** He looks at everything, and finds nothing in order. */
+function failAll({ changeAll }: { changeAll(): void }) {
+  changeAll()
+  changeAll()
+}
 async function sign(ctrl: { signUser(): unknown }) {
   void ctrl.signUser()
   await settled()
@@ -79,6 +84,16 @@ test('a card that was left open overnight has the time, the place and the number
   expect(card).toMatchObject({ longitude: '', latitude: '', workingPlace: '' })
 })
 
+test('a card without any tick is a bad mark for the crew: the checker is asked first', async () => {
+  const ctrl = await newCard()
+  Object.assign(ctrl.card, { groupTaskId: 'sheet-1', dwCheckUserSign: 'data:image/png;base64,a' })
+  void ctrl.saveRecord()
+  await settled()
+  expect(question()?.text).toBe('尚未勾选任何检查项，按不合格保存？')
+  await tapQuestion('取消')
+  expect([askedAll(save), ctrl.result.value]).toEqual([[], '未检查'])
+})
+
 test('a checklist that comes after the switch was turned on has not been passed', async () => {
   const key = 'POST /overhaul/api/overhaul/gdwJdProjectList'
   const cloud = client.cloudAnswers[key]
@@ -108,6 +123,7 @@ test('a card whose type has no items is shown with the result that is saved', as
 test('a card whose checklist the cloud refuses can be saved without it', async () => {
   answer('POST /overhaul/api/overhaul/gdwJdProjectList', () => ({ RT_F: '1' }))
   const ctrl = await newCard()
+  failAll(ctrl)
   Object.assign(ctrl.card, { groupTaskId: 'sheet-1', dwCheckUserSign: 'data:image/png;base64,a' })
   await ctrl.saveRecord()
   expect(askedAll(save).map(({ json }) => json)).toMatchObject([{ groupTaskId: 'sheet-1', dgwProjectList: [] }])
@@ -115,6 +131,7 @@ test('a card whose checklist the cloud refuses can be saved without it', async (
 
 test('a card needs its task and its signature, and a lost answer does not make two', async () => {
   const ctrl = await newCard()
+  failAll(ctrl)
   await ctrl.saveRecord()
   void ctrl.chooseWorkTask()
   await settled()
@@ -137,6 +154,7 @@ test('a card needs its task and its signature, and a lost answer does not make t
 
 test('what was changed after a lost answer does not pass for saved', async () => {
   const ctrl = await newCard()
+  failAll(ctrl)
   void ctrl.chooseWorkTask()
   await settled()
   feedback.popups.at(-1)!.done([groupTaskChoices(client.world)[0]])
@@ -163,6 +181,15 @@ test('what was changed after a lost answer does not pass for saved', async () =>
   const [next, first, ...others] = supervisionCards(client.world)
   expect([next, first, ...others].map(card => card.checkResultName)).toEqual(['合格', '不合格', '部分合格'])
   expect(next.jdkNumber).not.toBe(first.jdkNumber)
+})
+
+test("a member opens no pad for the work leader's signature, unless he hands over the phone", async () => {
+  const ctrl = await opened('malin', () => dgDwShenHeDetailCtrl({ item: { id: 'jdk-1' }, signing: true }))
+  void ctrl.signUser()
+  await settled()
+  expect(question()?.text).toBe('由吴军本人签名？')
+  await tapQuestion('不是')
+  expect(shownScreen()?.name).toBe('dgDwAddRecord')
 })
 
 test("the checker's signature does not stand in for the work leader's", async () => {

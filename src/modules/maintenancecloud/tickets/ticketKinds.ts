@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { alert } from '@/core/feedback'
 import type { Field } from '@/kit/form/fields'
-import { finishWays, permitModes } from '../assumed'
+import { agreedFacts, finishWays, permitModes } from '../assumed'
 import { cloudAsk, succeeded } from '../cloud'
 import { audit, type Audited, type AuditKind, type AuditStep, signedMembers } from './audit'
 import { issue } from './issue'
@@ -224,6 +224,7 @@ export const ticketKind = (jxType: JxType): AuditKind<Ticket> => ({
     ['专责监护人', ticket.specialGuardian],
     ['接地线编号', ticket.finishJdxSplit],
     ['接地线组数', ticket.finishSplitNums],
+    ...agreedFacts(ticket),
   ],
   fresh: ticket => ({
     permitMode: context.permitMode ?? permitModes[0].value,

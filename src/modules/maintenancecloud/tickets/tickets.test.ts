@@ -13,7 +13,7 @@ import {
   tapQuestion,
   toasts,
 } from '../../../../test/client'
-import { goto } from '@/core/screens'
+import { goto, resumes } from '@/core/screens'
 import { whoseTurn } from '@/kit/paper/paperSteps'
 import type { Audit } from './audit'
 import { wospListsCtrl } from './lists'
@@ -176,6 +176,60 @@ describe('accepting a ticket', () => {
   })
 })
 
+describe('a step belongs to the person whom the paper names', () => {
+  const buttons = <P extends object>(ctrl: Audit<P>) => ctrl.takeable.value.map(step => step.name)
+
+  test('a member can hand his phone to the permitter, and cannot end the work himself', async () => {
+    ticket(4).ticketStatus = '3'
+    const ctrl = await openTicket('malin', ticket(4))
+    expect(buttons(ctrl)).toEqual([])
+    void ctrl.signUser('kpPermitUserSign')
+    await settled()
+    expect(question()?.text).toBe('由何静本人签名？')
+    await tapQuestion('不是')
+    expect(shownScreen()?.name).toBe('gzpsh')
+    void ctrl.signUser('kpPermitUserSign')
+    await settled()
+    await tapQuestion('是本人')
+    shownScreen()!.params.answer(picture('permitter'))
+    await settled()
+    expect(buttons(ctrl)).toEqual(['许可'])
+
+    ticket(4).ticketStatus = '4'
+    const member = await openTicket('malin', ticket(4))
+    expect([buttons(member), member.fillable.value]).toEqual([[], []])
+    expect(buttons(await openTicket('wujun', ticket(4)))).toEqual(['工作终结'])
+  })
+
+  test('a second tap after a lost permit does not end the work', async () => {
+    ticket(4).ticketStatus = '3'
+    const ctrl = await openTicket('hejing', ticket(4))
+    await sign(() => ctrl.signUser('kpPermitUserSign'), 'permitter')
+    const cloud = client.cloudAnswers[path('saveOneTicketSign')]
+    answer(path('saveOneTicketSign'), (...request) => (cloud(...request), silence()))
+    await save(ctrl)
+    await tapQuestion(question()!.ok)
+    ctrl.entered.form.permitMode = '2'
+    await save(ctrl)
+    expect(question()?.text).toContain('上次提交已经保存')
+    expect([ticket(4).ticketStatus, buttons(ctrl)]).toEqual(['4', []])
+  })
+})
+
+test('whoever waits for a colleague finds the next step when he takes out his phone', async () => {
+  ticket(4).ticketStatus = '3'
+  const ctrl = await openTicket('wujun', ticket(4))
+  ticket(4).ticketStatus = '4'
+  resumes.tell(20 * 60_000)
+  await settled()
+  expect(ctrl.takeable.value.map(step => step.name)).toEqual(['工作终结'])
+  ctrl.entered.form.specialGuardian = '马林'
+  ticket(4).ticketStatus = '5'
+  resumes.tell(20 * 60_000)
+  await settled()
+  expect([ctrl.offered.value[0].name, ctrl.entered.form.specialGuardian]).toEqual(['工作终结', '马林'])
+})
+
 describe('ending a ticket', () => {
   test.each([
     [() => refused('2张'), '该工作票下2张小组任务单暂未终结!'],
@@ -194,7 +248,7 @@ describe('ending a ticket', () => {
     const ctrl = await openTicket('wujun', ticket(2))
     await save(ctrl)
     expect(toasts()).toEqual(['请选择工作结束时间!'])
-    ctrl.entered.form.actualEndTimeStr = '2026-12-01 16:00'
+    Object.assign(ctrl.entered.form, { actualEndTimeStr: '2026-12-01 16:00', remarks: '无遗留' })
     await save(ctrl)
     expect(posted()).toMatchObject([{ actualStartTimeStr: '2026-12-01 08:05', actualEndTimeStr: '2026-12-01 16:00' }])
 
@@ -203,6 +257,7 @@ describe('ending a ticket', () => {
     expect(ended.offered.value).toEqual([])
     expect(whoseTurn(ended.steps.value)).toBe('已完成')
     expect(ended.facts.value).toContainEqual(['工作结束时间', '2026-12-01 16:00'])
+    expect(ended.facts.value).toContainEqual(['备注', '无遗留'])
   })
 })
 

@@ -1,0 +1,54 @@
+import { sheetOf } from '../../../demo/maintenance/sheets'
+import { client } from '../../../test/client'
+import { form, type, walkForms } from '../../../test/forms'
+import { drawing } from '../../../test/signature'
+import { ZykzkDetailsCtrl } from './cards/zykzkDetails'
+import { jjbPlanLogSignatureCtrl } from './handover/jjbPlanLogSignature'
+import { entryFields } from './sheets/completion'
+import { GzrwdAddCtrl } from './sheets/jxgzrwdAdd'
+
+const log = { item: { id: 'log-1' }, tablet: false }
+const card = { id: 'kzk-rwd-work', rwdId: 'rwd-work' }
+walkForms([
+  [
+    'the signature under a hand-over log',
+    form({
+      as: 'hejing',
+      state: 'jjbPlanLogSignature',
+      params: log,
+      open: () => jjbPlanLogSignatureCtrl(log),
+      fill: ({ image }) => void (image.value = drawing),
+      entered: ({ image }) => image.value,
+    }),
+  ],
+  [
+    'ticked danger points, a key step and an opinion on a control card',
+    form({
+      as: 'zhouqiang',
+      state: 'zykzkDetails',
+      params: { item: card },
+      open: () => ZykzkDetailsCtrl({ item: card }),
+      fill(ctrl) {
+        ctrl.dangers.changeCheckbox(ctrl.dangers.points[0], true)
+        ctrl.addOperation()
+        ctrl.form.operations.at(-1)!.jobContent = '紧固螺栓'
+        ctrl.form.remarks = '措施不全'
+      },
+      entered: ({ dangers, form: { operations, remarks } }) => [dangers.ids(), operations, remarks],
+    }),
+  ],
+  [
+    'the end of the work on a sheet',
+    form({
+      as: 'wujun',
+      state: 'jxgzrwdAdd',
+      params: { item: { id: 'rwd-work' } },
+      open() {
+        sheetOf(client.world, 'rwd-work')!.wRemarks = '带电'
+        return GzrwdAddCtrl({ item: { id: 'rwd-work' } })
+      },
+      fill: ({ ending }) => type(entryFields, ending.entry, { wRemarks: '无遗留' }),
+      entered: ({ ending }) => [ending.isEntryOpen, { ...ending.entry }],
+    }),
+  ],
+])

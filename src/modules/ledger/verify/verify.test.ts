@@ -283,6 +283,7 @@ test('a place that is known by GPS alone brings neither NaN nor 0 into the ledge
 test('coordinates that were not taken stay typed in', async () => {
   const { ctrl } = await open(xiugaizuobiaoCtrl)
   void ctrl.xiugaizuobiao(client.world.tower('l-ds-012')!)
+  await settled()
   const { typed } = feedback.popups.at(-1)!.props
   Object.assign(typed, { longitude: '117.21', latitude: '36.58' })
   answer('GET /bas/jiaoYanTower', silence)

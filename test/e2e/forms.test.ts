@@ -8,6 +8,7 @@ import { allStates, type Opening } from '../states'
 
 /** What is typed here need not come back. */
 const forgotten: Record<string, string> = {
+  index: 'nothing is typed here, and the home closes the forms that were opened before it',
   modify: 'a password is never written down',
   modifyPassword: 'a password is never written down',
 }

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { forgetUser } from '@/core/context'
+import { feedback } from '@/core/feedback'
 import { gotoNamed, leave, type Resumed, stack, type StateName } from '@/core/screens'
 import { exitVpnLogin } from '@/core/session'
 import { enter, type Field } from '@/kit/form/fields'
@@ -41,6 +42,7 @@ export async function open<C>({ as, state, params, open: controller }: Form<C>, 
 /** The memory is gone, and no code of the form has run. */
 export function endClient() {
   stack.length = 0
+  feedback.popups.length = 0
   forgetUser()
 }
 
@@ -71,6 +73,7 @@ export function walkForms(forms: readonly [what: string, Form<any>][]) {
       expect(one.entered(third.ctrl)).toEqual(entered)
 
       void leave()
+      await settled()
       await tapQuestion('离开')
       third.close()
       expect((await open(one)).resumed).toBeUndefined()

@@ -73,7 +73,7 @@ const spots: Answers = {
           distance: `${Math.round(metres)}米`,
         })),
     ),
-  'POST /user/getWeatherInfo': () => yes({ weather: '晴', temperature: '3℃' }),
+  'POST /user/getWeatherInfo': () => yes({ weather: '晴', temperature: '3' }),
   'POST /pat/addOlvuPatRecord': (params, world) => {
     // named for the compiler alone: it does not know the members of `params`
     const { patUser, patOrg } = params

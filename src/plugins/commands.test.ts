@@ -73,6 +73,9 @@ describe('answers', () => {
     }
     client.script['16'] = 'alert(1)'
     expect(await speechInput()).toEqual({})
+    // who closes the window has said nothing
+    client.script['16'] = () => Promise.reject(new Error('cancelled'))
+    expect(await speechInput()).toEqual({})
     expect(speechSeconds(spoken.fileSize)).toBe(3)
   })
 

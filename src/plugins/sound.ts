@@ -1,5 +1,5 @@
 import { command, record } from './command'
-import { phone } from './phone'
+import { phone, rethrowFault } from './phone'
 
 export interface Speech {
   message: string
@@ -7,7 +7,7 @@ export interface Speech {
   /** Bytes of the recording. */
   fileSize: number
 }
-export const speechInput = async () => record<Partial<Speech>>(await command('16'))
+export const speechInput = async () => record<Partial<Speech>>(await command('16').catch(rethrowFault))
 /** The recorder writes about 35 kilobytes a second. */
 export const speechSeconds = (fileSize: number) => Math.floor(fileSize / 1000 / 35)
 

@@ -1,5 +1,7 @@
 import { account, context, isProvincial } from '@/core/context'
+import { locals } from '@/core/locals'
 import { outbox } from '@/core/outbox'
+import { keyOf } from '@/kit/draft/keptDraft'
 import { keptYsDefects } from './acceptance'
 import { dangersWaiting } from './dangers'
 import { ordersToUpload } from './faults'
@@ -8,7 +10,7 @@ import { measurementsWaiting } from './measurements'
 import { spotRecords } from './spotRecords'
 import { towerChecks } from './towerChecks'
 import { keptTracks } from './tracks'
-import { unsentVisits, visits } from './visits'
+import { openVisits, unsentVisits, visits } from './visits'
 import { waitingSpotVisits } from './visitUploads'
 
 /** How many of the user's offline records wait for their upload, by the screen that sends them. */
@@ -39,8 +41,14 @@ export async function recordsStored() {
   // what `recordsWaiting` leaves out: flights made online, and those only begun, whose photos are on this phone too
   const flown = await flights.all({ opuserid: context.user.id })
   const others = flown.filter(flight => !(flownOffline(flight) && isFinished(flight))).length
-  const records = [...Object.values(await recordsWaiting()), others, (await keptTracks()).length]
+  const begun = (await openVisits()).length
+  const records = [...Object.values(await recordsWaiting()), others, begun, (await keptTracks()).length]
   return records.reduce((sum, count) => sum + count, 0)
 }
-/** How many records have files that are still to go up. */
-export const recordsWithFiles = () => new Set(outbox.entries.map(({ owner }) => owner)).size
+/** How many of the user's records are only begun, or have files that are still to go up. */
+export function recordsBegun() {
+  const drafts = locals.keys().filter((key): key is `draft_${string}` => key.startsWith(keyOf('')))
+  const forms = locals.keys().filter(key => key.startsWith(`paper_${account()}_`))
+  const ids = [...outbox.entries.map(({ owner }) => owner), ...drafts.map(key => locals.getObject(key).id)]
+  return new Set([...ids, ...forms]).size
+}

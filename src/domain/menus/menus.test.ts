@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { context } from '@/core/context'
 import { locals, saveSetting } from '@/core/locals'
-import { goto, gotoNamed, screen, stack } from '@/core/screens'
+import { back, goto, gotoNamed, screen, stack } from '@/core/screens'
 import { replaceTable } from '@/core/screenTable'
 import { answer, client, openScreen, settled, shownScreen, signIn, toasts } from '../../../test/client'
 import { openMenu } from './openMenu'
@@ -103,4 +103,19 @@ test('a menu opens its screen, its native page, or says that there is none', asy
   await openMenu({ url: 'nowhere' })
   expect(shownScreen()?.name).toBe('signList')
   expect(toasts()).toEqual(['该功能暂未开放'])
+})
+
+test("a manager's board that is opened from a menu leads back to the home; where the board is the home, it stays one", async () => {
+  for (const home of ['index', 'indexForDishi'] as const) {
+    goto(home)
+    goto('indexForMore')
+    await openMenu({ url: 'indexForDishi' })
+    expect(stack[0].name).toBe(home)
+  }
+  expect(stack).toHaveLength(1)
+  goto('index')
+  await openMenu({ url: 'indexForDishi' })
+  expect(shownScreen()?.params).toEqual({ board: 'dishi' })
+  back()
+  expect(shownScreen()?.name).toBe('index')
 })

@@ -1,8 +1,11 @@
 import { context } from '@/core/context'
 import { storedList } from '@/core/locals'
 import { gotoNoHtml, gotoPositon, gotoPositon_shenji, isNativePage } from '@/domain/towers/navigation'
-import { gotoNamed } from '@/core/screens'
+import { gotoNamed, stack, type StateName } from '@/core/screens'
 import { getMenuData, type MenuEntry } from '@/core/settings'
+
+/** Opened as a home, a manager's board would close the home that its menu stands in. */
+const boards: Record<string, StateName | undefined> = { indexForDishi: 'cityBoard', indexForShengji: 'provinceBoard' }
 
 /** Opens the screen of a menu that the server has sent; where there is no such screen, the user is told. */
 export async function openMenu({ url }: Pick<MenuEntry, 'url'>) {
@@ -10,7 +13,7 @@ export async function openMenu({ url }: Pick<MenuEntry, 'url'>) {
   // the position boards open with the user's position and the staff that is online
   if (url === 'position') return gotoPositon()
   if (url === 'position_shenji') return gotoPositon_shenji()
-  gotoNamed(url)
+  gotoNamed((stack[0]?.name === 'index' && boards[url]) || url)
 }
 
 /** The address of a menu's picture; the server sends some as paths on its static file server. */

@@ -10,6 +10,8 @@ declare module '@/core/context' {
     /** To-dos of all kinds that wait for the user, and messages that he has not read. */
     daibanNum_index?: number
     messageNum?: number | string
+    /** The same of the chat. */
+    chatNum?: number
   }
 }
 

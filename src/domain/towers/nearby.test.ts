@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { context } from '@/core/context'
 import { answer, asked, client, shownScreen, signIn, tapSheet } from '../../../test/client'
 import type { Page } from '@/kit/list/pagedList'
-import { gotoDefectReport, lineOf, nearbyTowers, type NearbyTower, problemsOf } from './nearby'
+import { canReport, gotoDefectReport, lineOf, nearbyTowers, type NearbyTower, nearTitle, problemsOf } from './nearby'
 
 const at = { lontitude: '117.05', latitude: '36.66' }
 const line = { basCSection: { basCLine: { xlid: 'l-1', lineName: '泉东线' } } }
@@ -64,4 +64,14 @@ test('a report takes the tower with its line, as found on foot', async () => {
     name: 'dangerReport',
     params: { item: { id: '1', lineId: 'l-1', lineName: '泉东线', foundWay: '2' } },
   })
+})
+
+test('a channel nearby has its name, and cannot be reported on as if it were a tower', () => {
+  const near = (row: object) => ({ id: '1', distance: '20米', ...row }) as NearbyTower
+  const named = [
+    near({ towerNo: '012', towerName: '泉东线012号杆塔', ...line }),
+    near({ objType: 2, towerName: '泉东线001-010通道' }),
+  ]
+  expect(named.map(nearTitle)).toEqual(['泉东线#012', '泉东线001-010通道'])
+  expect(named.map(canReport)).toEqual([true, false])
 })

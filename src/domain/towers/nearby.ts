@@ -5,7 +5,7 @@ import type { Position } from '@/core/position'
 import { goto, type StateTaking } from '@/core/screens'
 import { gradeNamed } from '@/domain/danger/grades'
 import type { CheckInTarget, PatrolEntry } from '@/domain/visit/target'
-import { type Tower, towerText, withoutPlace } from './records'
+import { type Tower, towerText, towerTitle, withoutPlace } from './records'
 
 /** An open defect or hazard of a tower. */
 export interface Problem {
@@ -74,6 +74,10 @@ export const lineOf = (tower: Pick<Tower, 'basCSection' | 'lineId' | 'lineName'>
   lineId: tower.basCSection?.basCLine?.xlid ?? tower.lineId,
   lineName: (isProvincial() ? undefined : tower.basCSection?.basCLine?.lineName) ?? tower.lineName,
 })
+
+export const nearTitle = (tower: NearbyTower) => towerTitle({ ...tower, ...lineOf(tower) })
+/** A report is about a tower, not about a channel; a province has its own way to it. */
+export const canReport = ({ objType }: NearbyTower) => !isProvincial() && String(objType) !== '2'
 
 const defectNames = ['', '一般缺陷', '严重缺陷', '危急缺陷']
 const hazardNames = ['', '一级隐患', '二级隐患', '三级隐患']

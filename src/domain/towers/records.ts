@@ -87,8 +87,9 @@ type Named = Partial<Pick<Tower, 'towerName' | 'lineName' | 'towerNo'>>
 /** What lists call a tower: the server's own name for it, else its line and number. */
 export const nameOfTower = ({ towerName, lineName, towerNo }: Named) =>
   towerName || [lineName, towerNo].filter(Boolean).join(' ')
-/** What the home, the cards of near towers and shared patrols call it. */
-export const towerTitle = ({ lineName = '', towerNo }: Named) => (towerNo ? `${lineName}#${towerNo}` : lineName)
+/** What the home, the cards of near towers and shared patrols call it. A channel has no number. */
+export const towerTitle = ({ towerName, lineName = '', towerNo }: Named) =>
+  towerNo ? `${lineName}#${towerNo}` : towerName || lineName
 /** How the description of a defect begins, and how watermarks name its tower. */
 export const towerText = ({ lineName, towerNo }: Named = {}) => `${lineName ?? ''}${towerNo ?? ''}`
 /** A description without the tower at its beginning. If it does not begin with the tower, it stays as it is. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { saveSetting } from '@/core/locals'
+import { forgetSession } from '@/core/session'
 import { answer, client, settled, signIn, toasts } from '../../../test/client'
 import { askCompanions, chooseCompanions } from './companions'
 
@@ -34,4 +35,15 @@ test('where the server refuses to list the team, the one known so far is offered
   expect([toasts(), props.rows]).toEqual([['查询失败'], team])
   done(props.rows)
   expect(await asking).toEqual({ companionIds: 'u1,', companionNames: '甲' })
+})
+
+test('without signal nobody is offered the team of the one who had the phone before him', async () => {
+  signIn('liwei')
+  saveSetting('users_banzu', [{ id: 'u1', empName: '甲' }])
+  await forgetSession()
+  signIn('zhaolei')
+  saveSetting('setting_peitongren', '1')
+  void chooseCompanions()
+  await settled()
+  expect(feedback.popups.at(-1)!.props.rows).toEqual([])
 })

@@ -173,13 +173,21 @@ const lacksAny = (record: object, before: object) =>
 /**
  * To be called right before a decision is sent, as the user decides on what he has seen. `reload` reads the record
  * again into the page, and returns false where the server did not give it. If a colleague has corrected what the page
- * `shows`, this returns false too: the user looks at it first, and taps again.
+ * `shows`, this returns false too: the user is told, by the labels of the `fields` among it, and decides anew.
  */
-export async function showsTheSame(shows: () => unknown, reload: () => Promise<unknown>) {
+export async function showsTheSame(
+  shows: () => unknown,
+  reload: () => Promise<unknown>,
+  fields: readonly Pick<Field<any>, 'key' | 'label'>[] = [],
+) {
   const seen = JSON.stringify(shows())
   const isRead = (await reload()) !== false
-  const isSame = JSON.stringify(shows()) === seen
   if (!isRead) showToastTop('未能读取最新记录，请重试')
-  else if (!isSame) showToastTop('请核对内容和照片后提交')
+  const isSame = JSON.stringify(shows()) === seen
+  if (isRead && !isSame) {
+    const [before, now] = [JSON.parse(seen), shows() as Record<string, unknown>]
+    const changed = fields.filter(({ key }) => said(before[key]) !== said(now[key])).map(({ label }) => label)
+    void alert('提示', `该记录刚被修改${changed.length ? `（${changed.join('、')}）` : ''}，请核对后重新提交`)
+  }
   return isRead && isSame
 }

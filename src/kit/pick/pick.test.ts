@@ -69,6 +69,16 @@ test('rows are found by pinyin; where hidden ticks do not count, none may be lef
   expect(sheet.done).not.toHaveBeenCalled()
 }, 30_000)
 
+test.each([
+  ['lv', '吕伟'],
+  ['zengq', '曾强'],
+  ['jiefangjun', '解放军'],
+])('"%s" finds %s', async (typed, name) => {
+  const sheet = await open({ rows: ['李伟', '吕伟', '曾强', '解放军'].map((one, id) => ({ id, name: one })) })
+  sheet.text.value = typed
+  await vi.waitFor(() => expect(sheet.shown().map(row => row.name)).toEqual([name]))
+})
+
 test('a tree is fetched level by level, again after a failure, and answers leaves with their paths', async () => {
   const done = vi.fn()
   const children = vi.fn(async (node: string) => [`${node}1`, `${node}2`]).mockRejectedValueOnce(new Error())

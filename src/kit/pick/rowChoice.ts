@@ -25,9 +25,11 @@ export function rowChoice<R>(options: ManyOptions<R> & { many: boolean }, done: 
   const text = ref('')
   const picked = shallowReactive(new Map<unknown, R>(chosen.map(row => [idOf(row), row])))
 
-  const toPinyin = shallowRef((text: string) => text)
-  /** The labels in pinyin. */
-  const spelled = computed(() => rows.map(row => toPinyin.value(label(row) ?? '')))
+  const toPinyin = shallowRef((text: string, _surname?: 'off' | 'head') => text)
+  /** The labels in pinyin, read as words and as names. */
+  const spelled = computed(() =>
+    rows.map(row => (['off', 'head'] as const).map(surname => toPinyin.value(label(row) ?? '', surname)).join(' ')),
+  )
   const found = computed(() => {
     const typed = text.value.trim()
     const wanted = toPinyin.value(typed).toLowerCase()

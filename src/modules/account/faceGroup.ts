@@ -1,11 +1,13 @@
 import { context } from '@/core/context'
 import { confirm, showToastTop } from '@/core/feedback'
 import { face, type FaceAnswer } from '@/plugins/face'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { reactive } from 'vue'
 
 /** The operations of the face kit's groups for one person, given by the id the kit knows him by. */
 export function faceGroupCtrl({ item: person }: { item: string }) {
   const form = reactive({ groupName: '', groupId: '', result: '' })
+  const kept = keepEntered({ form })
 
   async function creatGroup() {
     if (!form.groupName) return showToastTop('请填写组名')
@@ -19,7 +21,9 @@ export function faceGroupCtrl({ item: person }: { item: string }) {
       if (!form.groupId) return showToastTop('请填写组ID')
       if (question && !(await confirm('人脸组', question))) return
       context.isDaohang = true
-      showToastTop((await operation(form.groupId)).status === 'ok' ? '操作成功' : '操作失败')
+      if ((await operation(form.groupId)).status !== 'ok') return showToastTop('操作失败')
+      kept.saved()
+      showToastTop('操作成功')
     }
   return {
     form,

@@ -82,6 +82,16 @@ test('who logs out with records on the phone alone is asked; who switches the ac
   expect(question()).toBeUndefined()
 })
 
+test('what is only begun counts too: a visit without its check-out, and a report with its photo', async () => {
+  signIn()
+  await qavdb.transaction([visits.insert({ account: account(), opstatus: '1' })])
+  locals.setObject(`draft_${account()}_report`, { id: 'r-1' })
+  locals.setObject(`draft_${account('u-wangfang')}_report`, { id: 'r-2' })
+  keepFile({ file: 'a.jpg', url: '/image/upload', owner: 'r-1', fields: {} })
+  void openScreen(settingCtrl).ctrl.logout()
+  await vi.waitFor(() => expect(question()?.text).toContain('还有2条记录未上传'))
+})
+
 test('a logout that the server refuses is said', async () => {
   signIn()
   setEngine(() => Promise.reject(new Error('none')))

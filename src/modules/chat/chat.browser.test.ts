@@ -19,8 +19,12 @@ test('two people chat: text, a picture, and a connection that drops and comes ba
   const [li, wang] = [await openPhone(), await openPhone()]
   await Promise.all([login(li, 'liwei'), login(wang, 'wangfang')])
   await chatWith(li, '王芳')
-  await chatWith(wang, '李伟')
+  // she is at her home, and may not have seen the toast
+  const menus = wang.locator('[data-screen=index]').getByRole('tab', { name: '菜单' })
+  await menus.filter({ hasNotText: '1' }).waitFor()
   await say(li, '012号塔 <b>有鸟巢</b>')
+  await menus.filter({ hasText: '1' }).waitFor()
+  await chatWith(wang, '李伟')
   await bubble(wang, '012号塔 <b>有鸟巢</b>').waitFor()
   await say(wang, '拍张照片')
   await bubble(li, '拍张照片').waitFor()
@@ -41,6 +45,9 @@ test('two people chat: text, a picture, and a connection that drops and comes ba
   await bubble(li, '注意安全').waitFor()
   expect(await bubble(wang, '山里没有信号').count()).toBe(1)
   expect(await bubble(li, '注意安全').count()).toBe(1)
+
+  await wang.evaluate(() => (window as unknown as { goto(name: string): void }).goto('index'))
+  await menus.filter({ hasNotText: /\d/ }).waitFor()
 
   // the conversation is still there when the client is started again
   await li.reload()

@@ -160,6 +160,16 @@ test('what was typed in a conversation is there after a look at another screen, 
   expect(open().ctrl.text.value).toBe('')
 })
 
+test('what was typed in a conversation outlasts the session, also where no message comes or goes', async () => {
+  await connected()
+  const open = () => openScreen(() => chatWindowCtrl({ type: 'friend', id: 'u-wangfang' })).ctrl
+  open().text.value = '我在001，塔基有积水'
+  await vi.advanceTimersByTimeAsync(1000)
+  forgetUser()
+  await connected()
+  expect(open().text.value).toBe('我在001，塔基有积水')
+})
+
 test('what is said after hours in the pocket does not go into a connection that has died there', async () => {
   await connected()
   const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'friend', id: 'u-wangfang' }))

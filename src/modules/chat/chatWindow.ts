@@ -1,8 +1,9 @@
-import { computed, watchEffect } from 'vue'
+import { computed, onScopeDispose, watchEffect } from 'vue'
 import { context } from '@/core/context'
 import { choose, once, toast } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
 import { ask, goto, useShown } from '@/core/screens'
+import { whenTyped } from '@/kit/list/whenTyped'
 import { holdToTalk } from '@/kit/voice/holdToTalk'
 import { takePicture } from '@/plugins/camera'
 import { files } from '@/plugins/files'
@@ -18,6 +19,8 @@ export function chatWindowCtrl({ type, id }: { type: ChatType; id: string }) {
     get: () => conversation.typed ?? '',
     set: typed => (conversation.typed = typed),
   })
+  whenTyped(() => conversation.typed, keepConversations)
+  onScopeDispose(keepConversations)
   const shown = useShown()
   // messages that come in while the conversation is shown count as read
   watchEffect(() => {

@@ -1,4 +1,5 @@
-import { nextTick, reactive } from 'vue'
+import { nextTick, reactive, watchEffect } from 'vue'
+import { context } from '@/core/context'
 import { readDate } from '@/core/dates'
 import { deleteFileByPath } from '@/core/helpers'
 import { locals, storedList } from '@/core/locals'
@@ -55,6 +56,10 @@ export const chat = reactive({
   /** Who has come online and has not left, by user id. */
   online: {} as Record<string, boolean>,
   connected: false,
+})
+
+watchEffect(() => {
+  context.chatNum = chat.conversations.reduce((sum, { unread }) => sum + unread, 0)
 })
 
 /** How many messages of each conversation stay on the phone; the server has them all. */

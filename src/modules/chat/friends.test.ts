@@ -4,15 +4,17 @@ import {
   answer,
   asked,
   askedAll,
+  client,
   openScreen,
   question,
   settled,
   signIn,
+  silence,
   tapQuestion,
   toasts,
 } from '../../../test/client'
-import { groupOf, personOf } from './contacts'
-import { applyFunc } from './friends'
+import { groupOf, personOf, showContactsOf } from './contacts'
+import { applyFunc, applyGroupFunc } from './friends'
 import { entriesOf, msgBoxCtrl } from './msgBox'
 
 test('asks a person once to become a friend, and says how that stands', async () => {
@@ -29,6 +31,24 @@ test('asks a person once to become a friend, and says how that stands', async ()
   void applyFunc('u-sunhao,孙浩')
   await tapQuestion('取消')
   expect(askedAll('POST /im/apply')).toHaveLength(2)
+})
+
+test('a group whose answer got lost is not made twice unasked', async () => {
+  showContactsOf(signIn('liwei').id)
+  const [save, real] = ['POST /im/snsGroupSave', client.answers['POST /im/snsGroupSave']]
+  async function make() {
+    const made = applyGroupFunc().catch(() => {})
+    question()!.input = '特巡一组'
+    await tapQuestion('确定')
+    return made
+  }
+  answer(save, (...call) => (real(...call), silence()))
+  await make()
+  void make()
+  await settled()
+  expect(question()?.text).toContain('已有群聊“特巡一组”')
+  await tapQuestion('取消')
+  expect(askedAll(save)).toHaveLength(1)
 })
 
 test('the message box tells requests and decisions apart', () => {

@@ -8,7 +8,6 @@ import { loadBox } from './msgBox'
 /** The user's conversations, and everybody he can begin one with. */
 export function newJstxCtrl() {
   const conversations = computed(() => chat.conversations.filter(({ messages }) => messages.length))
-  const unread = computed(() => chat.conversations.reduce((sum, conversation) => sum + conversation.unread, 0))
   /** The groups and the friends, by heading. */
   const contacts = computed(() => {
     const { friend, group } = imObj.initData
@@ -39,7 +38,6 @@ export function newJstxCtrl() {
     tab,
     conversations,
     contacts,
-    unread,
     requests,
     open,
     openAgain: ({ type, id }: Conversation) => open(type, id),

@@ -29,6 +29,7 @@ import {
   getMachineParams,
   gotodangerDetail,
   gotoQianDao,
+  gravestOf,
   indexCtrl,
 } from './index'
 
@@ -127,6 +128,21 @@ test('the tower that the user has opened stays open when a nearer one comes befo
   near('t-4')
   await ctrl.doRefresh()
   expect(ctrl.openTower.value?.id).toBe('t-4')
+})
+
+test('of a tower with more problems than the home lists, the gravest are seen, and how many there are besides', () => {
+  const near = tower({
+    hiddenDangerCount: 2,
+    defectCount: 1,
+    bemrHazardRecordList: [
+      { id: 'h-1', hazardLevel: 3 },
+      { id: 'h-2', hazardLevel: 2 },
+    ],
+    bemrDefectRecordList: [{ id: 'd-1', defectLevels: 3 }],
+  })
+  const { shown, more } = gravestOf(near)
+  expect(shown.map(({ grade }) => grade?.text)).toEqual(['危急缺陷', '二级隐患'])
+  expect(more).toBe(1)
 })
 
 test('at the next tower the home opens that one, not the one tapped before', async () => {

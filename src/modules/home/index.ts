@@ -14,7 +14,7 @@ import { decided } from '@/domain/danger/events'
 import { loadMenus } from '@/domain/menus/openMenu'
 import { loadToDoCounts } from '@/domain/menus/toDoMenu'
 import { gotoQianDao as checkIn, heldByOther, type PatrolEntry } from '@/domain/towers/patrolEntry'
-import { nearbyTowers, problemsOf } from '@/domain/towers/nearby'
+import { type NearbyTower, nearbyTowers, problemsOf } from '@/domain/towers/nearby'
 import { nameOfTower } from '@/domain/towers/records'
 import { isOM } from '@/domain/visit/towerLinks'
 
@@ -47,6 +47,16 @@ declare module '@/core/context' {
 const otherRisksAfter = 200
 /** Two fixes less than this many metres apart are of the same place. The next tower is further away. */
 const samePlace = 100
+
+const tones = ['bad', 'warn', 'mild', undefined]
+/** The problems that the home lists of its open tower, and how many it leaves out. */
+export function gravestOf(tower: NearbyTower) {
+  const problems = problemsOf(tower).sort((one, other) => {
+    return tones.indexOf(one.grade?.tone) - tones.indexOf(other.grade?.tone)
+  })
+  const shown = problems.slice(0, context.setting_dangernum)
+  return { shown, more: problems.length - shown.length }
+}
 
 /** A list that comes in one answer. Its rows stay until the next answer has arrived. */
 const section = <R>(load: () => Promise<Brought<R>>) => pagedList(load, { start: false })

@@ -1,11 +1,11 @@
-import { ref, watch } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import { context } from '@/core/context'
 import { loading, once, showToastTop } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { locals } from '@/core/locals'
 import { goto, onShown } from '@/core/screens'
 import type { MenuEntry } from '@/core/settings'
-import { guardUnsaved } from '@/kit/form/unsaved'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { loadMenus } from '@/domain/menus/openMenu'
 
@@ -21,43 +21,32 @@ export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {
 
   /** 1 while the user chooses the common menus. */
   const show = ref(Number(item) === 1 ? 1 : 0)
-  /** The common menus as the user has them now; the other screens get them when he has saved them. */
-  const menuCommonList = ref<MenuEntry[]>([])
-  /** The ids of the common menus, each followed by a comma. Empty until something is changed, and when none is left. */
-  let menuIds = ''
-  /** 1 once the user has removed a menu in the upper part, "常用菜单". Only then may he save an empty list. */
-  let deleteFlag = 0
-  function reset() {
-    menuIds = ''
-    deleteFlag = 0
-    menuCommonList.value = [...(context.menuListForCommon ?? [])]
-  }
-  reset()
+  /** What he has changed, until it is saved. */
+  const edited = reactive({
+    menus: undefined as MenuEntry[] | undefined,
+    /** 1 once he has removed a menu in the upper part, "常用菜单". Only then may he save an empty list. */
+    deleteFlag: 0,
+  })
+  const reset = () => void Object.assign(edited, { menus: undefined, deleteFlag: 0 })
+  const menuCommonList = computed(() => edited.menus ?? context.menuListForCommon ?? [])
+  keepEntered({ edited })
+  // he goes on with what he had begun before the client was closed
   watch(
-    () => context.menuListForCommon,
-    () => {
-      if (!menuIds && !deleteFlag) reset()
-    },
+    () => edited.menus,
+    menus => menus && (show.value = 1),
   )
   const menus = loadOnce(async () => {
     if (!context.menuList?.length) await loadMenus()
   })
 
-  guardUnsaved(() => [menuIds, deleteFlag])
-
   const isCommon = ({ id }: MenuEntry) => menuCommonList.value.some(menu => menu.id === id)
-  function change(list: MenuEntry[]) {
-    menuCommonList.value = list
-    menuIds = list.map(menu => `${menu.id},`).join('')
-  }
   const without = ({ id }: MenuEntry) => menuCommonList.value.filter(menu => menu.id !== id)
-  const changeMenuStatus = (menu: MenuEntry) => change(isCommon(menu) ? without(menu) : [...menuCommonList.value, menu])
-  function deleteCommon(menu: MenuEntry) {
-    change(without(menu))
-    deleteFlag = 1
-  }
+  const changeMenuStatus = (menu: MenuEntry) =>
+    void (edited.menus = isCommon(menu) ? without(menu) : [...menuCommonList.value, menu])
+  const deleteCommon = (menu: MenuEntry) => void Object.assign(edited, { menus: without(menu), deleteFlag: 1 })
 
   const save = once(async () => {
+    const menuIds = menuCommonList.value.map(menu => `${menu.id},`).join('')
     const params = { userId: context.user.id, menuIds }
     const answer = await loading(() => httpBare<string>({ method: 'post', url: '/sys/saveMenuForCommon', params }))
     if (answer !== 'y') return showToastTop('保存失败，请重新编辑！')
@@ -69,7 +58,7 @@ export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {
   })
   /** Ends the choosing: 1 saves the changes, 0 discards them. */
   async function submit(done: 0 | 1) {
-    if (done && (deleteFlag || menuIds)) return save()
+    if (done && (edited.deleteFlag || edited.menus?.length)) return save()
     // unticking all menus in the list below may be a slip: to have none, the user removes them one by one above
     const hasUntickedAll = menuCommonList.value.length !== (context.menuListForCommon?.length ?? 0)
     if (done && hasUntickedAll) {

@@ -135,6 +135,7 @@ test.each([
   await settled()
   expect(client.native.map(([, , args]) => args.slice(0, 5))).toEqual(calls)
   expect(toasts()).toEqual(says)
+  expect(asked('POST /updateSysPushSendRefStatus')).toMatchObject({ receiveStatus: '1' })
   hangUp('ok')
   await settled()
   const states = askedAll('POST /im/updateIMRecord').map(({ params }) => params)

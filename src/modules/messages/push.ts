@@ -99,7 +99,8 @@ const isMine = ({ receive }: SysPushSendRef) =>
 const isInvitation = ({ urlApp }: SysPushSendRef) => urlApp === 'videoChat'
 /** The calls that the user is being asked about. */
 const ringing = new Set<string>()
-async function answerCall({ objectId, content }: SysPushSendRef) {
+async function answerCall(message: SysPushSendRef) {
+  const { objectId, content } = message
   // he has tapped the notification of a call that the client asks about already
   if (ringing.has(objectId)) return
   ringing.add(objectId)
@@ -110,6 +111,8 @@ async function answerCall({ objectId, content }: SysPushSendRef) {
   type Call = { id: string; status: string | number; formUser: string }
   const request = { method: 'post', url: '/im/getSysImRecord', params: { id: objectId } } as const
   const { t: call } = await loading(() => http<Call>(request))
+  // answered or lapsed, the invitation has done its work
+  void marked(message, '1')
   const status = String(call?.status)
   if (status === callState.answered) return showToastTop('聊天进行中')
   if (status !== callState.waiting) return showToastTop('对方已关闭')

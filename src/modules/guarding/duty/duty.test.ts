@@ -189,7 +189,7 @@ test('a guard signs in once however often he taps, and his photos go up under th
     recordWdBaidu: '36.66',
     jdGps: String(ctrl.visit.places[0].jdGps),
     wdGps: String(ctrl.visit.places[0].wdGps),
-    weather: '晴(3℃°)',
+    weather: '晴(3°)',
     remarks: '吊车作业',
   })
 

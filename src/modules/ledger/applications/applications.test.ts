@@ -14,6 +14,7 @@ import {
   tapQuestion,
   tapSheet,
 } from '../../../../test/client'
+import { recordIn } from '../../../../test/roads'
 import { labels, tapButton } from '../../../../test/lists'
 import { answers as server } from '../../../../demo/ledger/applications'
 import { context } from '@/core/context'
@@ -70,7 +71,7 @@ test('a change goes to its approver, comes back, goes again under its name, and 
   const saved = () => askedAll('POST /dsjTzApply/save').length
   const before = saved()
   await shown.review.decide('驳回')
-  shown.review.application!.infoFlowRemark = '型号写全'
+  shown.review.opinion.infoFlowRemark = '型号写全'
   void shown.review.decide('驳回')
   await settled()
   // first the reason was missing, then the signature
@@ -80,7 +81,7 @@ test('a change goes to its approver, comes back, goes again under its name, and 
   expect(shownScreen()).toMatchObject({ name: 'sign', params: { item: { title: '线路台账审批签名' } } })
   shownScreen()!.params.answer('/sign/1.png')
   await settled()
-  expect(shown.review.application).toMatchObject({ infoFlowRemark: '型号写全', infoFlowImagePath: '/sign/1.png' })
+  expect(shown.review.opinion).toEqual({ infoFlowRemark: '型号写全', infoFlowImagePath: '/sign/1.png' })
   await shown.review.decide('驳回')
   expect(saved()).toBe(before + 1)
 
@@ -204,7 +205,7 @@ test('a decision whose answer got lost is taken once, and the form then closes',
   const { ctrl: form } = openScreen(() =>
     applicationReview((shownScreen()!.params as LedgerFormParams).item_detail, listTypes.toDecide),
   )
-  form.application!.infoFlowImagePath = '/sign/1.png'
+  form.opinion.infoFlowImagePath = '/sign/1.png'
   const save = 'POST /dsjTzApply/save'
   answer(save, (...call) => (server[save](...call), silence()))
   await form.decide('同意').catch(() => {})
@@ -226,7 +227,7 @@ test('a decision can be sent again after a lost answer, though the form had open
   const { ctrl: form } = openScreen(() =>
     applicationReview((shownScreen()!.params as LedgerFormParams).item_detail, listTypes.toDecide),
   )
-  form.application!.infoFlowImagePath = '/sign/1.png'
+  form.opinion.infoFlowImagePath = '/sign/1.png'
   answer('POST /dsjTzApply/save', silence)
   await form.decide('同意').catch(() => {})
   answer('POST /dsjTzApply/save', server['POST /dsjTzApply/save'])
@@ -243,7 +244,7 @@ test('an application that its applicant has corrected since it was opened is not
   const { ctrl: form } = openScreen(() =>
     applicationReview((shownScreen()!.params as LedgerFormParams).item_detail, listTypes.toDecide),
   )
-  form.application!.infoFlowImagePath = '/sign/1.png'
+  form.opinion.infoFlowImagePath = '/sign/1.png'
   const [save, user] = ['POST /dsjTzApply/save', client.world.person('u-wangfang')]
   void server['POST /dsjTzApply/backTask']({ id: application.id! }, client.world, { user } as never)
   const json = { ...application, hzdJson: '{"nominalHeight":"42"}' }
@@ -262,4 +263,37 @@ test('a stop that came back is submitted without a form', async () => {
   await tapQuestion('确定')
   expect(feedback.popups).toHaveLength(1)
   expect(shownScreen()).toBeUndefined()
+})
+
+test('nobody decides with the words and the signature of the approver before him', async () => {
+  signIn('liuyang')
+  const list = await openList(listTypes.toDecide)
+  const before = { infoFlowRemark: '同意', infoFlowImagePath: '/sign/sunhao.png' }
+  await list.open({ ...list.list.rows[0], ...before })
+  const { ctrl: form } = openScreen(() => towerTaiZhangFormCtrl(shownScreen()!.params as LedgerFormParams))
+  await settled()
+  void form.review.decide('同意')
+  await settled()
+  expect(question()?.title).toBe('签名不能为空！')
+  await tapQuestion('确定')
+  shownScreen()!.params.answer('/sign/liuyang.png')
+  await settled()
+  await form.review.decide('同意')
+  const sent = askedAll('POST /dsjTzApply/save').map(({ json }) => json)
+  expect(sent).toMatchObject([{ infoFlowRemark: '', infoFlowImagePath: '/sign/liuyang.png' }])
+})
+
+test('an approver reads where the ledger has changed since the change was applied for', async () => {
+  signIn('sunhao')
+  const dsjTzApply = {
+    operateType: mode.modify,
+    qzdJson: JSON.stringify({ sbxh: 'JL/G1A-400/35', sccj: '泉城电力金具厂', fls: 4 }),
+    hzdJson: JSON.stringify({ sbxh: 'JL/G1A-720/50', fls: '6' }),
+  }
+  const params = { item_detail: { id: conductorId, show: mode.view, dsjTzApply }, tzListType: listTypes.toDecide }
+  expect((await openForm(params)).ctrl.proposed).toEqual({ sbxh: 'JL/G1A-720/50', fls: '6' })
+  Object.assign(recordIn(client.world, conductorId), { sbxh: 'JL/G1A-630/45', sccj: '新厂' })
+  const { ctrl } = await openForm(params)
+  expect(ctrl.record.sbxh).toBe('JL/G1A-400/35')
+  expect(ctrl.proposed).toEqual({ sbxh: 'JL/G1A-720/50（台账已变化，现为JL/G1A-630/45）', fls: '6' })
 })

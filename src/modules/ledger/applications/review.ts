@@ -6,7 +6,7 @@ import { back } from '@/core/screens'
 import type { Step } from '@/domain/approvals/flowStep'
 import { handSignature, storedSignature } from '@/domain/approvals/signatures'
 import { stepTaken } from '@/kit/draft/lookUps'
-import { saving } from '@/kit/draft/saving'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { listTypes, mode, type Mode, operations, valuesOf } from './changes'
 import { type Application, passedSteps, save, toDecide } from './flow'
 
@@ -25,6 +25,9 @@ export interface LedgerDetail {
   dsjTzApply?: Application
   histoicFlowList?: Step[]
 }
+/** What is entered for a change does not show in a form that only looks at the record, or adds another. */
+export const keptName = (kind: string, { show, id, beforeId, lineId, dsjTzApply }: LedgerDetail) =>
+  ['ledger', kind, show, dsjTzApply?.id || id || beforeId || lineId].join('_')
 export interface LedgerFormParams {
   item_detail: LedgerDetail
   /** The tab in which the application stood: see `listTypes`. */
@@ -48,18 +51,19 @@ function proposal(application: Application | undefined, show: Mode) {
  * form was opened from somewhere else. Call it once, while the form is set up; `ApplicationReview.vue` draws it.
  */
 export function applicationReview(
-  { id, show, dsjTzApply, histoicFlowList }: LedgerDetail,
+  { id, show, dsjTzApply: application, histoicFlowList }: LedgerDetail,
   tzListType?: string,
   submitted = '提交成功',
 ) {
-  const application = dsjTzApply ? reactive<Application>({ ...dsjTzApply }) : undefined
+  /** What the user himself adds to his decision: the application may still carry the words of the approver before him. */
+  const opinion = reactive({ infoFlowRemark: '', infoFlowImagePath: '' })
   async function sign() {
-    const path = await handSignature('线路台账审批签名')
-    if (path && application) application.infoFlowImagePath = path
+    opinion.infoFlowImagePath = (await handSignature('线路台账审批签名')) || opinion.infoFlowImagePath
   }
   /** The proposed values, as the user sees them. */
-  const shown = dsjTzApply?.hzdJson ?? ''
-  const send = saving({
+  const shown = application?.hzdJson ?? ''
+  const kept = keepEntered({ opinion }, { name: `ledgerDecision_${application?.id}`, step: () => shown })
+  const send = kept.saving({
     wait: '',
     send: save,
     lookUp: stepTaken({
@@ -82,25 +86,27 @@ export function applicationReview(
       leave: back,
     }),
   })
+  /** True when it is the user's turn to decide. */
+  const decides = !!application && show === mode.view && tzListType === listTypes.toDecide
   const { createName = '', operateType = '', applyTypeName = '' } = application ?? {}
   return {
     application,
+    opinion,
     /** The whole record of an addition or a replacement that waits for a decision: the ledger does not have it yet. */
-    newRecord: dsjTzApply && !id ? { ...valuesOf(dsjTzApply.hzdJson), id } : undefined,
+    newRecord: application && !id ? { ...valuesOf(shown), id } : undefined,
     history: asList(histoicFlowList),
-    /** True when it is the user's turn to decide. */
-    decides: !!application && show === mode.view && tzListType === listTypes.toDecide,
+    decides,
     proposal: () => proposal(application, show),
     subject: `${createName}申请${operations[operateType] ?? ''}${applyTypeName}`,
     sign,
     async decide(comment: '同意' | '驳回') {
       if (!application) return
-      if (comment === '驳回' && !application.infoFlowRemark?.trim()) return notice('请输入驳回理由！', 800)
-      if (application.needSigna === 'need' && !application.infoFlowImagePath) {
-        application.infoFlowImagePath = await storedSignature()
-        if (!application.infoFlowImagePath) return alert('签名不能为空！', '').then(sign)
+      if (comment === '驳回' && !opinion.infoFlowRemark.trim()) return notice('请输入驳回理由！', 800)
+      if (application.needSigna === 'need' && !opinion.infoFlowImagePath) {
+        opinion.infoFlowImagePath = (await storedSignature()) ?? ''
+        if (!opinion.infoFlowImagePath) return alert('签名不能为空！', '').then(sign)
       }
-      if (!(await send({ ...application, comment }))) return
+      if (!(await send({ ...application, ...opinion, comment }))) return
       void alert('提示', submitted)
       back()
     },

@@ -7,7 +7,6 @@ import { type Mode, mode } from '../applications/changes'
 import { menuData } from '../equipment/menuData'
 import { ledgerPage } from '../ledgerPage'
 import { getSbMenu } from '@/domain/menus/lineLedgers'
-import { since } from '@/kit/dates/pickDate'
 
 declare module '@/core/context' {
   interface Context {
@@ -32,8 +31,8 @@ export function taiZhangListCtrl() {
         { key: 'lineName', label: '线路名称', encode: 'uri' },
         menu.offered({ key: 'voltageGrade', label: '电压等级', from: 'voltageGrades' }),
         { key: 'whTeam', label: '维护班组', offers: teamItems },
-        { key: 'beginRunDate', label: '投运日期起', date: since(2006), sticky: true },
-        { key: 'endRunDate', label: '投运日期止', date: since(2006), sticky: true },
+        { key: 'beginRunDate', label: '投运日期起', date: {}, sticky: true },
+        { key: 'endRunDate', label: '投运日期止', date: {}, sticky: true },
       ],
       { kept: 'taiZhangSearchData' },
     ),

@@ -1,19 +1,20 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { context } from '@/core/context'
 import { alert, busy, once } from '@/core/feedback'
 import { type DictItem, getDict } from '@/core/helpers'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back } from '@/core/screens'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { fillStored, renew } from '@/kit/form/again'
 import { passes } from '@/kit/form/checks'
-import { guardUnsaved } from '@/kit/form/unsaved'
 import { type Field, gaps } from '@/kit/form/fields'
 import type { Section } from '@/kit/form/FormSections.vue'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { nameChangedSince } from '../applications/changedSince'
 import { merge, mode } from '../applications/changes'
 import { ledgerChanges } from '../applications/flow'
-import { applicationReview, type LedgerFormParams } from '../applications/review'
+import { applicationReview, keptName, type LedgerFormParams } from '../applications/review'
 import { pmsIdCheck } from '../lines/pmsId'
 import { type LedgerTower, towerSections } from './towerFields'
 import { towerModels } from './towerModels'
@@ -76,14 +77,14 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     merge(record, intoRecord)
     merge(proposed, beside)
     if (stored?.pylonModel) models.remember({ id: stored.dsjTower?.pylonModelId ?? '', name: stored.pylonModel })
-    if (review.application) void nameProposals()
+    if (review.application) void nameProposals(stored)
   })
-
-  guardUnsaved(() => [record, review.application], state)
+  const { memory } = keepEntered({ record }, { name: keptName('tower', item_detail), state })
+  watch(() => record.dsjTower.pylonModelId, models.findName)
 
   /** An application holds codes and ids; whoever decides on it reads their names. */
-  async function nameProposals() {
-    for (const { dsjTower } of [record, proposed]) void models.findName(dsjTower?.pylonModelId)
+  async function nameProposals(stored: Partial<TowerRecord> = {}) {
+    const modelsNamed = Promise.all([proposed, stored].map(({ dsjTower }) => models.findName(dsjTower?.pylonModelId)))
     // in the form these two are chosen from `yes_no`; as changes beside it another dictionary names them
     const switches = (['status', 'lockStatus'] as const).filter(key => key in proposed)
     const items = switches.length ? await getDict('JCGL_IS_TTSH') : []
@@ -91,6 +92,8 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
       const code = String(proposed[key] ?? '')
       proposed[key] = items?.find(({ value }) => String(value) === code)?.label ?? code
     }
+    await modelsNamed
+    if (review.decides) await nameChangedSince(review.application!, sections.value, proposed, stored)
   }
 
   const identity: Field<TowerRecord>[] = [
@@ -132,7 +135,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     },
   ])
 
-  const changes = ledgerChanges()
+  const changes = ledgerChanges(memory)
   const isPmsIdTaken = pmsIdCheck('/towerTaiZhang/checkPmsRepeat')
   /** The tower as the ledger has it by now, with what its application has proposed. */
   async function loadLatest() {

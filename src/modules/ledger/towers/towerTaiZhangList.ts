@@ -12,7 +12,6 @@ import { stopping } from '../equipment/stop'
 import { ledgerPage } from '../ledgerPage'
 import { keptOnLine } from '@/domain/menus/lineLedgers'
 import type { TowerRecord } from './towerTaiZhangForm'
-import { since } from '@/kit/dates/pickDate'
 
 declare module '@/core/context' {
   interface Context {
@@ -35,8 +34,8 @@ export function towerTaiZhangListCtrl({ sbItem: { lineId, lineName = '' } }: { s
   const filter = listFilter(
     [
       { key: 'deptId', label: '班组', labelKey: 'deptName', offers: teamItems },
-      { key: 'startDate', param: 'startDateStr', label: '投运日期起', date: since(2006), sticky: true },
-      { key: 'endDate', param: 'endDateStr', label: '投运日期止', date: since(2006), sticky: true },
+      { key: 'startDate', param: 'startDateStr', label: '投运日期起', date: {}, sticky: true },
+      { key: 'endDate', param: 'endDateStr', label: '投运日期止', date: {}, sticky: true },
       { key: 'towerNo', label: '杆塔编号', sticky: true },
       {
         key: 'status',

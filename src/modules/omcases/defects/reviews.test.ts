@@ -364,7 +364,10 @@ test.each([
     const decide = await deciding[which]()
     find(client.world, danger('002'))!.dangerRange = '3'
     await decide()
-    expect({ toasts: toasts(), sent: asked(key) }).toEqual({ toasts: ['请核对内容和照片后提交'], sent: undefined })
+    expect({ told: question()?.text, sent: asked(key) }).toEqual({
+      told: '该记录刚被修改，请核对后重新提交',
+      sent: undefined,
+    })
     await decide()
     expect(asked(key)).toMatchObject({ dangerRange: '3' })
   },

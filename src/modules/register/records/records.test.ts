@@ -189,7 +189,7 @@ test('a decision without an answer is sent again only when the user says so, whe
 
 test.each([
   ['decided', '该记录已进入下一步，您的提交未被采用。', []],
-  ['corrected', undefined, ['3']],
+  ['corrected', '该记录刚被修改，请核对后重新提交', ['3']],
 ])('a hazard that was %s since the review was opened', async (what, told, sent) => {
   signIn('wangfang')
   const hazard = records(client.world, 'hazard').find(({ status }) => status === statuses.inReview)!
@@ -201,7 +201,7 @@ test.each([
   void ctrl.tjshSave()
   await settled()
   expect({ told: question()?.text, sent: askedAll(decide) }).toEqual({ told, sent: [] })
-  if (told) return
+  if (what === 'decided') return
   // he has looked at it as it is now
   await ctrl.tjshSave()
   expect(askedAll(decide).map(({ params }) => params.hazardLevel)).toEqual(sent)

@@ -45,7 +45,7 @@ export function baseHealthCtrl(userId: string, reviews: boolean, scanNext?: () =
   const renewed = () => renew(record, { load, fields: () => fields })
   const keys = fields.map(({ key }) => key)
   /** If the user has corrected his record since the reviewer read it, the reviewer has to look at it again first. */
-  const renewedAsShown = () => showsTheSame(() => membersOf(record, keys), renewed)
+  const renewedAsShown = () => showsTheSame(() => membersOf(record, keys), renewed, fields)
   const save = saving({
     wait: '提交中！',
     lookUp: repeatable,

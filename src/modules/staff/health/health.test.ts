@@ -238,6 +238,8 @@ test('the review status is the reviewer’s: the user’s own save does not carr
   await finish(review.submit())
   expect(stored().shenheStatus).toBe('0')
   expect(review.record.beforeInFever).toBe('1')
+  expect(question()?.text).toBe('该记录刚被修改（入场前发热），请核对后重新提交')
+  await tapQuestion('确定')
   await finish(review.submit())
   expect(question()).toBeUndefined()
   expect(stored()).toMatchObject({ shenheStatus: '1', userType: '1' })

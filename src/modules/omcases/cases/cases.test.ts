@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { outbox, sendWaiting } from '@/core/outbox'
-import { goto } from '@/core/screens'
+import { goto, stack } from '@/core/screens'
 import { Reply } from '../../../../demo/answers'
 import { answers as demo } from '../../../../demo/omcases/cases'
 import { caseStore } from '../../../../demo/omcases/caseStore'
@@ -406,6 +406,7 @@ test('a mission takes the cases of its own tower in the order of the taps, and i
     const choosing = page.chooseTower()
     feedback.popups.at(-1)!.done([tower(no)])
     await choosing
+    await settled()
   }
   await refused('请先选择杆塔！')
   const counted = client.answers[get('getDangerNumsByTowerId')]
@@ -448,10 +449,14 @@ test.each([
   ['with one more', ['case-2', 'case-5', 'case-4']],
 ])('a task whose answer got lost is known again when its cases are tapped %s', async (_case, again) => {
   async function dispatch(...ids: string[]) {
-    const page = await open(() => dispatchMissionCtrl({ item: { id: 'u-zhaolei' } }))
+    const item = { id: 'u-zhaolei' }
+    goto('dispatchMission', { item })
+    const { ctrl: page } = openScreen(() => dispatchMissionCtrl({ item }), stack.at(-1)!.life)
+    await settled()
     const choosing = page.chooseTower()
     feedback.popups.at(-1)!.done([tower('002')])
     await choosing
+    await settled()
     page.form.taskRemarks = '去看看'
     for (const id of ids) page.contactId(id)
     void page.submit().catch(() => {})

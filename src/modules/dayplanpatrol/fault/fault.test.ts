@@ -196,6 +196,18 @@ describe('the form', () => {
     expect(form.draft.form.towerIdStr).toBe('')
   })
 
+  test('the search began when the form was first filled, however often it is left', async () => {
+    vi.useFakeTimers({ now: new Date('2027-01-05T13:04:00'), toFake: ['Date'] })
+    const first = await openForm()
+    first.draft.entered.profile = '001-004塔正常'
+    await first.leave()
+    vi.setSystemTime('2027-01-06T08:10:00')
+    const again = await openForm()
+    await again.next('1')
+    expect(asked(save)).toMatchObject({ profile: '001-004塔正常', startTimeStr: '2027-01-05 13:04' })
+    vi.useRealTimers()
+  })
+
   test('a save that breaks off keeps all, and no photo goes up or shows twice', async () => {
     const taking = client.answers[upload]
     answer(upload, (...call) => (askedAll(upload).length === 2 ? silence() : taking(...call)))

@@ -13,6 +13,7 @@ export const asOrder = ({ fault, ...row }: OrderWithFault): FaultOrder => ({
   faultFound: row.fault_found,
   spotWeather: row.spot_weather,
   profile: row.profile,
+  startTimeStr: row.start_time,
   faultRegister: fault && {
     lineId: fault.line_id,
     lineName: fault.line_name,
@@ -52,7 +53,7 @@ export const phoneStore = (order: FaultOrder): FaultStore => ({
 
   photos: { remove: id => removePatrolPhoto(order.id, id, photoName) },
 
-  async save({ faultFound, spotWeather, profile, towers }, photos, saveType, startTimeStr) {
+  async save({ startTimeStr, faultFound, spotWeather, profile, towers }, photos, saveType) {
     await savePatrol(order.id, {
       findings: { fault_found: faultFound, spot_weather: spotWeather, profile, start_time: startTimeStr },
       towers: towers.map(({ id, towerNo, section }) => ({ tower_id: id, tower_no: towerNo, section })),

@@ -41,6 +41,8 @@ export interface FaultOrder {
   spotWeather?: string
   profile?: string
   status?: string
+  /** When the search began, once something of it has been saved. */
+  startTimeStr?: string
   faultRegister?: FaultRegister
 }
 /** An order with what has been saved of its search. */
@@ -63,6 +65,7 @@ export interface Findings extends Place {
   faultFound: string
   spotWeather: string
   profile: string
+  startTimeStr: string
 }
 export interface Patrol {
   order: FaultOrder
@@ -82,7 +85,7 @@ export interface FaultStore {
   noTowers: string
   photos: PhoneOptions<Photo>
   /** Saves the findings with the new photos; false when it could not, and the user has been told why. */
-  save(findings: Findings, photos: PhotoListOf, saveType: SaveType, startTimeStr: string): Promise<boolean>
+  save(findings: Findings, photos: PhotoListOf, saveType: SaveType): Promise<boolean>
 }
 
 export const photoName = (index: number) => `巡视图片${intToChinese(index + 1)}`

@@ -54,7 +54,7 @@ export const serverStore = ({ id, patrolNo, patrolStatus, faultRegister }: Fault
     remove: id => post('/faultPatrol/deletePic', { id }),
   },
 
-  async save({ faultFound, spotWeather, profile, towerIdStr: towers }, photos, saveType, startTimeStr) {
+  async save({ startTimeStr, faultFound, spotWeather, profile, towerIdStr: towers }, photos, saveType) {
     const unsent = await photos.send()
     if (unsent) {
       showToastTop(photos.why('上传失败，请检查网络是否连接！'))

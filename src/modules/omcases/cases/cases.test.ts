@@ -70,7 +70,8 @@ test('a report names its first gap only; a photo of the safety notice is no phot
     ['请输入导线对地/树竹距离！', () => (draft.form.hazard.distance = '5')],
     ['请输入隐患描述！', () => (draft.form.recordRemarks = '树高')],
     ['请输入隐患简题！', () => (draft.form.hazard.simpleRemarks = '树障')],
-    ['请输选择隐患来源！', () => {}],
+    ['请输选择隐患来源！', () => Object.assign(draft.form.hazard, { dangerSources: '2', temperature: '-' })],
+    ['请输入温度！', () => {}],
   ]
   for (const [said, mend] of steps) {
     await next()
@@ -173,6 +174,19 @@ test('a refusal and a lost answer keep the report, and make one case; a photo th
   answer(upload, uploading)
   await sendWaiting()
   expect(asked(upload)?.opid).toEqual(id)
+  expect(outbox.entries).toEqual([])
+})
+
+test('a photo of the safety notice that is taken after a lost answer goes up with the next tap', async () => {
+  const { draft, safety, next } = await filled()
+  const { id } = draft
+  loseAnswer(post('insertDangerous'))
+  await expect(next()).rejects.toThrow()
+  await safety.photos.take()
+  await next()
+  await settled()
+  expect(askedAll(post('insertDangerous'))).toHaveLength(1)
+  expect(asked(upload)).toMatchObject({ type: 'aqgzh', dangerId: id })
   expect(outbox.entries).toEqual([])
 })
 

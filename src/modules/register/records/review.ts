@@ -68,7 +68,11 @@ export function reviewCtrl(params: ReviewParams) {
       // `from` and `at` say whether the record awaits its review
       from: () => true,
       now: async () => ({ record: params.item.id, at: await awaitsReview(params, params.item.id) }),
-      leave: () => returnTo(params.list),
+      leave() {
+        // the tab "已审核", where he sees whether it was he
+        context.shenheType2 = '2'
+        returnTo(params.list)
+      },
     }),
   })
   const tjshSave = once(async () => {

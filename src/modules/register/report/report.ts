@@ -150,7 +150,7 @@ export function reportCtrl(params: ReportParams) {
     draft.beginNext({ span, hazardSources })
     if (isHazard) return
     // the tab "已处理": the defects that wait for others, and not for a correction by the user
-    context.myDefectType = '2'
+    context.myDefectType2 = '2'
     returnTo(server === 'cloud' ? 'provinceDefectMyList' : 'defectMyList')
   }
   const next = once(async () => {

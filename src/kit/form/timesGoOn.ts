@@ -1,7 +1,6 @@
-import { watch } from 'vue'
 import { getNowDate, getNowFormatDate } from '@/core/dates'
 import { onNewDay } from '@/core/screens'
-import { entriesOf, enterInto } from './entries'
+import { entriesOf } from './entries'
 import { textOf } from './fields'
 import { changeUnasked } from './unsaved'
 
@@ -24,13 +23,4 @@ export function timesGoOn<R extends object>(record: () => R | false, times: read
       changeUnasked(() => Object.assign(form, { [key]: getNowFormatDate().slice(0, time.length) }))
     }
   })
-}
-
-/** The time at which work was begun stays from the first entry or photo on, however long its form is then left. */
-export function keepsFirstTime<K extends string>(
-  draft: { form: Record<K, string>; photos: { photos: { stored?: boolean }[] } },
-  time: K,
-) {
-  const isBegun = () => entriesOf(draft.form).length > 0 || draft.photos.photos.some(photo => !photo.stored)
-  watch(isBegun, begun => begun && enterInto<Record<string, string>>(draft.form, { [time]: draft.form[time] }))
 }

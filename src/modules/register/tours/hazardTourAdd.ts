@@ -9,7 +9,8 @@ import { byId, listIn, rowsWith } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
-import { keepsFirstTime, timesGoOn } from '@/kit/form/timesGoOn'
+import { keepsFirst } from '@/kit/form/keepsFirst'
+import { timesGoOn } from '@/kit/form/timesGoOn'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { eliminated } from '../assumed'
@@ -61,7 +62,7 @@ export function hazardTourAddCtrl({ item }: { item: RegisterRow }) {
   })
 
   timesGoOn(() => draft.form, ['dealTime'])
-  keepsFirstTime(draft, 'dealTime')
+  keepsFirst(draft, 'dealTime')
 
   const saveRecord = draft.saving({
     name: '巡视记录',

@@ -10,6 +10,7 @@ import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { type DangerRecord, newRecord } from '@/domain/danger/dangerRecord'
 import { dangerRows } from '@/domain/danger/dangerRows'
 import { reported } from '@/domain/danger/events'
+import { begunReports } from '@/domain/report/begunReports'
 import { defectGaps, defectParams } from '@/domain/report/defectForm'
 import { reportById, sendReport } from '@/domain/report/submission'
 import { givenTower, type QxItem, reportMark, type ReportTower, towerReport } from '@/domain/report/towerReport'
@@ -43,7 +44,7 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
   let detection = item ? undefined : qxItem
   const openedAt = detection ? { id: detection.id, towerName: detection.towerName } : givenTower(item ?? undefined)
   const nameAtTower = `defectsReportYJ_${openedAt?.id ?? ''}`
-  let draftName = detection ? `defectsReportYJ_problem_${detection.problemId}` : nameAtTower
+  const draftName = detection ? `defectsReportYJ_problem_${detection.problemId}` : nameAtTower
   const mark = (): string[] => reportMark(draft.form)
   const draft = recordDraft<Form>({
     name: draftName,
@@ -57,6 +58,14 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
     madeByForm: ['copies'],
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true, deleteAt: '/danger/deletePicNew' }),
     voices: owner => riskVoices({ owner, when: 'now', notSent: voiceNotSent, wideBars: true }),
+  })
+  const begun = begunReports(draft, {
+    start: 'defectsReportYJ_',
+    waits: rest => !rest.startsWith('problem_'),
+    name: draftName,
+    next: nameAtTower,
+    openedAt,
+    label: tower => tower.towerName,
   })
   const params = { onFinish: '1', recordUserId: context.user.id }
   /** The user's own reports, on the second tab: loaded when he opens it. */
@@ -138,6 +147,7 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
 
   return {
     draft,
+    begun,
     page,
     lists,
     noOpen,
@@ -154,13 +164,8 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
         tower: { ...tower!, problemId: undefined },
         more: { dangerCheckType: more.dangerCheckType },
       }
-      if (draftName === nameAtTower) {
-        draft.beginNext(takenOver)
-      } else {
-        // the problem is dealt with, and nothing opens its draft again: the next report's draft gets the tower's name
-        draftName = nameAtTower
-        draft.open(draftName, takenOver)
-      }
+      // a detection's problem is dealt with, and nothing opens its draft again: the next one gets the tower's name
+      begun.beginNext(takenOver)
       await notice('上报成功！')
       await page.askForMore()
     }),

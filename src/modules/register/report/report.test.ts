@@ -284,6 +284,35 @@ test('as long as nobody answers whether it is there, nothing is sent', async () 
   expect(question()?.text).toContain('是否继续上报')
 })
 
+test('a report that was begun at a tower is offered in a form opened without one, and sent once', async () => {
+  const first = await open('defectReport')
+  await complete(first.entry)
+  await settled()
+  first.leave()
+
+  const { draft, begun, next } = await open('defectReport', {})
+  expect(begun.waiting).toMatchObject([{ tower: '220kV泉东线003' }])
+  begun.goOn(begun.waiting[0].name)
+  await tap(next)
+  expect(asked('POST /bemrDefectRecord/insertDefect')).toMatchObject({ id: first.draft.id, towerId: tower.id })
+  await tapQuestion('确认')
+  draft.entered.content = '另一处'
+  await settled()
+  expect((await open('defectReport', {})).draft.form.content).toBe('另一处')
+  expect((await open('defectReport')).draft.resumed).toBe(false)
+})
+
+test('a report that has got another tower says so where it comes back, and is offered at that tower', async () => {
+  const first = await open('defectReport')
+  await pickTower(first.entry, '012')
+  await settled()
+  first.leave()
+  expect((await open('defectReport')).begun.otherTower).toBe('500kV泰泉I线012')
+  const item = { id: 'l-tq-012', lineId: 'l-tq', lineName: '500kV泰泉I线', towerNo: '012' }
+  const there = await open('defectReport', { item })
+  expect([there.draft.resumed, there.begun.waiting.length]).toEqual([false, 1])
+})
+
 test('another defect written over it becomes a record of its own, with its own photos', async () => {
   const { draft, entry, next } = await afterLostAnswer()
   const earlier = draft.id

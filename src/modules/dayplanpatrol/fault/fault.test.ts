@@ -193,7 +193,7 @@ describe('the form', () => {
     expect(form.draft.form.towerNoStr).toBe('007-017')
     await form.choose([], search('支1'))
     expect(asked('POST /faultPatrol/getTowerList')).toMatchObject({ towerNo: '%E6%94%AF1', lineId: 'l-qd' })
-    expect(form.draft.form.towerIdStr).toBe('')
+    expect(form.draft.form.towers).toEqual([])
   })
 
   test('the search began when the form was first filled, however often it is left', async () => {

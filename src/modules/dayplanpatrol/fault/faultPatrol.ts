@@ -16,10 +16,10 @@ import { foundCodes, isFound } from './assumed'
 import { type FaultParams, storeOf } from './faultPatrolDetail'
 import { placeNamed } from './orderLook'
 import { type Findings, type Patrol, photoName, type Place, type SaveType } from './records'
-import { type LineTower, sections, sectionText, towerString } from './sections'
+import { type LineTower, sections, sectionText } from './sections'
 
 export const nowToTheMinute = () => getNowFormatDate().slice(0, 16)
-const nowhere: Place = { towers: [], towerNoStr: '', towerIdStr: '' }
+const nowhere: Place = { towers: [], towerNoStr: '' }
 
 const findings = ({ order, place }: Patrol, opened: string): Findings => ({
   ...place,
@@ -70,7 +70,7 @@ export function faultPatrolCtrl(params: FaultParams) {
     await photos.showStored(saved.photos)
   })
 
-  async function chooseTower({ towers: chosen, faultFound }: Findings): Promise<Place | undefined> {
+  async function chooseTower({ towers: chosen, faultFound }: Findings) {
     let listed: LineTower[] = []
     const picked = await pickMany<LineTower>({
       title: isFound(faultFound) ? '选择故障所在杆塔' : '选择排查过的杆塔',
@@ -85,14 +85,13 @@ export function faultPatrolCtrl(params: FaultParams) {
       shownOnly: true,
       listed: rows => (listed = rows),
     })
-    if (!picked) return
-    const towers = sections(listed, picked)
-    return { towers, towerNoStr: sectionText(towers), towerIdStr: towerString(towers) }
+    return picked && { towers: sections(listed, picked) }
   }
   /** Where the fault was found, or else where it was searched for: the form shows one of the two. */
   const placeField = (found: boolean): Field<Findings> => ({
-    key: 'towerIdStr',
+    key: 'towers',
     labelKey: 'towerNoStr',
+    changed: form => (form.towerNoStr = sectionText(form.towers)),
     label: placeNamed(found),
     when: ({ faultFound }) => isFound(faultFound) === found,
     choose: chooseTower,

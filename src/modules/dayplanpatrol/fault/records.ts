@@ -2,7 +2,7 @@ import type { Page, Refusal } from '@/kit/list/pagedList'
 import type { PhoneOptions } from '@/kit/photos/destinations'
 import type { Photo, PhotoListOf } from '@/kit/photos/photoList'
 import { intToChinese } from '@/kit/form/numerals'
-import type { LineTower } from './sections'
+import type { LineTower, SectionTower } from './sections'
 
 /** A fault of a line, as the control centre has registered it. */
 export interface FaultRegister {
@@ -55,11 +55,9 @@ export interface OrderDetail extends FaultOrder {
 
 /** The towers at which the fault lies, or at which it was searched for. */
 export interface Place {
-  towers: (LineTower & { section?: number })[]
+  towers: SectionTower[]
   /** For the user, "1-5,8": see `sectionText`. */
   towerNoStr: string
-  /** For the server, "a_1,b_1,c_2": see `towerString`. */
-  towerIdStr: string
 }
 export interface Findings extends Place {
   faultFound: string

@@ -201,7 +201,11 @@ test.each([
   void ctrl.tjshSave()
   await settled()
   expect({ told: question()?.text, sent: askedAll(decide) }).toEqual({ told, sent: [] })
-  if (told) return
+  if (told) {
+    // the list opens where the decided record stands
+    await tapQuestion('确定')
+    return expect((await opened(() => shListCtrl(screens.hazardShList.params))).ctrl.tab).toBe('2')
+  }
   // he has looked at it as it is now
   await ctrl.tjshSave()
   expect(askedAll(decide).map(({ params }) => params.hazardLevel)).toEqual(sent)

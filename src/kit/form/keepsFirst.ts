@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import { entriesOf, enterInto } from './entries'
+import { disown, entriesOf, enterInto, noteOf } from './entries'
 
 /**
  * What a record is begun with, its time or its tower, counts as entered from the first entry or photo on: it comes back
@@ -9,10 +9,18 @@ export function keepsFirst<F extends object>(
   draft: { form: F; photos: { photos: { stored?: boolean }[] } },
   member: keyof F & string,
 ) {
-  const isBegun = () => entriesOf(draft.form).length > 0 || draft.photos.photos.some(photo => !photo.stored)
-  function keep() {
-    const value = draft.form[member]
-    if (value) enterInto(draft.form, { [member]: value } as unknown as Partial<F>)
-  }
-  watch(isBegun, begun => begun && keep())
+  const hasOthers = () => entriesOf(draft.form).some(({ values }) => Object.keys(values).some(key => key !== member))
+  const isBegun = () => hasOthers() || draft.photos.photos.some(photo => !photo.stored)
+  let isKept = false
+  watch(isBegun, begun => {
+    const { form } = draft
+    if (begun && form[member] && !noteOf(form, member)) {
+      enterInto(form, { [member]: form[member] } as unknown as Partial<F>)
+      isKept = true
+    } else if (!begun && isKept) {
+      // the only photo has been deleted: nothing is begun any more
+      disown(form, member)
+      isKept = false
+    }
+  })
 }

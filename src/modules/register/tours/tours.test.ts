@@ -142,6 +142,15 @@ test('a patrol has the time of its first photo, whenever its findings are writte
   vi.useRealTimers()
 })
 
+test('a photo that was deleted again leaves no patrol behind', async () => {
+  const { draft, leave } = await form(item, ['a.jpg'])
+  await settled()
+  await draft.photos.drop(draft.photos.photos[0])
+  await settled()
+  leave()
+  expect((await form()).draft.resumed).toBe(false)
+})
+
 test('a document is fetched once, under its bare name; only pictures have a preview', async () => {
   signIn('liwei')
   const address = `${origin}/static/file/铁塔总图.pdf`

@@ -1,67 +1,38 @@
-import { reactive } from 'vue'
+import { reactive, watch } from 'vue'
 import { draftsNamed } from '@/kit/draft/keptDraft'
 import type { recordDraft } from '@/kit/draft/recordDraft'
-import { keepsFirst } from '@/kit/form/keepsFirst'
+import { enterInto, entriesOf } from '@/kit/form/entries'
+import type { ReportTower } from './towerReport'
 
-interface Tower {
-  id: string
-}
-type Draft<F extends object> = Pick<
-  ReturnType<typeof recordDraft<F>>,
-  'form' | 'photos' | 'open' | 'beginNext' | 'resumed'
+/** Each tower has a draft of its own, and so has the form that is opened without one. */
+export const reportDraft = (form: string, item?: ReportTower) => `${form}_${item?.id ?? ''}`
+
+type Draft = Pick<
+  ReturnType<typeof recordDraft<{ tower?: ReportTower }>>,
+  'form' | 'resumed' | 'open' | 'photos' | 'voices'
 >
-interface Options<T> {
-  /** How the names of the drafts begin. */
-  start: string
-  /**
-   * Whether a draft can wait like that, by the rest of its name. One that was begun from a photo or a detection is found
-   * there again.
-   */
-  waits: (rest: string) => boolean
-  /** The name of the draft that the form begins with, and that of the reports after it. */
-  name: string
-  next?: string
-  /** The tower at which this form is opened. */
-  openedAt?: T
-  label: (tower: T) => string
-}
 /**
- * A begun report lies on the phone under the tower at which its form was opened. A form that is opened otherwise names
- * the reports that wait there, and goes on with them: else the user would write them again. `BegunReports.vue` draws
- * this.
+ * The reports that were begun in this form for another tower, or opened in another way, and not sent. A form that opens
+ * empty offers them: whoever has begun his at the tower looks for it on the home too.
  */
-export function begunReports<T extends Tower, F extends { tower?: T }>(draft: Draft<F>, options: Options<T>) {
-  const { start, name, next = name, openedAt, label } = options
-  const waits = (draftName: string) => options.waits(draftName.slice(start.length))
-  if (waits(name)) keepsFirst(draft, 'tower')
-  let opened = name
-  function waiting() {
-    const others = waits(opened) ? draftsNamed(start).filter(other => other.name !== opened && waits(other.name)) : []
-    return others.flatMap(({ name: other, entries = [] }) => {
-      const tower = entries.findLast(({ of, values }) => !of && values.tower)?.values.tower as T | undefined
-      const isWanted = tower && (!openedAt || openedAt.id === tower.id)
-      return isWanted ? [{ name: other, tower: label(tower) }] : []
-    })
-  }
+export function begunReports(form: string, draft: Draft, item?: ReportTower) {
+  const isBegun = () =>
+    [entriesOf(draft.form), draft.photos.photos, draft.voices.notes].some(entered => entered.length > 0)
+  // opened without a tower, the form has that of the draft from its entries alone
+  watch(isBegun, begun => {
+    const { tower } = draft.form
+    if (begun && tower) enterInto(draft.form, { tower })
+  })
+  const own = reportDraft(form, item)
+  const others = draftsNamed(reportDraft(form)).filter(({ name }) => name !== own)
+  const towerIn = ({ entries = [] }: (typeof others)[number]) =>
+    entries.map(({ values }) => values.tower as ReportTower | undefined).findLast(tower => tower)
   const begun = reactive({
-    waiting: waiting(),
-    /** The tower of a report that has come back, where it is not the one that the form was opened at. */
-    get otherTower() {
-      const { tower } = draft.form
-      return draft.resumed && tower && tower.id !== openedAt?.id ? label(tower) : undefined
-    },
-    /** Goes on with one of them in this form. */
-    goOn(other: string) {
-      opened = other
-      draft.open(other)
-      begun.waiting = waiting()
-    },
-    beginNext(takenOver: Partial<F>) {
-      if (opened === next) return draft.beginNext(takenOver)
-      opened = next
-      draft.open(next, takenOver)
+    rows: draft.resumed ? [] : others.map(other => ({ name: other.name, towerName: towerIn(other)?.towerName })),
+    goOn(name: string) {
+      draft.open(name)
+      begun.rows = []
     },
   })
   return begun
 }
-export type BegunReports = Pick<ReturnType<typeof begunReports>, 'waiting' | 'otherTower' | 'goOn'>

@@ -10,7 +10,7 @@ import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { type DangerRecord, newRecord } from '@/domain/danger/dangerRecord'
 import { dangerRows } from '@/domain/danger/dangerRows'
 import { reported } from '@/domain/danger/events'
-import { begunReports } from '@/domain/report/begunReports'
+import { begunReports, reportDraft } from '@/domain/report/begunReports'
 import { defectGaps, defectParams } from '@/domain/report/defectForm'
 import { reportById, sendReport } from '@/domain/report/submission'
 import { givenTower, type QxItem, reportMark, type ReportTower, towerReport } from '@/domain/report/towerReport'
@@ -38,13 +38,16 @@ interface Form {
   copies?: StoredFile[]
 }
 
+const state = 'defectsReportYJ'
+const ofProblem = `${state}_problem_`
+
 /** Reports a defect at a tower: photos and voice notes go to the server as they are made, the record last. */
 export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
   /** The failed detection, until its defect is reported: the next report has neither its problem nor its photos. */
   let detection = item ? undefined : qxItem
   const openedAt = detection ? { id: detection.id, towerName: detection.towerName } : givenTower(item ?? undefined)
-  const nameAtTower = `defectsReportYJ_${openedAt?.id ?? ''}`
-  const draftName = detection ? `defectsReportYJ_problem_${detection.problemId}` : nameAtTower
+  const nameAtTower = reportDraft(state, openedAt)
+  let draftName = detection ? ofProblem + detection.problemId : nameAtTower
   const mark = (): string[] => reportMark(draft.form)
   const draft = recordDraft<Form>({
     name: draftName,
@@ -59,14 +62,9 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true, deleteAt: '/danger/deletePicNew' }),
     voices: owner => riskVoices({ owner, when: 'now', notSent: voiceNotSent, wideBars: true }),
   })
-  const begun = begunReports(draft, {
-    start: 'defectsReportYJ_',
-    waits: rest => !rest.startsWith('problem_'),
-    name: draftName,
-    next: nameAtTower,
-    openedAt,
-    label: tower => tower.towerName,
-  })
+  const begun = begunReports(state, draft, openedAt)
+  // what a detection has found is found again there
+  begun.rows = detection ? [] : begun.rows.filter(({ name }) => !name.startsWith(ofProblem))
   const params = { onFinish: '1', recordUserId: context.user.id }
   /** The user's own reports, on the second tab: loaded when he opens it. */
   const lists = dangerRows(() => ({ url: '/recordYJ/historyDangerList', params }), { start: false })
@@ -164,8 +162,13 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
         tower: { ...tower!, problemId: undefined },
         more: { dangerCheckType: more.dangerCheckType },
       }
-      // a detection's problem is dealt with, and nothing opens its draft again: the next one gets the tower's name
-      begun.beginNext(takenOver)
+      if (draftName === nameAtTower) {
+        draft.beginNext(takenOver)
+      } else {
+        // the problem is dealt with, and nothing opens its draft again: the next report's draft gets the tower's name
+        draftName = nameAtTower
+        draft.open(draftName, takenOver)
+      }
       await notice('上报成功！')
       await page.askForMore()
     }),

@@ -64,8 +64,8 @@ test('a defect that was begun at a tower waits for whoever opens the form from t
   await fill(first)
   leave()
   const { begun, draft } = (await open({})).ctrl
-  expect(begun.waiting.map(one => one.tower)).toEqual([item.towerName])
-  begun.goOn(begun.waiting[0].name)
+  expect(begun.rows.map(({ towerName }) => towerName)).toEqual([item.towerName])
+  begun.goOn(begun.rows[0].name)
   await settled()
   expect(draft).toMatchObject({ id: first.draft.id, form: { recordRemarks: 'B相 破损', tower: { id: item.id } } })
 })

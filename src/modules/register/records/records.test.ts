@@ -201,11 +201,7 @@ test.each([
   void ctrl.tjshSave()
   await settled()
   expect({ told: question()?.text, sent: askedAll(decide) }).toEqual({ told, sent: [] })
-  if (told) {
-    // the list opens where the decided record stands
-    await tapQuestion('确定')
-    return expect((await opened(() => shListCtrl(screens.hazardShList.params))).ctrl.tab).toBe('2')
-  }
+  if (told) return
   // he has looked at it as it is now
   await ctrl.tjshSave()
   expect(askedAll(decide).map(({ params }) => params.hazardLevel)).toEqual(sent)
@@ -232,4 +228,16 @@ test.each([
   const { ctrl } = await opened(() => defectsListNewCtrl({ item: { id: 'l-qd-002' } }))
   expect(ctrl.sections().map(one => one.what)).toEqual(sections)
   expect(ctrl.loading.refused).toEqual(refused)
+})
+
+test('a reviewer who was overtaken sees the record among the reviewed', async () => {
+  signIn('wangfang')
+  const hazard = records(client.world, 'hazard').find(({ status }) => status === statuses.inReview)!
+  const { ctrl } = await opened(() => reviewCtrl({ ...screens.hazardSh.params, item: { id: hazard.id } }))
+  ctrl.form.actFlag = '1'
+  hazard.status = statuses.accepted
+  void ctrl.tjshSave()
+  await settled()
+  await tapQuestion('确定')
+  expect((await opened(() => shListCtrl(screens.hazardShList.params))).ctrl.tab).toBe('2')
 })

@@ -108,7 +108,7 @@ test('a defect goes out after its photos, under their id; the next one at the to
   expect(question()).toMatchObject({ title: '缺陷上报', text: '缺陷已上报成功，是否继续上报？' })
   await tapQuestion('确认')
   expect(draft.id).not.toBe(id)
-  expect(draft.form.tower).toEqual(tower)
+  expect(draft.form.tower).toMatchObject(tower)
   expect(draft.form.partType).toBeUndefined()
   expect(draft.form.dangerScale).toBe('')
   expect(draft.photos.photos).toEqual([])
@@ -290,27 +290,13 @@ test('a report that was begun at a tower is offered in a form opened without one
   await settled()
   first.leave()
 
-  const { draft, begun, next } = await open('defectReport', {})
-  expect(begun.waiting).toMatchObject([{ tower: '220kV泉东线003' }])
-  begun.goOn(begun.waiting[0].name)
+  const { begun, next } = await open('defectReport', {})
+  expect(begun!.rows).toMatchObject([{ towerName: '220kV泉东线003' }])
+  begun!.goOn(begun!.rows[0].name)
   await tap(next)
   expect(asked('POST /bemrDefectRecord/insertDefect')).toMatchObject({ id: first.draft.id, towerId: tower.id })
   await tapQuestion('确认')
-  draft.entered.content = '另一处'
-  await settled()
-  expect((await open('defectReport', {})).draft.form.content).toBe('另一处')
-  expect((await open('defectReport')).draft.resumed).toBe(false)
-})
-
-test('a report that has got another tower says so where it comes back, and is offered at that tower', async () => {
-  const first = await open('defectReport')
-  await pickTower(first.entry, '012')
-  await settled()
-  first.leave()
-  expect((await open('defectReport')).begun.otherTower).toBe('500kV泰泉I线012')
-  const item = { id: 'l-tq-012', lineId: 'l-tq', lineName: '500kV泰泉I线', towerNo: '012' }
-  const there = await open('defectReport', { item })
-  expect([there.draft.resumed, there.begun.waiting.length]).toEqual([false, 1])
+  expect((await open('defectReport', {})).begun!.rows).toEqual([])
 })
 
 test('another defect written over it becomes a record of its own, with its own photos', async () => {

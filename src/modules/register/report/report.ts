@@ -65,9 +65,8 @@ export function reportCtrl(params: ReportParams) {
 
   const form = (): Form => draft.form
   const openedFor = maintenance ? [maintenance.jxRecordId, maintenance.defectStatus] : [givenTower?.id, imgItem]
-  const draftName = reportDraft(what, server, openedFor)
   const draft = recordDraft({
-    name: draftName,
+    name: reportDraft(what, server, openedFor),
     fresh: (): Form => ({
       ...emptyForm(),
       tower: givenTower && plainTower(givenTower),
@@ -80,14 +79,10 @@ export function reportCtrl(params: ReportParams) {
     voices: isHazard ? owner => hazardVoices(params, owner) : undefined,
   })
   const entry = registerForm(params, { form, photos: draft.photos, isReport: true, lineId: maintenance?.kvdLineId })
-  const begun = begunReports(draft, {
-    start: reportDraft(what, server, ['']),
-    // after the tower stand the photos of a flight; what a maintenance crew reports has more to its name too
-    waits: rest => /^[^_]*_$/.test(rest),
-    name: draftName,
-    openedAt: givenTower,
-    label: towerText,
-  })
+  const allReports = reportDraft(what, server, [])
+  // a flight's photo and a maintenance record have their own way back to what was begun from them
+  const begun = maintenance || imgItem ? undefined : begunReports(allReports, draft)
+  if (begun) begun.rows = begun.rows.filter(({ name }) => /^[^_]*_$/.test(name.slice(allReports.length + 1)))
   // the second tab of a hazard report. Opened at a tower, the screen begins with the form, whichever tab was open last
   const own = isHazard ? ownHazards(params, !!item) : undefined
 
@@ -148,7 +143,7 @@ export function reportCtrl(params: ReportParams) {
   /** The next report begins at the same tower. */
   function beginNext() {
     const { tower, span, hazardSources } = form()
-    begun.beginNext({ tower, content: '', span, hazardSources })
+    draft.beginNext({ tower, content: '', span, hazardSources })
     void own?.getMyCount()
   }
   /** Goes back to where the user came from, or to the list of his defects. His hazards are listed on this screen. */
@@ -157,7 +152,7 @@ export function reportCtrl(params: ReportParams) {
     if (item) return back()
     const { span, hazardSources } = form()
     // the next report may be about another tower
-    begun.beginNext({ span, hazardSources })
+    draft.beginNext({ span, hazardSources })
     if (isHazard) return
     // the tab "已处理": the defects that wait for others, and not for a correction by the user
     context.myDefectType2 = '2'

@@ -13,6 +13,7 @@ import {
   signIn,
   silence,
   tapQuestion,
+  tapSheet,
   toasts,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
@@ -20,7 +21,7 @@ import { qavdb } from '@/core/database'
 import { feedback } from '@/core/feedback'
 import { ordersToPatrol, ordersToUpload, patrolPhotos, storeFaults } from '@/domain/local/faults'
 import { storeTowers } from '@/domain/local/towers'
-import { fill, visible } from '@/kit/form/fields'
+import { enter, fill, visible } from '@/kit/form/fields'
 import { rowChoice } from '@/kit/pick/rowChoice'
 import { faultPatrolCtrl } from './faultPatrol'
 import { type FaultParams, faultPatrolDetailCtrl } from './faultPatrolDetail'
@@ -193,7 +194,30 @@ describe('the form', () => {
     expect(form.draft.form.towerNoStr).toBe('007-017')
     await form.choose([], search('支1'))
     expect(asked('POST /faultPatrol/getTowerList')).toMatchObject({ towerNo: '%E6%94%AF1', lineId: 'l-qd' })
-    expect(form.draft.form.towerIdStr).toBe('')
+    expect(form.draft.form.towers).toEqual([])
+  })
+
+  test('the search began when the form was first filled, however often it is left', async () => {
+    vi.useFakeTimers({ now: new Date('2027-01-05T13:04:00'), toFake: ['Date'] })
+    const first = await openForm()
+    first.draft.entered.profile = '001-004塔正常'
+    await first.leave()
+    vi.setSystemTime('2027-01-06T08:10:00')
+    const again = await openForm()
+    await again.next('1')
+    expect(asked(save)).toMatchObject({ profile: '001-004塔正常', startTimeStr: '2027-01-05 13:04' })
+    vi.useRealTimers()
+  })
+
+  test('what a colleague has found meanwhile is read before it is replaced', async () => {
+    const form = await openForm()
+    enter(form.textFields[1], form.draft.form, '005-007塔正常')
+    order().profile = '008塔B相闪络'
+    void form.next('1')
+    await settled()
+    expect(feedback.sheets[0].title).toBe('同事已改写“排查情况”：008塔B相闪络')
+    await tapSheet('两段都保留')
+    expect(order().profile).toBe('008塔B相闪络\n005-007塔正常')
   })
 
   test('a save that breaks off keeps all, and no photo goes up or shows twice', async () => {

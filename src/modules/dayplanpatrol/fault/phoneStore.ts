@@ -1,7 +1,7 @@
 import { type OrderWithFault, patrolPhotos, patrolTowers, removePatrolPhoto, savePatrol } from '@/domain/local/faults'
 import { storedTowersOfLine } from '@/domain/local/towers'
 import { type FaultOrder, type FaultStore, photoName } from './records'
-import { sectionText, type SectionTower, towerString } from './sections'
+import { fromNumbered, numbered, sectionText, type SectionTower } from './sections'
 
 /** A downloaded order with the members that the server gives it: the screens know these. */
 export const asOrder = ({ fault, ...row }: OrderWithFault): FaultOrder => ({
@@ -13,6 +13,7 @@ export const asOrder = ({ fault, ...row }: OrderWithFault): FaultOrder => ({
   faultFound: row.fault_found,
   spotWeather: row.spot_weather,
   profile: row.profile,
+  startTimeStr: row.start_time,
   faultRegister: fault && {
     lineId: fault.line_id,
     lineName: fault.line_name,
@@ -31,7 +32,13 @@ export const asOrder = ({ fault, ...row }: OrderWithFault): FaultOrder => ({
 })
 
 export const storedSections = async (orderId: string): Promise<SectionTower[]> =>
-  (await patrolTowers(orderId)).map(row => ({ id: row.tower_id, towerNo: row.tower_no ?? '', section: row.section! }))
+  fromNumbered(
+    (await patrolTowers(orderId)).map(row => ({
+      id: row.tower_id,
+      towerNo: row.tower_no ?? '',
+      section: row.section!,
+    })),
+  )
 
 export const phoneStore = (order: FaultOrder): FaultStore => ({
   async load() {
@@ -39,7 +46,7 @@ export const phoneStore = (order: FaultOrder): FaultStore => ({
     const photos = await patrolPhotos(order.id)
     return {
       order,
-      place: { towers, towerNoStr: sectionText(towers), towerIdStr: towerString(towers) },
+      place: { towers, towerNoStr: sectionText(towers) },
       photos: photos.map(row => ({ id: row.id, name: row.file_name, file: row.file_path! })),
     }
   },
@@ -52,10 +59,10 @@ export const phoneStore = (order: FaultOrder): FaultStore => ({
 
   photos: { remove: id => removePatrolPhoto(order.id, id, photoName) },
 
-  async save({ faultFound, spotWeather, profile, towers }, photos, saveType, startTimeStr) {
+  async save({ startTimeStr, faultFound, spotWeather, profile, towers }, photos, saveType) {
     await savePatrol(order.id, {
       findings: { fault_found: faultFound, spot_weather: spotWeather, profile, start_time: startTimeStr },
-      towers: towers.map(({ id, towerNo, section }) => ({ tower_id: id, tower_no: towerNo, section })),
+      towers: numbered(towers).map(({ id, towerNo, section }) => ({ tower_id: id, tower_no: towerNo, section })),
       newPhotos: photos.fresh().map(photo => photo.file),
       photoName,
       submitted: saveType === '2',

@@ -2,7 +2,7 @@ import type { Page, Refusal } from '@/kit/list/pagedList'
 import type { PhoneOptions } from '@/kit/photos/destinations'
 import type { Photo, PhotoListOf } from '@/kit/photos/photoList'
 import { intToChinese } from '@/kit/form/numerals'
-import type { LineTower } from './sections'
+import type { LineTower, SectionTower } from './sections'
 
 /** A fault of a line, as the control centre has registered it. */
 export interface FaultRegister {
@@ -41,6 +41,8 @@ export interface FaultOrder {
   spotWeather?: string
   profile?: string
   status?: string
+  /** When the search began, once something of it has been saved. */
+  startTimeStr?: string
   faultRegister?: FaultRegister
 }
 /** An order with what has been saved of its search. */
@@ -53,16 +55,15 @@ export interface OrderDetail extends FaultOrder {
 
 /** The towers at which the fault lies, or at which it was searched for. */
 export interface Place {
-  towers: (LineTower & { section?: number })[]
+  towers: SectionTower[]
   /** For the user, "1-5,8": see `sectionText`. */
   towerNoStr: string
-  /** For the server, "a_1,b_1,c_2": see `towerString`. */
-  towerIdStr: string
 }
 export interface Findings extends Place {
   faultFound: string
   spotWeather: string
   profile: string
+  startTimeStr: string
 }
 export interface Patrol {
   order: FaultOrder
@@ -82,7 +83,7 @@ export interface FaultStore {
   noTowers: string
   photos: PhoneOptions<Photo>
   /** Saves the findings with the new photos; false when it could not, and the user has been told why. */
-  save(findings: Findings, photos: PhotoListOf, saveType: SaveType, startTimeStr: string): Promise<boolean>
+  save(findings: Findings, photos: PhotoListOf, saveType: SaveType): Promise<boolean>
 }
 
 export const photoName = (index: number) => `巡视图片${intToChinese(index + 1)}`

@@ -3,6 +3,7 @@ import { http, ok, type Params, type Request, RequestFailed } from '@/core/http'
 import { counted, serverPage, refusalText } from '@/kit/list/serverPage'
 import { onServer } from '@/kit/record/storedFiles'
 import { type FaultOrder, type FaultStore, type OrderDetail, photoName } from './records'
+import { towersIn, towerString } from './sections'
 
 const headers = { Accept: '*' }
 export const post = (url: string, params: Params) => http({ method: 'post', url, params, headers })
@@ -20,9 +21,8 @@ export const serverStore = ({ id, patrolNo, patrolStatus, faultRegister }: Fault
     return {
       order: { ...order, faultRegister: order.faultRegister ?? faultRegister },
       place: {
-        towers: (ptList ?? []).map(({ towerId, towerNo }) => ({ id: towerId, towerNo })),
+        towers: towersIn(towers ?? '', ptList ?? []),
         towerNoStr: sectionName ?? '',
-        towerIdStr: towers ?? '',
       },
       photos: (fList ?? []).map(photo => ({
         id: photo.id,
@@ -54,13 +54,13 @@ export const serverStore = ({ id, patrolNo, patrolStatus, faultRegister }: Fault
     remove: id => post('/faultPatrol/deletePic', { id }),
   },
 
-  async save({ faultFound, spotWeather, profile, towerIdStr: towers }, photos, saveType, startTimeStr) {
+  async save({ startTimeStr, faultFound, spotWeather, profile, towers }, photos, saveType) {
     const unsent = await photos.send()
     if (unsent) {
       showToastTop(photos.why('上传失败，请检查网络是否连接！'))
       return false
     }
-    const params = { id, startTimeStr, faultFound, spotWeather, profile, towers, saveType }
+    const params = { id, startTimeStr, faultFound, spotWeather, profile, towers: towerString(towers), saveType }
     const answer = await post('/faultPatrol/saveDate', params)
     if (!ok(answer, '1')) showToastTop(answer.flag || '保存失败')
     return ok(answer, '1')

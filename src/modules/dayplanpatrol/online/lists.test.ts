@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { context } from '@/core/context'
-import { dayPlans } from '../../../../demo/dayplanpatrol/plans'
+import { dayPlan, dayPlans } from '../../../../demo/dayplanpatrol/plans'
 import {
   answer,
   asked,
@@ -84,6 +84,21 @@ test('towers come by ten from one position, each once, and by six after a change
   await ctrl.show('2')
   expect(asked(towersUrl)).toMatchObject({ currentPage: '1', pageNum: '6', opstatus: '2', latitudeBaidu: '37' })
   expect(ctrl.rows).toHaveLength(10)
+})
+
+test('the tabs count the towers that the office has added during a visit', async () => {
+  const { ctrl, cover, show } = await towersOf()
+  cover()
+  const plan = dayPlan(client.world, 'dp-1')!
+  plan.towers[0].done = true
+  plan.towers.push({ id: 'new-1', towerId: 'l-qd-005', done: false }, { id: 'new-2', towerId: 'l-qd-006', done: false })
+  show()
+  await settled()
+  expect({ left: ctrl.badge('1'), rows: ctrl.rows.length, done: ctrl.badge('2') }).toEqual({
+    left: '5',
+    rows: 5,
+    done: '1',
+  })
 })
 
 test('the towers stand when the list cannot be renewed', async () => {

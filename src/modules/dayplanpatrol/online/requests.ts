@@ -3,6 +3,7 @@ import { asList } from '@/core/locals'
 import type { Position } from '@/core/position'
 import type { Problem } from '@/domain/towers/nearby'
 import type { CheckInTarget, TowerDanger } from '@/domain/visit/target'
+import { allPages } from '@/kit/draft/lookUps'
 import type { Page, Refusal } from '@/kit/list/pagedList'
 import { counted, serverPage, whileFull } from '@/kit/list/serverPage'
 import type { StoredFile } from '@/kit/record/storedFiles'
@@ -34,6 +35,15 @@ export const plansPage = (pageNo: number, which: { status: '0'; spepatrolType: s
     success: null,
     paging: counted(6),
   })
+/** The plan as the lists have it now: among the pending ones, or else the completed. */
+export async function planNow(id: string) {
+  const isIt = (plan: DayPlan) => plan.id === id
+  for (const which of [{ status: '0', spepatrolType: '' }, { status: '1' }] as const) {
+    const plans = await allPages(pageNo => plansPage(pageNo, which), isIt)
+    const plan = 'rows' in plans && plans.rows.find(isIt)
+    if (plan) return plan
+  }
+}
 
 /** A hazard or a defect that is open at a tower, with its whole record. */
 export interface PlanDanger extends TowerDanger {

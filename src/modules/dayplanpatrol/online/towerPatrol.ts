@@ -1,11 +1,11 @@
 import { context } from '@/core/context'
 import { getPosition, type Position } from '@/core/position'
-import { goto, onShown } from '@/core/screens'
+import { goto, whenOutdated } from '@/core/screens'
 import { worksOn } from '@/domain/danger/dayPlan'
 import { travelToTower } from '@/domain/towers/patrolEntry'
 import { listScreen } from '@/kit/list/listScreen'
 import { gotoDefectsReport, hasQX } from './problems'
-import { type DayPlan, nameOf, type PlanTower, towersDone, towersLeft, towersPage } from './requests'
+import { type DayPlan, nameOf, planNow, type PlanTower, towersDone, towersLeft, towersPage } from './requests'
 
 declare module '@/core/context' {
   interface Context {
@@ -34,9 +34,9 @@ const summary = (tower: PlanTower, tab: string) =>
 export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
   context.towerPatrolType ??= '1'
   worksOn(plan.id)
-  /** The first list after the screen is shown has pages of ten towers, later ones have six. */
+  /** The first list after the user has come to the screen has pages of ten towers, later ones have six. */
   let isFirstList = true
-  onShown(() => (isFirstList = true))
+  whenOutdated(() => (isFirstList = true))
   /** All pages of a list are asked for by the same position and size: else towers would come twice or not at all. */
   let paging: { pageNum: number; near: Promise<Position> }
 
@@ -46,7 +46,8 @@ export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
     goto('manualPatrolQianDao', { qianDaoTowerParams, whDayTaskItem: plan })
   }
 
-  return listScreen<PlanTower>({
+  const counts = () => ({ 1: towersLeft(plan), 2: towersDone(plan) })
+  const screen = listScreen<PlanTower>({
     title: nameOf(plan),
     empty: '暂无杆塔',
     tabs: {
@@ -55,7 +56,7 @@ export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
         { code: '2', label: '已巡视' },
       ],
       kept: 'towerPatrolType',
-      counts: () => ({ 1: towersLeft(plan), 2: towersDone(plan) }),
+      counts,
       showsZero: true,
     },
     async pages({ pageNo, tab }) {
@@ -80,4 +81,11 @@ export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
       { label: tab === '2' ? '查看' : '巡视', look: 'main', run: () => gotoQianDao(tower) },
     ],
   })
+  // the office may have given the plan other towers meanwhile
+  whenOutdated(async () => {
+    const { planTowerNums, cTowerNums } = (await planNow(plan.id)) ?? plan
+    Object.assign(plan, { planTowerNums, cTowerNums })
+    Object.assign(screen.counts, counts())
+  })
+  return screen
 }

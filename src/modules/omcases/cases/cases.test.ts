@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { outbox, sendWaiting } from '@/core/outbox'
-import { goto } from '@/core/screens'
+import { goto, stack } from '@/core/screens'
 import { Reply } from '../../../../demo/answers'
 import { answers as demo } from '../../../../demo/omcases/cases'
 import { caseStore } from '../../../../demo/omcases/caseStore'
@@ -70,7 +70,8 @@ test('a report names its first gap only; a photo of the safety notice is no phot
     ['请输入导线对地/树竹距离！', () => (draft.form.hazard.distance = '5')],
     ['请输入隐患描述！', () => (draft.form.recordRemarks = '树高')],
     ['请输入隐患简题！', () => (draft.form.hazard.simpleRemarks = '树障')],
-    ['请输选择隐患来源！', () => {}],
+    ['请输选择隐患来源！', () => Object.assign(draft.form.hazard, { dangerSources: '2', temperature: '-' })],
+    ['请输入温度！', () => {}],
   ]
   for (const [said, mend] of steps) {
     await next()
@@ -173,6 +174,19 @@ test('a refusal and a lost answer keep the report, and make one case; a photo th
   answer(upload, uploading)
   await sendWaiting()
   expect(asked(upload)?.opid).toEqual(id)
+  expect(outbox.entries).toEqual([])
+})
+
+test('a photo of the safety notice that is taken after a lost answer goes up with the next tap', async () => {
+  const { draft, safety, next } = await filled()
+  const { id } = draft
+  loseAnswer(post('insertDangerous'))
+  await expect(next()).rejects.toThrow()
+  await safety.photos.take()
+  await next()
+  await settled()
+  expect(askedAll(post('insertDangerous'))).toHaveLength(1)
+  expect(asked(upload)).toMatchObject({ type: 'aqgzh', dangerId: id })
   expect(outbox.entries).toEqual([])
 })
 
@@ -406,6 +420,7 @@ test('a mission takes the cases of its own tower in the order of the taps, and i
     const choosing = page.chooseTower()
     feedback.popups.at(-1)!.done([tower(no)])
     await choosing
+    await settled()
   }
   await refused('请先选择杆塔！')
   const counted = client.answers[get('getDangerNumsByTowerId')]
@@ -448,10 +463,14 @@ test.each([
   ['with one more', ['case-2', 'case-5', 'case-4']],
 ])('a task whose answer got lost is known again when its cases are tapped %s', async (_case, again) => {
   async function dispatch(...ids: string[]) {
-    const page = await open(() => dispatchMissionCtrl({ item: { id: 'u-zhaolei' } }))
+    const item = { id: 'u-zhaolei' }
+    goto('dispatchMission', { item })
+    const { ctrl: page } = openScreen(() => dispatchMissionCtrl({ item }), stack.at(-1)!.life)
+    await settled()
     const choosing = page.chooseTower()
     feedback.popups.at(-1)!.done([tower('002')])
     await choosing
+    await settled()
     page.form.taskRemarks = '去看看'
     for (const id of ids) page.contactId(id)
     void page.submit().catch(() => {})

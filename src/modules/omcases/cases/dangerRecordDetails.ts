@@ -78,7 +78,7 @@ export function dangerRecordDetailsCtrl(params: CaseParams) {
     roles,
     parts: { flowList, files, pics, tailDangerList, flowPics, flows, types },
     flow: flowRecord(id, offered, renew),
-    audit: auditStep(record, holds),
+    audit: auditStep(record, loading, holds),
     renew,
     state: reactive({
       currentNode: computed(() => flows.rows.at(-1)?.nextNode),

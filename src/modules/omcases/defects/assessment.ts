@@ -32,9 +32,13 @@ export function assessment() {
   return Object.assign(state, {
     begin: (record: DangerRecord) =>
       Object.assign(state, { chosen: classifiedAs(record, rows), where: whereOf(record), fields: {} }),
-    /** Opens the sheet; false when the user left it. */
+    /** Opens the sheet; false when the user left it: what he has changed there is undone. */
     async saveAssess() {
-      if (!(await openPopup(() => import('./AssessSheet.vue'), { chain, pickers, where: state.where }))) return false
+      const before = { chosen: { ...state.chosen }, where: { ...state.where } }
+      if (!(await openPopup(() => import('./AssessSheet.vue'), { chain, pickers, where: state.where }))) {
+        Object.assign(state, before)
+        return false
+      }
       // the facility is not corrected
       const { sdss: _, sdssstr: __, ...levels } = classificationFields(state.chosen, 'om')
       // an emptied level goes out as an empty text: if it were left out, the server would keep the old one

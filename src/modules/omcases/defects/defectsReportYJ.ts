@@ -10,6 +10,7 @@ import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { type DangerRecord, newRecord } from '@/domain/danger/dangerRecord'
 import { dangerRows } from '@/domain/danger/dangerRows'
 import { reported } from '@/domain/danger/events'
+import { begunReports, reportDraft } from '@/domain/report/begunReports'
 import { defectGaps, defectParams } from '@/domain/report/defectForm'
 import { reportById, sendReport } from '@/domain/report/submission'
 import { givenTower, type QxItem, reportMark, type ReportTower, towerReport } from '@/domain/report/towerReport'
@@ -37,13 +38,16 @@ interface Form {
   copies?: StoredFile[]
 }
 
+const state = 'defectsReportYJ'
+const ofProblem = `${state}_problem_`
+
 /** Reports a defect at a tower: photos and voice notes go to the server as they are made, the record last. */
 export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
   /** The failed detection, until its defect is reported: the next report has neither its problem nor its photos. */
   let detection = item ? undefined : qxItem
   const openedAt = detection ? { id: detection.id, towerName: detection.towerName } : givenTower(item ?? undefined)
-  const nameAtTower = `defectsReportYJ_${openedAt?.id ?? ''}`
-  let draftName = detection ? `defectsReportYJ_problem_${detection.problemId}` : nameAtTower
+  const nameAtTower = reportDraft(state, openedAt)
+  let draftName = detection ? ofProblem + detection.problemId : nameAtTower
   const mark = (): string[] => reportMark(draft.form)
   const draft = recordDraft<Form>({
     name: draftName,
@@ -58,6 +62,9 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true, deleteAt: '/danger/deletePicNew' }),
     voices: owner => riskVoices({ owner, when: 'now', notSent: voiceNotSent, wideBars: true }),
   })
+  const begun = begunReports(state, draft, openedAt)
+  // what a detection has found is found again there
+  begun.rows = detection ? [] : begun.rows.filter(({ name }) => !name.startsWith(ofProblem))
   const params = { onFinish: '1', recordUserId: context.user.id }
   /** The user's own reports, on the second tab: loaded when he opens it. */
   const lists = dangerRows(() => ({ url: '/recordYJ/historyDangerList', params }), { start: false })
@@ -138,6 +145,7 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
 
   return {
     draft,
+    begun,
     page,
     lists,
     noOpen,

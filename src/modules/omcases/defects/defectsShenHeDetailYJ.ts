@@ -4,7 +4,6 @@ import { asList } from '@/core/locals'
 import { type DangerRecord, kindName, stepInForm, uriText } from '@/domain/danger/dangerRecord'
 import type { RecordKind } from '@/domain/review/reviewKind'
 import { shownRecord } from '@/domain/review/shownRecord'
-import { guardUnsaved } from '@/kit/form/unsaved'
 import { decisionFields } from './assumed'
 import { noMaterials, recordAt, waysOn } from './omRecord'
 
@@ -74,13 +73,12 @@ export interface OlderReviewParams {
 /** A record in its workflow: who holds its present step decides it, everybody else sees how it stands. */
 export function defectsShenHeDetailYJCtrl({ item }: OlderReviewParams) {
   const type = typeof item === 'object' ? item.dangerRecordType : undefined
-  const shown = shownRecord(olderKind(type), { item }, loadDetailDate)
+  const materials = reactive(noMaterials())
+  const shown = shownRecord(olderKind(type), { item }, loadDetailDate, { materials })
   const { state, texts, groups, files } = shown
   /** A message names only the record's id: whether it is a hazard or a defect, the server says. */
   const title = () => `${kindName(state.record.dangerRecordType ?? type)}审核`
   const ways = waysOn(shown, { title, save: '/defects/updateDangerRecord', backlog: true })
-  const materials = reactive(noMaterials())
-  guardUnsaved(() => [texts, materials])
 
   function loadDetailDate({ id }: DangerRecord): void {
     // for "下一条", which leads on from this record

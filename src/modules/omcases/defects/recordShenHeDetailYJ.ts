@@ -6,7 +6,6 @@ import { type DangerRecord, type Flow, uriText } from '@/domain/danger/dangerRec
 import type { RecordKind } from '@/domain/review/reviewKind'
 import { shownRecord } from '@/domain/review/shownRecord'
 import { passes } from '@/kit/form/checks'
-import { guardUnsaved } from '@/kit/form/unsaved'
 import { assessment } from './assessment'
 import { noMaterials, recordAt, waysOn } from './omRecord'
 import { type Choices, type WorkflowStep, workflowSteps } from './workflowSteps'
@@ -32,20 +31,19 @@ const emptyPanel = () => ({ report: '', materials: noMaterials(), isSoonDeal: '0
 
 /** A defect in its workflow: who holds its present step decides it, everybody else sees how it stands. */
 export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
-  const shown = shownRecord(kind, { item }, initData)
-  const { state, texts, groups, files } = shown
-  const appName = '缺陷审核'
-  // without `backlog` a decision does not lower the user's to-do counts on the server
-  const ways = waysOn(shown, { title: () => appName, save: '/recordYJ/updateDangerRecord', backlog: false })
-  const key = computed(() => state.record.taskDefinitionKey ?? '')
-  const step = computed(() => workflowSteps[key.value])
   /**
    * What the step asks beside its questions: whether materials are needed (`report`: "2" yes, "1" no), which ones, and
    * whether the defect is repaired at once.
    */
   const panel = reactive(emptyPanel())
   const assess = assessment()
-  guardUnsaved(() => [texts, panel.materials])
+  const shown = shownRecord(kind, { item }, initData, { panel, assess })
+  const { state, texts, groups, files } = shown
+  const appName = '缺陷审核'
+  // without `backlog` a decision does not lower the user's to-do counts on the server
+  const ways = waysOn(shown, { title: () => appName, save: '/recordYJ/updateDangerRecord', backlog: false })
+  const key = computed(() => state.record.taskDefinitionKey ?? '')
+  const step = computed(() => workflowSteps[key.value])
 
   function initData(record: DangerRecord) {
     // for "下一条", which leads on from this record
@@ -101,5 +99,5 @@ export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
     await submit(present)
   })
 
-  return { ...shown, ...ways, appName, key, step, panel, hideBottom }
+  return { ...shown, ...ways, appName, key, step, panel, assess, hideBottom }
 }

@@ -59,6 +59,17 @@ async function said(ctrl: Report) {
 }
 const asksForMore = () => expect.poll(() => question()?.text).toBe('是否继续上报？')
 
+test('a defect that was begun at a tower waits for whoever opens the form from the menu', async () => {
+  const { ctrl: first, leave } = await open({ item })
+  await fill(first)
+  leave()
+  const { begun, draft } = (await open({})).ctrl
+  expect(begun.rows.map(({ towerName }) => towerName)).toEqual([item.towerName])
+  begun.goOn(begun.rows[0].name)
+  await settled()
+  expect(draft).toMatchObject({ id: first.draft.id, form: { recordRemarks: 'B相 破损', tower: { id: item.id } } })
+})
+
 test('a defect goes out once with its six levels; the next keeps the tower and the check type alone', async () => {
   const { ctrl } = await open({ item })
   await fill(ctrl)

@@ -51,8 +51,8 @@ async function tap(button: () => unknown, ...answers: string[]) {
   await settled()
   for (const text of answers) await tapQuestion(text)
 }
-async function closeSheet() {
-  feedback.popups.at(-1)!.done(true)
+async function closeSheet(saved = true) {
+  feedback.popups.at(-1)!.done(saved)
   await settled()
 }
 
@@ -166,6 +166,25 @@ test('a correction of the classification leaves no level below it, and says agai
   await tapQuestion('确定')
   expect(asked(update)).toMatchObject({ phase: '2', sizeType: '3@', lineDistinction: '999' })
   expect(stored).toMatchObject({ sblxstr: '杆塔', sdsb: '', sbbj: '', sbbjstr: '' })
+})
+
+test('a component that was tapped on the sheet is forgotten where the sheet is left', async () => {
+  const ctrl = await review('sunhao', '002')
+  const { sbbj_value: part } = ctrl.assess.chosen
+  choose(ctrl, '1', '1', '1')
+  ctrl.panel.report = '1'
+  ctrl.texts.opinion = '属实'
+  await tap(ctrl.hideBottom, '确认')
+  await tap(() => feedback.popups.at(-1)!.props.chain.select('sblx'))
+  await tapSheet('杆塔')
+  feedback.popups.at(-1)!.props.where.sizeType = '3#'
+  await closeSheet(false)
+  await tap(ctrl.hideBottom, '确认')
+  expect(feedback.popups.at(-1)!.props.where.sizeType).toBe('')
+  await closeSheet()
+  await tapQuestion('确定')
+  expect(part).toBeTruthy()
+  expect(asked(update)).toMatchObject({ sbbj: part, sizeType: '999' })
 })
 
 test('a rejection needs no other answer; the next record shows nothing of it, and the list loses both', async () => {

@@ -229,3 +229,15 @@ test.each([
   expect(ctrl.sections().map(one => one.what)).toEqual(sections)
   expect(ctrl.loading.refused).toEqual(refused)
 })
+
+test('a reviewer who was overtaken sees the record among the reviewed', async () => {
+  signIn('wangfang')
+  const hazard = records(client.world, 'hazard').find(({ status }) => status === statuses.inReview)!
+  const { ctrl } = await opened(() => reviewCtrl({ ...screens.hazardSh.params, item: { id: hazard.id } }))
+  ctrl.form.actFlag = '1'
+  hazard.status = statuses.accepted
+  void ctrl.tjshSave()
+  await settled()
+  await tapQuestion('确定')
+  expect((await opened(() => shListCtrl(screens.hazardShList.params))).ctrl.tab).toBe('2')
+})

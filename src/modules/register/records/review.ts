@@ -4,12 +4,11 @@ import { once, toast } from '@/core/feedback'
 import { http } from '@/core/http'
 import { returnTo } from '@/core/screens'
 import { isAccepted } from '@/domain/danger/dangerRecord'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { stepTaken } from '@/kit/draft/lookUps'
-import { saving } from '@/kit/draft/saving'
 import { showsTheSame } from '@/kit/form/again'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
-import { guardUnsaved } from '@/kit/form/unsaved'
 import { reviewResults, shenheDefect } from '../assumed'
 import { addressIn, awaitsReview } from '../requests'
 import { detailCtrl, type DetailParams } from './detail'
@@ -42,9 +41,9 @@ const decisions = {
 export function reviewCtrl(params: ReviewParams) {
   const detail = detailCtrl(params)
   const form = reactive<Decision>({ actFlag: '', reviewComment: '' })
-  guardUnsaved(() => form)
+  const kept = keepEntered({ form }, { state: detail.loading })
 
-  const decide = saving({
+  const decide = kept.saving({
     wait: '提交中...',
     // the decision sends the grade that this page shows. If the reporter has corrected the record meanwhile, that would
     // undo his correction
@@ -69,7 +68,11 @@ export function reviewCtrl(params: ReviewParams) {
       // `from` and `at` say whether the record awaits its review
       from: () => true,
       now: async () => ({ record: params.item.id, at: await awaitsReview(params, params.item.id) }),
-      leave: () => returnTo(params.list),
+      leave() {
+        // the tab "已审核", where he sees whether it was he
+        context.shenheType2 = '2'
+        returnTo(params.list)
+      },
     }),
   })
   const tjshSave = once(async () => {

@@ -54,7 +54,7 @@ export const repairFields: Field<RepairForm>[] = [
     offers: async () => (await getOffice('1')).map(({ id, name }) => ({ value: id, label: name })),
     required: true,
   },
-  { key: 'workTeams', labelKey: 'workTeamNames', label: '工作班组', choose: chooseTeams, required: true },
+  { key: 'workTeams', labelKey: 'workTeamNames', label: '工作班组', choose: chooseTeams, joined: true, required: true },
   { ...person('workUser', 'workUserName', '工作负责人'), missing: '请选择现场工作负责人！' },
   person('acceptUserId', 'acceptUserName', '验收人'),
   { key: 'accessType', label: '作业方式' },

@@ -234,6 +234,21 @@ test('what the office has emptied meanwhile stays empty; without what the record
   expect(asked(save)).toMatchObject({ companyId, workContent: '' })
 })
 
+test('a team that the office has added meanwhile stays beside that of the crew', async () => {
+  const { draft, next } = await form(0)
+  const { workTeams: _, ...others } = filled
+  enterInto(draft.form, others)
+  void fill(repairFields[1], draft.form)
+  await settled()
+  const { props, done } = feedback.popups.at(-1)!
+  done([props.rows[3]])
+  await settled()
+  const { repairingRecord } = workTasks(client.world).find(({ id }) => id === item.id)!
+  Object.assign(repairingRecord!, { workTeams: 'o-2', workTeamNames: '二班' })
+  await next()
+  expect(asked(save)).toMatchObject({ workTeams: 'o-2,o-4' })
+})
+
 test('a repair that a colleague has recorded meanwhile is not replaced', async () => {
   const { draft, next } = await form(0)
   enterInto(draft.form, filled)

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { notice, once } from '@/core/feedback'
 import { http, type Server } from '@/core/http'
 import { asList } from '@/core/locals'
-import { returnTo } from '@/core/screens'
+import { returnTo, stack } from '@/core/screens'
 import { repeatable, stepTaken } from '@/kit/draft/lookUps'
 import { hasDraft, keyOf, takeOver } from '@/kit/draft/keptDraft'
 import { recordDraft } from '@/kit/draft/recordDraft'
@@ -158,7 +158,9 @@ export function correctionCtrl(params: CorrectionParams) {
     // the tab with his own hazards, or the tab "待处理" of his defects
     if (isHazard) context.onclickTypeFx = '2'
     else context.myDefectType = '1'
-    returnTo(isHazard ? 'dangerReport' : 'defectMyList')
+    const isProvinces = stack.some(({ name }) => name === 'provinceDangerReport')
+    const ownHazards = isProvinces ? 'provinceDangerReport' : 'dangerReport'
+    returnTo(isHazard ? ownHazards : 'defectMyList')
   }
 
   return {

@@ -11,11 +11,11 @@ import { sources } from '../assumed'
 import { type LevelRow, levelsOf, nameKey } from '../levels'
 import { addressIn, type Classified, names, type Register, type RegisterTower, type What } from '../requests'
 import { gradesOf } from '../rows'
-import { plainTower, towerPickers } from './towers'
+import { type NamedTower, plainTower, towerPickers } from './towers'
 
 /** What is entered of a defect or a hazard, when it is reported and when it is corrected. */
 export interface Form extends Classified {
-  tower?: RegisterTower
+  tower?: NamedTower
   /** The grade. */
   dangerScale: string
   /** The brief title of a hazard. */

@@ -7,11 +7,12 @@ import { countOf, deleteRecord, recordsPage, type Register, type RegisterRow } f
 
 /**
  * The second tab of a hazard report: the hazards that the user has reported. The province's form lists those on the
- * cloud, which can only be read. The city's form lists those on the main server, but asks `register` for their number.
+ * cloud. The city's form lists those on the main server, but asks `register` for their number. All are corrected and
+ * deleted on the main server.
  */
 export function ownHazards(register: Register, beginsWithForm: boolean) {
-  const changeable = register.server !== 'cloud'
-  const listed: Register = { what: 'hazard', server: changeable ? 'main' : 'cloud' }
+  const isProvinces = register.server === 'cloud'
+  const listed: Register = { what: 'hazard', server: isProvinces ? 'cloud' : 'main' }
   const ownOnly = { foundUser: context.user.id }
   const list = pagedList(pageNo => recordsPage(listed, pageNo, ownOnly), { start: false })
   async function getMyCount() {
@@ -22,7 +23,6 @@ export function ownHazards(register: Register, beginsWithForm: boolean) {
     view: 'report' as 'report' | 'defects',
     count: 0,
     list,
-    changeable,
     getMyCount,
     report() {
       own.view = 'report'
@@ -33,7 +33,7 @@ export function ownHazards(register: Register, beginsWithForm: boolean) {
       context.onclickTypeFx = '2'
       return list.restart()
     },
-    open: (row: RegisterRow) => gotoDetail(changeable ? 'hazardMyDetail' : 'provinceHazardMyDetail', row),
+    open: (row: RegisterRow) => gotoDetail(isProvinces ? 'provinceHazardMyDetail' : 'hazardMyDetail', row),
     edit: (row: RegisterRow) => gotoDetail('hazardXg', row),
     nextDel: once(async (id: string): Promise<void> => {
       const outcome = await deleteRecord('hazard', id)

@@ -7,8 +7,17 @@ import { counted, serverPage } from '@/kit/list/serverPage'
 import { pickOne } from '@/kit/pick/pickRows'
 import { addressIn, onCloud, type RegisterTower } from '../requests'
 
+export interface NamedTower extends RegisterTower {
+  towerName: string
+}
 /** What a draft keeps of a tower. */
-export const plainTower = ({ id, lineId, lineName, towerNo }: RegisterTower) => ({ id, lineId, lineName, towerNo })
+export const plainTower = ({ id, lineId, lineName, towerNo }: RegisterTower): NamedTower => ({
+  id,
+  lineId,
+  lineName,
+  towerNo,
+  towerName: towerText({ lineName, towerNo }),
+})
 
 /** The two ways to choose a tower: among the company's towers, or those of `lineId`; and among the ten nearest. */
 export function towerPickers(server: Server, { lineId, looksAhead }: { lineId?: string; looksAhead: boolean }) {

@@ -9,6 +9,7 @@ import { byId, listIn, rowsWith } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
+import { keepsFirst } from '@/kit/form/keepsFirst'
 import { timesGoOn } from '@/kit/form/timesGoOn'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
@@ -19,7 +20,7 @@ import { type ControlRecord, findHazardTourDetail, tourDetail, visitsIn } from '
 interface Form extends Pick<ControlRecord, 'dealTime' | 'isEliminate' | 'actualTaken' | 'dealDescribe' | 'legacy'> {
   actualTakenName?: string
 }
-const findings: Field<Form>[] = [
+export const fields: Field<Form>[] = [
   { key: 'isEliminate', label: '是否已消除', type: 'radio', items: eliminated, required: true },
   {
     key: 'actualTaken',
@@ -33,8 +34,6 @@ const findings: Field<Form>[] = [
   { key: 'dealDescribe', label: '处理情况', type: 'area', required: true, missing: '请填写处理情况描述！' },
   { key: 'legacy', label: '遗留问题', type: 'area' },
 ]
-/** Once a finding is entered, the time of the patrol stays, also where the form is sent on another day. */
-export const fields = findings.map(field => ({ ...field, together: ['dealTime' as const] }))
 
 /** What a patrol has found at a hazard. */
 export function hazardTourAddCtrl({ item }: { item: RegisterRow }) {
@@ -63,6 +62,7 @@ export function hazardTourAddCtrl({ item }: { item: RegisterRow }) {
   })
 
   timesGoOn(() => draft.form, ['dealTime'])
+  keepsFirst(draft, 'dealTime')
 
   const saveRecord = draft.saving({
     name: '巡视记录',

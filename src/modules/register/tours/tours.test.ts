@@ -129,6 +129,28 @@ test('a visit whose answer got lost is found, also after a restart, and its phot
   expect(toasts()).toContain('保存成功!')
 })
 
+test('a patrol has the time of its first photo, whenever its findings are written', async () => {
+  vi.useFakeTimers({ now: new Date('2027-01-05T09:00:00'), toFake: ['Date'] })
+  const first = await form(item, ['a.jpg'])
+  await settled()
+  first.leave()
+  vi.setSystemTime('2027-01-05T13:30:00')
+  const { draft, save } = await form()
+  enterInto(draft.form, filled)
+  await save()
+  expect(asked(record)).toMatchObject({ dealTime: '2027-01-05 09:00:00' })
+  vi.useRealTimers()
+})
+
+test('a photo that was deleted again leaves no patrol behind', async () => {
+  const { draft, leave } = await form(item, ['a.jpg'])
+  await settled()
+  await draft.photos.drop(draft.photos.photos[0])
+  await settled()
+  leave()
+  expect((await form()).draft.resumed).toBe(false)
+})
+
 test('a document is fetched once, under its bare name; only pictures have a preview', async () => {
   signIn('liwei')
   const address = `${origin}/static/file/铁塔总图.pdf`

@@ -10,7 +10,7 @@ import { sceneFile } from './scenes'
 addMenus('线路监控', 1520, ['告警工单', 'alarmPatrolList'])
 
 type StoredDisposal = Required<Disposal> & { towerId: string }
-interface Order extends Required<AlarmOrder> {
+interface Order extends Required<Omit<AlarmOrder, 'result'>> {
   officeId: string
   /** "0" reported, "1" being disposed, "2" ended. */
   status: string
@@ -78,7 +78,12 @@ const seenBy = (world: World, userId: string) => {
   const hasLines = world.lines.some(line => line.officeId === me?.office.id)
   return orders(world).filter(({ officeId }) => !hasLines || officeId === me!.office.id)
 }
-export const listed = ({ officeId: _, status: _s, disposals: _d, approvals: _a, ...order }: Order) => order
+const resultOf = ({ disposals: [last], approvals }: Order) =>
+  approvals.find(approval => approval.disposalId === last?.id)?.result
+export const listed = (stored: Order) => {
+  const { officeId: _, status: _s, disposals: _d, approvals: _a, ...order } = stored
+  return { ...order, result: resultOf(stored) }
+}
 const within = (order: Order, { firstDateStr, endDateStr }: Record<string, string>) =>
   inDays(order.alarmTimeStr.slice(0, 10), firstDateStr, endDateStr)
 /** Whether the latest disposal of an order still waits for its review. */
@@ -134,8 +139,10 @@ export const answers: Answers = {
     const order = byId(world, id)
     if (!userId || !order?.disposals.length) return no('暂无处置记录', '0')
     const { disposals, approvals } = order
-    const result = approvals.find(approval => approval.disposalId === disposals[0].id)?.result
-    return yes({ ...disposals[0], result, approvalRecordsList: approvals, disposalList: disposals }, '1')
+    return yes(
+      { ...disposals[0], result: resultOf(order), approvalRecordsList: approvals, disposalList: disposals },
+      '1',
+    )
   },
   'GET /gdglAlarmPatrol/getLatestAlarm'({ towerId }, world) {
     const [latest] = atTower(world, towerId)

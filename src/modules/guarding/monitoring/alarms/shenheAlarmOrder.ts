@@ -8,8 +8,7 @@ import { stepTaken, tookNext } from '@/kit/draft/lookUps'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { approvalUrl, approved, rejected } from '../assumed'
-import { isRejected } from './alarmPatrolDetail'
-import { type AlarmOrder, type OrderDetail, orderDetail } from './requests'
+import { type AlarmOrder, isRejected, type OrderDetail, orderDetail } from './requests'
 
 /** The review of what was done about an alarm: the user passes it, or has it done again. */
 export function shenheAlarmOrderCtrl(order: AlarmOrder) {

@@ -82,7 +82,12 @@ export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, 
   }
   async function photosArrived() {
     const withPhotos = paper.questions.filter(({ id }) => waitingFor(id).length)
-    for (const { id } of withPhotos) await busy('正在上传答案照片...', () => sendWaiting(id))
+    const stop = new AbortController()
+    async function sendPhotos() {
+      for (const { id } of withPhotos) await sendWaiting(id, { signal: stop.signal })
+    }
+    if (withPhotos.length) await busy('正在上传答案照片...', sendPhotos, () => stop.abort())
+    if (stop.signal.aborted && !paper.over) return false
     // when the time is up, a photo that the server refuses does not hold the paper back
     const holdsBack = ({ refused }: { refused?: boolean }) => !paper.over || !refused
     const heldBackBy = withPhotos.find(({ id }) => waitingFor(id).some(holdsBack))

@@ -138,6 +138,8 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
       const answer = await olvuApplyApp('rsApplySave', stepParams(approvers, decision))
       if (ok(answer, '0')) return true
       void alert('保存失败，请重新提交！', answer.flag ?? '')
+      // the applicant may have taken it back, or a colleague decided: then there is nothing left to decide here
+      if (!isApplying.value) void state.again()
     },
     // after "重新填写" the form holds another application, for which the attempts of the former one do not count
     about: () => apply.id,

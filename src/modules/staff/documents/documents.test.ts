@@ -217,6 +217,16 @@ test('"全部" ticks every role; a single role leaves it, and only the ticked on
   expect(shownScreen()).toMatchObject({ name: 'dataCenter', params: { item: '1' } })
 })
 
+test('the roles that a colleague has given a file meanwhile stay', async () => {
+  signIn('sunhao')
+  const { ctrl } = openScreen(() => dataRoleCtrl({ item: record(0, { rids: '1,2' }) }))
+  await settled()
+  file(0).rids = '1,2,4'
+  for (const id of ['2', '5']) ctrl.tap(ctrl.roles.find(role => String(role.id) === id)!)
+  await ctrl.saveRole()
+  expect(asked('POST /dataCenter/addRole')?.roleIds).toBe('1,4,5,')
+})
+
 test('without the list of roles nothing is saved', async () => {
   signIn()
   answer('GET /dataCenter/getAllRole', () => no(''))

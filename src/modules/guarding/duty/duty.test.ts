@@ -18,6 +18,7 @@ import {
   tapQuestion,
   toasts,
 } from '../../../../test/client'
+import { endClient } from '../../../../test/forms'
 import { labels, tapButton } from '../../../../test/lists'
 import { feedback } from '@/core/feedback'
 import { outbox } from '@/core/outbox'
@@ -329,6 +330,23 @@ test('a sign-in whose answer got lost is found at the next visit, not made again
   await next.qianDao(next.visit.places[1])
   expect(askedAll(create)).toHaveLength(1)
   expect(next.visit.recordId).toEqual(guarding(client.world).records[0].id)
+})
+
+test('where the phone ends the client for its camera, the guard goes on with his photos; who has left signs in anew', async () => {
+  const first = await arrive()
+  await first.qianDao(first.visit.places[0])
+  client.script['Camera takePicture'] = () => localFile('shot.jpg')
+  await first.takePhoto()
+  await settled()
+
+  endClient()
+  signIn('zhaolei')
+  const { ctrl, leave: close } = openScreen(() => dunShouQianDaoCtrl(duty))
+  await settled()
+  expect(ctrl.visit).toMatchObject({ recordId: first.visit.recordId, addr: first.visit.addr })
+  expect(ctrl.remaining.value).toBe(2)
+  close()
+  expect((await arrive()).visit.recordId).toBe('')
 })
 
 test.each([

@@ -22,7 +22,7 @@ const kinds = [
   { alarmContent: '线路附近出现烟雾', alarmPicPath: sceneFile('fire'), orderLevel: '2' },
   { alarmContent: '横担上有鸟巢', alarmPicPath: sceneFile('nest'), orderLevel: '1' },
 ]
-/** The alarm orders. Each line has open ones, and one whose disposal waits for its review. */
+/** The alarm orders. Each line has open ones, and one whose disposal waits for its review, or was rejected. */
 export const orders = part(world =>
   world.lines.flatMap(({ towers, officeId }, line) =>
     towers
@@ -30,6 +30,7 @@ export const orders = part(world =>
       .map(({ id: towerId, towerNo, lineName }, at): Order => {
         const id = line === 1 ? `alarm-${at + 1}` : `alarm-${lineName}-${at + 1}`
         const status = ['0', '0', '1', '0', '2', '0'][at % 6]
+        const isRejected = line === 0 && status === '1'
         const person = world.people.find(one => one.office.id === officeId)!
         const disposal: StoredDisposal = {
           id: `${id}-d`,
@@ -51,7 +52,10 @@ export const orders = part(world =>
           changjiaName: '泉城智能监测',
           alarmTimeStr: hoursAgo(24 * Math.max(0, at - 1) + 1 + at / 10),
           disposals: status === '0' ? [] : [disposal],
-          approvals: status === '2' ? [approvalOf(world, disposal.id, '1', '同意', disposal.disposalTimeStr)] : [],
+          approvals: [
+            ...(status === '2' ? [approvalOf(world, disposal.id, '1', '同意', disposal.disposalTimeStr)] : []),
+            ...(isRejected ? [approvalOf(world, disposal.id, '2', '缺少警示牌照片')] : []),
+          ],
         }
       }),
   ),

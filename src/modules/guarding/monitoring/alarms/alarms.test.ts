@@ -302,14 +302,14 @@ test('what a colleague has disposed meanwhile is neither called a false alarm no
   expect(order().disposals.map(one => one.disposalPersonnelName)).toEqual(['李伟', '赵磊'])
 })
 
-test('a rejected order is marked in the list, and can be disposed there', async () => {
-  const rejected = order('alarm-3')
-  rejected.approvals = [{ disposalId: rejected.disposals[0].id, result: '2' }]
+test('a rejected order is marked in the list, and can be disposed there; one that waits for its review cannot', async () => {
   const screen = await list()
   await screen.show('1')
-  const shown = screen.rows.map(row => [row.id === 'alarm-3', screen.look(row).right, labels(screen.actions(row))])
-  expect(shown).toContainEqual([true, '审核未通过', ['处置']])
-  expect(shown.filter(([isRejected]) => !isRejected)).toEqual([[false, expect.not.stringContaining('审核'), []]])
+  const shown = screen.rows.map(row => [row.lineName, screen.look(row).tone, labels(screen.actions(row))])
+  expect(shown).toEqual([
+    ['500kV泰泉I线', 'bad', ['处置']],
+    ['220kV泉东线', undefined, []],
+  ])
 })
 
 test('a disposal that has arrived without an answer, and was rejected, is not what the next one is added to', async () => {

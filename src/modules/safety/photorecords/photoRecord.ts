@@ -75,7 +75,10 @@ function photoRecord(type: string, record?: PhotoRecord) {
     // photos that were taken earlier, and have still not gone up. One whose answer got lost may be shown already
     for (const { file, fields } of waitingFor(draft.form.id)) {
       if (stored.some(({ filePath }) => isAddressOf(file, filePath))) continue
-      photos.photos.push({ file, group: String(fields.fileType), preview: await previewOf(file) })
+      const preview = await previewOf(file)
+      // it may have gone up since
+      const sent = !waitingFor(draft.form.id).some(entry => entry.file === file)
+      photos.photos.push({ file, group: String(fields.fileType), preview, sent })
     }
     // nobody waits for them: "完成" sends what is still left
     void sendWaiting(draft.form.id)

@@ -38,7 +38,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
 
   // ---- what the user may do
 
-  const isHandled = () => String(apply.receiveStatus ?? row.receiveStatus) === '2'
+  const isHandled = ({ receiveStatus = row.receiveStatus }: Leave = apply) => String(receiveStatus) === '2'
   const viewOnly = computed(() => row.isReadOnly === opened.toRead || isHandled())
   // `whetherModifiedForm` is empty where the step lets nothing be changed, and true where it also saves new dates
   const locked = () => viewOnly.value || (apply.whetherModifiedForm ?? '') === ''
@@ -138,8 +138,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
       const answer = await olvuApplyApp('rsApplySave', stepParams(approvers, decision))
       if (ok(answer, '0')) return true
       void alert('保存失败，请重新提交！', answer.flag ?? '')
-      // the applicant may have taken it back, or a colleague decided: then there is nothing left to decide here
-      if (!isApplying.value) void state.again()
+      if (!isApplying.value) void showIfHandled()
     },
     // after "重新填写" the form holds another application, for which the attempts of the former one do not count
     about: () => apply.id,
@@ -158,6 +157,13 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
       leave: close,
     }),
   })
+  /** The applicant has taken it back, or a colleague has decided: there is nothing left to decide here. */
+  async function showIfHandled() {
+    const { t } = await loadForm(apply)
+    if (!t?.olvuApply || !isHandled(t.olvuApply)) return
+    await state.again()
+    kept.saved()
+  }
   /** `decision` is empty when an applicant submits. */
   async function takeStep(approvers: string, decision: string) {
     if (!(await addedPictures.sendMissing()) || !(await sendStep(approvers, decision))) return

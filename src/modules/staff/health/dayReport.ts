@@ -110,14 +110,15 @@ export function dayReportCtrl(item?: string) {
     ...(field.key === 'dowmTemperature' && { when: () => showsAfternoon }),
   }))
   /**
-   * The server may have opened the form on the report of an earlier day, and this morning's temperature would be written
-   * over that. False when the user goes back to the form.
+   * The server may have opened the form on the report of an earlier day, or what was typed last evening has come back:
+   * this morning's temperature would be that day's. False when the user goes back to the form.
    */
   async function asksWhichDay() {
     const { createDateStr = '' } = record
-    if (hasChosenDay || !targetId || createDateStr === getNowDate()) return true
-    const days = [{ text: '上报今天' }, { text: `修改${spokenTime(createDateStr)}的上报` }]
-    const chosen = await choose(`表中是${spokenTime(createDateStr)}的上报`, days, '返回填写')
+    if (hasChosenDay || createDateStr === getNowDate()) return true
+    const thatDay = spokenTime(createDateStr)
+    const days = [{ text: '上报今天' }, { text: targetId ? `修改${thatDay}的上报` : `上报${thatDay}` }]
+    const chosen = await choose(`表中是${thatDay}的上报`, days, '返回填写')
     if (chosen === 0) change(day, record, { createDateStr: getNowDate() })
     hasChosenDay = chosen !== undefined
     return hasChosenDay

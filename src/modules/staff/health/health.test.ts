@@ -7,6 +7,7 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
@@ -162,6 +163,9 @@ test('an empty report that was left open overnight is one of today; a begun and 
   vi.setSystemTime(new Date('2026-12-27T07:00:00'))
   resumes.tell()
   expect(forms.map(({ ctrl }) => ctrl.record.createDateStr)).toEqual(['2026-12-27', evening, evening])
+  void forms[1].ctrl.submit()
+  await settled()
+  expect(sheet()).toEqual(['上报今天', '上报昨天'])
 })
 
 test("yesterday's report, left open overnight, is not written over by what is typed in the morning", async () => {

@@ -186,6 +186,20 @@ test('a paper whose time ends without signal is handed in by itself when there i
   expect(shownScreen()).toMatchObject({ name: 'submit', params: { item: { id: exam.id } } })
 })
 
+test('an ended session is told at the next answer, and not again and again while the user thinks', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  const { ctrl } = paperOf().open()
+  await settled()
+  answer('POST /exam/saveAnswer', () => new Reply(401))
+  ctrl.answer.value = 'C'
+  await settled()
+  expect(question()?.title).toBe('登录已失效')
+  await tapQuestion('稍后')
+  vi.advanceTimersByTime(20_000)
+  await settled()
+  expect(question()).toBeUndefined()
+})
+
 test('a paper that was left without signal goes up when there is some, and is handed in when its time is up', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
   const { exam, open } = paperOf()

@@ -79,19 +79,19 @@ export function ExampaperCtrl(item: PaperItem) {
   }
   let toldRefusal: string | undefined
   /**
-   * Sends the answers while the user goes on. He is told of a refusal, once, and that his session has ended, but not of
-   * a lost connection.
+   * Sends the answers while the user goes on. He is told of a refusal, once, and after a tap that his session has ended,
+   * but not of a lost connection.
    */
-  function sendMeanwhile() {
+  function sendMeanwhile({ tapped = true } = {}) {
     function tellOnce(refusal?: string) {
       if (refusal && refusal !== toldRefusal) void alert(title, refusal)
       toldRefusal = refusal
     }
-    void sendAnswers({ quiet: true }).then(tellOnce, failure => tellFailed(failure, () => {}))
+    void sendAnswers({ quiet: true }).then(tellOnce, failure => tapped && tellFailed(failure, () => {}))
   }
   every(20_000, () => {
     if (paper.over) void handInDue()
-    else if (paper.waiting) sendMeanwhile()
+    else if (paper.waiting) sendMeanwhile({ tapped: false })
   })
 
   function isAnswered({ id, pics = {} }: PaperQuestion) {

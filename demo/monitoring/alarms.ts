@@ -10,7 +10,7 @@ import { sceneFile } from './scenes'
 addMenus('线路监控', 1520, ['告警工单', 'alarmPatrolList'])
 
 type StoredDisposal = Required<Disposal> & { towerId: string }
-interface Order extends Required<AlarmOrder> {
+interface Order extends Required<Omit<AlarmOrder, 'result'>> {
   officeId: string
   /** "0" reported, "1" being disposed, "2" ended. */
   status: string
@@ -22,7 +22,7 @@ const kinds = [
   { alarmContent: '线路附近出现烟雾', alarmPicPath: sceneFile('fire'), orderLevel: '2' },
   { alarmContent: '横担上有鸟巢', alarmPicPath: sceneFile('nest'), orderLevel: '1' },
 ]
-/** The alarm orders. Each line has open ones, and one whose disposal waits for its review. */
+/** The alarm orders. Each line has open ones, and one whose disposal waits for its review, or was rejected. */
 export const orders = part(world =>
   world.lines.flatMap(({ towers, officeId }, line) =>
     towers
@@ -30,6 +30,7 @@ export const orders = part(world =>
       .map(({ id: towerId, towerNo, lineName }, at): Order => {
         const id = line === 1 ? `alarm-${at + 1}` : `alarm-${lineName}-${at + 1}`
         const status = ['0', '0', '1', '0', '2', '0'][at % 6]
+        const isRejected = line === 0 && status === '1'
         const person = world.people.find(one => one.office.id === officeId)!
         const disposal: StoredDisposal = {
           id: `${id}-d`,
@@ -51,7 +52,10 @@ export const orders = part(world =>
           changjiaName: '泉城智能监测',
           alarmTimeStr: hoursAgo(24 * Math.max(0, at - 1) + 1 + at / 10),
           disposals: status === '0' ? [] : [disposal],
-          approvals: status === '2' ? [approvalOf(world, disposal.id, '1', '同意', disposal.disposalTimeStr)] : [],
+          approvals: [
+            ...(status === '2' ? [approvalOf(world, disposal.id, '1', '同意', disposal.disposalTimeStr)] : []),
+            ...(isRejected ? [approvalOf(world, disposal.id, '2', '缺少警示牌照片')] : []),
+          ],
         }
       }),
   ),
@@ -78,7 +82,12 @@ const seenBy = (world: World, userId: string) => {
   const hasLines = world.lines.some(line => line.officeId === me?.office.id)
   return orders(world).filter(({ officeId }) => !hasLines || officeId === me!.office.id)
 }
-export const listed = ({ officeId: _, status: _s, disposals: _d, approvals: _a, ...order }: Order) => order
+const resultOf = ({ disposals: [last], approvals }: Order) =>
+  approvals.find(approval => approval.disposalId === last?.id)?.result
+export const listed = (stored: Order) => {
+  const { officeId: _, status: _s, disposals: _d, approvals: _a, ...order } = stored
+  return { ...order, result: resultOf(stored) }
+}
 const within = (order: Order, { firstDateStr, endDateStr }: Record<string, string>) =>
   inDays(order.alarmTimeStr.slice(0, 10), firstDateStr, endDateStr)
 /** Whether the latest disposal of an order still waits for its review. */
@@ -134,8 +143,10 @@ export const answers: Answers = {
     const order = byId(world, id)
     if (!userId || !order?.disposals.length) return no('暂无处置记录', '0')
     const { disposals, approvals } = order
-    const result = approvals.find(approval => approval.disposalId === disposals[0].id)?.result
-    return yes({ ...disposals[0], result, approvalRecordsList: approvals, disposalList: disposals }, '1')
+    return yes(
+      { ...disposals[0], result: resultOf(order), approvalRecordsList: approvals, disposalList: disposals },
+      '1',
+    )
   },
   'GET /gdglAlarmPatrol/getLatestAlarm'({ towerId }, world) {
     const [latest] = atTower(world, towerId)

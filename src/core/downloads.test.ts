@@ -93,6 +93,24 @@ test('what an app that was closed in the middle has left of a file does not pass
   })
 })
 
+test('who does not wait for a film is free at once, and finds it on the phone later', async () => {
+  let arrive = (_: Response) => {}
+  served['http://img/film.mp4'] = () => new Promise(resolve => (arrive = resolve))
+  const open = () => gotoDetailFile({ type: '', fileName: 'film.mp4', filePath: 'http://img/film.mp4' })
+  const opened = vi.spyOn(files, 'open')
+  const first = open()
+  await settled()
+  feedback.overlays[0].cancel!()
+  await first
+  expect(overlays()).toEqual([])
+  arrive(new Response('film'))
+  await settled()
+  expect(opened).not.toHaveBeenCalled()
+  await open()
+  expect(opened).toHaveBeenCalledOnce()
+  expect(fetched).toHaveLength(1)
+})
+
 test('a server that falls silent is given up', async () => {
   vi.useFakeTimers()
   served['http://img/a.pdf'] = () => new Promise(() => {})

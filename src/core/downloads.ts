@@ -106,19 +106,25 @@ export function attachmentPlace({
 }
 
 const downloading = '正在下载,请稍候...'
-/** `mime` may depend on the path under which the file has come to lie. */
+/**
+ * `mime` may depend on the path under which the file has come to lie. If the user cancels, a film goes on coming to the
+ * phone, and is there at the next tap.
+ */
 export async function fetchThenOpen(
   fetching: () => Promise<string>,
   mime: string | ((path: string) => string),
   cannotOpen: () => unknown,
   failedMs = 3000,
 ) {
-  let path: string
+  let path: string | undefined
+  let cancel = () => {}
+  const cancelled = new Promise<undefined>(resolve => (cancel = () => resolve(undefined)))
   try {
-    path = await busy(downloading, fetching)
+    path = await busy(downloading, () => Promise.race([fetching(), cancelled]), cancel)
   } catch {
     return notice('下载失败', failedMs)
   }
+  if (!path) return
   await files.open(path, typeof mime === 'string' ? mime : mime(path)).catch(cannotOpen)
 }
 

@@ -182,10 +182,12 @@ test('a guard chosen after a lost answer makes another point, if the user says s
   answer(save, (...call) => (make(...call), silence()))
   await ctrl.sumbit().catch(() => {})
   answer(save, make)
+  // she was ticked as a co-guard, and is none any more
+  ctrl.form.palyers = ['u-wangfang']
   await take('userId', '王芳')
   await tapThrough(ctrl.sumbit, '是：', '现在填写的是另一条')
   expect(askedAll(save)).toHaveLength(2)
-  expect(asked(save)?.userId).toBe('u-wangfang')
+  expect(asked(save)).toMatchObject({ userId: 'u-wangfang', palyers: '' })
   expect(shownScreen()?.name).toBe('dunShouTask')
 })
 

@@ -33,12 +33,17 @@ export async function listOf<Row>(url: string, params?: Params): Promise<Row[]> 
 export const asItems = <Row extends { id: string }>(rows: readonly Row[] | undefined, label: (row: Row) => string) =>
   asList(rows).map((row): DictItem => ({ value: row.id, label: label(row) }))
 
-/** The ids of the ticked items in the list's order, each with a comma behind it. */
-export const joinedIds = (items: readonly DictItem[], ticked: readonly string[]) =>
-  items
-    .filter(item => ticked.includes(item.value))
-    .map(item => `${item.value},`)
+/**
+ * The ticked ids in the list's order, each with a comma behind it. They count also where the list has not come: the form
+ * was filled before the phone ended the client.
+ */
+export function joinedIds(items: readonly DictItem[], ticked: readonly string[]) {
+  const placeOf = (id: string) => items.findIndex(({ value }) => value === id)
+  return [...ticked]
+    .sort((one, other) => placeOf(one) - placeOf(other))
+    .map(id => `${id},`)
     .join('')
+}
 
 /**
  * Reads the answer to a save: returns the text that tells the user of its success, the server's or `usual`. A refusal

@@ -18,9 +18,11 @@ import {
   tapQuestion,
   toasts,
 } from '../../../../test/client'
+import { endClient } from '../../../../test/forms'
 import { labels, tapButton } from '../../../../test/lists'
+import { feedback } from '@/core/feedback'
 import { outbox } from '@/core/outbox'
-import { goto, resumes } from '@/core/screens'
+import { goto, leave, resumes, stack } from '@/core/screens'
 import type { WeekStrip } from '@/kit/dates/weekStrip'
 import { daiBanForDunShouCtrl, dunShouListCtrl } from './dayTasks'
 import { dunShouDetailCtrl } from './dunShouDetail'
@@ -324,9 +326,42 @@ test('a sign-in whose answer got lost is found at the next visit, not made again
   expect(next.draft.form.remarks).toBe('吊车作业')
   const again = () => next.qianDao(next.visit.places[0])
   expect(await saveUnlisted('POST /dunshou/getDunDianRecord', again)).toBe('返回填写')
-  await again()
+  // at the other end of the tower he is still the same guard, and has changed nothing that he wrote
+  await next.qianDao(next.visit.places[1])
   expect(askedAll(create)).toHaveLength(1)
   expect(next.visit.recordId).toEqual(guarding(client.world).records[0].id)
+})
+
+test('where the phone ends the client for its camera, the guard goes on with his photos; who has left signs in anew', async () => {
+  const first = await arrive()
+  await first.qianDao(first.visit.places[0])
+  client.script['Camera takePicture'] = () => localFile('shot.jpg')
+  await first.takePhoto()
+  await settled()
+
+  endClient()
+  signIn('zhaolei')
+  const { ctrl, leave: close } = openScreen(() => dunShouQianDaoCtrl(duty))
+  await settled()
+  expect(ctrl.visit).toMatchObject({ recordId: first.visit.recordId, addr: first.visit.addr })
+  expect(ctrl.remaining.value).toBe(2)
+  close()
+  expect((await arrive()).visit.recordId).toBe('')
+})
+
+test.each([
+  ['10:00', 1],
+  ['20:12', 0],
+])('who leaves at %s with photos missing is asked %i times', async (time, asks) => {
+  vi.useFakeTimers({ now: new Date(`2026-12-29T${time}:00`), toFake: ['Date'] })
+  goto('dunShouDetail', { dayTaskItem: task })
+  goto('dunShouQianDao', duty)
+  const { ctrl } = openScreen(() => dunShouQianDaoCtrl(duty), stack.at(-1)!.life)
+  await settled()
+  Object.assign(ctrl.visit, { recordId: 'record-1' })
+  void leave()
+  await settled()
+  expect(feedback.questions).toHaveLength(asks)
 })
 
 test.each([

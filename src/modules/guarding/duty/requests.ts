@@ -66,7 +66,7 @@ export const recordsOf = ({ dayTaskItem, guiZeItem }: Duty) =>
   }) as const
 
 /** "08:30:00" and "083000" as the number 83000; NaN without a time. */
-const clockNumber = (time: unknown) => Number(String(time ?? '').replaceAll(':', '') || NaN)
+export const clockNumber = (time: unknown) => Number(String(time ?? '').replaceAll(':', '') || NaN)
 /** The server's time of day: the phone's clock can be set. */
 export const serverClock = async (quiet = false) =>
   clockNumber(await httpBare({ method: 'get', url: '/dunshou/getCurrenTime', quiet }))

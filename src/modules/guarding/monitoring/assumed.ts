@@ -33,6 +33,8 @@ export interface AssumedDeviceCounts {
   xunshiRate?: string | number
 }
 export interface AssumedAlarmMembers {
+  /** That of the latest review, as in the order's details: "2" has rejected the disposal. */
+  result?: string | number
   alarmTimeStr?: string
   alarmContent?: string
 }

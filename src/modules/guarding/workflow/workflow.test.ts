@@ -259,6 +259,9 @@ test('only leads see the guarding of every station, and no search lifts that', a
   ctrl.filter!.form.subcontract = 'f-1'
   await ctrl.filter!.search()
   expect(asked(query)).toMatchObject({ stationId: 'o-2', subcontract: 'f-1' })
+  ctrl.filter!.reset()
+  await ctrl.filter!.search()
+  expect(asked(query)).not.toHaveProperty('stationId')
   // also a tap on the tab that is open begins anew
   await ctrl.show('2')
   expect(asked(query)).not.toHaveProperty('subcontract')

@@ -26,7 +26,8 @@ export function yjDundianListCtrl() {
   const menuParams = () => ({ ...query('1'), pageSize: pageSizes[1], pageNo: 1, ...ownStation })
   const { filter, loadMenu } = pointFilter(menuParams, { ownStationOnly: !isLead })
   filter.onSearch(() => {
-    hasSearched = true
+    // without a condition the search only shows all points again
+    hasSearched = !!filter.summary()
   })
 
   const screen = listScreen<GuardedPoint>({

@@ -164,6 +164,20 @@ test('a node whose answer got lost is not sent twice, and its entries do not rea
   expect(details.unfinished).toBe(false)
 })
 
+test('a node that a colleague has filled meanwhile is left to him', async () => {
+  const { ctrl: screen } = await open(() => aqgkRecordModifyCtrl({ item: 'sr-2' }))
+  const record = supervisions(client.world).find(({ id }) => id === 'sr-2')!
+  expect(record.lastNode).toBe(screen.nodes.node!.id)
+  record.lastNode = '3-zj'
+  void screen.nodes.submit()
+  await settled()
+  await tapQuestion('确定')
+  expect(question()?.text).toBe('该记录已进入下一步，您的提交未被采用。')
+  await tapQuestion('确定')
+  expect(askedAll(saveNode.company)).toEqual([])
+  expect(shownScreen()?.name).toBe('aqgkRecordList')
+})
+
 test('what was changed after an answer got lost does not pass for saved', async () => {
   const { ctrl: screen } = await open(() => aqgkRecordModifyCtrl({ item: 'sr-2' }))
   const { [saveNode.company]: save } = client.answers

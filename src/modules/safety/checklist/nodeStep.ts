@@ -113,6 +113,8 @@ export function nodeStep({ family, refused, done }: Options) {
       void notice(refused)
     },
     lookUp: stepTaken({
+      // the list shows the unfinished records of the whole company: two may have the same node open
+      asksFirst: true,
       sent: () => asText(findings()),
       from: () => node.value?.id,
       async now() {

@@ -91,6 +91,20 @@ test('a record is not completed while one of its photos waits; it goes on after 
   expect(asked(save)).toMatchObject({ status: '2' })
 })
 
+test('on a weak signal the next thing can be photographed while an earlier photo is still on its way', async () => {
+  const first = await open(() => XunshiSbCtrl({}))
+  first.ctrl.draft.entered.remark = '夜间巡视'
+  await take(first.ctrl, 1)
+  answer(upload, silence)
+  await take(first.ctrl, 2)
+  first.leave()
+  answer(upload, () => new Promise(() => {}))
+  const { ctrl: screen } = await open(() => XunshiSbCtrl({}))
+  expect(screen.state.ready).toBe(true)
+  expect(screen.steps.map(({ photos }) => photos.photos.map(photos.state))).toEqual([[undefined], ['sending'], []])
+  expect(screen.next!.name).toBe(screen.steps[2].item.name)
+})
+
 test('a record that was finished from the list does not come back as a new one; one left half done can wait', async () => {
   const first = await open(() => XunshiSbCtrl({}))
   first.ctrl.draft.entered.remark = '夜间巡视'

@@ -1,6 +1,6 @@
 import { shallowRef, watch } from 'vue'
 import { getNowDate, getNowFormatDate } from '@/core/dates'
-import { confirm, once } from '@/core/feedback'
+import { alert, confirm, once } from '@/core/feedback'
 import { getPosition, type Position } from '@/core/position'
 import { back, goto, onNewDay, returnTo } from '@/core/screens'
 import { reportPlace } from '@/domain/report/reportPlace'
@@ -16,7 +16,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { beginNextIfArrived } from '../arrived'
 import { partPhotos, storedPhotos } from '../partPhotos'
 import type { SceneRef } from '../projectRoles'
-import { type DayReport, getReport, reporter } from './dayReports'
+import { type DayReport, getReport, getToday, reporter } from './dayReports'
 import type { PartsScreen } from './partsScreen'
 import { findByPhotos, type Listed, sendRecord, sentMembers, tellNotSaved } from './requests'
 
@@ -142,10 +142,18 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
       dayPercent: form.percent,
     }
   }
+  /** A scene has one report a day: a colleague may have made today's since this form was opened. */
+  async function isFirstOfDay() {
+    const isOfToday = !draft.form.begun || draft.form.begun.startsWith(getNowDate())
+    const item = isOfToday && (await getToday(scene)).t?.id
+    if (!item) return true
+    const told = alert('每日上报', '该现场今天已有上报，请在那条上报中补充。', '打开')
+    void told.then(() => goto('modifyDayReport', { item, scene }))
+  }
   const save = draft.saving({
     name: '每日上报',
     // the scene may have come further since the report was opened: its progress must not fall below that
-    prepare: async () => !id || renew(draft.form, { load: loadAgain, fields: () => fields, isValid }),
+    prepare: async () => (id ? renew(draft.form, { load: loadAgain, fields: () => fields, isValid }) : isFirstOfDay()),
     send: () => sendRecord('saveDayReport', record()),
     lookUp: id
       ? repeatable

@@ -42,7 +42,7 @@ const get = <T>(name: string, params: Record<string, string>) =>
 export const getReport = async (id: string) =>
   (await get<Partial<DayReport> | undefined>('getdayReportDetails', { id })).t
 /** The scene's report of today. Status "1" says that there is none yet. */
-const getToday = ({ dutyId, id: scanId }: SceneRef) =>
+export const getToday = ({ dutyId, id: scanId }: SceneRef) =>
   get<Pick<DayReport, 'id'> | undefined>('toDayReport', { dutyId, scanId })
 
 /** The reports of a scene. The server shows all of them, whichever day is chosen. */

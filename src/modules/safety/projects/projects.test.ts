@@ -340,6 +340,19 @@ test('there is one report a day: adding a second opens the first', async () => {
   expect(await getReport(item)).toMatchObject({ dayPercent: '60', endLngGps: '117.05' })
 })
 
+test('a report that a colleague has made since the form was opened is opened in its place', async () => {
+  signIn('zhouqiang')
+  const { ctrl: screen } = await open(() => addDayReportCtrl({ item: scene }))
+  enterInto(screen.draft.form, { percent: '50' })
+  await screen.parts[0].photos!.add()
+  answer('GET /olvuJobRec/toDayReport', () => ({ status: '0', t: { id: 'dr-9' } }))
+  await screen.save()
+  expect(asked('POST /olvuJobRec/saveDayReport')).toBeUndefined()
+  await tapQuestion('打开')
+  expect(shownScreen()).toMatchObject({ name: 'modifyDayReport', params: { item: 'dr-9', scene } })
+  expect(screen.draft.form.percent).toBe('50')
+})
+
 test("a scene's form holds nothing of a supervision record that was begun there", async () => {
   const { ctrl: record, leave } = await open(() => addJobRecordCtrl({ item: scene }))
   record.header!.draft.entered.remark = '放线旁站监督'

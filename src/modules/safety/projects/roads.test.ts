@@ -96,13 +96,10 @@ const report: Road<ReturnType<typeof addDayReportCtrl>> = {
   from: 'olvuJobDayReportList1',
   open: () => addDayReportCtrl({ item: { id: 'sc-1', dutyId: 'pj-1' } }),
   fill: screen => write(screen, { percent: '50', remarks: '完成放线' }, 0),
-  async next({ draft, parts }) {
-    enterInto(draft.form, { remarks: '完成紧线' })
-    await parts[0].photos!.add()
-  },
   save: ({ save }) => save(),
   isDone: ({ draft }) => !draft.form.percent,
   record: 'POST /olvuJobRec/saveDayReport',
+  single: true,
 }
 const reportChange: Road<ReturnType<typeof modifyDayReportCtrl>> = {
   name: 'the report of a day is changed',

@@ -65,8 +65,6 @@ test('folders lead down and up, and only a screen that began at the top takes up
   signIn('sunhao')
   const top = await folders('management')
   expect(top.names()).toEqual(['规程制度', '作业指导书', '培训资料', '迎峰度夏保电通知.pdf', '班组通讯录.xlsx'])
-  await top.screen.open(top.screen.rows[2])
-  expect(shownScreen()).toMatchObject({ name: 'dataCenterIndex', params: { item: 'folder-3' } })
 
   const deep = await folders('management', 'folder-4')
   expect(deep.names()).toEqual(['多旋翼起飞检查.pdf'])
@@ -79,6 +77,21 @@ test('folders lead down and up, and only a screen that began at the top takes up
   expect(deep.place.value).toBeUndefined()
   expect(top.offersUpload()).toBe(true)
   expect(deep.offersUpload()).toBe(false)
+
+  await top.screen.open(top.screen.rows[2])
+  expect(top.place.value).toBe('培训资料')
+  client.script['TaskLocation coolMethod'] = () => localFile('培训.zip')
+  void top.screen.buttons()[0].tap()
+  await settled()
+  await tapSheet('选择手机中的文件')
+  await settled()
+  expect(asked('POST /dataCenter/dataCenterUpload')).toMatchObject({ datatypeId: 'folder-3' })
+  expect(top.names()).toContain('培训.zip')
+
+  signIn('liwei')
+  const downloads = await folders('downloads')
+  await downloads.screen.open(downloads.screen.rows.find(({ folder }) => folder)!)
+  expect(shownScreen()).toMatchObject({ name: 'dcDownLoadIndex', params: { item: expect.any(String) } })
 })
 
 test('a name is searched for in all folders, encoded once more; without one the folder is back', async () => {
@@ -202,6 +215,16 @@ test('"全部" ticks every role; a single role leaves it, and only the ticked on
   await ctrl.saveRole()
   expect(asked('POST /dataCenter/addRole')).toEqual({ ids: 'file-4', roleIds: '4,5,' })
   expect(shownScreen()).toMatchObject({ name: 'dataCenter', params: { item: '1' } })
+})
+
+test('the roles that a colleague has given a file meanwhile stay', async () => {
+  signIn('sunhao')
+  const { ctrl } = openScreen(() => dataRoleCtrl({ item: record(0, { rids: '1,2' }) }))
+  await settled()
+  file(0).rids = '1,2,4'
+  for (const id of ['2', '5']) ctrl.tap(ctrl.roles.find(role => String(role.id) === id)!)
+  await ctrl.saveRole()
+  expect(asked('POST /dataCenter/addRole')?.roleIds).toBe('1,4,5,')
 })
 
 test('without the list of roles nothing is saved', async () => {

@@ -78,8 +78,11 @@ export function foldersCtrl(params: AreaParams) {
     renewsOnReturn: area.manages,
     row: ({ file, folder }) =>
       file ? { ...fileRow(file), right: classOf(file) } : { title: folder!.name, right: '目录' },
-    open: ({ file, folder }) =>
-      file ? fileMenu(file, area.manages && managing(file)) : goto(area.folders, { item: folder!.id }),
+    open({ file, folder }) {
+      if (file) return fileMenu(file, area.manages && managing(file))
+      // a screen that takes uploads goes down itself: one that is opened on a folder takes none
+      return isShowUploads ? show(folder!.id) : goto(area.folders, { item: folder!.id })
+    },
     actions: ({ file }) => (file ? mark(file) : []),
     buttons: () => [isShowUploads && { label: '上传资料', look: 'main', icon: 'upgrade', run: uploadFile }],
     corner: () => ({ label: '分类', run: () => switchTo(area.classes) }),

@@ -27,6 +27,7 @@ import { ExamexerciseCtrl } from './examexercise'
 import { ExamCtrl, ScoreCtrl } from './examLists'
 import { ExampaperCtrl } from './exampaper'
 import { MyshoucangCtrl } from './myshoucang'
+import { sendLeftPapers } from './leftPapers'
 import { serverSideChange } from './questions'
 import type { PaperItem } from './requests'
 
@@ -183,6 +184,53 @@ test('a paper whose time ends without signal is handed in by itself when there i
   await settled()
   expect(exam.ended).toEqual(expect.any(String))
   expect(shownScreen()).toMatchObject({ name: 'submit', params: { item: { id: exam.id } } })
+})
+
+test('an ended session is told at the next answer, and not again and again while the user thinks', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  const { ctrl } = paperOf().open()
+  await settled()
+  answer('POST /exam/saveAnswer', () => new Reply(401))
+  ctrl.answer.value = 'C'
+  await settled()
+  expect(question()?.title).toBe('登录已失效')
+  await tapQuestion('稍后')
+  vi.advanceTimersByTime(20_000)
+  await settled()
+  expect(question()).toBeUndefined()
+})
+
+test('a paper that was left without signal goes up when there is some, and is handed in when its time is up', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  const { exam, open } = paperOf()
+  goto('exam')
+  const { ctrl, leave: close } = open()
+  await settled()
+  client.network = 'none'
+  ctrl.answer.value = 'C'
+  await settled()
+  await sendLeftPapers()
+  close()
+  back()
+  await sendLeftPapers()
+  expect(answersOf(exam.id)[0]).toBe('')
+
+  client.network = 'wifi'
+  await sendLeftPapers()
+  expect(answersOf(exam.id)[0]).toBe('C')
+  const sent = askedAll('POST /exam/saveAnswer').length
+  await sendLeftPapers()
+  expect(askedAll('POST /exam/saveAnswer')).toHaveLength(sent)
+  expect(askedAll('POST /exam/submitPaper')).toEqual([])
+  vi.setSystemTime(Date.now() + 3_601_000)
+  // the answer gets lost once: the paper is found among the finished ones
+  const takes = client.answers['POST /exam/submitPaper']
+  answer('POST /exam/submitPaper', (...call) => (takes(...call), silence()))
+  await sendLeftPapers().catch(() => {})
+  answer('POST /exam/submitPaper', takes)
+  await sendLeftPapers()
+  expect(exam.ended).toEqual(expect.any(String))
+  expect(locals.keys().filter(key => key.startsWith('exam_'))).toEqual([])
 })
 
 test('a paper whose time ends under another screen is handed in, and its result waits there', async () => {

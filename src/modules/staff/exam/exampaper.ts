@@ -1,5 +1,6 @@
 import { computed, effectScope, reactive } from 'vue'
 import { alert, confirm } from '@/core/feedback'
+import { tellFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { waitingFor } from '@/core/outbox'
 import { beforeLeaving, every } from '@/core/screens'
@@ -77,17 +78,20 @@ export function ExampaperCtrl(item: PaperItem) {
     sendMeanwhile()
   }
   let toldRefusal: string | undefined
-  /** Sends the answers while the user goes on. He is told of a refusal, once, but not of a lost connection. */
-  function sendMeanwhile() {
+  /**
+   * Sends the answers while the user goes on. He is told of a refusal, once, and after a tap that his session has ended,
+   * but not of a lost connection.
+   */
+  function sendMeanwhile({ tapped = true } = {}) {
     function tellOnce(refusal?: string) {
       if (refusal && refusal !== toldRefusal) void alert(title, refusal)
       toldRefusal = refusal
     }
-    void sendAnswers({ quiet: true }).then(tellOnce, () => {})
+    void sendAnswers({ quiet: true }).then(tellOnce, failure => tapped && tellFailed(failure, () => {}))
   }
   every(20_000, () => {
     if (paper.over) void handInDue()
-    else if (paper.waiting) sendMeanwhile()
+    else if (paper.waiting) sendMeanwhile({ tapped: false })
   })
 
   function isAnswered({ id, pics = {} }: PaperQuestion) {

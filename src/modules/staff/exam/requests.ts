@@ -1,7 +1,9 @@
 import { context } from '@/core/context'
 import { alert, loading, toast } from '@/core/feedback'
 import { encodeParams, http, ok, type Params, type Request } from '@/core/http'
+import { asList } from '@/core/locals'
 import { switchTo } from '@/core/screens'
+import { rowsWith } from '@/kit/draft/lookUps'
 import type { QuestionType } from './questions'
 
 export interface ExamType {
@@ -58,6 +60,13 @@ export function examHttp<T>(
 ) {
   const query = encodeParams(params)
   return http<T>({ method, url: `/exam/${path}${query && `?${query}`}`, timeout: 5000, ...how })
+}
+type How = Parameters<typeof examHttp>[3]
+export const submitPaper = (id: string, how?: How) => examHttp<FinishedExam>('post', 'submitPaper', { id }, how)
+/** The exam with that id among those that the user has handed in. */
+export async function finishedExam(id: string, how?: How) {
+  const answer = await examHttp<FinishedExam[]>('get', 'getExamScore', { id: context.user.id }, how)
+  return rowsWith(ok(answer, '1') ? { rows: asList(answer.t) } : { refused: '' }, { id })
 }
 /** Covers the screen during the work, and tells a failure in an alert with the screen's title. */
 export async function orAlert<T>(title: string, work: () => Promise<T>) {

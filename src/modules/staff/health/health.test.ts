@@ -7,17 +7,19 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
   tapQuestion,
+  tapSheet,
 } from '../../../../test/client'
 import { baseRecords, dayReports } from '../../../../demo/staff/health'
 import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { goto, resumes } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
-import { change, visible } from '@/kit/form/fields'
+import { change, enter, visible } from '@/kit/form/fields'
 import { baseHealthCtrl } from './baseHealth'
 import { dayReportCtrl } from './dayReport'
 
@@ -122,6 +124,33 @@ test('a report of this morning does not take along the afternoon of yesterday', 
   expect(saves()).toMatchObject([{ params: { id: '', upTemperature: '36.4', dowmTemperature: '' } }])
 })
 
+test.each([
+  ['上报今天', { id: '', createDateStr: '2026-12-26', dowmTemperature: '' }],
+  ['修改昨天的上报', { id: 'health-u-liwei-1', createDateStr: '2026-12-25', dowmTemperature: '36.6' }],
+])("where the server opens the form on yesterday's report, the user says what he means: %s", async (button, sent) => {
+  vi.setSystemTime(new Date('2026-12-26T08:00:00'))
+  signIn()
+  const stored = dayReports(client.world).find(one => one.id === 'health-u-liwei-1')!
+  stored.createDateStr = '2026-12-25'
+  answer('GET /sysUserHealth/getUserDayHealthByUserId', () => ({ t: { ...stored } }))
+  const { ctrl } = await openReport()
+  enter(
+    ctrl.fields.find(({ key }) => key === 'upTemperature')!,
+    ctrl.record,
+    '37.9',
+  )
+  void ctrl.submit()
+  await settled()
+  feedback.sheets[0].choose(undefined)
+  await settled()
+  expect(saves()).toEqual([])
+  const submitted = ctrl.submit()
+  await settled()
+  await tapSheet(button)
+  await finish(submitted)
+  expect(saves()).toMatchObject([{ params: { ...sent, upTemperature: '37.9' } }])
+})
+
 test('an empty report that was left open overnight is one of today; a begun and a stored one keep their day', async () => {
   const evening = '2026-12-26'
   vi.setSystemTime(new Date(`${evening}T20:00:00`))
@@ -134,6 +163,9 @@ test('an empty report that was left open overnight is one of today; a begun and 
   vi.setSystemTime(new Date('2026-12-27T07:00:00'))
   resumes.tell()
   expect(forms.map(({ ctrl }) => ctrl.record.createDateStr)).toEqual(['2026-12-27', evening, evening])
+  void forms[1].ctrl.submit()
+  await settled()
+  expect(sheet()).toEqual(['上报今天', '上报昨天'])
 })
 
 test("yesterday's report, left open overnight, is not written over by what is typed in the morning", async () => {
@@ -205,6 +237,14 @@ test('a refusal without a word is said; a report whose answer got lost is amende
   expect(dayReports(client.world).at(-1)).toMatchObject({ upTemperature: '36.9', liveTogether: '无' })
 })
 
+test('a base record in which nothing is filled in is not filed', async () => {
+  signIn('zhouqiang')
+  const { ctrl } = openScreen(() => baseHealthCtrl('u-zhouqiang', false))
+  await settled()
+  await finish(ctrl.submit())
+  expect(askedAll('POST /sysUserHealth/saveSysUserHealth')).toEqual([])
+})
+
 test.each([
   ['who has no record yet makes his first one, whatever status that is said with', { status: '1', t: null }, 1],
   ['a refusal makes no blank record', { flag: '查询失败' }, 0],
@@ -213,8 +253,7 @@ test.each([
   answer('GET /sysUserHealth/getUserHealthByUserId', () => reply)
   const { ctrl } = openScreen(() => baseHealthCtrl('u-liwei', false))
   await settled()
-  const given = ctrl.fields.filter(({ required }) => required).map(({ key }) => [key, '1'])
-  enterInto(ctrl.record, Object.fromEntries(given))
+  enterInto(ctrl.record, { healthStatus: '1' })
   await finish(ctrl.submit())
   expect(askedAll('POST /sysUserHealth/saveSysUserHealth')).toHaveLength(saved)
 })

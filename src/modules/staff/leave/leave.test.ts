@@ -22,7 +22,7 @@ import { leaves } from '../../../../demo/staff/leave'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
-import { isReadonly } from '@/kit/form/fields'
+import { change, isReadonly } from '@/kit/form/fields'
 import { datedifference, isPicture, type Leave, type OpenedLeave } from './application'
 import { rsApplyFormCtrl } from './rsApplyForm'
 import { rsApplyListCtrl } from './rsApplyList'
@@ -111,12 +111,32 @@ async function pickFirst() {
   await settled()
 }
 
-test('a leave ends on its first day or later', async () => {
+test('a leave ends on its first day or later; moved to later days, it takes its last day along', async () => {
   signIn()
   const { apply, fields } = await openForm()
-  Object.assign(apply, { applyStart: '2027-02-05', applyEnd: '2027-02-08' })
-  const bounds = fields.flatMap(({ date }) => (typeof date === 'function' ? date(apply) : []))
-  expect(bounds).toEqual([{ max: '2027-02-08' }, { min: '2027-02-05' }])
+  const [, start, end] = fields
+  const pick = (field: typeof start, day: string) => change(field, apply, { [field.key]: day })
+  pick(start, '2027-02-05')
+  expect((end.date as (leave: Leave) => unknown)(apply)).toEqual({ min: '2027-02-05' })
+  pick(end, '2027-02-08')
+  pick(start, '2027-02-06')
+  expect(apply.applyEnd).toBe('2027-02-08')
+  pick(start, '2027-02-15')
+  expect(apply.applyEnd).toBe('2027-02-15')
+})
+
+test('an application that was taken back while its approver signed is only shown to her', async () => {
+  signIn('wangfang')
+  const ctrl = await openForm(opened('leave-1'))
+  enterInto(ctrl.opinion.form, { infoFlowImagePath: '/sign/1.png' })
+  Object.assign(
+    leaves(client.world).find(one => one.id === 'leave-1')!,
+    { applyState: '04', taskId: 'later' },
+  )
+  await ctrl.applySave('同意', '0')
+  await settled()
+  expect(question()?.text).toBe('该申请已处理')
+  expect(ctrl.viewOnly.value).toBe(true)
 })
 
 test('an application is checked in order, goes to the chosen approver, and only once', async () => {

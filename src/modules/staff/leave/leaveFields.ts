@@ -22,7 +22,12 @@ export function leaveFields(types: () => readonly DictItem[] | undefined, locked
     {
       key: 'applyStart',
       label: '开始时间',
-      date: ({ applyEnd }) => ({ max: applyEnd?.slice(0, 10) || undefined }),
+      date: {},
+      // leave that is moved to later days takes its last day along
+      changed(record) {
+        const { applyStart = '', applyEnd } = record
+        if (applyEnd && applyEnd.slice(0, 10) < applyStart) record.applyEnd = applyStart
+      },
       required: true,
       missing: '请选择开始时间！',
       readonly: locked,

@@ -8,10 +8,13 @@ import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
-import { type AlarmOrder, detailOf, orderDetail } from './requests'
+import { type AlarmOrder, detailOf, type Disposal, disposedBy, orderDetail, tellDisposed } from './requests'
 
-/** The form for what was done about an alarm. Its photos are uploaded first, under the id that the record will have. */
-export function alarmPatrolCtrl(order: AlarmOrder) {
+/**
+ * The form for what was done about an alarm. Its photos are uploaded first, under the id that the record will have.
+ * `seen` are the disposals that the user knows of.
+ */
+export function alarmPatrolCtrl(order: AlarmOrder, seen?: readonly Disposal[]) {
   const { id, towerId = '', towerNo, lineName } = order
   const draft = recordDraft({
     name: `alarm_${id}`,
@@ -32,6 +35,11 @@ export function alarmPatrolCtrl(order: AlarmOrder) {
   const addData = draft.saving({
     name: '处置记录',
     wait: '正在保存,请稍后...',
+    async prepare() {
+      const colleague = await disposedBy(order, seen)
+      if (colleague) void tellDisposed(colleague).then(() => returnTo('alarmPatrolList'))
+      return !colleague
+    },
     async send() {
       const params = {
         userId: context.user.id,
@@ -49,6 +57,14 @@ export function alarmPatrolCtrl(order: AlarmOrder) {
       return detail ? rowsWith({ rows: asList(detail.disposalList) }, { id: draft.id }) : { refused: '' }
     }),
   })
+  /** What is written here next is another disposal: sent with the one that has arrived, nobody would review it. */
+  async function beginNextIfArrived() {
+    await draft.ready()
+    if (!(await addData.hasArrived())) return
+    draft.beginNext()
+    showToastTop('上次提交的处置记录已保存成功')
+  }
+  void beginNextIfArrived()
   const save = once(async (reportsHazard: boolean) => {
     await draft.ready()
     const checks = [

@@ -9,6 +9,7 @@ import {
   type Approval,
   type Disposal,
   goWubao,
+  isRejected,
   latestDisposal,
   orderDetail,
   orderStatus,
@@ -19,7 +20,6 @@ const tickerText = (last: Disposal | undefined) =>
   last
     ? `${last.disposalTimeStr ?? ''} ${last.disposalPersonnelName ?? ''}已处置,处置描述：${last.disposalDescription ?? ''}`
     : '暂未发现处置记录!'
-export const isRejected = ({ result }: { result?: string | number }) => String(result) === '2'
 
 /** One alarm order with what has been done about it. A new order comes with what was last done at its tower. */
 export function alarmPatrolDetailCtrl(row: AlarmOrder) {
@@ -58,9 +58,9 @@ export function alarmPatrolDetailCtrl(row: AlarmOrder) {
       if (!disposals) return showToastTop('暂未发现处置记录')
       await openPopup(() => import('./DisposalSheet.vue'), { disposals })
     },
-    goXunshi: () => goto('alarmPatrol', { item: row }),
+    goXunshi: () => goto('alarmPatrol', { item: row, seen: history.disposals }),
     async goWubao() {
-      if (await goWubao(order)) returnTo('alarmPatrolList')
+      if (await goWubao(order, history.disposals)) returnTo('alarmPatrolList')
     },
   }
 }

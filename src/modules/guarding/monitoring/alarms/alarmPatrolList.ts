@@ -8,7 +8,7 @@ import { since } from '@/kit/dates/pickDate'
 import { periodFilter } from '@/kit/filter/periodFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
-import { type AlarmOrder, getStatusNum, goWubao, orderStatus } from './requests'
+import { type AlarmOrder, getStatusNum, goWubao, isRejected, orderStatus } from './requests'
 
 /** A count always has a period: this one leaves no order out. */
 const allDays = () => ({ firstDateStr: since(2016).min, endDateStr: getNowDate() })
@@ -56,7 +56,8 @@ export function alarmPatrolListCtrl() {
       title: orderTitle(order),
       grade: levelGrade(order.orderLevel),
       edge: levelColor(order.orderLevel),
-      right: spokenTime(order.alarmTimeStr),
+      right: isRejected(order) ? '审核未通过' : spokenTime(order.alarmTimeStr),
+      tone: isRejected(order) ? 'bad' : undefined,
       lines: [order.alarmContent, order.changjiaName && `厂家：${order.changjiaName}`],
     }),
     open(order, tab) {
@@ -64,12 +65,13 @@ export function alarmPatrolListCtrl() {
       context.alarmPatrolType = tab
       gotoDetail('alarmPatrolDetail', order)
     },
-    actions: (order, tab) =>
-      tab === orderStatus.reported
-        ? [
-            { label: '误报', run: () => goWubao(order), after: 'reload' },
-            { label: '处置', look: 'main', run: () => goto('alarmPatrol', { item: order }) },
-          ]
-        : [],
+    actions: (order, tab) => [
+      tab === orderStatus.reported && { label: '误报', run: () => goWubao(order), after: 'reload' },
+      (tab === orderStatus.reported || isRejected(order)) && {
+        label: '处置',
+        look: 'main',
+        run: () => goto('alarmPatrol', { item: order }),
+      },
+    ],
   })
 }

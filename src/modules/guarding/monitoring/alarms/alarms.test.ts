@@ -25,11 +25,12 @@ import {
   sheet,
   tapThrough,
 } from '../../../../../test/client'
-import { tapButton } from '../../../../../test/lists'
+import { labels, tapButton } from '../../../../../test/lists'
 import { alarmPatrolCtrl } from './alarmPatrol'
 import { alarmPatrolDetailCtrl } from './alarmPatrolDetail'
 import { alarmPatrolListCtrl } from './alarmPatrolList'
 import OrderHistory from './OrderHistory.vue'
+import type { AlarmOrder, Disposal } from './requests'
 import { shenheAlarmOrderCtrl } from './shenheAlarmOrder'
 
 beforeEach(() => {
@@ -265,6 +266,83 @@ test('what is written over a disposal that has arrived unanswered is one of its 
   await save(false)
   const photos = order().disposals.map(one => [one.disposalDescription, one.fileList.length])
   expect(Object.fromEntries(photos)).toEqual({ 已劝离: 1, '已劝离，已立警示牌': 1 })
+})
+
+/** A colleague disposes of an order whose list or form is open here. */
+function disposes(id: string, name: string) {
+  const stored = order(id)
+  const disposal = { id: `by ${name}`, towerId: stored.towerId, disposalPersonnelName: name, fileList: [] }
+  stored.disposals.unshift({ ...disposal, disposalDescription: '已扑灭', disposalTimeStr: '2026-12-26 09:50' })
+  stored.status = '1'
+}
+test('what a colleague has disposed meanwhile is neither called a false alarm nor disposed again', async () => {
+  const screen = await list()
+  const mine = await form()
+  mine.draft.entered.disposalDescription = '已劝离'
+  await mine.draft.photos.put(localFile('a.jpg'))
+  disposes('alarm-2', '赵磊')
+  await mine.save(false)
+  await tapQuestion('确定')
+  expect(shownScreen()?.name).toBe('alarmPatrolList')
+  await tapButton(screen.actions(screen.rows.find(({ id }) => id === 'alarm-2')!), '误报')
+  await tapQuestion('是')
+  expect(question()?.text).toBe('该工单已由赵磊处置')
+  await tapQuestion('确定')
+  expect(screen.rows.map(({ id }) => id)).not.toContain('alarm-2')
+  expect([...askedAll(disposal), ...askedAll(wubao)]).toEqual([])
+
+  // who has read the disposal in the details may add his own
+  context.alarmPatrolType = '1'
+  const { ctrl } = openScreen(() => alarmPatrolDetailCtrl(order()))
+  await settled()
+  ctrl.goXunshi()
+  const { item, seen } = shownScreen()!.params as { item: AlarmOrder; seen: Disposal[] }
+  const again = openScreen(() => alarmPatrolCtrl(item, seen)).ctrl
+  await again.save(false)
+  expect(order().disposals.map(one => one.disposalPersonnelName)).toEqual(['李伟', '赵磊'])
+})
+
+test('a rejected order is marked in the list, and can be disposed there; one that waits for its review cannot', async () => {
+  const screen = await list()
+  await screen.show('1')
+  const shown = screen.rows.map(row => [row.lineName, screen.look(row).tone, labels(screen.actions(row))])
+  expect(shown).toEqual([
+    ['500kV泰泉I线', 'bad', ['处置']],
+    ['220kV泉东线', undefined, []],
+  ])
+})
+
+test('a disposal that has arrived without an answer, and was rejected, is not what the next one is added to', async () => {
+  const first = await form()
+  first.draft.entered.disposalDescription = '已劝离'
+  await first.draft.photos.put(localFile('a.jpg'))
+  const takes = client.answers[disposal]
+  answer(disposal, (...sent) => (takes(...sent), silence()))
+  await first.save(false).catch(() => {})
+  first.leave()
+  answer(disposal, takes)
+  const again = await form()
+  await settled()
+  expect(again.draft.form.disposalDescription).toBe('')
+  again.draft.entered.disposalDescription = '已立警示牌'
+  await again.draft.photos.put(localFile('b.jpg'))
+  await again.save(false)
+  expect(order().disposals.map(one => one.disposalDescription)).toEqual(['已立警示牌', '已劝离'])
+})
+
+test('a disposal that comes while its order is reviewed is read before it is decided on', async () => {
+  signIn('sunhao')
+  const { ctrl } = openScreen(() => shenheAlarmOrderCtrl(order('alarm-3')))
+  await settled()
+  ctrl.approvalOpinion.value = '照片不清'
+  disposes('alarm-3', '赵磊')
+  await ctrl.decide(false)
+  expect(question()?.text).toBe('该工单有新的处置记录，请核对后再审核。')
+  expect(askedAll(approval)).toEqual([])
+  expect(ctrl.disposals()[0].disposalPersonnelName).toBe('赵磊')
+  await tapQuestion('确定')
+  await ctrl.decide(false)
+  expect(asked(approval)).toMatchObject({ approvalOpinion: '照片不清' })
 })
 
 test('a review that a colleague has made meanwhile is not undone', async () => {

@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { confirm } from '@/core/feedback'
+import { alert, confirm, loading } from '@/core/feedback'
 import { type Answer, http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { sendAndTell } from '@/kit/list/sendAndTell'
@@ -77,9 +77,31 @@ export async function getStatusNum(period: Params) {
   return { ...none, ...Object.fromEntries(asList(rows).map(row => [row.orderStatus, row.orderStatusNums])) }
 }
 
-/** Asks the user whether an order is a false alarm, and reports it. True when the server has taken the report. */
-export async function goWubao({ deviceId, id, changjiaName, alarmPicPath }: AlarmOrder) {
+/** Whether the disposal of an order was rejected: somebody has to dispose it again. */
+export const isRejected = ({ result }: { result?: string | number }) => String(result) === '2'
+/**
+ * The colleague who has disposed an order since the user looked at it; `seen` are the disposals that he knows of.
+ * Another disposal, or the report of a false alarm, would put his aside.
+ */
+export async function disposedBy(order: AlarmOrder, seen: readonly Disposal[] = []) {
+  const ofColleagues = (disposals?: readonly Disposal[]) =>
+    asList(disposals).filter(({ disposalPersonnelName: name }) => name !== context.user.empName)
+  const detail = await orderDetail(order)
+  const disposals = ofColleagues(detail?.disposalList)
+  if (!detail || isRejected(detail) || disposals.length <= ofColleagues(seen).length) return undefined
+  return disposals[0].disposalPersonnelName ?? '他人'
+}
+export const tellDisposed = (name: string) => alert('告警巡视', `该工单已由${name}处置`)
+
+/**
+ * Asks the user whether an order is a false alarm, and reports it. True when the list has changed: the server has taken
+ * the report, or a colleague has disposed the order.
+ */
+export async function goWubao(order: AlarmOrder, seen?: readonly Disposal[]) {
+  const { deviceId, id, changjiaName, alarmPicPath } = order
   if (!(await confirm('告警巡视', '确定当前记录为误报吗?', { ok: '是', cancel: '否' }))) return false
+  const colleague = await loading(() => disposedBy(order, seen))
+  if (colleague) return tellDisposed(colleague).then(() => true)
   return sendAndTell({
     method: 'post',
     url: '/gdglAlarmPatrol/alarmWubao',

@@ -129,7 +129,8 @@ test('a picture goes to those who are ticked, and to nobody in silence', async (
   const push = 'GET /trans/weiPaiTuiSong'
   const { ctrl } = openScreen(() => messagePushCtrl({ equipid: 'cam-l-qd-001', filepath: '/a.jpg' }))
   await settled()
-  for (const id of ['u-liwei', 'u-liwei']) ctrl.chooseUser(id)
+  const tap = (id: string) => ctrl.people.tap({ value: id, label: '' })
+  for (const id of ['u-liwei', 'u-liwei']) tap(id)
   void ctrl.submit()
   await settled()
   expect(question()?.text).toBe('请选择人员！')
@@ -137,7 +138,7 @@ test('a picture goes to those who are ticked, and to nobody in silence', async (
   question()!.answer(true)
   await settled()
 
-  for (const id of ['u-sunhao', 'u-liwei']) ctrl.chooseUser(id)
+  for (const id of ['u-sunhao', 'u-liwei']) tap(id)
   answer(push, () => ({ status: '0', flag: '推送服务未启动' }))
   void ctrl.submit()
   await settled()

@@ -1,0 +1,58 @@
+import { tapChoice } from '../../../test/choices'
+import { settled } from '../../../test/client'
+import { form, type, walkForms } from '../../../test/forms'
+import { fill } from '@/kit/form/fields'
+import { dunShouTaskAddCtrl } from './dispatch/dunShouTaskAdd'
+import { renwupaifaCtrl } from './dispatch/renwupaifa'
+import { messagePushCtrl } from './monitoring/pictures/messagePush'
+
+const task = { id: 'gt-1', taskName: '泉东线外破蹲守' }
+const picture = { id: 'p-1', equipid: 'cam-l-qd-001', filepath: '/a.jpg' }
+
+walkForms([
+  [
+    'a guarding point, with co-guards of two offices',
+    form({
+      as: 'wangfang',
+      state: 'renwupaifa',
+      params: { item: task },
+      open: () => renwupaifaCtrl({ item: task }),
+      async fill({ form: point, guardFields }) {
+        for (const [office, guard] of [
+          ['输电运维一班', 'u-liwei'],
+          ['输电运维二班', 'u-zhaolei'],
+        ]) {
+          void fill(guardFields[0], point)
+          await settled()
+          await tapChoice(office)
+          point.palyers = [...point.palyers, guard]
+        }
+      },
+      entered: ({ form: { officeId, palyers }, players }) => [officeId, palyers, players.rows],
+    }),
+  ],
+  [
+    'a guarding task with its rules',
+    form({
+      as: 'wangfang',
+      state: 'dunShouTaskAdd',
+      open: dunShouTaskAddCtrl,
+      fill({ form: made, fields }) {
+        type(fields, made, { taskName: '元旦保电' })
+        made.rules = ['gr-1', 'gr-3']
+      },
+      entered: ({ form: { taskName, rules } }) => [taskName, rules],
+    }),
+  ],
+  [
+    'the people who get a picture',
+    form({
+      as: 'wangfang',
+      state: 'messagePush',
+      params: { item: picture },
+      open: () => messagePushCtrl(picture),
+      fill: ({ offices, staffOf, people }) => people.tap(staffOf(offices.value[0])[0]),
+      entered: ({ people }) => people.keys,
+    }),
+  ],
+])

@@ -1,0 +1,53 @@
+import { account, onLogout } from '@/core/context'
+import { toast } from '@/core/feedback'
+import { ok, refusedInWords } from '@/core/http'
+import { asList, locals } from '@/core/locals'
+import { outbox, sendWaiting } from '@/core/outbox'
+import { stack } from '@/core/screens'
+import { phone } from '@/plugins/phone'
+import { saveAnswer } from './assumed'
+import type { Kept } from './paperAnswers'
+import { finishedExam, submitPaper } from './requests'
+
+const isOpen = (examId: string) =>
+  stack.some(({ name, params }) => name === 'exampaper' && (params.item as { id: string }).id === examId)
+/** Papers that the server does not take: they are tried again at the next start. */
+const refused = new Set<string>()
+onLogout(() => refused.clear())
+
+/**
+ * Sends the answers that were given without signal in a paper that the user has left, and hands it in once its time is
+ * up. An open paper does both itself.
+ */
+export async function sendLeftPapers() {
+  const prefix = `exam_${account()}_` as const
+  const ids = locals.keys().flatMap(key => (key.startsWith(prefix) ? key.slice(prefix.length) : []))
+  for (const id of ids) {
+    if (phone.isCutOff() || isOpen(id) || refused.has(id)) continue
+    await sendAnswers(`${prefix}${id}`)
+    const { deadline = Infinity } = locals.getObject(`${prefix}${id}`)
+    if (deadline < Date.now() && !isOpen(id)) await handIn(id, `${prefix}${id}`)
+  }
+}
+type Key = `exam_${string}`
+async function sendAnswers(key: Key) {
+  const { unsent, answers = {} } = locals.getObject(key)
+  for (const question of asList(unsent)) {
+    if (refusedInWords(await saveAnswer(question, answers[question], true))) continue
+    // read anew: the user may have opened the paper meanwhile, and answered again
+    const now = locals.getObject(key) as Kept
+    if (now.answers?.[question] !== answers[question]) continue
+    locals.setObject(key, { ...now, unsent: now.unsent.filter(other => other !== question) })
+  }
+}
+async function handIn(id: string, key: Key) {
+  await sendWaiting()
+  // the server takes no photos any more once the paper is handed in
+  if (outbox.entries.some(entry => entry.fields.type === 'exam_paper' && !entry.refused)) return
+  const isTaken = ok(await submitPaper(id, { quiet: true }), '1')
+  const finished = isTaken ? undefined : await finishedExam(id, { quiet: true })
+  const isThere = isTaken || (!!finished && 'rows' in finished && finished.rows.length > 0)
+  if (!isThere) return void refused.add(id)
+  locals.remove(key)
+  if (isTaken) toast('考试时间已到，试卷已提交', 'bottom')
+}

@@ -1,0 +1,43 @@
+import { form, type, walkForms } from '../../../test/forms'
+import { tapItem } from '@/kit/form/fields'
+import { dataRoleCtrl } from './documents/dataRole'
+import { baseHealthCtrl } from './health/baseHealth'
+import { rsApplyFormCtrl } from './leave/rsApplyForm'
+
+const file = { id: 'file-1', dataName: '输电线路巡视安全规程.pdf', rids: '1', path: 'dataCenterIndex' }
+const rejected = { id: 'leave-2', taskId: 'task-leave-2', isReadOnly: '1' } as const
+
+walkForms([
+  [
+    'the corrections of a leave that came back',
+    form({
+      as: 'wangfang',
+      state: 'rsApplyForm',
+      params: { item: rejected },
+      open: () => rsApplyFormCtrl(rejected),
+      fill: ({ fields, apply }) => type(fields, apply, { applyReason: '办理护照' }),
+      entered: ({ apply }) => apply.applyReason,
+    }),
+  ],
+  [
+    'the verdict on somebody whose code was scanned',
+    form({
+      as: 'wangfang',
+      state: 'examine',
+      open: () => baseHealthCtrl('u-liwei', true),
+      fill: ({ fields, record }) => tapItem(fields.at(-1)!, record, { value: '1', label: '通过' }, []),
+      entered: ({ record }) => record.shenheStatus,
+    }),
+  ],
+  [
+    'the roles that may have a document',
+    form({
+      as: 'sunhao',
+      state: 'dataRole',
+      params: { item: file },
+      open: () => dataRoleCtrl({ item: file }),
+      fill: ({ roles, tap }) => tap(roles[2]),
+      entered: ({ roles }) => roles.map(({ checked }) => checked),
+    }),
+  ],
+])

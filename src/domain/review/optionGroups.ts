@@ -11,7 +11,8 @@ interface OptionGroup {
   code: string
   title: string
   items: readonly DictItem[]
-  value: string
+  /** What the user has answered, before that the record's own value. */
+  readonly value: string
 }
 /** The member of the request that each question fills; the same for single reviews and batches. */
 const members: Record<string, keyof Decided> = {
@@ -73,7 +74,10 @@ export function optionGroups(ownMembers: Record<string, string> = {}) {
           code,
           title: (items[0] as { description?: string } | undefined)?.description ?? '',
           items,
-          value: state.answers[code] ?? (items.some(item => String(item.value) === recorded) ? recorded : ''),
+          // answers that the phone has kept may come back after the questions
+          get value() {
+            return state.answers[code] ?? (items.some(item => String(item.value) === recorded) ? recorded : '')
+          },
         }
       })
       // the server may have only one of the two scales of grades: an empty scale is left out. A scale that could not be
@@ -87,8 +91,8 @@ export function optionGroups(ownMembers: Record<string, string> = {}) {
     get complete(): boolean {
       return state.groups.length > 0 && state.groups.every(group => group.items.length > 0)
     },
-    choose(group: OptionGroup, value: string) {
-      state.answers[group.code] = group.value = value
+    choose({ code }: OptionGroup, value: string) {
+      state.answers[code] = value
     },
     /** The user himself has rejected the report, which settles the other questions. */
     get rejected(): boolean {

@@ -48,13 +48,16 @@ export const hasDraft = (name: string) => {
   const { id, filedAs } = locals.getObject(keyOf(name))
   return !!id && !filedAs
 }
-/** The names of the user's drafts that begin like this, and whose save got no answer. */
-export const draftsInDoubt = (start: string) =>
+/** The user's drafts whose names begin like this. */
+export const draftsNamed = (start: string) =>
   locals
     .keys()
     .filter((key): key is Key => key.startsWith(keyOf(start)))
-    .filter(key => locals.getObject(key).attempts?.length)
-    .map(key => key.slice(keyOf('').length))
+    .map(key => ({ ...locals.getObject(key), name: key.slice(keyOf('').length) }))
+    .filter(({ filedAs }) => !filedAs)
+/** The names of those whose save got no answer. */
+export const draftsInDoubt = (start: string) =>
+  draftsNamed(start).flatMap(({ attempts, name }) => (attempts?.length ? [name] : []))
 
 const filedKeyOf = (name: string) => `filed_${account()}_${name}` as const
 /**

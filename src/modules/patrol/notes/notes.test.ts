@@ -200,6 +200,7 @@ test('a note written without a connection waits, and is saved when there is one'
   await tapQuestion('确定')
   answer(saving, () => ({ status: '0' }))
   await ctrl.saveData()
+  await settled()
   const { json } = askedAll(saving)[1]
   expect(json).toMatchObject({ qtRemarks: '金具松动', office: { id: 'o-1' } })
   expect(askedAll('POST /image/upload').map(({ params }) => params.opid)).toEqual([json.ssjId, json.ssjId])

@@ -14,6 +14,7 @@ import type { TwinTower } from './facts'
 import { optionGroups } from './optionGroups'
 import { ownRoles } from './ownRoles'
 import { recordFiles } from './recordFiles'
+import { repairPhotos } from './repairPhotos'
 import type { RecordKind, Texts } from './reviewKind'
 import { trackingRecords } from './tracking'
 import { trackingMarks } from './trackingMarks'
@@ -74,6 +75,11 @@ export function shownRecord(
     marking: kind.corrects,
     filed: kind.filed,
   })
+  const repair = repairPhotos(
+    () => state.record,
+    () => kind.step(state.record),
+    () => files.repair.photos,
+  )
   const isHazard = String(type) === '1'
   /** In some editions a tracking record also has a grade and, if the danger is a hazard, the fences put up there. */
   const extras = kind.marksTracking ? trackingMarks(isHazard) : undefined
@@ -248,6 +254,8 @@ export function shownRecord(
     renew,
     flowData,
     close,
+    /** A photo of the repair was taken for the present step. */
+    hasRepairPhoto: repair.areThere,
     /**
      * Sends a decision. Returns true when the server has taken it. Else what was entered stays, unless a colleague has
      * decided the step.
@@ -256,6 +264,7 @@ export function shownRecord(
       const details = await decide(url, fields)
       if (!details) return
       showToastTop('保存成功！')
+      repair.forget()
       // `saving` returns true only without an `answer`, which is given above
       if (details !== true) state.record = { ...state.record, ...details }
       close()

@@ -1,0 +1,38 @@
+import { reactive, watch } from 'vue'
+import { draftsNamed } from '@/kit/draft/keptDraft'
+import type { recordDraft } from '@/kit/draft/recordDraft'
+import { enterInto, entriesOf } from '@/kit/form/entries'
+import type { ReportTower } from './towerReport'
+
+/** Each tower has a draft of its own, and so has the form that is opened without one. */
+export const reportDraft = (form: string, item?: ReportTower) => `${form}_${item?.id ?? ''}`
+
+type Draft = Pick<
+  ReturnType<typeof recordDraft<{ tower?: ReportTower }>>,
+  'form' | 'resumed' | 'open' | 'photos' | 'voices'
+>
+/**
+ * The reports that were begun in this form for another tower, or opened in another way, and not sent. A form that opens
+ * empty offers them: whoever has begun his at the tower looks for it on the home too.
+ */
+export function begunReports(form: string, draft: Draft, item?: ReportTower) {
+  const isBegun = () =>
+    [entriesOf(draft.form), draft.photos.photos, draft.voices.notes].some(entered => entered.length > 0)
+  // opened without a tower, the form has that of the draft from its entries alone
+  watch(isBegun, begun => {
+    const { tower } = draft.form
+    if (begun && tower) enterInto(draft.form, { tower })
+  })
+  const own = reportDraft(form, item)
+  const others = draftsNamed(reportDraft(form)).filter(({ name }) => name !== own)
+  const towerIn = ({ entries = [] }: (typeof others)[number]) =>
+    entries.map(({ values }) => values.tower as ReportTower | undefined).findLast(tower => tower)
+  const begun = reactive({
+    rows: draft.resumed ? [] : others.map(other => ({ name: other.name, towerName: towerIn(other)?.towerName })),
+    goOn(name: string) {
+      draft.open(name)
+      begun.rows = []
+    },
+  })
+  return begun
+}

@@ -59,7 +59,8 @@ export function shownRecord(
     /** The other name of a tower that carries two circuits. */
     ttsh: undefined as TwinTower | undefined,
   })
-  const texts = reactive<Texts>({ opinion: '', leftoverProblem: '', leftoverDate: undefined })
+  const blank = (): Texts => ({ opinion: '', leftoverProblem: '', leftoverDate: undefined, description: undefined })
+  const texts = reactive(blank())
   const groups = optionGroups(kind.members)
   const kept = keepEntered(
     { texts, answers: groups.answers, ...chosen },
@@ -175,7 +176,7 @@ export function shownRecord(
    * promise of `resetScreen`.
    */
   function emptyEntries() {
-    Object.assign(texts, { opinion: '', leftoverProblem: '', leftoverDate: undefined })
+    Object.assign(texts, blank())
     groups.clear()
     files.show(state.record)
     const screenReset = resetScreen?.(state.record)

@@ -530,7 +530,7 @@ test('a description that the server refuses stays as it was, and the new one in 
   signIn('wangfang')
   answer('GET /danger/updateRecordRemarks', () => ({ status: '1', flag: '修改失败' }))
   const record = { id: 'r', recordRemarks: '吊车' }
-  const asking = showPopup(record)
+  const asking = showPopup(record, {})
   await vi.waitFor(() => expect(feedback.popups).not.toEqual([]))
   feedback.popups[0].done('塔吊')
   await settled()

@@ -510,7 +510,7 @@ describe('the lists', () => {
     const sending = first.submit()
     await settled()
     await tapQuestion('确定')
-    expect(question()?.text).toBe('网络不稳定，请重新上传!')
+    expect(question()?.text).toBe('网络不稳定，已拍的照片保存在手机上，联网后自动上传')
     await answering(sending)
     expect({ closed: first.close.mock.calls.length, waiting: outbox.entries.length }).toEqual({ closed: 1, waiting: 1 })
 

@@ -3,10 +3,11 @@ import { alert, busy, confirm, loading, once, openPopup, pick, showToastTop } fr
 import { checkPosition, noPositionText } from '@/core/helpers'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
-import { type Outgoing, sendFile, takeBack, waitingFor, whyWaiting } from '@/core/outbox'
+import { keepFile, type Outgoing, sendWaiting, takeBack, waitingFor } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
-import { whetherShown } from '@/core/screens'
 import { watermark } from '@/core/watermark'
+import { whyPhotosWait } from '@/domain/visit/requests'
+import { sendFollowing } from '@/kit/draft/sendFollowing'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { onPhone } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
@@ -54,11 +55,8 @@ export function signPoint(channel: ChannelItem, close: () => void) {
     const tower = await pick('签到杆塔', await loading(towersOfChannel), ({ towerNo }) => towerNo)
     if (tower) Object.assign(state, { gtid: tower.towerId, signinTowerNo: tower.towerNo })
   }
-  const isOpen = whetherShown()
   const paizhao = once(async () => {
     const position = await busy('正在定位...', () => getPosition({ exact: true }))
-    // finding the position may take longer than the overlay lasts: the user may have closed the sheet by then
-    if (!isOpen()) return
     if (!checkPosition(position.lontitude)) return alert('通道校验', noPositionText)
     address = position.addr ?? ''
     if (await photos.take()) state.position = position
@@ -78,11 +76,12 @@ export function signPoint(channel: ChannelItem, close: () => void) {
     for (const { file } of waitingFor(signPointOwner(channel))) await takeBack(file)
     // the outbox has the photo from here on: when the sheet closes, `discard` must not delete it
     photos.clear()
-    const sending = sendFile({
+    const owner = signPointOwner(channel)
+    keepFile({
       file: photo.file,
       url: '/image/uploadImageForNewURL',
       accepted: 'unrefused',
-      owner: signPointOwner(channel),
+      owner,
       fields: {
         id: channel.id,
         updateById: context.user.id,
@@ -95,10 +94,10 @@ export function signPoint(channel: ChannelItem, close: () => void) {
         fileName: photo.file.split('/').pop(),
       },
     })
-    const hasArrived = await busy('请稍候...', () => sending.then(() => true).catch(() => false))
+    const waiting = await sendFollowing({ sendFiles: how => sendWaiting(owner, how) }, '请稍候...')
     close()
-    if (hasArrived) showToastTop('通道校验成功')
-    else await alert('图片上传', whyWaiting(signPointOwner(channel)))
+    if (waiting) await alert('图片上传', whyPhotosWait(owner))
+    else showToastTop('通道校验成功')
   })
   return { state, selectTower, paizhao, submit }
 }

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { phone } from '@/plugins/phone'
-import { askedAll, client, openScreen, settled, signIn as logIn } from '../../../test/client'
+import { client, openScreen, settled, signIn as logIn } from '../../../test/client'
 import { signIn } from './signIn'
 
 afterEach(() => void vi.useRealTimers())
@@ -19,6 +19,6 @@ test('who no longer waits for the position is not checked in when it comes', asy
   await checkIn
   find()
   await settled()
-  expect(askedAll('POST /xunshi/towerSignIn')).toEqual([])
+  expect(client.requests.map(({ key }) => key)).toEqual(['GET /Location/getPosition'])
   expect(ctrl.running).toBe(false)
 })

@@ -5,7 +5,7 @@ import type { Attachment } from '@/kit/photos/attachment'
 
 /** Two fixes of the same place lie at most so many metres apart. The next tower is further away. */
 const samePlace = 100
-const isNear = (located: Position, fix: Position) =>
+export const isNear = (located: Position, fix: Position) =>
   utils.getGPSDisance(located.latitude, located.lontitude, fix.latitude, fix.lontitude) <=
   Math.max(samePlace, fix.accuracy ?? 0)
 /** The phone's own fix, which it has without signal too. The server has not added the address and the other datums. */

@@ -528,6 +528,26 @@ describe('the lists', () => {
     expect(ctrl.list.failed).toBe(false)
   })
 
+  test('the photo of a sign point is there again after the phone has ended the client', async () => {
+    const open = async () => {
+      const screen = openScreen(() => signPoint({ ...tongdaoItem, siginTower: '' } as ChannelItem, () => {}))
+      await settled()
+      return screen
+    }
+    const { ctrl } = await open()
+    await ctrl.paizhao()
+    const choosing = ctrl.selectTower()
+    await tapSheet('005')
+    await choosing
+    await settled()
+    const { gtid, position, photo } = ctrl.state
+    const again = await open()
+    expect(again.ctrl.state).toMatchObject({ gtid, position, photo: { file: photo!.file } })
+    again.leave()
+    await settled()
+    expect((await open()).ctrl.state).toMatchObject({ gtid: '', photo: undefined })
+  })
+
   test('the records of a period that other lists share; those of others are only looked at', async () => {
     Object.assign(context, { firstDateStr: '2026-01-01', endDateStr: '2026-02-01' })
     answer('GET /xunshi/getTongdaokanhulist', () => [{ opuserid: 'u-liwei' }, { opuserid: 'u-wangfang' }])

@@ -1,4 +1,4 @@
-import { context } from '@/core/context'
+import { account, context } from '@/core/context'
 import { alert, busy, confirm, loading, once, openPopup, pick, showToastTop } from '@/core/feedback'
 import { checkPosition, noPositionText } from '@/core/helpers'
 import { httpBare } from '@/core/http'
@@ -7,12 +7,13 @@ import { keepFile, type Outgoing, sendWaiting, takeBack, waitingFor } from '@/co
 import { getPosition, type Position } from '@/core/position'
 import { watermark } from '@/core/watermark'
 import { whyPhotosWait } from '@/domain/visit/requests'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { sendFollowing } from '@/kit/draft/sendFollowing'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { onPhone } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { unrefusedBare } from '@/kit/load/unrefused'
-import { computed, onScopeDispose, reactive } from 'vue'
+import { computed, onScopeDispose, reactive, toRefs } from 'vue'
 import type { ChannelItem } from './channel'
 
 /** The server's word (杆塔校验) for the check of a recorded position. */
@@ -45,11 +46,15 @@ export function signPoint(channel: ChannelItem, close: () => void) {
     /** Where the photo was taken. */
     position: undefined as Position | undefined,
   })
+  const { photo: _, ...entered } = toRefs(state)
+  keepEntered(entered, { name: signPointOwner(channel), photos })
   const params = { channelId: channel.id }
   const towersOfChannel = askedAhead(async () =>
     asList(await unrefusedBare<SignTower[]>({ method: 'get', url: '/xunshi/getSigninTowerForTongdao', params })),
   )
-  onScopeDispose(() => void photos.discard())
+  const owner = account()
+  // where his session has ended, it was not he who closed the sheet
+  onScopeDispose(() => owner === account() && void photos.discard())
 
   async function selectTower() {
     const tower = await pick('签到杆塔', await loading(towersOfChannel), ({ towerNo }) => towerNo)
@@ -76,12 +81,12 @@ export function signPoint(channel: ChannelItem, close: () => void) {
     for (const { file } of waitingFor(signPointOwner(channel))) await takeBack(file)
     // the outbox has the photo from here on: when the sheet closes, `discard` must not delete it
     photos.clear()
-    const owner = signPointOwner(channel)
+    const recordId = signPointOwner(channel)
     keepFile({
       file: photo.file,
       url: '/image/uploadImageForNewURL',
       accepted: 'unrefused',
-      owner,
+      owner: recordId,
       fields: {
         id: channel.id,
         updateById: context.user.id,
@@ -94,9 +99,9 @@ export function signPoint(channel: ChannelItem, close: () => void) {
         fileName: photo.file.split('/').pop(),
       },
     })
-    const waiting = await sendFollowing({ sendFiles: how => sendWaiting(owner, how) }, '请稍候...')
+    const waiting = await sendFollowing({ sendFiles: how => sendWaiting(recordId, how) }, '请稍候...')
     close()
-    if (waiting) await alert('图片上传', whyPhotosWait(owner))
+    if (waiting) await alert('图片上传', whyPhotosWait(recordId))
     else showToastTop('通道校验成功')
   })
   return { state, selectTower, paizhao, submit }

@@ -143,8 +143,12 @@ test.each<[string, 'picture' | 'voice', 'none' | 'wifi']>([
   await settled()
   client.network = network
   walkTo('l-qd-007')
-  if (kind === 'picture') await first.ctrl.draft.photos.add()
-  else {
+  if (kind === 'picture') {
+    await first.ctrl.draft.photos.add()
+    const shot = JSON.stringify(client.native.at(-1))
+    expect(shot.includes('007号塔附近')).toBe(network === 'wifi')
+    expect(shot).not.toContain('001号塔附近')
+  } else {
     vi.useFakeTimers()
     await talk(first.ctrl.draft.voices, 1050)
     vi.useRealTimers()

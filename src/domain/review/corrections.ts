@@ -2,20 +2,29 @@ import { loading, openPopup } from '@/core/feedback'
 import { http } from '@/core/http'
 import { type DangerRecord, kindName, isAccepted, uriText } from '@/domain/danger/dangerRecord'
 import { shareCard } from '@/plugins/share'
+import type { Texts } from './reviewKind'
 
-/** Lets the user correct the description of a record. If that fails, the sheet opens again with his text. */
+/**
+ * Lets the user correct the description of a record. If that fails, the sheet opens again with his text, which `texts`
+ * has until then.
+ */
 export async function showPopup(
   record: DangerRecord,
+  texts: Pick<Texts, 'description'>,
   max = Infinity,
-  typed = record.recordRemarks ?? '',
 ): Promise<void> {
-  const props = { text: typed, max }
+  const props = {
+    text: texts.description ?? record.recordRemarks ?? '',
+    max,
+    onTyped: (typed: string) => void (texts.description = typed),
+  }
   const text = await openPopup<string>(() => import('./DescriptionSheet.vue'), props)
-  if (!text) return
+  if (!text) return void (texts.description = undefined)
   const params = { id: record.id, recordRemarks: uriText(text) }
   const save = () => http({ method: 'get', url: '/danger/updateRecordRemarks', params })
   const saved = await loading(save).then(isAccepted, () => false)
-  if (!saved) return showPopup(record, max, text)
+  texts.description = saved ? undefined : text
+  if (!saved) return showPopup(record, texts, max)
   record.recordRemarks = text
 }
 

@@ -20,7 +20,7 @@ export function reviewCtrl(kind: ReviewKind, params: ReviewParams) {
   const appName = `${kindName(params.type)}${params.readonly ? '详情' : '审核'}`
   const chosen = reactive<Classification>({})
   const shown = shownRecord(kind, params, begun, { chosen })
-  const { state, texts, groups, files } = shown
+  const { state, texts, groups, tracking } = shown
   const walk = recordWalk({ title: () => appName, show: shown.fxrecord })
   const chain = classificationChain(() => chosen, { library: kind.library, rows: kind.parts })
   function begun(record: DangerRecord): void {
@@ -43,8 +43,8 @@ export function reviewCtrl(kind: ReviewKind, params: ReviewParams) {
   const submitSimple = once(async () => {
     const step = kind.steps[kind.step(state.record) ?? '']
     if (!step) return showToastTop('此步骤不能在手机上办理')
-    if (step.needsPhoto && !files.repair.photos.length) return void notice(step.needsPhoto, 1500)
-    if (!(await askQuestions(step))) return
+    if (step.needsPhoto && !shown.hasRepairPhoto()) return void notice(step.needsPhoto, 1500)
+    if (!(await tracking.savedBefore(step.title)) || !(await askQuestions(step))) return
     const answers = groups.getValue()
     const decision: Params = {
       ...answers,

@@ -11,6 +11,8 @@ export interface Texts {
   leftoverProblem: string
   /** The month by which what is left is to be repaired, "yyyy-MM". */
   leftoverDate?: string
+  /** The record's description, while he corrects it. */
+  description?: string
 }
 /** One step of the review workflow: what it asks the user, and what it sends. */
 export interface Step {

@@ -1,9 +1,11 @@
+import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { busy } from '@/core/feedback'
 import { getPosition, type Position } from '@/core/position'
+import { isNear } from '@/domain/report/reportPlace'
 import { reactive } from 'vue'
 
-/** Where and when a screen was opened. Its photos carry the address. */
+/** Where and when a screen was opened. Its photos carry the address of where the user is. */
 export function openingPlace() {
   const place = reactive({ position: undefined as Position | undefined, time: getNowFormatDate() })
   let fix: Promise<Position> | undefined
@@ -18,6 +20,12 @@ export function openingPlace() {
     locate,
     /** The first photo waits for the address. If the phone finds no position, photos carry none. */
     async addr() {
+      const [found, now] = [place.position, context.lastPositon]
+      if (found && now && !isNear(found, now)) {
+        // he has walked on since: his photo does not show the place where the screen was opened
+        place.position = fix = undefined
+        void locate()
+      }
       const running = fix
       if (!place.position && running) await busy('正在定位...', () => running.catch(() => {}))
       return place.position?.addr ?? ''

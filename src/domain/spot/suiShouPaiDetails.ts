@@ -1,11 +1,10 @@
 import { context } from '@/core/context'
 import { alert, once, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { recordIn, stepTaken } from '@/kit/draft/lookUps'
-import { saving } from '@/kit/draft/saving'
-import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { reactive } from 'vue'
+import { reactive, toRef } from 'vue'
 import { detailOf, openWeekList, type SpotRecord } from './spotRecord'
 
 /** One spot photo record, and the opinion of whoever audits it. */
@@ -17,8 +16,9 @@ export function suiShouPaiDetailsCtrl(id: string) {
     state.record = answer.t
     state.opinion = answer.t.auditContent ?? ''
   })
-  guardUnsaved(() => state.opinion, loading)
-  const save = saving({
+  const step = () => String(state.record.auditState)
+  const kept = keepEntered({ opinion: toRef(state, 'opinion') }, { state: loading, step })
+  const save = kept.saving({
     wait: '正在提交...',
     async send(auditContent: string) {
       const params = { id: state.record.id, auditContent, auditUser: context.user.id }

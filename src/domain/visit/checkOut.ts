@@ -113,10 +113,11 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     if (!companions) return
     const risks = units.abnormal()
     if (risks) await alert('提示', `本次巡视将会自动上传${risks}条风险记录！`)
+    let hasTurnedAway = false
     const answer = await busy(wait, async () => {
       const at = await getPosition()
-      // finding the position may take longer than the overlay lasts: the user may have left the page, and the place
-      if (!inFront()) return
+      // he may have left the page by now, and the place
+      if (hasTurnedAway) return
       if (!checkPosition(at.lontitude)) return void alert('巡视', noPositionText)
       // sent by every page, as a remark may have been typed on another page than the one that ends the visit
       const remark = visit.state.remark || undefined
@@ -124,7 +125,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
       if (visit.state.outWithPhoto) return sendWithPhoto(params, [`${item.towerName}(签退)`, at.addr ?? ''])
       unanswered = visit.state.remark
       return http({ method: 'post', url, params, timeout: 120_000 })
-    })
+    }).finally(() => (hasTurnedAway = true))
     if (!answer) return
     unanswered = undefined
     if (ok(answer, '0')) return end()
@@ -147,8 +148,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     if (!file) return
     unanswered = visit.state.remark
     try {
-      // the camera may have been open for longer than the overlay around it lasts
-      const answer = await busy(wait, () => upload<Answer>({ url, file, fields: { ...params, paizhaoFlag: 1 } }))
+      const answer = await upload<Answer>({ url, file, fields: { ...params, paizhaoFlag: 1 } })
       dropShot()
       return answer
     } catch (failure) {

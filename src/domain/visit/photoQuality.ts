@@ -1,12 +1,14 @@
 import { notice } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import { getAppSetting } from '@/core/settings'
-import { reactive } from 'vue'
+import { computed, reactive, ref } from 'vue'
 
 declare module '@/core/locals' {
   interface StoredTexts {
     /** Full-size photos, or thumbnails. */
     yuansuolue_params: '1' | '2'
+    /** The compression that the server's setting has named last. */
+    yuansuolue_rate: string
   }
 }
 
@@ -14,7 +16,13 @@ const key = 'yuansuolue_params'
 
 /** Full-size photos, or thumbnails of the compression that the server's setting names; the user's choice lasts. */
 export function photoQuality() {
-  const quality = reactive({ full: locals.get(key, '1') !== '2', rate: 100 as string | number, changeFblAction })
+  /** On a weak signal photos are taken before the setting has come: the last one counts until then. */
+  const thumbnailRate = ref(locals.get('yuansuolue_rate', '100'))
+  const quality: { full: boolean; rate: string; changeFblAction(): Promise<void> } = reactive({
+    full: locals.get(key, '1') !== '2',
+    rate: computed((): string => (quality.full ? '100' : thumbnailRate.value)),
+    changeFblAction,
+  })
   async function changeFblAction() {
     quality.full = !quality.full
     locals.set(key, quality.full ? '1' : '2')
@@ -23,13 +31,11 @@ export function photoQuality() {
     await readRate()
   }
   async function readRate() {
-    if (quality.full) {
-      quality.rate = 100
-      return
-    }
+    if (quality.full) return
     const setting = await getAppSetting('yuansuolue_flag')
-    // the user may have gone back to full size meanwhile
-    if (!quality.full && setting?.value && setting.remarks) quality.rate = setting.remarks
+    if (!setting?.value || !setting.remarks) return
+    thumbnailRate.value = String(setting.remarks)
+    locals.set('yuansuolue_rate', thumbnailRate.value)
   }
   if (!quality.full) void readRate()
   return quality

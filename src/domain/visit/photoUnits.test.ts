@@ -9,11 +9,15 @@ import {
   localFile,
   openScreen,
   settled,
+  sheet,
   signIn,
+  silence,
   tapQuestion,
   tapSheet,
+  toasts,
 } from '../../../test/client'
-import { outbox } from '@/core/outbox'
+import { outbox, sendWaiting } from '@/core/outbox'
+import { haveBaseData } from '@/domain/baseData/baseData'
 import { sendAgain } from '@/kit/photos/sendAgain'
 import { photoUnits } from './photoUnits'
 import type { CheckInTarget } from './target'
@@ -41,6 +45,41 @@ test('a photo whose sheet was open when the check-in happened by itself is delet
   await deleting
   expect(asked('GET /xunshi/deletePic')).toMatchObject({ opid: 'visit' })
   expect(ctrl.units[0].photoList).toEqual([])
+})
+
+test('a photo that has not gone up is marked on the phone, and goes up with its mark', async () => {
+  signIn('liwei')
+  client.script.takePhoto = () => localFile('shot.jpg')
+  const { ctrl } = openScreen(() =>
+    photoUnits(
+      { id: 'tower', towerName: '001', opId: 'visit' },
+      () => '',
+      { quality: { rate: 100 }, marks: true },
+      async () => true,
+    ),
+  )
+  await ctrl.load([{ label: '塔号牌', value: '2', required: '1', beforeQiandao: '0' }])
+  await haveBaseData()
+  client.network = 'none'
+  const taking = ctrl.takePhotoForBefore(ctrl.units[0])
+  await settled()
+  await tapQuestion('确定')
+  await taking
+  const marking = ctrl.closeBox('2', ctrl.units[0].photoList[0])
+  await tapSheet('异常')
+  await tapSheet(sheet()![0])
+  await marking
+  expect({ toast: toasts().at(-1), risks: ctrl.abnormal() }).toEqual({ toast: '标记成功！', risks: 1 })
+
+  // where the server may have the photo already, nothing is asked first
+  client.network = 'wifi'
+  answer('POST /image/uploadImageForNewURL', silence)
+  await sendWaiting('visit')
+  const tooEarly = ctrl.closeBox('2', ctrl.units[0].photoList[0])
+  await tapSheet('异常')
+  await tooEarly
+  expect({ toast: toasts().at(-1), sheet: sheet() }).toEqual({ toast: '图片上传后才能标记', sheet: undefined })
+  expect(asked('POST /image/uploadImageForNewURL')).toMatchObject({ isdanger: '1', filedesc: '异常' })
 })
 
 test('a refused photo that is deleted from the waiting files no longer counts for its unit', async () => {

@@ -1,16 +1,7 @@
 import { context } from '@/core/context'
 import { alert, busy, showToastTop } from '@/core/feedback'
 import type { Params } from '@/core/http'
-import {
-  keepFile,
-  onAccepted,
-  onRefusedDeleted,
-  outbox,
-  sendWaiting,
-  waitingFor,
-  whyWaiting,
-  writeOutbox,
-} from '@/core/outbox'
+import { keepFile, onAccepted, onRefusedDeleted, outbox, sendWaiting, waitingFor, writeOutbox } from '@/core/outbox'
 import { idIn, isAddressOf } from '@/core/upload'
 import { onServer } from '@/kit/record/storedFiles'
 import { previewOf } from '@/plugins/files'
@@ -22,7 +13,7 @@ import { earlyPhotos } from './earlyPhotos'
 import { keptVisit, photoIn } from './keptVisit'
 import { type ActionRules, photoActions } from './photoActions'
 import { type CheckInTarget, isColleagues, isFinished } from './target'
-import { type RecordFile, unitPhoto } from './requests'
+import { type RecordFile, unitPhoto, whyPhotosWait } from './requests'
 import { isOnTheWay, type PhotoUnit, type UnitPhoto, type VisitUnit } from './unitList'
 
 export type { PhotoUnit, UnitPhoto } from './unitList'
@@ -200,8 +191,7 @@ export function photoUnits(
     if (stop.signal.aborted) return
     const hasReason = waitingFor(item.opId!).some(entry => entry.reason)
     if (rules.simple && !single && !hasReason) return showToastTop('网络不稳定，上传失败')
-    const waitsOnPhone = '网络不稳定，请重新拍照!\n已拍的照片保存在手机上，联网后自动上传'
-    await alert('巡视', single ? whyWaiting(item.opId!) : whyWaiting(item.opId!, waitsOnPhone))
+    await alert('巡视', whyPhotosWait(item.opId!))
   }
   /** Sends the photos that were taken before the check-in. */
   async function uploadPicForBeforeQianDao() {

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { daysFrom, formatDay, getNowDate, readDate } from '@/core/dates'
 import { type Answer, http, httpBare, type Params, refusedInWords, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
-import type { NewOutgoing } from '@/core/outbox'
+import { type NewOutgoing, whyWaiting } from '@/core/outbox'
 import { unrefusedBare } from '@/kit/load/unrefused'
 import { towerRecordRequest } from './assumed'
 import { keptVisit } from './keptVisit'
@@ -81,6 +81,9 @@ export const unitPhoto = (item: CheckInTarget, typeId: string, file: string, mor
   },
   listed: towerRecordRequest(item.opId),
 })
+
+/** Whoever took a photo again that only waits would have it twice in his record. */
+export const whyPhotosWait = (opId: string) => whyWaiting(opId, '网络不稳定，已拍的照片保存在手机上，联网后自动上传')
 
 /** The first `pageSize` dangers that wait to be handled at a tower. */
 export async function openDangers(recordTower: string, pageSize: number) {

@@ -4,7 +4,6 @@ import { alert, busy, showToastTop } from '@/core/feedback'
 import { checkPosition, deleteFileByPath, noPositionText } from '@/core/helpers'
 import { type Answer, http, ok, type Params } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
-import { whetherShown } from '@/core/screens'
 import { isLoggedOut, upload, whyNotSent } from '@/core/upload'
 import { watermark } from '@/core/watermark'
 import { takePicture } from '@/plugins/camera'
@@ -56,7 +55,6 @@ export function signIn(options: SignInOptions) {
     memory = {},
   } = options
   const state = reactive({ running: false, locked: false, photo: '' })
-  const inFront = whetherShown()
   let shot: string | undefined
   onScopeDispose(() => {
     if (shot) void deleteFileByPath(shot)
@@ -65,20 +63,23 @@ export function signIn(options: SignInOptions) {
   async function run() {
     if (state.running || state.locked) return
     state.running = true
+    const tap = { isOver: false }
     try {
-      await busy(wait, attempt)
+      await busy(wait, () => attempt(tap))
     } finally {
+      tap.isOver = true
       state.running = false
     }
   }
-  async function attempt() {
+  /** Once its `tap` is over the user has turned away, and perhaps left the place: nothing more is asked or sent. */
+  async function attempt(tap: { isOver: boolean }) {
     const at = await getPosition()
-    // finding the position may take longer than the overlay lasts: the user may have left the page, and the place
-    if (!inFront()) return
+    if (tap.isOver) return
     const earlier = memory.unanswered && (await options.existing?.(memory.unanswered))
     if (earlier) return succeed(earlier, at, earlier.intime)
     if (!checkPosition(at.lontitude)) return void alert(near, noPositionText)
     const distance = await askDistance(at, options.object())
+    if (tap.isOver) return
     if (!ok(distance, '0')) return void alert(near, distance.flag || '还未进入签到范围')
     const lines = options.photo(at)
     if (lines) {
@@ -89,7 +90,8 @@ export function signIn(options: SignInOptions) {
     memory.unanswered ??= new Date()
     const since = memory.unanswered
     const answer = await send(options.fields(at), lines && shot)
-    if (!answer) return
+    // the next tap looks the record up
+    if (!answer || tap.isOver) return
     memory.unanswered = undefined
     if (!ok(answer, '0') || !answer.t?.opid) {
       const opened = await options.existing?.(since).catch(() => undefined)
@@ -109,8 +111,7 @@ export function signIn(options: SignInOptions) {
     const url = '/xunshi/towerSignIn'
     if (!file) return http<SignInAnswer>({ method: 'post', url, params: fields, timeout: 120_000 })
     try {
-      // the camera may have been open for longer than the overlay around it lasts
-      const answer = await busy(wait, () => upload<Answer<SignInAnswer>>({ url, file, fields }))
+      const answer = await upload<Answer<SignInAnswer>>({ url, file, fields })
       // the answer has come: also after a refusal the next check-in wants a new photo
       shot = undefined
       void deleteFileByPath(file)

@@ -1,5 +1,6 @@
 import { deleteFileByPath } from '@/core/helpers'
 import { entryOf, finished } from '@/core/outbox'
+import type { Position } from '@/core/position'
 
 /** A photo, a clip, a voice note or a document of a form. */
 export interface Attachment {
@@ -19,6 +20,8 @@ export interface Attachment {
   stored?: boolean
   /** The file of a clip's cover. */
   cover?: string
+  /** Where it was made, for forms that ask. */
+  at?: Position
   /** The outbox has it, and deletes its file only when the server has accepted it. */
   posted?: boolean
   /** The file has set out, and no answer has been written down: the server may have it. */

@@ -220,7 +220,7 @@ describe('at the tower', () => {
   test('a photo that gets lost holds back no other, and goes up later', async () => {
     const page = await checkedIn(towerBody)
     answer(photoUrl, (...call) => (call[0].typeId === '3' ? silence() : answers.main[photoUrl](...call)))
-    expect(await said(page.units.gotoTakePhoto())).toContain('巡视: 网络不稳定，请重新拍照!')
+    expect(await said(page.units.gotoTakePhoto())).toContain('巡视: 网络不稳定，已拍的照片保存在手机上')
     const arrived = () => visits(client.world)[0].photos.map(photo => photo.typeId)
     expect(arrived()).toEqual(['1', '4'])
     answer(photoUrl, answers.main[photoUrl])

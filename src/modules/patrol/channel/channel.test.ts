@@ -510,7 +510,7 @@ describe('the lists', () => {
     const sending = first.submit()
     await settled()
     await tapQuestion('确定')
-    expect(question()?.text).toBe('网络不稳定，请重新上传!')
+    expect(question()?.text).toBe('网络不稳定，已拍的照片保存在手机上，联网后自动上传')
     await answering(sending)
     expect({ closed: first.close.mock.calls.length, waiting: outbox.entries.length }).toEqual({ closed: 1, waiting: 1 })
 
@@ -526,6 +526,26 @@ describe('the lists', () => {
     expect(asked(url)).toMatchObject({ type: 'gtjy', gtid: 'l-qd-007', towerDistance: '0', towerType: '2' })
     expect(askedAll('GET /xunshi/getTongdaoXunShiListForRenwu')).toHaveLength(before + 1)
     expect(ctrl.list.failed).toBe(false)
+  })
+
+  test('the photo of a sign point is there again after the phone has ended the client', async () => {
+    const open = async () => {
+      const screen = openScreen(() => signPoint({ ...tongdaoItem, siginTower: '' } as ChannelItem, () => {}))
+      await settled()
+      return screen
+    }
+    const { ctrl } = await open()
+    await ctrl.paizhao()
+    const choosing = ctrl.selectTower()
+    await tapSheet('005')
+    await choosing
+    await settled()
+    const { gtid, position, photo } = ctrl.state
+    const again = await open()
+    expect(again.ctrl.state).toMatchObject({ gtid, position, photo: { file: photo!.file } })
+    again.leave()
+    await settled()
+    expect((await open()).ctrl.state).toMatchObject({ gtid: '', photo: undefined })
   })
 
   test('the records of a period that other lists share; those of others are only looked at', async () => {

@@ -1,17 +1,19 @@
-import { context } from '@/core/context'
+import { account, context } from '@/core/context'
 import { alert, busy, confirm, loading, once, openPopup, pick, showToastTop } from '@/core/feedback'
 import { checkPosition, noPositionText } from '@/core/helpers'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
-import { type Outgoing, sendFile, takeBack, waitingFor, whyWaiting } from '@/core/outbox'
+import { keepFile, type Outgoing, sendWaiting, takeBack, waitingFor } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
-import { whetherShown } from '@/core/screens'
 import { watermark } from '@/core/watermark'
+import { whyPhotosWait } from '@/domain/visit/requests'
+import { keepEntered } from '@/kit/draft/keepEntered'
+import { sendFollowing } from '@/kit/draft/sendFollowing'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { onPhone } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { unrefusedBare } from '@/kit/load/unrefused'
-import { computed, onScopeDispose, reactive } from 'vue'
+import { computed, onScopeDispose, reactive, toRefs } from 'vue'
 import type { ChannelItem } from './channel'
 
 /** The server's word (杆塔校验) for the check of a recorded position. */
@@ -44,21 +46,22 @@ export function signPoint(channel: ChannelItem, close: () => void) {
     /** Where the photo was taken. */
     position: undefined as Position | undefined,
   })
+  const { photo: _, ...entered } = toRefs(state)
+  keepEntered(entered, { name: signPointOwner(channel), photos })
   const params = { channelId: channel.id }
   const towersOfChannel = askedAhead(async () =>
     asList(await unrefusedBare<SignTower[]>({ method: 'get', url: '/xunshi/getSigninTowerForTongdao', params })),
   )
-  onScopeDispose(() => void photos.discard())
+  const owner = account()
+  // where his session has ended, it was not he who closed the sheet
+  onScopeDispose(() => owner === account() && void photos.discard())
 
   async function selectTower() {
     const tower = await pick('签到杆塔', await loading(towersOfChannel), ({ towerNo }) => towerNo)
     if (tower) Object.assign(state, { gtid: tower.towerId, signinTowerNo: tower.towerNo })
   }
-  const isOpen = whetherShown()
   const paizhao = once(async () => {
     const position = await busy('正在定位...', () => getPosition({ exact: true }))
-    // finding the position may take longer than the overlay lasts: the user may have closed the sheet by then
-    if (!isOpen()) return
     if (!checkPosition(position.lontitude)) return alert('通道校验', noPositionText)
     address = position.addr ?? ''
     if (await photos.take()) state.position = position
@@ -78,11 +81,12 @@ export function signPoint(channel: ChannelItem, close: () => void) {
     for (const { file } of waitingFor(signPointOwner(channel))) await takeBack(file)
     // the outbox has the photo from here on: when the sheet closes, `discard` must not delete it
     photos.clear()
-    const sending = sendFile({
+    const recordId = signPointOwner(channel)
+    keepFile({
       file: photo.file,
       url: '/image/uploadImageForNewURL',
       accepted: 'unrefused',
-      owner: signPointOwner(channel),
+      owner: recordId,
       fields: {
         id: channel.id,
         updateById: context.user.id,
@@ -95,10 +99,10 @@ export function signPoint(channel: ChannelItem, close: () => void) {
         fileName: photo.file.split('/').pop(),
       },
     })
-    const hasArrived = await busy('请稍候...', () => sending.then(() => true).catch(() => false))
+    const waiting = await sendFollowing({ sendFiles: how => sendWaiting(recordId, how) }, '请稍候...')
     close()
-    if (hasArrived) showToastTop('通道校验成功')
-    else await alert('图片上传', whyWaiting(signPointOwner(channel)))
+    if (waiting) await alert('图片上传', whyPhotosWait(recordId))
+    else showToastTop('通道校验成功')
   })
   return { state, selectTower, paizhao, submit }
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { getNowDate } from '@/core/dates'
+import { sendWaiting } from '@/core/outbox'
 import { Reply } from '../../../../demo/answers'
 import { answers as notes } from '../../../../demo/patrol/notes'
 import {
@@ -131,7 +132,7 @@ test('after a lost answer, other towers are another record, and another photo is
   expect(client.files.size).toBe(0)
 })
 
-test('a photo that fails is sent again alone, under the same record', async () => {
+test('a photo that fails goes up later under its record, and the next can be written', async () => {
   const ctrl = await opened()
   ctrl.changeTower(towers[0])
   for (let count = 0; count < 3; count++) await ctrl.draft.photos.add()
@@ -144,11 +145,12 @@ test('a photo that fails is sent again alone, under the same record', async () =
   answer(save, () => ({ status: '0', t: 'r1' }))
   answer(more, () => (askedAll(more).length === 1 ? new Reply(500) : ''))
   await ctrl.submit()
-  expect(toasts().at(-1)).toBe('记录已保存，还有1张照片未上传，联网后自动上传')
-  await ctrl.submit()
+  expect(toasts().at(-1)).toBe('记录已保存，还有1个文件未上传，联网后自动上传')
+  expect(ctrl.draft).toMatchObject({ filed: false, form: { checked: [] }, photos: { photos: [] } })
+  await sendWaiting()
   expect(askedAll(save)).toHaveLength(3)
   expect(askedAll(more).map(({ params }) => params)).toEqual(Array(3).fill({ opid: 'r1', userId: 'u-liwei' }))
-  expect({ toast: toasts().at(-1), filesLeft: client.files.size }).toEqual({ toast: '保存成功！', filesLeft: 0 })
+  expect(client.files.size).toBe(0)
 })
 
 test('a record that is finished later names the place of its photos', async () => {

@@ -126,7 +126,6 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
     if (!frame) await busy('正在保存...', loadData)
     if (!frame) return
     if (!(await save())) return
-    await busy('正在上传附件...', () => draft.sendFiles())
     toast('保存成功！', 'middle')
     draft.beginNext()
     if (here()) back()

@@ -9,7 +9,6 @@ import { newRecord } from '@/domain/danger/dangerRecord'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
 import { enterInto, entriesOf } from '@/kit/form/entries'
-import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { keywordSearch } from '@/domain/classification/keywords'
 import { reportPlace } from '@/domain/report/reportPlace'
@@ -17,8 +16,8 @@ import { reportMark } from '@/domain/report/towerReport'
 import { dangerRows } from '@/domain/danger/dangerRows'
 import { reported } from '@/domain/danger/events'
 import { addressOf, type StoredFile } from '@/kit/record/storedFiles'
-import { reactive, watch } from 'vue'
-import { type ReportForm, reportKinds } from './noteReports'
+import { reactive, ref, watch } from 'vue'
+import { reportDraft, type ReportForm, reportKinds } from './noteReports'
 import type { QuickNote } from './requests'
 
 interface ShownFile {
@@ -43,8 +42,8 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
   const rules = reportKinds[kind]
   /** The note, once the server has sent it. */
   let note: QuickNote | undefined
-  /** The note's id, until the note is reported: the next report from this form is not made of it. */
-  let ssjId: string | undefined = item_detail.id
+  /** What is reported next from this form is not made of the note. */
+  const isReported = ref(false)
   const mark = (): string[] => reportMark(draft.form)
   function fresh(): ReportForm {
     const tower = note && rules.tower(note)
@@ -52,7 +51,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     return { tower, recordRemarks: note?.qtRemarks ?? '', keys: '', entity: {}, more, filing: false }
   }
   const draft = recordDraft({
-    name: `${kind}_of_note_${ssjId}`,
+    name: reportDraft(kind, item_detail.id),
     fresh,
     // whether the server was asked to attach the note's files to this report, perhaps without an answer
     madeByForm: ['filing'],
@@ -63,7 +62,12 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
   const hasUsersWork = () =>
     draft.isInDoubt() ||
     draft.photos.marks().length + draft.voices.marks().length > 0 ||
-    entriesOf(draft.form).some(({ values }) => !('filing' in values))
+    entriesOf(draft.form).some(({ values }) => !('filing' in values || 'isNext' in values))
+  isReported.value = !!draft.form.isNext
+  watch(
+    () => isReported.value && hasUsersWork(),
+    isNext => isNext && enterInto(draft.form, { isNext }),
+  )
   void draft.ready().then(() => {
     // a draft may hold nothing but `filing`: the user is not told then that he goes on with one
     if (!hasUsersWork()) draft.resumed = false
@@ -88,7 +92,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     http<QuickNote>({
       method: 'post',
       url: '/olvuScribblings/insertFileMsgByssjId',
-      params: { id: ssjId, isInsert, opId: draft.id },
+      params: { id: item_detail.id, isInsert, opId: draft.id },
       timeout: 15_000,
     })
   const photosOf = (answer: QuickNote) => filesOfNote(answer.imageList, draft.photos.photos)
@@ -110,19 +114,23 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
   }
   /** Takes the note's tower, words and files over into the form. */
   async function takeNoteOver() {
-    if (!ssjId) return
+    if (isReported.value && note) return
     const { id, form } = draft
-    const answer = await askWithFiles({ id, form })
+    const answer = await (isReported.value ? askNote('N') : askWithFiles({ id, form }))
     if (!answer || id !== draft.id) return
     if (!ok(answer, '0') || !answer.t) return showToastTop(refusedInWords(answer) ?? '未获取到随手记，请返回重试')
     note = answer.t
-    await draft.photos.showStored(photosOf(note).map(pictureOf))
-    await draft.voices.showStored(
-      voicesOf(note).map(file => {
-        const seconds = Number(file.voiceLength) || 0
-        return { ...pictureOf(file), seconds, width: barWidth(seconds, 'hold') }
-      }),
-    )
+    if (isReported.value) {
+      note.qtRemarks = ''
+    } else {
+      await draft.photos.showStored(photosOf(note).map(pictureOf))
+      await draft.voices.showStored(
+        voicesOf(note).map(file => {
+          const seconds = Number(file.voiceLength) || 0
+          return { ...pictureOf(file), seconds, width: barWidth(seconds, 'hold') }
+        }),
+      )
+    }
     // what the user has written meanwhile stays
     const { tower, recordRemarks, more } = fresh()
     form.tower ??= tower
@@ -146,7 +154,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
   /** The report has its tower from the note. On a weak signal the note may not have come yet: it is asked for again. */
   async function waitForNote() {
     await noteLoading.catch(() => {})
-    if (!ssjId || draft.form.tower) return
+    if (draft.form.tower) return
     noteLoading = takeNoteOver()
     await noteLoading
   }
@@ -155,7 +163,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     ...newRecord(draft.id, draft.form.recordRemarks, place()),
     recordTower: draft.form.tower!.id,
     ...rules.params(draft.form),
-    ssjId,
+    ssjId: isReported.value ? undefined : item_detail.id,
   })
   const save = draft.saving({
     name: '记录',
@@ -166,16 +174,9 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     note: () => draft.form.tower!.id,
     arrived(towerId) {
       // what is reported next from this form has the note's tower, but not its words
-      ssjId = undefined
+      isReported.value = true
       note = note && { ...note, qtRemarks: '' }
       reported.tell(towerId)
-    },
-  })
-  // this draft can only be opened through its note. After the note is reported, a user who leaves would lose the next
-  // report: he is asked first
-  const { saved } = guardUnsaved(() => [draft.form, draft.photos.marks(), draft.voices.marks()], {
-    get ready() {
-      return !ssjId
     },
   })
   return {
@@ -193,7 +194,6 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
       const { tower, more } = draft.form
       const takenOver = (rules.goesOnWith ?? []).map(key => [key, more[key]])
       draft.beginNext({ tower, more: { ...fresh().more, ...Object.fromEntries(takenOver) } })
-      saved()
       await notice('上报成功！')
       await page.defects()
     }),

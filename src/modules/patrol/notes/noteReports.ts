@@ -1,6 +1,7 @@
 import type { Params } from '@/core/http'
 import { goto } from '@/core/screens'
 import type { Check } from '@/kit/form/checks'
+import { draftsNamed } from '@/kit/draft/keptDraft'
 import type { Field } from '@/kit/form/fields'
 import { type DangerRecord, uriText } from '@/domain/danger/dangerRecord'
 import type { Classification } from '@/domain/classification/riskLibrary'
@@ -20,6 +21,8 @@ export interface ReportForm {
   more: Record<string, string>
   /** The server was asked to attach the note's files to this report. It may have done so even if no answer came. */
   filing: boolean
+  /** The note itself is reported: this is the next report, about the same tower. */
+  isNext?: boolean
 }
 interface ReportKind {
   title: string
@@ -90,3 +93,10 @@ const hazard: ReportKind = {
   open: ({ id }) => goto('dangerRecordDetails', { id }),
 }
 export const reportKinds = { defect, hazard }
+
+export const reportDraft = (kind: keyof typeof reportKinds, noteId: string) => `${kind}_of_note_${noteId}`
+/** The notes after whose report the user has begun another one, which he has not sent yet. */
+export const notesWithNext = (kind: keyof typeof reportKinds) =>
+  draftsNamed(reportDraft(kind, '')).flatMap(({ name, entries = [] }) =>
+    entries.some(({ values }) => 'isNext' in values) ? [name.slice(reportDraft(kind, '').length)] : [],
+  )

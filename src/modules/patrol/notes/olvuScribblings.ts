@@ -1,7 +1,7 @@
-import { ref } from 'vue'
+import { ref, shallowRef } from 'vue'
 import { context } from '@/core/context'
 import type { Answer } from '@/core/http'
-import { goto } from '@/core/screens'
+import { goto, onShown } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { pickTeam } from '@/domain/pick/staff'
@@ -9,6 +9,7 @@ import { nameOfTower } from '@/domain/towers/records'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Actions } from '@/kit/list/listTable'
 import { sendAndTell } from '@/kit/list/sendAndTell'
+import { notesWithNext } from './noteReports'
 import { noteRows, type QuickNote } from './requests'
 
 /** The tab of the notes that wait to be handled. */
@@ -25,6 +26,11 @@ const ignoreQt = ({ id }: QuickNote) =>
     done: '忽略成功',
   })
 const report = ({ id }: QuickNote, as: 'QX' | 'YH') => goto(`olvuScribblings${as}Report`, { item_detail: { id: id! } })
+/** Once a note is reported its row no longer leads to the report that was begun after it. */
+const begunReports = (): Actions => [
+  ...notesWithNext('defect').map(id => ({ label: '继续缺陷上报', run: () => report({ id }, 'QX') })),
+  ...notesWithNext('hazard').map(id => ({ label: '继续隐患上报', run: () => report({ id }, 'YH') })),
+]
 const decisions = (note: QuickNote): Actions => [
   { label: '忽略', confirm: ['忽略', '确定忽略此问题吗？'], run: () => ignoreQt(note), after: 'reload' },
   { label: '转缺陷', look: 'minor', run: () => report(note, 'QX') },
@@ -38,6 +44,8 @@ export function olvuScribblingsCtrl() {
   function readRole({ flag }: Answer) {
     if (String(flag) === '1') isSbzr.value = true
   }
+  const begun = shallowRef(begunReports())
+  onShown(() => (begun.value = begunReports()))
   const filter = listFilter([
     { key: 'voltageGrade', label: '电压等级', dict: 'VOLTAGE_GRADE' },
     { key: 'lineName', label: '线路名称', encode: 'uri' },
@@ -73,6 +81,6 @@ export function olvuScribblingsCtrl() {
     }),
     open: ({ id }) => goto('olvuScribblingsForm', { item_detail: { id, show: '1' } }),
     actions: (note, tab) => (tab === pending && isSbzr.value ? decisions(note) : []),
-    buttons: () => [{ label: '添加随手记', look: 'main', icon: 'plus', run: add }],
+    buttons: () => [...begun.value, { label: '添加随手记', look: 'main', icon: 'plus', run: add }],
   })
 }

@@ -1,7 +1,7 @@
 import { alert, loading, once, showToastTop } from '@/core/feedback'
-import { sendFile, whyWaiting } from '@/core/outbox'
+import { sendFile } from '@/core/outbox'
 import { photographUnits } from '@/domain/visit/checklist'
-import { unitCatalogue, unitPhoto } from '@/domain/visit/requests'
+import { unitCatalogue, unitPhoto, whyPhotosWait } from '@/domain/visit/requests'
 import type { NearbyTask } from './nearbyTasks'
 
 /** Photographs the units of the current tower, and sends the photos. */
@@ -22,7 +22,7 @@ export function taskPhotos() {
     // "unrefused": this request may answer without the photo's id, and has succeeded all the same
     const sent = shots.map(({ code, filePath }) => sendFile({ ...photo(code, filePath), accepted: 'unrefused' }))
     const failed = (await Promise.allSettled(sent)).some(({ status }) => status === 'rejected')
-    if (failed) await alert('巡视', whyWaiting(task.opId!))
+    if (failed) await alert('巡视', whyPhotosWait(task.opId!))
   }
   return { paizhao }
 }

@@ -3,11 +3,11 @@ import { alert, once, pick, showToastTop } from '@/core/feedback'
 import { checkPosition, noPositionText, playVoice } from '@/core/helpers'
 import { http, httpBare, ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { getPosition, NoPosition, type Position } from '@/core/position'
+import { getPosition, NoPosition, type Position, utils } from '@/core/position'
 import { goto, useShown, whenOutdated } from '@/core/screens'
 import { type Brought, pagedList } from '@/kit/list/pagedList'
 import { refusalText } from '@/kit/list/serverPage'
-import { onScopeDispose, reactive, watch } from 'vue'
+import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { keptVisit } from '@/domain/visit/keptVisit'
 import type { SignInAnswer } from '@/domain/visit/signIn'
 import { signInFields, signOutFields } from '@/domain/visit/target'
@@ -32,9 +32,20 @@ const confirmAfter = 1000
  * first list after the screen has opened checks him in at once. Without `follows` a new position asks for nothing.
  */
 export function zhinengqiandaoCtrl({ follows = true } = {}) {
+  /** The task that the user is at, as the last list and his check-ins tell. */
+  const current = ref<NearbyTask>()
+  /** Where the last list has found him. */
+  const listedAt = shallowRef<Position>()
+  /** By the phone's own fix, which needs no signal: he has walked on, and no list has said so yet. */
+  function hasWalkedOn({ qiandaojuli }: NearbyTask) {
+    const [before, fix] = [listedAt.value, context.lastPositon]
+    if (!before || !fix) return false
+    const metres = utils.getGPSDisance(before.latitude, before.lontitude, fix.latitude, fix.lontitude)
+    return metres > Number(qiandaojuli) + (fix.accuracy ?? 0)
+  }
   const state = reactive({
     /** The task that photos and reports belong to. */
-    currentTower: undefined as NearbyTask | undefined,
+    currentTower: computed(() => (current.value && !hasWalkedOn(current.value) ? current.value : undefined)),
     currentposition: undefined as Position | undefined,
     /** The tasks that he has surely reached. */
     canQiandaotower: [] as NearbyTask[],
@@ -121,6 +132,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     if (isOvertaken()) return list.rows
     // refused: the tasks that are shown stay, as the user may be checked in at one of them
     if (!ok(answer, '0')) return list.rows.length ? list.rows : { refused: refusalText(answer) }
+    listedAt.value = position
     const tasks = asList(answer.t).map(task => book.upToDate(reactive(task), askedAt))
     // in this answer `flag` is no text, but the check-in distance of towers that have none of their own
     const usualDistance = answer.flag
@@ -148,7 +160,9 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       task.opstatus = '2'
       void qiantui(task)
     }
-    chooseCurrent(reached, perhapsLeft)
+    state.canQiandaotower = reached
+    atHand = [...inRange, ...perhapsLeft.filter(task => isSame(task, current.value))]
+    chooseCurrent()
     checkInNear(reached)
     return rows
   }
@@ -163,18 +177,22 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
   })
 
   // ---- the tasks in range ----
-  /**
-   * The current tower stays while the user is in range, or has only perhaps left it. After that the last tower that he
-   * has reached and is checked in at takes its place, if possible one with an open patrol.
-   */
-  function chooseCurrent(reached: NearbyTask[], perhapsLeft: NearbyTask[]) {
-    const checkedIn = reached.filter(isMine)
-    const isCurrent = (task: NearbyTask) => !!state.currentTower && keyOf(task) === keyOf(state.currentTower)
-    const stillCurrent = [...checkedIn, ...perhapsLeft].find(isCurrent)
-    state.currentTower = stillCurrent ?? checkedIn.findLast(task => !isDone(task)) ?? checkedIn.at(-1)
+  const isSame = (task: NearbyTask, other?: NearbyTask) => !!other && keyOf(task) === keyOf(other)
+  /** The tasks in whose range he is, and the current one also where he has only perhaps left it. */
+  let atHand: NearbyTask[] = []
+  /** The task that the user has tapped. It is the current one until he comes nearest to another than `nearest`. */
+  let tapped: { task: NearbyTask; nearest?: NearbyTask } | undefined
+  /** The current tower is the nearest of those where he is checked in, if possible one with an open patrol. */
+  function chooseCurrent(chosen?: NearbyTask) {
+    const distance = ({ distanceDou }: NearbyTask) => Number(distanceDou || Infinity)
+    const checkedIn = atHand.filter(isMine)
+    const open = checkedIn.filter(task => !isDone(task))
+    const [nearest] = (open.length ? open : checkedIn).sort((one, other) => distance(one) - distance(other))
+    if (chosen) tapped = { task: chosen, nearest }
+    else if (!nearest || !isSame(nearest, tapped?.nearest)) tapped = undefined
+    current.value = checkedIn.find(task => isSame(task, tapped?.task)) ?? nearest
   }
   function checkInNear(reached: NearbyTask[]) {
-    state.canQiandaotower = reached
     const [first, ...others] = reached
     if (first && !isMine(first)) void checkIn(first, { saysName: others.length > 0 })
     for (const task of others) if (!isMine(task)) void checkInLater(task)
@@ -201,7 +219,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       }
       // also in the rows, as a newer list has the task as another object
       book.note(task, { ismyflag: '1', opId: answer.t.opid, opstatus: '1' }, list.rows)
-      state.currentTower = task
+      chooseCurrent(byHand ? task : undefined)
       const success = `${task.towerName}杆塔签到成功！`
       showToastTop(success)
       if (isAway()) return
@@ -230,7 +248,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       void playVoice(`${distance}，不可以签到`)
       return alert('巡视', `${distance}，不可以签到${limit}`)
     }
-    if (isMine(task)) state.currentTower = task
+    if (isMine(task)) chooseCurrent(task)
     else await checkIn(task, { byHand: true })
   }
 

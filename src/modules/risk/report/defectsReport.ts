@@ -8,6 +8,7 @@ import type { Classification } from '@/domain/classification/riskLibrary'
 import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { newRecord } from '@/domain/danger/dangerRecord'
 import { reported } from '@/domain/danger/events'
+import { begunReports, reportDraft } from '@/domain/report/begunReports'
 import { reportById, sendReport } from '@/domain/report/submission'
 import { givenTower, reportMark, type ReportTower, towerReport } from '@/domain/report/towerReport'
 import { openTowerRisks } from '@/domain/visit/towerLinks'
@@ -45,7 +46,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
   /** The lines at the foot of each photo from the camera. */
   const mark = (): string[] => reportMark(draft.form)
   const draft = recordDraft({
-    name: `defectsReport_${item?.id ?? ''}`,
+    name: reportDraft('defectsReport', item),
     fresh,
     // `marking`: offers to draw on each photo that the user takes
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true }),
@@ -53,6 +54,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
   })
   /** On the second tab: loaded when the user opens it. */
   const list = ownReports({ start: false })
+  const begun = begunReports('defectsReport', draft, item)
   const page = towerReport({
     item,
     draft,
@@ -146,6 +148,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
 
   return {
     draft,
+    begun,
     page,
     state,
     list,

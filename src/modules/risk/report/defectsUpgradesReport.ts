@@ -14,6 +14,7 @@ import { kindName, newRecord, uriText } from '@/domain/danger/dangerRecord'
 import { dangerRows } from '@/domain/danger/dangerRows'
 import { planAtWork } from '@/domain/danger/dayPlan'
 import { reported } from '@/domain/danger/events'
+import { begunReports, reportDraft } from '@/domain/report/begunReports'
 import { reportById, sendReport } from '@/domain/report/submission'
 import { givenTower, type ReportTower, towerReport } from '@/domain/report/towerReport'
 import { recordDraft } from '@/kit/draft/recordDraft'
@@ -48,7 +49,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
   /** The watermark. */
   const mark = (): string[] => [draft.form.tower?.towerName ?? '']
   const draft = recordDraft({
-    name: `defectsUpgradesReport_${item?.id ?? ''}`,
+    name: reportDraft('defectsUpgradesReport', item),
     fresh,
     // the draft keeps it like an entry, but the user has not made it
     madeByForm: ['dayTaskId'],
@@ -58,6 +59,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
   })
   /** The user's own reports, on the second tab: loaded when he opens it. */
   const lists = dangerRows(() => ({ url: '/dangerUpgrades/historyDangerList', params: {} }), { start: false })
+  const begun = begunReports('defectsUpgradesReport', draft, item)
   const page = towerReport({
     item,
     draft,
@@ -183,6 +185,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
 
   return {
     draft,
+    begun,
     page,
     state,
     grades,

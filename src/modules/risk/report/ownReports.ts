@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { http } from '@/core/http'
-import { goto, onLongAway, onNewDay } from '@/core/screens'
+import { goto } from '@/core/screens'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import { listScreen } from '@/kit/list/listScreen'
 import { pagedList } from '@/kit/list/pagedList'
@@ -24,14 +24,13 @@ export const ownReports = ({ start = true } = {}) =>
   )
 
 export function reportForTodayCtrl() {
-  const screen = listScreen<DangerRecord>({
+  return listScreen<DangerRecord>({
     title: '今日上报',
     pages: () => serverPage(1, { ...history, params: { ...own(), todayFlag: '1' } }),
     open: gotoxqDetail,
+    // the description can be corrected there
+    renewsOnReturn: true,
   })
-  onNewDay(() => void screen.restart())
-  onLongAway(() => screen.list.renew())
-  return screen
 }
 
 export async function getDangerCount() {

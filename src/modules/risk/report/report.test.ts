@@ -101,6 +101,32 @@ test('a rule that the server does not tell keeps no report back', async () => {
   expect(askedAll(insert)).toHaveLength(1)
 })
 
+test.each([
+  ['at a tower is offered where the form opens without one', tower, undefined, '220kV泉东线003号杆塔'],
+  ['without a tower is offered at one', undefined, tower, undefined],
+])('a report that was begun %s', async (_case, first, second, towerName) => {
+  const before = await upgraded(first)
+  before.draft.entered.recordRemarks = '绝缘子破损'
+  await before.draft.photos.take()
+  const { id } = before.draft
+  await settled()
+  before.leave()
+
+  const page = await upgraded(second)
+  expect(page.draft).toMatchObject({ resumed: false, form: { recordRemarks: '' } })
+  expect(page.begun.rows).toMatchObject([{ towerName }])
+  page.begun.goOn(page.begun.rows[0].name)
+  await page.draft.ready()
+  expect(page.draft).toMatchObject({ resumed: true, photos: { photos: { length: 1 } } })
+  expect(page.draft.form).toMatchObject({ recordRemarks: '绝缘子破损', tower: { id: tower.id } })
+  enterInto(page.draft.form, { dangerScale: '2', category: { id: 'c1', name: '本体' } })
+  void page.next()
+  await settled()
+  expect(asked(insert)).toMatchObject({ id })
+  page.leave()
+  expect((await upgraded()).begun.rows).toEqual([])
+})
+
 /** The user works a day plan, or none. */
 const work = (dayTaskId?: string) => Object.assign(context, { dayTaskId, dayTaskDate: getNowDate() })
 

@@ -105,12 +105,10 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
 
   function starts(tab: string): Start<TourRow>[] {
     if (tab === patrolled.code) return isXiazai() ? [['继续下载', jixuXiazai]] : []
-    if (!edition.withRoutes) return [['手动飞行', uavFlay]]
-    if (tab === unfinished.code) return [['继续巡视', jiXuXunShi]]
-    return [
-      ['自主飞行', uavAutoFlay],
-      ['手动飞行', uavFlay],
-    ]
+    const byHand = ['手动飞行', uavFlay] as const
+    if (!edition.withRoutes) return [byHand]
+    // a tower whose route cannot be flown to its end is finished by hand
+    return tab === unfinished.code ? [byHand, ['继续巡视', jiXuXunShi]] : [['自主飞行', uavAutoFlay], byHand]
   }
   /** Some full photos are still on the drone, or the phone knows of no photo yet. */
   const lacksPhotos = ({ opid }: TourRow) =>

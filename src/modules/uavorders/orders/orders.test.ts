@@ -260,6 +260,19 @@ test.each<[Edition, string, string[], boolean]>([
   expect(ctrl.gzrwdxx.value).toHaveLength(edition === 'city' ? 2 : 1)
 })
 
+test("an order's end is signed by its leader", async () => {
+  const { gotozj, order } = await open(() => gzrwdDetailCtrl({ edition: 'city', id: 'order-4', status: '04' }))
+  await gotozj()
+  expect(shownScreen()?.name).toBe('gzrwdzj')
+  Object.assign(order.value!, { workLeader: 'u-chenfei', workLeaderName: '陈飞' })
+  goto('index')
+  void gotozj()
+  await settled()
+  expect(question()?.text).toBe('由陈飞本人签名？')
+  await tapQuestion('不是')
+  expect(shownScreen()?.name).toBe('index')
+})
+
 test('an order is shown together with its reviews, which would push down the steps below them', async () => {
   signIn('xuming')
   const reviews = `GET ${main}/findapprwdshjlId`

@@ -68,7 +68,7 @@ test.each<Edition>(['city', 'province'])(
     const { show, ...screen } = await open(() => gzrwdlistCtrl({ edition }), '1')
     const { code } = screen.tabs.at(-1)!
     await show(code)
-    expect(screen.list.rows.map(order => screen.look(order).right)).toEqual(['审核未通过'])
+    expect(screen.list.rows.map(order => screen.look(order).right)).toEqual(['未通过'])
   },
 )
 

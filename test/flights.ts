@@ -32,6 +32,12 @@ export async function reply(...buttons: string[]) {
   }
 }
 
+/** The pilot walks to a tower of the demo. */
+export function goNear(towerId: string) {
+  const { wdgps, jdgps } = client.world.tower(towerId)!
+  client.fix = { ...client.fix, latitude: Number(wdgps), longitude: Number(jdgps) }
+}
+
 /** What the flight app was handed last under that command. */
 export function handed(command: string) {
   const text = client.native.findLast(([, , [type]]) => type === command)?.[2][1]

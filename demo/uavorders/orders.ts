@@ -27,7 +27,8 @@ export const dayFromNow = (days: number) => new Date(Date.now() + days * 86_400_
 function firstDay(world: World, cloud: boolean, step: number): KeptOrder {
   const line = world.lines[step % 3]
   const leader = world.person(cloud ? 'u-gaolin' : 'u-xuming')!
-  const passed = { reviewUserName: '孙浩', reviewResultsName: '通过', auditOpinion: '同意', createDate: now() }
+  const [reviewResultsName, auditOpinion] = step === 2 ? ['退回', '请补充015号塔的起降点'] : ['通过', '同意']
+  const review = { reviewUserName: '孙浩', reviewResultsName, auditOpinion, createDate: now() }
   return {
     id: `${cloud ? 'cloud-' : ''}order-${step}`,
     cloud,
@@ -50,7 +51,7 @@ function firstDay(world: World, cloud: boolean, step: number): KeptOrder {
     otherSecurity: '起降点设围栏，专人监护',
     createName: leader.empName,
     createDate: now(),
-    reviews: step > 1 ? [passed] : [],
+    reviews: step > 1 ? [review] : [],
     ...(cloud && { changeFlag: step === 6 ? 0 : 1, monthPlanId: `month-${line.id}` }),
     ...(step > 1 && { reviewUserName: '孙浩' }),
     ...(step > 3 && { permitUserName: '刘洋', permitTime: now(), permitMode: '1' }),
@@ -61,8 +62,8 @@ function firstDay(world: World, cloud: boolean, step: number): KeptOrder {
   }
 }
 export const orders = part(world => [
-  ...[1, 3, 4, 5].map(step => firstDay(world, false, step)),
-  ...[1, 3, 4, 5, 6].map(step => firstDay(world, true, step)),
+  ...[1, 2, 3, 4, 5].map(step => firstDay(world, false, step)),
+  ...[1, 2, 3, 4, 5, 6].map(step => firstDay(world, true, step)),
 ])
 export const orderOf = (world: World, cloud: boolean, id: string) =>
   orders(world).find(order => order.id === id && order.cloud === cloud)

@@ -1,5 +1,6 @@
 import type { JobLine, SheetRow } from '@/modules/uavorders/sheets/requests'
 import { type Answers, no, page, yes } from '../answers'
+import { earlierSign } from '../maintenance/signatures'
 import { addMenus } from '../menus'
 import { keepUpload } from '../session/uploads'
 import { part, type World } from '../world'
@@ -32,6 +33,7 @@ export const recordSheets = part((world): SheetRow[] => [
     taskHand: 'u-chenfei',
     flights: '2',
     systemState: '良好',
+    uavRecordIssue: { picPath: earlierSign, picName: 'first.svg' },
   },
 ])
 
@@ -98,7 +100,13 @@ export const answers: Answers = {
     const at = all.findIndex(sheet => sheet.id === sent.id)
     if (sent.id && at < 0) return no('没有该记录单')
     const job = jobs(world).find(({ id }) => id === sent.planJobId)
-    const sheet = { ...sent, id: sent.id || world.newId(), ...(job && { jobCode: job.jobCode, ...leaders }) }
+    const { 'uavRecordIssue.picPath': picPath, 'uavRecordIssue.picName': picName } = sent
+    const sheet: SheetRow = {
+      ...sent,
+      id: sent.id || world.newId(),
+      ...(job && { jobCode: job.jobCode, ...leaders }),
+      uavRecordIssue: picPath === undefined ? all[at]?.uavRecordIssue : { picPath, picName },
+    }
     if (sent.id) all[at] = sheet
     else all.unshift(sheet)
     return yes()

@@ -6,6 +6,7 @@ import { setInstallation } from './installation'
 import { locals } from './locals'
 import { mapService } from './offered'
 import { getPosition, uploadDw, utils } from './position'
+import { goto } from './screens'
 
 test.each([
   ['a degree at the equator', 'getGPSDisance', [0, 0, 0, 1], 111319.49],
@@ -44,6 +45,18 @@ test('on Android the shell knows the whole position', async () => {
   client.script['LocationProvider getPosition'] = () => Promise.reject('{"describe":"GPS未开启"}')
   await expect(getPosition()).rejects.toThrow()
   expect(question()).toMatchObject({ title: '实时定位', text: 'GPS未开启' })
+})
+
+test('a position that fails when the user has gone on is not told over his next form', async () => {
+  signIn()
+  goto('index')
+  phone.fix = () => Promise.reject(new Error('定位超时'))
+  const position = getPosition()
+  goto('signList')
+  await expect(position).rejects.toThrow()
+  expect(question()).toBeUndefined()
+  await expect(getPosition()).rejects.toThrow()
+  expect(question()?.text).toBe('定位超时')
 })
 
 test('on Android too, only the place of a tower waits for a better fix than one that may lie at the next', async () => {

@@ -66,6 +66,9 @@ export async function getPosition({
   /** For a tower's own place: after a fix that `isRough`, over 100 m off, waits some seconds for a better one. */
   exact = false,
 } = {}): Promise<Position> {
+  const front = stack.at(-1)
+  /** The user has gone on to a screen that may need no position. */
+  const isUnheard = () => quiet || stack.at(-1) !== front
   if (isAndroid()) {
     try {
       const position = await shellPosition()
@@ -75,13 +78,13 @@ export async function getPosition({
         ? await orBetter(position, () => shellPosition().catch(() => position))
         : position
     } catch (failure) {
-      return failWith(describe(failure), quiet)
+      return failWith(describe(failure), isUnheard())
     }
   }
   const fix = await phone
     .fix({ approximate, exact })
-    .catch((failure: unknown) => failWith((failure as Error).message || '定位失败', quiet))
-  return completePosition(fix, quiet)
+    .catch((failure: unknown) => failWith((failure as Error).message || '定位失败', isUnheard()))
+  return completePosition(fix, isUnheard())
 }
 async function shellPosition(): Promise<Position> {
   const answer = await phone.exec('LocationProvider', 'getPosition', [])

@@ -15,7 +15,8 @@ test.each([
   ['a single tower within a pair', 'a>b+ c+ b>a+', ['c C', 'b B\nA'], []],
   ['a group that names the tower itself', 'a>a,b+ b>a,b', ['a B\nA'], []],
   ['a circuit alone', 'a>b+ c+', ['c C'], ['a']],
-  ['a pair that another replaces', 'a>b+ c>d+ d>c', ['c D\nC'], ['a']],
+  ['a pair within a circuit alone', 'a>b+ c>d+ d>c', ['c D\nC'], ['a']],
+  ['pairs in the order of the lines', 'a>b+ c>d+ b>a d>c', ['a B\nA', 'c D\nC'], []],
 ])('%s', (_case, chosen, entries, unpaired) => {
   const paired = pairRoutes(chosen.split(' ').map(tower))!
   expect(paired.entries.map(entry => `${entry.towerId} ${entry.tower_name}`)).toEqual(entries)

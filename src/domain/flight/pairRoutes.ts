@@ -12,28 +12,26 @@ interface Routed {
 
 /**
  * One entry for each structure, because one route flies both of its circuits; no result at all if a structure has no
- * route. A circuit is `unpaired` if the next chosen tower of a shared structure is not its partner.
+ * route. A circuit is `unpaired` if its partner is not chosen.
  */
 export function pairRoutes<T extends Routed>(chosen: readonly T[]) {
   const entries: T[] = []
-  const unpaired: T[] = []
-  /** A circuit whose partner is still to come. */
-  let waiting: T | undefined
+  /** The circuits whose partner has not come yet. */
+  const waiting: T[] = []
   for (const tower of chosen) {
+    const partner = waiting.findIndex(circuit => tower.towerId === partnerId(circuit))
     if (String(tower.ttshFlag) !== '1') {
       if (!tower.uploadDateStr) return
       entries.push(tower)
-    } else if (waiting && tower.towerId === partnerId(waiting)) {
-      const withRoute = [tower, waiting].find(circuit => circuit.uploadDateStr)
+    } else if (partner < 0) waiting.push(tower)
+    else {
+      const [opening] = waiting.splice(partner, 1)
+      const withRoute = [tower, opening].find(circuit => circuit.uploadDateStr)
       if (!withRoute) return
-      entries.push({ ...withRoute, tower_name: `${tower.tower_name}\n${waiting.tower_name}` })
-      waiting = undefined
-    } else {
-      if (waiting) unpaired.push(waiting)
-      waiting = tower
+      entries.push({ ...withRoute, tower_name: `${tower.tower_name}\n${opening.tower_name}` })
     }
   }
-  return { entries, unpaired: waiting ? [...unpaired, waiting] : unpaired }
+  return { entries, unpaired: waiting }
 }
 
 const title = '温馨提示'

@@ -16,7 +16,10 @@ export interface Waiting {
   tap?: () => unknown
 }
 /** A list of the flights that lie on the phone. */
-interface RecordListTable extends Pick<ListTable<FlightRecord>, 'title' | 'tabs' | 'open' | 'actions' | 'corner'> {
+interface RecordListTable extends Pick<
+  ListTable<FlightRecord>,
+  'title' | 'tabs' | 'open' | 'actions' | 'buttons' | 'corner'
+> {
   /** All records of this list, whichever tab shows them. */
   records: () => Promise<FlightRecord[]>
   inTab?: (record: FlightRecord, tab: string) => boolean
@@ -39,8 +42,8 @@ interface RecordListTable extends Pick<ListTable<FlightRecord>, 'title' | 'tabs'
 function standing(record: FlightRecord, lacksPhotos: boolean): Pick<RowLook, 'right' | 'tone'> {
   if (!isFinished(record)) return { right: '未完成', tone: 'bad' }
   if (lacksPhotos) return { right: '图片未下载', tone: 'bad' }
-  if (record.photos.noPart) return { right: '部件未指定', tone: 'warn' }
-  return record.upload_flag ? { right: '记录已上传', tone: 'good' } : { right: '待上传' }
+  if (record.upload_flag) return { right: '记录已上传', tone: 'good' }
+  return record.photos.noPart ? { right: '部件未指定', tone: 'warn' } : { right: '待上传' }
 }
 function look(record: FlightRecord, lacksPhotos: boolean): RowLook {
   const { opobjname, intime, outtime, photos } = record
@@ -92,7 +95,9 @@ export function flightRecordList({ records, inTab, tickActions, ...table }: Reco
       inAll: table.inAll,
       refuseAll() {
         const { rows } = list.list
-        return rows.length && table.inAll && !rows.some(table.inAll) ? '有照片未指定部件，请先点开记录指定' : undefined
+        if (!rows.length || !table.inAll || rows.some(table.inAll)) return
+        const mayAssign = rows.some(record => !record.upload_flag)
+        return mayAssign ? '有照片未指定部件，请先点开记录指定' : '记录已上传，请逐条勾选'
       },
       withoutAll: !table.inAll,
       actions: (chosen, tab) => tickActions(chosen, tab, onPhone.value),

@@ -1,6 +1,9 @@
+import { account } from '@/core/context'
 import { alert, confirm, loading, once } from '@/core/feedback'
 import { checkPosition, noPositionText } from '@/core/helpers'
 import { getPosition, type Position, utils } from '@/core/position'
+import { keepEntered } from '@/kit/draft/keepEntered'
+import { repeatable } from '@/kit/draft/lookUps'
 import { onPhone } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { onScopeDispose, shallowReactive } from 'vue'
@@ -28,8 +31,10 @@ interface TowerCheckRules {
   photoNeeded: boolean
   /** Metres from the position that the tower is thought to have. If this is left out, no distance is shown. */
   distance?: (at: Position) => string | Promise<string>
-  /** Returns true when the check is saved. From then on `save` keeps or deletes the photo. */
+  /** Returns true when the check is saved. From then on the photo is no longer the form's. */
   save: (measured: Measured) => Promise<boolean>
+  /** The server would store the same check twice: where an answer got lost, the user is asked. */
+  storesTwice?: true
   /** Tells the user, and leaves the screen. */
   done: (measured: Measured) => void
 }
@@ -38,9 +43,12 @@ interface TowerCheckRules {
 export function towerCheck(rules: TowerCheckRules) {
   const state = shallowReactive({ at: undefined as Position | undefined, distance: '' })
   const photos = photoList({ to: onPhone(), gallery: false, single: true })
-  let saving = false
+  const kept = keepEntered({ state }, { photos })
+  const save = kept.saving({ wait: '', send: rules.save, lookUp: rules.storesTwice ? undefined : repeatable })
+  const owner = account()
   onScopeDispose(() => {
-    if (!saving) void photos.discard()
+    // where his session has ended, the user finds the photo again
+    if (account() === owner) void photos.discard()
   })
 
   const getDingWei = () =>
@@ -59,9 +67,7 @@ export function towerCheck(rules: TowerCheckRules) {
     if (!at) return void alert(title, '请先获取位置！')
     if (!photo && rules.photoNeeded) return void alert(title, '请拍摄杆塔照片！')
     const measured = { at, distance, photo }
-    saving = true
-    const saved = await rules.save(measured).finally(() => (saving = false))
-    if (!saved) return
+    if (!(await save(measured))) return
     photos.clear()
     rules.done(measured)
   })

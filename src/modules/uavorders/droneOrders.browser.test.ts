@@ -112,13 +112,16 @@ test('a provincial leader asks for a delay; the reviewer decides it; a second ch
   await tap(leader, '变更')
   await tap(leader, '延期变更')
   await leader.getByText('延期至').click()
+  const years = leader.locator('.date-sheet .van-picker-column').first()
+  await years.locator('.van-picker-column__item--selected + li').click()
   await confirmDate(leader)
   await tap(leader, '提交')
   await tap(leader, '确定')
   await leader.getByRole('tab', { name: '变更中' }).click()
   await row.filter({ hasText: '变更中' }).waitFor()
-  // the picker opens on today, which lies before the planned end
-  expect(order.change?.planEndDate).toBe(order.planEndDate)
+  // the picker opens on the planned end
+  const [year, ...day] = order.planEndDate!.split('-')
+  expect(order.change?.planEndDate).toBe([Number(year) + 1, ...day].join('-'))
 
   const reviewer = await phoneOf('liuyang', '岱东省电力公司')
   // from his next start on a manager's home is his board

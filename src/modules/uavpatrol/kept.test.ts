@@ -1,7 +1,10 @@
 import { form, type, walkForms } from '../../../test/forms'
+import { cameras } from '../../../test/offlineVisits'
 import { uavReportCtrl } from './photos/uavReport'
+import { provinceJiaYanTowerCtrl } from './towers/provinceJiaYanTower'
 
 const photos = { towerId: 't-1', towerName: '#001', item: 'a-1,a-2', flightType: '1' }
+const tower = { id: 'p', towerId: 'l-qd-001', latitude_gps: '31', longitude_gps: '117' }
 
 walkForms([
   [
@@ -13,6 +16,21 @@ walkForms([
       open: () => uavReportCtrl(photos),
       fill: ({ form: defect, fields }) => type(fields, defect, { recordRemarks: '绝缘子破损' }),
       entered: ({ form: defect }) => defect.recordRemarks,
+    }),
+  ],
+  [
+    'where a tower stands, and its photo',
+    form({
+      as: 'gaolin',
+      state: 'provinceJiaYanTower',
+      params: { item: tower },
+      open: () => provinceJiaYanTowerCtrl({ item: tower }),
+      async fill({ getDingWei, photos: list }) {
+        cameras()
+        await getDingWei()
+        await list.take()
+      },
+      entered: ({ state, photos: list }) => [state, list.photos.map(({ file }) => file)],
     }),
   ],
 ])

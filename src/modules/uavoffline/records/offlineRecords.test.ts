@@ -1,8 +1,10 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { createApp } from 'vue'
 import { context } from '@/core/context'
 import { qavdb, uavdb } from '@/core/database'
 import { saveSetting } from '@/core/locals'
 import type { RecordList } from '@/domain/flight/recordList'
+import RecordsPage from '@/domain/flight/RecordsPage.vue'
 import { flights, partOrders } from '@/domain/local/flights'
 import { dayTasks, planTowers } from '@/domain/local/plans'
 import { towerChecks } from '@/domain/local/towerChecks'
@@ -103,6 +105,27 @@ test('towers whose flights go up before their list was opened are done all the s
   await tap(screen, '数据上传', ['a', 'b'], '确定')
   expect(await flightsLeft()).toEqual([])
   expect((await planTowers.all(mine)).map(({ status }) => status)).toEqual(['2', '2'])
+})
+
+test('a pilot who has only checked a tower can send that', async () => {
+  signIn('gaolin')
+  context.provincial = '1'
+  const at = { tower_id: 'l-qd-001', now_longitude_gps: '117', now_latitude_gps: '36' }
+  await qavdb.transaction([towerChecks.insert({ id: 'check', check_user: 'u-gaolin', ...at })])
+  const screen = openScreen(() => offlineRecordsCtrl({ province: true })).ctrl
+  await settled()
+  const page = document.createElement('div')
+  const app = createApp(RecordsPage, { screen })
+  app.mount(page)
+  const button = () =>
+    [...page.querySelectorAll('button')].find(({ textContent }) => textContent?.trim() === '数据上传')
+  await vi.waitFor(() => button()!.click())
+  await reply('确定')
+  expect(question()?.text).toBe('数据上传成功！')
+  expect(await towerChecks.count()).toBe(0)
+  await reply('确定')
+  expect(button()).toBeUndefined()
+  app.unmount()
 })
 
 test("a province's plan leaves the phone with its last record, and each check as it is accepted", async () => {

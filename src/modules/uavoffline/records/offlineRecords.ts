@@ -155,6 +155,15 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
       goto(province ? 'uavProvincialRecordDetail_offline' : 'jxUavDetail_offline', { uavRecordItem }),
     actions: record => [province && { label: '删除', look: 'danger', run: () => deleteHandRecord(record) }],
     corner: () => (province ? { label: '清除无效图片', run: clearInvalidImg } : undefined),
+    // the flights may have gone up, or none was made: what else waits can be sent all the same
+    buttons: () => [
+      !screen.list.rows.length &&
+        screen.waiting.value.some(({ label }) => label === followUps.label) && {
+          label: title,
+          look: 'main',
+          run: () => uploadDatas_new([]),
+        },
+    ],
     tickActions: (chosen, _tab, records) => [
       records.some(needsDownload) && { label: '继续下载', run: () => jixuXiazai(chosen) },
       { label: title, look: 'main', run: () => uploadDatas_new(chosen) },

@@ -260,6 +260,19 @@ describe('a tower that was begun', () => {
     expect(record.opstatus).toBe('2')
     expect((await plan())!.status).toBe('2')
   })
+  test('on a route that cannot be flown to its end is done by hand', async () => {
+    const screen = await open('province', near('l-qd-001'))
+    flies(true)
+    tick(screen, 'l-qd-001')
+    await start(screen, '自主飞行')
+    await screen.show('1')
+    flies()
+    tick(screen, 'l-qd-001')
+    await start(screen, '手动飞行')
+    expect(screen.rows).toEqual([])
+    expect(await plan()).toMatchObject({ status: '2' })
+    expect(await flights.count({ opstatus: '1' })).toBe(0)
+  })
   test.each([
     ["ends the pilot's own", 'u-gaolin', 0],
     ["leaves a colleague's as it is", 'u-chenfei', 1],

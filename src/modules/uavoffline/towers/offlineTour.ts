@@ -54,12 +54,10 @@ export function offlineTourCtrl({ item, type, kind }: OfPlan & { kind: keyof typ
     return chosen
   }
   function starts(tab: string): Start<OfflineTower>[] {
-    if (!edition.withRoutes) return [['手动飞行', uavFlay]]
-    if (tab === unfinished.code) return [['继续巡视', jiXuXunShi]]
-    return [
-      ['自主飞行', uavAutoFlay],
-      ['手动飞行', uavFlay],
-    ]
+    const byHand = ['手动飞行', uavFlay] as const
+    if (!edition.withRoutes) return [byHand]
+    // a tower whose route cannot be flown to its end is finished by hand
+    return tab === unfinished.code ? [byHand, ['继续巡视', jiXuXunShi]] : [['自主飞行', uavAutoFlay], byHand]
   }
 
   const screen: ListScreen<OfflineTower> = towerList<OfflineTower>({

@@ -4,11 +4,10 @@ import { once, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { stepTaken } from '@/kit/draft/lookUps'
-import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import type { Field } from '@/kit/form/fields'
-import { guardUnsaved } from '@/kit/form/unsaved'
 import type { ListButton } from '@/kit/list/listScreen'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { stepsAt } from '@/kit/paper/paperSteps'
@@ -41,7 +40,7 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
   })
 
   const form = reactive({ choice: '', auditOpinion: '', permitMode: permitModes[0].value })
-  guardUnsaved(() => form.auditOpinion)
+  const kept = keepEntered({ form }, { step: () => String(entry.status) })
   const choices = computed(() => audit.choices(detail.value))
   /** A single choice counts as chosen. */
   const choice = () => (choices.value.length === 1 ? choices.value[0].value : form.choice)
@@ -63,7 +62,7 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
    * him with another status, to be permitted.
    */
   const stepAt = (status?: string | number) => `waits ${status ?? ''}`
-  const decide = saving({
+  const decide = kept.saving({
     wait: '提交中...',
     async send() {
       const answer = await audit.send({ ...form, choice: choice(), entry, detail: detail.value, user: context.user.id })

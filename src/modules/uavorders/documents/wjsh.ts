@@ -6,17 +6,16 @@ import type { DictItem } from '@/core/helpers'
 import { refusedInWords } from '@/core/http'
 import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { stepTaken, tookNext } from '@/kit/draft/lookUps'
-import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { timesGoOn } from '@/kit/form/timesGoOn'
-import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { stepsAt } from '@/kit/paper/paperSteps'
-import { pickMany } from '@/kit/pick/pickRows'
 import { reviewResults, saveReview } from './assumed'
-import { brought, type DocumentInfo, type DocumentRecord, type Reviewer, type SysUser, usersPage } from './requests'
+import { chooseSeveral } from '../several'
+import { brought, type DocumentInfo, type DocumentRecord, type Reviewer, usersPage } from './requests'
 
 export interface ReviewParams {
   wjItem: { id: string; status?: string | number }
@@ -50,7 +49,7 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
   const getwjspjllist = loadOnce(async () => {
     loadedRecords.value = await brought<DocumentRecord[]>('/Wjcy/findssjlList', { id })
   })
-  guardUnsaved(() => form, getwjxx)
+  const kept = keepEntered({ form }, { state: getwjxx, step: () => String(status) })
   timesGoOn(() => form, ['acceptanceDate'])
 
   const isSignature = (record: DocumentRecord) => record.czlx === '方案签名'
@@ -64,20 +63,6 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
     return stepsAt([...done, { name: '审核' }], done.length, isOwnTurn)
   })
 
-  let chosen: SysUser[] = []
-  async function chooseMemberList() {
-    const users = await pickMany<SysUser>({
-      title: '选择人员',
-      pages: usersPage,
-      label: user => user.name,
-      idOf: user => user.id,
-      chosen,
-      mayBeNone: true,
-    })
-    if (!users) return
-    chosen = users
-    return { teamMember: users.map(user => user.id).join(), teamMemberNames: users.map(user => user.name).join() }
-  }
   async function reviewers() {
     const users = await brought<Reviewer[]>('/Wjcy/findssrlist', { id, status })
     return users?.map(({ appssrid, appssrname }) => ({ value: appssrid, label: appssrname }))
@@ -105,14 +90,20 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
       key: 'teamMember',
       labelKey: 'teamMemberNames',
       label: '下一步人员',
-      choose: chooseMemberList,
+      choose: chooseSeveral(['teamMember', 'teamMemberNames'], {
+        title: '选择人员',
+        pages: usersPage,
+        label: user => user.name,
+        idOf: user => user.id,
+        rowOf: (userId, name) => ({ id: userId, name }),
+      }),
       readonly: () => !!info.value?.nextUserId,
     },
     { key: 'acceptanceDate', label: '日期', date: {} },
   ]
 
   const leave = () => returnTo('dshwjlistDangerRecord')
-  const decide = saving({
+  const decide = kept.saving({
     wait: '提交中...',
     // `_entered` is only given so that `saving` sees whether the form was changed since an earlier try
     async send(_entered: typeof form) {

@@ -1,16 +1,15 @@
 import { context } from '@/core/context'
-import { busy, loading, notice, once, toast } from '@/core/feedback'
-import { ok } from '@/core/http'
+import { alert, busy, loading, notice, once, toast } from '@/core/feedback'
+import { ok, tellFailed } from '@/core/http'
 import { asList } from '@/core/locals'
-import type { PagedListOf } from '@/kit/list/pagedList'
 import type { Waiting } from './categories'
 import { awaitsPublishing, decidePlans, type PlanReview } from './planReviews'
 
-/** The plans that the user has ticked for one decision. `toDos` is the list that they stand in. */
-export function batchReview(
-  rowsOf: (batch: PlanReview) => Waiting[],
-  toDos: Pick<PagedListOf<unknown>, 'refresh' | 'failed'>,
-) {
+/**
+ * The plans that the user has ticked for one decision. `renew` loads the list that they stand in; false when it is
+ * refused.
+ */
+export function batchReview(rowsOf: (batch: PlanReview) => Waiting[], renew: () => Promise<boolean>) {
   /**
    * The ticked rows as they are listed now. A plan that has been decided on since its tick is left out: it is gone from
    * the list, or waits for its next step, and "通过" would publish it.
@@ -33,26 +32,26 @@ export function batchReview(
   /** A decision got no answer: until the list has been loaded anew, nobody knows whether these plans still wait. */
   let inDoubt = false
   async function renewed() {
-    await toDos.refresh()
-    inDoubt = toDos.failed
+    inDoubt = !(await renew())
     return !inDoubt
+  }
+  async function tellUnanswered(batch: PlanReview, failure: unknown): Promise<undefined> {
+    inDoubt = true
+    // the decision may have arrived all the same
+    await Promise.allSettled([loading(renewed)])
+    if (inDoubt || ticked(batch).length) tellFailed(failure, () => toast('请求失败！', 'bottom'))
+    else void alert('提示', '该记录已进入下一步，请核对是否为您提交的结果。')
   }
   const reviewNext = once(async (batch: PlanReview, decision: string) => {
     if (inDoubt && !(await loading(renewed))) return
     const rows = ticked(batch)
     if (!rows.length) return void notice(batch.none)
     const send = () => decidePlans(batch, rows, decision, { quiet: true })
-    const answer = await busy('加载中...', send).catch(() => {})
-    if (answer === undefined) {
-      toast('请求失败！', 'bottom')
-      // the decision may have arrived all the same: plans that are not listed any more are not sent again
-      inDoubt = true
-      await renewed()
-      return
-    }
+    const answer = await busy('加载中...', send).catch(failure => tellUnanswered(batch, failure))
+    if (answer === undefined) return
     context[batch.ticked] = []
     toast(answer.flag || (ok(answer, '0') ? '审核成功' : '审核失败'), 'bottom')
-    if (ok(answer, '0')) await toDos.refresh()
+    if (ok(answer, '0')) await renew()
   })
   return { ticked, isTicked, checktXunshiTower, reviewNext }
 }

@@ -140,11 +140,20 @@ test.each([
   expect(askedAll(list)).toHaveLength(loads)
 })
 
+test('a decision does not put the alarms above the other plans again', async () => {
+  answer(alarms, () => ({ status: '1', t: [{ id: 'a', orderLevel: 3 }] }))
+  const { ctrl, shown } = await tickedPlans(0)
+  await ctrl.reviewNext(monthPlans, '1')
+  expect(shown()).toEqual(['计划审核'])
+})
+
 test('a batch that was decided although its answer got lost is not sent again', async () => {
   const { ctrl } = await tickedPlans(0)
   const real = client.answers[batch]
   answer(batch, (...call) => (real(...call), silence()))
   await ctrl.reviewNext(monthPlans, '2')
+  expect(question()?.text).toBe('该记录已进入下一步，请核对是否为您提交的结果。')
+  expect(toasts()).toEqual([])
   await ctrl.reviewNext(monthPlans, '2')
   expect(askedAll(batch)).toHaveLength(1)
   expect(feedback.overlays.at(-1)?.text).toBe('请选择审核计划')

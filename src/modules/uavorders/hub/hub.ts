@@ -43,11 +43,12 @@ export function hubCtrl({ edition }: HubParams) {
   const alarms = reactive({ rows: [] as Waiting[], failed: false })
   /** Alarms that have just arrived stand above whatever category is shown, until the user chooses a category. */
   const alarmed = ref(false)
+  let asksAlarms = !!alarmCategory
   async function loadAll() {
     // shown together: alarms that come later would push down what the user is about to tap
-    const [record, latest] = await Promise.allSettled([load(), alarmCategory ? getOrderAlarm() : []])
-    alarms.failed = latest.status === 'rejected'
-    if (latest.status === 'fulfilled') {
+    const [record, latest] = await Promise.allSettled([load(), asksAlarms ? getOrderAlarm() : undefined])
+    if (asksAlarms) alarms.failed = latest.status === 'rejected'
+    if (latest.status === 'fulfilled' && latest.value) {
       alarms.rows = latest.value as Waiting[]
       alarmed.value = alarms.rows.length > 0
     }
@@ -108,7 +109,12 @@ export function hubCtrl({ edition }: HubParams) {
     const index = await choose('待办任务', buttons)
     if (index !== undefined) choseSelect(index)
   }
-  const review = batchReview(rowsOf, toDos)
+  const review = batchReview(rowsOf, async () => {
+    // after a decision on plans the alarms stay as they are, and do not push the other plans down
+    asksAlarms = false
+    await toDos.refresh().finally(() => (asksAlarms = !!alarmCategory))
+    return !toDos.failed
+  })
   beforeLeaving(() => {
     context.shTypeIndex = allCategories
     return true // the screen may be left

@@ -1,5 +1,5 @@
 import { alert, confirm, once } from '@/core/feedback'
-import { ok, refusedInWords } from '@/core/http'
+import { ok } from '@/core/http'
 import { returnTo } from '@/core/screens'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { spokenTime } from '@/kit/dates/format'
@@ -7,7 +7,7 @@ import { alike, allPages, earlierThan, resembling } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { type Check, passes } from '@/kit/form/checks'
 import { textOf } from '@/kit/form/fields'
-import { editions, type OfEdition, onCloud, type Order, type OrderForm, say } from './order'
+import { editions, type OfEdition, type Order, type OrderForm, say } from './order'
 import { emptyOrder, orderSections } from './orderFields'
 import { orderRequests } from './requests'
 
@@ -62,17 +62,16 @@ export function gzrwdAddCtrl(params: OfEdition) {
     wait: '保存中！',
     async send() {
       const answer = await server.save(paramsOf(draft.form))
-      const saved = onCloud(params) ? !refusedInWords(answer) : ok(answer, '1')
-      if (!saved) void alert('温馨提示', '保存失败，请重新提交！')
-      return saved
+      if (!ok(answer, '1')) void alert('温馨提示', '保存失败，请重新提交！')
+      return ok(answer, '1')
     },
     lookUp: alike({
       sent: () => paramsOf(draft.form),
-      /** The order may have been reviewed or permitted meanwhile. A returned order is in none of the lists. */
+      /** The order may have been reviewed or permitted meanwhile. */
       async list(sent, day) {
         const isEarlier = earlierThan(day, ({ createDate }: Order) => createDate)
         const orders: Order[] = []
-        for (const status of ['01', '03', '04']) {
+        for (const status of ['01', '02', '03', '04']) {
           const page = await allPages(pageNo => server.list(status, pageNo, { mustList: true }), isEarlier)
           if ('refused' in page) return page
           orders.push(...page.rows)

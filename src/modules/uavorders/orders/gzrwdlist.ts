@@ -7,7 +7,8 @@ import { orderRequests } from './requests'
 /** The orders by their status. The chosen tab is kept in `jhStatus`, which the lists of flight plans use too. */
 export function gzrwdlistCtrl(params: OfEdition) {
   const { add, detail } = editions[params.edition]
-  const statuses = ['01', '03', '04', '05', ...(onCloud(params) ? ['06'] : [])]
+  // `jhStatus` holds the place of a tab: the first four keep theirs
+  const statuses = ['01', '03', '04', '05', ...(onCloud(params) ? ['06'] : []), '02']
   return listScreen<Order>({
     title: '工作任务单',
     tabs: { kept: 'jhStatus', items: statuses.map((status, at) => ({ code: String(at), label: statusNames[status] })) },

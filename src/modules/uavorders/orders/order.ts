@@ -60,7 +60,7 @@ export const onCloud = ({ edition }: OfEdition) => edition === 'province' && isP
 
 export const statusNames: Record<string, string> = {
   '01': '待审核',
-  '02': '审核未通过',
+  '02': '未通过',
   '03': '待许可',
   '04': '待终结',
   '05': '已终结',

@@ -1,7 +1,8 @@
 import { loading, prompt } from '@/core/feedback'
 import type { Field } from '@/kit/form/fields'
-import { type PickOptions, pickAmong, pickMany, pickOne } from '@/kit/pick/pickRows'
+import { pickAmong, pickOne } from '@/kit/pick/pickRows'
 import { natureOfWork } from '../assumed'
+import { chooseSeveral } from '../several'
 import { type OrderForm, orderTexts, say } from './order'
 import type { Named, OrderRequests, Person } from './requests'
 
@@ -40,21 +41,6 @@ const choiceField = (key: keyof OrderForm, label: string, how: Partial<OrderFiel
   missing: `请选择${label}！`,
   ...how,
 })
-
-/** A field of several people or models; the picker opens with the earlier ticks. */
-function several<R extends { id: string }>(
-  [key, labelKey]: [keyof OrderForm, keyof OrderForm],
-  rowOf: (id: string, name: string) => R,
-  picker: PickOptions<R>,
-) {
-  async function choose(form: OrderForm) {
-    const names = form[labelKey].split(',')
-    const earlier = form[key] ? form[key].split(',').map((id, at) => rowOf(id, names[at])) : []
-    const rows = await pickMany({ ...picker, idOf: row => String(row.id), chosen: earlier, mayBeNone: true })
-    return rows && { [key]: rows.map(row => row.id).join(','), [labelKey]: rows.map(picker.label).join(',') }
-  }
-  return choiceField(key, picker.title, { labelKey, choose })
-}
 
 /** The dictionary's name is assumed: where the server has none of that name, the nature is typed. */
 async function chooseNature(server: OrderRequests, { location }: OrderForm) {
@@ -101,14 +87,24 @@ export function orderSections(server: OrderRequests) {
     choiceField('location', '作业性质', { labelKey: 'locationName', choose: form => chooseNature(server, form) }),
   ]
   const crew = [
-    several(['ticketMembers', 'ticketMembersName'], (id, empName) => ({ id, empName }), {
-      title: '工作班成员',
-      ...people,
+    choiceField('ticketMembers', '工作班成员', {
+      labelKey: 'ticketMembersName',
+      choose: chooseSeveral(['ticketMembers', 'ticketMembersName'], {
+        title: '工作班成员',
+        ...people,
+        idOf: ({ id }) => String(id),
+        rowOf: (id, empName) => ({ id, empName }),
+      }),
     }),
-    several<Named>(['model', 'modelName'], (id, name) => ({ id, name }), {
-      title: '无人机型号',
-      pages: server.loadwrjxhs,
-      label: model => model.name,
+    choiceField('model', '无人机型号', {
+      labelKey: 'modelName',
+      choose: chooseSeveral(['model', 'modelName'], {
+        title: '无人机型号',
+        pages: server.loadwrjxhs,
+        label: ({ name }) => name,
+        idOf: ({ id }) => String(id),
+        rowOf: (id, name): Named => ({ id, name }),
+      }),
     }),
     choiceField('lineId', '工作范围', {
       labelKey: 'lineName',

@@ -62,6 +62,16 @@ test('the list opens on the tab that a list of flight plans has left, and goes o
   expect(asked(`GET ${main}/findgzrwdList`)).toEqual({ appcxty: '04', currentPage: '2' })
 })
 
+test.each<Edition>(['city', 'province'])(
+  '%s: who has written an order finds it where it was returned',
+  async edition => {
+    const { show, ...screen } = await open(() => gzrwdlistCtrl({ edition }), '1')
+    const { code } = screen.tabs.at(-1)!
+    await show(code)
+    expect(screen.list.rows.map(order => screen.look(order).right)).toEqual(['未通过'])
+  },
+)
+
 // ---- a new order ----
 
 const filled = {
@@ -129,6 +139,15 @@ test('the form asks for what is missing in its order, and then sends all', async
   })
   expect(shownScreen()?.name).toBe('gzrwdlistDangerRecord')
   expect((await form()).draft.form.workContent).toBe('')
+})
+
+test('an order that the cloud refuses in words of its own is kept', async () => {
+  const { draft, submit } = await form('province', '1')
+  enterInto(draft.form, filled)
+  answer(`POST ${cloud}/save`, () => ({ status: '2', flag: '该线路已有任务单' }))
+  await confirmed(submit)
+  expect(question()?.text).toBe('保存失败，请重新提交！')
+  expect(draft.form.workContent).toBe(filled.workContent)
 })
 
 test('a refused order is kept; one whose answer got lost is not made twice', async () => {
@@ -241,6 +260,19 @@ test.each<[Edition, string, string[], boolean]>([
   expect(ctrl.gzrwdxx.value).toHaveLength(edition === 'city' ? 2 : 1)
 })
 
+test("an order's end is signed by its leader", async () => {
+  const { gotozj, order } = await open(() => gzrwdDetailCtrl({ edition: 'city', id: 'order-4', status: '04' }))
+  await gotozj()
+  expect(shownScreen()?.name).toBe('gzrwdzj')
+  Object.assign(order.value!, { workLeader: 'u-chenfei', workLeaderName: '陈飞' })
+  goto('index')
+  void gotozj()
+  await settled()
+  expect(question()?.text).toBe('由陈飞本人签名？')
+  await tapQuestion('不是')
+  expect(shownScreen()?.name).toBe('index')
+})
+
 test('an order is shown together with its reviews, which would push down the steps below them', async () => {
   signIn('xuming')
   const reviews = `GET ${main}/findapprwdshjlId`
@@ -296,6 +328,15 @@ test('a change of towers is sent in the order of ticking, stays when refused, an
   })
   await (await detail()).gotochangeWorkTask()
   expect(noticed()).toBe('工单仅允许变更一次！')
+})
+
+test('the one change of an order is not spent on no delay', async () => {
+  const item = { ...orderOf(client.world, true, 'cloud-order-4')! }
+  const { form, submit } = await open(() => provinceChangeWorkTaskCtrl({ item, changeType: 1 }), '1')
+  form.planEndDate = item.planEndDate!
+  await submit()
+  expect(noticed()).toBe('与原结束时间相同，没有延期')
+  expect(question()).toBeUndefined()
 })
 
 test('a change whose answer got lost is not sent again, nor called saved: a colleague may have made it', async () => {

@@ -11,6 +11,10 @@ export interface AssumedNames {
   towerNo?: string
   workContent?: string
 }
+/** The signature of a listed sheet, under the names that it was saved with. */
+export interface AssumedSignature {
+  uavRecordIssue?: { picPath?: string; picName?: string }
+}
 export interface AssumedDailyPlan extends AssumedNames {
   planName?: string
   planDate?: string

@@ -14,7 +14,7 @@ import { onServer } from '@/kit/record/storedFiles'
 import { post } from '../tickets/requests'
 import { signOwn } from '../tickets/ticketSign'
 import { getRecordCode, sentTexts, type Sheet, type SheetRow } from './requests'
-import { jobOfSheet, sheetSections } from './sheetFields'
+import { jobOfSheet, sheetSections, towersNamed } from './sheetFields'
 import { listOf, sheetOf, sheetsOf, storedSheet } from './storedSheets'
 
 /** The record of a flight job: a new one, or one of the list. No field is required. */
@@ -33,7 +33,7 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
   })
   const draft = recordDraft({
     name: `recordSheet_${item?.id ?? ''}`,
-    fresh: () => ({ ...sheetOf(item), signPath: '', signName: '' }),
+    fresh: () => sheetOf(item),
     fields,
     notForNext: ['signPath', 'signName', 'inspectDateStr'],
     photos: () => photos,
@@ -73,14 +73,18 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
     const sheet = draft.form
     const answer = await post('/uav/saveRecordSheet', {
       ...Object.fromEntries(sentTexts.map(key => [key, sheet[key]])),
+      lineName: towersNamed(sheet),
       recordCode: recordCode.value,
       ...(stored && { id: stored.id, recordCode: stored.recordCode }),
       arrRecordPics: picturePaths(),
       checkLineTowers: sheet.checkLineIds,
       checkTowers: sheet.checkTowerIds,
       'uavRecordIssue.issueType': '01',
-      'uavRecordIssue.picPath': sheet.signPath,
-      'uavRecordIssue.picName': sheet.signName,
+      // an empty path would take the stored signature away
+      ...(sheet.signPath && {
+        'uavRecordIssue.picPath': sheet.signPath,
+        'uavRecordIssue.picName': sheet.signName,
+      }),
     })
     if (!ok(answer, '0')) toast('保存失败！', 'middle')
     return ok(answer, '0')

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { ok } from '@/core/http'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { post } from '../tickets/requests'
-import { type AssumedNames, linesAPage, ofJob } from './assumed'
+import { type AssumedNames, type AssumedSignature, linesAPage, ofJob } from './assumed'
 
 /** The texts of a record sheet that its save carries. */
 export const sentTexts = [
@@ -38,9 +38,12 @@ export interface Sheet extends Texts {
   /** The chosen towers in the order of their ticks; `checkLineIds` has the line's id and "_" before each. */
   checkTowerIds: string[]
   checkLineIds: string[]
+  signPath: string
+  signName: string
 }
 /** A sheet in the list; its own lists may be joined by commas. */
-export interface SheetRow extends Partial<Texts>, Partial<Record<Lists | 'checkTowers', string | string[]>> {
+export interface SheetRow
+  extends Partial<Texts>, Partial<Record<Lists | 'checkTowers', string | string[]>>, AssumedSignature {
   id: string
   inspectDate?: string
 }

@@ -311,6 +311,52 @@ test('an edited sheet keeps its number, towers and pictures, and a new photo joi
   })
 })
 
+test.each([
+  ['keeps its signature', { picPath: '/upload/sign/1.png', picName: '1.png' }, '/upload/sign/1.png'],
+  ['whose row names no signature does not wipe it', undefined, undefined],
+])('a corrected sheet %s', async (_what, uavRecordIssue, sent) => {
+  const [sheet] = recordSheets(client.world)
+  const stored = { ...sheet, uavRecordIssue }
+  const list = 'POST /uav/recordSheetList'
+  answer(list, () => yes({ list: [stored], count: 1 }))
+  const { draft, sumbit } = await openForm(stored)
+  expect(draft.form.signPath).toBe(sent ?? '')
+  draft.entered.windSpeed = '5'
+  await sumbit()
+  expect(asked(save)!['uavRecordIssue.picPath']).toBe(sent)
+  expect(recordSheets(client.world)[0]).toMatchObject({
+    windSpeed: '5',
+    uavRecordIssue: { picPath: expect.stringContaining('/upload/sign/') },
+  })
+})
+
+test('a tower that a colleague has added to the sheet meanwhile stays beside those of the user', async () => {
+  const [stored] = recordSheets(client.world)
+  const { draft, sumbit } = await openForm({ ...stored })
+  const choice = await openChoice(draft.form, stored.jobCode!)
+  expect(draft.resumed).toBe(false)
+  await choice.getLineTower(choice.lines.rows[0])
+  choice.selectOne(choice.towers.rows[3], true)
+  draft.entered.lineName = '已选择3个杆塔'
+  for (const [member, id] of [['checkTowers', 'l-tq-009'] as const, ['checkLineTowers', 'l-tq_l-tq-009'] as const])
+    stored[member] = [...stored[member]!, id]
+  await sumbit()
+  expect(asked(save)).toMatchObject({
+    lineName: '已选择4个杆塔',
+    checkTowers: 'l-tq-001,l-tq-002,l-tq-009,l-tq-004',
+    checkLineTowers: 'l-tq_l-tq-001,l-tq_l-tq-002,l-tq_l-tq-009,l-tq_l-tq-004',
+  })
+})
+
+test('whoever only looks at the towers of a stored sheet has entered nothing', async () => {
+  const [stored] = recordSheets(client.world)
+  const first = await openForm({ ...stored })
+  await openChoice(first.draft.form, stored.jobCode!)
+  await settled()
+  first.leave()
+  expect((await openForm({ ...stored })).draft.resumed).toBe(false)
+})
+
 test('a sheet that stands behind a hundred others can be corrected', async () => {
   const sheets = recordSheets(client.world)
   const item = sheets[0]

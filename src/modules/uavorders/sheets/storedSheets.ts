@@ -19,6 +19,8 @@ export function sheetOf(row?: SheetRow): Sheet {
     arrRecordPics: listOf(row?.arrRecordPics),
     checkTowerIds: listOf(row?.checkTowers),
     checkLineIds: listOf(row?.checkLineTowers),
+    signPath: textOf(row?.uavRecordIssue?.picPath),
+    signName: textOf(row?.uavRecordIssue?.picName),
   }
 }
 

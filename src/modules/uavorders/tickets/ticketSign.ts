@@ -3,7 +3,7 @@ import { account, context, onLogout } from '@/core/context'
 import { alert, busy, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { locals } from '@/core/locals'
-import { ask, back, currentScreen } from '@/core/screens'
+import { ask, back } from '@/core/screens'
 import { signaturePicApp } from './requests'
 
 /** What has been signed for one paper and not sent yet: the user's own signature, and the paths of the crew's. */
@@ -48,7 +48,7 @@ async function store(dataUrl: string) {
   const answer = await busy('正在保存签名...', () => signaturePicApp(dataUrl))
   if (ok(answer, '0') && answer.t) return answer.t
   void alert('保存签名失败！', '')
-  if (currentScreen() === 'ticketSign') back()
+  back()
 }
 const tellEmpty = () => alert('提示', '签名不可为空！')
 const sign = async (caption: string, cleared?: () => void) =>

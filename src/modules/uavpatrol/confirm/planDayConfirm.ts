@@ -1,5 +1,4 @@
-import { computed, onScopeDispose, shallowRef } from 'vue'
-import { onLogout } from '@/core/context'
+import { computed, shallowRef } from 'vue'
 import { busy, loading, notice, showToastTop } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
 import { ok } from '@/core/http'
@@ -50,10 +49,6 @@ function sitePhotos() {
   return photos
 }
 
-/** The plans whose confirmation is being sent. Sending goes on when the form is left, and must not begin twice. */
-const underway = new Set<string>()
-onLogout(() => underway.clear())
-
 export type ConfirmParams = OfPlan & { list: PlanList }
 /** Before a plan is flown, its pilot says on site how weather and airspace are, and shows it in three photos. */
 export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
@@ -70,8 +65,6 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
     madeByForm: ['uploaded'],
     photos: sitePhotos,
   })
-  let open = true
-  onScopeDispose(() => (open = false))
   const goToback = () => returnTo(list, { item: type })
 
   const here = shallowRef<Position>()
@@ -88,8 +81,9 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
     const typed = Object.fromEntries(fields.map(({ key }) => [key, draft.form.site[key]]))
     return { ...typed, ...(placed && { flyPlace, lontitude, latitude }) }
   }
+  let isSending = false
   const checks = (): Check[] => [
-    [underway.has(plan.id), '不可重复提交,请稍后！'],
+    [isSending, '不可重复提交,请稍后！'],
     ...gaps(fields, draft.form.site),
     [!draft.photos.photos.length, '请拍摄照片！'],
     [!!draft.photos.lacking(), '有未拍摄照片,请拍摄！'],
@@ -97,7 +91,7 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
   /** The photos of the confirmation: once it has arrived, they are deleted from the phone. */
   let sentFiles: string[] = []
   async function leave() {
-    if (open) goToback()
+    goToback()
     for (const file of sentFiles) await deleteFileByPath(file)
   }
   const confirm = draft.saving({
@@ -122,8 +116,8 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
     await draft.ready()
     if (!passes(checks(), 'notice')) return
     sentFiles = draft.photos.photos.map(({ file }) => file)
-    underway.add(plan.id)
-    const isConfirmed = await confirm(sentFiles).finally(() => underway.delete(plan.id))
+    isSending = true
+    const isConfirmed = await confirm(sentFiles).finally(() => (isSending = false))
     if (!isConfirmed) return
     draft.beginNext()
     showToastTop('保存成功!')

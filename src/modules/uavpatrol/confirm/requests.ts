@@ -6,8 +6,9 @@ import type { FlightPlan } from '@/domain/flight/dayPlan'
 import type { Photo } from '@/kit/photos/photoList'
 
 /** A confirmation to the main server. Its photos, if it has any, go up before it, with `uploadPic`. */
-export const saveTaskDayConfirm = (plan: FlightPlan, site: Params) =>
+export const saveTaskDayConfirm = (plan: FlightPlan, site: Params, signal?: AbortSignal) =>
   http({
+    signal,
     method: 'post',
     url: '/flightTaskDay/saveTaskDayConfirm',
     headers: { Accept: '*' }, // the server is known to be asked with this header

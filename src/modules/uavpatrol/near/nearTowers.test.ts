@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { setting } from '@/core/locals'
+import { resumes } from '@/core/screens'
 import type { ListScreen } from '@/kit/list/listScreen'
 import { answer, asked, askedAll, client, openScreen, settled, signIn, silence } from '../../../../test/client'
-import { handed } from '../../../../test/flights'
+import { goNear, handed } from '../../../../test/flights'
 import { tapButton } from '../../../../test/lists'
 import type { RoutedTower } from '../requests'
 import { autoPointFlightCtrl, uavTourCtrl } from './nearTowers'
@@ -118,4 +119,16 @@ test('a route flies the tapped circuit alone, a flight by hand both', async () =
   await tapButton(screen.tickActions(), '手动飞行')
   const both = { opParts: 'jlPart', opParts_tt: 'part_tt', major: '3' }
   expect(handed('22')).toMatchObject({ config: { major: '2' }, towers: [both, both, { opParts: 'zlPart_nz' }] })
+})
+
+test('the towers around the pilot are those of where he is now, and no page leaves one out', async () => {
+  goNear('l-qd-005')
+  const screen = await open(() => uavTourCtrl({}))
+  expect(screen.rows[0].id).toBe('l-qd-005')
+  goNear('l-qd-030')
+  await screen.list.loadMore()
+  expect(askedAll(byHand)[1].params.latitudeBaidu).toBe(askedAll(byHand)[0].params.latitudeBaidu)
+  resumes.tell(3_600_000)
+  await settled()
+  expect(screen.rows[0].id).toBe('l-qd-030')
 })

@@ -1,7 +1,7 @@
 import { ref, watch } from 'vue'
 import { context } from '@/core/context'
 import { notice } from '@/core/feedback'
-import { getPosition } from '@/core/position'
+import { getPosition, type Position } from '@/core/position'
 import { circuits } from '@/domain/flight/circuits'
 import { fetchMachine, type Machine, towerAddresses } from '@/domain/flight/machine'
 import { partsFor, specialised, tourPartsFor } from '@/domain/flight/parts'
@@ -75,8 +75,10 @@ function nearTowers({ title, machineUrl, source, starts, ...table }: NearTable) 
     }
     return { label, look: isLast ? 'main' : undefined, run }
   }
+  let position: Position | undefined
   const screen: ListScreen<RoutedTower> = listScreen({
     ...table,
+    renewsOnReturn: true,
     title: () => title(major.value),
     // the server's menus open this list without a kind of patrol: the user changes to the other one here
     corner: () => ({ label: kindName(otherKind()), run: changeKind }),
@@ -84,8 +86,10 @@ function nearTowers({ title, machineUrl, source, starts, ...table }: NearTable) 
       const kind = major.value
       machines[kind] ??= await fetchMachine({ url: machineUrl }, { major: kind, ...towerAddresses() })
       if (!machines[kind]) return { refused: '服务器未返回无人机参数' }
+      // from another position the server would leave out towers between two pages
+      if (pageNo === 1 || !position) position = await getPosition({ approximate: true })
       // the server takes the GPS position under these names
-      const { lontitude: longitudeBaidu, latitude: latitudeBaidu } = await getPosition()
+      const { lontitude: longitudeBaidu, latitude: latitudeBaidu } = position
       const { url, ...asked } = source(tab, kind)
       const params = { longitudeBaidu, latitudeBaidu, ...asked }
       const paging = whileFull(12, { names: ['currentPage'] })

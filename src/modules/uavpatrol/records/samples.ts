@@ -9,6 +9,7 @@ export const samples: Samples<typeof screens> = {
       { id: 'hand-1' },
       { id: 'hand-2', tower: 2, opstatus: '1' },
       { id: 'hand-3', tower: 3, onDrone: 2 },
+      { id: 'hand-4', tower: 4, noPart: 1 },
     ),
   },
   uavAutoFlightRecord: { as: 'chenfei', rows: flightRows({ id: 'route-1', tower: 4, flightType: '2' }) },

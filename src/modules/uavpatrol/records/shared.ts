@@ -36,7 +36,7 @@ export async function beginUpload(chosen: FlightRecord[], kind: UploadKind, { ca
 /** The two uploads differ in what goes up, and in whether the record stays on the phone. */
 function whatGoes(chosen: FlightRecord[], kind: UploadKind) {
   const withFullPhotos = chosen.filter(record => isFinal(record, kind)).length
-  const small = '只上传缩略图，记录保留在手机中'
+  const small = '只上传缩略图，记录保留在手机中，部件不能再修改'
   const full = '上传原图，完成后记录从手机中移除'
   if (!withFullPhotos) return small
   return withFullPhotos < chosen.length ? `手动飞行：${small}\n自主飞行：${full}` : full

@@ -3,7 +3,7 @@ import { confirm, loading, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
-import { goto, whetherShown } from '@/core/screens'
+import { goto } from '@/core/screens'
 import { fetchMachine, fly, towerAddresses } from '@/domain/flight/machine'
 import { countPhotos, type RecordList, flightRecordList } from '@/domain/flight/recordList'
 import { deletable, deleteUploaded, thumbnails } from '@/domain/flight/removal'
@@ -41,7 +41,6 @@ async function continuation(chosen: FlightRecord[], major = chosen[0].major ?? '
 
 /** The pilot's flights on routes. `item` is the kind of patrol to go on with; without it, that of the first record. */
 export function uavAutoFlightRecordCtrl({ item: major }: { item?: string }) {
-  const isShown = whetherShown()
   const upload = flightUploader({ ...cityUpload, reportsErrors: false, cancelTitle: '继续巡视' })
   async function uploadDatas_new(chosen: FlightRecord[]) {
     const run = await beginUpload(chosen, 2, { cards: true })
@@ -54,8 +53,7 @@ export function uavAutoFlightRecordCtrl({ item: major }: { item?: string }) {
   async function jixuXunshi(chosen: FlightRecord[]) {
     if (!(await confirmContinue(chosen))) return
     const machine = await loading(() => continuation(chosen, major))
-    // finding the position may take longer than the overlay stays: the user may have left the screen
-    if (!machine || !isShown()) return
+    if (!machine) return
     await fly('autonomous', machine)
     await screen.whenFinished()
   }

@@ -111,7 +111,11 @@ export function uavRecordCtrl() {
     // with the last record, the flight app's own state goes too
     forgetsState: true,
     open: uavRecordItem => goto('uavDetail', { uavRecordItem }),
-    actions: record => [{ label: '删除', look: 'danger', run: () => deleteAction(screen, record, '机巡记录') }],
+    actions: record => [
+      { label: '删除', look: 'danger', run: () => deleteAction(screen, record, '机巡记录') },
+      !!record.photos.noPart &&
+        !record.upload_flag && { label: '指定部件', run: () => goto('patrolDetail', { patrolDetailItem: record }) },
+    ],
     tickActions: (chosen, tab, records) =>
       tab === views.uploadable
         ? [

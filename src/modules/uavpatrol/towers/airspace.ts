@@ -45,7 +45,7 @@ export function airspace(dayTaskId: string, type: string) {
     const answer = await loading(() => jxHttp({ method: 'post', url: `${path}/autoUpdateTaskDayStatus`, params }))
     if (!ok(answer, '0')) return showToastTop(refusalText(answer) || '空域终结失败!')
     showToastTop('更新成功!')
-    if (!isClosed) returnTo('provinceFlightPlan', { item: type })
+    returnTo('provinceFlightPlan', { item: type })
   }
 
   return async function findTaskDayRecord() {

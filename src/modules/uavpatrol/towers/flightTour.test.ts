@@ -21,7 +21,7 @@ import {
   toasts,
 } from '../../../../test/client'
 import type { Flown } from '../../../../test/flightRows'
-import { handed, putFlights, reply } from '../../../../test/flights'
+import { goNear, handed, putFlights, reply } from '../../../../test/flights'
 import { tapButton } from '../../../../test/lists'
 import { listed, planOf, qd, start, tick, towerIds } from '../../../../test/planTowers'
 import { flightTourCtrl } from './flightTour'
@@ -84,6 +84,19 @@ describe('the list', () => {
     expect(screen.rows).toHaveLength(12)
     expect(screen.list.more).toBe(false)
     expect(screen.ticks!.chosen).toHaveLength(1)
+  })
+
+  test('leaves out no tower where the pilot scrolls on in another place, and no count of a colleague', async () => {
+    const all = qd(...Array.from({ length: 20 }, (_, at) => 10 + at))
+    const { screen, cover, show } = await open('city', { towers: all })
+    goNear('l-qd-029')
+    await screen.list.loadMore()
+    expect(towerIds(screen.rows)!.toSorted()).toEqual(all)
+    cover()
+    planOf('dp-8', all.slice(1))
+    show()
+    await vi.waitFor(() => expect(screen.counts[0]).toBe(19))
+    expect(towerIds(screen.rows)![0]).toBe('l-qd-029')
   })
 
   test.each([

@@ -43,33 +43,26 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
   worksOn(dayTaskId)
   /** Offers to give the plan's airspace back, when all its towers are done. */
   const findTaskDayRecord = edition.withAirspace ? airspace(dayTaskId, type) : undefined
-  const { uavFlay, uavAutoFlay, jiXuXunShi, jixuXiazai } = launches(edition, type, () =>
-    reload({ isAfterFlight: true }),
-  )
+  const { uavFlay, uavAutoFlay, jiXuXunShi, jixuXiazai } = launches(edition, type, () => reloadAfterFlight())
 
-  let lastPosition: Position | undefined
-  /** After a flight the list is loaded at once, with the last position; all other requests wait for a new one. */
-  let usesLastPosition = false
+  /** All pages are asked for from one position: from another one, the server would leave out towers between them. */
+  let position: Promise<Position> | undefined
+  /** After a flight the list is loaded at once, with the last position; else it waits for a new one. */
+  let isAfterFlight = false
   async function planAndPosition() {
-    if (!usesLastPosition || !lastPosition) lastPosition = await getPosition()
+    const { lontitude, latitude } = await position!
     // the server takes the GPS position under these names
-    return { dayTaskId, longitudeBaidu: lastPosition.lontitude, latitudeBaidu: lastPosition.latitude }
+    return { dayTaskId, longitudeBaidu: lontitude, latitudeBaidu: latitude }
   }
-  /** The last counts could not be had: those on the tabs are older than the list. */
-  let lacksCounts = false
-  async function pageOf(name: string, pageNo: number, params: Record<string, string | number>) {
-    const paging = whileFull(10, { names: ['currentPage'] })
-    const page = await serverPage<TourRow>(pageNo, {
+  const pageOf = (name: string, pageNo: number, params: Record<string, string | number>) =>
+    serverPage<TourRow>(pageNo, {
       method: 'get',
       server,
       url: `${plansUrl}/${name}`,
       params,
       success: '0',
-      paging,
+      paging: whileFull(10, { names: ['currentPage'] }),
     })
-    if (lacksCounts) void getStatusNums()
-    return page
-  }
 
   /** The records that only the phone has. */
   const onPhone = shallowRef<FlightRecord[]>([])
@@ -90,38 +83,32 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
     }
   }
 
-  async function askCounts() {
-    const url = `${plansUrl}/flightTaskDayStatus`
-    return http<StatusNums | undefined>({ method: 'get', server, url, params: await planAndPosition() })
-  }
   async function getStatusNums() {
-    void findTaskDayRecord?.()
-    lacksCounts = false
-    const { t } = await askCounts().catch(failure => {
-      lacksCounts = true
-      throw failure
-    })
+    const url = `${plansUrl}/flightTaskDayStatus`
+    const { t } = await http<StatusNums | undefined>({ method: 'get', server, url, params: await planAndPosition() })
     if (!t) return
     Object.assign(screen.counts, { [toPatrol.code]: t.dxsNums ?? 0, [unfinished.code]: t.wwcNums ?? 0 })
     const waiting = (await waitingRecords(dayTaskId)).filter(edition.countsAsPatrolled)
     screen.counts[patrolled.code] = Number(t.yxsNums ?? 0) + towersFlown(waiting)
   }
-  function reload({ isAfterFlight = false } = {}) {
-    // both loads read this as they begin, before they wait for anything
-    usesLastPosition = isAfterFlight
-    const loads = [screen.restart(), getStatusNums()]
-    usesLastPosition = false
-    return Promise.all(loads)
+  function reload() {
+    void findTaskDayRecord?.()
+    return screen.restart()
+  }
+  function reloadAfterFlight() {
+    isAfterFlight = true
+    const loaded = reload()
+    // the list has read it as it began, before it waits for anything
+    isAfterFlight = false
+    return loaded
   }
 
   function starts(tab: string): Start<TourRow>[] {
     if (tab === patrolled.code) return isXiazai() ? [['继续下载', jixuXiazai]] : []
-    if (!edition.withRoutes) return [['手动飞行', uavFlay]]
-    if (tab === unfinished.code) return [['继续巡视', jiXuXunShi]]
-    return [
-      ['自主飞行', uavAutoFlay],
-      ['手动飞行', uavFlay],
-    ]
+    const byHand = ['手动飞行', uavFlay] as const
+    if (!edition.withRoutes) return [byHand]
+    // a tower whose route cannot be flown to its end is finished by hand
+    return tab === unfinished.code ? [byHand, ['继续巡视', jiXuXunShi]] : [['自主飞行', uavAutoFlay], byHand]
   }
   /** Some full photos are still on the drone, or the phone knows of no photo yet. */
   const lacksPhotos = ({ opid }: TourRow) =>
@@ -130,11 +117,15 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
   const screen: ListScreen<TourRow> = towerList<TourRow>({
     type,
     tabs: { items: [toPatrol, unfinished, patrolled] },
-    pages: async ({ pageNo, tab }) =>
-      tab === patrolled.code
-        ? recordsPage(pageNo)
-        : pageOf('flightTaskDayTower', pageNo, { ...(await planAndPosition()), dayTaskStatus: tab }),
-    pulled: getStatusNums,
+    async pages({ pageNo, tab }) {
+      if (pageNo === 1) {
+        if (!isAfterFlight || !position) position = getPosition({ approximate: true })
+        void getStatusNums()
+      }
+      if (tab === patrolled.code) return recordsPage(pageNo)
+      return pageOf('flightTaskDayTower', pageNo, { ...(await planAndPosition()), dayTaskStatus: tab })
+    },
+    pulled: findTaskDayRecord,
     key: row => (screen.tab === patrolled.code ? row.opid : row.id) ?? row,
     row(row, tab) {
       if (tab === patrolled.code) return recordLook(row)
@@ -156,6 +147,6 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
       else goto(edition.localDetail, { uavRecordItem: record })
     },
   })
-  void getStatusNums()
+  void findTaskDayRecord?.()
   return screen
 }

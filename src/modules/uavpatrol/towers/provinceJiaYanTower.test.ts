@@ -1,6 +1,17 @@
 import { expect, test } from 'vitest'
 import { no } from '../../../../demo/answers'
-import { answer, client, openScreen, question, settled, signIn, silence, toasts } from '../../../../test/client'
+import {
+  answer,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  signIn,
+  silence,
+  tapThrough,
+  toasts,
+} from '../../../../test/client'
 import { cameras } from '../../../../test/offlineVisits'
 import { provinceJiaYanTowerCtrl } from './provinceJiaYanTower'
 
@@ -53,8 +64,19 @@ test.each([
 ])('a check that is %s stays with its photo', async (_case, handler, said) => {
   answer('POST /base/app/uploadCheckTowerImage', handler)
   const check = await measured(true)
-  await check.submitTower()
+  await check.submitTower().catch(() => {})
   expect(question()?.text ?? toasts()[0]).toEqual(said)
   expect(check.photos.photos).toHaveLength(1)
   expect(client.files.size).toBe(1)
+})
+
+test('a check whose answer got lost is not stored twice', async () => {
+  answer('POST /base/app/uploadCheckTowerImage', silence)
+  const check = await measured(true)
+  await check.submitTower().catch(() => {})
+  await tapThrough(check.submitTower, '已经成功')
+  await settled()
+  expect(askedAll('POST /base/app/uploadCheckTowerImage')).toHaveLength(1)
+  expect(toasts().at(-1)).toBe('杆塔校验成功')
+  expect(client.files.size).toBe(0)
 })

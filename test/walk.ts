@@ -280,7 +280,8 @@ export async function walk(road: Road, how?: Cut | Story, also: Also = {}) {
     if (road.from) gotoNamed(road.from)
     if (road.state) gotoNamed(road.state)
     user.form = road.state ? stack.at(-1) : undefined
-    const opened = openScreen(road.open)
+    // in its own screen, where what `keepEntered` has on the phone comes back
+    const opened = openScreen(road.open, user.form?.life)
     ctrl = opened.ctrl
     leaveForm = opened.leave
     await vi.advanceTimersByTimeAsync(200)

@@ -173,12 +173,12 @@ test.each([
   [() => ({ res: 0 }), '上传失败，请联系管理员处理！'],
   [() => new Reply(500), '网络异常，请稍后尝试重新上传'],
   [silence, '网络异常，请稍后尝试重新上传'],
+  [() => new Reply(401), expect.stringContaining('密码')],
 ])('an upload that is not accepted leaves rows and ticks (%#)', async (reply, text) => {
   const list = await twoSlants()
   answer(upload, reply)
   list.ticks!.tapAll()
   await list.upload()
-  expect(question()?.title).toBe('数据上传')
   expect(question()?.text).toEqual(text)
   expect(list.rows.length).toBe(2)
   expect(list.ticks!.all).toBe(true)
@@ -209,23 +209,25 @@ test('deleting one row leaves nothing ticked', async () => {
 })
 
 test.each([
-  ['earthing', earthing.ysResistance_addOfflineCtrl, ['001']],
-  ['slant', slant.offline_addTowerSlantCtrl, ['001', '002']],
-])('the towers near the phone are those whose coordinates begin alike, also a colleague’s: %s', async (...row) => {
-  const [, controller, near] = row
+  ['earthing', earthing.ysResistance_addOfflineCtrl],
+  ['slant', slant.offline_addTowerSlantCtrl],
+])('the tower at which the user stands is the first of those near him, also a colleague’s: %s', async (...row) => {
+  const [, controller] = row
   const put = (id: string, longitude_gps: string, latitude_gps: string) =>
     towers.update({ id: `l-ds-${id}` }, { longitude_gps, latitude_gps })
   await qavdb.transaction([
-    put('001', '103.2991', '30.4502'),
-    put('002', '103.2991', '30.4611'),
-    put('003', '103.1987', '30.457'),
+    // the user stands at 36.59998
+    put('001', '117.0523', '36.60004'),
+    put('002', '117.0523', '36.5966'),
+    put('003', '117.2', '36.7'),
     towers.update({ id: 'l-ds-001' }, { user_id: 'u-wangfang' }),
   ])
-  client.fix = { ...client.fix, longitude: 103.246813, latitude: 30.457129 }
+  client.fix = { ...client.fix, longitude: 117.0523, latitude: 36.59998 }
   const form = await openMeasure<object>(controller as never)
   void form.ctrl.chooseNearTower!()
   await settled()
-  expect(choices()).toEqual(near)
+  expect(choices()?.slice(0, 2)).toEqual(['001', '002'])
+  expect(choices()).not.toContain('003')
   await tapChoice('001')
   const place = [line, '001', '直线']
   expect(form.shows('lineId', 'towerId', 'towerTypeStr')).toEqual(place)

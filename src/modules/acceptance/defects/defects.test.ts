@@ -554,6 +554,18 @@ describe('the review', () => {
     expect(said()).toBe('审核成功!')
   })
 
+  test('of a defect that a measurement has raised still says what was found', async () => {
+    Object.assign(stored('ys-2'), { guage: '2', recordFinishRemarks: '110kV东山线002杆塔倾斜不合格' })
+    for (const level of ['sbbj', 'sdsb', 'fxlx', 'fxbx', 'qxlb'])
+      Object.assign(stored('ys-2'), { [level]: undefined, [`${level}str`]: undefined })
+    const { editor, tjshSave } = await review()
+    await choose(editor, '部件类型', '杆塔')
+    await choose(editor, '部件种类', '塔身')
+    expect(toasts()).toEqual([])
+    await tjshSave()
+    expect(stored('ys-2').recordFinishRemarks).toBe('110kV东山线002塔身杆塔倾斜不合格')
+  })
+
   test('is told from those before it also where the server lists the latest first', async () => {
     const flow = { by: 'u-wangfang', current: '王芳', currentNode: '缺陷审核', endTime: '2026-01-05 09:05:00' }
     stored('ys-2').flows.unshift(flow)
@@ -679,6 +691,13 @@ describe('the re-check', () => {
     await tjshSave()
     expect(state.ready).toBe(true)
     expect(stored('ys-3').stage).toBe('4')
+  })
+
+  test('is listed for all groups of the user, whichever task he has looked at last', async () => {
+    context.teamType = '3'
+    const list = await opened('wangfang', lineYsDangerFJListCtrl)
+    expect(list.counts).toMatchObject({ 0: 1 })
+    expect(list.rows).toHaveLength(1)
   })
 
   test('its list counts and opens by tab', async () => {

@@ -135,11 +135,11 @@ export const defectPage = (name: string, pageNo: number, params: Params, paging?
 export const reviewStep = '1'
 export const recheckStep = '2'
 export type Step = typeof reviewStep | typeof recheckStep
+/** Without the group whose task the user has looked at last: he may be in several, and all of their work waits. */
 export const ofStep = (ysSheheType: Step): Params => ({
   ysSheheType,
   current: context.user.id,
   dangerRecordType: '2',
-  majorType: ysSheheType === recheckStep ? context.teamType : undefined,
 })
 /** The row of a defect that waits for the user, with its task. No row where it waits for somebody else. */
 export async function pendingRow(step: Step, id: string): Promise<Rows<YsDefect>> {

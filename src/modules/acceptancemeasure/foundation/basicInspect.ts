@@ -10,12 +10,12 @@ import {
   foundationChecks,
   foundationParts,
   foundationValues,
-  foundationVerdicts,
   judgeFoundation,
   storedParts,
 } from '@/domain/measure/foundation'
 import type { FormParams } from '@/domain/measure/kinds'
 import { shown } from '@/domain/measure/measurement'
+import { storedVerdicts } from '@/domain/measure/storedVerdicts'
 import type { MeasureScreen } from '@/domain/measure/measureScreen'
 import { alwaysEmptying, lineField, towerField } from '@/domain/measure/places'
 import { exact } from '@/kit/form/decimals'
@@ -33,7 +33,7 @@ import { addNames, pickNearTower, server } from '../frame/source'
 interface StoredFoundation extends Foundation {
   result?: string
 }
-const storedVerdict = ({ result }: StoredFoundation) => foundationVerdicts.byCode(result)
+const storedVerdict = storedVerdicts.basicInspect
 
 export const basicInspectListCtrl = () =>
   measureList<StoredFoundation>({ kind: '9', title: '基础检查', lines: faultsOf, storedVerdict })

@@ -1,6 +1,6 @@
 import { loading } from '@/core/feedback'
 import type { FormParams } from '@/domain/measure/kinds'
-import { verdicts } from '@/domain/measure/measurement'
+import { storedVerdicts } from '@/domain/measure/storedVerdicts'
 import { alwaysEmptying, lineField, towerField } from '@/domain/measure/places'
 import {
   judgeSlant,
@@ -21,7 +21,7 @@ import { measureList } from '../frame/measureList'
 import { getTowerData, server } from '../frame/source'
 
 type StoredSlant = Slant & { result?: string }
-const storedVerdict = ({ result }: StoredSlant) => verdicts().byCode(result)
+const storedVerdict = storedVerdicts.olvuTowerSlant
 
 export const towerSlantListCtrl = () =>
   measureList<StoredSlant>({

@@ -113,6 +113,15 @@ test('a measurement that is finished days later keeps its time, one that was har
   expect((await filed())[0]).toBe('2026-05-11 09:00:00')
 })
 
+test('the form shows the time of its latest reading', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 4, 6, 11, 18), toFake: ['Date'] })
+  const form = await slantAt('012', '60')
+  vi.setSystemTime(new Date(2026, 4, 6, 12, 34))
+  form.type({ forntOffset: '61' })
+  await settled()
+  expect(form.ctrl.record.inspectionDate).toBe('2026-05-06 12:34:00')
+})
+
 test('a draft of April is judged in July by the design of July', async () => {
   const form = await openMeasure(earthing.ysResistance_addOfflineCtrl)
   await form.choose('lineId', line)

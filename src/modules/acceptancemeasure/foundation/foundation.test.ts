@@ -45,6 +45,18 @@ test('the legs are judged by the design of their tower, saved with what they fai
   expect(detail.verdict()).toBe('不合格')
 })
 
+test('that a tower has no design is told once, and not again while a correction is saved', async () => {
+  answer(design, () => ({}))
+  const { dangerId: _, ...item } = measured(client.world, 'F')[0].record
+  const form = await openMeasure(() => editBasicInspectCtrl({ item, type: '2' }))
+  expect(question()?.text).toBe('所选杆塔未录入基础工程信息！')
+  await tapQuestion('确定')
+  form.type({ centerOffseta: '4' })
+  await form.save()
+  expect(asked('POST /basicInspect/save')).toMatchObject({ centerOffseta: '4' })
+  expect(question()).toBeUndefined()
+})
+
 test("no tower is judged by another's design", async () => {
   const form = await at003()
   form.type({ anchorHeightaRel: '170', centerOffseta: '10' })

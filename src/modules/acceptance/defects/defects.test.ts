@@ -693,6 +693,33 @@ describe('the re-check', () => {
     expect(stored('ys-3').stage).toBe('4')
   })
 
+  test('that a colleague has made meanwhile is told by his name, and the form ends', async () => {
+    const { draft, tjshSave } = await opened('yangfan', () => lineYsFujianCtrl({ item: row('ys-3') }))
+    draft.entered.flag = 'yes'
+    const defect = stored('ys-3')
+    defect.flows.push({ by: 'u-wangfang', current: '王芳', currentNode: '缺陷复检', endTime: '2099-12-21 09:05:00' })
+    defect.stage = '4'
+    void tjshSave()
+    await settled()
+    expect(question()?.text).toBe('该记录已由王芳处理，您的提交未被采用。')
+    await tapQuestion('确定')
+    expect(askedAll(step)).toEqual([])
+    expect(shownScreen()?.name).toBe('lineYsDangerRe')
+  })
+
+  test('is done as soon as it no longer waits, where the server writes its history later', async () => {
+    const { draft, tjshSave } = await opened('yangfan', () => lineYsFujianCtrl({ item: row('ys-3') }))
+    draft.entered.flag = 'yes'
+    const server = client.answers['GET /lineReYs/getYsDanger']
+    const ysFlowList = [{}, {}]
+    answer('GET /lineReYs/getYsDanger', async (...call) => {
+      const found = (await server(...call)) as { t: object }
+      return { ...found, t: { ...found.t, ysFlowList } }
+    })
+    await tjshSave()
+    expect(said()).toBe('操作成功!')
+  })
+
   test('is listed for all groups of the user, whichever task he has looked at last', async () => {
     context.teamType = '3'
     const list = await opened('wangfang', lineYsDangerFJListCtrl)

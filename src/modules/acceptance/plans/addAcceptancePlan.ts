@@ -70,8 +70,7 @@ async function addNames(planType: PlanType, form: PlanForm) {
     Object.assign(stretch, { startTowerNo: numberOf(stretch.startTower), endTowerNo: numberOf(stretch.endTower) })
   }
   const lookUps = await Promise.allSettled([lines, nameGroup(), ...form.sections.map(nameStretch)])
-  const cutOff = lookUps.find(lookUp => lookUp.status === 'rejected' && isLost(lookUp.reason))
-  if (cutOff?.status === 'rejected') throw cutOff.reason
+  for (const lookUp of lookUps) if (lookUp.status === 'rejected' && isLost(lookUp.reason)) throw lookUp.reason
 }
 
 /** The plan as the server keeps it. */

@@ -20,6 +20,8 @@ export interface DefectForm<Tower extends YsTower = YsTower> extends Classificat
    * that himself.
    */
   built?: string
+  /** What a failed measurement has found, such as "杆塔倾斜不合格": each description that is built ends with it. */
+  finding?: string
   defectType: string
   defectTypeStr: string
 }
@@ -47,6 +49,9 @@ export function defectForm<Tower extends YsTower>(defect: Omit<YsDefect, 'id'> =
   const members = [...levels.flatMap(level => [level, `${level}str`] as const), ...texts]
   const form = Object.fromEntries(members.map(member => [member, String(defect[member] ?? '')]))
   const begun = { ...form, tower, towerText: towerText(tower) } as DefectForm<Tower>
+  const beginning = describe(begun)
+  const text = begun.recordFinishRemarks
+  if (defect.guage && text.startsWith(beginning)) begun.finding = text.slice(beginning.length)
   return { ...begun, built: describe(begun) }
 }
 export const split = (joined: string) => joined.split(',').filter(Boolean)
@@ -65,7 +70,7 @@ export function describe(form: DefectForm) {
   const pieces = ['金具', '绝缘子'].includes(form.sbbjstr)
     ? [parts, locations, form.sdssstr, kind, category]
     : [parts, kind, locations, form.dangerArea && `[${form.dangerArea}]`, category]
-  return towerText(form.tower) + pieces.join('')
+  return towerText(form.tower) + pieces.join('') + (form.finding ?? '')
 }
 /** Whether the user has written the description himself, in place of the one that was built. */
 const isByHand = ({ recordFinishRemarks: text, built }: DefectForm) => !!text.trim() && text !== built

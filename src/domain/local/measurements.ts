@@ -122,14 +122,6 @@ export const newLines = (voltageGrade?: string) =>
 export const towersOfLine = (lineId: string) =>
   towers.select('WHERE user_id = ? AND line_id = ? GROUP BY id ORDER BY tower_no', [context.user.id, lineId])
 
-/** The towers whose coordinates begin like these, whoever downloaded them. `lengths`: how many characters count. */
-export const towersBeginning = (longitude: string, latitude: string, lengths: readonly [number, number]) =>
-  towers.select(
-    `WHERE substr(longitude_gps, 1, ?) = substr(?, 1, ?) AND substr(latitude_gps, 1, ?) = substr(?, 1, ?)
-      GROUP BY id ORDER BY line_name, tower_no`,
-    [lengths[0], longitude, lengths[0], lengths[1], latitude, lengths[1]],
-  )
-
 export const linesOfSpans = () =>
   qavdb.all<{ lineId: string; lineName: string }>(
     `SELECT line_id AS lineId, line_name AS lineName FROM ${spans.name}

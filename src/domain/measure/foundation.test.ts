@@ -4,6 +4,7 @@ import {
   findings,
   type Foundation,
   foundationCaveat,
+  foundationChecks,
   foundationParts,
   judgeFoundation,
   storedParts,
@@ -48,8 +49,23 @@ test.each<[Foundation, string | undefined, object?]>([
 })
 
 test('an item that is far off its design is named before the save', () => {
-  const record = { basicEngineering, columnSectionaRel: '500', columnSectionaRel2: '5200', anchorHeightaRel: '10' }
-  expect(foundationCaveat(record)).toBe('立柱断面尺寸、地脚螺栓外露高度数值少见，请核对单位和小数点。')
+  const others = { centerOffsetb: '1', centerOffsetc: '1', centerOffsetd: '0' }
+  const sizes = { columnSectionaRel: '500', columnSectionaRel2: '5200', anchorHeightaRel: '10' }
+  expect(foundationCaveat({ basicEngineering, ...sizes, ...others })).toBe(
+    '立柱断面尺寸、地脚螺栓外露高度数值少见，请核对单位和小数点。',
+  )
+})
+
+test('legs that nobody has measured are named before the save', () => {
+  expect(foundationCaveat({ basicEngineering, anchorHeightaRel: '100' })).toBe('B腿、C腿、D腿未测。')
+})
+
+test.each([
+  [{}, '该杆塔没有设计值，请填写螺栓中心对立柱中心偏移！'],
+  [basicEngineering, '请至少输入一项可判定的实测值！'],
+])('with the design %j the value that is missing is named', (design, text) => {
+  const record = { basicEngineering: design, anchorHeightcRel: '100' }
+  expect(foundationChecks(record).find(([fails]) => fails)?.[1]).toBe(text)
 })
 
 test('of two sizes of a leg, the one that is off is marked', () => {

@@ -109,19 +109,26 @@ export const judgeFoundation = (record: Foundation) =>
     ? foundationVerdicts.of(!items.some(item => failingLegs(record, item)))
     : undefined
 /** Not every foundation has anchor bolts, so no single value is required. */
-export const foundationChecks = (record: Foundation): Check[] => [
-  [!record.basicEngineering, '未取得基础设计值，请重新选择杆塔！'],
-  [!judgeFoundation(record), '请至少输入一项可判定的实测值！'],
-]
-/** Names the items of which a value is far off its design. */
-export const foundationCaveat = (record: Foundation) =>
-  farOffInWords(
-    items.flatMap(item => {
-      const values = legs.flatMap(rules[item].values)
-      const isOff = values.some(({ key, design }) => design && isFarOff(record[key], record.basicEngineering?.[design]))
-      return isOff ? rules[item].title : []
-    }),
+export function foundationChecks(record: Foundation): Check[] {
+  const hasDesign = Object.keys(record.basicEngineering ?? {}).some(key => designOf(record, key as Designed))
+  const missing = hasDesign ? '请至少输入一项可判定的实测值！' : `该杆塔没有设计值，请填写${rules.centerOffset.title}！`
+  return [
+    [!record.basicEngineering, '未取得基础设计值，请重新选择杆塔！'],
+    [!judgeFoundation(record), missing],
+  ]
+}
+/** Names the legs without any value, and the items of which a value is far off its design. */
+export function foundationCaveat(record: Foundation) {
+  const valuesOf = (leg: Leg) => items.flatMap(item => rules[item].values(leg))
+  const unmeasured = legs.filter(leg => !valuesOf(leg).some(({ key }) => exact(record[key]))).map(legName)
+  const offItems = items.filter(item =>
+    legs
+      .flatMap(rules[item].values)
+      .some(({ key, design }) => design && isFarOff(record[key], record.basicEngineering?.[design])),
   )
+  const gap = unmeasured.length ? `${unmeasured.join('、')}未测。` : ''
+  return gap + farOffInWords(offItems.map(item => rules[item].title))
+}
 
 /** The items that a stored record has failed, with their legs. */
 export const faultsOf = (record: Findings) =>

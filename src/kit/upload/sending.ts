@@ -42,7 +42,8 @@ interface PostStep {
   lookUp(): Promise<boolean>
   /** Sees to it that no run posts it again. */
   strikeOff(): Promise<unknown>
-  failed(trouble: Trouble): Next
+  /** Without a `failure` the server has refused the record in its answer. */
+  failed(trouble: Trouble, failure?: unknown): Next
   /** The way out for a record that is never taken, where no list lets the user delete it. */
   discard?(): Promise<unknown>
 }
@@ -166,10 +167,11 @@ export function sending(recordId: string, { signal, say }: Run) {
   }
 
   /** A record that is refused in a second run too may never be taken: the user may delete it. */
-  async function notTaken(step: PostStep, trouble: Trouble, { lasting }: { lasting: boolean }) {
+  async function notTaken(step: PostStep, trouble: Trouble, failure?: unknown) {
+    const lasting = !failure || mayLast(failure)
     const isSecondTime = lasting && (await happened(step.id, 'notTaken'))
     if (lasting) await note([step.id], 'notTaken')
-    if (!isSecondTime || !step.discard) return hold(() => step.failed(trouble))
+    if (!isSecondTime || !step.discard) return hold(() => step.failed(trouble, failure))
     const text = '服务器再次拒绝了这条记录。可以保留它并联系管理员，或从手机中删除。'
     if (await givesUp(text, '删除后记录及其文件不能恢复。', '删除记录', signal)) await step.discard()
     return hold(knowsAlready)
@@ -204,9 +206,9 @@ export function sending(recordId: string, { signal, say }: Run) {
         if (!isStored) await setOut(ids)
         isAccepted = isStored || step.accepted(await http({ ...step.request, signal }))
       } catch (failure) {
-        return notTaken(step, troubleOf(failure), { lasting: mayLast(failure) })
+        return notTaken(step, troubleOf(failure), failure)
       }
-      if (!isAccepted) return notTaken(step, 'refused', { lasting: true })
+      if (!isAccepted) return notTaken(step, 'refused')
       await step.strikeOff()
       // if only this record was looked up, nobody knows whether those that travelled with it have arrived
       await forget(isStored ? [step.id] : ids, ['unanswered', 'notTaken'])

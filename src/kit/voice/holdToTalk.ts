@@ -1,5 +1,5 @@
 import { onScopeDispose, reactive } from 'vue'
-import { showToastTop } from '@/core/feedback'
+import { holdTaps, showToastTop } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
 import { rethrowFault } from '@/plugins/phone'
 import { type Recording, recordSound } from '@/plugins/sound'
@@ -50,8 +50,10 @@ export function holdToTalk(keep: (file: string, ms: number) => unknown, { longes
       if (isTooShort && !talk.cancel) tooShort()
       if (isTooShort || talk.cancel) return discard()
       end()
+      // a record that is saved in this moment would go out without it
+      const stopping = holdTaps('请稍候...', async () => (await recording).stop())
       // a recording that could not be ended has nothing to keep
-      const file = await recording.then(sound => sound.stop()).catch(rethrowFault)
+      const file = await stopping.catch(rethrowFault)
       if (file) await keep(file, ms)
     },
   })

@@ -2,6 +2,7 @@ import { riskVoices } from '@/domain/danger/attachments'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { answer, asked, client, localFile, openScreen, settled, signIn, toasts } from '../../../test/client'
 import { Reply } from '../../../demo/answers'
+import { isCovered } from '@/core/feedback'
 import { barWidth } from './voiceNotes'
 
 const upload = 'POST /user/audioRecorderUpload'
@@ -46,6 +47,25 @@ test('a short press leaves nothing; one beyond the limit leaves one note of the 
   await press(30_000)
   expect(list.notes).toMatchObject([{ seconds: 24, width: 100 }])
   expect(list.talk.held).toBe(false)
+})
+
+test('nothing can be tapped until the recorder has given the file, and the note stands in its list', async () => {
+  vi.useFakeTimers()
+  let give = (_file: string) => {}
+  client.script['Recorder start'] = () => ({
+    limit: new Promise(() => {}),
+    stop: () => new Promise<string>(resolve => (give = resolve)),
+    discard: async () => {},
+  })
+  const list = open()
+  void list.talk.press()
+  await vi.advanceTimersByTimeAsync(2000)
+  void list.talk.release()
+  await vi.advanceTimersByTimeAsync(100)
+  expect(isCovered()).toBe(true)
+  give(localFile('v.webm'))
+  await vi.advanceTimersByTimeAsync(0)
+  expect([isCovered(), list.notes.length]).toEqual([false, 1])
 })
 
 test('a note that could not go up stays and can be sent again', async () => {

@@ -1,4 +1,4 @@
-import { toast } from '@/core/feedback'
+import { holdTaps, toast } from '@/core/feedback'
 import { attachmentList } from '@/kit/photos/attachmentList'
 import type { Attachment } from '@/kit/photos/attachment'
 import type { To } from '@/kit/photos/destinations'
@@ -55,11 +55,14 @@ export function voiceNotes({ to, tooShort = '语音不到1秒！', single, notSe
     shortest: 1001,
     tooShort: () => toast(tooShort, 'top'),
   })
-  async function add(file: string, ms: number, by: 'hold' | 'speech') {
+  async function joinFile(file: string, ms: number, by: 'hold' | 'speech') {
     const seconds = Math.floor(ms / 1000)
     const preview = await files.preview(file)
     if (single && all.value.length) await shared.drop(all.value[0])
-    const note = join({ file, seconds, ms, width: barWidth(seconds, wideBars ? 'hold' : by), preview })
+    return join({ file, seconds, ms, width: barWidth(seconds, wideBars ? 'hold' : by), preview })
+  }
+  async function add(file: string, ms: number, by: 'hold' | 'speech') {
+    const note = await holdTaps('请稍候...', () => joinFile(file, ms, by))
     // false only where the note had to go up at once, and did not
     const isFine = await destination.added(note)
     if (isFine) return

@@ -554,6 +554,18 @@ describe('the review', () => {
     expect(said()).toBe('审核成功!')
   })
 
+  test('of a defect that a measurement has raised still says what was found', async () => {
+    Object.assign(stored('ys-2'), { guage: '2', recordFinishRemarks: '110kV东山线002杆塔倾斜不合格' })
+    for (const level of ['sbbj', 'sdsb', 'fxlx', 'fxbx', 'qxlb'])
+      Object.assign(stored('ys-2'), { [level]: undefined, [`${level}str`]: undefined })
+    const { editor, tjshSave } = await review()
+    await choose(editor, '部件类型', '杆塔')
+    await choose(editor, '部件种类', '塔身')
+    expect(toasts()).toEqual([])
+    await tjshSave()
+    expect(stored('ys-2').recordFinishRemarks).toBe('110kV东山线002塔身杆塔倾斜不合格')
+  })
+
   test('is told from those before it also where the server lists the latest first', async () => {
     const flow = { by: 'u-wangfang', current: '王芳', currentNode: '缺陷审核', endTime: '2026-01-05 09:05:00' }
     stored('ys-2').flows.unshift(flow)
@@ -679,6 +691,40 @@ describe('the re-check', () => {
     await tjshSave()
     expect(state.ready).toBe(true)
     expect(stored('ys-3').stage).toBe('4')
+  })
+
+  test('that a colleague has made meanwhile is told by his name, and the form ends', async () => {
+    const { draft, tjshSave } = await opened('yangfan', () => lineYsFujianCtrl({ item: row('ys-3') }))
+    draft.entered.flag = 'yes'
+    const defect = stored('ys-3')
+    defect.flows.push({ by: 'u-wangfang', current: '王芳', currentNode: '缺陷复检', endTime: '2099-12-21 09:05:00' })
+    defect.stage = '4'
+    void tjshSave()
+    await settled()
+    expect(question()?.text).toBe('该记录已由王芳处理，您的提交未被采用。')
+    await tapQuestion('确定')
+    expect(askedAll(step)).toEqual([])
+    expect(shownScreen()?.name).toBe('lineYsDangerRe')
+  })
+
+  test('is done as soon as it no longer waits, where the server writes its history later', async () => {
+    const { draft, tjshSave } = await opened('yangfan', () => lineYsFujianCtrl({ item: row('ys-3') }))
+    draft.entered.flag = 'yes'
+    const server = client.answers['GET /lineReYs/getYsDanger']
+    const ysFlowList = [{}, {}]
+    answer('GET /lineReYs/getYsDanger', async (...call) => {
+      const found = (await server(...call)) as { t: object }
+      return { ...found, t: { ...found.t, ysFlowList } }
+    })
+    await tjshSave()
+    expect(said()).toBe('操作成功!')
+  })
+
+  test('is listed for all groups of the user, whichever task he has looked at last', async () => {
+    context.teamType = '3'
+    const list = await opened('wangfang', lineYsDangerFJListCtrl)
+    expect(list.counts).toMatchObject({ 0: 1 })
+    expect(list.rows).toHaveLength(1)
   })
 
   test('its list counts and opens by tab', async () => {

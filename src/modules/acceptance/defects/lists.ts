@@ -88,7 +88,7 @@ export const lineYsDangerShListCtrl = () =>
 /** The tab of the defects that wait for the user's re-check. */
 const awaitingTab = '0'
 export function lineYsDangerFJListCtrl() {
-  const ofGroup = () => ({ ...decided(), dangerRecordType: '2', majorType: context.teamType })
+  const rechecked = () => ({ ...decided(), dangerRecordType: '2' })
   return listScreen<YsDefect>({
     title: '缺陷复检',
     tabs: {
@@ -97,7 +97,7 @@ export function lineYsDangerFJListCtrl() {
       async counts() {
         const [dcount, { t }] = await Promise.all([
           get<number>('getshCount', ofStep(recheckStep)),
-          get<{ ycount?: number; wcount?: number }>('getwyCount', ofGroup()),
+          get<{ ycount?: number; wcount?: number }>('getwyCount', rechecked()),
         ])
         return { 0: dcount.t, 1: t?.ycount, 2: t?.wcount }
       },
@@ -105,7 +105,7 @@ export function lineYsDangerFJListCtrl() {
     pages: ({ pageNo, tab }) =>
       tab === awaitingTab
         ? defectPage('dangerYsList', pageNo, ofStep(recheckStep), whileFull(10))
-        : defectPage('dangerXiaoqueList', pageNo, { ...ofGroup(), finshType: tab }, decidedPaging),
+        : defectPage('dangerXiaoqueList', pageNo, { ...rechecked(), finshType: tab }, decidedPaging),
     key: row => row.id,
     row: defect => defectLook(defect, { withStep: false }),
     open: (item, tab) => goto(tab === awaitingTab ? 'lineYsFujian' : 'lineYsDetail', { item }),
@@ -166,7 +166,6 @@ export function ysDangerRecordCtrl() {
         endDateStr: period.to,
         currentPage: 1,
         dangerRecordType: '2',
-        majorType: context.teamType,
       }
       const answer = await get<Day[]>('findYsDangerForDay', query)
       const refused = !answer.t && refusedInWords(answer)

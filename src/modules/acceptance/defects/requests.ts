@@ -135,11 +135,11 @@ export const defectPage = (name: string, pageNo: number, params: Params, paging?
 export const reviewStep = '1'
 export const recheckStep = '2'
 export type Step = typeof reviewStep | typeof recheckStep
+/** Without the group whose task the user has looked at last: he may be in several, and all of their work waits. */
 export const ofStep = (ysSheheType: Step): Params => ({
   ysSheheType,
   current: context.user.id,
   dangerRecordType: '2',
-  majorType: ysSheheType === recheckStep ? context.teamType : undefined,
 })
 /** The row of a defect that waits for the user, with its task. No row where it waits for somebody else. */
 export async function pendingRow(step: Step, id: string): Promise<Rows<YsDefect>> {
@@ -155,6 +155,7 @@ const endOf = ({ endTime }: YsFlow) => endTime || '9'
 const inOrder = (flows: readonly YsFlow[]) => [...flows].sort((a, b) => endOf(a).localeCompare(endOf(b)))
 
 interface StepForm {
+  step: Step
   defect: () => YsDefect
   /** How many steps the defect had passed when the form was begun: the rows of its history. */
   passed: () => number | undefined
@@ -163,7 +164,7 @@ interface StepForm {
   params: () => Params
 }
 /** How a step is saved. The answer has no status that means success: the defect's history tells if it was taken. */
-export function stepSaving({ defect, passed, prepare, params }: StepForm) {
+export function stepSaving({ step, defect, passed, prepare, params }: StepForm) {
   /** How many steps the defect has passed, and who took the one of this form; nothing if the server does not say. */
   async function now() {
     const shown = defect()
@@ -171,7 +172,13 @@ export function stepSaving({ defect, passed, prepare, params }: StepForm) {
     const flows = stored?.ysFlowList
     const before = passed()
     if (!flows || before === undefined) return
+    // some servers write their history later: the step is taken when it no longer waits for the user
+    if (flows.length === before && !(await stillWaits())) return { record: stored, at: before + 1 }
     return { record: stored, at: flows.length, by: whoTook(shown.task?.name, inOrder(flows).slice(before)) }
+  }
+  async function stillWaits() {
+    const pending = await pendingRow(step, defect().id)
+    return 'refused' in pending || pending.rows.some(({ task }) => task?.id === defect().task?.id)
   }
   /** Whether the user has taken the step. If the history cannot tell, he has: the server refused nothing. */
   async function isTaken() {
@@ -194,6 +201,7 @@ export function stepSaving({ defect, passed, prepare, params }: StepForm) {
       if (!taken) showToastTop(refusalText(answer) || '提交失败，请重试!')
       return taken
     },
-    lookUp: stepTaken({ from: passed, now, leave: back }),
+    // where nothing else reads the defect before the step goes out, a colleague may have taken it
+    lookUp: stepTaken({ from: passed, now, leave: back, asksFirst: !prepare }),
   }
 }

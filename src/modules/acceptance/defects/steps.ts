@@ -136,7 +136,13 @@ export function lineYsShenheCtrl({ item }: { item: YsDefect }) {
     return false
   }
   const save = draft.saving(
-    stepSaving({ defect: () => defect.value, passed: () => draft.form.passed, prepare, params: review }),
+    stepSaving({
+      step: reviewStep,
+      defect: () => defect.value,
+      passed: () => draft.form.passed,
+      prepare,
+      params: review,
+    }),
   )
   const tjshSave = once(async () => {
     const { isSending, isPotential } = draft.form
@@ -171,7 +177,7 @@ export function lineYsFujianCtrl({ item, type }: { item: YsDefect; type?: '001' 
   // the files of the re-check were sent under this id
   const recheck = () => ({ tableid: draft.id, ...decisionParams(draft.form) })
   const save = draft.saving(
-    stepSaving({ defect: () => defect.value, passed: () => draft.form.passed, params: recheck }),
+    stepSaving({ step: recheckStep, defect: () => defect.value, passed: () => draft.form.passed, params: recheck }),
   )
   const tjshSave = once(async () => {
     await draft.ready()

@@ -42,9 +42,13 @@ test('each of the thirteen sections is filled, empty or failed by itself', async
   ])
 })
 
-test('a row with other members than expected is not shown empty', () => {
-  const row = { id: '1', towerId: 't', filePath: '/a.pdf', jcxs: '掏挖基础', office: {} }
-  expect(factsOf(row)).toEqual([['jcxs', '掏挖基础']])
+test('a row shows what it has under other names than expected too', () => {
+  const row = { id: '1', towerId: 't', filePath: '/a.pdf', jcxs: '掏挖基础', office: {}, remarks: '无', hntbh: 'C30' }
+  expect(factsOf(row)).toEqual([
+    ['备注', '无'],
+    ['jcxs', '掏挖基础'],
+    ['hntbh', 'C30'],
+  ])
 })
 
 test("a drawing is fetched once, and is not another tower's of the same name", async () => {

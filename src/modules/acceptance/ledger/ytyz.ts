@@ -65,11 +65,12 @@ export function ytyzCtrl({ lineId, towerId, name }: LedgerParams) {
   return { title: name ? `${name} 台账` : '杆塔台账', groups }
 }
 
-/** A row that has none of the expected members is shown under the server's own names, rather than empty. */
+/** The expected members come first, then all others under the server's own names. */
 export function factsOf(row: AssumedLedgerRow) {
-  const facts = ledgerFacts.map(([member, label]) => [label, row[member]] as const)
-  if (facts.some(([, value]) => value)) return facts
-  return Object.entries(row).filter(([member, value]) => typeof value !== 'object' && !/^(id|file.*)$|Id$/.test(member))
+  const expected = ledgerFacts.filter(([member]) => row[member]).map(([member, label]) => [label, row[member]] as const)
+  const isOther = (member: string) => !ledgerFacts.some(([key]) => key === member) && !/^(id|file.*)$|Id$/.test(member)
+  const others = Object.entries(row).filter(([member, value]) => isOther(member) && typeof value !== 'object')
+  return [...expected, ...others]
 }
 
 /** Opens a row's drawing; it is fetched once. */

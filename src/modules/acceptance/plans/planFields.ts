@@ -79,6 +79,7 @@ const towerField = (key: 'startTower' | 'endTower', label: string): Field<Stretc
   key,
   label,
   labelKey: `${key}No`,
+  knownOnly: true,
   title: '选择杆塔',
   required: true,
   async offers({ lineId }) {
@@ -106,6 +107,7 @@ export function planSections(planType: PlanType): { title: string; fields: Field
       key: 'panelType',
       label: '小组类型',
       labelKey: 'panelTypeStr',
+      knownOnly: true,
       required: true,
       offers: async () => (await dictionary(groupTypes)) ?? say('没有小组类型可选，请联系管理员！'),
       empties: ['panelName', 'panelNameStr'],
@@ -114,6 +116,7 @@ export function planSections(planType: PlanType): { title: string; fields: Field
       key: 'panelName',
       label: '小组名称',
       labelKey: 'panelNameStr',
+      knownOnly: true,
       required: true,
       async offers({ panelType }) {
         if (!panelType) return say('请先选择小组类型！')
@@ -122,13 +125,21 @@ export function planSections(planType: PlanType): { title: string; fields: Field
       changed: form => loading(() => takeLastCrew(form)),
     },
     { key: 'teamLeader', label: '小组组长', labelKey: 'teamLeaderName', required: true, choose: chooseLeader },
-    { key: 'teamMembers', label: '小组组员', labelKey: 'teamMemberNames', required: true, choose: chooseMemberList },
+    {
+      key: 'teamMembers',
+      label: '小组组员',
+      labelKey: 'teamMemberNames',
+      joined: true,
+      required: true,
+      choose: chooseMemberList,
+    },
     { key: 'acceptanceDate', label: `${work}日期`, date: {} },
   ]
   const line: Field<Stretch> = {
     key: 'lineId',
     label: '线路',
     labelKey: 'lineName',
+    knownOnly: true,
     title: `选择${work}线路`,
     required: true,
     offers: async () => (await initLine()).map(({ xlid, lineName }) => ({ value: xlid, label: lineName })),

@@ -1,6 +1,6 @@
 import { boltFields, type BoltRate, judgeBolts } from '@/domain/measure/bolts'
 import type { FormParams } from '@/domain/measure/kinds'
-import { verdicts } from '@/domain/measure/measurement'
+import { storedVerdicts } from '@/domain/measure/storedVerdicts'
 import { alwaysEmptying, lineField, towerField } from '@/domain/measure/places'
 import { context } from '@/core/context'
 import { closing } from '../frame/formTable'
@@ -9,7 +9,7 @@ import { measureList } from '../frame/measureList'
 import { server } from '../frame/source'
 
 export type StoredBoltRate = BoltRate & { result?: string }
-const storedVerdict = ({ result }: StoredBoltRate) => verdicts().of(String(result) === '1')
+const storedVerdict = storedVerdicts.boltRate
 
 export const boltRateListCtrl = () =>
   measureList<StoredBoltRate>({

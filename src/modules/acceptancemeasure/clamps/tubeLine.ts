@@ -18,7 +18,7 @@ import {
   spanSeparator,
 } from '@/domain/measure/clamps'
 import type { FormParams } from '@/domain/measure/kinds'
-import { verdicts } from '@/domain/measure/measurement'
+import { storedVerdicts } from '@/domain/measure/storedVerdicts'
 import { alwaysEmptying, lineField, spanField, spanName } from '@/domain/measure/places'
 import { type Field, itemsOf, type Member, membersOf, textOf } from '@/kit/form/fields'
 import { orNothing } from '@/kit/load/orNothing'
@@ -33,7 +33,7 @@ export interface StoredClamp extends Clamp, StoredClampNames {
   isQualified?: string
   testingPersonnel?: string
 }
-const storedVerdict = ({ isQualified }: StoredClamp) => verdicts().byCode(isQualified)
+const storedVerdict = storedVerdicts.olvuTubeLine
 const read = (row: StoredClamp): Clamp => ({
   ...row,
   towerNo: row.startTowerNo ? spanName(row, spanSeparator) : row.towerNo,

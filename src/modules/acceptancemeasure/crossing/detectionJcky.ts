@@ -15,12 +15,12 @@ import {
   rangefinderReadings,
   ruleCheck,
   theodoliteReadings,
-  storedVerdict,
   theodoliteParts,
 } from '@/domain/measure/crossing'
 import { checkTypeOf, type FormParams, stores } from '@/domain/measure/kinds'
 import { type Part, shown } from '@/domain/measure/measurement'
 import { alwaysEmptying, lineField, refuse, towerField } from '@/domain/measure/places'
+import { storedVerdicts } from '@/domain/measure/storedVerdicts'
 import { type Field, membersOf } from '@/kit/form/fields'
 import { orNothing } from '@/kit/load/orNothing'
 import { theodoliteSave } from '../assumed'
@@ -33,7 +33,7 @@ import { type CrossingForm, crossingSource, flat, getTTSH, saveParams, type Stor
 const theodolite = { label: '经纬仪', kind: '5' } as const
 const rangefinder = { label: '测距仪', kind: '5.2' } as const
 
-const storedVerdictOf = (row: StoredCrossing) => storedVerdict((row.jckyRecord ?? row.jckyRanging)?.ifhg)
+const storedVerdict = storedVerdicts.detectionJcky
 
 export const detectionJckyListCtrl = () =>
   measureList<StoredCrossing>({
@@ -44,7 +44,7 @@ export const detectionJckyListCtrl = () =>
       [row.kywTypeName, row.kywLevelName, row.kywName].filter(Boolean).join(' '),
       `${(row.jckyRecord ? rangefinder : theodolite).label} 净空 ${flat(row).storedClearance || '—'} m`,
     ],
-    storedVerdict: storedVerdictOf,
+    storedVerdict,
     kindOf: row => checkTypeOf(row, stores.detectionJcky.guage),
     kindToAdd: async () => (await pick('新建交叉跨越测量', [theodolite, rangefinder], ({ label }) => label))?.kind,
   })
@@ -80,7 +80,7 @@ function crossingForm(
       subject: ['kywType', 'kywName', 'kywGth'],
       judge: rule.judge,
       // also a stored crossing is judged by today's rule, where there is one
-      storedVerdict: row => rule.judge(flat(row)) ?? storedVerdictOf(row),
+      storedVerdict: row => rule.judge(flat(row)) ?? storedVerdict(row),
       async prepare(record) {
         await instrument.prepare?.(record)
         await rule.prepare(record)

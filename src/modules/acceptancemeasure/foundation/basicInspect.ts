@@ -10,12 +10,12 @@ import {
   foundationChecks,
   foundationParts,
   foundationValues,
-  foundationVerdicts,
   judgeFoundation,
   storedParts,
 } from '@/domain/measure/foundation'
 import type { FormParams } from '@/domain/measure/kinds'
 import { shown } from '@/domain/measure/measurement'
+import { storedVerdicts } from '@/domain/measure/storedVerdicts'
 import type { MeasureScreen } from '@/domain/measure/measureScreen'
 import { alwaysEmptying, lineField, towerField } from '@/domain/measure/places'
 import { exact } from '@/kit/form/decimals'
@@ -33,7 +33,7 @@ import { addNames, pickNearTower, server } from '../frame/source'
 interface StoredFoundation extends Foundation {
   result?: string
 }
-const storedVerdict = ({ result }: StoredFoundation) => foundationVerdicts.byCode(result)
+const storedVerdict = storedVerdicts.basicInspect
 
 export const basicInspectListCtrl = () =>
   measureList<StoredFoundation>({ kind: '9', title: '基础检查', lines: faultsOf, storedVerdict })
@@ -45,13 +45,13 @@ const askDesign = ({ lineId, towerId }: Foundation, { quiet = false } = {}) =>
     params: { lineId, towerId },
     quiet,
   })
-async function getBasicEngineering(record: Foundation) {
+async function getBasicEngineering(record: Foundation, isToldAlready = false) {
   const { towerId } = record
   delete record.basicEngineering
   const design = await askDesign(record)
   if (record.towerId !== towerId) return
   record.basicEngineering = design || {}
-  if (!design) void alertPopup('所选杆塔未录入基础工程信息！')
+  if (!design && !isToldAlready) void alertPopup('所选杆塔未录入基础工程信息！')
 }
 
 async function chooseNearTower(record: Foundation) {
@@ -69,15 +69,20 @@ const place: Field<Foundation>[] = [
   { ...towerField(server), changed: record => loading(() => getBasicEngineering(record)) },
 ]
 
-export const editBasicInspectCtrl = (params: FormParams<StoredFoundation>) =>
-  measureForm<Foundation, StoredFoundation>(
+export function editBasicInspectCtrl(params: FormParams<StoredFoundation>) {
+  /** A correction reads the stored record again before it goes out. */
+  let isReadAgain = false
+  return measureForm<Foundation, StoredFoundation>(
     {
       kind: '9',
       titles: ['新增基础检查', '基础检查记录', '基础检查复检'],
       place,
       parts: record => [...foundationParts(record), closing],
       chooseNearTower,
-      completeStored: getBasicEngineering,
+      async completeStored(record) {
+        await getBasicEngineering(record, isReadAgain)
+        isReadAgain = true
+      },
       completeForTask: record => orNothing(getBasicEngineering(record)),
       measured: () => foundationValues,
       judge: judgeFoundation,
@@ -92,6 +97,7 @@ export const editBasicInspectCtrl = (params: FormParams<StoredFoundation>) =>
     },
     params,
   )
+}
 
 export function basicInspectDetailCtrl({ item }: { item: StoredFoundation }): MeasureScreen<Foundation> {
   const inspectionDate = item.inspectionDate && getNowFormatDate(item.inspectionDate)

@@ -33,7 +33,7 @@ test('the legs are judged by the design of their tower, saved with what they fai
   expect(await form.tap()).toBe('请至少输入一项可判定的实测值！')
   form.type({ columnSectionaRel: '802.50', anchorHeightbRel: '165.1', anchorHeightdRel: '170', remarks: '返工' })
   expect(form.shows('anchorHeightType', 'columnSectionType')).toEqual(['B腿,D腿不合格', ''])
-  expect(await form.save()).toBe('测量记录为不合格，是否生成缺陷记录？')
+  expect(await form.save()).toBe('C腿未测。测量记录为不合格，是否生成缺陷记录？')
   const found = { result: '0', anchorHeightFlag: '0', anchorHeightType: 'B腿,D腿', smallOpenFlag: '1' }
   expect(asked('POST /basicInspect/save')).toMatchObject(found)
   expect(shownScreen()?.name).toBe('basicInspect')
@@ -43,6 +43,18 @@ test('the legs are judged by the design of their tower, saved with what they fai
   const shown = detail.shows('columnSectionaRel', 'columnSectionbRel', 'anchorHeightType', 'remarks')
   expect(shown).toEqual(['802.5', '', 'B腿,D腿', '返工'])
   expect(detail.verdict()).toBe('不合格')
+})
+
+test('that a tower has no design is told once, and not again while a correction is saved', async () => {
+  answer(design, () => ({}))
+  const { dangerId: _, ...item } = measured(client.world, 'F')[0].record
+  const form = await openMeasure(() => editBasicInspectCtrl({ item, type: '2' }))
+  expect(question()?.text).toBe('所选杆塔未录入基础工程信息！')
+  await tapQuestion('确定')
+  form.type({ centerOffseta: '4' })
+  await form.save()
+  expect(asked('POST /basicInspect/save')).toMatchObject({ centerOffseta: '4' })
+  expect(question()).toBeUndefined()
 })
 
 test("no tower is judged by another's design", async () => {

@@ -185,6 +185,14 @@ test('a draft is of one user and one tower, and outlasts a refusal', async () =>
   expect(await typed(tower)).toBeUndefined()
 })
 
+test('who corrects a reading that had arrived as failed hears of the defect that it may have raised', async () => {
+  const form = await unanswered({ type: '5', tower })
+  form.type({ boltrate: '98' })
+  await form.save()
+  expect(at009().map(record => record.boltrate)).toEqual(['98'])
+  expect(question()?.text).toBe('上次提交可能已生成缺陷，请在验收缺陷记录中核实')
+})
+
 test.each([
   ['arrived', true, '98', 1, ['98']],
   ['arrived, and is corrected', true, '99', 2, ['99']],

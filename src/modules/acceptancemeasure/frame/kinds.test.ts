@@ -70,6 +70,14 @@ describe('slant', () => {
     expect(known.ctrl.record).toMatchObject({ towerType: '1', towerTypeStr: '' })
   })
 
+  test('that failed by a wrong height is checked again by the one that the ledger has now', async () => {
+    const item = { ...last('2').record, pylonHeight: '30', dangerId: 'd-1' }
+    answer('POST /olvuTowerSlant/getTowerData', () => ({ t: { bCTower: { towerProp: '1', pylonHeight: 60 } } }))
+    const height = async (type: '2' | '4') =>
+      (await openMeasure(() => addTowerSlantCtrl({ item, type }))).shows('pylonHeight')
+    expect([await height('4'), await height('2')]).toEqual([['60'], ['30']])
+  })
+
   test("is not saved by the last tower's data when the next one's do not come", async () => {
     const form = await leaning()
     const real = client.answers['POST /olvuTowerSlant/getTowerData']

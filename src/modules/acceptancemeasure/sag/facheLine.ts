@@ -6,7 +6,6 @@ import {
   comparison,
   length,
   type Method,
-  outsideTable,
   ratingChecks,
   temperatureField,
 } from '@/domain/measure/sag/fields'
@@ -32,11 +31,18 @@ async function lengths({ towerId }: SpanEnd) {
   const tower = await getTowerData(towerId)
   return ofLedger(tower.spanLength, tower.nominalHeight)
 }
-/** Notes which lengths the ledger lacks: the user has typed them, and can correct them. */
-async function completeStored(record: SpanEnd) {
-  const known = await orNothing(lengths(record))
-  record.lacks = known?.lacks
-}
+/**
+ * Notes which lengths the ledger lacks: the user has typed them, and can correct them. A re-check is judged by those
+ * that the ledger has today.
+ */
+const completeStored =
+  ({ type }: FormParams<StoredSag>) =>
+  async (record: SpanEnd) => {
+    const known = await orNothing(lengths(record))
+    record.lacks = known?.lacks
+    for (const key of ['observationSpan', 'towerHigh'] as const)
+      if (type === '4' && known?.[key]) record[key] = known[key]
+  }
 /** What follows from the readings. The server is sent "自动计算" for a value that could not be reckoned. */
 function results<R extends SpanEnd>(method: Method<R>, record: R) {
   const { measuredSag, designSag, deviation, deviationRate } = method.compare(record)
@@ -58,7 +64,7 @@ export const addFacheLineCtrl = (params: FormParams<StoredSag>) =>
       method: spanEnd,
       parts: () => [...spanEnd.parts, closing],
       lengths,
-      completeStored,
+      completeStored: completeStored(params),
       checks: record => ratingChecks(spanEnd, record),
       url,
       sent: [...spanEnd.ofSpan, ...spanEnd.readings.filter(key => key !== 'temperature')],
@@ -73,13 +79,14 @@ const compare = (record: Solitary) => compared(record, textOf(record.measuredSag
 const [designSag, ...deviations] = comparison(compare)
 /** Says why there is no verdict, although span and temperature are there. */
 function unjudged(record: Solitary) {
-  const isFilled = !!record.observationTower && !!exact(record.temperature) && !outsideTable(record)
+  const isFilled = !!record.observationTower && !!exact(record.temperature)
   return isFilled && !compare(record).designSag ? '没有设计弧垂，未判定' : undefined
 }
 const readings: Field<Solitary>[] = [
   { key: 'phaseSeq', label: '相序', dict: server.dict(phaseSeqType) },
   ...spanFacts.map(fact => ({ ...fact, required: false })),
-  temperatureField('实测温度'),
+  // at a temperature without a design sag the record goes out unrated
+  { ...temperatureField('实测温度'), fault: undefined },
   length('measuredSag', '实测弧垂值', 8),
 ]
 const surveyuser = personField<Solitary>({
@@ -107,7 +114,7 @@ export const addSolitaryLineCtrl = (params: FormParams<StoredSag>) =>
       method: solitary,
       parts: () => solitary.parts,
       lengths,
-      completeStored,
+      completeStored: completeStored(params),
       checks: record => [
         [!exact(record.temperature), '请输入实测温度！'],
         // a new record waits for the ledger's lengths; a stored one that lacks them can be changed all the same

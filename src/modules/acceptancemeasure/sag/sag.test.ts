@@ -212,6 +212,15 @@ test('a stored sag shows what it was judged against; its re-check is judged by t
   })
 })
 
+test('a re-check takes the lengths that the ledger has today, and those of the record where it has none', async () => {
+  answer('POST /olvuTowerSlant/getTowerData', () => ({ t: { bCTower: { spanLength: 0, nominalHeight: 60 } } }))
+  const item = { ...stored('5', 1), observationSpan: '400', towerHigh: '30', dangerId: 'd-1' }
+  const heights = async (type: '2' | '4') =>
+    (await openMeasure(() => addFacheLineCtrl({ item, type }))).shows('observationSpan', 'towerHigh')
+  expect(await heights('4')).toEqual(['400', '60'])
+  expect(await heights('2')).toEqual(['400', '30'])
+})
+
 test('at a task’s tower the phase is all that is left to choose', async () => {
   const params: FormParams<StoredSag> = { type: '5', tower: { towerId: 'l-ds-003', towerNo: '003', lineId: 'l-ds' } }
   const form = await openMeasure(() => addFacheLineCtrl(params))
@@ -310,13 +319,28 @@ test('an isolated span asks for what it lacks in order, and sends its sag as typ
 test('an isolated span without design sags is saved unrated', async () => {
   answer('POST /facheLineApp/getDesignSag', () => ({}))
   const form = await atSpan(await openMeasure(() => addSolitaryLineCtrl({})))
-  form.type({ temperature: '41', measuredSag: '9' })
-  expect(await form.tap()).toBe('温度应在 -20℃ 至 40℃ 之间！')
-  form.type({ temperature: '10' })
+  form.type({ temperature: '10', measuredSag: '9' })
   expect(form.field('designSag').caution!(form.ctrl.record)).toBe('没有设计弧垂，未判定')
   expect(await form.save()).toBe('测量记录为合格，确定提交吗？')
   const unrated = { designSag: '自动计算', deviation: '自动计算', deviationRate: '自动计算', testResults: '' }
   expect(asked('POST /facheLineApp/save')).toMatchObject(unrated)
+})
+
+test('an isolated span is saved unrated at a temperature for which there is no design sag', async () => {
+  designed(12.5)
+  const form = await atSpan(await openMeasure(() => addSolitaryLineCtrl({})))
+  form.type({ temperature: '-25', measuredSag: '9' })
+  expect(form.field('designSag').caution!(form.ctrl.record)).toBe('没有设计弧垂，未判定')
+  await form.save()
+  expect(asked('POST /facheLineApp/save')).toMatchObject({ meaTemperature: '-25', testResults: '' })
+})
+
+test('a chosen span is taken from the list that was offered, which may not come a second time', async () => {
+  const spans = 'GET /facheLineApp/chooseTower'
+  const server = client.answers[spans]
+  answer(spans, (...call) => (answer(spans, silence), server(...call)))
+  const form = await atSpan(await openMeasure(() => addFacheLineCtrl({})))
+  expect(form.shows('observationSpan')).toEqual(['434'])
 })
 
 test('an isolated span whose design sags did not arrive is not saved as passed: they are asked for again', async () => {

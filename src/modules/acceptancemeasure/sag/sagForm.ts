@@ -4,8 +4,9 @@ import { http, type Params, type Request } from '@/core/http'
 import type { FormParams } from '@/domain/measure/kinds'
 import { spanName } from '@/domain/measure/places'
 import { addLengths, awaitsLengths, type Method, ofSagSpan, sagInWords, sagPlace } from '@/domain/measure/sag/fields'
-import { calculateDDesignSag, ratingByCode, type Sag, wireType } from '@/domain/measure/sag/rating'
+import { calculateDDesignSag, type Sag, wireType } from '@/domain/measure/sag/rating'
 import { chooseTower, getDesignSag, type ServerSagSpan } from '@/domain/measure/sag/requests'
+import { storedVerdicts } from '@/domain/measure/storedVerdicts'
 import type { Items } from '@/kit/form/dictionaries'
 import { type Field, type Member, membersOf, textOf } from '@/kit/form/fields'
 import { orNothing } from '@/kit/load/orNothing'
@@ -52,7 +53,7 @@ function read<R extends Sag>(row: StoredSag) {
   }
   return record as R
 }
-const storedVerdict = ({ testResults }: StoredSag) => ratingByCode(testResults)
+const storedVerdict = storedVerdicts.facheLineApp
 
 export function sagList(table: Pick<MeasureListTable<StoredSag>, 'kind' | 'title' | 'kindOf'>) {
   // a span has a record for each of its wires: only the phase tells them apart

@@ -1,6 +1,6 @@
 import { loading } from '@/core/feedback'
 import type { FormParams } from '@/domain/measure/kinds'
-import { verdicts } from '@/domain/measure/measurement'
+import { storedVerdicts } from '@/domain/measure/storedVerdicts'
 import { alwaysEmptying, lineField, towerField } from '@/domain/measure/places'
 import {
   judgeSlant,
@@ -21,7 +21,7 @@ import { measureList } from '../frame/measureList'
 import { getTowerData, server } from '../frame/source'
 
 type StoredSlant = Slant & { result?: string }
-const storedVerdict = ({ result }: StoredSlant) => verdicts().byCode(result)
+const storedVerdict = storedVerdicts.olvuTowerSlant
 
 export const towerSlantListCtrl = () =>
   measureList<StoredSlant>({
@@ -31,13 +31,13 @@ export const towerSlantListCtrl = () =>
     storedVerdict,
   })
 
-async function addTowerData(slant: Slant) {
+/** A stored record keeps the height that it was judged with; a re-check is judged by that of the ledger. */
+async function addTowerData(slant: Slant, isRecheck = false) {
   const { towerId } = slant
   const data = await orNothing(getTowerData(towerId))
   if (!data || slant.towerId !== towerId) return
   const ofLedger = slantOfTower(data.towerProp, data.pylonHeight)
-  // a stored record keeps the height that it was judged with
-  const pylonHeight = slant.pylonHeight || ofLedger.pylonHeight
+  const pylonHeight = (isRecheck && ofLedger.pylonHeight) || slant.pylonHeight || ofLedger.pylonHeight
   // if the ledger has no structure, the user's choice stays; if it has one, the field finds the name for its code
   const structure = ofLedger.typeLacks ? { towerType: slant.towerType } : { towerTypeStr: '' }
   Object.assign(slant, ofLedger, { pylonHeight }, structure)
@@ -69,8 +69,8 @@ export const addTowerSlantCtrl = (params: FormParams<StoredSlant>) =>
       titles: ['新增杆塔倾斜测量', '杆塔倾斜测量记录', '杆塔倾斜复检'],
       place,
       parts: () => [{ title: '测量数据', fields }, closing],
-      completeStored: addTowerData,
-      completeForTask: addTowerData,
+      completeStored: slant => addTowerData(slant, params.type === '4'),
+      completeForTask: slant => addTowerData(slant),
       /** Asks again for a height that did not come. */
       async prepare(slant) {
         const awaitsHeight = !!slant.towerId && !slant.pylonHeight && !slant.heightLacks

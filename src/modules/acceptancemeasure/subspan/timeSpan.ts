@@ -1,5 +1,6 @@
 import type { FormParams } from '@/domain/measure/kinds'
-import { type Measurement, verdicts } from '@/domain/measure/measurement'
+import type { Measurement } from '@/domain/measure/measurement'
+import { storedVerdicts } from '@/domain/measure/storedVerdicts'
 import type { Span } from '@/domain/measure/places'
 import {
   asReals,
@@ -22,7 +23,7 @@ import { server, spanFrom, spanOf } from '../frame/source'
 
 /** Its `id` is the span's: one measurement of a span is told from the next by its time, and the ids of its lengths. */
 export type StoredTimeSpan = Span & Omit<Measurement, 'id'> & StoredSubSpans & { result?: string }
-const storedVerdict = ({ result }: StoredTimeSpan) => verdicts().byCode(result)
+const storedVerdict = storedVerdicts.olvuTimeSpan
 
 const listed = (joined?: string) => (joined ? String(joined).split(',') : undefined)
 function read(row: StoredTimeSpan): SubSpans {

@@ -61,7 +61,7 @@ export const ysResistance_addOfflineCtrl = () =>
     parts: () => parts,
     checks: earthingChecks,
     async chooseNearTower(record) {
-      const near = await pickNearTower({ longitudeSigns: 5, latitudeSigns: 5 })
+      const near = await pickNearTower()
       if (near) change(tower, record, placeOf(near))
     },
     judge: judgeEarthing,

@@ -113,6 +113,15 @@ test('a measurement that is finished days later keeps its time, one that was har
   expect((await filed())[0]).toBe('2026-05-11 09:00:00')
 })
 
+test('the form shows the time of its latest reading', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 4, 6, 11, 18), toFake: ['Date'] })
+  const form = await slantAt('012', '60')
+  vi.setSystemTime(new Date(2026, 4, 6, 12, 34))
+  form.type({ forntOffset: '61' })
+  await settled()
+  expect(form.ctrl.record.inspectionDate).toBe('2026-05-06 12:34:00')
+})
+
 test('a draft of April is judged in July by the design of July', async () => {
   const form = await openMeasure(earthing.ysResistance_addOfflineCtrl)
   await form.choose('lineId', line)
@@ -173,12 +182,12 @@ test.each([
   [() => ({ res: 0 }), '上传失败，请联系管理员处理！'],
   [() => new Reply(500), '网络异常，请稍后尝试重新上传'],
   [silence, '网络异常，请稍后尝试重新上传'],
+  [() => new Reply(401), expect.stringContaining('密码')],
 ])('an upload that is not accepted leaves rows and ticks (%#)', async (reply, text) => {
   const list = await twoSlants()
   answer(upload, reply)
   list.ticks!.tapAll()
   await list.upload()
-  expect(question()?.title).toBe('数据上传')
   expect(question()?.text).toEqual(text)
   expect(list.rows.length).toBe(2)
   expect(list.ticks!.all).toBe(true)
@@ -209,23 +218,25 @@ test('deleting one row leaves nothing ticked', async () => {
 })
 
 test.each([
-  ['earthing', earthing.ysResistance_addOfflineCtrl, ['001']],
-  ['slant', slant.offline_addTowerSlantCtrl, ['001', '002']],
-])('the towers near the phone are those whose coordinates begin alike, also a colleague’s: %s', async (...row) => {
-  const [, controller, near] = row
+  ['earthing', earthing.ysResistance_addOfflineCtrl],
+  ['slant', slant.offline_addTowerSlantCtrl],
+])('the tower at which the user stands is the first of those near him, also a colleague’s: %s', async (...row) => {
+  const [, controller] = row
   const put = (id: string, longitude_gps: string, latitude_gps: string) =>
     towers.update({ id: `l-ds-${id}` }, { longitude_gps, latitude_gps })
   await qavdb.transaction([
-    put('001', '103.2991', '30.4502'),
-    put('002', '103.2991', '30.4611'),
-    put('003', '103.1987', '30.457'),
+    // the user stands at 36.59998
+    put('001', '117.0523', '36.60004'),
+    put('002', '117.0523', '36.5966'),
+    put('003', '117.2', '36.7'),
     towers.update({ id: 'l-ds-001' }, { user_id: 'u-wangfang' }),
   ])
-  client.fix = { ...client.fix, longitude: 103.246813, latitude: 30.457129 }
+  client.fix = { ...client.fix, longitude: 117.0523, latitude: 36.59998 }
   const form = await openMeasure<object>(controller as never)
   void form.ctrl.chooseNearTower!()
   await settled()
-  expect(choices()).toEqual(near)
+  expect(choices()?.slice(0, 2)).toEqual(['001', '002'])
+  expect(choices()).not.toContain('003')
   await tapChoice('001')
   const place = [line, '001', '直线']
   expect(form.shows('lineId', 'towerId', 'towerTypeStr')).toEqual(place)

@@ -62,8 +62,8 @@ export function localForm<R extends Measurement>(table: LocalFormTable<R>): Meas
   }
   watch(readings, now => {
     const isBegun = now !== '[]'
-    // with the first reading the time counts as entered by the user, and so is kept in the draft
-    if (isBegun) enterInto(record(), { inspectionDate: record().inspectionDate } as Partial<R>)
+    // the time of the latest reading; as one that the user has entered it is kept in the draft
+    if (isBegun) enterInto(record(), { inspectionDate: getNowFormatDate() } as Partial<R>)
   })
   timesGoOn(record, ['inspectionDate'])
   const place = ({ lineId, towerId, towerNo }: R) => towerId && [lineId, towerId, towerNo].join()

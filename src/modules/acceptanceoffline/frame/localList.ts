@@ -1,6 +1,6 @@
 import { qavdb, type Statement } from '@/core/database'
 import { alert, showToastTop } from '@/core/feedback'
-import { RequestFailed } from '@/core/http'
+import { tellFailed } from '@/core/http'
 import { type CheckType, latestOf } from '@/domain/measure/kinds'
 import type { ListScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
@@ -49,10 +49,11 @@ export function localList<Row extends { id: string }, Listed = { id?: string }>(
     ...(tickedByAll.has(row.id) && { selected: true }),
   })
 
-  function tellTrouble(trouble: Trouble) {
+  const tellCut = (failure: unknown) => tellFailed(failure, () => alert(title, '网络异常，请稍后尝试重新上传'))
+  function tellTrouble(trouble: Trouble, failure?: unknown) {
     if (trouble === 'refused' && table.toastsRefusal) showToastTop('上传异常')
     else if (trouble === 'refused') void alert(title, '上传失败，请联系管理员处理！')
-    else if (trouble !== 'cancelled') void alert(title, '网络异常，请稍后尝试重新上传')
+    else if (trouble !== 'cancelled') tellCut(failure)
     return 'stop' as const
   }
 
@@ -83,8 +84,7 @@ export function localList<Row extends { id: string }, Listed = { id?: string }>(
   }
   async function send(chosen: Row[], run: Sending) {
     const rows = await notDelivered(chosen, run).catch(failure => {
-      // status 0: another user has logged in since, who is told nothing
-      if (failure instanceof RequestFailed && failure.status) tellTrouble('cut')
+      tellCut(failure)
       throw failure
     })
     if (!rows.length) return true

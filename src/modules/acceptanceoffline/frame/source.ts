@@ -3,11 +3,12 @@ import { busy } from '@/core/feedback'
 import { getPosition } from '@/core/position'
 import type { RowOf } from '@/core/tables'
 import { localDictItems } from '@/domain/baseData/baseData'
-import { linesOfSpans, newLines, towersBeginning, towersOfLine } from '@/domain/local/measurements'
+import { linesOfSpans, newLines, towersOfLine } from '@/domain/local/measurements'
 import { spans, subSpans } from '@/domain/local/spans'
-import { type LocalTower, towers } from '@/domain/local/towers'
+import { type LocalTower, storedTowersNear, towers } from '@/domain/local/towers'
 import type { Measurement } from '@/domain/measure/measurement'
 import { refuse, type Source, type Span, type Tower, towerField } from '@/domain/measure/places'
+import { spokenDistance } from '@/domain/towers/distance'
 import { dictionaries } from '@/kit/form/dictionaries'
 import type { Field, Member } from '@/kit/form/fields'
 import { pickOne } from '@/kit/pick/pickRows'
@@ -57,19 +58,16 @@ export async function labelsOf(type: string) {
   return (value?: string) => items.find(item => item.value === value)?.label ?? ''
 }
 
-/**
- * Lets the user choose among the towers near him: those whose longitude and latitude begin with the same characters as
- * his. With five `longitudeSigns` of "117.0523" a tower at 117.09 is near, and one at 117.11 is not.
- */
-export async function pickNearTower(compared: { longitudeSigns: number; latitudeSigns: number }) {
-  const rows = await busy('正在查找附近杆塔...', async () => {
-    const at = await getPosition()
-    const [longitude, latitude] = [at.lontitude, at.latitude].map(degrees => String(Number(degrees)))
-    const found = await towersBeginning(longitude, latitude, [compared.longitudeSigns, compared.latitudeSigns])
-    return found.map(asTower)
-  })
+/** Lets the user choose among the towers near him, nearest first. */
+export async function pickNearTower() {
+  const rows = await busy('正在查找附近杆塔...', async () => storedTowersNear(await getPosition()))
   if (!rows.length) return refuse('附近没有杆塔！')
-  return pickOne({ title: '附近杆塔', rows, label: tower => tower.tower_no ?? '', note: tower => tower.line_name })
+  return pickOne({
+    title: '附近杆塔',
+    rows,
+    label: tower => tower.tower_no ?? '',
+    note: ({ line_name, metres }) => [line_name, spokenDistance(metres)].filter(Boolean).join(' · '),
+  })
 }
 /**
  * The field for a tower that may also come from `pickNearTower`. A colleague may have downloaded such a tower, so what
@@ -88,7 +86,7 @@ export const anyTowerField = <R extends Measurement>(
   },
 })
 /** A tower under the names that a record has for its place. */
-export const placeOf = (tower: PhoneTower) => ({
+export const placeOf = (tower: LocalTower) => ({
   lineId: tower.line_id,
   lineName: tower.line_name,
   towerId: tower.id,

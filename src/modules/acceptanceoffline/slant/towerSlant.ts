@@ -48,7 +48,7 @@ export const offline_addTowerSlantCtrl = () =>
     parts: () => parts,
     checks: slantChecks,
     async chooseNearTower(slant) {
-      const near = await pickNearTower({ longitudeSigns: 5, latitudeSigns: 4 })
+      const near = await pickNearTower()
       if (near) change(tower, slant, placeOf(near))
     },
     judge: judgeSlant,

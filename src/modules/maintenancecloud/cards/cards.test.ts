@@ -367,7 +367,7 @@ test('a card whose risks were corrected under the work leader is looked at befor
   await signSlot(screen)
   safetyCards(client.world)[2].riskAnalysisList![0].keepMeasures = '加挂保安线'
   await screen.save(screen.kind.saves(screen.card)[0])
-  expect([toasts(), posted()]).toEqual([['请核对内容和照片后提交'], undefined])
+  expect([question()?.text, posted()]).toEqual(['该记录刚被修改，请核对后重新提交', undefined])
   expect(screen.card.riskAnalysisList![0].keepMeasures).toBe('加挂保安线')
   await screen.save(screen.kind.saves(screen.card)[0])
   expect(posted()).toMatchObject({ workLeader64Sign: image })

@@ -3,7 +3,7 @@ import { confirm, toast } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { type Answer, http, httpBare, type Params, refusedInWords, RequestFailed, tellFailure } from '@/core/http'
 import { asList } from '@/core/locals'
-import { saving } from '@/kit/draft/saving'
+import type { KeptForm } from '@/kit/draft/keepEntered'
 import type { Refusal } from '@/kit/list/pagedList'
 import type { Member, Team } from '@/domain/pick/staff'
 
@@ -150,11 +150,12 @@ function haveCommonEntry(one: unknown, other: unknown) {
  * Makes the function with which a form sends new tasks or plans. It asks the user first, under `title`, tells him how
  * it went, and returns true when the server has them.
  */
-export function dispatching(title: string) {
+export function dispatching(title: string, { saving }: Pick<KeptForm, 'saving'>) {
   const save = saving({
     name: '任务',
     wait: '正在下达任务，请耐心等候...',
-    // the server takes minutes. A user who closes the client meanwhile is asked later whether the tasks were sent
+    // the server takes minutes. A user who closes the client meanwhile is asked later whether the tasks were sent, also
+    // in another form
     keptAs: 'dispatch',
     about: (url, { towerIds, lineId, month, monthStr, type }) => [url, towerIds, lineId, month, monthStr, type],
     // if any of these has no entry in common with the earlier attempt (no tower, no month), it is another task or plan

@@ -3,6 +3,7 @@ import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { setInstallation } from '@/core/installation'
 import { goto, leave, resumes, stack } from '@/core/screens'
+import { saving } from '@/kit/draft/saving'
 import { change as enter, type Field, fill } from '@/kit/form/fields'
 import { monthPlans, tasks } from '../../../../../demo/tasks/work'
 import { choices, closeChoices, tapChoice } from '../../../../../test/choices'
@@ -257,7 +258,7 @@ test.each([
   ['a periodic task', { towerIds: 't1,:p1;' }, 'other towers of its plan', { towerIds: 't3,:p1;' }, false],
   ['a periodic task', { towerIds: 't1,:p1;' }, 'a special one on its tower', ofLines, false],
 ])('after %s whose answer got lost (%j), %s (%j) is asked about: %s', async (_, lost, __, next, asks) => {
-  const dispatch = dispatching('任务下达')
+  const dispatch = dispatching('任务下达', { saving })
   answer(submitted, silence)
   void dispatch('/task/submit', lost).catch(() => {})
   await tapQuestion('确定')
@@ -268,7 +269,7 @@ test.each([
 })
 
 test('a task whose last day lies before its first is pointed out before it goes out', async () => {
-  void dispatching('任务下达')('/task/submit', { startDateStr: '2027-01-04', endDateStr: '2026-12-29' })
+  void dispatching('任务下达', { saving })('/task/submit', { startDateStr: '2027-01-04', endDateStr: '2026-12-29' })
   await settled()
   expect(question()?.emphasis).toBe('开始日期晚于结束日期')
 })
@@ -302,6 +303,22 @@ test('a change keeps the finished towers, stays in the month of its plan, and re
     remarks: '',
   })
   expect({ toasts: toasts(), screen: shownScreen()?.name }).toEqual({ toasts: ['任务修改成功！'], screen: 'wodefabu' })
+})
+
+test('a tower that is patrolled while its task is being changed stays on the task, and the user is told', async () => {
+  let finished = 0
+  const towersList = () => [7, 8].map(no => ({ id: `t${no}`, towerNo: `${no}`, finshFlag: no === 8 ? finished : 0 }))
+  answer('GET /task/changeQuDuanByXl', () => ({ towersList: towersList() }))
+  answer('GET /task/update', () => ({ res: 'Y' }))
+  const given = { workType: 4, towers: [{ id: 't7' }, { id: 't8' }] }
+  const form = await open(() => changeRules({ ...task, ...given }, 'xiugairenwuForTeShu'))
+  form.tap(0, 1)
+  finished = 1
+  await said(form.submit)
+  expect(asked('GET /task/update')).toMatchObject({ towerIds: 't7,t8,', weekname: 'Line(-7,-8)' })
+  expect(question()?.text).toBe('已完成的杆塔不可取消')
+  await tapQuestion('确定')
+  expect(shownScreen()?.name).toBe('wodefabu')
 })
 
 test.each<[Parameters<typeof changeRules>[1], Partial<PublishedTask>, object, string]>([

@@ -38,14 +38,16 @@ const supervisor = (lists: () => Promise<FormLists>): Field<Entries> => ({
 })
 
 /** Makes the function that sends a task. All three kinds go out by one request; `kindParams` differ by kind. */
-function submitting(title: string) {
-  const dispatch = dispatching(title)
-  return async (filled: Filled, kindParams: Params) => {
-    const { selectedCanrurenIds, startDateStr, endDateStr, remarks } = filled
-    const params = { selectedCanrurenIds, startDateStr, endDateStr, remarks, ...kindParams }
-    if (await dispatch('/task/submit', params)) back()
+const submitting =
+  (title: string, kindParams: (filled: Filled) => Params): TaskRules['sending'] =>
+  kept => {
+    const dispatch = dispatching(title, kept)
+    return async filled => {
+      const { selectedCanrurenIds, startDateStr, endDateStr, remarks } = filled
+      const params = { selectedCanrurenIds, startDateStr, endDateStr, remarks, ...kindParams(filled) }
+      if (await dispatch('/task/submit', params)) back()
+    }
   }
-}
 
 /** The lines with their towers, or with their channels. */
 function linesOf({ lineList }: FormLists, channels = false): Group[] {
@@ -107,7 +109,6 @@ export interface PeriodicItem {
 }
 export function periodic({ selectedYuedujihuaIds: ids, renwudate, manager }: PeriodicItem): TaskRules {
   const title = '周期任务'
-  const submit = submitting(title)
   async function firstDayPicked(entries: Entries) {
     pickedDays.startDateStr = entries.startDateStr
     pickedOn = getNowDate()
@@ -142,10 +143,10 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, manager }: Per
       [!filled.groups.length, title, '请选择巡视杆塔？'],
       [!filled.selectedCanrurenIds, title, '请选择参与人？'],
     ],
-    send(filled) {
-      const towerIds = filled.groups.map(plan => `${idList(plan.places)}:${plan.id};`).join('')
-      return submit(filled, { towerIds, manager })
-    },
+    sending: submitting(title, ({ groups }) => ({
+      towerIds: groups.map(plan => `${idList(plan.places)}:${plan.id};`).join(''),
+      manager,
+    })),
   }
 }
 
@@ -160,7 +161,6 @@ export interface LinesItem {
 /** `type_teshu` is 1 for a task on towers, 2 for one on channels. */
 export function special({ lineIds }: LinesItem, type_teshu: 1 | 2): TaskRules {
   const title = '特殊任务'
-  const submit = submitting('任务下达')
   const channels = type_teshu === 2
   const lists = askedAhead(() =>
     // the server wants `sex` 1 here; what that means is not known
@@ -199,12 +199,12 @@ export function special({ lineIds }: LinesItem, type_teshu: 1 | 2): TaskRules {
       [!filled.officeid, '任务下达', '请选择班组？'],
       [!filled.selectedCanrurenIds, '任务下达', '请选择参与人 ？'],
     ],
-    send(filled) {
+    sending: submitting('任务下达', filled => {
       const { officeid, workContent, sendSms } = filled
       // `name` is the id of the team too
       const team = { name: officeid, deptId: officeid }
-      return submit(filled, { ...tasksOfLines(filled), ...team, workContent, sendSms, type: type_teshu })
-    },
+      return { ...tasksOfLines(filled), ...team, workContent, sendSms, type: type_teshu }
+    }),
   }
 }
 
@@ -217,7 +217,6 @@ export interface SupervisionItem extends LinesItem {
 }
 export function supervision({ lineIds, monitor, manager, officeId }: SupervisionItem): TaskRules {
   const title = '监察任务'
-  const submit = submitting(title)
   const byPerson = monitor === '1'
   const lists = askedAhead(() =>
     getDatas({ id: lineIds, companyCode: context.user.companyId, userid: byPerson ? manager : undefined }),
@@ -233,15 +232,14 @@ export function supervision({ lineIds, monitor, manager, officeId }: Supervision
       [!filled.groups.length, title, '请选择巡视杆塔？'],
       [!filled.selectedCanrurenIds, title, '请选择参与人？'],
     ],
-    send: filled =>
-      submit(filled, {
-        ...tasksOfLines(filled),
-        // tells a supervision from other special tasks
-        workContent: 2,
-        // the id of the team that the task goes to
-        name: byPerson ? officeId : ownTeam(),
-        monitor,
-        manager,
-      }),
+    sending: submitting(title, filled => ({
+      ...tasksOfLines(filled),
+      // tells a supervision from other special tasks
+      workContent: 2,
+      // the id of the team that the task goes to
+      name: byPerson ? officeId : ownTeam(),
+      monitor,
+      manager,
+    })),
   }
 }

@@ -25,7 +25,7 @@ import type { Entries, Filled, Group, Place, TaskRules } from './taskForm'
 
 const places = (towers?: NumberedTower[]) =>
   asList(towers).map(({ id, towerNo }): Place => ({ id, number: towerNo || '未知' }))
-const today = (): Entries => ({ startDateStr: getNowDate(), endDateStr: getNowDate(), remarks: '' })
+const onDay = (day = getNowDate()): Entries => ({ startDateStr: day, endDateStr: day, remarks: '' })
 const firstDay: Field<Entries> = { key: 'startDateStr', label: '开始日期', date: { min: '2016-02-01' } }
 const lastDay: Field<Entries> = { ...firstDay, key: 'endDateStr', label: '结束日期' }
 export const remarks: Field<Entries> = { key: 'remarks', label: '任务描述', type: 'area' }
@@ -88,11 +88,15 @@ function tasksOfLines({ groups, conyrolUserId = '' }: Filled): Params {
 /** The days last picked for a periodic task: the next one begins with them. */
 let pickedDays: Partial<Pick<Entries, 'startDateStr' | 'endDateStr'>> = {}
 let pickedOn = ''
-/** Days that are over are forgotten unless they were picked today: the next task would be overdue at once. */
-function daysToBegin() {
+/**
+ * Days that are over are forgotten unless they were picked today: the next task would be overdue at once. Plans of a
+ * `month` to come begin with its first day.
+ */
+function daysToBegin(month = '') {
   const pickedEnd = pickedDays.endDateStr ?? pickedDays.startDateStr ?? ''
   if (pickedEnd < getNowDate() && pickedOn < getNowDate()) pickedDays = {}
-  return { ...today(), ...pickedDays }
+  const first = `${month}-01`
+  return month && first > getNowDate() && pickedEnd < first ? onDay(first) : { ...onDay(), ...pickedDays }
 }
 onLogout(() => {
   pickedDays = {}
@@ -102,12 +106,14 @@ export interface PeriodicItem {
   selectedYuedujihuaIds: string
   /** The day for which the plans' towers are loaded; may be empty. */
   renwudate: string
+  /** The month of the plans. */
+  month?: string
   /** The type of task by which the plans were chosen. The form has no use for it. */
   workType?: string
   /** The device owner by whom the plans were chosen. */
   manager?: string
 }
-export function periodic({ selectedYuedujihuaIds: ids, renwudate, manager }: PeriodicItem): TaskRules {
+export function periodic({ selectedYuedujihuaIds: ids, renwudate, month, manager }: PeriodicItem): TaskRules {
   const title = '周期任务'
   async function firstDayPicked(entries: Entries) {
     pickedDays.startDateStr = entries.startDateStr
@@ -123,7 +129,7 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, manager }: Per
   }
   return {
     title,
-    start: daysToBegin(),
+    start: daysToBegin(month),
     fields: {
       // the two days are sent as they were picked, also when the first is after the last
       last: [{ ...firstDay, changed: firstDayPicked }, { ...lastDay, changed: lastDayPicked }, remarks],
@@ -168,7 +174,7 @@ export function special({ lineIds }: LinesItem, type_teshu: 1 | 2): TaskRules {
   )
   return {
     title,
-    start: { ...today(), sendSms: '0' },
+    start: { ...onDay(), sendSms: '0' },
     fields: {
       first: [
         {
@@ -224,7 +230,7 @@ export function supervision({ lineIds, monitor, manager, officeId }: Supervision
   return {
     title,
     facts: () => [['监察方式', byPerson ? '按人' : '按线路']],
-    start: today(),
+    start: onDay(),
     fields: { last: [supervisor(lists), firstDay, lastDay, remarks] },
     groups: async () => linesOf(await lists()),
     people: async () => asList((await lists()).jianduList),

@@ -110,7 +110,8 @@ export function periodicTab(title: string) {
   /** Opens the form that makes a task of the ticked plans. */
   function anpai(plans: MonthlyPlan[]) {
     const selectedYuedujihuaIds = idList(plans)
-    gotoDetail('renwuxiada', { ...noDayYet, workType: workType(), manager: chosen.owner?.id, selectedYuedujihuaIds })
+    const [month, manager] = [strip.yearMonth, chosen.owner?.id]
+    gotoDetail('renwuxiada', { ...noDayYet, month, workType: workType(), manager, selectedYuedujihuaIds })
   }
   function reload(choice: Partial<typeof chosen>) {
     Object.assign(chosen, choice)

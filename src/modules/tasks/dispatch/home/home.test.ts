@@ -91,7 +91,13 @@ test('a level narrows the plans on the phone until the next load, which takes th
   expect(asked(plans)).toMatchObject({ manager: 'u-liwei', type: '1', lineId: 'l-qd' })
   for (const at of [2, 0]) screen.ticks!.tap(screen.rows[at])
   await tapButton(screen.tickActions(), '安排')
-  const item = { renwudate: '', workType: '1', manager: 'u-liwei', selectedYuedujihuaIds: 'p0,p2,' }
+  const item = {
+    renwudate: '',
+    month: getNowDate().slice(0, 7),
+    workType: '1',
+    manager: 'u-liwei',
+    selectedYuedujihuaIds: 'p0,p2,',
+  }
   expect(shownScreen()).toEqual({ name: 'renwuxiada', params: { item } })
 })
 

@@ -18,6 +18,7 @@ import {
   toasts,
 } from '../../../../../test/client'
 import { tapButton } from '../../../../../test/lists'
+import { dispatches } from '../requests'
 import { periodicTab, specialTab, supervisionTab } from './dispatchTabs'
 import { renwuxiadaIndexCtrl } from './renwuxiadaIndex'
 
@@ -99,6 +100,14 @@ test('a level narrows the plans on the phone until the next load, which takes th
     selectedYuedujihuaIds: 'p0,p2,',
   }
   expect(shownScreen()).toEqual({ name: 'renwuxiada', params: { item } })
+})
+
+test('after a task has gone out the lines are loaded again, without their ticks', async () => {
+  const { screen } = await open(specialTab)
+  screen.ticks!.tap(screen.rows[0])
+  dispatches.value++
+  await settled()
+  expect({ ticked: screen.ticks!.chosen, loads: askedAll(lines).length }).toEqual({ ticked: [], loads: 2 })
 })
 
 test('the filter lists are kept only once all three have come', async () => {

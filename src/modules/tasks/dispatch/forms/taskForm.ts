@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, shallowRef, watch } from 'vue'
 import { alert, once } from '@/core/feedback'
 import type { Member } from '@/domain/pick/staff'
 import { keepEntered, type KeptForm } from '@/kit/draft/keepEntered'
@@ -112,7 +112,6 @@ export function taskForm(rules: TaskRules) {
     placesBefore = placeKeys.keys
   })
   const tickedPlaces = () => groups.value.flatMap(group => group.ticks.chosen)
-  const placesChanged = ref(false)
 
   const people = pagedList(() => rules.people(entries))
   /** Participants whom the list does not offer, as they are of another team. They stay on the task. */
@@ -147,14 +146,9 @@ export function taskForm(rules: TaskRules) {
         ticks.keys = places.map(byId).filter(placeId => keys.includes(`${id} ${placeId}`))
     },
   }
-  const kept = keepEntered(
-    {
-      entries,
-      places: changedTicks(() => placesBefore, placeKeys),
-      people: changedTicks(() => userIds, participants as { keys: string[] }),
-    },
-    { state },
-  )
+  const places = changedTicks(() => placesBefore, placeKeys)
+  const participation = changedTicks(() => userIds, participants as { keys: string[] })
+  const kept = keepEntered({ entries, places, participation }, { state })
   const send = rules.sending(kept)
 
   return {
@@ -164,7 +158,7 @@ export function taskForm(rules: TaskRules) {
     groups,
     people,
     participants,
-    facts: () => rules.facts?.(placesChanged.value ? tickedPlaces() : undefined) ?? [],
+    facts: () => rules.facts?.(places.value.flat().length ? tickedPlaces() : undefined) ?? [],
     towerLabel: () =>
       tickedPlaces()
         .map(place => `#${place.number}`)
@@ -176,7 +170,6 @@ export function taskForm(rules: TaskRules) {
     tapPlace(group: TickedGroup, place: Place) {
       if (place.finished) return void alert('温馨提示', '已完成的杆塔不可取消')
       group.ticks.tap(place)
-      placesChanged.value = true
     },
     submit: once(async () => {
       const chosen = groups.value.map(({ ticks, ...group }) => ({ ...group, places: ticks.chosen }))

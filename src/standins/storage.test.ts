@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { files } from '@/plugins/files'
 import { commands } from './storage'
 
-const chosen = ['甲线', '乙线'].map(text => new File([text], '现场.pdf'))
+const chosen = ['甲线', '乙线'].map((text, at) => new File([text], '现场.pdf', { lastModified: at }))
 vi.mock('./pickFile', () => ({ pickFile: async () => chosen.shift() }))
 
 test('a chosen document does not replace an earlier one of the same name', async () => {

@@ -29,19 +29,25 @@ export const stamps = (create_date = getNowFormatDate()) => ({
 })
 export const newestFirst = (column = 'create_date') => ({ order: `${column} DESC, rowid DESC` })
 
-/** How many measurements wait. A crossing with its readings counts as one, and so does a span with its stretches. */
-export function measurementsWaiting() {
-  const readings: string[] = [sightReadings.name, rangeReadings.name]
-  const counts = tableNames
-    .filter(name => !readings.includes(name))
-    .map(name => {
-      const measurement = name === spanReals.name ? 'time_span_id || create_date' : 'id'
-      return `(SELECT count(DISTINCT ${measurement}) FROM ${name} WHERE account = ?)`
-    })
-  return qavdb.count(
-    `SELECT ${counts.join(' + ')}`,
-    counts.map(() => account()),
-  )
+/**
+ * How many measurements wait, by the screen that the menu opens for them. A crossing with its readings counts as one, and
+ * so does a span with its stretches.
+ */
+export async function measurementsWaiting() {
+  const ofFitting = (status: string) => tubeLines.count({ ...mine(), status })
+  const stretches = await spanReals.all(mine())
+  return {
+    offline_jckyList: await crossings.count(mine()),
+    offline_addTubeLine: await ofFitting('1'),
+    offline_addTubeLinexj: await ofFitting('2'),
+    offline_addTubeLinedn: await ofFitting('3'),
+    offline_addTubeLinedj: await ofFitting('4'),
+    ysResistanceRecord_Offline: await resistances.count(mine()),
+    offline_towerSlantList: await slants.count(mine()),
+    offline_facheLineList: await spanEndSags.count(mine()),
+    offline_fallochiLineList: await crossSpanSags.count(mine()),
+    offline_timeSpanList: new Set(stretches.map(row => `${row.time_span_id} ${row.create_date}`)).size,
+  }
 }
 
 // prettier-ignore

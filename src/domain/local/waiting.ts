@@ -10,16 +10,18 @@ import { measurementsWaiting } from './measurements'
 import { spotRecords } from './spotRecords'
 import { towerChecks } from './towerChecks'
 import { keptTracks } from './tracks'
-import { openVisits, unsentVisits, visits } from './visits'
-import { waitingSpotVisits } from './visitUploads'
+import { openVisits, visits } from './visits'
+import { waitingSpotVisits, waitingVisits } from './visitUploads'
 
-/** How many of the user's offline records wait for their upload, by the screen that sends them. */
+/**
+ * How many of the user's offline records wait for their upload, by the screen that sends them. Spot visits stand in two:
+ * pilots make them too, and have no upload of patrols in their menu.
+ */
 export async function recordsWaiting() {
-  // spot visits go up in the data centre: pilots make them too, and have no upload of patrols in their menu
   const spots = await visits.count(waitingSpotVisits())
   const flown = await flights.count({ opuserid: context.user.id, opstatus: '2', spare_tab1: '1' })
   return {
-    rgMyXunshiRecord_offline: (await visits.count(unsentVisits())) - spots,
+    rgMyXunshiRecord_offline: await visits.count(waitingVisits()),
     faultPatrolRecord_offline: (await ordersToUpload()).length,
     offLine: spots + (await spotRecords.count({ account: account() })) + (await dangersWaiting()),
     // a defect that the server has stays on the phone until all have gone up
@@ -28,8 +30,7 @@ export async function recordsWaiting() {
     ...(isProvincial()
       ? { uavProvincialRecord_offline: flown + (await towerChecks.count({ check_user: context.user.id })) }
       : { jxUavRecord_offline: flown }),
-    // not a screen: each kind of measurement has a list of its own
-    measurements: await measurementsWaiting(),
+    ...(await measurementsWaiting()),
   }
 }
 
@@ -43,7 +44,8 @@ export async function recordsStored() {
   const others = flown.filter(flight => !(flownOffline(flight) && isFinished(flight))).length
   const begun = (await openVisits()).length
   const records = [...Object.values(await recordsWaiting()), others, begun, (await keptTracks()).length]
-  return records.reduce((sum, count) => sum + count, 0)
+  const countedTwice = await visits.count({ ...waitingVisits(), sspflag: '1' })
+  return records.reduce((sum, count) => sum + count, 0) - countedTwice
 }
 /** How many of the user's records are only begun, or have files that are still to go up. */
 export function recordsBegun() {

@@ -2,7 +2,18 @@ import { expect, test, vi } from 'vitest'
 import { goto } from '@/core/screens'
 import { storeTowers } from '@/domain/local/towers'
 import { phone } from '@/plugins/phone'
-import { client, localFile, openScreen, settled, sheet, signIn, tapQuestion, tapSheet } from '../../../test/client'
+import { enterInto } from '@/kit/form/entries'
+import {
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  sheet,
+  signIn,
+  tapQuestion,
+  tapSheet,
+} from '../../../test/client'
 import { offlineReportCtrl } from './offlineReport'
 
 test('who walks on between two reports is offered the towers where he is now', async () => {
@@ -26,8 +37,10 @@ test('who walks on between two reports is offered the towers where he is now', a
   await tapSheet('001')
   ctrl.draft.entered.recordRemarks = '锈蚀'
   await ctrl.draft.photos.put(localFile('shot.jpg'))
+  enterInto(ctrl.draft.form, { entity: { fxbx_value: 'x', fxbx_value_str: '伞裙破损3片以上' } })
   const reporting = ctrl.next()
   await settled()
+  expect(question()?.emphasis).toBe('评估结果“伞裙破损3片以上”会保留，不同请重选')
   await tapQuestion('确认')
   await reporting
 

@@ -133,7 +133,11 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
     await busy('风险提交中...', write)
     draft.beginNext({ ...draft.form, recordRemarks: '' })
     showToastTop('上报成功！')
-    if (!(await confirm('风险上报', '是否继续上报？', { ok: '确认' }))) back()
+    // the rows of the classification are out of sight, and the next problem may be another
+    const { fxbx_value_str, fxlx_value_str, sbbj_value_str } = draft.form.entity
+    const kept = fxbx_value_str || fxlx_value_str || sbbj_value_str
+    const emphasis = kept && `评估结果“${kept}”会保留，不同请重选`
+    if (!(await confirm('风险上报', '是否继续上报？', { ok: '确认', emphasis }))) back()
   })
 
   const list = pagedList(() => keptDangers(), { start: false })

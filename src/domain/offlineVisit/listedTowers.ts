@@ -9,9 +9,10 @@ export interface Measured {
 }
 /**
  * Towers with their distance, nearest first; those that have no coordinates come last. With `joint` "以" the distance
- * reads "50米以内", without it "50米内".
+ * reads "50米以内", without it "50米内". Under trees there may be no position: they then stay in their order.
  */
-export function nearestFirst<T extends Placed>(rows: T[], at: Point, joint: '以' | ''): (T & Measured)[] {
+export function nearestFirst<T extends Placed>(rows: T[], at: Point | undefined, joint: '以' | ''): (T & Measured)[] {
+  if (!at) return rows.map(row => ({ ...row, distanceNum: NaN, distance: '未知' }))
   const rank = ({ distanceNum }: Measured) => (Number.isNaN(distanceNum) ? Number.MAX_VALUE : distanceNum)
   return rows
     .map(row => {

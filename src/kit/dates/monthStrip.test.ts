@@ -50,3 +50,11 @@ test('a strip opens on the month that another was turned to, not on one that was
   expect(strip.months[0]).toBe(7)
   expect(changed).toHaveBeenCalledTimes(2)
 })
+
+test('on the next day a strip opens on the month of that day again', () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 28), toFake: ['Date'] })
+  opened(undefined, { remembersTap: true }).TurnLeft()
+  expect(opened().time).toBe('2027-6')
+  vi.setSystemTime(new Date(2026, 11, 29))
+  expect(opened().time).toBe('2026-12')
+})

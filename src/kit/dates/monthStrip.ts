@@ -1,18 +1,26 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
+import { getNowDate } from '@/core/dates'
 import { choices } from './choices'
 
 declare module '@/core/context' {
   interface Context {
-    /** The month on which the next strip opens: today's, when they are not set. */
+    /** The month on which the next strip opens: today's, when they are not set, or were set on another day. */
     time_year?: number
     time_month?: number
+    time_set_on?: string
   }
 }
 
 function thisMonth() {
   const now = new Date()
   return { year: now.getFullYear(), month: now.getMonth() + 1 }
+}
+const remember = (time_year: number, time_month: number) =>
+  Object.assign(context, { time_year, time_month, time_set_on: getNowDate() })
+function monthToOpen() {
+  const { time_year: year, time_month: month, time_set_on: day = getNowDate() } = context
+  return day === getNowDate() && year && month ? { year, month } : thisMonth()
 }
 /** Six months back or forward: the strip shows the other half of a year, with the same cell selected. */
 export function turned(year: number, month: number, halves: 1 | -1) {
@@ -48,14 +56,13 @@ export function monthStrip(
   const turn = (halves: 1 | -1) => {
     Object.assign(strip, turned(strip.year, strip.month, halves), { tapped: false })
     if (turnsToEdge) strip.month = strip.months[halves > 0 ? 0 : 5]
-    Object.assign(context, { time_year: strip.year, time_month: remembersHalf ? strip.months[5] : strip.month })
+    remember(strip.year, remembersHalf ? strip.months[5] : strip.month)
     return tell('turn')
   }
   const strip = reactive({
     kind: 'month' as const,
     onChoice,
-    year: Number(context.time_year ?? thisMonth().year),
-    month: Number(context.time_month ?? thisMonth().month),
+    ...monthToOpen(),
     /** The month was selected by a tap, not by the opening or a turn. */
     tapped: false,
     /** The selected month as requests carry it, without a leading zero: "2019-9". */
@@ -73,7 +80,7 @@ export function monthStrip(
     choose(month: number) {
       if (month === strip.month && !again) return
       Object.assign(strip, { month, tapped: true })
-      if (remembersTap) Object.assign(context, { time_year: strip.year, time_month: month })
+      if (remembersTap) remember(strip.year, month)
       return tell()
     },
     /** To the earlier half-year, as a swipe to the right does, or the arrow on the left. */

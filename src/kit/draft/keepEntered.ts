@@ -168,7 +168,8 @@ export function keepEntered(parts: object, options: Options = {}) {
     saved,
     isUnsaved: guard.isUnsaved,
     /** As `saving` in saving.ts. */
-    saving: <T, A extends unknown[], R = never, N = undefined>(how: Saving<T, A, R, N>) => saving(how, memory),
+    saving: <T, A extends unknown[], R = never, N = undefined>(how: Saving<T, A, R, N>) =>
+      saving(how, how.keptAs ? Object.assign(memoryOfToday(how.keptAs, hasComeBack), { saved }) : memory),
   }
 }
 export type KeptForm = ReturnType<typeof keepEntered>

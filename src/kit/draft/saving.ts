@@ -73,7 +73,10 @@ export interface Saving<T, A extends unknown[], R, N = undefined> {
    * sent again, the task's other towers would be stored twice. `earlier` and `now` are what `about` has returned.
    */
   overlaps?: (earlier: any, now: any) => boolean
-  /** For what no form keeps: the name under which attempts survive a restart, until the day ends. */
+  /**
+   * The name under which attempts survive a restart, until the day ends: for what no form keeps, and for several forms
+   * that may send the same.
+   */
   keptAs?: string
   /** The text that covers the screen meanwhile. Empty where `send` covers it itself, as it asks the user something. */
   wait?: string | ((...args: A) => string)

@@ -168,7 +168,7 @@ test("what an earlier client has left unsent becomes its user's, and is sent wit
   expect(await patrolTowers('o')).toHaveLength(1)
   expect((await ordersToUpload()).map(order => order.id)).toEqual(['o'])
   expect(await ordersToPatrol()).toEqual([])
-  expect(await measurementsWaiting()).toBe(1)
+  expect((await measurementsWaiting()).ysResistanceRecord_Offline).toBe(1)
   expect(await visits.count({ account: account() })).toBe(1)
 })
 

@@ -99,7 +99,7 @@ test("a rangefinder's tower brings its partner, and the next tower takes it away
 test('crossings go up with their readings, stay when refused, and leave nothing behind when accepted', async () => {
   await (await overRoad(0)).save()
   await (await overRoad(1)).save()
-  expect(await measurementsWaiting()).toBe(2)
+  expect((await measurementsWaiting()).offline_jckyList).toBe(2)
   const list = await openList(offline_addJckyListCtrl)
   const [ranged, sighted] = list.rows
   list.rows.forEach(row => list.ticks!.tap(row))
@@ -121,6 +121,6 @@ test('crossings go up with their readings, stay when refused, and leave nothing 
 
   answer(upload, accept)
   await list.upload()
-  expect(await measurementsWaiting()).toBe(0)
+  expect((await measurementsWaiting()).offline_jckyList).toBe(0)
   expect(measured(client.world, '9').filter(one => one.record.towerNo === '009')).toHaveLength(2)
 })

@@ -69,10 +69,10 @@ test('a slant is judged and kept on the phone, for its user alone', async () => 
   expect(list.look(list.rows[0])).toMatchObject({ title: `${line} 012`, tone: 'bad' })
   const detail = await openMeasure(() => slant.offline_towerSlantDetailCtrl({ item: list.rows[0] }))
   expect(detail.shows('pylonHeight', 'lrDirection', 'sizeDirection', 'isPour')).toEqual(['38', '左', '小', '否'])
-  expect(await measurementsWaiting()).toBe(1)
+  expect((await measurementsWaiting()).offline_towerSlantList).toBe(1)
   signIn('wangfang')
   expect((await openList(slant.offline_towerSlantListCtrl)).rows).toEqual([])
-  expect(await measurementsWaiting()).toBe(0)
+  expect((await measurementsWaiting()).offline_towerSlantList).toBe(0)
 })
 
 test('a straight tower without a height is not saved without a verdict: the height is asked for', async () => {

@@ -2,7 +2,7 @@ import { enterInto } from '@/kit/form/entries'
 import { describe, expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { resumes } from '@/core/screens'
-import { enter, fill } from '@/kit/form/fields'
+import { enter, fill, valueOf } from '@/kit/form/fields'
 import { phone } from '@/plugins/phone'
 import { no, Reply } from '../../../../demo/answers'
 import { areaRecords, areas, answers as server } from '../../../../demo/maps/areas'
@@ -112,7 +112,7 @@ describe('an area from tower to tower', () => {
     enter(field(ctrl, '半径'), ctrl.form, '5a0')
     vi.spyOn(phone, 'fix').mockImplementation(fix)
     await choose(ctrl, '定位方式', '当前位置')
-    expect(ctrl.form.centreState).toBe(stands)
+    expect(valueOf(field(ctrl, '圆心'), ctrl.form)).toBe(stands)
     await tapSubmit(ctrl)
     expect(asked(save)).toMatchObject({ radius: '50', positionType: '1' })
     const { lng, lat } = asked(save)!
@@ -141,6 +141,16 @@ describe('an area from tower to tower', () => {
     await choose(ctrl, '所属线路', '泉东线')
     expect(ctrl.form).toMatchObject({ towerId: '', endTowerId: '' })
   })
+})
+
+test('after a lost answer the same towers with one more are asked about: they would have two areas each', async () => {
+  const ctrl = await opened(basCTowerAreaFormCtrl)
+  Object.assign(ctrl.form, { area: 'tree', deptId: 'o-1', lineId: 'l-ds', towerIds: 'l-ds-002,l-ds-003', status: '1' })
+  answer('POST /bascTowerArea/saveBasCTowerAreas', silence)
+  await tapSubmit(ctrl)
+  enterInto(ctrl.form, { towerIds: 'l-ds-002,l-ds-003,l-ds-004' })
+  await tapSubmit(ctrl)
+  expect(sheet()).toContain('已经成功，现在填写的是另一条区域')
 })
 
 test('an area on several towers names them in the order of the ticks', async () => {

@@ -65,6 +65,8 @@ test('chosen cities show their staff alone, the user not among them; none chosen
   expect(question()?.text).toBe('查询失败')
   expect(ctrl.userPositonNums).toEqual({ onlineNums: 3 })
   expect(askedAll('GET /bas/findCitysBySheng')).toHaveLength(1)
+  await ctrl.getMyPosition()
+  expect(names(map).专业).toContain('高琳')
 })
 
 test("the user's own mark lies among those of his category", async () => {

@@ -76,17 +76,17 @@ export function boardStaff(
   if (persons.size > 200) for (const layer of layers) layer.labelsFrom = 12
   const layerOf = (id: string) => layers.find(layer => layer.items.has(id))
 
-  function draw(person: StaffMark) {
+  function draw(person: StaffMark, isHidden?: boolean) {
     const { id, empName: label, positionId, loc } = person
     const at = map.place(`staff ${id}`, loc.lng, loc.lat)
     if (!at) return
     const kind = rules.kindOf(person)
     const layer = map.layer(kind)
     const data = rules.content(person, () => showXunjianline(id, positionId))
-    const { hidden } = layer.items.get(id) ?? {}
+    const hidden = isHidden ?? layer.items.get(id)?.hidden
     layer.put([{ id, at, label, picture: staffPictures[kind], front: person.type === 'user', hidden, data }])
   }
-  persons.forEach(draw)
+  persons.forEach(person => draw(person))
 
   /** Whom the board shows: everybody, or the staff of an office or of some cities. */
   let isWanted = (_: StaffMark) => true
@@ -122,7 +122,8 @@ export function boardStaff(
     },
     moveMe({ lontitude: lng, latitude: lat, addr }: Position) {
       const me = persons.get(context.user.id)!
-      draw(Object.assign(me, { loc: { lng, lat }, addr, dwsj: getNowFormatDate() }))
+      // he has asked for his own place, whatever staff the board shows
+      draw(Object.assign(me, { loc: { lng, lat }, addr, dwsj: getNowFormatDate() }), false)
     },
   }
 }

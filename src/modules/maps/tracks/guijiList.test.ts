@@ -146,6 +146,18 @@ test.each([
   expect(await trackDetail('g1')).toMatchObject({ markList: [{ remarks: '过桥' }, { type: 1, remarks: '有狗' }] })
 })
 
+test('an upload that takes too long is cancelled without a word of the network, and the track stays', async () => {
+  await keepTrack(3)
+  const points = 'POST /bas/uploadGuijiZuobiao'
+  answer(points, () => new Promise<never>(() => {}))
+  const uploaded = uploadGuiji('g1')
+  await vi.waitFor(() => expect(asked(points)).toBeDefined())
+  feedback.overlays.at(-1)!.cancel!()
+  expect(await uploaded).toBe(false)
+  expect({ told: question(), toast: toasts().at(-1) }).toEqual({ told: undefined, toast: '已取消上传' })
+  expect((await openList()).ids()).toEqual(['g1'])
+})
+
 test('a track on the server is opened by its tower, and deleted by its owner only', async () => {
   await keepTrack(0)
   await uploadGuiji('g1')

@@ -14,10 +14,11 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
+import { account, context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { getNowFormatDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
-import { trackMarks, tracks } from '@/domain/local/tracks'
+import { keptTracks, noteTrackOwner, openTracks, trackMarks, tracks } from '@/domain/local/tracks'
 import { guijicaijiCtrl } from './guijicaiji'
 
 const pass = async (ms = 0) => (await vi.advanceTimersByTimeAsync(ms), settled())
@@ -212,4 +213,19 @@ test('one recording is held, until any dialog is opened', async () => {
   expect(discard.mock.calls).toHaveLength(1)
   void marker.markAction(1)
   expect(marker.draft.voiceArray).toEqual([])
+})
+
+test('a track that was begun on one deployment is neither open nor listed on another', async () => {
+  signIn()
+  const own = account()
+  await qavdb.transaction([tracks.insert([{ id: 'open', user_id: 'u-liwei', status: '1' }])])
+  await qavdb.transaction([tracks.insert([{ id: 'kept', user_id: 'u-liwei', status: '0' }])])
+  for (const id of ['open', 'kept']) noteTrackOwner(id)
+  const found = async () => [(await openTracks()).length, (await keptTracks()).length]
+  const { serverUrl } = context
+  context.serverUrl = 'https://other.example/qav'
+  expect(account()).not.toBe(own)
+  expect(await found()).toEqual([0, 0])
+  context.serverUrl = serverUrl
+  expect(await found()).toEqual([1, 1])
 })

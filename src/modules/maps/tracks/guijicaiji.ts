@@ -5,7 +5,7 @@ import { getNowFormatDate, readDate } from '@/core/dates'
 import { alert, busy, confirm, once } from '@/core/feedback'
 import { utils } from '@/core/position'
 import { goto, onShown, useShown } from '@/core/screens'
-import { isPaused, openTracks, type Track, tracks } from '@/domain/local/tracks'
+import { isPaused, noteTrackOwner, openTracks, type Track, tracks } from '@/domain/local/tracks'
 import type { Tower } from '@/domain/towers/records'
 import { track } from '@/plugins/track'
 import { trackClock } from './clock'
@@ -39,6 +39,7 @@ async function begin(type: number, { id, towerName }: Tower) {
     user_id: context.user.id,
     status: '1',
   }
+  noteTrackOwner(row.id)
   await qavdb.transaction([tracks.insert(row)])
   await new Promise(waited => setTimeout(waited, rowSeenAfter))
   if (await obeyed(title, () => track.start(row.id))) return row

@@ -22,7 +22,7 @@ export const jsjdPlanOfflineCtrl = () =>
     lookOfLocal: plan => ({
       title: plan.name,
       right: `${plan.yxs_tower_number ?? 0}/${plan.tower_number ?? 0}基`,
-      lines: [kindOf(plan.work_type), plan.dept_name, spokenTime(plan.work_date)],
+      lines: [kindOf(plan.work_type), plan.dept_name, spokenTime(plan.work_date), '仅供查看，检测需联网'],
     }),
     open: item => goto('jsjdTowers_offlineDetail', { item }),
     clear: { ...clearingPlans, run: clearSupervisionPlans },

@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { confirm, loading, showToastTop } from '@/core/feedback'
 import { isOffLine, quitOffLine } from '@/core/offlineMode'
 import { back, beforeLeaving, gotoNamed, stack, whenOutdated } from '@/core/screens'
+import { openTracks } from '@/domain/local/tracks'
 import { openTaskCount, openVisits } from '@/domain/local/visits'
 import { recordsWaiting } from '@/domain/local/waiting'
 import { phone } from '@/plugins/phone'
@@ -31,6 +32,8 @@ export function offlineIndexCtrl() {
   const unsent = ref(false)
   /** The towers where the user still has to check out. */
   const stillIn = ref<string[]>([])
+  /** A track goes on recording without signal, also after a restart: from here he pauses and ends it. */
+  const isTracking = ref(false)
   /** The full menu is shown in pages, the smaller ones are a single page. */
   const paged = computed(() => group.value === 'allMenu')
 
@@ -47,6 +50,7 @@ export function offlineIndexCtrl() {
     count.value = await openTaskCount()
     waiting.value = await recordsWaiting()
     unsent.value = Object.values(waiting.value).some(Boolean)
+    isTracking.value = (await openTracks()).length > 0
     stillIn.value = [...new Set((await openVisits()).map(visit => visit.opobjname ?? '未命名杆塔'))]
   }
   void opened()
@@ -100,6 +104,7 @@ export function offlineIndexCtrl() {
     count,
     unsent,
     stillIn,
+    isTracking,
     due,
     sections: computed(() =>
       paged.value

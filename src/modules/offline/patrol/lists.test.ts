@@ -137,7 +137,7 @@ describe("today's tasks", () => {
     expect(ctrl.lists.value).toHaveLength(1)
   })
 
-  test('who takes the phone out of his pocket finds his filter, and no alert where it has no position', async () => {
+  test('who takes the phone out under trees finds his filter and his open visit, and no alert', async () => {
     const ctrl = await opened(qianDaoTaskList_offlineCtrl)
     await choose(ctrl, 1, '巡视中(1)')
     resumes.tell(700_000)
@@ -145,9 +145,11 @@ describe("today's tasks", () => {
     expect(ctrl.lists.value).toHaveLength(1)
     phone.fix = () => Promise.reject(new Error('定位超时'))
     resumes.tell(700_000)
-    await until(() => ctrl.list.failed)
+    await until(() => ctrl.lists.value[0]?.distance === '未知')
     expect(question()).toBeUndefined()
-    void ctrl.list.retry()
+    ctrl.open(ctrl.lists.value[0])
+    expect(handed()).toMatchObject({ id: 'a', opid: expect.any(String) })
+    void ctrl.list.refresh()
     await settled()
     expect(question()?.text).toBe('定位超时')
   })
@@ -209,6 +211,27 @@ describe('the towers around', () => {
     // nothing else leads to the visit of a plan that has been cleared
     await qavdb.transaction([planTowers.remove({})])
     expect((await shown())[1]).toEqual({ id: 'a', opstatus: '1', photos: 0 })
+  })
+
+  test('without a position there is the way back to the visit that is under way', async () => {
+    await visit('far')
+    phone.fix = () => Promise.reject(new Error('定位超时'))
+    const { list } = await daily()
+    expect(list.rows).toMatchObject([{ id: 'far', opstatus: '1', distance: '未知' }])
+  })
+
+  test('a tower takes a second spot visit on the same day, and the first is read in the records', async () => {
+    const spot = { major: '2', sspflag: '1' }
+    await storeCheckOut(await visit('b', spot), at)
+    const ctrl = await daily('zx')
+    ctrl.open(ctrl.list.rows[0])
+    expect(handed()).toMatchObject({ id: 'b', opid: undefined })
+    const { opid } = await visit('b', spot)
+    await ctrl.list.refresh()
+    ctrl.open(ctrl.list.rows[0])
+    expect(handed()).toMatchObject({ id: 'b', opid })
+    const records = await opened(() => xunshiList_offlineCtrl({}))
+    expect(records.rows.map(({ kind }) => kind)).toEqual(['随手拍', '随手拍'])
   })
 
   test('a tower that is searched for can be checked in at from anywhere, unless it has no coordinates', async () => {

@@ -68,7 +68,7 @@ export function qianDaoTaskList_offlineCtrl() {
   const list = pagedList<TaskRow>(
     async () => {
       keepsFilter = false
-      const position = await getPosition({ approximate: true })
+      const position = await getPosition({ approximate: true }).catch(() => undefined)
       view.workTypeList = await localDictItems('work_type')
       view.workContentList = await localDictItems('work_content')
       readWith = searchText()

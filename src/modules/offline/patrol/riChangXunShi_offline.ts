@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { busy, pick, showToastTop } from '@/core/feedback'
 import { getPosition, type Position } from '@/core/position'
@@ -25,9 +26,9 @@ function withVisit(tower: LocalTower, allVisits: LocalVisit[]) {
   return { ...tower, opid: visit?.opid, opstatus: visit?.opstatus }
 }
 /** The towers around the user, and those further away at which he still has to check out. */
-async function dailyTowers(position: Position, major: Major) {
+async function dailyTowers(position: Position | undefined, major: Major) {
   const allVisits = await visitsAtHand(String(major), getNowDate())
-  const rows: LocalTower[] = await storedTowersNear(position)
+  const rows: LocalTower[] = position ? await storedTowersNear(position) : []
   for (const { opstatus, opobjid: id = '', opobjname, opno } of allVisits) {
     if (opstatus !== '1' || rows.some(row => row.id === id)) continue
     rows.push((await towers.one({ id })) ?? { id, tower_name: opobjname, tower_no: opno })
@@ -44,12 +45,16 @@ export function riChangXunShi_offlineCtrl({ item }: { item?: string }) {
   const view = reactive({ major: (item ? 2 : 1) as Major, text: '' })
   let currentPosition: Position | undefined
   const list = pagedList(async () => {
-    currentPosition = await getPosition()
+    currentPosition = await getPosition().catch(() => context.lastPositon)
     return dailyTowers(currentPosition, view.major)
   })
   whenOutdated(() => list.renew())
 
-  const open = (row: OfflineTarget) => gotoQianDao({ ...row, richang_type: view.major, opType: 0 })
+  /** Who notices one more thing at a tower makes another spot visit there: finished ones are read in the records. */
+  function open({ opid, ...row }: OfflineTarget & { opstatus?: string }) {
+    const goesOn = view.major === 1 || row.opstatus === '1'
+    gotoQianDao({ ...row, opid: goesOn ? opid : undefined, richang_type: view.major, opType: 0 })
+  }
   async function search() {
     const text = view.text.trim()
     if (!text) return

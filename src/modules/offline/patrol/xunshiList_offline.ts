@@ -14,12 +14,13 @@ export const lishijilu_offlineCtrl = () =>
     open: item => goto('lishiDetail_offline', { item }),
   })
 
-async function entryOf({ opid, opno, opobjid: id = '', opobjname, op_type, opstatus, intime, remark }: LocalVisit) {
+async function entryOf({ opid, opno, opobjid: id = '', opobjname, opstatus, intime, remark, ...visit }: LocalVisit) {
   const [groups, xunjianPics] = await Promise.all([groupsOf(id), picturesOf(opid)])
   const tower = { id, tower_no: opno, tower_name: opobjname, ttshCount: groups.length }
-  return { ...tower, opid, opstatus, intime, optype: op_type, sent: remark === '1', xunjianPics }
+  return { ...tower, opid, opstatus, intime, kind: kindOf(visit), sent: remark === '1', xunjianPics }
 }
 const kinds: Record<string, string> = { 0: '日常巡视', 1: '任务巡视', 2: '特殊巡视' }
+const kindOf = ({ sspflag, op_type = '' }: Partial<LocalVisit>) => (sspflag === '1' ? '随手拍' : kinds[op_type])
 
 type Entry = Awaited<ReturnType<typeof entryOf>>
 const isWaiting = ({ opstatus, sent }: Entry) => opstatus === '2' && !sent
@@ -44,7 +45,7 @@ export function xunshiList_offlineCtrl({ item }: { item?: VisitDay }) {
       tone: visit.sent ? 'good' : 'warn',
       lines: [
         `签到时间 ${spokenTime(visit.intime)}`,
-        [kinds[visit.optype ?? ''], visit.ttshCount && '同塔多回'].filter(Boolean).join(' · '),
+        [visit.kind, visit.ttshCount && '同塔多回'].filter(Boolean).join(' · '),
       ],
     }),
     buttons: () => [screen.rows.some(isWaiting) && { label: '去上传', look: 'main', run: () => backOrGoto('offLine') }],

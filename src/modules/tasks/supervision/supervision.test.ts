@@ -162,7 +162,7 @@ test('the detection warnings offer this month and the next two, across the new y
   expect(asked('POST /olvuDetectionWarn/findPageByLineMonth')).toMatchObject({ month: '2026-01', pageNo: '1' })
 })
 
-test("an office's area goes with the first page of the owners only, also when that is tried again", async () => {
+test("an office's area goes with the first page of the owners only, however often that is asked for", async () => {
   const key = 'POST /xunshi/olvuTowerOwnerZXList'
   answer(key, () => ({ status: '0', flag: '系统繁忙' }))
   const screen = await open(yujingtongjiCtrl)
@@ -172,10 +172,12 @@ test("an office's area goes with the first page of the owners only, also when th
   answer(key, () => ({ status: '1', t: Array.from({ length: 20 }, () => ({})) }))
   await screen.list.retry()
   await screen.list.loadMore()
+  await screen.list.refresh()
   expect(askedAll(key).map(({ params }) => params)).toMatchObject([
     { currentPage: '1', unitid: 'o-2', shudihua: '1' },
     { currentPage: '1', unitid: 'o-2', shudihua: '1' },
     { currentPage: '2', unitid: 'o-2', shudihua: '0' },
+    { currentPage: '1', unitid: 'o-2', shudihua: '1' },
   ])
   screen.filter!.reset()
   await settled()

@@ -16,7 +16,7 @@ const teamKinds = ['专业', '属地', '群众'].map((label, value) => ({ label,
 export function yujingtongjiCtrl() {
   const period = monthStrip(undefined, { remembersTap: true })
   let unitList: Office[] | undefined
-  /** The kind of the chosen team. Only the first page after a search is asked for with it. */
+  /** The kind of the chosen team. Only first pages are asked for with it, until another month is chosen. */
   let kindOfTeam: string | undefined
   const filter = listFilter(
     [
@@ -41,10 +41,7 @@ export function yujingtongjiCtrl() {
     },
   )
   const startDateStr = () => `${period.yearMonth}-01`
-  const forgetKind = () => {
-    kindOfTeam = undefined
-  }
-  period.onChoice(forgetKind)
+  period.onChoice(() => (kindOfTeam = undefined))
 
   return listScreen<WarnedOwner>({
     title: '预警统计',
@@ -55,11 +52,11 @@ export function yujingtongjiCtrl() {
         userId: context.user.id,
         startDateStr: startDateStr(),
         unitid,
-        shudihua: shudihua || kindOfTeam || 0,
+        shudihua: shudihua || (pageNo === 1 && kindOfTeam) || 0,
       }
       const url = major === '2' ? '/xunshi/olvuTowerOwnerZXList' : '/xunshi/olvuTowerOwnerZYList'
       const paging = whileFull(20, { names: ['currentPage', 'pageNum'] })
-      return serverPage(pageNo, { method: 'post', url, params, success: '1', paging, took: forgetKind })
+      return serverPage(pageNo, { method: 'post', url, params, success: '1', paging })
     },
     row: owner => ({ title: owner.ownerName, right: counted('待巡', owner.count, '基'), lines: [owner.unitname] }),
     open: owner =>

@@ -3,6 +3,7 @@ import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { setInstallation } from '@/core/installation'
 import { goto, leave, resumes, stack } from '@/core/screens'
+import { saving } from '@/kit/draft/saving'
 import { change as enter, type Field, fill } from '@/kit/form/fields'
 import { monthPlans, tasks } from '../../../../../demo/tasks/work'
 import { choices, closeChoices, tapChoice } from '../../../../../test/choices'
@@ -107,6 +108,20 @@ test.each([
   await settled()
   expect(start).toMatchObject({ startDateStr: '2030-05-06', endDateStr })
   expect(rules().start).toMatchObject({ startDateStr: '2030-05-06', endDateStr })
+})
+
+test("a plan of a month to come is dispatched for that month, and the question names the task's days", async () => {
+  vi.useFakeTimers({ now: new Date(2030, 11, 20), toFake: ['Date'] })
+  const begin = (month: string) => periodic({ selectedYuedujihuaIds: '', renwudate: '', month })
+  expect(begin('2031-01').start).toMatchObject({ startDateStr: '2031-01-01', endDateStr: '2031-01-01' })
+  expect(begin('2030-12').start).toMatchObject({ startDateStr: '2030-12-20' })
+  const { fields, start } = begin('2030-12')
+  enter(fields.last[0], start, { startDateStr: '2030-12-24' })
+  enter(fields.last[1], start, { endDateStr: '2030-12-24' })
+  expect(begin('2031-01').start).toMatchObject({ startDateStr: '2031-01-01' })
+  void dispatching('任务下达', { saving })('/task/submit', { startDateStr: '2031-01-04', endDateStr: '2031-01-06' })
+  await settled()
+  expect(question()?.emphasis).toBe('2031-01-04 至 2031-01-06')
 })
 
 test('a periodic task does not begin with days that have passed since they were picked', async () => {
@@ -217,14 +232,16 @@ test('a task whose answer got lost is sent again only when the user says so, als
   answer(submitted, taking)
   form.tap(0, 5)
   await said(form.submit)
+  expect(sheet()).toEqual(['是：110kV东山线-005', '不是，再次提交'])
+  await tapSheet('是：110kV东山线-005')
   // with its other towers it may be another task by now: to end the form would lose that
-  expect(sheet()).toEqual(['没有成功，再次提交', '已经成功，结束填写', '已经成功，现在填写的是另一条任务'])
+  expect(sheet()).toEqual(['放弃修改，结束填写', '现在填写的是另一条任务'])
   feedback.sheets.at(-1)!.choose(undefined)
   await settled()
   expect(askedAll(submitted)).toHaveLength(1)
   expect(tasks(client.world)).toHaveLength(before + 1)
   await said((await filled()).submit)
-  await tapSheet('没有成功，再次提交')
+  await tapSheet('不是，再次提交')
   expect({ sent: askedAll(submitted).length, toast: toasts().at(-1) }).toEqual({ sent: 2, toast: '任务下达成功！' })
 })
 
@@ -257,7 +274,7 @@ test.each([
   ['a periodic task', { towerIds: 't1,:p1;' }, 'other towers of its plan', { towerIds: 't3,:p1;' }, false],
   ['a periodic task', { towerIds: 't1,:p1;' }, 'a special one on its tower', ofLines, false],
 ])('after %s whose answer got lost (%j), %s (%j) is asked about: %s', async (_, lost, __, next, asks) => {
-  const dispatch = dispatching('任务下达')
+  const dispatch = dispatching('任务下达', { saving })
   answer(submitted, silence)
   void dispatch('/task/submit', lost).catch(() => {})
   await tapQuestion('确定')
@@ -268,9 +285,9 @@ test.each([
 })
 
 test('a task whose last day lies before its first is pointed out before it goes out', async () => {
-  void dispatching('任务下达')('/task/submit', { startDateStr: '2027-01-04', endDateStr: '2026-12-29' })
+  void dispatching('任务下达', { saving })('/task/submit', { startDateStr: '2027-01-04', endDateStr: '2026-12-29' })
   await settled()
-  expect(question()?.emphasis).toBe('开始日期晚于结束日期')
+  expect(question()?.emphasis).toContain('开始日期晚于结束日期')
 })
 
 const task = { id: 'w', weekname: 'old', taskName: 'L7', lineName: 'Line', name: 'o-1', startDate: '2024-02-03' }
@@ -302,6 +319,22 @@ test('a change keeps the finished towers, stays in the month of its plan, and re
     remarks: '',
   })
   expect({ toasts: toasts(), screen: shownScreen()?.name }).toEqual({ toasts: ['任务修改成功！'], screen: 'wodefabu' })
+})
+
+test('a tower that is patrolled while its task is being changed stays on the task, and the user is told', async () => {
+  let finished = 0
+  const towersList = () => [7, 8].map(no => ({ id: `t${no}`, towerNo: `${no}`, finshFlag: no === 8 ? finished : 0 }))
+  answer('GET /task/changeQuDuanByXl', () => ({ towersList: towersList() }))
+  answer('GET /task/update', () => ({ res: 'Y' }))
+  const given = { workType: 4, towers: [{ id: 't7' }, { id: 't8' }] }
+  const form = await open(() => changeRules({ ...task, ...given }, 'xiugairenwuForTeShu'))
+  form.tap(0, 1)
+  finished = 1
+  await said(form.submit)
+  expect(asked('GET /task/update')).toMatchObject({ towerIds: 't7,t8,', weekname: 'Line(-7,-8)' })
+  expect(question()?.text).toBe('已完成的杆塔不可取消')
+  await tapQuestion('确定')
+  expect(shownScreen()?.name).toBe('wodefabu')
 })
 
 test.each<[Parameters<typeof changeRules>[1], Partial<PublishedTask>, object, string]>([

@@ -1,13 +1,13 @@
-import { reactive, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, shallowRef, watch } from 'vue'
 import { alert, once } from '@/core/feedback'
 import type { Member } from '@/domain/pick/staff'
+import { keepEntered, type KeptForm } from '@/kit/draft/keepEntered'
 import type { Field } from '@/kit/form/fields'
 import { timesGoOn } from '@/kit/form/timesGoOn'
-import { guardUnsaved } from '@/kit/form/unsaved'
 import { pagedList, type Refusal } from '@/kit/list/pagedList'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type Ticks, ticks } from '@/kit/ticks/ticks'
-import { commaList, idList } from '../requests'
+import { commaList } from '../requests'
 
 /** A tower or a channel that can be ticked. */
 export interface Place {
@@ -70,8 +70,8 @@ export interface TaskRules {
 
   /** The first that fails is said in an alert. */
   checks: (filled: Filled) => [failed: boolean, title: string, text: string][]
-  /** Asks, sends, says how it went, and leaves when it is done. */
-  send: (filled: Filled) => Promise<void>
+  /** Makes the function that asks, sends, says how it went, and leaves when it is done. */
+  sending: (kept: KeptForm) => (filled: Filled) => Promise<void>
 }
 
 /** The places in blocks of twenty. Each is titled with its first and its last number. */
@@ -83,6 +83,16 @@ export const fengeList = (places: Place[]) =>
 
 const byId = (row: { id: string }) => row.id
 
+/**
+ * What the user has ticked and unticked since the form was opened with the ticks `before`. Kept like this, a tower that
+ * a colleague has added meanwhile stays on the task.
+ */
+const changedTicks = (before: () => string[], ticked: { keys: string[] }) =>
+  computed({
+    get: () => [ticked.keys.filter(key => !before().includes(key)), before().filter(key => !ticked.keys.includes(key))],
+    set: ([added, removed]) => (ticked.keys = [...before().filter(key => !removed.includes(key)), ...added]),
+  })
+
 export type TaskForm = ReturnType<typeof taskForm>
 /** The one form behind periodic, special and supervision tasks, and behind their changes. */
 export function taskForm(rules: TaskRules) {
@@ -92,19 +102,18 @@ export function taskForm(rules: TaskRules) {
   if (!rules.present) timesGoOn(() => entries, ['startDateStr', 'endDateStr'])
 
   const groups = shallowRef<TickedGroup[]>([])
+  let placesBefore: string[] = []
   const state = loadOnce(async () => {
     groups.value = (await rules.groups()).map(group => {
       const placeTicks = ticks(() => group.places, { key: byId })
-      group.places.filter(place => placeIds.includes(place.id)).forEach(placeTicks.tap)
+      placeTicks.keys = group.places.map(byId).filter(id => placeIds.includes(id))
       return { ...group, ticks: placeTicks }
     })
+    placesBefore = placeKeys.keys
   })
   const tickedPlaces = () => groups.value.flatMap(group => group.ticks.chosen)
-  const placesChanged = ref(false)
 
-  const people = pagedList(() => rules.people(entries), {
-    renewed: rows => rows.filter(person => userIds.includes(person.id)).forEach(participants.tap),
-  })
+  const people = pagedList(() => rules.people(entries))
   /** Participants whom the list does not offer, as they are of another team. They stay on the task. */
   const unlisted = () => userIds.filter(id => !people.rows.some(person => person.id === id))
   const participantIds = () => [...unlisted(), ...participants.chosen.map(person => person.id)]
@@ -117,16 +126,30 @@ export function taskForm(rules: TaskRules) {
   }
   // "全选" stays on while single people are unticked after it
   const participants = ticks(() => people.rows, { key: byId, allStaysOn: true })
+  participants.keys = userIds
   watch(
     () => entries.officeid,
-    () => {
-      participants.clear()
+    (_, before) => {
+      // without a team nobody was ticked, except where the user's entries come back
+      if (before) participants.clear()
       void people.restart()
     },
   )
 
-  // sorted: when the list of people arrives, those who take part already are ticked, which only changes the order
-  guardUnsaved(() => [entries, idList(tickedPlaces()), participantIds().sort()], state)
+  /** The ticked places, each under its plan or line: a tower may stand in two plans. */
+  const placeKeys = {
+    get keys() {
+      return groups.value.flatMap(group => group.ticks.keys.map(id => `${group.id} ${id}`))
+    },
+    set keys(keys) {
+      for (const { id, places, ticks } of groups.value)
+        ticks.keys = places.map(byId).filter(placeId => keys.includes(`${id} ${placeId}`))
+    },
+  }
+  const places = changedTicks(() => placesBefore, placeKeys)
+  const participation = changedTicks(() => userIds, participants as { keys: string[] })
+  const kept = keepEntered({ entries, places, participation }, { state })
+  const send = rules.sending(kept)
 
   return {
     rules,
@@ -135,7 +158,7 @@ export function taskForm(rules: TaskRules) {
     groups,
     people,
     participants,
-    facts: () => rules.facts?.(placesChanged.value ? tickedPlaces() : undefined) ?? [],
+    facts: () => rules.facts?.(places.value.flat().length ? tickedPlaces() : undefined) ?? [],
     towerLabel: () =>
       tickedPlaces()
         .map(place => `#${place.number}`)
@@ -147,7 +170,6 @@ export function taskForm(rules: TaskRules) {
     tapPlace(group: TickedGroup, place: Place) {
       if (place.finished) return void alert('温馨提示', '已完成的杆塔不可取消')
       group.ticks.tap(place)
-      placesChanged.value = true
     },
     submit: once(async () => {
       const chosen = groups.value.map(({ ticks, ...group }) => ({ ...group, places: ticks.chosen }))
@@ -163,7 +185,7 @@ export function taskForm(rules: TaskRules) {
         if (!people.loading) void people.retry()
         return void alert(rules.title, '参与人还没有加载出来，请重试')
       }
-      await rules.send(filled)
+      await send(filled)
     }),
   }
 }

@@ -25,7 +25,7 @@ import type { Entries, Filled, Group, Place, TaskRules } from './taskForm'
 
 const places = (towers?: NumberedTower[]) =>
   asList(towers).map(({ id, towerNo }): Place => ({ id, number: towerNo || '未知' }))
-const today = (): Entries => ({ startDateStr: getNowDate(), endDateStr: getNowDate(), remarks: '' })
+const onDay = (day = getNowDate()): Entries => ({ startDateStr: day, endDateStr: day, remarks: '' })
 const firstDay: Field<Entries> = { key: 'startDateStr', label: '开始日期', date: { min: '2016-02-01' } }
 const lastDay: Field<Entries> = { ...firstDay, key: 'endDateStr', label: '结束日期' }
 export const remarks: Field<Entries> = { key: 'remarks', label: '任务描述', type: 'area' }
@@ -38,14 +38,16 @@ const supervisor = (lists: () => Promise<FormLists>): Field<Entries> => ({
 })
 
 /** Makes the function that sends a task. All three kinds go out by one request; `kindParams` differ by kind. */
-function submitting(title: string) {
-  const dispatch = dispatching(title)
-  return async (filled: Filled, kindParams: Params) => {
-    const { selectedCanrurenIds, startDateStr, endDateStr, remarks } = filled
-    const params = { selectedCanrurenIds, startDateStr, endDateStr, remarks, ...kindParams }
-    if (await dispatch('/task/submit', params)) back()
+const submitting =
+  (title: string, kindParams: (filled: Filled) => Params): TaskRules['sending'] =>
+  kept => {
+    const dispatch = dispatching(title, kept)
+    return async filled => {
+      const { selectedCanrurenIds, startDateStr, endDateStr, remarks } = filled
+      const params = { selectedCanrurenIds, startDateStr, endDateStr, remarks, ...kindParams(filled) }
+      if (await dispatch('/task/submit', params)) back()
+    }
   }
-}
 
 /** The lines with their towers, or with their channels. */
 function linesOf({ lineList }: FormLists, channels = false): Group[] {
@@ -86,11 +88,15 @@ function tasksOfLines({ groups, conyrolUserId = '' }: Filled): Params {
 /** The days last picked for a periodic task: the next one begins with them. */
 let pickedDays: Partial<Pick<Entries, 'startDateStr' | 'endDateStr'>> = {}
 let pickedOn = ''
-/** Days that are over are forgotten unless they were picked today: the next task would be overdue at once. */
-function daysToBegin() {
+/**
+ * Days that are over are forgotten unless they were picked today: the next task would be overdue at once. Plans of a
+ * `month` to come begin with its first day.
+ */
+function daysToBegin(month = '') {
   const pickedEnd = pickedDays.endDateStr ?? pickedDays.startDateStr ?? ''
   if (pickedEnd < getNowDate() && pickedOn < getNowDate()) pickedDays = {}
-  return { ...today(), ...pickedDays }
+  const first = `${month}-01`
+  return month && first > getNowDate() && pickedEnd < first ? onDay(first) : { ...onDay(), ...pickedDays }
 }
 onLogout(() => {
   pickedDays = {}
@@ -100,14 +106,15 @@ export interface PeriodicItem {
   selectedYuedujihuaIds: string
   /** The day for which the plans' towers are loaded; may be empty. */
   renwudate: string
+  /** The month of the plans. */
+  month?: string
   /** The type of task by which the plans were chosen. The form has no use for it. */
   workType?: string
   /** The device owner by whom the plans were chosen. */
   manager?: string
 }
-export function periodic({ selectedYuedujihuaIds: ids, renwudate, manager }: PeriodicItem): TaskRules {
+export function periodic({ selectedYuedujihuaIds: ids, renwudate, month, manager }: PeriodicItem): TaskRules {
   const title = '周期任务'
-  const submit = submitting(title)
   async function firstDayPicked(entries: Entries) {
     pickedDays.startDateStr = entries.startDateStr
     pickedOn = getNowDate()
@@ -122,7 +129,7 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, manager }: Per
   }
   return {
     title,
-    start: daysToBegin(),
+    start: daysToBegin(month),
     fields: {
       // the two days are sent as they were picked, also when the first is after the last
       last: [{ ...firstDay, changed: firstDayPicked }, { ...lastDay, changed: lastDayPicked }, remarks],
@@ -142,10 +149,10 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, manager }: Per
       [!filled.groups.length, title, '请选择巡视杆塔？'],
       [!filled.selectedCanrurenIds, title, '请选择参与人？'],
     ],
-    send(filled) {
-      const towerIds = filled.groups.map(plan => `${idList(plan.places)}:${plan.id};`).join('')
-      return submit(filled, { towerIds, manager })
-    },
+    sending: submitting(title, ({ groups }) => ({
+      towerIds: groups.map(plan => `${idList(plan.places)}:${plan.id};`).join(''),
+      manager,
+    })),
   }
 }
 
@@ -160,7 +167,6 @@ export interface LinesItem {
 /** `type_teshu` is 1 for a task on towers, 2 for one on channels. */
 export function special({ lineIds }: LinesItem, type_teshu: 1 | 2): TaskRules {
   const title = '特殊任务'
-  const submit = submitting('任务下达')
   const channels = type_teshu === 2
   const lists = askedAhead(() =>
     // the server wants `sex` 1 here; what that means is not known
@@ -168,7 +174,7 @@ export function special({ lineIds }: LinesItem, type_teshu: 1 | 2): TaskRules {
   )
   return {
     title,
-    start: { ...today(), sendSms: '0' },
+    start: { ...onDay(), sendSms: '0' },
     fields: {
       first: [
         {
@@ -199,12 +205,12 @@ export function special({ lineIds }: LinesItem, type_teshu: 1 | 2): TaskRules {
       [!filled.officeid, '任务下达', '请选择班组？'],
       [!filled.selectedCanrurenIds, '任务下达', '请选择参与人 ？'],
     ],
-    send(filled) {
+    sending: submitting('任务下达', filled => {
       const { officeid, workContent, sendSms } = filled
       // `name` is the id of the team too
       const team = { name: officeid, deptId: officeid }
-      return submit(filled, { ...tasksOfLines(filled), ...team, workContent, sendSms, type: type_teshu })
-    },
+      return { ...tasksOfLines(filled), ...team, workContent, sendSms, type: type_teshu }
+    }),
   }
 }
 
@@ -217,7 +223,6 @@ export interface SupervisionItem extends LinesItem {
 }
 export function supervision({ lineIds, monitor, manager, officeId }: SupervisionItem): TaskRules {
   const title = '监察任务'
-  const submit = submitting(title)
   const byPerson = monitor === '1'
   const lists = askedAhead(() =>
     getDatas({ id: lineIds, companyCode: context.user.companyId, userid: byPerson ? manager : undefined }),
@@ -225,7 +230,7 @@ export function supervision({ lineIds, monitor, manager, officeId }: Supervision
   return {
     title,
     facts: () => [['监察方式', byPerson ? '按人' : '按线路']],
-    start: today(),
+    start: onDay(),
     fields: { last: [supervisor(lists), firstDay, lastDay, remarks] },
     groups: async () => linesOf(await lists()),
     people: async () => asList((await lists()).jianduList),
@@ -233,15 +238,14 @@ export function supervision({ lineIds, monitor, manager, officeId }: Supervision
       [!filled.groups.length, title, '请选择巡视杆塔？'],
       [!filled.selectedCanrurenIds, title, '请选择参与人？'],
     ],
-    send: filled =>
-      submit(filled, {
-        ...tasksOfLines(filled),
-        // tells a supervision from other special tasks
-        workContent: 2,
-        // the id of the team that the task goes to
-        name: byPerson ? officeId : ownTeam(),
-        monitor,
-        manager,
-      }),
+    sending: submitting(title, filled => ({
+      ...tasksOfLines(filled),
+      // tells a supervision from other special tasks
+      workContent: 2,
+      // the id of the team that the task goes to
+      name: byPerson ? officeId : ownTeam(),
+      monitor,
+      manager,
+    })),
   }
 }

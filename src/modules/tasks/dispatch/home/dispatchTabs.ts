@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { reactive, watch } from 'vue'
 import { context } from '@/core/context'
 import { alert, loading, pick, toast } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
@@ -15,6 +15,7 @@ import { pickAmong } from '@/kit/pick/pickRows'
 import { pickLevel, pickLineOf } from '../areaMenu'
 import {
   commaList,
+  dispatches,
   type FilterLists,
   filterLists,
   get,
@@ -103,6 +104,7 @@ export function periodicTab(title: string) {
       actions: plans => [{ label: '安排', look: 'main', run: () => anpai(plans) }],
     },
   })
+  watch(dispatches, () => screen.restart())
   const lists = askedAhead(async () => {
     context.datasForZhouqiRenwu ??= await periodicLists()
     return context.datasForZhouqiRenwu
@@ -110,7 +112,8 @@ export function periodicTab(title: string) {
   /** Opens the form that makes a task of the ticked plans. */
   function anpai(plans: MonthlyPlan[]) {
     const selectedYuedujihuaIds = idList(plans)
-    gotoDetail('renwuxiada', { ...noDayYet, workType: workType(), manager: chosen.owner?.id, selectedYuedujihuaIds })
+    const [month, manager] = [strip.yearMonth, chosen.owner?.id]
+    gotoDetail('renwuxiada', { ...noDayYet, month, workType: workType(), manager, selectedYuedujihuaIds })
   }
   function reload(choice: Partial<typeof chosen>) {
     Object.assign(chosen, choice)
@@ -143,13 +146,13 @@ export function periodicTab(title: string) {
 }
 
 /** Lists lines, of which special and supervision tasks are made. `actions` makes the buttons for the ticked lines. */
-const lineScreen = (
+function lineScreen(
   title: string,
   kind: string,
   lines: () => Promise<ListedLine[] | Refusal>,
   actions: (lineIds: string) => Actions,
-) =>
-  listScreen<ListedLine>({
+) {
+  const screen = listScreen<ListedLine>({
     title,
     pages: lines,
     empty: '没有符合条件的线路',
@@ -161,6 +164,9 @@ const lineScreen = (
       actions: ticked => actions(commaList(ticked.map(idOfLine))),
     },
   })
+  watch(dispatches, () => screen.restart())
+  return screen
+}
 
 export function specialTab(title: string) {
   const chosen = reactive({

@@ -18,6 +18,7 @@ import {
   toasts,
 } from '../../../../../test/client'
 import { tapButton } from '../../../../../test/lists'
+import { dispatches } from '../requests'
 import { periodicTab, specialTab, supervisionTab } from './dispatchTabs'
 import { renwuxiadaIndexCtrl } from './renwuxiadaIndex'
 
@@ -91,8 +92,22 @@ test('a level narrows the plans on the phone until the next load, which takes th
   expect(asked(plans)).toMatchObject({ manager: 'u-liwei', type: '1', lineId: 'l-qd' })
   for (const at of [2, 0]) screen.ticks!.tap(screen.rows[at])
   await tapButton(screen.tickActions(), '安排')
-  const item = { renwudate: '', workType: '1', manager: 'u-liwei', selectedYuedujihuaIds: 'p0,p2,' }
+  const item = {
+    renwudate: '',
+    month: getNowDate().slice(0, 7),
+    workType: '1',
+    manager: 'u-liwei',
+    selectedYuedujihuaIds: 'p0,p2,',
+  }
   expect(shownScreen()).toEqual({ name: 'renwuxiada', params: { item } })
+})
+
+test('after a task has gone out the lines are loaded again, without their ticks', async () => {
+  const { screen } = await open(specialTab)
+  screen.ticks!.tap(screen.rows[0])
+  dispatches.value++
+  await settled()
+  expect({ ticked: screen.ticks!.chosen, loads: askedAll(lines).length }).toEqual({ ticked: [], loads: 2 })
 })
 
 test('the filter lists are kept only once all three have come', async () => {

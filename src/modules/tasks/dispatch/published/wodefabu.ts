@@ -20,8 +20,8 @@ import {
   isSupervision,
   post,
   type PublishedTask,
+  publishedOn,
   refusalOf,
-  rowsOr,
 } from '../requests'
 import { isStopped, kindOf } from './published'
 
@@ -78,11 +78,7 @@ export function wodefabuCtrl() {
   const screen = listScreen<PublishedTask>({
     title: '我的发布',
     period: strip,
-    async pages() {
-      const params = { statusFlag: 1, createDateString: strip.day }
-      const answer = await get<{ whTaskVisitaList?: PublishedTask[] }>('/task/getMyPublish', params)
-      return rowsOr(answer, answer.whTaskVisitaList)
-    },
+    pages: () => publishedOn(strip.day),
     get empty() {
       return filter.value ? '没有符合条件的任务' : '这一天没有发布任务，更早发布的请点“上一周”查看'
     },

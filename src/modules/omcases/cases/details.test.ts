@@ -218,6 +218,24 @@ test('a step whose answer got lost is not taken twice, and leaves the case as an
   expect({ sent: askedAll(audit).length, screen: shownScreen()?.name }).toEqual({ sent: 1, screen: 'index' })
 })
 
+test('an opinion whose answer got lost is not given again at the next step, which is the same user’s', async () => {
+  signIn('liuyang', { om: true })
+  const page = await details('case-7')
+  const { panel } = page.audit
+  for (const code of ['RECORD_TYPE_SH', 'DANGER_AGREED_DISAGREED']) tap(page, code, '1')
+  panel.opinion = '现场已核实'
+  await panel.photos.put(localFile('a.jpg'))
+  answer(audit, (...what) => (demo[audit](...what), silence()))
+  const opening = page.audit.open().catch(() => {})
+  await settled()
+  feedback.popups.at(-1)!.done(true)
+  await opening
+  page.renew()
+  await settled()
+  expect(page.record.value.taskDefinitionKey).toBe('ajkzjsh')
+  expect([panel.opinion, panel.photos.photos.length]).toEqual(['', 0])
+})
+
 test('the management list names its conditions from the first search on', async () => {
   const { ctrl } = openScreen(dangerManageCtrl)
   await settled()

@@ -72,7 +72,9 @@ export function flowDecision({ url, form, signed, checks, params, shown, now, se
       async now() {
         latest = await now()
         const firstNewStep = latest?.steps[shown().steps.length]
-        return latest && { record: latest, at: placeOf(latest), by: onlyBy ?? firstNewStep?.assigneeName }
+        // each decision adds a step: without one, a paper that waits elsewhere has been withdrawn
+        const isWithdrawn = !onlyBy && latest?.steps.length === shown().steps.length
+        return latest && { record: latest, at: placeOf(latest), by: onlyBy ?? firstNewStep?.assigneeName, isWithdrawn }
       },
       leave: back,
     }),

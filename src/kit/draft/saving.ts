@@ -297,7 +297,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   async function giveUp({ by, isWithdrawn, leave }: Found<R> & { is: 'moved' }, tap: Tap): Outcome {
     forget(tap.earlier)
     const hint = tap.earlier.length ? '请核对是否为您提交的结果。' : '您的提交未被采用。'
-    if (isWithdrawn) await alert('提示', '该记录已撤回，您的提交未被采用。')
+    if (isWithdrawn) await alert('提示', '该记录已撤回或退回，您的提交未被采用。')
     else if (isUser(by)) await alert('提示', '您已处理过该记录，本次提交未被采用。')
     else await alert('提示', by ? `该记录已由${by}处理，您的提交未被采用。` : `该记录已进入下一步，${hint}`)
     await draft?.discard()

@@ -356,7 +356,7 @@ test('the approver of a requisition that was withdrawn is told so', async () => 
   void applySave('0')
   await settled()
   await tapQuestion('确定')
-  expect(question()?.text).toBe('该记录已撤回，您的提交未被采用。')
+  expect(question()?.text).toBe('该记录已撤回或退回，您的提交未被采用。')
   expect(asked('POST /MaterialTwo/saveTwoApp')).toBeUndefined()
 })
 

@@ -72,8 +72,8 @@ export function flowDecision({ url, form, signed, checks, params, shown, now, se
       async now() {
         latest = await now()
         const firstNewStep = latest?.steps[shown().steps.length]
-        // each decision adds a step: without one, a paper that waits elsewhere has been withdrawn
-        const isWithdrawn = !onlyBy && latest?.steps.length === shown().steps.length
+        // only the name of its status says so: a server may leave out the steps that others have taken
+        const isWithdrawn = !onlyBy && !firstNewStep && /[撤退]回/.test(latest?.waitsAt ?? '')
         return latest && { record: latest, at: placeOf(latest), by: onlyBy ?? firstNewStep?.assigneeName, isWithdrawn }
       },
       leave: back,

@@ -182,6 +182,6 @@ test('a requisition that its applicant has withdrawn meanwhile is not approved',
   await settled()
   void signOnTop()
   await settled()
-  expect(question()?.text).toBe('该记录已撤回，您的提交未被采用。')
+  expect(question()?.text).toBe('该记录已撤回或退回，您的提交未被采用。')
   expect(asked('POST /uavMaterialApp/saveApproval')).toBeUndefined()
 })

@@ -294,14 +294,21 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   /** An attempt of an earlier release has no note: it is made from the form as it stands now. */
   const noteOfEarlier = ({ args, earlier }: Tap) => earlier.at(-1)?.note ?? how.note?.(...args)
   /**
-   * A colleague has taken the step, or the user himself elsewhere, or nobody knows who: the form ends, and never says
-   * that it has saved.
+   * A colleague has taken the step, or the user himself elsewhere, or nobody knows who, or the applicant has withdrawn the
+   * record: the form ends, and never says that it has saved.
    */
-  async function giveUp({ by, which = '', leave }: Found<R> & { is: 'moved' }, tap: Tap): Outcome {
+  async function giveUp({ by, isWithdrawn, which = '', leave }: Found<R> & { is: 'moved' }, tap: Tap): Outcome {
     forget(tap.earlier)
     const hint = tap.earlier.length ? '请核对是否为您提交的结果。' : '您的提交未被采用。'
-    const taken = by ? `该记录已由${by}处理，您的提交未被采用。` : `该记录已进入下一步，${hint}\n${which}`.trim()
-    await alert('提示', isUser(by) ? '您已处理过该记录，本次提交未被采用。' : taken)
+    if (isWithdrawn) await alert('提示', '该记录已撤回或退回，您的提交未被采用。')
+    else if (isUser(by)) await alert('提示', '您已处理过该记录，本次提交未被采用。')
+    else if (by) await alert('提示', `该记录已由${by}处理，您的提交未被采用。`)
+    else
+      await alert(
+        '提示',
+        `该记录已进入下一步，${hint}
+${which}`.trim(),
+      )
     await draft?.discard()
     await leave()
     return undefined

@@ -348,6 +348,18 @@ test('a requisition that was withdrawn, changed and submitted again is not passe
   })
 })
 
+test('the approver of a requisition that was withdrawn is told so', async () => {
+  const { shown, applySave } = await opened('sunhao', () => twoReviewCtrl('lyt-1', true))
+  shown.materialLyRequisition.infoFlowImagePath = '/s.png'
+  const withdraws = client.answers['POST /MaterialTwo/backTaskApp']
+  withdraws({ id: 'lyt-1' }, client.world, { user: client.world.person('u-zhaolei') } as never)
+  void applySave('0')
+  await settled()
+  await tapQuestion('确定')
+  expect(question()?.text).toBe('该记录已撤回或退回，您的提交未被采用。')
+  expect(asked('POST /MaterialTwo/saveTwoApp')).toBeUndefined()
+})
+
 test('a ticket of which the store knows nothing leaves the work empty, and stops no requisition', async () => {
   answer('GET /Material/selectGzp', () => ({ status: '1' }))
   const { draft, save } = await opened('zhaolei', () => lyWorkSqCtrl({ item: { lyData: { mApplyType: 'type-1' } } }))

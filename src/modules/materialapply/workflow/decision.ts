@@ -72,7 +72,9 @@ export function flowDecision({ url, form, signed, checks, params, shown, now, se
       async now() {
         latest = await now()
         const firstNewStep = latest?.steps[shown().steps.length]
-        return latest && { record: latest, at: placeOf(latest), by: onlyBy ?? firstNewStep?.assigneeName }
+        // only the name of its status says so: a server may leave out the steps that others have taken
+        const isWithdrawn = !onlyBy && !firstNewStep && /[撤退]回/.test(latest?.waitsAt ?? '')
+        return latest && { record: latest, at: placeOf(latest), by: onlyBy ?? firstNewStep?.assigneeName, isWithdrawn }
       },
       leave: back,
     }),

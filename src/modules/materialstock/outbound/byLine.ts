@@ -32,10 +32,17 @@ const forLine = (line: OpenedLine) => ({
   formerAbout: line.maaId,
   leave: () => returnTo('cksqdmx', { item: { item: line.ckswdParams } }),
 })
-/** For the two that issue a scanned item: a lost answer for another item of the line does not count either. */
-function forItem(line: OpenedLine) {
+/**
+ * For the two that issue a scanned item: a lost answer for another item of the line does not count either. But with
+ * `takesAll` that item was to be all that the line needs: another one would be too many.
+ */
+function forItem(line: OpenedLine, takesAll: boolean) {
   const common = forLine(line)
-  return { ...common, about: ({ mcrId }: { mcrId?: string } = {}) => [...common.about(), ...(mcrId ? [mcrId] : [])] }
+  return {
+    ...common,
+    about: ({ mcrId }: { mcrId?: string } = {}) => [...common.about(), ...(mcrId ? [mcrId] : [])],
+    isUntouched: takesAll ? async () => 'rows' in (await issuedOf(line, line.pNum)) : undefined,
+  }
 }
 /** The request that issues something against the line. */
 const issueRequest = (
@@ -88,7 +95,7 @@ export function materialCkCtrl({ item: line }: Opened) {
   void showWanted(state, getWanted(line, {}, whetherShown()))
 
   return outboundScreen(state, {
-    ...forItem(line),
+    ...forItem(line, Number(line.pNum) === 1),
     title: '扫码出库',
     scans: '扫描物资',
     fields: [
@@ -179,7 +186,7 @@ export function subCkCtrl({ item: line }: Opened) {
   void showWanted(state, getWanted(line, { sType: '02' }, here))
 
   return outboundScreen(state, {
-    ...forItem(line),
+    ...forItem(line, true),
     title: '子物资出库',
     scans: '扫描物资',
     keepsScanned: true,

@@ -225,6 +225,27 @@ test('an item is issued without a question about the one before it, whose answer
   expect(askedAll(key)).toHaveLength(2)
 })
 
+test.each([
+  ['saveCkRecord', () => materialCkCtrl(line(1, 'wz-clamp', 1)), [11, 12]],
+  ['saveSubMaterialRk', () => subCkCtrl(line(3, 'wz-bolts', 12)), [21, 22]],
+] as const)(
+  '%s: another item is not issued in place of one that has left without an answer',
+  async (name, open, of) => {
+    const key = `POST /MeterialCKrecord/${name}`
+    const { [key]: issues } = client.answers
+    answer(key, (...sent) => (issues(...sent), silence()))
+    const screen = await opened<OutboundScreen>(open)
+    await scan(screen, of[0])
+    await save(screen)
+    await said()
+    await scan(screen, of[1])
+    await save(screen)
+    expect(await said()).toMatchObject({ text: '上次提交的物资可能已经出库，请核对已出库数量后再继续。' })
+    expect(askedAll(key)).toHaveLength(1)
+    expect(shownScreen()?.name).toBe('cksqdmx')
+  },
+)
+
 test('an outbound that the release before left without an answer is in doubt too', async () => {
   const attempt = { day: getNowDate(), about: '"maa-ly-5-2"', sent: 1 }
   locals.setObject(`unanswered_${account()}_outbound`, [attempt])

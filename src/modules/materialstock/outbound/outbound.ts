@@ -66,6 +66,11 @@ interface Way {
   formerAbout?: string
   /** See `saving`. Without it the scanned item is looked up. */
   lookUp?: LookUp<any[], true>
+  /**
+   * Whether the application still needs as much as when it was opened. Asked when the user issues another item than the
+   * one whose answer got lost: that one may have left the store in its place.
+   */
+  isUntouched?: () => Promise<boolean>
   /** What is said of a refusal, in place of the server's words. */
   refusal?: string
   /** The screen is left after a refusal too. */
@@ -108,6 +113,16 @@ export function outboundScreen(state: State, way: Way) {
     memoryWithFormer('outbound', way.formerAbout, way.about),
   )
   const lock = () => lockSave(state)
+  /** The item whose answer got lost. */
+  let unanswered: Item | undefined
+  /** False when it may have left the store, and the user now issues another one: he is told to look first. */
+  async function isStillNeeded() {
+    if (!way.isUntouched || !unanswered || unanswered.mcrId === state.record?.mcrId) return true
+    if (await loading(way.isUntouched)) return true
+    await alert('提示', '上次提交的物资可能已经出库，请核对已出库数量后再继续。')
+    way.leave()
+    return false
+  }
   // what was scanned does not come back: nothing is issued but straight after a scan
   keepEntered({ entries: state.entries })
   return {
@@ -124,10 +139,12 @@ export function outboundScreen(state: State, way: Way) {
       })
     }),
     save: once(async () => {
-      if (state.saveCheck) return
+      if (state.saveCheck || !(await isStillNeeded())) return
       const request = await way.confirmed()
       if (!request) return
+      unanswered = undefined
       const done = await issue(request).catch(failure => {
+        unanswered = itemNow()
         // the next tap looks up whether the outbound has arrived: that needs no other scan
         state.saveCheck = false
         throw failure

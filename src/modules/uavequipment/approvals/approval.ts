@@ -101,6 +101,11 @@ export function approvalCtrl(params: ApprovalParams) {
     groups.splice(0, Infinity, ...groupByType(stored.modelList ?? []))
     return true
   }
+  /** Whether the applicant has his requisition back: where nobody has decided, he has withdrawn it. */
+  async function isBack() {
+    const stored = isRequisition && (await requisitionOf(type === types.device ? 'device' : 'consumable', id))
+    return !!stored && ['0', '3'].includes(String(stored.status))
+  }
   async function loadApplication() {
     if (isRequisition) {
       await loadRequisition()
@@ -186,7 +191,9 @@ export function approvalCtrl(params: ApprovalParams) {
       async now() {
         const [before, now] = [decisionsIn(taken), decisionsIn(await stepsTaken())]
         if (!now || !before) return undefined
-        return { record: now, at: now.length, by: tookNext(before, now, ({ approverName }) => approverName) }
+        const isWithdrawn = now.length < before.length || (now.length === before.length && (await isBack()))
+        const by = tookNext(before, now, ({ approverName }) => approverName)
+        return { record: now, at: isWithdrawn ? 'withdrawn' : now.length, by, isWithdrawn }
       },
       leave: hub,
     }),

@@ -173,3 +173,15 @@ test('a requisition that was withdrawn and submitted again still waits for its a
   await settled()
   expect(await signOnTop()).toBe('saved')
 })
+
+test('a requisition that its applicant has withdrawn meanwhile is not approved', async () => {
+  const ctrl = await opened(() => approvalCtrl({ approvalType: 1, applyId: 'er-3' }))
+  ctrl.form.saveType = '1'
+  requisitions(client.world).find(({ id }) => id === 'er-3')!.status = '0'
+  void ctrl.pass()
+  await settled()
+  void signOnTop()
+  await settled()
+  expect(question()?.text).toBe('该记录已撤回或退回，您的提交未被采用。')
+  expect(asked('POST /uavMaterialApp/saveApproval')).toBeUndefined()
+})

@@ -444,6 +444,15 @@ describe('a briefing', () => {
     expect(shownScreen()!.params.item).toMatchObject({ workPersonDivisionArr: [{ workUser: '李伟' }] })
   })
 
+  it('takes a correction of the division that has just been saved', async () => {
+    const { draft } = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: { id: 'aqjd-rwd-work' } }))
+    enterInto(draft.form, { divisions: [...draft.form.divisions, { workContent: '地面配合', workUser: '赵磊' }] })
+    await draft.save()
+    enterInto(draft.form.divisions[1], { workUser: '李伟' })
+    await draft.save()
+    expect(briefings(client.world)[0].workPersonDivisionArr).toMatchObject([{ workUser: '马林' }, { workUser: '李伟' }])
+  })
+
   it('asks before it becomes the second one of its sheet', async () => {
     const ctrl = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: 'rwd-work' }))
     void ctrl.save('2')

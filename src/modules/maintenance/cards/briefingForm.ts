@@ -58,7 +58,11 @@ export const checkFields = (label: string): Field<BriefingForm['answers'][string
 
 export function formOf({ id, rwdId, ...briefing }: Briefing): BriefingForm {
   const record = briefing.workSafeDeliveryRecord ?? {}
-  const divisions = asList(briefing.workPersonDivisionArr)
+  // without the number that the server adds: a row goes by what it says, and has to say the same before and after a save
+  const divisions = asList(briefing.workPersonDivisionArr).map(({ workContent, workUser }) => ({
+    workContent,
+    workUser,
+  }))
   const answers = asList(briefing.safeData?.workJobOperationRecordList)
   return {
     id,
@@ -86,4 +90,9 @@ export function collected({ divisions, safeFlag, teFlag, ticks }: BriefingForm) 
     ...(teFlag && { teFlag }),
     ...Object.fromEntries(ticks.split(',').flatMap(name => (name ? [[name, '01']] : []))),
   }
+}
+/** The same as the user reads it: without the numbers of the rows, and in one order. */
+export function readable(form: BriefingForm) {
+  const { workPersonDivisionArr = [], ...choices } = collected(form)
+  return [workPersonDivisionArr.map(row => [row.workContent, row.workUser]), Object.entries(choices).sort()]
 }

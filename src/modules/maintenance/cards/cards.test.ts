@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { goto, resumes } from '@/core/screens'
 import { entriesOf, enterInto } from '@/kit/form/entries'
+import { signing } from '@/kit/signature/signing'
 import { no, yes } from '../../../../demo/answers'
 import { briefings, controlCards, lineCards } from '../../../../demo/maintenance/sheetCards'
 import {
@@ -22,6 +23,8 @@ import {
   toasts,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
+import { drawing } from '../../../../test/signature'
+import { JxglCtrl, type JxglParams } from '../requests/jxgl'
 import { briefingSigns } from '../requests/signRequest'
 import { AqjdRecordAddCtrl } from './aqjdRecordAdd'
 import { XlsbkAddCtrl } from './xlsbkAdd'
@@ -395,7 +398,10 @@ describe('a briefing', () => {
 
     await ctrl.doSignature(briefingSigns[1])
     const { id } = briefings(client.world).at(-1)!
-    expect(shownScreen()!.params.item).toMatchObject({ ...values, id, pushType: 'safeSign', currentSignType: '02' })
+    // read again right before, the record has no row without a work content any more
+    const workPersonDivisionArr = [{ ...values.workPersonDivisionArr[0], workNo: '1' }]
+    const signed = { ...values, workPersonDivisionArr, id, pushType: 'safeSign', currentSignType: '02' }
+    expect(shownScreen()!.params.item).toMatchObject(signed)
   })
 
   it('is signed only with the answers that have been entered', async () => {
@@ -411,6 +417,40 @@ describe('a briefing', () => {
     expect(shownScreen()?.name).toBe('jxgl')
     const [stored] = briefings(client.world)
     expect(stored.workJobOperationRecordList![0]).toMatchObject({ oflag: '02', remarks: '补讲' })
+  })
+
+  it('is not signed with older values, when a colleague has changed it before or during the signature', async () => {
+    const ctrl = await opened('wujun', () => AqjdRecordAddCtrl({ item: { id: 'aqjd-rwd-work' } }))
+    const [stored] = briefings(client.world)
+    const divide = (workUser: string) => (stored.workPersonDivisionArr = [{ workContent: '登塔', workUser }])
+    const told = async () => {
+      expect(question()?.text).toMatch('该记录刚被修改')
+      await tapQuestion(question()!.ok)
+    }
+    divide('赵磊')
+    await ctrl.doSignature(briefingSigns[1])
+    expect(shownScreen()).toBeUndefined()
+    await told()
+
+    await ctrl.doSignature(briefingSigns[1])
+    const pad = signing(JxglCtrl(shownScreen()!.params as JxglParams))
+    pad.image.value = drawing
+    divide('李伟')
+    await pad.save()
+    await told()
+    expect(sent('POST /jxgl/saveSign')).toBeUndefined()
+
+    await ctrl.doSignature(briefingSigns[1])
+    expect(shownScreen()!.params.item).toMatchObject({ workPersonDivisionArr: [{ workUser: '李伟' }] })
+  })
+
+  it('takes a correction of the division that has just been saved', async () => {
+    const { draft } = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: { id: 'aqjd-rwd-work' } }))
+    enterInto(draft.form, { divisions: [...draft.form.divisions, { workContent: '地面配合', workUser: '赵磊' }] })
+    await draft.save()
+    enterInto(draft.form.divisions[1], { workUser: '李伟' })
+    await draft.save()
+    expect(briefings(client.world)[0].workPersonDivisionArr).toMatchObject([{ workUser: '马林' }, { workUser: '李伟' }])
   })
 
   it('asks before it becomes the second one of its sheet', async () => {

@@ -16,6 +16,8 @@ export interface JxglParams {
   item: SignRequest | TicketMess
   /** Passed on to the server: "2" for all but work tickets. */
   signType?: '2'
+  /** See `signRecord`. */
+  isAsSeen?: () => Promise<boolean>
 }
 
 type Look = LookUp<[string], Sheet>
@@ -23,9 +25,14 @@ type Look = LookUp<[string], Sheet>
 function storing(
   send: (base64Str: string) => Promise<Answer>,
   lookUp: Look | undefined,
+  isAsSeen?: JxglParams['isAsSeen'],
 ): Pick<Signing, 'store' | 'answer'> {
   const save = saving({
     wait: '签名提交中,请稍候...',
+    async prepare() {
+      if (!isAsSeen || (await isAsSeen())) return true
+      back() // to the form, which shows the record as it is now
+    },
     async send(base64Str: string) {
       const answer = await send(base64Str)
       if (!ok(answer, '0')) toast(answer.flag || '保存签名失败!', 'bottom')
@@ -69,10 +76,14 @@ function captionOf(item: JxglParams['item']) {
 }
 
 /** Where sheets, their cards and work tickets are signed. */
-export const JxglCtrl = ({ item, signType }: JxglParams): Signing => ({
+export const JxglCtrl = ({ item, signType, isAsSeen }: JxglParams): Signing => ({
   title: '签名',
   caption: captionOf(item).filter(Boolean).join(' '),
-  ...storing(base64Str => saveSign({ ...item, signType, userId: context.user.id, base64Str }), lookUpOf(item)),
+  ...storing(
+    base64Str => saveSign({ ...item, signType, userId: context.user.id, base64Str }),
+    lookUpOf(item),
+    isAsSeen,
+  ),
 })
 
 /** Takes a new signature in place of a stored one. */

@@ -22,7 +22,12 @@ export interface TicketMess {
   signPersonType: string
 }
 
-export const signRecord = (item: SignRequest) => goto('jxgl', { item, signType: '2' })
+/**
+ * `isAsSeen` is for a signature that carries what stands in its form: it reads the record again right before the save,
+ * and returns false where a colleague has changed it, which the user has been told.
+ */
+export const signRecord = (item: SignRequest, isAsSeen?: () => Promise<boolean>) =>
+  goto('jxgl', { item, signType: '2', isAsSeen })
 
 /** The signatures of a work ticket. Each is due at its `status`; `path` names the ticket's member that holds it. */
 export const ticketSigns = [

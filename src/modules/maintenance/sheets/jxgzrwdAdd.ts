@@ -111,7 +111,10 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     return !isPast(current(), step.code) && !leads(current(), step.role)
   }
   const sign = once(async (step: Step) => {
-    if (!(await hasReached(step.code)) || !leads(current(), step.role)) return say(reminder(current(), step))
+    const isDue = () => standsAt(current(), step.code) && leads(current(), step.role)
+    // whom the user is told to call may have signed since the sheet was loaded
+    if (!isDue()) await loading(reload)
+    if (!isDue()) return say(reminder(current(), step))
     const request = await loading(() => requestOf(current()))
     if (request === 'refused') return say('未取得小组成员，请稍后再试')
     if (request) signRecord(request)

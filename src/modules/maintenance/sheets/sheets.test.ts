@@ -240,6 +240,14 @@ describe('a sheet', () => {
     expect(shownScreen()).toBeUndefined()
   })
 
+  it('does not tell the user to call somebody who has signed meanwhile', async () => {
+    const { sign, sheet: shown } = await detail('zhouqiang', { workStatus: '030' })
+    sheetOf(client.world, shown.value!.id)!.workStatus = '040'
+    await sign(steps.find(step => step.code === '030')!)
+    expect(toasts()).toEqual(['此处已签名！'])
+    expect(shown.value!.workStatus).toBe('040')
+  })
+
   it.each([
     ['wujun', 1],
     ['zhouqiang', 0],

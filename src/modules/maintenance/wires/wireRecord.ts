@@ -231,7 +231,12 @@ export function wireRecord(item: WireItem) {
       if (!record) return
       const { groundwireNo: former } = wire.value
       // what was entered before any device was chosen is for this one
-      if (former && former !== chosen.groundwireNo) forgetEntries()
+      if (former && former !== chosen.groundwireNo) {
+        // a wrong tap would cost the user his photo and his signature
+        const hasEntries = !!draft.form.photographed || Object.values(draft.form.entered).some(Boolean)
+        if (hasEntries && !(await confirm('提示', `更换后，为${former}填写的内容将清除，是否继续？`))) return
+        forgetEntries()
+      }
       enterInto(draft.form, { device })
       show(record)
     },

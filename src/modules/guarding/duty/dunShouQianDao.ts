@@ -146,7 +146,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     // `true` is there for the type only: a save with an `answer`, like this one, returns what `signedIn` makes
     if (!signed || signed === true) return
     Object.assign(visit, signed)
-    keptVisit.write(JSON.stringify(signed))
+    keepVisit()
     draft.beginNext()
     showToastTop('签到成功！')
   })
@@ -183,15 +183,22 @@ export function dunShouQianDaoCtrl(duty: Duty) {
 
   /**
    * The sign-in, as long as the guard has not left: if the phone ends the client for its camera, he goes on with his
-   * photos.
+   * photos. Not when he comes back hours later: they would bear the place and the time of a visit that has long ended.
    */
   const keptVisit = keptText(`guarding_${task.id}_${rule.id}`)
+  const oneVisit = 30 * 60_000
+  function keepVisit() {
+    const { recordId, addr, time } = visit
+    keptVisit.write(JSON.stringify({ recordId, addr, time, usedAt: Date.now() }))
+  }
   const guard = account()
   onScopeDispose(() => account() === guard && keptVisit.write(''))
   async function goOnWithVisit() {
     const { day, text } = await keptVisit.read()
     if (!text || day !== getNowDate()) return
-    Object.assign(visit, JSON.parse(text))
+    const { usedAt = 0, ...kept } = JSON.parse(text)
+    if (Date.now() - usedAt > oneVisit) return
+    Object.assign(visit, kept)
     const stored = await records()
     const signed = 'rows' in stored && stored.rows.find(({ id }) => String(id) === visit.recordId)
     await photos.showStored(asFiles(signed ? signed.picList : []).map(file => ({ preview: addressOf(file) })))
@@ -219,6 +226,9 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     qianDao,
     photos,
     remaining,
-    takePhoto: () => photos.take(),
+    takePhoto() {
+      keepVisit()
+      return photos.take()
+    },
   }
 }

@@ -349,6 +349,17 @@ test('where the phone ends the client for its camera, the guard goes on with his
   expect((await arrive()).visit.recordId).toBe('')
 })
 
+test('a guard whose phone ended the client in the morning signs in anew when he comes back in the afternoon', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 29, 8, 30), toFake: ['Date'] })
+  const first = await arrive()
+  await first.qianDao(first.visit.places[0])
+  expect(first.visit.recordId).not.toBe('')
+  endClient()
+  signIn('zhaolei')
+  vi.setSystemTime(new Date(2026, 11, 29, 16, 30))
+  expect((await arrive()).visit.recordId).toBe('')
+})
+
 test.each([
   ['10:00', 1],
   ['20:12', 0],

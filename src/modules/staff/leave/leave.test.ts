@@ -139,6 +139,22 @@ test('an application that was taken back while its approver signed is only shown
   expect(ctrl.viewOnly.value).toBe(true)
 })
 
+test('an application that its applicant has changed and submitted anew is shown to its approver before she decides', async () => {
+  signIn('wangfang')
+  const ctrl = await openForm(opened('leave-1'))
+  enterInto(ctrl.opinion.form, { infoFlowRemark: '注意休息', infoFlowImagePath: '/sign/1.png' })
+  const leave = leaves(client.world).find(one => one.id === 'leave-1')!
+  Object.assign(leave, { applyEnd: '2027-03-31', taskId: 'later' })
+  await ctrl.applySave('同意', '0')
+  expect(question()?.text).toBe('该记录刚被修改（结束时间），请核对后重新提交')
+  expect(askedAll(save)).toEqual([])
+  expect(ctrl.apply.applyEnd).toBe('2027-03-31')
+  await tapQuestion('确定')
+  await ctrl.applySave('同意', '0')
+  expect(asked(save)).toMatchObject({ taskId: 'later', infoFlowRemark: '注意休息' })
+  expect(leave.applyState).toBe('02')
+})
+
 test('an application is checked in order, goes to the chosen approver, and only once', async () => {
   const { id: userId } = signIn()
   const ctrl = await openForm()

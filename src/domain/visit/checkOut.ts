@@ -102,7 +102,12 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
         await alert('巡视', `签退已成功，但不含此后修改的备注，如有需要请另行上报。\n${remark}`.trim())
       return end()
     }
-    await loading(() => whenLoaded().then(qiantuiInitSet))
+    await loading(async () => {
+      await whenLoaded()
+      await qiantuiInitSet()
+      // a server that cannot mark photos must not keep him from leaving
+      await units.confirmMarks().catch(() => {})
+    })
     const refusals = whyNotYet()
     for (const { title = '巡视', text, speak } of refusals) {
       if (speak) playVoice(speak).catch(() => {})

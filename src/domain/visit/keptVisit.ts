@@ -17,6 +17,8 @@ interface KeptPhoto extends Marks {
   typeId: string
   /** The server's id, once it has the photo. */
   id?: string
+  /** Marks that were sent and got no answer. */
+  unsure?: Marks
 }
 /** No server tells which unit a photo of a record shows, so the phone remembers that, and what has been typed. */
 interface KeptVisit {

@@ -68,6 +68,35 @@ export function photoActions(item: CheckInTarget, rules: ActionRules, { unitOf, 
     const content = await pickContent()
     if (content) await chuliDanger(typeId, latest(typeId, photo), content)
   }
+  /** Marks a photo that the server has; false when refused. What gets no answer is noted, for `confirmMarks`. */
+  async function sendMarks(typeId: string, photo: UnitPhoto, marks: Marks) {
+    const note = () => {
+      const { imageURI, id, isdanger, contentId, bxid, filedesc, unsure } = photo
+      keptVisit(item.opId!).notePhoto({ imageURI, id, typeId, isdanger, contentId, bxid, filedesc, unsure })
+    }
+    photo.unsure = marks
+    note()
+    const name = photo.imageURI
+      .split('/')
+      .pop()!
+      .replace(/\.\w+$/, '')
+    const params = { opid: item.opId, filepath: `${context.user.id}/${name}`, ...marks }
+    const { t } = await http<string>({ method: 'get', url: '/xunshi/changDanger', params })
+    photo.unsure = undefined
+    const isMarked = String(t) === '1'
+    if (isMarked) Object.assign(photo, marks)
+    note()
+    return isMarked
+  }
+  /**
+   * For the check-out, which counts the abnormal photos: marks those again whose answer got lost. The server may have
+   * marked them, and would make risk records that nobody was told of.
+   */
+  async function confirmMarks(units: PhotoUnit[]) {
+    for (const { value, photoList } of units) {
+      for (const photo of photoList) if (photo.unsure) await sendMarks(value, photo, photo.unsure)
+    }
+  }
   /** Marks a photo as abnormal, with what is wrong; without `content` as normal again. */
   async function chuliDanger(typeId: string, photo: UnitPhoto, content?: PatrolContent) {
     // before the check-in there is no server to be told that a photo is normal
@@ -79,13 +108,7 @@ export function photoActions(item: CheckInTarget, rules: ActionRules, { unitOf, 
       bxid: content?.bxid,
     }
     if (item.opId && photo.id) {
-      const name = photo.imageURI
-        .split('/')
-        .pop()!
-        .replace(/\.\w+$/, '')
-      const params = { opid: item.opId, filepath: `${context.user.id}/${name}`, ...marks }
-      const answer = await http<string>({ method: 'get', url: '/xunshi/changDanger', params })
-      if (String(answer.t) !== '1') return showToastTop('标记失败！')
+      if (!(await sendMarks(typeId, photo, marks))) return showToastTop('标记失败！')
     } else if (item.opId) {
       const unsent = unsentOf(photo)
       if (!unsent) return tellTooEarly()
@@ -97,5 +120,5 @@ export function photoActions(item: CheckInTarget, rules: ActionRules, { unitOf, 
     showToastTop('标记成功！')
   }
 
-  return closeBox
+  return { closeBox, confirmMarks }
 }

@@ -213,6 +213,7 @@ export function photoUnits(
     }),
   )
 
+  const actions = photoActions(item, rules, { unitOf, keepEarly: () => early.keep(units.value) })
   return reactive({
     units,
     others,
@@ -223,7 +224,8 @@ export function photoUnits(
     /** Whether a unit can be photographed now: before the check-in only those that can be seen on the way. */
     mayTake,
     /** Asks what to do with a photo, and does it. */
-    closeBox: photoActions(item, rules, { unitOf, keepEarly: () => early.keep(units.value) }),
+    closeBox: actions.closeBox,
+    confirmMarks: () => actions.confirmMarks(units.value),
     uploadPicForBeforeQianDao,
     /** Where a photo is on its way to the server; "early": it waits for the check-in. */
     state: (photo: UnitPhoto) => entryOf(photo)?.state ?? (item.opId ? undefined : 'early'),

@@ -28,6 +28,8 @@ export interface UnitPhoto extends Marks {
   path: ''
   /** The server's id, once it has the photo. */
   id?: string
+  /** Marks that were sent and got no answer. */
+  unsure?: Marks
 }
 export interface PhotoUnit extends VisitUnit {
   photoList: UnitPhoto[]

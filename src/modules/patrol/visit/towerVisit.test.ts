@@ -668,6 +668,29 @@ test('an abnormal photo becomes a risk record, and its user is told', async () =
   expect(asked('POST /xunshi/towerSignOut')).toMatchObject({ fenxiancount: '1' })
 })
 
+test('an abnormal photo whose mark got no answer counts at the check-out, also after a restart', async () => {
+  stand()
+  const first = await visit()
+  await first.qiandao()
+  await first.units.gotoTakePhoto()
+  const [, unit] = first.units.units
+  answer('GET /xunshi/changDanger', () => new Reply(-1))
+  const marking = first.units.closeBox(unit.value, unit.photoList[0])
+  marking.catch(() => {})
+  await tapSheet('异常')
+  await vi.waitFor(() => expect(sheet()).toContain('绝缘子破损'))
+  await tapSheet('绝缘子破损')
+  await expect(marking).rejects.toThrow()
+  answer('GET /xunshi/changDanger', () => ({ t: '1' }))
+  const page = await visit(first.state.item)
+  const leaving = page.out.run()
+  await settled()
+  expect(question()?.text).toBe('本次巡视将会自动上传1条风险记录！')
+  await tapQuestion('确定')
+  await leaving
+  expect(asked('POST /xunshi/towerSignOut')).toMatchObject({ fenxiancount: '1' })
+})
+
 test('the simpler page asks less: no early photos, one text for every refusal', async () => {
   stand()
   const page = await visit({ richang_type: 2 }, qiandao_yiganliutaCtrl)

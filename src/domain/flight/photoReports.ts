@@ -3,6 +3,7 @@ import { locals } from '@/core/locals'
 import { fileUrl, hasFile, type PhotoRow } from '@/domain/local/flights'
 import { without } from '@/kit/draft/enteredForm'
 import { hasDraft, keyOf } from '@/kit/draft/keptDraft'
+import { keptNames } from '@/kit/draft/keptText'
 
 /**
  * The name under which a begun report to the registers lies on the phone. `openedFor`: the tower and the photos of a
@@ -23,8 +24,14 @@ function isBegun(name: string, photo: PhotoRow) {
   const hasEntries = !entries || without(['dangerFile'], entries).length > 0
   return hasEntries || attempts.length > 0 || notes.length > 0 || photos.some(({ file }) => !isOfFlight(file))
 }
+/** Whether the user has begun to enter a defect that goes up with the flight. Its form is named by its photos. */
+const isBeingEntered = ({ id }: PhotoRow) =>
+  ['uavReport ', 'uavAutoFlightDanger ']
+    .flatMap(keptNames)
+    .some(name => /"item":"([^"]*)"/.exec(name)?.[1].split(',').includes(id))
 /** Whether the user has begun to report what the photo shows. He finds the report again only from that photo. */
 export const hasBegunReport = (towerId: string | undefined, photo: PhotoRow) =>
+  isBeingEntered(photo) ||
   (['defect', 'hazard'] as const).some(what =>
     (['edition', 'cloud'] as const).some(server =>
       isBegun(reportDraft(what, server, [towerId, reportedPhoto(photo.id)]), photo),

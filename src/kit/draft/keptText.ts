@@ -16,6 +16,11 @@ declare module '@/core/locals' {
   }
 }
 
+const keyOf = (name: string) => `paper_${account()}_${name}` as const
+/** The names of the forms that begin like this, and in which the user has entered something. */
+export const keptNames = (start: string) =>
+  locals.keys().flatMap(key => (key.startsWith(keyOf(start)) ? [key.slice(keyOf('').length)] : []))
+
 /** Finds the pictures inside a text of JSON. */
 const picturePattern = /data:image[^"]+/g
 
@@ -24,7 +29,7 @@ const picturePattern = /data:image[^"]+/g
  * phone's store.
  */
 export function keptText(name: string) {
-  const key = `paper_${account()}_${name}` as const
+  const key = keyOf(name)
   /** The file of each picture that is on the phone, by the picture. */
   const addresses = new Map<string, string>()
   let latest = ''

@@ -22,15 +22,13 @@ const pickJob = () =>
     label: job => job.workContent || job.jobCode,
     note: job => job.jobCode,
   })
-const summaryOf = ({ checkTowerIds }: Sheet) => `已选择${checkTowerIds.length}个杆塔`
+export const summaryOf = ({ checkTowerIds }: Pick<Sheet, 'checkTowerIds'>) => `已选择${checkTowerIds.length}个杆塔`
 /** What stands for the line's name. A colleague may have added towers since the user has chosen his. */
 export const towersNamed = (sheet: Sheet) => (sheet.lineName.startsWith('已选择') ? summaryOf(sheet) : sheet.lineName)
 async function chooseTowers(sheet: Sheet, jobCode: string) {
-  const before = sheet.checkTowerIds.join()
+  // each tick has gone into the sheet, however the choice is closed
   const confirmed = await openPopup(() => import('./TowerSheet.vue'), { sheet, jobCode })
-  // the ticks count however the choice was closed
-  const changed = sheet.checkTowerIds.join() !== before
-  return confirmed || changed ? { lineName: summaryOf(sheet) } : undefined
+  return confirmed ? { lineName: summaryOf(sheet) } : undefined
 }
 async function chooseJob(sheet: Sheet) {
   const job = await pickJob()

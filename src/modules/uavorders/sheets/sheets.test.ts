@@ -106,6 +106,17 @@ test('the lines of a job that come after its choice was closed leave the sheet a
   expect(sheet).toMatchObject({ planJobId: 'ticket-3-audit0', checkTowerIds: ['l-tq-001'] })
 })
 
+test('towers that were ticked when the phone ended the client are named in the form that comes back', async () => {
+  const form = await openForm()
+  const { lines, getLineTower, towers, selectOne } = await openChoice(form.draft.form, jobCodeOf('audit0'))
+  await getLineTower(lines.rows[0])
+  towers.rows.slice(0, 2).forEach(tower => selectOne(tower, true))
+  await settled()
+  form.leave()
+  const again = (await openForm()).draft.form
+  expect(again).toMatchObject({ checkTowerIds: ['l-tq-001', 'l-tq-002'], lineName: '已选择2个杆塔' })
+})
+
 test('a job is found by its number, letter case as typed, and the towers are summed up', async () => {
   const { draft, sections } = await openForm()
   const job = (sections[0].fields as Field<Sheet>[]).find(({ key }) => key === 'jobCode')!

@@ -4,6 +4,7 @@ import { textOf } from '@/kit/form/fields'
 import { pagedList } from '@/kit/list/pagedList'
 import { whenTyped } from '@/kit/list/whenTyped'
 import { factsOfJob, type JobLine, jobLinesPage, type LineTower, type Sheet, towersPage } from './requests'
+import { summaryOf } from './sheetFields'
 
 export interface ChoiceFor {
   sheet: Sheet
@@ -45,10 +46,11 @@ export function towerChoice({ sheet, jobCode }: ChoiceFor) {
       checkTowerIds: sheet.checkTowerIds.filter(id => id !== towerId),
       checkLineIds: sheet.checkLineIds.filter(other => other !== key),
     }
-    if (!ticked) return void enterInto(sheet, others)
     const checkTowerIds = [...others.checkTowerIds, towerId]
     const checkLineIds = [...others.checkLineIds, key]
-    enterInto(sheet, { lineId, checkTowerIds, checkLineIds })
+    const towers = ticked ? { lineId, checkTowerIds, checkLineIds } : others
+    // if the phone ends the client before the choice is closed, the form still says that towers are chosen
+    enterInto(sheet, { ...towers, lineName: summaryOf(towers) })
   }
 
   return {

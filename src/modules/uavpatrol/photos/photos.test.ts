@@ -3,8 +3,9 @@ import { context } from '@/core/context'
 import { uavdb } from '@/core/database'
 import { feedback } from '@/core/feedback'
 import { saveSetting } from '@/core/locals'
-import { back } from '@/core/screens'
+import { back, gotoNamed, stack } from '@/core/screens'
 import { assignParts } from '@/domain/flight/assignParts'
+import { deletable } from '@/domain/flight/removal'
 import { flightDangerFiles, flightDangers, flightPhotos, myFlights } from '@/domain/local/flights'
 import { fill } from '@/kit/form/fields'
 import { tapChoice } from '../../../../test/choices'
@@ -209,3 +210,20 @@ describe('giving photos their parts', () => {
     expect(screen.library.rows).toHaveLength(8)
   })
 })
+
+test.each(['uavReport', 'uavAutoFlightDanger'] as const)(
+  'a flight stays on the phone while a defect of its photos is only begun: %s',
+  async state => {
+    signIn('chenfei')
+    await putFlights({ id: 'begun', parts: ['1', '2'] }, { id: 'done', parts: ['1'] })
+    const params = { towerId: 'l-qd-001', towerName: 'T', item: 'begun-0,begun-1', flightType: '1' }
+    gotoNamed(state, params)
+    const { form } = openScreen(() => uavReportCtrl(params), stack.at(-1)!.life).ctrl
+    await settled()
+    const left = async () => (await deletable(await myFlights())).map(({ id }) => id).sort()
+    expect(await left()).toEqual(['begun', 'done'])
+    form.recordRemarks = '绝缘子自爆'
+    await settled()
+    expect(await left()).toEqual(['done'])
+  },
+)

@@ -118,19 +118,20 @@ export const openState = (page: Page, name: string, params: object = {}) =>
 
 /** The phone ends the client, which then starts anew with what it has written down. */
 export async function restart(page: Page) {
-  await page.goto(new URL(page.url()).origin)
+  const { origin } = new URL(page.url())
+  // the back key may still be at work, which interrupts the first try
+  await page.goto(origin).catch(() => page.goto(origin))
   await page.locator('[data-screen^=index]').waitFor()
   await atRest(page)
 }
+export const screensOpen = (page: Page) => page.evaluate<number>(`document.querySelectorAll('[data-screen]').length`)
 /**
- * Back to a home with nothing over it, or to the forms that lie `open` over it; false where the back key did not lead
- * there, and the client started anew.
+ * Back to a home with nothing over it, or to as many screens as were `open` before; false where the back key did not
+ * lead there, and the client started anew.
  */
-export async function backHome(page: Page, open = 0) {
-  const atHome = () =>
-    page.evaluate(
-      `document.querySelectorAll('[data-screen]').length === ${1 + open} && !document.querySelector('[data-screen][inert]')`,
-    )
+export async function backHome(page: Page, open = 1) {
+  const atHome = async () =>
+    (await screensOpen(page)) <= open && !(await page.evaluate(`!!document.querySelector('[data-screen][inert]')`))
   async function pressBack() {
     // the first press may only close what lies over the screen
     for (let press = 0; press < 3 && !(await atHome()); press++) {

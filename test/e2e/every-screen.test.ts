@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, test } from 'vitest'
 import { serve } from '../../demo/server'
-import { atRest, backHome, launch, login, newPhone, openState, restart, site } from '../browserPhone'
+import { atRest, backHome, launch, login, newPhone, openState, restart, screensOpen, site } from '../browserPhone'
 import { allStates, type Opening } from '../states'
 import { standingIn, typeInto } from './typing'
 import { type Move, watchMoves, weakLine } from './weakLine'
@@ -88,7 +88,6 @@ test.concurrent.for(rounds.map(round => [round[0].as, round[0].name, round.at(-1
     const faults = seen.splice(0).map(fault => `the home: ${fault}`)
     /** The forms in which something was typed lie over each other, as nobody has left them. */
     const typed = new Map<Opening, string[]>()
-    let formsOpen = 0
     for (const state of round) {
       const { name, params, prepare } = state
       // what the sample needs on the phone is downloaded over a good line
@@ -96,6 +95,7 @@ test.concurrent.for(rounds.map(round => [round[0].as, round[0].name, round.at(-1
       await prepare(page, demo.world)
       demo.pass(weakLine(seed))
       await page.evaluate(`movesOf(${JSON.stringify(name)})`)
+      const open = await screensOpen(page)
       await openState(page, name, params(demo.world))
       if (!(await atRest(page))) seen.push('never finishes loading')
       const moves = await page.evaluate<Move[]>('movesOf()')
@@ -103,14 +103,9 @@ test.concurrent.for(rounds.map(round => [round[0].as, round[0].name, round.at(-1
       seen.push(...(await page.evaluate(flaws, name)), ...(await page.evaluate(barriers)))
       const whileOpen = seen.length
       const values = await typeInto(page, name)
-      if (values) {
-        typed.set(state, values)
-        formsOpen++
-      } else if (!(await backHome(page, formsOpen))) {
-        // the client had to start anew: what that has logged is not this screen's fault
-        seen.length = whileOpen
-        formsOpen = 0
-      }
+      if (values) typed.set(state, values)
+      // where the client had to start anew, what that has logged is not this screen's fault
+      else if (!(await backHome(page, open))) seen.length = whileOpen
       faults.push(...seen.splice(0).map(fault => `${name}: ${fault}`))
     }
     // the phone ends the client, and each form is opened again, on the same record

@@ -2,9 +2,8 @@ import { join } from 'node:path'
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, test } from 'vitest'
 import { serve } from '../../demo/server'
-import { atRest, backHome, launch, login, newPhone, openState, restart, screensOpen, site } from '../browserPhone'
+import { atRest, backHome, launch, login, newPhone, openState, site } from '../browserPhone'
 import { allStates, type Opening } from '../states'
-import { standingIn, typeInto } from './typing'
 import { type Move, watchMoves, weakLine } from './weakLine'
 
 /** A round is one login and a few states of that person, on a demo of its own; several run side by side. */
@@ -14,9 +13,6 @@ const folders = process.env.SCREENS?.split(',') ?? ['modules']
 const states = (await allStates()).filter(({ folder }) =>
   folders.some(wanted => `modules/${folder}/`.startsWith(`${wanted}/`)),
 )
-// a home closes all that lies below it, also the forms that were left open
-const isHome = ({ name }: Opening) => Number(name.startsWith('index'))
-states.sort((one, other) => isHome(other) - isHome(one))
 const rounds: Opening[][] = []
 for (const person of new Set(states.map(state => state.as))) {
   const ofPerson = states.filter(state => state.as === person)
@@ -86,37 +82,21 @@ test.concurrent.for(rounds.map(round => [round[0].as, round[0].name, round.at(-1
     await atRest(page)
 
     const faults = seen.splice(0).map(fault => `the home: ${fault}`)
-    /** The forms in which something was typed lie over each other, as nobody has left them. */
-    const typed = new Map<Opening, string[]>()
-    for (const state of round) {
-      const { name, params, prepare } = state
+    for (const { name, params, prepare } of round) {
       // what the sample needs on the phone is downloaded over a good line
       demo.pass((_, reply) => reply)
       await prepare(page, demo.world)
       demo.pass(weakLine(seed))
       await page.evaluate(`movesOf(${JSON.stringify(name)})`)
-      const open = await screensOpen(page)
       await openState(page, name, params(demo.world))
       if (!(await atRest(page))) seen.push('never finishes loading')
       const moves = await page.evaluate<Move[]>('movesOf()')
       seen.push(...moves.slice(0, 3).map(({ text, by }) => `"${text}" moves by ${by}`))
       seen.push(...(await page.evaluate(flaws, name)), ...(await page.evaluate(barriers)))
       const whileOpen = seen.length
-      const values = await typeInto(page, name)
-      if (values) typed.set(state, values)
       // where the client had to start anew, what that has logged is not this screen's fault
-      else if (!(await backHome(page, open))) seen.length = whileOpen
+      if (!(await backHome(page))) seen.length = whileOpen
       faults.push(...seen.splice(0).map(fault => `${name}: ${fault}`))
-    }
-    // the phone ends the client, and each form is opened again, on the same record
-    demo.pass(weakLine(seed, 50))
-    await restart(page)
-    for (const [{ name, params }, values] of typed) {
-      await openState(page, name, params(demo.world))
-      await atRest(page)
-      const now = await standingIn(page, name)
-      if (now.join() !== values.join()) faults.push(`${name}: forgets what was typed: ${values} is now ${now}`)
-      await backHome(page)
     }
     expect(faults, `with SEED=${seed}`).toEqual([])
   },

@@ -6,9 +6,9 @@ const always = /(id|ids|no|name|label|value|code|type|num|count|total|size|statu
 
 /**
  * Servers at the end of a weak line: each answer takes its own time, so that their order differs from run to run, and
- * lacks a quarter of the members that may be missing. The same seed makes the same run; `longest` is the longest delay.
+ * lacks a quarter of the members that may be missing. The same seed makes the same run.
  */
-export function weakLine(seed: number, longest = 500) {
+export function weakLine(seed: number) {
   /** From 0 to 1, the same for the same words. */
   function share(...words: string[]) {
     let sum = seed
@@ -17,7 +17,7 @@ export function weakLine(seed: number, longest = 500) {
   }
 
   return async (path: string, reply: Reply) => {
-    await pause(50 + (longest - 50) * share(path))
+    await pause(50 + 450 * share(path))
     if (!reply.type.includes('json') || typeof reply.body !== 'string') return reply
     // some answer a bare word
     if (!/^[[{]/.test(reply.body)) return reply

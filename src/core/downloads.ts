@@ -198,11 +198,10 @@ export const share = (content: string) => shareText(content)
 /** Shares a text (type 1), or files given as addresses joined by commas; all of them or none. */
 export async function shareFile(content: string | undefined, type: string | number) {
   if (!content) return toast('分享失败，未获取文件信息！', 'middle')
-  await coverBriefly('加载中...', 8000, async () => {
-    if (String(type) === '1') return shareFiles(type, content)
-    const paths = await Promise.all(content.split(',').map(address => downloadFileAndImg(address, type)))
-    if (paths.every(path => path !== false)) await shareFiles(type, paths.join(','))
-  })
+  const fetchAll = () => Promise.all(content.split(',').map(address => downloadFileAndImg(address, type)))
+  const shared = String(type) === '1' ? [content] : await busy('加载中...', fetchAll)
+  if (shared.includes(false)) return
+  await coverBriefly('加载中...', 8000, () => shareFiles(type, shared.join(',')))
 }
 
 /** Sends a link card to a chat app. */

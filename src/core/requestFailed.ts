@@ -5,7 +5,10 @@
 export class RequestFailed extends Error {
   constructor(
     readonly url: string,
-    /** Below 0: nobody answered. 0: the user who asked has logged out since or waits no longer, or the phone has found no position. */
+    /**
+     * Below 0: nobody answered. 0: the user who asked has logged out since, or waits no longer, or the phone has found
+     * no position.
+     */
     readonly status: number,
     readonly body = '',
     /** Not all of the request has left the phone: no server can have worked on it. */

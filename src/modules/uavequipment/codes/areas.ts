@@ -52,7 +52,7 @@ function areaForm(isNew: boolean) {
       () => ({ ...form }),
     ),
   }
-  return { form, state, scan, mayBind, identity }
+  return { form, kept, state, scan, mayBind, identity }
 }
 const unscanned = ({ qrCodeName }: { qrCodeName: string }): Check => [!qrCodeName, '请先扫描二维码!']
 const tellCoded = () => void alert('提示', '该货位已绑定二维码！')
@@ -73,7 +73,7 @@ const known = (field: Field<Area>): Field<Area> => ({ ...field, readonly: true, 
 
 /** Gives a code to a storage location that exists. */
 export function uavMaterialAreaCtrl() {
-  const { form, state, scan, mayBind, identity } = areaForm(false)
+  const { form, kept, state, scan, mayBind, identity } = areaForm(false)
   async function choose() {
     const area = await addMaterialArea()
     if (!area) return
@@ -87,7 +87,7 @@ export function uavMaterialAreaCtrl() {
     ...[warehouse, { key: 'shelveName' as const, label: '货架' }, ...position].map(known),
     remark,
   ]
-  const storeArea = storing(identity)
+  const storeArea = storing(identity, kept)
   const save = once(async () => {
     const checks: Check[] = [unscanned(form), [state.isUs === '1', '该二维码已绑定货位！'], [!form.id, '请先选择货位!']]
     if (!passes(checks, 'alert')) return
@@ -106,7 +106,7 @@ export function uavMaterialAreaCtrl() {
 
 /** Makes a new storage location, with its code. */
 export function addNewAreaCtrl({ answer }: Answers<true>) {
-  const { form, state, scan, mayBind, identity } = areaForm(true)
+  const { form, kept, state, scan, mayBind, identity } = areaForm(true)
   /** Back to the menu that the form was opened from. */
   async function home() {
     if (!stack.some(({ name }) => name === 'indexForMore')) return goHome()
@@ -131,11 +131,14 @@ export function addNewAreaCtrl({ answer }: Answers<true>) {
     ...position,
     remark,
   ]
-  const storeArea = storing({
-    ...identity,
-    // runs after the look-up: if an earlier try has arrived, its location has the code, and the check would refuse it
-    prepare: (_operation, body) => store('checkQrCode', body, { refusals: { 1: '此二维码已绑定货位！' } }),
-  })
+  const storeArea = storing(
+    {
+      ...identity,
+      // runs after the look-up: if an earlier try has arrived, its location has the code, and the check would refuse it
+      prepare: (_operation, body) => store('checkQrCode', body, { refusals: { 1: '此二维码已绑定货位！' } }),
+    },
+    kept,
+  )
   const save = once(async () => {
     const { qrCodeName: tdCode, id, areaName: name } = form
     const checks: Check[] = [

@@ -16,6 +16,7 @@ import {
 } from '../../../../test/client'
 import { beforeEach, expect, test } from 'vitest'
 import { areaByCode, code, codeText, deviceByCode, equipment } from '../../../../demo/equipment/stock'
+import { endClient, form, open } from '../../../../test/forms'
 import { tapTree } from '../../../../test/trees'
 import { goto, stack } from '@/core/screens'
 import { type Field, fill } from '@/kit/form/fields'
@@ -226,6 +227,29 @@ test('a location that stands gets a free code; one that has a code is not taken'
   await ctrl.save()
   expect(toasts()).toEqual(['保存成功！'])
   expect(areaByCode(client.world, code(free).id)?.id).toBe('ea-8')
+})
+
+test('a location whose save got no answer is not sent again after the phone has ended the client', async () => {
+  const place = form({
+    as: 'tianjing',
+    state: 'uavMaterialArea',
+    open: uavMaterialAreaCtrl,
+    fill: () => {},
+    entered: () => {},
+  })
+  const { ctrl } = await open(place)
+  await scan(free, ctrl.scan)
+  await choose(ctrl, 'areaName', ['无人机库房', 'A2 货架', '顶层左'])
+  const key = 'POST /uavMaterialApp/saveArea'
+  const store = client.answers[key]
+  answer(key, (...call) => (store(...call), silence()))
+  await ctrl.save().catch(() => {})
+  answer(key, store)
+  await settled()
+  endClient()
+  await (await open(place)).ctrl.save()
+  expect(askedAll(key)).toHaveLength(1)
+  expect(toasts()).toContain('保存成功！')
 })
 
 test('a new location needs a code, a shelf, a name and a position; both screens close when it is made', async () => {

@@ -178,7 +178,8 @@ type Connection = ReturnType<typeof cutConnection>
 
 /** Whether the text tells the user that his record is saved. Of a photo it says "上传成功": that is no record. */
 const saysSaved = (text: string) =>
-  /成功|已保存|已上报|已提交|是否继续上报/.test(text) && !/失败|可能已经|未|没有|^(图片)?上传成功[!！]?$/.test(text)
+  /成功|已保存|已上报|已提交|是否继续上报/.test(text) &&
+  !/失败|可能已经|未|没有|^(图片)?上传成功[!！]?$/.test(text.replace(/还有\d+个文件未上传.*/, ''))
 
 /** An ordinary user, who reads what the client says and wants his record on the server once. */
 function ordinaryUser(road: Road, connection: Connection, cut: Cut | undefined, also: Also) {

@@ -121,6 +121,19 @@ test('readings that cannot be are taken back, and leave no rating', async () => 
   expect(form.ctrl.record).toMatchObject({ sagD: '', sagF: '', sagM: '', verticalAngleM: '59' })
 })
 
+test('a stored reading that was typed over with one that cannot be does not come back with the draft', async () => {
+  designed(18.5)
+  const item = { ...stored('5', 0), towerHigh: '30' }
+  const open = () => openMeasure(() => addFacheLineCtrl({ item, type: '2' }))
+  const form = await open()
+  expect(form.shows('insulatorLength')).not.toEqual([''])
+  form.type({ temperature: '7', insulatorLength: '90' })
+  expect(form.shows('meterHigh', 'insulatorLength')).toEqual(['', ''])
+  await settled()
+  form.leave()
+  expect((await open()).shows('temperature', 'meterHigh', 'insulatorLength')).toEqual(['7', '', ''])
+})
+
 test('a span that falls steeply is sighted below the horizon, key by key', async () => {
   const form = await atSpanEnd()
   sight(form, 'sag', '', '0', '0')

@@ -19,13 +19,13 @@ for (const kind of ['fxsb', 'gzpz']) {
 }
 /** The client has encoded free texts once more than the request did. */
 export const plain = (text = '') => decodeURIComponent(text)
-const texts = /^(recordRemarks|recordPosition|province|city|district|fxdept|\w+[sS]tr)$/
 
 /** Answers the stored record; one without its id, its reporter, its tower or its words is not stored. */
 export function addDanger(params: Record<string, string>, world: World) {
   const { id, recordUserId, recordTower, recordRemarks } = params
   if (!id || !recordRemarks || !world.person(recordUserId) || !world.tower(recordTower)) return
-  const sent = Object.entries(params).map(([name, value]) => [name, texts.test(name) ? plain(value) : value])
+  const isEncoded = (value: string) => /%[0-9A-F]{2}/.test(value)
+  const sent = Object.entries(params).map(([name, value]) => [name, isEncoded(value) ? plain(value) : value])
   const danger = {
     ...Object.fromEntries(sent),
     dangerRecordType: params.dangerRecordType || '0',

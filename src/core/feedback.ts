@@ -180,12 +180,6 @@ export function choose(title: string, buttons: SheetButton[], close = '关闭') 
     const remove = put(feedback.sheets, { title, buttons, close, choose: answer })
   })
 }
-/** The same for a caller that brings its own `checkBack`, which is called with the index. */
-export function showSheet(sheet: { buttons: SheetButton[]; remark?: string; checkBack(index: number): void }) {
-  void choose(sheet.remark ?? '', sheet.buttons).then(index => {
-    if (index !== undefined) sheet.checkBack(index)
-  })
-}
 
 /** Lets the user pick one of several records by its label. */
 export async function pick<T>(title: string, rows: readonly T[], label: (row: T) => string): Promise<T | undefined> {

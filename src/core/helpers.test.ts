@@ -2,7 +2,6 @@ import { expect, test, vi } from 'vitest'
 import { answer, asked, client, settled, sheet, signIn, silence, tapSheet } from '../../test/client'
 import { phone } from '@/plugins/phone'
 import { context } from './context'
-import { showSheet } from './feedback'
 import {
   checkIsBanZuManager,
   checkPosition,
@@ -69,14 +68,6 @@ test('a dictionary is offered by its labels and answers the item', async () => {
   expect(await picked).toEqual({ label: '否', value: '0' })
   expect(await pickDict('unknown')).toBeUndefined()
   expect(await getDictByValue('yes_no', '1')).toBe('是')
-})
-
-test('a sheet that is closed calls nobody', async () => {
-  const checkBack = vi.fn()
-  const buttons = [{ text: '驾车' }, { text: '步行' }]
-  showSheet({ buttons, remark: '出行方式', checkBack })
-  await tapSheet('步行')
-  expect(checkBack).toHaveBeenCalledExactlyOnceWith(1)
 })
 
 test('a refused role list answers nothing', async () => {

@@ -196,7 +196,7 @@ export const renewUser = once(async () => {
 /** To be called when the user's towers have changed: renews his record and the photo units. */
 export async function updateOffLineDate() {
   const user = updateUserAppVersion()
-  const units = await http<UnitGroup[]>({ method: 'get', url: '/sys/getOffLinePzlist', timeout: 5000 })
+  const units = await http<UnitGroup[]>({ method: 'get', url: '/sys/getOffLinePzlist', timeout: 5000, quiet: true })
   if (ok(units, '0')) locals.setObject('offLinePzlist', units.t)
   await user
 }

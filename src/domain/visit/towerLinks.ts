@@ -1,15 +1,13 @@
 import { alert, busy, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
-import { asList, setting } from '@/core/locals'
+import { asList } from '@/core/locals'
 import { goto, type StateTaking } from '@/core/screens'
 import { kindName } from '@/domain/danger/dangerRecord'
+import { isOM } from '@/domain/danger/edition'
 import { heldByOther } from '@/domain/towers/patrolEntry'
 import type { Tower } from '@/domain/towers/records'
 import { unrefusedBare } from '@/kit/load/unrefused'
 import type { CheckInTarget, PendingNote, TowerDanger } from './target'
-
-/** Users of the O&M edition have reports, reviews and lists of their own. */
-export const isOM = () => String(setting('setting_YJDangerFlag')) === '1'
 
 export function openReport(
   tower: CheckInTarget,

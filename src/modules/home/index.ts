@@ -16,7 +16,7 @@ import { loadToDoCounts } from '@/domain/menus/toDoMenu'
 import { gotoQianDao as checkIn, heldByOther, type PatrolEntry } from '@/domain/towers/patrolEntry'
 import { type NearbyTower, nearbyTowers, problemsOf } from '@/domain/towers/nearby'
 import { nameOfTower } from '@/domain/towers/records'
-import { isOM } from '@/domain/visit/towerLinks'
+import { isOM } from '@/domain/danger/edition'
 
 export { travelToTower as daohang } from '@/domain/towers/patrolEntry'
 

@@ -1,15 +1,15 @@
 import { context } from '@/core/context'
 import { alert, loading } from '@/core/feedback'
 import { callphone, getRoleList } from '@/core/helpers'
-import { setting } from '@/core/locals'
 import { goto } from '@/core/screens'
+import { isOM } from '@/domain/danger/edition'
 import { gotoDefectsReport } from '@/domain/maps/towers'
 import { gotoZYQD, travelSheet } from '@/domain/towers/navigation'
 import { browseTowerRecords } from '@/domain/towers/towerRecords'
 import type { BoardMark } from './marks'
 
 function dangerDetail({ id, dangerRecordType }: BoardMark) {
-  if (String(setting('setting_YJDangerFlag')) !== '1') goto('defectsUpgradesShenHeDetail', { item: id })
+  if (!isOM()) goto('defectsUpgradesShenHeDetail', { item: id })
   else if (dangerRecordType === '1') goto('dangerRecordDetails', { id })
   else goto('defectsShenHeDetailYJ', { item: id, messageFlag: '1' })
 }

@@ -1,12 +1,11 @@
 import { http, type Params } from '@/core/http'
-import { asList, setting } from '@/core/locals'
+import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
 import { goto, gotoDetail } from '@/core/screens'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
+import { isOM } from '@/domain/danger/edition'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
-
-const isRiskEdition = () => String(setting('setting_YJDangerFlag')) === '0'
 
 /** The records of a tower, all on one page. A refused renewal leaves the rows that are shown. */
 function records(url: string, params: Params | undefined, open: (row: DangerRecord) => void) {
@@ -32,7 +31,7 @@ async function nearby() {
 /** The records that `params` asks for; when `from` is 1, those near the phone. */
 export function defectsListYJCtrl({ params, from }: { params?: Params; from?: 1 }) {
   function open(row: DangerRecord): void {
-    if (isRiskEdition()) gotoDetail('defectsUpgradesShenHeDetail', row.id)
+    if (!isOM()) gotoDetail('defectsUpgradesShenHeDetail', row.id)
     else if (String(row.dangerRecordType) === '1') goto('dangerRecordDetails', { id: row.id })
     else gotoDetail('defectsShenHeDetailYJ', row)
   }
@@ -42,6 +41,6 @@ export function defectsListYJCtrl({ params, from }: { params?: Params; from?: 1 
 
 /** The records of a tower, whose id is `item`. */
 export function towerDefectsListYJCtrl({ item }: { item: string }) {
-  const review = isRiskEdition() ? 'defectsShenHeDetail' : 'defectsShenHeDetailYJ'
+  const review = isOM() ? 'defectsShenHeDetailYJ' : 'defectsShenHeDetail'
   return records('/danger/myDefectsList', { recordTower: item }, row => goto(review, { item: row }))
 }

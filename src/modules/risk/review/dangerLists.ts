@@ -1,9 +1,9 @@
 import { context, isProvincial } from '@/core/context'
 import type { Params } from '@/core/http'
-import { setting } from '@/core/locals'
 import { goto } from '@/core/screens'
 import type { DangerList } from '@/domain/danger/dangerList'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
+import { isOM } from '@/domain/danger/edition'
 
 // The review has two generations: screens of the upgraded one open with a record's id, those of the first with a row.
 // A `dangerRecordType` is 0 for risks, 1 for hazards, 2 for defects. From a list with `tie` a record goes as soon as it
@@ -115,10 +115,7 @@ export const dangerLists = {
         : { url: '/danger/myDefectsList', timeout: 15_000 }),
       params: { equipmentUser: context.user.id, yjshType: '1' },
     }),
-    open(row) {
-      const isRiskEdition = String(setting('setting_YJDangerFlag')) === '0'
-      goto(isRiskEdition ? 'defectsShenHeDetail' : 'defectsShenHeDetailYJ', { item: row })
-    },
+    open: row => goto(isOM() ? 'defectsShenHeDetailYJ' : 'defectsShenHeDetail', { item: row }),
   },
 } satisfies Record<string, DangerList>
 export type DangerListName = keyof typeof dangerLists

@@ -1,4 +1,4 @@
-import { showSheet } from '@/core/feedback'
+import { choose } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
@@ -44,16 +44,13 @@ export interface Ring {
 export const colors = { arrival: '#52C41A', professional: '#FFAE00', specialised: '#FF4837', camera: '#16B0FF' }
 
 /** Asks whether the patrolled towers behind a rate are wanted or the others, and lists them. */
-export const openTowers = (
+export async function openTowers(
   state: 'xsTowerDetail' | 'xsMajorTowerDetail',
-  remark: string,
+  title: string,
   scope: Omit<TowersParams, 'type'>,
-) =>
-  showSheet({
-    remark,
-    buttons: [{ text: '已巡视杆塔' }, { text: '未巡视杆塔' }],
-    checkBack(button) {
-      const isPatrolled = button === 0
-      goto(state, { deptId: '', lineId: '', major: '', machineFlag: '', ...scope, type: isPatrolled ? '1' : '2' })
-    },
-  })
+) {
+  const button = await choose(title, [{ text: '已巡视杆塔' }, { text: '未巡视杆塔' }])
+  if (button === undefined) return
+  const type = button === 0 ? '1' : '2'
+  goto(state, { deptId: '', lineId: '', major: '', machineFlag: '', ...scope, type })
+}

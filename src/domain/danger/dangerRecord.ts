@@ -63,6 +63,11 @@ export interface DangerRecord extends Classified, Decided {
   recordTower?: string
   towerName?: string
   recordRemarks?: string
+  /** The id of its category; see `categories.ts`. */
+  defectType?: string
+  /** Who else is involved, such as a building site, and how to call him. */
+  fxdept?: string
+  fxphone?: string
   recordStartTimeStr?: string
   /** The code of the grade as the reviewers see it, "1" to "4"; `grades.ts` has the names. */
   dangerRange?: string | number

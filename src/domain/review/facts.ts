@@ -1,4 +1,4 @@
-import type { DangerRecord, Level } from '@/domain/danger/dangerRecord'
+import { type DangerRecord, kindName, type Level } from '@/domain/danger/dangerRecord'
 import { gradeNamed } from '@/domain/danger/grades'
 import type { Fact } from '@/kit/record/Facts.vue'
 
@@ -24,7 +24,7 @@ export const towerFacts = (record: DangerRecord, twin?: TwinTower) =>
   ] as const
 
 /** What was reported. Older and newer servers have different names for the levels of the classification. */
-export function reportFacts(record: DangerRecord): readonly Fact[] {
+export function reportFacts(record: DangerRecord, category?: string): readonly Fact[] {
   const name = (part: Level) => record[`${part}Str`] || record[`${part}str`]
   return [
     ['输电设施', name('sdss')],
@@ -32,6 +32,9 @@ export function reportFacts(record: DangerRecord): readonly Fact[] {
     ['设备部件', [name('sdsb'), name('sbbj')].filter(Boolean).join('_')],
     ['风险类型', name('fxlx')],
     ['风险表象：', name('fxbx')],
+    [`${kindName(record.dangerRecordType)}类别`, category],
+    ['相关单位', record.fxdept],
+    ['联系电话', record.fxphone && { phone: record.fxphone }],
     ['上报等级', gradeNamed(record.dangerScaleStr)],
     ['核查等级', gradeNamed(record.dangerRangeStr)],
     ['发现人', record.empName],

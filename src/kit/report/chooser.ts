@@ -5,7 +5,7 @@ import type { DictItem } from '@/core/helpers'
 /**
  * One choice from a sheet. In a report its button stands over the figures, and a choice loads:
  *
- *     const grade = chooser({ label: '电压等级', offers: () => getDict('VOLTAGE_GRADE') })
+ *     const grade = chooser({ label: '电压等级', offers: () => dictItems('VOLTAGE_GRADE') })
  *     views: [{ choosers: [grade], load: () => figures(grade.chosen?.value) }]
  */
 

@@ -1,10 +1,11 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { context } from '@/core/context'
 import { alert, busy, once } from '@/core/feedback'
-import { type DictItem, getDict } from '@/core/helpers'
+import { type DictItem } from '@/core/helpers'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back } from '@/core/screens'
+import { dictItems } from '@/kit/form/dictionaries'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { fillStored, renew } from '@/kit/form/again'
 import { passes } from '@/kit/form/checks'
@@ -87,7 +88,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     const modelsNamed = Promise.all([proposed, stored].map(({ dsjTower }) => models.findName(dsjTower?.pylonModelId)))
     // in the form these two are chosen from `yes_no`; as changes beside it another dictionary names them
     const switches = (['status', 'lockStatus'] as const).filter(key => key in proposed)
-    const items = switches.length ? await getDict('JCGL_IS_TTSH') : []
+    const items = switches.length ? await dictItems('JCGL_IS_TTSH') : []
     for (const key of switches) {
       const code = String(proposed[key] ?? '')
       proposed[key] = items?.find(({ value }) => String(value) === code)?.label ?? code

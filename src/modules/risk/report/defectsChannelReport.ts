@@ -1,6 +1,6 @@
 import { reactive, shallowRef } from 'vue'
 import { busy, notice, once, pick } from '@/core/feedback'
-import { type DictItem, getDict, updateBackLog } from '@/core/helpers'
+import { type DictItem, updateBackLog } from '@/core/helpers'
 import { http } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
@@ -11,6 +11,7 @@ import { reported } from '@/domain/danger/events'
 import { reportPlace } from '@/domain/report/reportPlace'
 import { reportById, sendReport } from '@/domain/report/submission'
 import type { Channel } from '@/domain/towers/records'
+import { dictItems } from '@/kit/form/dictionaries'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { type Check, passes } from '@/kit/form/checks'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -53,9 +54,9 @@ export function defectsChannelReportCtrl({ item }: { item: Channel }) {
   const placeOfPhoto = reportPlace(draft, () => position.value)
   void getPosition().then(at => (position.value = at))
   const grades = loadOnce(async () => {
-    state.dangerRangeList = asList(await getDict('DANGER_TYPE_DESCRIBE_GRADE'))
+    state.dangerRangeList = asList(await dictItems('DANGER_TYPE_DESCRIBE_GRADE'))
   })
-  void getDict('DEFECTS_LABEL').then(items => (state.yhmsList = asList(items)))
+  void dictItems('DEFECTS_LABEL').then(items => (state.yhmsList = asList(items)))
   const towers = loadOnce(async () => {
     const params = { channelId: item.id }
     const answer = await http<ChannelTower[]>({ method: 'get', url: '/channel/findChannelTower', params })

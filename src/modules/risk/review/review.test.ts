@@ -5,6 +5,7 @@ import { goto, leave, newLife, stack } from '@/core/screens'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { decided } from '@/domain/danger/events'
 import { share, showPopup } from '@/domain/review/corrections'
+import { reportFacts } from '@/domain/review/facts'
 import type { OptionGroups } from '@/domain/review/optionGroups'
 import { reviewCtrl } from '@/domain/review/review'
 import type { Step } from '@/domain/review/reviewKind'
@@ -58,6 +59,21 @@ async function decide(ctrl: Awaited<ReturnType<typeof open>>, choices?: Record<s
   return step
 }
 const danger = (at: string) => `danger-l-qd-${at}`
+
+test('who handles a hazard sees its category, who else is involved, and how to call him', async () => {
+  signIn('wangfang')
+  const reported = { dangerRecordType: '1', defectType: '1-1', fxdept: '历山建工', fxphone: '13805310001' }
+  Object.assign(find(client.world, danger('002'))!, reported)
+  const { state } = await open({ item: danger('002'), type: '1' })
+  const facts = reportFacts(state.record, state.category).map(([label, value]) => [label, value])
+  expect(facts).toEqual(
+    expect.arrayContaining([
+      ['隐患类别', '外破'],
+      ['相关单位', '历山建工'],
+      ['联系电话', { phone: '13805310001' }],
+    ]),
+  )
+})
 
 test('a record goes from its review over its repair to the end, each step by who holds it', async () => {
   // reviewed by the team leader alone

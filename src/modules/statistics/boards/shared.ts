@@ -1,5 +1,5 @@
-import { getDict } from '@/core/helpers'
 import { asList } from '@/core/locals'
+import { dictItems } from '@/kit/form/dictionaries'
 import { chooser } from '@/kit/report/chooser'
 import type { Unit } from '@/kit/report/drillBoard'
 
@@ -19,7 +19,7 @@ export function gradeFilter(level: Level) {
   const grade = chooser({
     label: '电压等级',
     chosen: all,
-    offers: () => getDict('VOLTAGE_GRADE').then(items => items && [all, ...asList(items)]),
+    offers: () => dictItems('VOLTAGE_GRADE').then(items => items && [all, ...asList(items)]),
   })
   return {
     choosers: level === 'city' ? [grade] : [],

@@ -1,0 +1,14 @@
+import { context } from '@/core/context'
+import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
+
+export interface Category {
+  id: string
+  name: string
+}
+/** Into which categories the user's company sorts hazards, defects or risks. */
+export async function categoriesOf(type?: string | number) {
+  const params = { companyId: context.user.company?.id, type }
+  const answer = await http<Category[]>({ method: 'get', url: '/danger/defectTypeList', params })
+  return ok(answer, '1') ? asList(answer.t) : []
+}

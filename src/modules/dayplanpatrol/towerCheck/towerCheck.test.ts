@@ -49,13 +49,13 @@ test('a check needs a position first, then a photo; one that is left takes its p
   expect(client.files.size).toBe(0)
 })
 
-test('with signal it goes up at once; one that got lost can be sent again with the same photo', async () => {
+test('with signal it goes up at once; one that was refused can be sent again with the same photo', async () => {
   const { ctrl } = online()
   await ctrl.getDingWei()
   await ctrl.photos.take()
-  answer(photoUrl, silence)
+  answer(photoUrl, () => ({ status: '0', flag: '图片格式错误' }))
   await ctrl.submitTower()
-  expect(question()!.text).toBe('网络不稳定，请重新上传!')
+  expect(question()!.text).toBe('图片格式错误')
   expect(shownScreen()!.name).toBe('jiaoyanTower')
   answer(photoUrl, answers.main[photoUrl])
   await ctrl.submitTower()

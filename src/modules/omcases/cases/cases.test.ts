@@ -471,7 +471,7 @@ const tapped =
   }
 async function onItsPage() {
   const page = await open(() => dispatchTaskCtrl({ item: { id: 'case-5', recordTower: 'l-qd-002' } }))
-  page.state.emp = { id: 'u-zhaolei' }
+  page.state.emp = { id: 'u-zhaolei', empName: '赵磊' }
   return page
 }
 test.each([

@@ -1,7 +1,7 @@
-import { reactive, watch } from 'vue'
+import { reactive } from 'vue'
 import { draftsNamed } from '@/kit/draft/keptDraft'
 import type { recordDraft } from '@/kit/draft/recordDraft'
-import { enterInto, entriesOf } from '@/kit/form/entries'
+import { keepsFirst } from '@/kit/form/keepsFirst'
 import type { ReportTower } from './towerReport'
 
 /** Each tower has a draft of its own, and so has the form that is opened without one. */
@@ -16,13 +16,8 @@ type Draft = Pick<
  * empty offers them: whoever has begun his at the tower looks for it on the home too.
  */
 export function begunReports(form: string, draft: Draft, item?: ReportTower) {
-  const isBegun = () =>
-    [entriesOf(draft.form), draft.photos.photos, draft.voices.notes].some(entered => entered.length > 0)
   // opened without a tower, the form has that of the draft from its entries alone
-  watch(isBegun, begun => {
-    const { tower } = draft.form
-    if (begun && tower) enterInto(draft.form, { tower })
-  })
+  keepsFirst(draft, 'tower')
   const own = reportDraft(form, item)
   const others = draftsNamed(reportDraft(form)).filter(({ name }) => name !== own)
   const towerIn = ({ entries = [] }: (typeof others)[number]) =>

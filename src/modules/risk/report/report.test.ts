@@ -127,6 +127,16 @@ test.each([
   expect((await upgraded()).begun.rows).toEqual([])
 })
 
+test('a report whose only photo was deleted is not begun', async () => {
+  const { draft, leave } = await upgraded(tower)
+  await draft.photos.take()
+  await settled()
+  await draft.photos.drop(draft.photos.photos[0])
+  await settled()
+  leave()
+  expect((await upgraded()).begun.rows).toEqual([])
+})
+
 /** The user works a day plan, or none. */
 const work = (dayTaskId?: string) => Object.assign(context, { dayTaskId, dayTaskDate: getNowDate() })
 

@@ -15,15 +15,19 @@ type Draft = Pick<
  * The reports that were begun in this form for another tower, or opened in another way, and not sent. A form that opens
  * empty offers them: whoever has begun his at the tower looks for it on the home too.
  */
-export function begunReports(form: string, draft: Draft, item?: ReportTower) {
+export function begunReports(form: string, draft: Draft, item?: { id: string }) {
   // opened without a tower, the form has that of the draft from its entries alone
   keepsFirst(draft, 'tower')
-  const own = reportDraft(form, item)
-  const others = draftsNamed(reportDraft(form)).filter(({ name }) => name !== own)
-  const towerIn = ({ entries = [] }: (typeof others)[number]) =>
+  const drafts = draft.resumed ? [] : draftsNamed(reportDraft(form))
+  const towerIn = ({ entries = [] }: (typeof drafts)[number]) =>
     entries.map(({ values }) => values.tower as ReportTower | undefined).findLast(tower => tower)
   const begun = reactive({
-    rows: draft.resumed ? [] : others.map(other => ({ name: other.name, towerName: towerIn(other)?.towerName })),
+    rows: drafts.map(kept => ({ name: kept.name, towerName: towerIn(kept)?.towerName })),
+    /** The tower of a report that has come back, where the form was opened for another one, or for none. */
+    get otherTower() {
+      const { tower } = draft.form
+      return tower?.id === item?.id ? undefined : tower?.towerName
+    },
     goOn(name: string) {
       draft.open(name)
       begun.rows = []

@@ -1,7 +1,7 @@
-import { reactive, watch } from 'vue'
+import { reactive } from 'vue'
 import { draftsNamed } from '@/kit/draft/keptDraft'
 import type { recordDraft } from '@/kit/draft/recordDraft'
-import { enterInto, entriesOf } from '@/kit/form/entries'
+import { keepsFirst } from '@/kit/form/keepsFirst'
 import type { ReportTower } from './towerReport'
 
 /** Each tower has a draft of its own, and so has the form that is opened without one. */
@@ -15,20 +15,19 @@ type Draft = Pick<
  * The reports that were begun in this form for another tower, or opened in another way, and not sent. A form that opens
  * empty offers them: whoever has begun his at the tower looks for it on the home too.
  */
-export function begunReports(form: string, draft: Draft, item?: ReportTower) {
-  const isBegun = () =>
-    [entriesOf(draft.form), draft.photos.photos, draft.voices.notes].some(entered => entered.length > 0)
+export function begunReports(form: string, draft: Draft, item?: { id: string }) {
   // opened without a tower, the form has that of the draft from its entries alone
-  watch(isBegun, begun => {
-    const { tower } = draft.form
-    if (begun && tower) enterInto(draft.form, { tower })
-  })
-  const own = reportDraft(form, item)
-  const others = draftsNamed(reportDraft(form)).filter(({ name }) => name !== own)
-  const towerIn = ({ entries = [] }: (typeof others)[number]) =>
+  keepsFirst(draft, 'tower')
+  const drafts = draft.resumed ? [] : draftsNamed(reportDraft(form))
+  const towerIn = ({ entries = [] }: (typeof drafts)[number]) =>
     entries.map(({ values }) => values.tower as ReportTower | undefined).findLast(tower => tower)
   const begun = reactive({
-    rows: draft.resumed ? [] : others.map(other => ({ name: other.name, towerName: towerIn(other)?.towerName })),
+    rows: drafts.map(kept => ({ name: kept.name, towerName: towerIn(kept)?.towerName })),
+    /** The tower of a report that has come back, where the form was opened for another one, or for none. */
+    get otherTower() {
+      const { tower } = draft.form
+      return tower?.id === item?.id ? undefined : tower?.towerName
+    },
     goOn(name: string) {
       draft.open(name)
       begun.rows = []

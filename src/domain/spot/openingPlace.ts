@@ -27,7 +27,8 @@ export function openingPlace() {
         void locate()
       }
       const running = fix
-      if (!place.position && running) await busy('正在定位...', () => running.catch(() => {}))
+      // he may also stop waiting for it
+      if (!place.position && running) await busy('正在定位...', () => running).catch(() => {})
       return place.position?.addr ?? ''
     },
   })

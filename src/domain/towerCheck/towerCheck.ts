@@ -4,6 +4,7 @@ import { checkPosition, noPositionText } from '@/core/helpers'
 import { getPosition, type Position, utils } from '@/core/position'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { repeatable } from '@/kit/draft/lookUps'
+import { changeUnasked } from '@/kit/form/unsaved'
 import { onPhone } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { onScopeDispose, shallowReactive } from 'vue'
@@ -55,10 +56,10 @@ export function towerCheck(rules: TowerCheckRules) {
     loading(async () => {
       const at = await getPosition({ exact: true })
       if (!checkPosition(at.lontitude)) return void alert(title, noPositionText)
-      // the distance of an earlier fix must not go with this one
-      Object.assign(state, { at, distance: '' })
+      // the distance of an earlier fix must not go with this one. Who only looks where he is leaves without a question
+      changeUnasked(() => Object.assign(state, { at, distance: '' }))
       const distance = (await rules.distance?.(at)) ?? ''
-      if (state.at === at) state.distance = distance
+      if (state.at === at) changeUnasked(() => (state.distance = distance))
     })
 
   const submitTower = once(async () => {

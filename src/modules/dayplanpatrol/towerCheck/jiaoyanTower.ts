@@ -36,13 +36,14 @@ export function jiaoyanTowerCtrl({ item }: JiaoyanParams) {
     const send = () => upload({ url: '/image/uploadImageForNewURL', file, fields, accepted: 'unrefused', signal })
     try {
       await busy('\u00a0正在提交中,请稍后。。。', send, () => sending?.abort())
+      return true
     } catch (failure) {
       // the photo stays for the next attempt
-      if (!signal.aborted) void alert('图片上传', whyNotSent(failure) ?? '网络不稳定，请重新上传!')
-      return false
+      const refusal = whyNotSent(failure)
+      if (!signal.aborted) void alert('图片上传', refusal ?? '网络不稳定，请重新上传!')
+      if (refusal) return false
+      throw failure
     }
-    void deleteFileByPath(file)
-    return true
   }
 
   return towerCheck({
@@ -55,7 +56,9 @@ export function jiaoyanTowerCtrl({ item }: JiaoyanParams) {
       return typeof metres === 'object' || refusedInWords(metres) ? '' : String(metres)
     },
     save: saveTower,
-    done() {
+    storesTwice: true,
+    done({ photo }) {
+      void deleteFileByPath(photo!)
       showToastTop('杆塔校验成功')
       back()
     },

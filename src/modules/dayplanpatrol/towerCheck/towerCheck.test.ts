@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { qavdb } from '@/core/database'
-import { goto } from '@/core/screens'
+import { goto, newLife } from '@/core/screens'
 import { planTowers } from '@/domain/local/plans'
 import { checkIn, visitFiles } from '@/domain/local/visits'
 import { answers } from '../../../../demo'
@@ -49,13 +49,13 @@ test('a check needs a position first, then a photo; one that is left takes its p
   expect(client.files.size).toBe(0)
 })
 
-test('with signal it goes up at once; one that got lost can be sent again with the same photo', async () => {
+test('with signal it goes up at once; one that was refused can be sent again with the same photo', async () => {
   const { ctrl } = online()
   await ctrl.getDingWei()
   await ctrl.photos.take()
-  answer(photoUrl, silence)
+  answer(photoUrl, () => ({ status: '0', flag: '图片格式错误' }))
   await ctrl.submitTower()
-  expect(question()!.text).toBe('网络不稳定，请重新上传!')
+  expect(question()!.text).toBe('图片格式错误')
   expect(shownScreen()!.name).toBe('jiaoyanTower')
   answer(photoUrl, answers.main[photoUrl])
   await ctrl.submitTower()
@@ -72,6 +72,16 @@ test('with signal it goes up at once; one that got lost can be sent again with t
   expect(toasts().at(-1)).toBe('杆塔校验成功')
   expect(shownScreen()!.name).toBe('manualPatrolList')
   expect(client.files.size).toBe(0)
+})
+
+test('who has only looked how far the tower is off leaves without a question', async () => {
+  const life = newLife()
+  const { ctrl } = openScreen(() => jiaoyanTowerCtrl({ item: { towerId: 'l-qd-001' } }), life)
+  const mayLeave = () => [...life.holds].every(hold => hold() === true)
+  await ctrl.getDingWei()
+  expect(mayLeave()).toBe(true)
+  await ctrl.photos.take()
+  expect(mayLeave()).toBe(false)
 })
 
 test.each([

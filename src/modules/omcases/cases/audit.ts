@@ -46,8 +46,16 @@ const members = {
   DANGER_AGREED_DISAGREED: 'agreeOrNot',
 }
 
-/** The present step of a case's workflow. `state` loads the case, and `holds` says whether the user has a role. */
-export function auditStep(record: Ref<Case>, state: { ready: boolean }, holds: (role?: string) => boolean) {
+interface Options {
+  /** Loads the case. */
+  state: { ready: boolean }
+  /** Whether the user has a role. */
+  holds: (role?: string) => boolean
+  /** Offers to save first what he has begun to write about the case. */
+  savedBefore: (title: string) => Promise<boolean>
+}
+/** The present step of a case's workflow. */
+export function auditStep(record: Ref<Case>, { state, holds, savedBefore }: Options) {
   const key = () => record.value.taskDefinitionKey ?? ''
   const step = computed(() => steps[key()])
   const owner = () => record.value.id
@@ -135,10 +143,11 @@ export function auditStep(record: Ref<Case>, state: { ready: boolean }, holds: (
     if (way === 1) await updateStep()
   }
   async function open() {
+    if (!(await savedBefore(title))) return
     if (key() === 'yhqr') return confirmCase()
     if (panel.asks && !groups.complete) await loading(loadLists)
-    const title = record.value.task?.name ?? '审核'
-    if (await openPopup(() => import('./AuditSheet.vue'), { title, panel })) await updateStep()
+    const props = { title: record.value.task?.name ?? '审核', panel }
+    if (await openPopup(() => import('./AuditSheet.vue'), props)) await updateStep()
   }
 
   return reactive({

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { outbox, sendWaiting } from '@/core/outbox'
-import { goto, stack } from '@/core/screens'
+import { goto } from '@/core/screens'
 import { Reply } from '../../../../demo/answers'
 import { answers as demo } from '../../../../demo/omcases/cases'
 import { caseStore } from '../../../../demo/omcases/caseStore'
@@ -458,27 +458,34 @@ test('a dispatcher who has driven on since the form opened is offered the towers
   expect(askedAll('GET /sys/chooseTowerByDistance')).toHaveLength(2)
 })
 
-test.each([
-  ['in another order', ['case-5', 'case-2']],
-  ['with one more', ['case-2', 'case-5', 'case-4']],
-])('a task whose answer got lost is known again when its cases are tapped %s', async (_case, again) => {
-  async function dispatch(...ids: string[]) {
-    const item = { id: 'u-zhaolei' }
-    goto('dispatchMission', { item })
-    const { ctrl: page } = openScreen(() => dispatchMissionCtrl({ item }), stack.at(-1)!.life)
-    await settled()
+const tapped =
+  (...ids: string[]) =>
+  async () => {
+    const page = await open(() => dispatchMissionCtrl({ item: { id: 'u-zhaolei' } }))
     const choosing = page.chooseTower()
     feedback.popups.at(-1)!.done([tower('002')])
     await choosing
     await settled()
-    page.form.taskRemarks = '去看看'
     for (const id of ids) page.contactId(id)
-    void page.submit().catch(() => {})
+    return page
+  }
+async function onItsPage() {
+  const page = await open(() => dispatchTaskCtrl({ item: { id: 'case-5', recordTower: 'l-qd-002' } }))
+  page.state.emp = { id: 'u-zhaolei', empName: '赵磊' }
+  return page
+}
+test.each([
+  ['when its cases are tapped in another order', tapped('case-5', 'case-2')],
+  ['when its cases are tapped with one more', tapped('case-2', 'case-5', 'case-4')],
+  ['on the page of one of its cases', onItsPage],
+])('a task whose answer got lost is known again %s', async (_case, again) => {
+  loseAnswer(post('saveTask'))
+  for (const begin of [tapped('case-2', 'case-5'), again]) {
+    const { form, submit } = await begin()
+    form.taskRemarks = '去看看'
+    void submit().catch(() => {})
     await settled()
   }
-  loseAnswer(post('saveTask'))
-  await dispatch('case-2', 'case-5')
-  await dispatch(...again)
   expect(sheet()).toBeDefined()
   expect(askedAll(post('saveTask'))).toHaveLength(1)
 })

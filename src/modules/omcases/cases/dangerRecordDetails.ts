@@ -71,14 +71,15 @@ export function dangerRecordDetailsCtrl(params: CaseParams) {
     const isLoaded = files.state.ready && !files.state.failed
     return offeredTypes(record.value.defectType, types.rows, isLoaded ? files.rows : undefined)
   }
+  const flow = flowRecord(id, offered, renew)
 
   return {
     record,
     loading,
     roles,
     parts: { flowList, files, pics, tailDangerList, flowPics, flows, types },
-    flow: flowRecord(id, offered, renew),
-    audit: auditStep(record, loading, holds),
+    flow,
+    audit: auditStep(record, { state: loading, holds, savedBefore: flow.savedBefore }),
     renew,
     state: reactive({
       currentNode: computed(() => flows.rows.at(-1)?.nextNode),

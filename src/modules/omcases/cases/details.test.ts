@@ -206,6 +206,20 @@ test('a false alarm is sent without choices; opened by no list, it leads back an
   expect(askedAll('POST /backLog/updateBackLog')).toEqual([])
 })
 
+test('who takes a step is asked first about a record of his work that he has only begun', async () => {
+  signIn('liwei', { om: true })
+  const { flow, audit: step } = await details('case-6')
+  flow.draft.entered.opconten = '已勘察'
+  void step.open()
+  await settled()
+  expect(question()?.text).toBe('填写的处理记录还没有保存，是否先保存？')
+  await tapQuestion('先保存')
+  expect({ said: feedback.overlays.at(-1)?.text, asks: feedback.sheets.length }).toEqual({
+    said: '请选择上报的记录类型!',
+    asks: 0,
+  })
+})
+
 test('a step whose answer got lost is not taken twice, and leaves the case as any other', async () => {
   signIn('liwei', { om: true })
   const page = await details('case-6')

@@ -39,6 +39,8 @@ function missionForm(chosen: object) {
   const saveTask = kept.saving({
     name: '任务',
     wait: '派遣中 请稍候。。。',
+    // both forms may send the same
+    keptAs: 'caseDispatch',
     about: ({ userId, caseIds }: Order) => [userId, [...caseIds].sort()],
     // an order for another colleague, or without any of the earlier cases, is another task
     overlaps: ([earlierUser, earlierCases], [user, cases]) =>

@@ -76,7 +76,7 @@ export function waysOn(shown: ShownRecord, options: WaysOptions) {
     trail,
     nextShenHe: () => leave(trail.nextShenHe),
     async updateStep(title: string, params: Params) {
-      if (!(await confirm(title, '确定保存？'))) return
+      if (!(await shown.tracking.savedBefore(title)) || !(await confirm(title, '确定保存？'))) return
       if (await shown.sendStep(options.save, params)) await trail.done(state.record)
     },
     deleteDanger: once(async () => {

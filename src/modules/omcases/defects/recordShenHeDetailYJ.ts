@@ -38,7 +38,7 @@ export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
   const panel = reactive(emptyPanel())
   const assess = assessment()
   const shown = shownRecord(kind, { item }, initData, { panel, assess })
-  const { state, texts, groups, files } = shown
+  const { state, texts, groups } = shown
   const appName = '缺陷审核'
   // without `backlog` a decision does not lower the user's to-do counts on the server
   const ways = waysOn(shown, { title: () => appName, save: '/recordYJ/updateDangerRecord', backlog: false })
@@ -92,7 +92,7 @@ export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
     ] as const
     if (!passes(checks, 'notice')) return
     const isRepair = key.value === 'sbzrcl'
-    if (isRepair && !files.repair.photos.length) return notice('消缺申请必须进行消缺拍照...', 1000)
+    if (isRepair && !shown.hasRepairPhoto()) return notice('消缺申请必须进行消缺拍照...', 1000)
     const wasRejected = key.value === 'qxqr'
     const corrects = wasRejected || (present.reviews && (await wantsToCorrect()))
     if (corrects && !(await assess.saveAssess())) return

@@ -227,7 +227,11 @@ test('a repair needs its photo; without a list the screen then goes back at once
   expect(said()).toBe('消缺申请必须进行消缺拍照...')
   await ctrl.files.repair.put(localFile('b.jpg'))
   await expect.poll(said).toBeUndefined()
-  await tap(ctrl.hideBottom, '确定')
+  // the photo counts also when he comes back to the page, and a tracking record that he has begun is not forgotten
+  const again = await review('liwei', '074')
+  again.texts.opinion = '已补齐'
+  again.tracking.draft.entered.remark = '已复查'
+  await tap(again.hideBottom, '不保存，继续', '确定')
   expect(asked(update)).toEqual({ id: danger('074'), current: 'u-liwei', opinion: encodeURI('已补齐') })
   expect(shownScreen()?.name).toBe('index')
 })

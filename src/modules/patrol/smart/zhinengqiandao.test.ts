@@ -175,7 +175,7 @@ describe('on the way', () => {
       await move()
       return page.state.currentTower?.id
     }
-    expect([await walk(60, 10), await walk(10, 60)]).toEqual(['b', 'a'])
+    expect([await walk(60, 0), await walk(10, 60)]).toEqual(['b', 'a'])
   })
 
   test('a patrol left open at another tower does not become the current one', async () => {

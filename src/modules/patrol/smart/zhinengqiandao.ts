@@ -184,7 +184,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
   let tapped: { task: NearbyTask; nearest?: NearbyTask } | undefined
   /** The current tower is the nearest of those where he is checked in, if possible one with an open patrol. */
   function chooseCurrent(chosen?: NearbyTask) {
-    const distance = ({ distanceDou }: NearbyTask) => Number(distanceDou || Infinity)
+    const distance = ({ distanceDou = '' }: NearbyTask) => (distanceDou === '' ? Infinity : Number(distanceDou))
     const checkedIn = atHand.filter(isMine)
     const open = checkedIn.filter(task => !isDone(task))
     const [nearest] = (open.length ? open : checkedIn).sort((one, other) => distance(one) - distance(other))

@@ -81,7 +81,7 @@ export function reportCtrl(params: ReportParams) {
   const entry = registerForm(params, { form, photos: draft.photos, isReport: true, lineId: maintenance?.kvdLineId })
   const allReports = reportDraft(what, server, [])
   // a flight's photo and a maintenance record have their own way back to what was begun from them
-  const begun = maintenance || imgItem ? undefined : begunReports(allReports, draft)
+  const begun = maintenance || imgItem ? undefined : begunReports(allReports, draft, givenTower)
   if (begun) begun.rows = begun.rows.filter(({ name }) => /^[^_]*_$/.test(name.slice(allReports.length + 1)))
   // the second tab of a hazard report. Opened at a tower, the screen begins with the form, whichever tab was open last
   const own = isHazard ? ownHazards(params, !!item) : undefined

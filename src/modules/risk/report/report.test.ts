@@ -127,6 +127,29 @@ test.each([
   expect((await upgraded()).begun.rows).toEqual([])
 })
 
+test('a report that was turned to another tower says so where it comes back', async () => {
+  const { draft, leave } = await upgraded(tower)
+  draft.entered.recordRemarks = '绝缘子破损'
+  draft.entered.tower = { id: 'l-qd-004', towerName: '220kV泉东线004号杆塔' }
+  await settled()
+  leave()
+  const page = await upgraded(tower)
+  expect({ resumed: page.draft.resumed, at: page.begun.otherTower }).toEqual({
+    resumed: true,
+    at: '220kV泉东线004号杆塔',
+  })
+})
+
+test('a report whose only photo was deleted is not begun', async () => {
+  const { draft, leave } = await upgraded(tower)
+  await draft.photos.take()
+  await settled()
+  await draft.photos.drop(draft.photos.photos[0])
+  await settled()
+  leave()
+  expect((await upgraded()).begun.rows).toEqual([])
+})
+
 /** The user works a day plan, or none. */
 const work = (dayTaskId?: string) => Object.assign(context, { dayTaskId, dayTaskDate: getNowDate() })
 

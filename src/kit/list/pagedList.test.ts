@@ -139,3 +139,22 @@ test('a tap on a row whose place another one has just taken opens nothing', asyn
   page.remove()
   expect(opened).toEqual(['#001'])
 })
+
+test('what is open in a row stays with its record, and a record may be there twice', async () => {
+  let rows = ['a', 'b', 'b', 'c'].map(id => ({ id }))
+  const list = pagedList(async () => ({ rows, more: false }))
+  await settled()
+  const page = document.createElement('div')
+  const row = ({ row }: { row: { id: string } }) => h('details', row.id)
+  createApp(() => h(PagedList<{ id: string }>, { list }, { default: row })).mount(page)
+  page.querySelectorAll('details')[3].open = true
+  rows = rows.slice(1)
+  await list.renew()
+  await settled()
+  const shown = [...page.querySelectorAll('details')].map(({ textContent, open }) => [textContent, open])
+  expect(shown).toEqual([
+    ['b', false],
+    ['b', false],
+    ['c', true],
+  ])
+})

@@ -228,6 +228,24 @@ test('the way to what is held asks before it drops a half-filled registration', 
   expect([shownScreen()?.name, ctrl.shown.pageData.remark]).toEqual(['userRegister', '更换'])
 })
 
+test('who leaves is not asked about a registration that is stored, nor about a scan that was refused', async () => {
+  signIn('zhaolei')
+  goto('userRegister')
+  const { shown, scan, save } = openScreen(() => userRegisterCtrl(), stack.at(-1)!.life).ctrl
+  const [mayLeave] = stack.at(-1)!.life.holds
+  scans(labelText(22))
+  await scan()
+  const [line] = client.world.lines
+  Object.assign(shown.pageData, { useLine: line.id, useTower: line.towers[0].id })
+  void save()
+  await settled()
+  await tapQuestion('确定')
+  expect(mayLeave()).toBe(true)
+  await scan()
+  expect(question()?.text).toBe('扫描的物资不属于当前持有物资')
+  expect(mayLeave()).toBe(true)
+})
+
 test('a quantity that the server leaves out is not said', () => {
   expect(holdingLook({ id: 'lz-1', ckId: 'ck-1', haveSub: 1 }).right).toBe('子物资')
 })

@@ -90,6 +90,7 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
   }
   function begin() {
     clear()
+    kept.saved()
     void checkWuZiIsOnHold()
   }
 
@@ -124,8 +125,6 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
     const made = readDate(material.pDate)
     Object.assign(shown, { material, pDateA: made ? formatDay(made) : '', possible: !refusal })
     await findLzList()
-    // a scan alone is soon done again
-    kept.saved()
   }
 
   // the user may register something from the list of his holdings: when he comes back, this screen begins anew
@@ -160,7 +159,8 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
       if (!label) return
       clear()
       shown.qrCodeName = label.number
-      await loading(() => identify(label))
+      // a scan alone is soon done again
+      await loading(() => identify(label)).finally(kept.saved)
     }),
     save: once(async () => {
       const { material, pageData } = shown

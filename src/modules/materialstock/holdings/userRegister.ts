@@ -61,13 +61,17 @@ const blank = () => ({
 export function userRegisterCtrl(chosen?: Chosen | '' | null) {
   const shown = reactive(blank())
   const clear = () => void Object.assign(shown, blank())
-  const kept = keepEntered({
-    label: toRef(shown, 'qrCodeName'),
-    material: toRef(shown, 'material'),
-    made: toRef(shown, 'pDateA'),
-    usage: toRef(shown, 'pageData'),
-    possible: toRef(shown, 'possible'),
-  })
+  const kept = keepEntered(
+    {
+      label: toRef(shown, 'qrCodeName'),
+      material: toRef(shown, 'material'),
+      made: toRef(shown, 'pDateA'),
+      usage: toRef(shown, 'pageData'),
+      possible: toRef(shown, 'possible'),
+    },
+    // whatever else the user holds by the next opening
+    { name: `userRegister ${chosen ? chosen.item.id : ''}` },
+  )
   const register = kept.saving({
     about: (id: string) => id,
     async send(id: string, params: Params) {

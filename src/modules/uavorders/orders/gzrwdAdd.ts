@@ -62,10 +62,11 @@ export function gzrwdAddCtrl(params: OfEdition) {
     wait: '保存中！',
     async send() {
       const answer = await server.save(paramsOf(draft.form))
-      // nobody knows the cloud's success code: what it says otherwise, such as "该线路已有任务单", the user reads
-      const saved = onCloud(params) ? !refusedInWords(answer) : ok(answer, '1')
+      const isCloud = onCloud(params)
+      const saved = isCloud ? !refusedInWords(answer) : ok(answer, '1')
       if (!saved) void alert('温馨提示', '保存失败，请重新提交！')
-      else if (answer.flag) showToastTop(answer.flag)
+      // nobody knows the cloud's success code: it may have refused in words of its own, such as "该线路已有任务单"
+      else if (isCloud) showToastTop(answer.flag ?? '')
       return saved
     },
     lookUp: alike({

@@ -266,6 +266,11 @@ describe('an application', () => {
     await again.save()
     expect(again.draft.form.lines).toHaveLength(form.draft.form.lines.length)
     expect(toasts()).toContain('已补全扫描的物资，请核对后提交')
+    await tapQuestion('确定')
+    enterInto(again.draft.form, { signature, remark: '锈蚀' })
+    await again.save()
+    expect(posted('saveWxSq')).toHaveLength(1)
+    expect(shownScreen()?.name).toBe('wxshlb2')
   })
 
   test('that repeats another one does not bring back an item that was taken out', async () => {

@@ -253,6 +253,26 @@ describe('an application', () => {
     expect(question()?.text).toBe(`悬垂线夹${code(11).name}已不可申请，未添加。`)
   })
 
+  test('that comes back while the store has a fault does not call its items gone', async () => {
+    const form = await opened('zhaolei', () => WxsqCtrl({}))
+    await scan(form, 1)
+    await settled()
+    const { 'GET /Material/getWzJcListByHw': lists } = client.answers
+    answer('GET /Material/getWzJcListByHw', () => ({ status: '-1' }))
+    const again = await opened('zhaolei', () => WxsqCtrl({}))
+    await again.draft.ready()
+    expect(question()?.text).toBe('系统错误，请联系管理员！')
+    answer('GET /Material/getWzJcListByHw', lists)
+    await again.save()
+    expect(again.draft.form.lines).toHaveLength(form.draft.form.lines.length)
+    expect(toasts()).toContain('已补全扫描的物资，请核对后提交')
+    await tapQuestion('确定')
+    enterInto(again.draft.form, { signature, remark: '锈蚀' })
+    await again.save()
+    expect(posted('saveWxSq')).toHaveLength(1)
+    expect(shownScreen()?.name).toBe('wxshlb2')
+  })
+
   test('that repeats another one does not bring back an item that was taken out', async () => {
     const wzList = [27, 28].map(serial => ({ cId: code(serial).id, mdName: code(serial).name }))
     const repeated = () => JcsqCtrl({ item: { id: 'jc-28' }, wzList })

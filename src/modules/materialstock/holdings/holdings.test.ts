@@ -16,8 +16,10 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
+import { endClient, open as openForm } from '../../../../test/forms'
 import { tapButton } from '../../../../test/lists'
 import { goto, stack } from '@/core/screens'
+import { holdMaterialCtrl } from './holdMaterial'
 import { qslzCtrl } from './qslz'
 import { qswzlbCtrl } from './qswzlb'
 import { type HeldMaterial, type Holding, holdingLook } from './requests'
@@ -226,6 +228,39 @@ test('the way to what is held asks before it drops a half-filled registration', 
   await settled()
   await tapQuestion('继续填写')
   expect([shownScreen()?.name, ctrl.shown.pageData.remark]).toEqual(['userRegister', '更换'])
+})
+
+test('who leaves is not asked about a registration that is stored, nor about a scan that was refused', async () => {
+  signIn('zhaolei')
+  goto('userRegister')
+  const { shown, scan, save } = openScreen(() => userRegisterCtrl(), stack.at(-1)!.life).ctrl
+  const [mayLeave] = stack.at(-1)!.life.holds
+  scans(labelText(22))
+  await scan()
+  const [line] = client.world.lines
+  Object.assign(shown.pageData, { useLine: line.id, useTower: line.towers[0].id })
+  void save()
+  await settled()
+  await tapQuestion('确定')
+  expect(mayLeave()).toBe(true)
+  await scan()
+  expect(question()?.text).toBe('扫描的物资不属于当前持有物资')
+  expect(mayLeave()).toBe(true)
+})
+
+test('what was entered for a chosen item comes back, also when the user holds more by then', async () => {
+  signIn('zhaolei')
+  const { rows } = await opened(holdMaterialCtrl)
+  async function choose(onHoldLists: Holding[]) {
+    const item = { item: rows[0], onHoldLists }
+    const as = { as: 'zhaolei', state: 'userRegister', params: { item }, fill() {}, entered() {} } as const
+    return (await openForm({ ...as, open: () => userRegisterCtrl(item) })).ctrl.shown
+  }
+  const shown = await choose(rows.slice(0, 1))
+  shown.pageData.remark = '更换'
+  await settled()
+  endClient()
+  expect((await choose(rows)).pageData.remark).toBe('更换')
 })
 
 test('a quantity that the server leaves out is not said', () => {

@@ -61,13 +61,17 @@ const blank = () => ({
 export function userRegisterCtrl(chosen?: Chosen | '' | null) {
   const shown = reactive(blank())
   const clear = () => void Object.assign(shown, blank())
-  const kept = keepEntered({
-    label: toRef(shown, 'qrCodeName'),
-    material: toRef(shown, 'material'),
-    made: toRef(shown, 'pDateA'),
-    usage: toRef(shown, 'pageData'),
-    possible: toRef(shown, 'possible'),
-  })
+  const kept = keepEntered(
+    {
+      label: toRef(shown, 'qrCodeName'),
+      material: toRef(shown, 'material'),
+      made: toRef(shown, 'pDateA'),
+      usage: toRef(shown, 'pageData'),
+      possible: toRef(shown, 'possible'),
+    },
+    // whatever else the user holds by the next opening
+    { name: `userRegister ${chosen ? chosen.item.id : ''}` },
+  )
   const register = kept.saving({
     about: (id: string) => id,
     async send(id: string, params: Params) {
@@ -90,6 +94,7 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
   }
   function begin() {
     clear()
+    kept.saved()
     void checkWuZiIsOnHold()
   }
 
@@ -124,8 +129,6 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
     const made = readDate(material.pDate)
     Object.assign(shown, { material, pDateA: made ? formatDay(made) : '', possible: !refusal })
     await findLzList()
-    // a scan alone is soon done again
-    kept.saved()
   }
 
   // the user may register something from the list of his holdings: when he comes back, this screen begins anew
@@ -160,7 +163,8 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
       if (!label) return
       clear()
       shown.qrCodeName = label.number
-      await loading(() => identify(label))
+      // a scan alone is soon done again
+      await loading(() => identify(label)).finally(kept.saved)
     }),
     save: once(async () => {
       const { material, pageData } = shown

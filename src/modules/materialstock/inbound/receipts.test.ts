@@ -16,6 +16,7 @@ import {
   tapQuestion,
   tapSheet,
 } from '../../../../test/client'
+import { endClient, open as openForm } from '../../../../test/forms'
 import { goto } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
 import { rkgllbCtrl } from './rkgllb'
@@ -152,6 +153,22 @@ test('sub-materials are topped up on the scanned item alone, and a failed look-u
   await told(ctrl.save(), '当前库存：50\n入库数量：7')
   await told(undefined, '当前库存数为:57')
   expect(shownScreen()).toMatchObject({ name: 'rksqdmx', params: { item: { id: 'rk-1' } } })
+})
+
+test('a number that was booked does not come back', async () => {
+  const params = { item: { rksqInfo: { rId: 'rk-1', mId: 'wz-bolts', rNum: 12 } } }
+  const screen = { as: 'tianjing', state: 'subRk', params, fill() {}, entered() {} } as const
+  const topUp = { ...screen, open: () => subRkCtrl(params.item.rksqInfo) }
+  const { ctrl } = await openForm(topUp)
+  client.script['BarcodeScanner scan'] = { text: labelText(21) }
+  await ctrl.scanMaterial()
+  ctrl.form.rkNum = '3'
+  void ctrl.save()
+  await settled()
+  await tapQuestion('确定')
+  expect(question()?.title).toBe('入库成功')
+  endClient()
+  expect((await openForm(topUp)).ctrl.form.rkNum).toBe('')
 })
 
 test('a box whose save got no answer is not counted twice, and raises no question at another box', async () => {

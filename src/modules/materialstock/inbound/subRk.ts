@@ -26,7 +26,7 @@ export function subRkCtrl(line: ReceiptLine) {
   const scanned = shallowRef<SubMaterial>()
   /** While `saveCheck` is true nothing can be saved: the user has to scan first. */
   const form = reactive({ rkNum: '', saveCheck: true })
-  keepEntered({ rkNum: toRef(form, 'rkNum') })
+  const kept = keepEntered({ rkNum: toRef(form, 'rkNum') })
   const fields: Field<typeof form>[] = [{ key: 'rkNum', label: '入库数量', type: 'digit', required: true }]
   // with the item, so that a lost answer for one box does not count for the next
   const about = (item?: SubMaterial) => [line.rId, line.mId, item?.mCId]
@@ -103,6 +103,7 @@ export function subRkCtrl(line: ReceiptLine) {
       const stocked = await topUp(params)
       form.saveCheck = true
       if (!stocked) return
+      kept.saved()
       // the store expects this question after each save. Without an answer the sub-materials are in store all the same
       const asked = busy(bookingText, () => getSubMaterialInfo(params, { quiet: true }))
       const item = await asked.catch(() => undefined)

@@ -115,7 +115,7 @@ export function materialCkCtrl({ item: line }: Opened) {
       const item = (await materialOf(label, line.materialId)) && (await getWanted(line, { mdId: label.id }))
       if (!item) return
       // the damage is that of the item that was scanned before
-      if (![undefined, item.mcrId].includes(state.record?.mcrId)) Object.assign(state.entries, undamaged)
+      if (![undefined, item.mcrId].includes(state.scanned)) Object.assign(state.entries, undamaged)
       showScanned(state, item, label, 'whole')
     },
     async confirmed() {

@@ -17,6 +17,7 @@ import { account } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { locals } from '@/core/locals'
 import { code, labelText, unitByCode } from '../../../../demo/materials/stock'
+import { endClient, open as openForm } from '../../../../test/forms'
 import { labels, tapButton } from '../../../../test/lists'
 import { ckgllbCtrl, cksqdmxCtrl } from './applications'
 import { cargoCkCtrl, materialCkCtrl, subCkCtrl } from './byLine'
@@ -105,6 +106,30 @@ test('an item is issued only straight after a scan that has passed', async () =>
   expect(asked('POST /MeterialCKrecord/saveCkRecord')).toEqual({ ...ofLine(1), ...own })
   expect(await said()).toEqual({ title: '出库成功', text: '物资已完成出库' })
   expect(shownScreen()).toEqual({ name: 'cksqdmx', params: { item: { item: application } } })
+})
+
+test('damage that comes back is that of the item that was scanned, and goes with it', async () => {
+  const screen = { as: 'tianjing', state: 'materialCk', params: line(1, 'wz-clamp', 1) } as const
+  const open = async () =>
+    (await openForm({ ...screen, open: () => materialCkCtrl(screen.params), fill() {}, entered() {} })).ctrl
+  const damage = { isDamaged: '01', isDamagedRemark: '锈蚀' }
+  const none = { isDamaged: '02', isDamagedRemark: '' }
+  const first = await open()
+  await scan(first, 11)
+  Object.assign(first.state.entries, damage)
+  await settled()
+  endClient()
+  const again = await open()
+  await scan(again, 11)
+  expect(again.state.entries).toEqual(damage)
+  await scan(again, 12)
+  expect(again.state.entries).toEqual(none)
+  Object.assign(again.state.entries, damage)
+  await save(again)
+  await said()
+  expect(question()?.title).toBe('出库成功')
+  endClient()
+  expect((await open()).state.entries).toEqual(none)
 })
 
 test("a cargo space must lie in the line's area and hold its material; the count is held against need and stock", async () => {

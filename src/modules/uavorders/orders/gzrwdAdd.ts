@@ -1,5 +1,5 @@
-import { alert, confirm, once } from '@/core/feedback'
-import { ok } from '@/core/http'
+import { alert, confirm, once, showToastTop } from '@/core/feedback'
+import { ok, refusedInWords } from '@/core/http'
 import { returnTo } from '@/core/screens'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { spokenTime } from '@/kit/dates/format'
@@ -7,7 +7,7 @@ import { alike, allPages, earlierThan, resembling } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { type Check, passes } from '@/kit/form/checks'
 import { textOf } from '@/kit/form/fields'
-import { editions, type OfEdition, type Order, type OrderForm, say } from './order'
+import { editions, type OfEdition, onCloud, type Order, type OrderForm, say } from './order'
 import { emptyOrder, orderSections } from './orderFields'
 import { orderRequests } from './requests'
 
@@ -62,8 +62,12 @@ export function gzrwdAddCtrl(params: OfEdition) {
     wait: '保存中！',
     async send() {
       const answer = await server.save(paramsOf(draft.form))
-      if (!ok(answer, '1')) void alert('温馨提示', '保存失败，请重新提交！')
-      return ok(answer, '1')
+      const isCloud = onCloud(params)
+      const saved = isCloud ? !refusedInWords(answer) : ok(answer, '1')
+      if (!saved) void alert('温馨提示', '保存失败，请重新提交！')
+      // nobody knows the cloud's success code: it may have refused in words of its own, such as "该线路已有任务单"
+      else if (isCloud) showToastTop(answer.flag ?? '')
+      return saved
     },
     lookUp: alike({
       sent: () => paramsOf(draft.form),

@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, test } from 'vitest'
@@ -27,6 +28,12 @@ beforeAll(async () => {
   browser = await launch()
 })
 afterAll(() => browser.close())
+
+/** The title that stands on each screen, for `npm run where`. */
+const titles: Record<string, string> = {}
+afterAll(() => {
+  writeFileSync(process.env.TITLES!, JSON.stringify(titles, null, 1))
+})
 
 /** Runs in the page: what is wrong with the screen on top. */
 function flaws(name: string) {
@@ -91,6 +98,11 @@ test.concurrent.for(rounds.map(round => [round[0].as, round[0].name, round.at(-1
       await openState(page, name, params(demo.world))
       if (!(await atRest(page))) seen.push('never finishes loading')
       const moves = await page.evaluate<Move[]>('movesOf()')
+      titles[name] = await page
+        .locator(`[data-screen=${name}] h1`)
+        .last()
+        .innerText({ timeout: 500 })
+        .catch(() => '')
       seen.push(...moves.slice(0, 3).map(({ text, by }) => `"${text}" moves by ${by}`))
       seen.push(...(await page.evaluate(flaws, name)), ...(await page.evaluate(barriers)))
       const whileOpen = seen.length

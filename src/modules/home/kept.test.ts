@@ -15,7 +15,8 @@ const menus = form({
 walkForms([['common menus', menus]])
 
 test.each([0, 1])('once the choosing has ended (%d), the screen no longer speaks of what had come back', async done => {
-  const first = await open(menus)
+  // he came by the home's "添加", and now comes by the menus
+  const first = await open({ ...menus, params: { item: 1 } })
   menus.fill(first.ctrl)
   endClient()
   const { ctrl, resumed } = await open(menus)

@@ -101,9 +101,9 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, { fields,
       shows: told,
     })
   const subjectOf = (detection: R) => subject.map(key => about(detection[key as keyof R]))
-  /** Whether the form is about something else than this listed record, as far as the list says what that is about. */
-  const differs = (listed: R) =>
-    subject.some(key => listed[key] !== undefined && about(listed[key]) !== about(record()[key]))
+  const lastSent = () => draft.attempts.at(-1)?.sent as R | undefined
+  /** Whether the form is about something else than this listed record. What the list leaves out is as it was sent. */
+  const differs = (listed: R) => subject.some(key => about(listed[key] ?? lastSent()?.[key]) !== about(record()[key]))
   const saveRecord = draft.saving({
     wait: save.wait ?? '保存中！',
     // after a lost answer the form may hold the next detection of the same tower, or the phase was mistyped
@@ -124,7 +124,7 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, { fields,
       change: saveAgain,
       answer(stored: R, holdsNext: boolean) {
         if (!holdsNext) return saveAgain(stored)
-        takeOutPhotos(draft.attempts.at(-1)?.sent as R)
+        takeOutPhotos(lastSent()!)
         return { t: stored.id }
       },
     }),

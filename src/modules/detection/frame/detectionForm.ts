@@ -87,7 +87,14 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
 
   // ---- its save
 
-  const { saveRecord, subjectOf, load } = recordSaving(table, { fields, draft, isStored: () => !!loaded.id })
+  const { saveRecord, subjectOf, load } = recordSaving(table, {
+    fields,
+    draft,
+    isStored: () => !!loaded.id,
+    arrivedBefore(sent) {
+      if (failed?.when(sent, { t: sent.id ?? '' })) failures!.remember(sent)
+    },
+  })
   /** The saved record of a detection that did not pass. The form stays open until its user says what becomes of it. */
   const failedRecord = shallowRef<R>()
   /** The day on which it was saved. */

@@ -23,6 +23,8 @@ interface OpenForm<R> {
   draft: ReturnType<typeof recordDraft<Form<R>>>
   /** The form was opened with a stored record. */
   isStored: () => boolean
+  /** A record whose answer got lost turns out to have arrived, and the form holds the next one by now. */
+  arrivedBefore: (record: R) => void
 }
 export const datesOf = <R>(fields: readonly Field<R>[]) => fields.filter(({ date }) => date).map(({ key }) => key)
 const copy = <T>(record: T): T => JSON.parse(JSON.stringify(record))
@@ -35,7 +37,8 @@ function isSaved(answer: SaveAnswer, success: Save<unknown>['success']) {
 }
 
 /** Sends the record of a detection form, and looks for one whose answer got lost. */
-export function recordSaving<R extends Detection>(table: FormTable<R>, { fields, draft, isStored }: OpenForm<R>) {
+export function recordSaving<R extends Detection>(table: FormTable<R>, open: OpenForm<R>) {
+  const { fields, draft, isStored, arrivedBefore } = open
   const { save } = table
   const record = (): R => (draft.form as Form<R>).record
   const tellRefusal =
@@ -124,7 +127,9 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, { fields,
       change: saveAgain,
       answer(stored: R, holdsNext: boolean) {
         if (!holdsNext) return saveAgain(stored)
-        takeOutPhotos(lastSent()!)
+        const sent = lastSent()!
+        takeOutPhotos(sent)
+        arrivedBefore({ ...sent, id: stored.id })
         return { t: stored.id }
       },
     }),

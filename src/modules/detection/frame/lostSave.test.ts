@@ -212,6 +212,24 @@ test.each<[string, () => DetectionForm<Detection>, object]>([
   expect([form.record.towerId, shownScreen()]).toEqual(['', undefined])
 })
 
+test('a crossing that is too low, and whose answer got lost, is asked about once the next one is saved', async () => {
+  const { controller, url, entered, subject } = kinds.clearance
+  const [key, save] = [`POST ${url}`, client.answers[`POST ${url}`]]
+  const low: object = { ...entered, bkywgd: '19', jkjj: '1' }
+  const high: object = { ...subject, ...survey }
+  answer(key, (...call) => (save(...call), silence()))
+  const form = await openForm(controller)
+  enterInto(form.record, low)
+  await form.save()
+  answer(key, save)
+  enterInto(form.record, high)
+  await tapThrough(form.save, '是：', isNext)
+  await form.save()
+  form.leave()
+  await openForm(controller)
+  expect(question()?.text).toContain('上次检测不合格')
+})
+
 test('a first clearance that is saved again enters its crossing in the ledger once', async () => {
   const ledger = { ...kinds.clearance, stored: kinds.entry.stored }
   expect(await made(ledger, ['unanswered'], ['answered'])).toBe(1)

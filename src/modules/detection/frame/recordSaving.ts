@@ -24,7 +24,7 @@ interface OpenForm<R> {
   /** The form was opened with a stored record. */
   isStored: () => boolean
   /** A record whose answer got lost turns out to have arrived, and the form holds the next one by now. */
-  arrivedBefore: (record: R) => void
+  arrivedBefore: (sent: R, listed: R) => void
 }
 export const datesOf = <R>(fields: readonly Field<R>[]) => fields.filter(({ date }) => date).map(({ key }) => key)
 const copy = <T>(record: T): T => JSON.parse(JSON.stringify(record))
@@ -129,7 +129,7 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
         if (!holdsNext) return saveAgain(stored)
         const sent = lastSent()!
         takeOutPhotos(sent)
-        arrivedBefore({ ...sent, id: stored.id })
+        arrivedBefore({ ...sent, id: stored.id }, stored)
         return { t: stored.id }
       },
     }),

@@ -1,4 +1,5 @@
 import { account, context, isProvincial } from '@/core/context'
+import { daysFrom, formatDay } from '@/core/dates'
 import { locals } from '@/core/locals'
 import { outbox } from '@/core/outbox'
 import { keyOf } from '@/kit/draft/keptDraft'
@@ -47,10 +48,15 @@ export async function recordsStored() {
   const countedTwice = await visits.count({ ...waitingVisits(), sspflag: '1' })
   return records.reduce((sum, count) => sum + count, 0) - countedTwice
 }
-/** How many of the user's records are only begun, or have files that are still to go up. */
+/**
+ * How many of the user's records are only begun, or have files that are still to go up. A form that he has left alone for
+ * a month is given up: it may have been opened for towers that he will never tick again, and nothing else leads to it.
+ */
 export function recordsBegun() {
   const drafts = locals.keys().filter((key): key is `draft_${string}` => key.startsWith(keyOf('')))
-  const forms = locals.keys().filter(key => key.startsWith(`paper_${account()}_`))
+  const kept = locals.keys().filter((key): key is `paper_${string}` => key.startsWith(`paper_${account()}_`))
+  const aMonthAgo = formatDay(daysFrom(new Date(), -30))
+  const forms = kept.filter(key => (locals.getObject(key).day ?? '') >= aMonthAgo)
   const ids = [...outbox.entries.map(({ owner }) => owner), ...drafts.map(key => locals.getObject(key).id)]
   return new Set([...ids, ...forms]).size
 }

@@ -1,6 +1,7 @@
 import { account, context } from '@/core/context'
 import { qavdb, setEngine, uavdb } from '@/core/database'
 import { feedback } from '@/core/feedback'
+import { getNowDate } from '@/core/dates'
 import { locals } from '@/core/locals'
 import { keepFile } from '@/core/outbox'
 import { goto, stack } from '@/core/screens'
@@ -82,14 +83,17 @@ test('who logs out with records on the phone alone is asked; who switches the ac
   expect(question()).toBeUndefined()
 })
 
-test('what is only begun counts too: a visit without its check-out, and a report with its photo', async () => {
+test('what is only begun counts too: a visit without its check-out, a report with its photo, a form of this month', async () => {
   signIn()
   await qavdb.transaction([visits.insert({ account: account(), opstatus: '1' })])
   locals.setObject(`draft_${account()}_report`, { id: 'r-1' })
   locals.setObject(`draft_${account('u-wangfang')}_report`, { id: 'r-2' })
   keepFile({ file: 'a.jpg', url: '/image/upload', owner: 'r-1', fields: {} })
+  // of two forms one was left alone for months
+  locals.setObject(`paper_${account()}_renwuxiada`, { day: getNowDate(), text: '{}', pictures: [] })
+  locals.setObject(`paper_${account()}_xdDetectionTask`, { day: '2020-01-05', text: '{}', pictures: [] })
   void openScreen(settingCtrl).ctrl.logout()
-  await vi.waitFor(() => expect(question()?.text).toContain('还有2条记录未上传'))
+  await vi.waitFor(() => expect(question()?.text).toContain('还有3条记录未上传'))
 })
 
 test('a logout that the server refuses is said', async () => {

@@ -27,9 +27,13 @@ export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {
     /** 1 once he has removed a menu in the upper part, "常用菜单". Only then may he save an empty list. */
     deleteFlag: 0,
   })
-  const reset = () => void Object.assign(edited, { menus: undefined, deleteFlag: 0 })
+  // one name for both ways in: the home's "添加" opens the screen with a parameter
+  const kept = keepEntered({ edited }, { name: 'commonMenus' })
+  function reset() {
+    Object.assign(edited, { menus: undefined, deleteFlag: 0 })
+    kept.saved()
+  }
   const menuCommonList = computed(() => edited.menus ?? context.menuListForCommon ?? [])
-  keepEntered({ edited })
   // he goes on with what he had begun before the client was closed
   watch(
     () => edited.menus,

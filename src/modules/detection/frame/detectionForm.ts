@@ -87,7 +87,16 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
 
   // ---- its save
 
-  const { saveRecord, subjectOf, load } = recordSaving(table, { fields, draft, isStored: () => !!loaded.id })
+  const { saveRecord, subjectOf, load } = recordSaving(table, {
+    fields,
+    draft,
+    isStored: () => !!loaded.id,
+    arrivedBefore(sent, listed) {
+      // a crossing is judged by the server: its verdict stands in the list
+      const hasFailed = table.verdict?.(listed)?.tone === 'bad' || failed?.when(sent, { t: sent.id ?? '' })
+      if (hasFailed) failures?.remember(sent)
+    },
+  })
   /** The saved record of a detection that did not pass. The form stays open until its user says what becomes of it. */
   const failedRecord = shallowRef<R>()
   /** The day on which it was saved. */

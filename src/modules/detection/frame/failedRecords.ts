@@ -74,6 +74,8 @@ export function failedRecords<R extends Detection>(xmCode: KindCode, photoKeys: 
   return {
     settle,
     forget,
+    /** For the next form to ask about: the user is busy with another record. */
+    remember: (record: R) => write([...allBut(record), { record, corrected: false, attempts: [] }]),
     /**
      * Asks about those whose form, or the whole client, was closed before their user had answered; not about the one
      * that the form `goesOnWith`.

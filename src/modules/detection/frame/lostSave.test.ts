@@ -174,6 +174,25 @@ test.each([
   expect(said).toEqual([Reflect.get(value, member), Reflect.get(entered, member) ?? ''])
 })
 
+test('the next phase is not written over one that has arrived where the list does not name the phase', async () => {
+  const { controller, url, stored, entered, subject } = kinds.infrared
+  const [key, list] = [`POST ${url}`, 'POST /detect/findInfraredsPage']
+  const [save, find, before] = [client.answers[key], client.answers[list], stored().length]
+  answer(list, async (...call) => {
+    const { t, ...rest } = (await find(...call)) as { t: { list: object[] } }
+    return { ...rest, t: { ...t, list: t.list.map(row => ({ ...row, phase: undefined })) } }
+  })
+  answer(key, (...call) => (save(...call), silence()))
+  const form = await openForm(controller)
+  enterInto(form.record, entered)
+  await form.save()
+  answer(key, save)
+  enterInto(form.record, subject)
+  await tapThrough(form.save, '是：', isNext)
+  await form.save()
+  expect(stored()).toHaveLength(before + 2)
+})
+
 const dug = { ...tower, detectDate: '2026-12-01', managerId: 'u-wangfang', ifhg: '01' }
 test.each<[string, () => DetectionForm<Detection>, object]>([
   ['earthing', kinds.earthing.controller, kinds.earthing.entered],
@@ -191,6 +210,24 @@ test.each<[string, () => DetectionForm<Detection>, object]>([
   await form.save()
   expect(question()?.title).toBe('同塔双回')
   expect([form.record.towerId, shownScreen()]).toEqual(['', undefined])
+})
+
+test('a crossing that is too low, and whose answer got lost, is asked about once the next one is saved', async () => {
+  const { controller, url, entered, subject } = kinds.clearance
+  const [key, save] = [`POST ${url}`, client.answers[`POST ${url}`]]
+  const low: object = { ...entered, bkywgd: '19', jkjj: '1' }
+  const high: object = { ...subject, ...survey }
+  answer(key, (...call) => (save(...call), silence()))
+  const form = await openForm(controller)
+  enterInto(form.record, low)
+  await form.save()
+  answer(key, save)
+  enterInto(form.record, high)
+  await tapThrough(form.save, '是：', isNext)
+  await form.save()
+  form.leave()
+  await openForm(controller)
+  expect(question()?.text).toContain('上次检测不合格')
 })
 
 test('a first clearance that is saved again enters its crossing in the ledger once', async () => {

@@ -23,6 +23,8 @@ interface OpenForm<R> {
   draft: ReturnType<typeof recordDraft<Form<R>>>
   /** The form was opened with a stored record. */
   isStored: () => boolean
+  /** A record whose answer got lost turns out to have arrived, and the form holds the next one by now. */
+  arrivedBefore: (sent: R, listed: R) => void
 }
 export const datesOf = <R>(fields: readonly Field<R>[]) => fields.filter(({ date }) => date).map(({ key }) => key)
 const copy = <T>(record: T): T => JSON.parse(JSON.stringify(record))
@@ -35,7 +37,8 @@ function isSaved(answer: SaveAnswer, success: Save<unknown>['success']) {
 }
 
 /** Sends the record of a detection form, and looks for one whose answer got lost. */
-export function recordSaving<R extends Detection>(table: FormTable<R>, { fields, draft, isStored }: OpenForm<R>) {
+export function recordSaving<R extends Detection>(table: FormTable<R>, open: OpenForm<R>) {
+  const { fields, draft, isStored, arrivedBefore } = open
   const { save } = table
   const record = (): R => (draft.form as Form<R>).record
   const tellRefusal =
@@ -101,9 +104,9 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, { fields,
       shows: told,
     })
   const subjectOf = (detection: R) => subject.map(key => about(detection[key as keyof R]))
-  /** Whether the form is about something else than this listed record, as far as the list says what that is about. */
-  const differs = (listed: R) =>
-    subject.some(key => listed[key] !== undefined && about(listed[key]) !== about(record()[key]))
+  const lastSent = () => draft.attempts.at(-1)?.sent as R | undefined
+  /** Whether the form is about something else than this listed record. What the list leaves out is as it was sent. */
+  const differs = (listed: R) => subject.some(key => about(listed[key] ?? lastSent()?.[key]) !== about(record()[key]))
   const saveRecord = draft.saving({
     wait: save.wait ?? '保存中！',
     // after a lost answer the form may hold the next detection of the same tower, or the phase was mistyped
@@ -124,7 +127,9 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, { fields,
       change: saveAgain,
       answer(stored: R, holdsNext: boolean) {
         if (!holdsNext) return saveAgain(stored)
-        takeOutPhotos(draft.attempts.at(-1)?.sent as R)
+        const sent = lastSent()!
+        takeOutPhotos(sent)
+        arrivedBefore({ ...sent, id: stored.id }, stored)
         return { t: stored.id }
       },
     }),

@@ -287,6 +287,25 @@ describe('saving', () => {
     expect(question()).toBeUndefined()
   })
 
+  test('a failed phase whose answer got lost is asked about too, once the next phase is saved', async () => {
+    const save = client.answers['POST /olvuDetectionLzjc/save']
+    answer('POST /olvuDetectionLzjc/save', (...call) => (save(...call), silence()))
+    const form = await zeroValue('不合格')
+    await form.save()
+    answer('POST /olvuDetectionLzjc/save', save)
+    await form.choose('phase', 'B相')
+    await form.choose('ifhg', '合格')
+    await tapThrough(form.save, '是：', '现在填写的是另一条检测')
+    await form.save()
+    form.leave()
+    await open('Lzjc', at('003'))
+    expect(question()?.text).toBe('220kV泉东线 003上次检测不合格，请选择如何处理')
+    await tapQuestion('确定')
+    await tapSheet('提交检测并加入问题库')
+    const failed = stored('LZJC').find(one => one.record.phase === '01')!
+    expect(problems(client.world)[0]).toMatchObject({ detectionId: failed.id })
+  })
+
   test('the next tower in its form is a record of its own, and the failed one is asked about again', async () => {
     const key = 'POST /olvuDetectionRroblem/save'
     const save = client.answers[key]

@@ -18,6 +18,7 @@ import {
   tapSheet,
   tapThrough,
 } from '../../../../test/client'
+import { open } from '../../../../test/forms'
 import { getTowerListByLineId } from '../lines'
 import { dispatchDetectionTaskCtrl } from './dispatchDetectionTask'
 import { dispatchForm, type DispatchScreen } from './dispatchForm'
@@ -136,6 +137,26 @@ test('with other kinds of detection ticked, a task whose answer got lost is not 
   form.kpiIds = ['ZXJC']
   await submit()
   expect(JSON.parse(String(askedAll(saveDetections)[1].body))).toMatchObject({ kpiId: 'ZXJC' })
+})
+
+test('a task whose answer got lost is remembered in a form that is opened for more warnings', async () => {
+  const saveDetections = 'POST /olvuDetectionWarn/saveTask'
+  async function dispatchAt(towerIds: string) {
+    const jcTaskItme = { kpiId: 'LZJC', deptId: 'o-2', lineId: 'l-qd', towerIds, dispatcheDateStr: '2027-01-05' }
+    const params = { item: null, jcTaskItme }
+    const screen = { as: 'wangfang', state: 'xdDetectionTask', params, fill() {}, entered() {} } as const
+    const { ctrl, close } = await open({ ...screen, open: () => xdDetectionTaskCtrl(params) })
+    ctrl.form.executors.push('u-zhaolei')
+    void ctrl.submit().catch(() => {})
+    await settled()
+    return close
+  }
+  answer(saveDetections, silence)
+  const leaveForm = await dispatchAt('l-qd-001')
+  leaveForm()
+  await dispatchAt('l-qd-001,l-qd-002')
+  expect(sheet()).toContain('没有成功，再次提交')
+  expect(askedAll(saveDetections)).toHaveLength(1)
 })
 
 test('the towers are those of the latest line, however late the earlier answer comes', async () => {

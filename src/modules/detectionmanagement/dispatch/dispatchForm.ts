@@ -124,6 +124,8 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
   const save = kept.saving({
     name: '任务', // after a lost answer the user may fill in another task in the same form
     wait: '提交中！',
+    // also in a form that was opened for other warnings of that line
+    keptAs: `dispatch_${kind.title}`,
     about: (task: Task) => [task.kpiId, task.lineId],
     // one kind in common is enough: sent again together with other kinds, it would be dispatched twice
     overlaps: ([kinds, line]: string[], [kindsNow, lineNow]: string[]) =>

@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { reactive, shallowRef } from 'vue'
 import { goto } from '@/core/screens'
 import { resultTone } from '@/domain/detection/results'
 import { spokenTime } from '@/kit/dates/format'
@@ -15,20 +15,19 @@ export function xunjianListCtrl({ item }: { item: string }) {
   const kpi = reactive({ name: '巡检记录', code: item })
   const period = monthStrip(undefined, { again: true, remembersTap: true })
 
-  let conclusions: Items = []
+  const conclusions = shallowRef<Items>()
   const conclusionOf = ({ kpiStatis }: KpiRecord) =>
-    conclusions.find(({ value }) => String(value) === String(kpiStatis))?.label
+    conclusions.value?.find(({ value }) => String(value) === String(kpiStatis))?.label
 
   return listScreen<KpiRecord>({
     title: () => kpi.name,
     period,
-    async pages({ pageNo }) {
-      const records = findRecords(item, period.yearMonth, pageNo, ({ name = kpi.name, code = kpi.code }) =>
+    pages({ pageNo }) {
+      // the records do not wait for the words of their conclusions
+      void orNothing(kpiDict('KPI_STATIS')()).then(known => (conclusions.value = known ?? conclusions.value))
+      return findRecords(item, period.yearMonth, pageNo, ({ name = kpi.name, code = kpi.code }) =>
         Object.assign(kpi, { name, code }),
       )
-      const [page, known] = await Promise.all([records, orNothing(kpiDict('KPI_STATIS')())])
-      conclusions = known ?? conclusions
-      return page
     },
     row: record => ({
       title: record.objNames || kpi.name,

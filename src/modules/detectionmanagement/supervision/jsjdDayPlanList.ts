@@ -76,5 +76,8 @@ export const jsjdDayPlanListOfflineCtrl = () =>
         toast(failure.message)
         return { refused: '读取失败' }
       }),
-    row,
+    row(plan) {
+      const look = row(plan)
+      return { ...look, lines: [...look.lines!, '仅供查看，检测需联网'] }
+    },
   })

@@ -67,6 +67,7 @@ test('without signal everybody sees his own plans only', async () => {
   await vi.waitFor(() =>
     expect(screen.rows).toMatchObject([{ id: 'mine', companyName: '一班', orderColor: '#276569' }]),
   )
+  expect(screen.look(screen.rows[0]).lines).toContain('仅供查看，检测需联网')
 })
 
 test('each page of towers is asked for from where the user stands, and one without rows takes none away', async () => {

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { answer, openScreen, settled, shownScreen, signIn } from '../../../../test/client'
 import { yes } from '../../../../demo/answers'
 import { myDetectionCtrl } from '../kpi/myDetection'
+import { xunjianListCtrl } from '../kpi/xunjianList'
 import { detectionTaskCtrl } from './detectionTask'
 
 test('two inspections of one tower are told apart by what is inspected', async () => {
@@ -12,6 +13,17 @@ test('two inspections of one tower are told apart by what is inspected', async (
   const { ctrl } = openScreen(myDetectionCtrl)
   await settled()
   expect(ctrl.rows.map(row => ctrl.look(row).title)).toEqual(['接点测温 · 005号杆塔', '标识牌检查 · 005号杆塔'])
+})
+
+test.each([
+  ['GET /olvuXjKpiTask/getKpis', () => myDetectionCtrl()],
+  ['POST /xunjian/findListByDictType', () => xunjianListCtrl({ item: 'JDCW' })],
+])('a list is there before the words that only complete its rows: %s', async (words, open) => {
+  signIn('liwei')
+  answer(words, () => new Promise(() => {}))
+  const { ctrl } = openScreen<{ rows: object[] }>(open)
+  await settled()
+  expect(ctrl.rows.length).toBeGreaterThan(0)
 })
 
 test('an open task begins a record at its tower, and a finished one shows it', async () => {

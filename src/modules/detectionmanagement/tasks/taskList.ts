@@ -1,3 +1,4 @@
+import { shallowRef } from 'vue'
 import { kindOf } from '@/domain/detection/kinds'
 import { resultTone } from '@/domain/detection/results'
 import { nameOfTower } from '@/domain/towers/records'
@@ -34,15 +35,16 @@ const items = [
 export function taskList({ title, first, actions, listed, other }: TaskListKind) {
   const offered = (task: TaskRecord, tab: string) =>
     other.has(task) ? [] : actions(task, tab).filter(action => !!action)
-  let named: Items = []
+  const named = shallowRef<Items>()
   const subjectOf = ({ kpiId }: TaskRecord) =>
-    kindOf(kpiId)?.name ?? named.find(({ value }) => String(value) === String(kpiId))?.label
+    kindOf(kpiId)?.name ?? named.value?.find(({ value }) => String(value) === String(kpiId))?.label
   return listScreen<TaskRecord>({
     title,
     tabs: { items, first },
     async pages({ tab }) {
-      const [page, known] = await Promise.all([getDetectionList(tab), orNothing(kpis())])
-      named = known ?? named
+      // the tasks do not wait for the names of the inspections
+      void orNothing(kpis()).then(known => (named.value = known ?? named.value))
+      const page = await getDetectionList(tab)
       if ('refused' in page) return page
       page.rows.sort((a, b) => Number(other.has(a)) - Number(other.has(b)))
       listed?.(page.rows, tab)

@@ -100,8 +100,8 @@ interface Change {
 }
 
 /**
- * What a screen needs to apply for changes; call it once per screen, a form with the `memory` of its entries. Each function returns true when the application is
- * with the server: a list then loads again, a form goes back.
+ * What a screen needs to apply for changes; call it once per screen, a form with the `memory` of its entries. Each
+ * function returns true when the application is with the server: a list then loads again, a form goes back.
  *
  *     const changes = ledgerChanges()
  *     if (await changes.apply({ url: '/towerTaiZhang/checkUpdate', record, show: mode.modify })) back()

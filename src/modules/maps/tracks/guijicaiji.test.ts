@@ -163,6 +163,18 @@ test('a stop with emptied fields sends what was offered, and writes the trend af
   expect(currenTrace.value).toBeUndefined()
 })
 
+test('a track can be ended where the phone finds no position', async () => {
+  const { stopAction } = await openRecorder(1)
+  client.fix = Promise.reject(new Error('定位失败')) as never
+  const stopped = stopAction()
+  await pass()
+  const { props, done } = feedback.popups[0]
+  props.form.end_addr = '班组'
+  done(true)
+  await stopped
+  expect(sent('stop')).toMatchObject([{ traceId: 'g0', end_addr: '班组' }])
+})
+
 test('marks are numbered within their track, each once, and are saved without a signal', async () => {
   const { marker } = await openRecorder(1)
   await qavdb.transaction([trackMarks.insert({ id: 'other', placemark_id: 'g9', track_no: 7 })])

@@ -3,6 +3,7 @@ import { qavdb } from '@/core/database'
 import { loading, openPopup } from '@/core/feedback'
 import { unexpected } from '@/core/unexpected'
 import { type Track, tracks } from '@/domain/local/tracks'
+import { orNothing } from '@/kit/load/orNothing'
 import { track } from '@/plugins/track'
 import { addressedPosition, obeyed } from './service'
 
@@ -10,7 +11,8 @@ export type StopForm = Record<'name' | 'start_addr' | 'end_addr' | 'trend' | 'de
 
 /** Asks for the name of a track, and ends it. `confirmed` runs when the user agrees. Returns true when it has ended. */
 export async function stopTrack({ id, target_tower_name = '', start_addr = '' }: Track, confirmed?: () => void) {
-  const { addr = '' } = await loading(addressedPosition)
+  // without a fix, as in a building, the user names the end himself: the track must not go on for want of one
+  const { addr = '' } = (await orNothing(loading(addressedPosition))) ?? {}
   const preset = { name: target_tower_name, start_addr, end_addr: addr }
   const form: StopForm = reactive({ ...preset, trend: '1', describe: '' })
   if (!(await openPopup(() => import('./StopSheet.vue'), { form }))) return false

@@ -1,5 +1,5 @@
 import { context, onLogout } from '@/core/context'
-import { getNowDate } from '@/core/dates'
+import { getLastDateOfMonth, getNowDate } from '@/core/dates'
 import type { Params } from '@/core/http'
 import { installation } from '@/core/installation'
 import { asList } from '@/core/locals'
@@ -90,13 +90,16 @@ let pickedDays: Partial<Pick<Entries, 'startDateStr' | 'endDateStr'>> = {}
 let pickedOn = ''
 /**
  * Days that are over are forgotten unless they were picked today: the next task would be overdue at once. Plans of a
- * `month` to come begin with its first day.
+ * `month` do not begin with days that were picked for those of another one, and those of a month to come begin with its
+ * first day.
  */
 function daysToBegin(month = '') {
-  const pickedEnd = pickedDays.endDateStr ?? pickedDays.startDateStr ?? ''
-  if (pickedEnd < getNowDate() && pickedOn < getNowDate()) pickedDays = {}
-  const first = `${month}-01`
-  return month && first > getNowDate() && pickedEnd < first ? onDay(first) : { ...onDay(), ...pickedDays }
+  const today = getNowDate()
+  const { startDateStr = '', endDateStr = startDateStr } = pickedDays
+  if (endDateStr < today && pickedOn < today) pickedDays = {}
+  const [first, last] = [`${month}-01`, month && getLastDateOfMonth(month)]
+  const isOfAnother = last >= today && (endDateStr < first || startDateStr > last)
+  return isOfAnother ? onDay(first > today ? first : today) : { ...onDay(), ...pickedDays }
 }
 onLogout(() => {
   pickedDays = {}

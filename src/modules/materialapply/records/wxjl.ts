@@ -14,6 +14,8 @@ export function wxjlCtrl(opened?: Repair) {
   const mcontent = ref('')
   const kept = keepEntered({ item, mcontent })
   const send = kept.saving({
+    // a repair can be scanned, or chosen from a list
+    keptAs: 'wxjltj',
     about: () => item.value?.id,
     send() {
       const json = { ...item.value, mUser: context.user.id, mcontent: mcontent.value }

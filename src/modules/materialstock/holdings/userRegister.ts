@@ -73,6 +73,8 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
     { name: `userRegister ${chosen ? chosen.item.id : ''}` },
   )
   const register = kept.saving({
+    // a material can be scanned, or chosen from a list
+    keptAs: 'userRegister',
     about: (id: string) => id,
     async send(id: string, params: Params) {
       const answer = await http(storeQuery('/Material/saveUseInfo', { ...params, id }))

@@ -119,6 +119,8 @@ export function bindingForm(batch?: object) {
   ]
 
   const save = kept.saving({
+    // the same labels can be bound one by one, and in a batch
+    keptAs: 'binding',
     about: (labels: string[]) => labels,
     overlaps: haveCommon,
     async send(_labels: string[], request: Request, _numbers: string[]) {

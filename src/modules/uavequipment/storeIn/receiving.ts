@@ -156,6 +156,8 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
     return { is: 'absent' }
   }
   const storeDevices = kept.saving({
+    // two receipts may name the same device
+    keptAs: `receiving_${of}`,
     wait: storingWait,
     about: outgoingIds,
     overlaps: haveCommon,

@@ -159,6 +159,19 @@ test.each([
   expect(ctrl.rows.some(row => row.id === id)).toBe(!arrives)
 })
 
+test('a day that a colleague has finished does not count as cancelled', async () => {
+  const { ctrl } = await open(jxRecordTaskCtrl)
+  await ctrl.show('2')
+  answer(key('updateRecordTask'), ({ id }, world) => {
+    dayRecords(world).find(one => one.id === id)!.recordStatus = '3'
+    return silence()
+  })
+  await tapButton(ctrl.actions(ctrl.rows[0]), '取消记录')
+  await tapQuestion('确定')
+  await settled()
+  expect([toasts(), question()?.text]).toEqual([[], '失败，请稍后尝试重新尝试'])
+})
+
 test('whoever finishes a day from the list reads that nobody can add its content any more', async () => {
   signIn('wujun')
   const { ctrl } = await open(jxRecordTaskCtrl)

@@ -145,6 +145,21 @@ test.each([
   expect(entered.members[1].sign64Url).toBe(shown && image('member'))
 })
 
+test('a signature whose picture the phone has lost has to be given again', async () => {
+  signIn('hejing')
+  const ticket = Object.assign(tickets(client.world)[3], { ticketStatus: '3', kpPermitUserSign: '' })
+  const form = () => ticketAuditCtrl({ item: ticket, jxType: '1' })
+  const { ctrl, leave } = await open(form)
+  ctrl.entered.signs.kpPermitUserSign = { image: image('permitter'), time: '2026-12-24 09:00:00' }
+  await settled()
+  await endApp(leave)
+  client.files.clear()
+  const again = (await open(form)).ctrl
+  expect(again.slots.value.find(({ key }) => key === 'kpPermitUserSign')).toMatchObject({ given: false })
+  await again.save(again.offered.value[0])
+  expect([toasts().at(-1), ticket.ticketStatus]).toEqual(['暂未进行签名!', '3'])
+})
+
 test('of the form of a ticket only what the user has changed comes back after the app has ended', async () => {
   signIn('wujun')
   const ticket = Object.assign(tickets(client.world)[3], { ticketStatus: '4', finishJdxSplit: '' })

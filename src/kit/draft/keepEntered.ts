@@ -121,7 +121,8 @@ export function keepEntered(parts: object, options: Options = {}) {
     const { day, text } = await now.text.read()
     const isStillOpen = () => !isClosed && now.name === name
     const before: Content | undefined = text && JSON.parse(text)
-    if (before && isStillOpen() && before.step === step?.()) {
+    // the release before has kept papers in another way, without `changes`
+    if (before?.changes && isStillOpen() && before.step === step?.()) {
       const textBefore = textNow()
       before.changes.forEach(put)
       enterAgain(form, before.entries)

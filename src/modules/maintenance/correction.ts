@@ -10,25 +10,37 @@ export type Business = {
   businessContent: string
 }
 
+/** What the user types while he puts texts right, by their fields. It belongs into the `keepEntered` of the screen. */
+export type Corrections = Partial<Record<Business['businessField'], string>>
+
 /** Lets the user put a stored text right; true when the server has the new one. */
 export async function correctText(
   text: Business,
   max: number,
   send: (text: Business) => Promise<Answer>,
-  typed = text.businessContent,
+  corrections: Corrections,
 ): Promise<boolean> {
-  if (!text.businessContent) return false
-  const props = { title: '内容修改', text: typed, max, emptyToo: true }
-  const corrected = await openPopup<string>(() => import('@/domain/review/DescriptionSheet.vue'), props)
-  if (corrected === undefined || corrected === text.businessContent) return false
-  if (!corrected.trim()) {
-    toast('内容不能为空！', 'bottom')
-    return false
+  const { businessField: field, businessContent: stored } = text
+  if (!stored) return false
+  const props = {
+    title: '内容修改',
+    text: corrections[field] ?? stored,
+    max,
+    emptyToo: true,
+    onTyped: (typed: string) => void (corrections[field] = typed),
   }
-  const answer = await loading(() => send({ ...text, businessContent: corrected })).catch(() => undefined)
-  // without an answer the pop-up opens again, with the text as it was typed
-  if (!answer) return correctText(text, max, send, corrected)
-  const done = ok(answer, '0')
-  toast(answer.flag || (done ? '修改成功' : '修改失败'), 'bottom')
-  return done
+  const corrected = await openPopup<string>(() => import('@/domain/review/DescriptionSheet.vue'), props)
+  const isChanged = corrected !== undefined && corrected !== stored
+  if (isChanged && corrected.trim()) {
+    const answer = await loading(() => send({ ...text, businessContent: corrected })).catch(() => undefined)
+    // without an answer the pop-up opens again, with the text as it was typed
+    if (!answer) return correctText(text, max, send, corrections)
+    const isTaken = ok(answer, '0')
+    toast(answer.flag || (isTaken ? '修改成功' : '修改失败'), 'bottom')
+    if (isTaken) delete corrections[field]
+    return isTaken
+  }
+  if (isChanged) toast('内容不能为空！', 'bottom')
+  delete corrections[field]
+  return false
 }

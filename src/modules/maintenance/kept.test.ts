@@ -1,11 +1,12 @@
+import { feedback } from '@/core/feedback'
 import { sheetOf } from '../../../demo/maintenance/sheets'
-import { client } from '../../../test/client'
+import { client, settled } from '../../../test/client'
 import { form, type, walkForms } from '../../../test/forms'
 import { drawing } from '../../../test/signature'
 import { ZykzkDetailsCtrl } from './cards/zykzkDetails'
 import { jjbPlanLogSignatureCtrl } from './handover/jjbPlanLogSignature'
 import { entryFields } from './sheets/completion'
-import { GzrwdAddCtrl } from './sheets/jxgzrwdAdd'
+import { correctable, GzrwdAddCtrl } from './sheets/jxgzrwdAdd'
 
 const log = { item: { id: 'log-1' }, tablet: false }
 const card = { id: 'kzk-rwd-work', rwdId: 'rwd-work' }
@@ -35,6 +36,24 @@ walkForms([
         ctrl.form.remarks = '措施不全'
       },
       entered: ({ dangers, form: { operations, remarks } }) => [dangers.ids(), operations, remarks],
+    }),
+  ],
+  [
+    'a remark of a sheet that is put right',
+    form({
+      as: 'malin',
+      state: 'jxgzrwdAdd',
+      params: { item: { id: 'rwd-work' } },
+      open() {
+        sheetOf(client.world, 'rwd-work')!.wRemarks = '带电'
+        return GzrwdAddCtrl({ item: { id: 'rwd-work' } })
+      },
+      async fill({ correct }) {
+        void correct(correctable[1])
+        await settled()
+        feedback.popups.at(-1)!.props.onTyped('停电')
+      },
+      entered: ({ corrections }) => ({ ...corrections }),
     }),
   ],
   [

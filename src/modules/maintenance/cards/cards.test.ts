@@ -22,6 +22,7 @@ import {
   tapThrough,
   toasts,
 } from '../../../../test/client'
+import { endClient, form, open } from '../../../../test/forms'
 import { tapButton } from '../../../../test/lists'
 import { drawing } from '../../../../test/signature'
 import { JxglCtrl, type JxglParams } from '../requests/jxgl'
@@ -149,7 +150,7 @@ describe('a control card', () => {
   })
 
   it('that stays open after its save is shown as it is stored now', async () => {
-    const ctrl = await card('wujun')
+    const ctrl = await card('zhouqiang')
     ctrl.addAcceptance()
     const accepted = { acceptanceRange: '021号', acceptanceStaff: '周强', acceptanceRecord: '合格' }
     Object.assign(ctrl.form.acceptances[0], accepted)
@@ -157,6 +158,25 @@ describe('a control card', () => {
     ctrl.form.remarks = '措施不全'
     await ctrl.save()
     expect([ctrl.isAccepted(), ctrl.dangers.taps]).toEqual([true, {}])
+  })
+
+  it('does not take the ticks of a group leader for whom, after a restart, a colleague has confirmed them', async () => {
+    const details = form({
+      as: 'zhouqiang',
+      state: 'zykzkDetails',
+      params: { item },
+      open: () => ZykzkDetailsCtrl({ item }),
+      fill: ({ dangers }) => dangers.changeCheckbox(dangers.points[0], true),
+      entered: ({ dangers }) => dangers.ids(),
+    })
+    details.fill((await open(details)).ctrl)
+    await settled()
+    endClient()
+    stored().ticked = ['d1', 'd1-0']
+    const { ctrl } = await open(details)
+    await ctrl.save()
+    expect([sent(save), toasts().at(-1)]).toEqual([undefined, '危险点已由他人确认，请核对后再保存'])
+    expect(ctrl.dangers.ids()).toEqual(['d1', 'd1-0'])
   })
 
   it('is reviewed by the work leader of its own sheet', async () => {

@@ -61,15 +61,16 @@ export function dangerTable(params: Params, roles: ReturnType<typeof heldRoles>)
     return isGroupLeader && !hasOtherRole
   }
   /**
-   * Loads the table again, right before the save. False when a colleague has filled it since, so that the user may not
-   * tick any more: his ticks are dropped, and he has to look at the table first.
+   * Loads the table again, right before the save. False when a colleague has filled it since the user has ticked, be it
+   * before a restart, so that he may not tick any more: his ticks are dropped, and he has to look at the table first.
    */
   async function refresh() {
-    const wasOpen = !locked()
     await load()
-    const isLockedSince = wasOpen && locked()
-    if (!isLockedSince || !Object.keys(taps).length) return true
-    for (const id of Object.keys(taps)) delete taps[id]
+    const tapped = Object.keys(taps)
+    if (!tapped.length) return true
+    await roles.known()
+    if (!locked()) return true
+    for (const id of tapped) delete taps[id]
     return false
   }
 

@@ -14,7 +14,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { inPerson, isMe } from '@/kit/signature/inPerson'
 import { isUnrefused } from '../answers'
 import { businessTables } from '../assumed'
-import { correctText } from '../correction'
+import { type Corrections, correctText } from '../correction'
 import { signRecord } from '../requests/signRequest'
 import { heldRoles, rolesOf } from '../roles'
 import { dangerTable } from './dangerTable'
@@ -86,7 +86,8 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId, ticketManagerId } }: CardP
     Object.assign(form, storedRows())
   })
   onShown(() => void Promise.all([loadData(), roles.known()]))
-  const kept = keepEntered({ form, taps: dangers.taps }, { state })
+  const corrections = reactive<Corrections>({})
+  const kept = keepEntered({ form, taps: dangers.taps, corrections }, { state })
 
   const isAccepted = () => !!data.value.jobcordAcceptanceList?.length
   const rows = {
@@ -200,7 +201,8 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId, ticketManagerId } }: CardP
       businessField: 'jobCode',
       businessContent,
     } as const
-    if (await correctText(text, 50, params => askCards('/jxWorkTask/updateBusiness', params))) await loadData()
+    if (await correctText(text, 50, params => askCards('/jxWorkTask/updateBusiness', params), corrections))
+      await loadData()
   }
 
   function steps() {

@@ -2,12 +2,13 @@ import { reactive, shallowRef } from 'vue'
 import { choose, confirm, loading, once, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { gotoDetail, whenOutdated } from '@/core/screens'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { addressOf } from '@/kit/record/storedFiles'
 import { businessTables } from '../assumed'
-import { correctText } from '../correction'
+import { type Corrections, correctText } from '../correction'
 import { signRecord } from '../requests/signRequest'
 import { getRwdRoleFlag } from '../roles'
 import { isPast, leads, requestOf, standsAt, type Step } from '../steps'
@@ -126,11 +127,26 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     gotoDetail('updateSign', { businessTable, businessId, businessField: 'signPath', businessContent })
   }
 
+  const corrections = reactive<Corrections>({})
+  keepEntered({ corrections }, { state })
   async function correct({ key, max }: (typeof correctable)[number]) {
     const businessContent = current()[key] ?? ''
     const text = { businessTable: businessTables.sheet, businessId: id, businessField: key, businessContent }
-    if (await correctText(text, max, params => askUser('/User/updateBusiness', params))) await reload()
+    if (await correctText(text, max, params => askUser('/User/updateBusiness', params), corrections)) await reload()
   }
 
-  return { state, sheet, photos, ending, modeText, chooseMode, signatures, hasPlace, sign, signAnew, correct }
+  return {
+    state,
+    sheet,
+    photos,
+    ending,
+    modeText,
+    chooseMode,
+    signatures,
+    hasPlace,
+    sign,
+    signAnew,
+    corrections,
+    correct,
+  }
 }

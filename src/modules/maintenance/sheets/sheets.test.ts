@@ -279,6 +279,7 @@ describe('a sheet', () => {
   it('offers a corrected text again when it did not get through', async () => {
     answer('POST /User/updateBusiness', silence)
     const correcting = (await detail('malin')).correct(correctable[0])
+    feedback.popups[0].props.onTyped('泰泉I线')
     feedback.popups[0].done('泰泉I线')
     await settled()
     expect(feedback.popups[0].props.text).toBe('泰泉I线')

@@ -244,8 +244,7 @@ export function wireRecord(item: WireItem) {
     async sendPacket(mountStatus: 0 | 1) {
       const { time } = blocks[mountStatus ? mount : removal]
       // the device may have reported since the form was opened: a second packet would replace its time
-      await loading(load)
-      if (lacksAnswer.value) return
+      if ((await loading(load)) === false || lacksAnswer.value) return
       if (stored.value[time]) return toast('设备已上报，无需补发', 'bottom')
       const answer = await askAboutDevice(() =>
         simulateSendGpsPacket({ jdxCode: wire.value.groundwireNo, mountStatus }),

@@ -282,6 +282,15 @@ test('a device that has reported while the form was open keeps its time', async 
   expect(wire.wire.value).toMatchObject(mounted)
 })
 
+test('no packet goes out for a record that the server does not give any more', async () => {
+  const wire = await form()
+  await wire.choose('groundwireNo', 'JDX-002')
+  answer('POST /jxWorkTask/workJdxForm', () => no('该记录已删除'))
+  await wire.sendPacket(1)
+  expect(question()?.text).toBe('该记录已删除')
+  expect(askedAll('POST /jxWorkTask/simulateSendGpsPacket')).toEqual([])
+})
+
 test("the device's own time replaces that of the photo", async () => {
   const wire = await filledMount('JDX-003')
   const real = client.answers[lookup]

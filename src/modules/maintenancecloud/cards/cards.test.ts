@@ -411,6 +411,14 @@ test('two who divide the same work, and add a risk each, find all of it there', 
   ).toEqual(['measure-1', 'measure-2', 'measure-3'])
 })
 
+test('who has left the task can still be unticked in the division of work', async () => {
+  const [stored] = safetyCards(client.world)
+  Object.assign(stored.personnelDivisionList![0], { workUserIds: 'cg-gone', workUserNames: '陈晨' })
+  const screen = await open(() => workSafetyFormCtrl({ item: { id: 'safety-1' } }))
+  await tap(() => fill(rowField(screen, 2, -1), screen.card.personnelDivisionList![0]))
+  expect(feedback.popups.at(-1)!.props.rows).toContainEqual({ userId: 'cg-gone', userName: '陈晨' })
+})
+
 test('who has left the task leaves the division of work, when the task is chosen again', async () => {
   const screen = await open(() => workSafetyFormCtrl({}))
   await chooseTask(screen)

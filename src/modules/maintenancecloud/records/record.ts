@@ -75,6 +75,11 @@ export interface WireEntry {
   /** The ticked wires, by the names that `wirePanel` gives them. */
   ticked?: string[]
 }
+/** The towers that are ticked, until they are added to the record. They stay on the phone. */
+export interface TowerEntry {
+  today?: LineTower[]
+  plan?: LineTower[]
+}
 export interface TeamUser {
   groupTaskId?: string
   userId: string
@@ -147,6 +152,7 @@ export interface DayRecord extends OnLine, Partial<Record<PersonField, string | 
   planDefectRecordList?: DefectRow[]
   jdxRecordList?: WireRecord[]
   wireEntry?: WireEntry
+  towerEntry?: TowerEntry
   recordPicTypeList?: PictureGroup[]
   /** What stands before the paths of the stored pictures. */
   currentUrl?: string

@@ -34,7 +34,7 @@ import { picturePanel, recorderPanel } from './panels'
 import type { PictureGroups } from './pictures'
 import { type DayRecord, nameOf, type Section, type WireRecord } from './record'
 import { freeTowers, spansBetween } from './sections'
-import { towerPanel } from './towers'
+import { type TowerChoice, towerPanel } from './towers'
 import { type WireChoice, wirePanel } from './wires'
 
 const key = (name: string) => `POST /overhaul/api/overhaul/${name}`
@@ -157,6 +157,19 @@ test.each([
   expect(toasts()).toEqual(told)
   expect(question()?.text).toBe(arrives ? undefined : '失败，请稍后尝试重新尝试')
   expect(ctrl.rows.some(row => row.id === id)).toBe(!arrives)
+})
+
+test('a day that a colleague has finished does not count as cancelled', async () => {
+  const { ctrl } = await open(jxRecordTaskCtrl)
+  await ctrl.show('2')
+  answer(key('updateRecordTask'), ({ id }, world) => {
+    dayRecords(world).find(one => one.id === id)!.recordStatus = '3'
+    return silence()
+  })
+  await tapButton(ctrl.actions(ctrl.rows[0]), '取消记录')
+  await tapQuestion('确定')
+  await settled()
+  expect([toasts(), question()?.text]).toEqual([[], '失败，请稍后尝试重新尝试'])
 })
 
 test('whoever finishes a day from the list reads that nobody can add its content any more', async () => {
@@ -421,7 +434,9 @@ test("the plan's towers and sections wait for today's", async () => {
 })
 
 test("the plan's panel leaves out today's towers and pages on; a reversed range is not searched", async () => {
-  const { list, shown, range, search, tickAll, ticked } = (await open(() => towerPanel(day('day-1'), true))).ctrl
+  const { list, shown, range, search, tickAll, ticked } = (
+    await open(() => towerPanel({ record: day('day-1'), entry: {}, plan: true }))
+  ).ctrl
   expect(shown()).toHaveLength(8)
   expect(list.more).toBe(true)
   Object.assign(range, { startTowerNo: '10', endTowerNo: '9' })
@@ -432,6 +447,27 @@ test("the plan's panel leaves out today's towers and pages on; a reversed range 
   tickAll()
   expect(ticked.chosen.map(tower => tower.towerNo)).toEqual(['010'])
   expect(asked(key('recordCheckTower'))).toMatchObject({ pageFlag: '2', pageNum: '1', pageSize: '12' })
+})
+
+test('towers that are ticked when the phone ends the app are ticked again, also those of further pages', async () => {
+  const { towers } = (await form()).ctrl
+  await tap(() => towers.add(false))
+  const { ctrl: panel } = await open(() => towerPanel(feedback.popups.at(-1)!.props as TowerChoice))
+  await panel.list.loadMore()
+  const last = panel.list.rows.at(-1)!
+  panel.ticked.tap(last)
+  await settled()
+  feedback.popups.length = 0
+
+  const again = (await form()).ctrl
+  await tap(() => again.towers.add(false))
+  const { props, done } = await popup()
+  const { ticked } = (await open(() => towerPanel(props as TowerChoice))).ctrl
+  expect(ticked.chosen).toEqual([last])
+  await tap(() => done(ticked.chosen))
+  expect(again.draft.form).toMatchObject({ towerList: [{ towerId: last.towerId }], towerEntry: {} })
+  await finish(again)
+  expect(posted()).not.toHaveProperty('towerEntry')
 })
 
 test("a section counts its spans, needs two different ends, and the record's own come once", async () => {

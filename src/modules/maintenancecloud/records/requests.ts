@@ -71,7 +71,7 @@ export async function beginRecord(record: DayRecord, begun: Partial<DayRecord>) 
   return isBegun ? now : undefined
 }
 /** Finishes or cancels a record as it stands on the server. */
-export async function updateRecordTask(record: DayRecord, change: Params) {
+export async function updateRecordTask(record: DayRecord, change: Pick<DayRecord, 'recordStatus'> & Params) {
   const { id, groupTaskId } = record
   async function send() {
     const answer = await cloudAsk('updateRecordTask', { id, groupTaskId, ...change }, true)
@@ -82,7 +82,10 @@ export async function updateRecordTask(record: DayRecord, change: Params) {
     // the list of those that have ended is long
     const tabBefore = stageOf(record) === 'waiting' ? 'waiting' : 'underway'
     const before = await recordOn(tabBefore, record)
-    return !!before && !before.record && !!(await recordOn('ended', record))?.record
+    if (!before || before.record) return false
+    const ended = await recordOn('ended', record)
+    // a colleague may have finished the day that the user wants to cancel
+    return !!ended?.record && stageOf(ended.record) === stageOf({ ...record, ...change })
   }
   const isDone = await loading(() => takeStep(send, isTaken))
   if (isDone) showToastTop('操作成功')

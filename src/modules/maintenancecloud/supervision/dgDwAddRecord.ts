@@ -170,7 +170,8 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
       })
     },
     async refreshLocation() {
-      Object.assign(card, await loading(locate))
+      const place = await loading(locate)
+      changeUnasked(() => Object.assign(card, place))
       showToastTop('定位成功!')
     },
     changeAll() {

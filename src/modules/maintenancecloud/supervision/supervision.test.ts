@@ -17,7 +17,7 @@ import {
   toasts,
 } from '../../../../test/client'
 import { feedback } from '@/core/feedback'
-import { goto, resumes } from '@/core/screens'
+import { goto, newLife, resumes } from '@/core/screens'
 import { phone } from '@/plugins/phone'
 import { dgDwAddRecordCtrl } from './dgDwAddRecord'
 import { dgDwShenHeDetailCtrl } from './dgDwShenHeDetail'
@@ -82,6 +82,17 @@ test('a card that was left open overnight has the time, the place and the number
   resumes.tell()
   await settled()
   expect(card).toMatchObject({ longitude: '', latitude: '', workingPlace: '' })
+})
+
+test('who has only had his place looked up again leaves without a question', async () => {
+  signIn('liuyang')
+  const life = newLife()
+  const { ctrl } = openScreen(() => dgDwAddRecordCtrl({ item }), life)
+  await settled()
+  Object.assign(client.fix, { longitude: 116, latitude: 36 })
+  await ctrl.refreshLocation()
+  expect(ctrl.card.longitude).toBe('116')
+  expect([...life.holds].map(mayLeave => mayLeave())).toEqual([true])
 })
 
 test('a card without any tick is a bad mark for the crew: the checker is asked first', async () => {

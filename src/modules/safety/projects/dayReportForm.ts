@@ -1,5 +1,5 @@
 import { shallowRef, watch } from 'vue'
-import { getNowDate, getNowFormatDate } from '@/core/dates'
+import { dayText, getNowDate, getNowFormatDate } from '@/core/dates'
 import { alert, confirm, once } from '@/core/feedback'
 import { getPosition, type Position } from '@/core/position'
 import { back, goto, onNewDay, returnTo } from '@/core/screens'
@@ -16,7 +16,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { beginNextIfArrived } from '../arrived'
 import { partPhotos, storedPhotos } from '../partPhotos'
 import type { SceneRef } from '../projectRoles'
-import { type DayReport, getReport, getToday, reporter } from './dayReports'
+import { type DayReport, getReport, getToday, reporter, reportOf } from './dayReports'
 import type { PartsScreen } from './partsScreen'
 import { findByPhotos, type Listed, sendRecord, sentMembers, tellNotSaved } from './requests'
 
@@ -142,12 +142,15 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
       dayPercent: form.percent,
     }
   }
-  /** A scene has one report a day: a colleague may have made today's since this form was opened. */
+  /**
+   * A scene has one report a day: a colleague may have made it since this form was opened. One that was begun on an
+   * earlier day is submitted for that day.
+   */
   async function isFirstOfDay() {
-    const isOfToday = !draft.form.begun || draft.form.begun.startsWith(getNowDate())
-    const item = isOfToday && (await getToday(scene)).t?.id
+    const day = dayText(draft.form.begun || getNowDate())
+    const item = day === getNowDate() ? (await getToday(scene)).t?.id : await reportOf(scene, day)
     if (!item) return true
-    const told = alert('每日上报', '该现场今天已有上报，请在那条上报中补充。', '打开')
+    const told = alert('每日上报', `该现场${spokenTime(day)}已有上报，请在那条上报中补充。`, '打开')
     void told.then(() => goto('modifyDayReport', { item, scene }))
   }
   const save = draft.saving({

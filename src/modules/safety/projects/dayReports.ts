@@ -1,6 +1,8 @@
 import { context } from '@/core/context'
+import { dayText } from '@/core/dates'
 import { loading, notice } from '@/core/feedback'
 import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { weekStrip } from '@/kit/dates/weekStrip'
@@ -37,6 +39,7 @@ export interface DayReport {
 export const progressOf = ({ dayPercent, scenePercent }: Partial<DayReport>) =>
   `${[dayPercent, scenePercent].find(percent => (percent ?? '') !== '') ?? 0}%`
 
+const listUrl = '/olvuJobRec/findDayReportPage'
 const get = <T>(name: string, params: Record<string, string>) =>
   http<T>({ method: 'get', url: `/olvuJobRec/${name}`, params })
 export const getReport = async (id: string) =>
@@ -44,6 +47,12 @@ export const getReport = async (id: string) =>
 /** The scene's report of today. Status "1" says that there is none yet. */
 export const getToday = ({ dutyId, id: scanId }: SceneRef) =>
   get<Pick<DayReport, 'id'> | undefined>('toDayReport', { dutyId, scanId })
+/** The id of the scene's report of an earlier day. */
+export async function reportOf({ id: scanId }: SceneRef, day: string) {
+  const params = { scanId, pageNo: 1, pageSize: 200 }
+  const { t } = await http<{ list?: DayReport[] } | undefined>({ method: 'post', url: listUrl, params })
+  return asList(t?.list).find(({ startDTimeStr }) => startDTimeStr && dayText(startDTimeStr) === day)?.id
+}
 
 /** The reports of a scene. The server shows all of them, whichever day is chosen. */
 export function olvuJobDayReportList1Ctrl({ item: scene }: { item: SceneRef }): ListScreen<DayReport> {
@@ -60,8 +69,7 @@ export function olvuJobDayReportList1Ctrl({ item: scene }: { item: SceneRef }): 
       const scope = projectScope('userId')
       if (!scope) return []
       const params = { scanId: scene.id, ...scope }
-      const url = '/olvuJobRec/findDayReportPage'
-      return serverPage(pageNo, { method: 'post', url, params, success: null, paging: counted(12) })
+      return serverPage(pageNo, { method: 'post', url: listUrl, params, success: null, paging: counted(12) })
     },
     row: report => ({
       title: report.remarks || '未填写内容',

@@ -353,6 +353,19 @@ test('a report that a colleague has made since the form was opened is opened in 
   expect(screen.draft.form.percent).toBe('50')
 })
 
+test('nor does a report that was begun yesterday become the second of that day', async () => {
+  signIn('zhouqiang')
+  const { ctrl: screen } = await open(() => addDayReportCtrl({ item: scene }))
+  await screen.parts[0].photos!.add()
+  const { startDTimeStr: begun } = (await getReport('dr-1'))!
+  enterInto(screen.draft.form, { percent: '50', begun })
+  await screen.save()
+  expect(asked('POST /olvuJobRec/saveDayReport')).toBeUndefined()
+  expect(question()?.text).toBe('该现场昨天已有上报，请在那条上报中补充。')
+  await tapQuestion('打开')
+  expect(shownScreen()).toMatchObject({ name: 'modifyDayReport', params: { item: 'dr-1', scene } })
+})
+
 test("a scene's form holds nothing of a supervision record that was begun there", async () => {
   const { ctrl: record, leave } = await open(() => addJobRecordCtrl({ item: scene }))
   record.header!.draft.entered.remark = '放线旁站监督'

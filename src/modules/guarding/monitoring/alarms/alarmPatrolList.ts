@@ -58,7 +58,11 @@ export function alarmPatrolListCtrl() {
       edge: levelColor(order.orderLevel),
       right: isRejected(order) ? '审核未通过' : spokenTime(order.alarmTimeStr),
       tone: isRejected(order) ? 'bad' : undefined,
-      lines: [order.alarmContent, order.changjiaName && `厂家：${order.changjiaName}`],
+      lines: [
+        order.alarmContent,
+        order.changjiaName && `厂家：${order.changjiaName}`,
+        isRejected(order) && spokenTime(order.alarmTimeStr),
+      ],
     }),
     open(order, tab) {
       // the details screen reads the status of the order there

@@ -5,6 +5,7 @@ import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { sendWaiting } from '@/core/outbox'
 import { goto } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { files } from '@/plugins/files'
 import { no } from '../../../../../demo/answers'
 import { orders } from '../../../../../demo/monitoring/alarms'
@@ -310,6 +311,8 @@ test('a rejected order is marked in the list, and can be disposed there; one tha
     ['500kV泰泉I线', 'bad', ['处置']],
     ['220kV泉东线', undefined, []],
   ])
+  const [rejected] = screen.rows
+  expect(screen.look(rejected).lines, 'when it was raised').toContain(spokenTime(rejected.alarmTimeStr))
 })
 
 test('a disposal that has arrived without an answer, and was rejected, is not what the next one is added to', async () => {

@@ -4,11 +4,13 @@ import {
   answer,
   asked,
   askedAll,
+  client,
   openScreen,
   question,
   settled,
   shownScreen,
   signIn,
+  silence,
   toasts,
 } from '../../../../../test/client'
 import { feedback } from '@/core/feedback'
@@ -156,4 +158,19 @@ test('a picture goes to those who are ticked, and to nobody in silence', async (
   })
   expect(toasts()).toEqual(['已推送'])
   expect(shownScreen()?.name).toBe('transPictureInfo')
+})
+
+test('a push whose answer got lost does not count for a colleague who is ticked after it', async () => {
+  const push = 'GET /trans/weiPaiTuiSong'
+  const { ctrl } = openScreen(() => messagePushCtrl({ equipid: 'cam-l-qd-001', filepath: '/a.jpg' }))
+  await settled()
+  const pushes = client.answers[push]
+  answer(push, silence)
+  ctrl.people.tap({ value: 'u-liwei', label: '' })
+  await ctrl.submit().catch(() => {})
+  answer(push, pushes)
+  ctrl.people.tap({ value: 'u-sunhao', label: '' })
+  await ctrl.submit()
+  expect(asked(push)).toMatchObject({ userIds: 'u-liwei,u-sunhao,' })
+  expect(askedAll(push)).toHaveLength(2)
 })

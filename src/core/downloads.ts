@@ -1,9 +1,8 @@
-import { files } from '@/plugins/files'
+import { deleteFileByPath, files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { shareCard, shareFiles, shareText } from '@/plugins/share'
 import { context } from './context'
 import { busy, coverBriefly, notice, showToastTop, toast } from './feedback'
-import { deleteFileByPath } from './helpers'
 import { isWebAddress } from './http'
 
 /** An attachment of a record: "01" a picture, "02" a document, else any other file. */

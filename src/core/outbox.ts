@@ -1,5 +1,4 @@
 import { account } from './context'
-import { deleteFileByPath } from './helpers'
 import { RequestFailed } from './http'
 import {
   allEntries,
@@ -17,6 +16,7 @@ import {
 import { type NewOutgoing, type Outgoing, outboxStore } from './outboxStore'
 import { aborted, forgetTurn, inTurn } from './outboxTurn'
 import { idIn, isLost, listedFile, recordOpened, stopsAll, upload, type UploadAnswer, whyNotSent } from './upload'
+import { deleteFileByPath } from '@/plugins/files'
 
 // Photos, recordings and clips on their way to a server. `outboxEntries.ts` writes a file down before it is sent, and
 // it leaves the phone only when the server has accepted it. What failed is shown as such, can be sent again, and goes

@@ -5,26 +5,17 @@ import { context } from './context'
 import { setInstallation } from './installation'
 import { locals } from './locals'
 import { mapService } from './offered'
-import { getPosition, uploadDw, utils } from './position'
+import { checkPosition, getPosition, uploadDw } from './position'
 import { goto } from './screens'
 
 test.each([
-  ['a degree at the equator', 'getGPSDisance', [0, 0, 0, 1], 111319.49],
-  ['a degree at the equator, Baidu', 'getBaiDuDistance', [0, 0, 0, 1], 111194.87],
-  ['numeric text', 'getGPSDisance', ['0', '0', '0', '1'], 111319.49],
-  ['latitudes beyond the map', 'getBaiDuDistance', [80, 117, 75, 117], 0],
-  ['the same meridian', 'getBaiDuDistance', [0, 190, 0, -170], 0],
-  ['equal points', 'getBaiDuDistance', [36.66, 117.05, 36.66, 117.05], 0],
-  ['opposite points', 'getGPSDisance', [0, 0, 0, 180], 20037508.34],
-] as const)('metres between %s', (_case, reckon, [lat1, lng1, lat2, lng2], metres) => {
-  expect(utils[reckon](lat1, lng1, lat2, lng2)).toBeCloseTo(metres, 1)
-})
-
-test('record ids are 30 digits and the clock', () => {
-  vi.useFakeTimers({ now: 1_700_000_000_000 })
-  const ids = Array.from({ length: 50 }, () => utils.getUUID())
-  for (const id of ids) expect(id).toMatch(/^[0-9A-F]{19}[89AB][0-9A-F]{10}1700000000000$/)
-  expect(new Set(ids).size).toBe(50)
+  ['117.05', true],
+  ['', false],
+  ['4.9E-324', false],
+  [undefined, false],
+  ['200', false],
+])('longitude %j is usable: %s', (longitude, usable) => {
+  expect(checkPosition(longitude)).toBe(usable)
 })
 
 test('a fix is completed by the server, offline it stays as measured', async () => {

@@ -1,7 +1,6 @@
 import { isRough, orBetter, phone, refuseApproximate, type Fix } from '@/plugins/phone'
 import { context, keptAtLogout } from './context'
 import { alert, once } from './feedback'
-import { isAndroid } from './helpers'
 import { http, httpBare, ok, RequestFailed } from './http'
 import { worksOffline } from './offlineMode'
 import { resumes, screenEvent, stack } from './screens'
@@ -29,6 +28,10 @@ export interface Position {
   dwfs?: string
   dwjk?: string
 }
+/** False when a fix has no usable longitude; most callers then show `noPositionText`. */
+export const checkPosition = (longitude: unknown) =>
+  Math.abs(Number(longitude)) > 0.001 && Math.abs(Number(longitude)) <= 180
+export const noPositionText = '无法获取到位置信息,请查看手机系统设置中对Orvane的定位权限是否开启?'
 export const moves = screenEvent<[Position]>()
 /**
  * Runs with the phone's new positions while this screen is in front. Rough ones are left out, and those that are
@@ -69,7 +72,7 @@ export async function getPosition({
   const front = stack.at(-1)
   /** The user has gone on to a screen that may need no position. */
   const isUnheard = () => quiet || stack.at(-1) !== front
-  if (isAndroid()) {
+  if (phone.isAndroid()) {
     try {
       const position = await shellPosition()
       if (approximate) return position
@@ -193,35 +196,4 @@ export async function uploadDw(mark: string) {
   })
   // not in a `finally`: after a failure `resumed` in start.ts allows the next upload
   context.canUploadDwjl = true
-}
-
-type Degrees = string | number
-const radians = (degrees: number) => (degrees * Math.PI) / 180
-
-export const utils = {
-  /** Metres between two GPS points, latitude first. */
-  getGPSDisance(lat1: Degrees, lng1: Degrees, lat2: Degrees, lng2: Degrees) {
-    const [a, b] = [radians(Number(lat1)), radians(Number(lat2))]
-    const half = Math.sin((a - b) / 2) ** 2
-    const across = Math.cos(a) * Math.cos(b) * Math.sin(radians(Number(lng1) - Number(lng2)) / 2) ** 2
-    return 2 * Math.asin(Math.min(1, Math.sqrt(half + across))) * 6378137
-  },
-  /** Metres between two points of the Baidu datum, as its map service reckons them. */
-  getBaiDuDistance(lat1: Degrees, lng1: Degrees, lat2: Degrees, lng2: Degrees) {
-    const lat = (value: Degrees) => radians(Math.min(74, Math.max(-74, Number(value))))
-    const between = radians(Number(lng2) - Number(lng1))
-    const cosine =
-      Math.sin(lat(lat1)) * Math.sin(lat(lat2)) + Math.cos(lat(lat1)) * Math.cos(lat(lat2)) * Math.cos(between)
-    // rounding can carry the cosine of equal points past 1
-    return 6370996.81 * Math.acos(Math.min(1, Math.max(-1, cosine)))
-  },
-  /**
-   * A record id made on the phone, so that photos can be filed under a record that is not saved yet: 30 random digits,
-   * one of them from 8 to B as in a UUID, and the time.
-   */
-  getUUID() {
-    const digits = Array.from(crypto.getRandomValues(new Uint8Array(30)), byte => byte & 15)
-    digits[19] = (digits[19] & 3) + 8
-    return digits.map(digit => digit.toString(16).toUpperCase()).join('') + Date.now()
-  },
 }

@@ -126,3 +126,7 @@ export const files: FileStore = {
 
 /** The address by which a page shows a file of the phone; empty if there is no file, or it cannot be read any more. */
 export const previewOf = async (file?: string) => (file ? files.preview(file).catch(() => '') : '')
+
+/** Deletes a local file; it does not matter when there is none. */
+export const deleteFileByPath = (address: string) =>
+  files.remove(address).catch(failure => console.warn('not deleted', address, failure))

@@ -1,6 +1,5 @@
 import { holdTaps, openPopup } from '@/core/feedback'
-import { deleteFileByPath } from '@/core/helpers'
-import { files } from '@/plugins/files'
+import { deleteFileByPath, files } from '@/plugins/files'
 import { readRelaxed, writeRelaxed } from '@/plugins/relaxed'
 import type { PhotoUnit, Watermark } from '@/plugins/camera'
 import { notLoaded } from '@/plugins/phone'

@@ -1,9 +1,8 @@
 import { account } from '@/core/context'
 import { getNowDate } from '@/core/dates'
-import { deleteFileByPath } from '@/core/helpers'
 import { locals, storedList } from '@/core/locals'
 import type { PhotoUnit } from '@/plugins/camera'
-import { files } from '@/plugins/files'
+import { deleteFileByPath, files } from '@/plugins/files'
 import { reactive } from 'vue'
 import { keepPicture } from './pictures'
 

@@ -1,6 +1,5 @@
 import { qavdb, uavdb } from '@/core/database'
 import { confirm, loading, showToastTop } from '@/core/feedback'
-import { deleteFileByPath } from '@/core/helpers'
 import { entryOf } from '@/core/outbox'
 import { type RowOf, table } from '@/core/tables'
 import {
@@ -14,6 +13,7 @@ import {
   projectStatus,
   removeFlights,
 } from '@/domain/local/flights'
+import { deleteFileByPath } from '@/plugins/files'
 import { hasBegunReport } from './photoReports'
 import { forgetPosts } from './posted'
 

@@ -1,7 +1,7 @@
 import { account, context } from '@/core/context'
 import { qavdb, type Value } from '@/core/database'
-import { deleteFileByPath } from '@/core/helpers'
 import { type RowOf, table } from '@/core/tables'
+import { deleteFileByPath } from '@/plugins/files'
 
 /**
  * A risk, hazard or defect that was recorded without signal. The upload posts each column under the name it has here.

@@ -1,6 +1,6 @@
 import { account, context } from '@/core/context'
 import { qavdb } from '@/core/database'
-import { utils } from '@/core/position'
+import { getUUID } from '@/core/ids'
 import { type RecordFor, type RowOf, table } from '@/core/tables'
 
 /** A fault of a line, as the control centre has registered it. */
@@ -199,11 +199,11 @@ export async function savePatrol(id: string, { findings, towers, newPhotos, phot
     faultOrders.update({ ...mine, id }, { ...findings, ...(submitted && { status: toUpload }) }),
     sign(id, findings.start_time),
     faultTowers.remove({ ...mine, patrol_id: id }),
-    faultTowers.insert(towers.map(tower => ({ ...mine, ...tower, id: utils.getUUID(), patrol_id: id }))),
+    faultTowers.insert(towers.map(tower => ({ ...mine, ...tower, id: getUUID(), patrol_id: id }))),
     faultFiles.insert(
       newPhotos.map((file_path, at) => ({
         ...mine,
-        id: utils.getUUID(),
+        id: getUUID(),
         fault_id: id,
         file_path,
         file_name: photoName(countBefore + at),

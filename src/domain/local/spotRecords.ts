@@ -1,7 +1,7 @@
 import { account } from '@/core/context'
 import { qavdb } from '@/core/database'
-import { deleteFileByPath } from '@/core/helpers'
 import { type RowOf, table } from '@/core/tables'
+import { deleteFileByPath } from '@/plugins/files'
 
 /** A note with photos, voice or clips that was made on the way, without signal. */
 export const spotRecords = table(

@@ -1,5 +1,5 @@
 import { qavdb, type Statement } from '@/core/database'
-import { deleteFileByPath } from '@/core/helpers'
+import { deleteFileByPath } from '@/plugins/files'
 import { dayTasks, planTowers } from './plans'
 import {
   countTowers,

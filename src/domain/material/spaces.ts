@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
+import type { DictItem } from '@/core/dicts'
 import { toast } from '@/core/feedback'
-import type { DictItem } from '@/core/helpers'
 import { http, type Params } from '@/core/http'
 import type { Field } from '@/kit/form/fields'
 import { storeQuery } from './labels'

@@ -1,7 +1,7 @@
 import Big from 'big.js'
 import { shallowRef, watch } from 'vue'
+import type { DictItem } from '@/core/dicts'
 import { loading } from '@/core/feedback'
-import type { DictItem } from '@/core/helpers'
 import type { Circuit } from '@/domain/detection/sameTower'
 import type { Check } from '@/kit/form/checks'
 import { exact, fixed } from '@/kit/form/decimals'

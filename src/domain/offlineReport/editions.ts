@@ -1,4 +1,4 @@
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import { setting } from '@/core/locals'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { kindName } from '@/domain/danger/dangerRecord'

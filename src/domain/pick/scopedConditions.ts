@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { loading, pick, showToastTop } from '@/core/feedback'
-import { getQuanXian } from '@/core/helpers'
 import { httpBare, type Params } from '@/core/http'
+import { getQuanXian } from '@/core/roles'
 import type { Line } from '@/domain/towers/records'
 import type { Condition } from '@/kit/filter/listFilter'
 import { tell, type Telling } from '@/kit/form/checks'

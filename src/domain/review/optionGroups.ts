@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Decided } from '@/domain/danger/dangerRecord'

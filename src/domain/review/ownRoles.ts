@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { context } from '@/core/context'
-import { getRoleList } from '@/core/helpers'
 import { asList } from '@/core/locals'
+import { getRoleList } from '@/core/roles'
 import { loadOnce } from '@/kit/load/loadOnce'
 
 /**

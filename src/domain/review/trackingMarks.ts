@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import type { Params } from '@/core/http'
 import { type DangerRecord, uriText } from '@/domain/danger/dangerRecord'
 import { gradeDict } from '@/domain/danger/grades'

@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue'
-import { updateBackLog } from '@/core/helpers'
+import { updateBackLog } from '@/domain/danger/backLog'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import { recordWalk, type WalkOptions } from './walk'
 

@@ -1,10 +1,10 @@
 import { choose } from '@/core/feedback'
-import { isAndroid } from '@/core/helpers'
 import { watermark } from '@/core/watermark'
 import type { To } from '@/kit/photos/destinations'
 import { type Photo, photoList } from '@/kit/photos/photoList'
 import { type VoiceNote, voiceNotes } from '@/kit/voice/voiceNotes'
 import { recordClip } from '@/plugins/camera'
+import { phone } from '@/plugins/phone'
 
 /** A spot photo record has one kind of files; `empty` is said when it has none yet. */
 export const spotKinds = {
@@ -25,7 +25,7 @@ export const voiceList = (to: To<VoiceNote>) => voiceNotes({ to, tooShort: '语�
 
 /** Android phones are slow at long clips in full quality. */
 async function askQuality() {
-  if (!isAndroid()) return { seconds: 30, quality: 1 } as const
+  if (!phone.isAndroid()) return { seconds: 30, quality: 1 } as const
   const ways = [
     { text: '超清录像(最长录制15秒)', seconds: 15, quality: 1 },
     { text: '高清录像(最长录制30秒)', seconds: 30, quality: 0 },

@@ -1,4 +1,4 @@
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { chooser } from '@/kit/report/chooser'

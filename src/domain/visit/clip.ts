@@ -1,12 +1,12 @@
 import { choose } from '@/core/feedback'
-import { isAndroid } from '@/core/helpers'
 import { recordClip } from '@/plugins/camera'
+import { phone } from '@/plugins/phone'
 
 const seconds = 30
 
 /** Films a clip for a patrol record; nothing when the user gave up. */
 export async function filmClip() {
-  const android = isAndroid()
+  const android = phone.isAndroid()
   // the one button says how long the clip may be
   if (android && (await choose('录像选择', [{ text: `高清录像(最长录制${seconds}秒)` }])) === undefined) return
   const quality = android ? 0 : 1 // Android phones are slow at long clips in full quality

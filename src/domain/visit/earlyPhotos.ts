@@ -1,9 +1,9 @@
 import { account } from '@/core/context'
 import { getNowDate } from '@/core/dates'
-import { deleteFileByPath } from '@/core/helpers'
 import { locals, storedList } from '@/core/locals'
 import { entryOf } from '@/core/outbox'
 import { visitFiles } from '@/domain/local/visits'
+import { deleteFileByPath } from '@/plugins/files'
 import { isOnTheWay, type PhotoUnit } from './unitList'
 
 declare module '@/core/locals' {

@@ -1,6 +1,6 @@
-import { checkPosition, vibrate } from '@/core/helpers'
 import { http, type Answer, ok, type Params } from '@/core/http'
-import { getPosition, type Position } from '@/core/position'
+import { checkPosition, getPosition, type Position } from '@/core/position'
+import { vibrate } from '@/core/prompts'
 import { useShown } from '@/core/screens'
 import { onScopeDispose } from 'vue'
 

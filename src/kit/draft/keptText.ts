@@ -1,7 +1,7 @@
 import { account } from '@/core/context'
 import { getNowDate } from '@/core/dates'
+import { getUUID } from '@/core/ids'
 import { locals } from '@/core/locals'
-import { utils } from '@/core/position'
 import { files } from '@/plugins/files'
 
 declare module '@/core/locals' {
@@ -52,7 +52,7 @@ export function keptText(name: string) {
   async function putWithPictures() {
     for (const picture of latest.match(picturePattern) ?? []) {
       if (addresses.has(picture)) continue
-      addresses.set(picture, await files.save(`signatures/${utils.getUUID()}.txt`, new Blob([picture])))
+      addresses.set(picture, await files.save(`signatures/${getUUID()}.txt`, new Blob([picture])))
     }
     put()
   }

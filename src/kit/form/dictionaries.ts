@@ -1,5 +1,5 @@
 import { context, onLogout } from '@/core/context'
-import { type DictItem, getDict } from '@/core/helpers'
+import { type DictItem, getDict } from '@/core/dicts'
 
 export type Items = readonly DictItem[]
 /** Choices that are the same for every record; nothing when their source has none. */

@@ -1,5 +1,5 @@
+import type { DictItem } from '@/core/dicts'
 import { loading, pick } from '@/core/feedback'
-import type { DictItem } from '@/core/helpers'
 import { type DateOptions, pickDate } from '@/kit/dates/pickDate'
 import { pickAmong } from '@/kit/pick/pickRows'
 import type { Check } from './checks'

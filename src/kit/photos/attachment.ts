@@ -1,6 +1,6 @@
-import { deleteFileByPath } from '@/core/helpers'
 import { entryOf, finished } from '@/core/outbox'
 import type { Position } from '@/core/position'
+import { deleteFileByPath } from '@/plugins/files'
 
 /** A photo, a clip, a voice note or a document of a form. */
 export interface Attachment {

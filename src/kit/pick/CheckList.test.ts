@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createApp, h, nextTick, ref } from 'vue'
+import type { DictItem } from '@/core/dicts'
 import type { PagedListOf } from '@/kit/list/pagedList'
-import type { DictItem } from '@/core/helpers'
 import CheckList from './CheckList.vue'
 
 test.each([

@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
+import type { DictItem } from '@/core/dicts'
 import { loading, pick } from '@/core/feedback'
-import type { DictItem } from '@/core/helpers'
 
 /**
  * One choice from a sheet. In a report its button stands over the figures, and a choice loads:

@@ -1,6 +1,6 @@
 import { onScopeDispose, reactive } from 'vue'
 import { holdTaps, showToastTop } from '@/core/feedback'
-import { deleteFileByPath } from '@/core/helpers'
+import { deleteFileByPath } from '@/plugins/files'
 import { rethrowFault } from '@/plugins/phone'
 import { type Recording, recordSound } from '@/plugins/sound'
 

@@ -1,6 +1,5 @@
 import { ref } from 'vue'
 import { alert, choose } from '@/core/feedback'
-import { callphone } from '@/core/helpers'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -50,7 +49,7 @@ export function addressBookCtrl() {
     const number = String(mobileNumber).trim()
     if (!mobile.test(number)) return alert('温馨提示', '此用户号码有误，请联系管理员')
     const way = await choose('选择通讯方式', [{ text: '电话' }, { text: '短信' }])
-    if (way === 0) callphone(number)
+    if (way === 0) phone.dial(number)
     if (way === 1) phone.sms(number)
   }
   return { state, department, offices, chosen, people, chooseOffice, contact }

@@ -1,9 +1,9 @@
 import { nextTick, reactive, watchEffect } from 'vue'
 import { context } from '@/core/context'
 import { readDate } from '@/core/dates'
-import { deleteFileByPath } from '@/core/helpers'
 import { locals, storedList } from '@/core/locals'
 import { unexpected } from '@/core/unexpected'
+import { deleteFileByPath } from '@/plugins/files'
 import { chatAccount, type ChatType, groupOf, imObj, personOf } from './contacts'
 import { summary } from './markup'
 

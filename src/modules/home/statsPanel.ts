@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { context } from '@/core/context'
-import { checkIsBanZuManager, storedRoles } from '@/core/helpers'
 import { http, type Params } from '@/core/http'
+import { checkIsBanZuManager, storedRoles } from '@/core/roles'
 import { whenOutdated } from '@/core/screens'
 import { charts, completionRing, type Figures, type Role, stackedBars, type Today } from './statsPanelCharts'
 

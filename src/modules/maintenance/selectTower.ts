@@ -1,5 +1,5 @@
+import type { DictItem } from '@/core/dicts'
 import { loading } from '@/core/feedback'
-import type { DictItem } from '@/core/helpers'
 import { linesInService } from '@/domain/pick/lineTower'
 import { pickMany, pickOne } from '@/kit/pick/pickRows'
 

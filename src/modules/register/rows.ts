@@ -1,4 +1,4 @@
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import { gradeMark, gradeNamed } from '@/domain/danger/grades'
 import { towerText, withoutPlace } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
-import { storedRoles } from '@/core/helpers'
 import type { Params } from '@/core/http'
+import { storedRoles } from '@/core/roles'
 
 /** A scene of a project, as its supervision records and daily reports need it. */
 export interface SceneRef {

@@ -1,4 +1,4 @@
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Measurement } from '@/domain/measure/measurement'

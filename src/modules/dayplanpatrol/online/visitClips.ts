@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { alert, busy, once, toast } from '@/core/feedback'
-import { playVoice } from '@/core/helpers'
 import { entryOf } from '@/core/outbox'
+import { playVoice } from '@/core/prompts'
 import { towerRecordRequest } from '@/domain/visit/assumed'
 import { filmClip } from '@/domain/visit/clip'
 import { toRecord } from '@/kit/photos/destinations'

@@ -1,4 +1,4 @@
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import type { Params } from '@/core/http'
 import type { Measurement } from '@/domain/crossings/records'
 import { lineTowers } from '@/domain/pick/lineTower'

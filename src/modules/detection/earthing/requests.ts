@@ -1,5 +1,5 @@
+import type { DictItem } from '@/core/dicts'
 import { alert, toast } from '@/core/feedback'
-import type { DictItem } from '@/core/helpers'
 import { http, httpBare, tellFailed } from '@/core/http'
 import { dictionaries } from '@/kit/form/dictionaries'
 import { membersOf, textOf } from '@/kit/form/fields'

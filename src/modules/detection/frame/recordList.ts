@@ -1,6 +1,6 @@
 import { ref } from 'vue'
+import type { DictItem } from '@/core/dicts'
 import { confirm, pick } from '@/core/feedback'
-import type { DictItem } from '@/core/helpers'
 import type { Params } from '@/core/http'
 import { listScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'

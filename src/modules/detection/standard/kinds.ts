@@ -1,5 +1,5 @@
+import type { DictItem } from '@/core/dicts'
 import { loading } from '@/core/feedback'
-import type { DictItem } from '@/core/helpers'
 import { httpBare } from '@/core/http'
 import type { StandardCode } from '@/domain/detection/standardKinds'
 import { densitiesOf } from '@/domain/detection/results'

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import { httpBare } from '@/core/http'
 import { goto } from '@/core/screens'
 import { scopedConditions, towerRange } from '@/domain/pick/scopedConditions'

@@ -1,6 +1,6 @@
 import { reactive, watch } from 'vue'
+import type { DictItem } from '@/core/dicts'
 import { loading, notice, once } from '@/core/feedback'
-import type { DictItem } from '@/core/helpers'
 import { asList } from '@/core/locals'
 import { goHome, whetherShown } from '@/core/screens'
 import { stationItems, stationUsers } from '@/domain/pick/staff'

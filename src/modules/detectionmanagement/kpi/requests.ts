@@ -1,4 +1,4 @@
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import { http, ok, type Params, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type Rows, rowsWith } from '@/kit/draft/lookUps'

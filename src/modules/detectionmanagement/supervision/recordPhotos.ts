@@ -1,10 +1,10 @@
 import { context } from '@/core/context'
 import { alert, loading } from '@/core/feedback'
-import { deleteFileByPath } from '@/core/helpers'
 import { http, ok } from '@/core/http'
 import { entryOf, takeBack } from '@/core/outbox'
 import { toRecord } from '@/kit/photos/destinations'
 import { type Photo, photoList } from '@/kit/photos/photoList'
+import { deleteFileByPath } from '@/plugins/files'
 import { recordDetails } from './requests'
 
 /** Deletes the file of a photo on the phone. A file that is still in the outbox is deleted when it has been sent. */

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { dayText } from '@/core/dates'
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Step } from '@/domain/approvals/flowStep'

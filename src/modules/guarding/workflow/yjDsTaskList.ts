@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import type { Params } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
 import { goto, onNewDay } from '@/core/screens'

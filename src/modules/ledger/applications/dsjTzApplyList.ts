@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
+import type { DictItem } from '@/core/dicts'
 import { alert, confirm, loading } from '@/core/feedback'
-import type { DictItem } from '@/core/helpers'
 import { type Answer, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'

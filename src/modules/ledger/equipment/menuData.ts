@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import { http, ok } from '@/core/http'
 import type { Line } from '@/domain/towers/records'
 import type { Condition } from '@/kit/filter/listFilter'

@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
+import type { DictItem } from '@/core/dicts'
 import { loading, pick } from '@/core/feedback'
-import type { DictItem } from '@/core/helpers'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 

@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { context } from '@/core/context'
+import type { DictItem } from '@/core/dicts'
 import { alert, busy, once } from '@/core/feedback'
-import { type DictItem } from '@/core/helpers'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back } from '@/core/screens'

@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import { http, type Params } from '@/core/http'
 import { type Time, timeText } from '../sheet'
 

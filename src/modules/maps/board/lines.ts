@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { context } from '@/core/context'
+import type { DictItem } from '@/core/dicts'
 import { pick, toast } from '@/core/feedback'
-import type { DictItem } from '@/core/helpers'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
 import type { Line, MapTower } from '@/domain/towers/records'

@@ -1,11 +1,12 @@
 import { context } from '@/core/context'
 import { alert, loading } from '@/core/feedback'
-import { callphone, getRoleList } from '@/core/helpers'
+import { getRoleList } from '@/core/roles'
 import { goto } from '@/core/screens'
 import { isOM } from '@/domain/danger/edition'
 import { gotoDefectsReport } from '@/domain/maps/towers'
 import { gotoZYQD, travelSheet } from '@/domain/towers/navigation'
 import { browseTowerRecords } from '@/domain/towers/towerRecords'
+import { phone } from '@/plugins/phone'
 import type { BoardMark } from './marks'
 
 function dangerDetail({ id, dangerRecordType }: BoardMark) {
@@ -40,7 +41,7 @@ export function markActions(showXunjianline: (id: string) => unknown) {
     { text: '巡视记录', of: ['0'], run: ({ id }) => browseTowerRecords({ opobjid: id }) },
     { text: '上报问题', of: ['0'], run: ({ id, name }) => gotoDefectsReport(id, name) },
     { text: '查看详情', of: ['1'], run: dangerDetail },
-    { text: '电话', of: ['4', '6'], offered: mark => mark.mobileNum, run: mark => callphone(mark.mobileNum!) },
+    { text: '电话', of: ['4', '6'], offered: mark => mark.mobileNum, run: mark => phone.dial(mark.mobileNum!) },
     { text: '轨迹', of: ['3', '4'], run: ({ id }) => showXunjianline(id) },
     { text: '派遣任务', of: ['3', '4'], run: dispatchMission },
   ]

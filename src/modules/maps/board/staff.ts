@@ -1,7 +1,6 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
-import { getPositionId } from '@/core/helpers'
 import { asList } from '@/core/locals'
 import type { Position } from '@/core/position'
 import { staffPictures } from '@/domain/maps/pictures'
@@ -57,7 +56,7 @@ function staffMarks({ position, users }: BoardItem, rules: StaffRules): StaffMar
       const shown = { id, dwsj, xxdz, mobileNumber, empName, positionId, positionName, political }
       return { ...shown, ...rules.belonging(staff), type: 'alluser', loc }
     })
-  const { positionId = getPositionId(), addr, mobileNumber, empName } = position
+  const { positionId = String(context.user.positionId ?? ''), addr, mobileNumber, empName } = position
   const { lontitude: lng, latitude: lat } = position
   const me = { id: context.user.id, positionId, addr, mobileNumber, empName, dwsj: getNowFormatDate() }
   return [...others, { ...me, ...rules.ownBelonging(), type: 'user', loc: { lng, lat } }]

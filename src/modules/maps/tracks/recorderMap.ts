@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
-import { type Position, utils } from '@/core/position'
+import { getGPSDisance } from '@/core/distance'
+import type { Position } from '@/core/position'
 import { mapWithWindows } from '@/domain/maps/windows'
 import { point, type Point } from '@/kit/map/map'
 import { phone } from '@/plugins/phone'
@@ -29,7 +30,7 @@ export function recorderMap() {
     me.show(position, direction)
     const at = point(position.lontitude, position.latitude)
     if (!at || phone.isCutOff()) return
-    const isNear = askedAt && utils.getGPSDisance(askedAt[1], askedAt[0], at[1], at[0]) < askAgainAfter
+    const isNear = askedAt && getGPSDisance(askedAt[1], askedAt[0], at[1], at[0]) < askAgainAfter
     const isRetryDue = failedAt !== undefined && Date.now() - failedAt >= retryAfter
     if (isNear && !isRetryDue) return
     askedAt = at

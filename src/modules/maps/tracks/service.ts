@@ -1,7 +1,6 @@
 import { context } from '@/core/context'
 import { DatabaseFailed } from '@/core/database'
 import { alert, showToastTop } from '@/core/feedback'
-import { isAndroid } from '@/core/helpers'
 import type { RequestFailed } from '@/core/http'
 import { getPosition, NoPosition, type Position } from '@/core/position'
 import { phone } from '@/plugins/phone'
@@ -37,7 +36,7 @@ export function tellDatabase(failure: unknown): undefined {
  * be asked for the address each time.
  */
 export async function barePosition({ quiet = false } = {}): Promise<Position> {
-  if (phone.inShell() && isAndroid()) return getPosition({ quiet })
+  if (phone.inShell() && phone.isAndroid()) return getPosition({ quiet })
   try {
     const { latitude, longitude } = await phone.fix()
     return { latitude, lontitude: longitude }

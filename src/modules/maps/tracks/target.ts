@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
+import type { DictItem } from '@/core/dicts'
 import { loading, once, pick, showToastTop } from '@/core/feedback'
-import type { DictItem } from '@/core/helpers'
 import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Line, Tower } from '@/domain/towers/records'

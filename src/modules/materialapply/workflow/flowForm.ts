@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { dayOrToday } from '@/core/dates'
+import { getDictByValue } from '@/core/dicts'
 import { alert, confirm, once, toast } from '@/core/feedback'
-import { getDictByValue } from '@/core/helpers'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back } from '@/core/screens'

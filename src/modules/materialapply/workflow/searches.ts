@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getMaterialMenu } from '@/domain/material/answers'

@@ -1,5 +1,5 @@
 import { reactive, shallowRef } from 'vue'
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import { findTypeList, findWzNamesList } from '@/domain/material/labels'
 import type { Field } from '@/kit/form/fields'
 import type { ReceiptLine } from './requests'

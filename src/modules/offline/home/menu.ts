@@ -1,5 +1,5 @@
 import { isProvincial } from '@/core/context'
-import { storedRoles } from '@/core/helpers'
+import { storedRoles } from '@/core/roles'
 import { type ParamsOf, type StateName } from '@/core/screens'
 import { hasState } from '@/core/screenTable'
 import { patrolModel } from '@/domain/menus/patrolMenu'

@@ -1,7 +1,7 @@
 import { computed, reactive } from 'vue'
 import { context } from '@/core/context'
+import type { DictItem } from '@/core/dicts'
 import { pick } from '@/core/feedback'
-import type { DictItem } from '@/core/helpers'
 import { getPosition } from '@/core/position'
 import { goto, whenOutdated } from '@/core/screens'
 import { localDictItems } from '@/domain/baseData/baseData'

@@ -1,4 +1,4 @@
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import { type DayTask, tasksOfToday } from '@/domain/local/plans'
 import { groupsOf } from '@/domain/local/towerGroups'
 import { myVisits, visits } from '@/domain/local/visits'

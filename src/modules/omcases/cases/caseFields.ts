@@ -1,4 +1,4 @@
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { gradeNamed } from '@/domain/danger/grades'
 import { spokenTime } from '@/kit/dates/format'

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { busy, once, showToastTop, toast } from '@/core/feedback'
-import { playVoice } from '@/core/helpers'
+import { playVoice } from '@/core/prompts'
 import { photoList } from '@/kit/photos/photoList'
 import { filmClip } from '@/domain/visit/clip'
 import { onServer } from '@/kit/record/storedFiles'

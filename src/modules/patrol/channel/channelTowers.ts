@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
+import type { DictItem } from '@/core/dicts'
 import { alert, busy, once, showToastTop } from '@/core/feedback'
-import type { DictItem } from '@/core/helpers'
 import { http, ok, refusedInWords, type Request } from '@/core/http'
 import { asList } from '@/core/locals'
 import { keepFile, onAccepted, onRefusedDeleted, sendWaiting, waitingFor } from '@/core/outbox'

@@ -1,11 +1,11 @@
 import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
-import { callphone } from '@/core/helpers'
 import type { Position } from '@/core/position'
 import { staffKindOf } from '@/domain/maps/staff'
 import { type FieldMap, point } from '@/kit/map/map'
 import { staffPictures } from '@/domain/maps/pictures'
 import { daohangAction, textOr, type MapWindow } from '@/domain/maps/windows'
+import { phone } from '@/plugins/phone'
 
 /** Somebody on the map, with the last position that is known. */
 export interface Person {
@@ -28,7 +28,7 @@ function personWindow(
 ): MapWindow {
   const { id, empName, positionId, mobileNumber, lontitude, latitude } = person
   const linksToColleague = [
-    ...(mobileNumber ? [{ text: '拨打电话>>>', go: () => callphone(mobileNumber) }] : []),
+    ...(mobileNumber ? [{ text: '拨打电话>>>', go: () => phone.dial(mobileNumber) }] : []),
     daohangAction(lontitude, latitude, empName),
   ]
   return {

@@ -1,7 +1,8 @@
 import { computed, onScopeDispose, ref } from 'vue'
 import { context } from '@/core/context'
+import { getGPSDisance } from '@/core/distance'
 import { asList } from '@/core/locals'
-import { getPosition, type Position, utils } from '@/core/position'
+import { getPosition, type Position } from '@/core/position'
 import { goto, onShown } from '@/core/screens'
 import { mapTowers } from '@/domain/maps/towers'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -32,7 +33,7 @@ export interface ChannelMapItem {
 const layerNames =
   'quyu_items guiji_items lines towers yinhuan_items quexian_items channels quzhong_items shudi_items zhuanye_items'
 
-const metresBetween = (from: Point, to: Point) => utils.getGPSDisance(from[1], from[0], to[1], to[0])
+const metresBetween = (from: Point, to: Point) => getGPSDisance(from[1], from[0], to[1], to[0])
 
 /** The channels that a lineman patrols, the towers around them, and himself. */
 export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {

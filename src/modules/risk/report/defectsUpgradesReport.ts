@@ -1,6 +1,6 @@
 import { reactive, ref, watch } from 'vue'
+import type { DictItem } from '@/core/dicts'
 import { alert, busy, confirm, once, pick, showToastTop } from '@/core/feedback'
-import { type DictItem } from '@/core/helpers'
 import { asList, setting } from '@/core/locals'
 import { type Outgoing, whyWaiting } from '@/core/outbox'
 import { goto } from '@/core/screens'

@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { context } from '@/core/context'
+import type { DictItem } from '@/core/dicts'
 import { alert, notice } from '@/core/feedback'
-import type { DictItem } from '@/core/helpers'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { stationUsers, teamItems } from '@/domain/pick/staff'

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { dictItems } from '@/kit/form/dictionaries'

@@ -1,5 +1,5 @@
 import { readDate } from '@/core/dates'
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import { http, type Params } from '@/core/http'
 import type { Approver } from '@/domain/approvals/approvers'
 import type { Step } from '@/domain/approvals/flowStep'

@@ -1,4 +1,4 @@
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import type { Field } from '@/kit/form/fields'
 import { datedifference, type Leave } from './application'
 

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import { ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'

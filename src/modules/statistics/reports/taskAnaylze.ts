@@ -1,5 +1,5 @@
-import { type DictItem, getVoltageLevelList } from '@/core/helpers'
-import type { Params } from '@/core/http'
+import type { DictItem } from '@/core/dicts'
+import { httpBare, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type AnalysedTask, narrowing, taskColumns, typeAndGrade } from '@/domain/tasks/taskAnalysis'
 import { showWeixunGanta } from '@/domain/towers/unpatrolled'
@@ -10,10 +10,14 @@ import { statisticsMonths } from '../periods'
 import { teams, tongji, usualLevel, weixunHint } from './shared'
 
 /** The voltage levels, which come as records or as bare texts. */
-const levels = async () =>
-  asList(await getVoltageLevelList<(DictItem | string)[]>()).map(level =>
-    typeof level === 'string' ? { label: level, value: level } : level,
-  )
+async function levels() {
+  const levels = await httpBare<(DictItem | string)[]>({
+    method: 'get',
+    url: '/bas/getVoltageLevelList',
+    timeout: 5000,
+  })
+  return asList(levels).map(level => (typeof level === 'string' ? { label: level, value: level } : level))
+}
 const unpatrolled = ({ id, deptId, name, lineName }: AnalysedTask) =>
   showWeixunGanta('/tongji/getWeixunGantaForMonthTask', { id }, () => deptId, name || lineName)
 

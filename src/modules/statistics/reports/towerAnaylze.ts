@@ -1,6 +1,6 @@
-import { getQuanXian } from '@/core/helpers'
 import { type Answer, http } from '@/core/http'
 import { asList } from '@/core/locals'
+import { getQuanXian } from '@/core/roles'
 import { goto } from '@/core/screens'
 import { type CountedTower, towerColumns } from '@/domain/towers/unpatrolled'
 import { figure } from '@/kit/chart/charts'

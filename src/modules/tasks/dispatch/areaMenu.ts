@@ -1,5 +1,5 @@
+import type { DictItem } from '@/core/dicts'
 import { loading } from '@/core/feedback'
-import type { DictItem } from '@/core/helpers'
 import { asList } from '@/core/locals'
 import { pickOrAll } from '@/kit/filter/menus'
 import { linesBy } from './requests'

@@ -1,4 +1,4 @@
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 
 // What no server is known to speak; docs/servers/ lists it.
 

@@ -1,8 +1,9 @@
 import { onScopeDispose } from 'vue'
+import { getGPSDisance } from '@/core/distance'
 import { choose } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { getPosition, utils } from '@/core/position'
+import { getPosition } from '@/core/position'
 import { type Answers, ask } from '@/core/screens'
 import { mapTowers } from '@/domain/maps/towers'
 import { showWindow, type MapWindow } from '@/domain/maps/windows'
@@ -99,7 +100,7 @@ export function gdMapCtrl({ answer }: Answers<Place>) {
   onScopeDispose(() => clearTimeout(timer))
   function rested() {
     const [x, y] = map.center
-    const isNear = !!loadedAt && utils.getGPSDisance(loadedAt[1], loadedAt[0], y, x) < 100
+    const isNear = !!loadedAt && getGPSDisance(loadedAt[1], loadedAt[0], y, x) < 100
     if (timer || isNear || map.zoom <= 12) return
     timer = setTimeout(() => {
       timer = undefined

@@ -1,12 +1,12 @@
 import { context } from '@/core/context'
 import { qavdb, uavdb } from '@/core/database'
 import { alert, busy, confirm, showToastTop } from '@/core/feedback'
-import { deleteFileByPath } from '@/core/helpers'
 import { http, ok, RequestFailed } from '@/core/http'
 import { stopsAll, whyNotSent } from '@/core/upload'
 import { CheckRefused, sendCheck } from '@/domain/flight/sendCheck'
 import { partOrders } from '@/domain/local/flights'
 import { type TowerCheckRow, towerChecks } from '@/domain/local/towerChecks'
+import { deleteFileByPath } from '@/plugins/files'
 
 // What else the pilot has noted without a network: the order of towers' parts, and checks of towers' positions. They
 // are sent after the flights. If the server refuses one of them, the others are still sent.

@@ -1,4 +1,4 @@
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import { type Answer, http, jxHttp, ok, type Params } from '@/core/http'
 import { componentText } from '@/domain/danger/dangerRecord'
 import { airspaceRefusals, orderPassed, orderReturned } from '../assumed'

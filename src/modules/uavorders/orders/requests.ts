@@ -1,4 +1,4 @@
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import { http, httpBare, jxHttp, type Params } from '@/core/http'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { counted, serverPage, whileFull } from '@/kit/list/serverPage'

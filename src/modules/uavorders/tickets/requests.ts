@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { dictionaries } from '@/kit/form/dictionaries'

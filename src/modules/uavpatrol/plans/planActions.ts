@@ -1,14 +1,14 @@
 import { isProvincial } from '@/core/context'
 import { fetchFile, lastPart } from '@/core/downloads'
 import { alert, busy, confirm, loading, notice, pick, showToastTop } from '@/core/feedback'
-import { callphone } from '@/core/helpers'
 import { type Answer, jxHttp, ok, RequestFailed, tellFailed } from '@/core/http'
+import { getUUID } from '@/core/ids'
 import { asList } from '@/core/locals'
-import { utils } from '@/core/position'
 import { getAppSetting } from '@/core/settings'
 import type { FlightPlan } from '@/domain/flight/dayPlan'
 import type { Action } from '@/kit/list/listTable'
 import { files } from '@/plugins/files'
+import { phone } from '@/plugins/phone'
 import { saveTaskDayConfirm, uploadTaskDayConfirm } from '../confirm/requests'
 import { planStatus } from '../requests'
 
@@ -42,7 +42,7 @@ const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | void>): Ac
 /** What the confirmation of an offline flight says in place of the site. */
 const handedOver = { status: 1 }
 export const offlineInCity = (plan: FlightPlan) =>
-  offlineFlight(plan, () => saveTaskDayConfirm(plan, { id: utils.getUUID(), ...handedOver }))
+  offlineFlight(plan, () => saveTaskDayConfirm(plan, { id: getUUID(), ...handedOver }))
 const sayNotApplied = () => alert('离线申请', '申请失败，请稍后尝试重新上传')
 export const offlineInProvince = (plan: FlightPlan) =>
   offlineFlight(plan, () => uploadTaskDayConfirm(plan, handedOver).catch(failure => tellFailed(failure, sayNotApplied)))
@@ -76,7 +76,7 @@ export const airspaceEnd = (plan: FlightPlan): Action | false =>
 
 export async function callPhone() {
   const number = (await loading(() => getAppSetting('flight_plan_phone')))?.value
-  return number ? callphone(number) : showToastTop('该电话暂未设置...')
+  return number ? phone.dial(number) : showToastTop('该电话暂未设置...')
 }
 
 /** A route for a fixed wing, as a file for its ground station. */

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import type { DictItem } from '@/core/helpers'
+import type { DictItem } from '@/core/dicts'
 import { http } from '@/core/http'
 import { dictItems } from '@/kit/form/dictionaries'
 import { loadOnce } from '@/kit/load/loadOnce'

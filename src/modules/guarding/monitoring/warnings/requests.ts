@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
+import type { DictItem } from '@/core/dicts'
 import { loading } from '@/core/feedback'
-import type { DictItem } from '@/core/helpers'
 import { http, httpBare, ok } from '@/core/http'
 import { askLines } from '@/domain/pick/lineTower'
 import { pickOrAll } from '@/kit/filter/menus'

@@ -1,7 +1,7 @@
 import { reactive, watch } from 'vue'
 import { context } from '@/core/context'
+import type { DictItem } from '@/core/dicts'
 import { alert, loading, pick, toast } from '@/core/feedback'
-import type { DictItem } from '@/core/helpers'
 import { asList } from '@/core/locals'
 import { goto, gotoDetail } from '@/core/screens'
 import type { Member, Team } from '@/domain/pick/staff'

@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest'
+import { settled, sheet, signIn, tapSheet } from '../../test/client'
+import { getDictByValue, pickDict } from './dicts'
+
+test('a dictionary is offered by its labels and answers the item', async () => {
+  signIn()
+  const picked = pickDict('yes_no', '是否')
+  await settled()
+  expect(sheet()).toEqual(['是', '否'])
+  await tapSheet('否')
+  expect(await picked).toEqual({ label: '否', value: '0' })
+  expect(await pickDict('unknown')).toBeUndefined()
+  expect(await getDictByValue('yes_no', '1')).toBe('是')
+})

@@ -1,0 +1,24 @@
+import { loading, pick } from './feedback'
+import { http, ok } from './http'
+import { asList } from './locals'
+
+/** A dictionary item: the label is shown, the value stored. */
+export interface DictItem {
+  label: string
+  value: string
+}
+/** The items of a dictionary; nothing when the server has none of that type. */
+export async function getDict(type: string): Promise<DictItem[] | undefined> {
+  const answer = await http<DictItem[]>({ method: 'get', url: '/user/getDictByType', params: { type } })
+  return ok(answer, '0') ? asList(answer.t) : undefined
+}
+/** The label of a stored value. */
+export async function getDictByValue(type: string, value: string) {
+  const answer = await http<string>({ method: 'get', url: '/user/getDictByValue', params: { type, value } })
+  return answer.t
+}
+/** Offers a dictionary in an action sheet; nothing when the user closed it or there is no such dictionary. */
+export async function pickDict(type: string, title = '') {
+  const items = await loading(() => getDict(type))
+  return items && pick(title, items, item => item.label)
+}

@@ -29,7 +29,8 @@ export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {
   })
   const reset = () => void Object.assign(edited, { menus: undefined, deleteFlag: 0 })
   const menuCommonList = computed(() => edited.menus ?? context.menuListForCommon ?? [])
-  keepEntered({ edited })
+  // under one name: the home opens this screen in two ways
+  keepEntered({ edited }, { name: 'commonMenus' })
   // he goes on with what he had begun before the client was closed
   watch(
     () => edited.menus,

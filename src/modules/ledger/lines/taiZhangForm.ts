@@ -189,7 +189,7 @@ export function taiZhangFormCtrl(item_detail: LedgerDetail) {
   const save = kept.saving({
     name: '线路',
     async send() {
-      const fields = () => sections.flatMap(section => section.fields)
+      const fields = () => sections.flatMap((section): readonly Field<any>[] => section.fields)
       if (id && !(await renew(record, { load: loadLatest, fields }))) return false
       const what = { method: 'post', url: '/taiZhang/saveForTaiZhang', json: record, timeout: 60_000 } as const
       const saved = ok(await http(what), '0')

@@ -47,7 +47,8 @@ const standing: [order: number, workType: string, workContent: string][] = [
 ]
 /** The towers of a person's tasks of today. */
 export function taskTowers(world: World, me: Person) {
-  const line = world.lines.findLast(one => one.officeId === me.office.id)
+  // a line that has just been entered has not all of these towers
+  const line = world.lines.findLast(one => one.officeId === me.office.id && one.towers.length >= 32)
   const daily = standing.flatMap(([order, workType, workContent]) =>
     line ? [{ at: line.towers[order - 1], workId: `w-${workType}`, workType, workContent }] : [],
   )

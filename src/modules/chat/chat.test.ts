@@ -227,6 +227,23 @@ test('what was said just before the signal went is in no doubt once the server l
   expect(ctrl.conversation.messages.map(({ state }) => state)).toEqual([undefined, 'unsure', 'unsure'])
 })
 
+test('what was said just before the user left, or the phone ended the client, may be lost too', async () => {
+  await connected()
+  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'friend', id: 'u-wangfang' }))
+  for (const text of ['出发', '到了']) {
+    ctrl.text.value = text
+    ctrl.sendText()
+    if (text === '出发') last().say({ cmd: 2 })
+  }
+  forgetUser()
+  await connected()
+  const { messages } = conversationWith('friend', 'u-wangfang')
+  expect(messages.map(({ content, state }) => [content, state])).toEqual([
+    ['出发', undefined],
+    ['到了', 'unsure'],
+  ])
+})
+
 test('an address that cannot be used is tried twice', async () => {
   Socket.refuse = true
   signIn('liwei')

@@ -24,6 +24,7 @@ import {
   type Message,
   milliseconds,
   restoreConversations,
+  settleUnconfirmed,
   titleOf,
   toBeSent,
 } from './conversations'
@@ -45,8 +46,6 @@ const ownId = () => imObj.currentsession
 const connection = chatConnection(() => context.websocketurl, { opened, received, dropped })
 /** When the chat server was last heard. It sends a heartbeat from time to time. */
 let heardAt = 0
-/** What has been sent since then. The server confirms no message: if the connection drops now, they may be lost. */
-let unconfirmed: Message[] = []
 
 /** Begins the chat of the user who has logged in, unless it has begun already. In offline mode it does nothing. */
 export function startChat() {
@@ -62,7 +61,6 @@ export function startChat() {
 /** Ends the last user's chat, and shows the conversations that the phone keeps for `userId`; none when it is empty. */
 function switchUser(userId: string) {
   connection.end()
-  unconfirmed = []
   showContactsOf(userId)
   restoreConversations()
 }
@@ -109,11 +107,7 @@ function sendUnsent() {
 }
 function dropped() {
   chat.connected = false
-  // without signal this runs every two seconds: nothing to store then
-  if (!unconfirmed.length) return
-  for (const message of unconfirmed) message.state = 'unsure'
-  unconfirmed = []
-  keepConversations()
+  settleUnconfirmed('unsure')
 }
 
 /** A message that the server did not list is not looked up again at each new connection: the list is long. */
@@ -143,7 +137,7 @@ const alikeIn = (messages: Message[], { content, timestamp = 0 }: Message) =>
 
 function received(bytes: Uint8Array) {
   heardAt = Date.now()
-  unconfirmed = []
+  settleUnconfirmed()
   const frame = readFrame(bytes)
   if (!frame) return
   const { sender, groupid, text } = frame
@@ -250,7 +244,7 @@ export async function deliver(to: Conversation, message: Message) {
   if (message.file && !(await uploadFile(to, message))) return
   const isSent = sendMsg(to, message)
   message.state = isSent ? undefined : 'waiting'
-  if (isSent) unconfirmed.push(message)
+  message.unconfirmed = isSent
   keepConversations()
 }
 function sendMsg({ type, id }: Conversation, { content, pcContent }: Message) {

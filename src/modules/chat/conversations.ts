@@ -23,6 +23,8 @@ export interface Message {
   timestamp?: number
   /** Set on an own message until it has been sent; `unsure` when the connection dropped right after that. */
   state?: 'waiting' | 'sending' | 'failed' | 'unsure'
+  /** Set on a sent message until the server is heard again: it confirms none, and the connection may have been dead. */
+  unconfirmed?: boolean
   /** A picture or a recording on the phone, which goes up before the message can be sent. */
   file?: string
   /** Length of a recording. */
@@ -106,6 +108,17 @@ function takeOver(old: `${string}_chat`) {
   if (storedList(old).length) locals.setObject(key(), storedList(old))
   locals.remove(old)
 }
+/**
+ * The server has been heard again: what was sent before has arrived. With "unsure", the connection or the client has
+ * ended before that.
+ */
+export function settleUnconfirmed(state?: 'unsure') {
+  const sent = chat.conversations.flatMap(({ messages }) => messages.filter(({ unconfirmed }) => unconfirmed))
+  // without signal this runs every two seconds: nothing to store then
+  if (!sent.length) return
+  for (const message of sent) Object.assign(message, { unconfirmed: undefined, state })
+  keepConversations()
+}
 /** Begins with what the phone has of the user's conversations. */
 export function restoreConversations() {
   if (imObj.currentsession) takeOver(`${imObj.currentsession}_chat`)
@@ -115,6 +128,7 @@ export function restoreConversations() {
     if (toBeSent(message)) message.state = 'waiting'
   }
   Object.assign(chat, { conversations, online: {}, connected: false })
+  settleUnconfirmed('unsure')
 }
 
 export function conversationWith(type: ChatType, id: string): Conversation {

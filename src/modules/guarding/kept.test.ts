@@ -1,10 +1,12 @@
+import { expect, test } from 'vitest'
 import { tapChoice } from '../../../test/choices'
 import { settled } from '../../../test/client'
-import { form, type, walkForms } from '../../../test/forms'
+import { endClient, form, open, type, walkForms } from '../../../test/forms'
 import { fill } from '@/kit/form/fields'
 import { dunShouTaskAddCtrl } from './dispatch/dunShouTaskAdd'
 import { renwupaifaCtrl } from './dispatch/renwupaifa'
 import { messagePushCtrl } from './monitoring/pictures/messagePush'
+import { warningDetailCtrl } from './monitoring/warnings/warningDetail'
 
 const task = { id: 'gt-1', taskName: '泉东线外破蹲守' }
 const picture = { id: 'p-1', equipid: 'cam-l-qd-001', filepath: '/a.jpg' }
@@ -56,3 +58,21 @@ walkForms([
     }),
   ],
 ])
+
+test('an answer that was begun from a message comes back when its warning is opened from the list', async () => {
+  const warning = form({
+    as: 'liwei',
+    state: 'warnPictureDetail',
+    params: { item: 'warn-1' },
+    open: () => warningDetailCtrl({ kind: 'warning', item: 'warn-1' }),
+    fill: ({ fkRemark }) => (fkRemark.value = '吊车已撤'),
+    entered: ({ fkRemark }) => fkRemark.value,
+  })
+  // what `openMessage` opens a record with
+  const params = { item: 'warn-1', messageFlag: '1', messageId: 'm-1', item_yjDsTaskDetail: { id: 'warn-1' } }
+  const { ctrl } = await open({ ...warning, params })
+  warning.fill(ctrl)
+  await settled()
+  endClient()
+  expect(warning.entered((await open(warning)).ctrl)).toBe('吊车已撤')
+})

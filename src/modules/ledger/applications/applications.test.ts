@@ -25,7 +25,7 @@ import { equipmentFormCtrl } from '../equipment/equipmentForm'
 import { towerTaiZhangFormCtrl } from '../towers/towerTaiZhangForm'
 import { listTypes, mode } from './changes'
 import { dsjTzApplyListCtrl } from './dsjTzApplyList'
-import { ledgerChanges } from './flow'
+import { type Application, ledgerChanges } from './flow'
 import { applicationReview, type LedgerFormParams } from './review'
 
 async function pickPeople(...names: string[]) {
@@ -175,7 +175,20 @@ test.each([
   expect(question()?.text).toMatch(/^该(杆塔|导线)已不在台账中，无法提交$/)
 })
 
-test('an application whose answer got lost is not made twice', async () => {
+/** The approver decides on whatever waits for him. */
+function decideAll(comment: '同意' | '驳回') {
+  const call = (request: string, json?: object) =>
+    server[request]({ listType: listTypes.toDecide }, client.world, {
+      json,
+      user: client.world.person('u-sunhao'),
+    } as never)
+  const { t } = call('POST /dsjTzApply/list') as { t: { list: Application[] } }
+  for (const one of t.list) call('POST /dsjTzApply/save', { ...one, comment, infoFlowImagePath: '/sign/1.png' })
+}
+test.each([
+  ['not', () => {}],
+  ['already', () => decideAll('同意')],
+])('an application whose answer got lost is not made twice, where it has %s been decided', async (_, meanwhile) => {
   signIn('liwei')
   const { ctrl: form } = await openForm({ item_detail: { lineId: 'l-tq', show: mode.add } })
   Object.assign(form.record, { name: '新装', startTowerNo: '001', endTowerNo: '002' })
@@ -185,6 +198,7 @@ test('an application whose answer got lost is not made twice', async () => {
   await settled()
   await pickPeople('孙浩')
   answer(save, server[save])
+  meanwhile()
   // another form: he may have closed the first
   const { ctrl: next } = await openForm({ item_detail: { lineId: 'l-tq', show: mode.add } })
   Object.assign(next.record, { name: '新装', startTowerNo: '001', endTowerNo: '002' })
@@ -195,6 +209,29 @@ test('an application whose answer got lost is not made twice', async () => {
   await tapSheet(sheet()![0])
   expect(question()?.text).toBe('提交成功')
   expect(askedAll(save).length).toBe(1)
+})
+
+test('an application that came back and went again without an answer is not reopened once it has passed', async () => {
+  signIn('liwei')
+  const { ctrl } = openScreen(ledgerChanges)
+  const stop = { applyId: conductorId, applyTypeName: '导线', operateType: mode.stop, hzdJson: '{}' }
+  void ctrl.submit(stop)
+  await settled()
+  await pickPeople('孙浩')
+  decideAll('驳回')
+  const [application] = (await openList(listTypes.own)).list.rows
+  const save = 'POST /dsjTzApply/save'
+  answer(save, (...call) => (server[save](...call), silence()))
+  void ctrl.submit(application).catch(() => {})
+  await settled()
+  await pickPeople('孙浩')
+  answer(save, server[save])
+  decideAll('同意')
+  void ctrl.submit(application)
+  await settled()
+  await pickPeople('孙浩')
+  expect(askedAll(save)).toHaveLength(2)
+  expect((await openList(listTypes.own)).list.rows[0].applyState).toBe('2')
 })
 
 test('a decision whose answer got lost is taken once, and the form then closes', async () => {

@@ -125,7 +125,7 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
     merge(latest, review.proposal().intoRecord)
     return latest
   }
-  const renewed = () => renew(record, { load: loadLatest, fields: () => basics })
+  const renewed = () => renew(record, { load: loadLatest, fields: () => sections.flatMap(({ fields }) => fields) })
   /** Completes and checks the record. False when it cannot be sent, which the user has been told. */
   async function prepare() {
     // the record goes back whole: until it is loaded there is nothing to send

@@ -189,8 +189,8 @@ export function taiZhangFormCtrl(item_detail: LedgerDetail) {
   const save = kept.saving({
     name: '线路',
     async send() {
-      // no fields: no choice in this form brings anything that would have to be looked up again
-      if (id && !(await renew(record, { load: loadLatest, fields: () => [] }))) return false
+      const fields = () => sections.flatMap((section): readonly Field<any>[] => section.fields)
+      if (id && !(await renew(record, { load: loadLatest, fields }))) return false
       const what = { method: 'post', url: '/taiZhang/saveForTaiZhang', json: record, timeout: 60_000 } as const
       const saved = ok(await http(what), '0')
       if (!saved) void alert('保存失败，请重新提交！', '')

@@ -60,7 +60,8 @@ export function taskTowers(world: World, me: Person) {
   return [...dispatched, ...daily].map(({ at: { jdgps: _longitude, wdgps: _latitude, ...tower }, ...work }) => ({
     ...tower,
     ...work,
-    id: `task-${me.loginName}-${work.workId}-${tower.id}`,
+    // each day has rows of its own
+    id: `task-${me.loginName}-${work.workId}-${now().slice(0, 10)}-${tower.id}`,
     userId: me.id,
     towerId: tower.id,
     type: work.workId === 'w-3' ? '2' : '1',

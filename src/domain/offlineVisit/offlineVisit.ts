@@ -234,6 +234,7 @@ export function offlineVisit(rules: OfflineRules) {
   return {
     // the page asks for no network
     local: true,
+    endsAtCheckIn: !rules.checkOut,
     state,
     units,
     stay,

@@ -35,6 +35,8 @@ export interface ShownVisit {
   }
   /** The visit is kept on the phone, and needs no network. */
   local?: boolean
+  /** Nobody checks out here: the check-in is all that the visit needs. */
+  endsAtCheckIn?: boolean
   units: ShownUnits
   checkIn?: { running: boolean; locked?: boolean }
   qiandao(): unknown

@@ -12,13 +12,13 @@ import { dayTasks } from '@/domain/local/plans'
 import { haveLibrary } from '@/domain/local/riskLibrary'
 import { spotRecords } from '@/domain/local/spotRecords'
 import { towers } from '@/domain/local/towers'
-import { visits } from '@/domain/local/visits'
+import { openTaskCount, visits } from '@/domain/local/visits'
 import { countWaiting } from '@/domain/local/visitUploads'
 import { recordsWaiting } from '@/domain/local/waiting'
 import { answers } from '../../../demo'
 import { taskTowers, towersOf } from '../../../demo/offline/downloads'
 import { answer, asked, askedAll, client, memoryEngine, signIn, silence, toasts } from '../../../test/client'
-import { afterLogin, updateTask } from './offlineData'
+import { afterLogin, refreshTasks, updateTask } from './offlineData'
 
 const tasks = 'GET /offline/findTaskDataList'
 const group = 'GET /offline/getTowerByOffice'
@@ -63,6 +63,18 @@ test.each([
   answer(tasks, reply)
   await updateTask()
   expect(await taskIds()).toEqual(left)
+})
+
+test('what was patrolled yesterday is due again today, where it is a task of every day', async () => {
+  await refreshTasks()
+  const before = await openTaskCount()
+  const daily = (await dayTasks.one({ workType: '-1' }))!
+  await qavdb.transaction([visits.insert({ account: account(), opid: 'v', day_task_id: daily.id, opstatus: '2' })])
+  expect(await openTaskCount()).toBe(before - 1)
+  vi.useFakeTimers({ now: Date.now() + 24 * 3_600_000, toFake: ['Date'] })
+  await refreshTasks()
+  const visited = await visits.all({ day_task_id: (await dayTasks.all()).map(task => task.id) })
+  expect(visited).toEqual([])
 })
 
 test('the tasks are refreshed once in 100 seconds', async () => {

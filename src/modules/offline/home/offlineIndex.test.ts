@@ -191,11 +191,15 @@ test('who has forgotten to check out is told where, as no upload offers that vis
       { ...mine, opstatus: '2', remark: '1' },
     ]),
   ])
-  const { ctrl } = open()
-  await vi.waitFor(() => expect(ctrl.stillIn.value).toEqual(['002号杆塔']))
-  expect(ctrl.unsent.value).toBe(false)
+  const { ctrl, show } = open()
+  const stillIn = '002号杆塔尚未签退，签退后才能上传'
+  await vi.waitFor(() => expect(ctrl.reminders.value).toEqual([stillIn]))
   void ctrl.exit()
-  expect(question()?.emphasis).toBe('002号杆塔尚未签退，签退后才能上传。')
+  expect(question()?.emphasis).toBe(`${stillIn}。`)
+  await qavdb.transaction([spotRecords.insert(mine)])
+  show()
+  await vi.waitFor(() => expect(ctrl.reminders.value, 'beside what waits').toHaveLength(2))
+  expect(ctrl.reminders.value).toContain(stillIn)
 })
 
 function goOffline() {

@@ -32,6 +32,11 @@ export function offlineIndexCtrl() {
   const unsent = ref(false)
   /** The towers where the user still has to check out. */
   const stillIn = ref<string[]>([])
+  /** What the user still has to do, above the menu: an upload leaves out the towers where he is still checked in. */
+  const reminders = computed(() => [
+    ...(unsent.value ? ['本机有记录未上传，有网络后请上传'] : []),
+    ...(stillIn.value.length ? [`${stillIn.value.join('、')}尚未签退，签退后才能上传`] : []),
+  ])
   /** A track goes on recording without signal, also after a restart: from here he pauses and ends it. */
   const isTracking = ref(false)
   /** The full menu is shown in pages, the smaller ones are a single page. */
@@ -103,7 +108,7 @@ export function offlineIndexCtrl() {
     paged,
     count,
     unsent,
-    stillIn,
+    reminders,
     isTracking,
     due,
     sections: computed(() =>

@@ -1,9 +1,11 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { createApp } from 'vue'
 import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { feedback } from '@/core/feedback'
 import { locals, saveSetting, setting, storedList } from '@/core/locals'
 import { visitFiles, visits } from '@/domain/local/visits'
+import VisitHead from '@/domain/visit/VisitHead.vue'
 import { phone } from '@/plugins/phone'
 import {
   client,
@@ -335,6 +337,9 @@ describe('at a point of a channel', () => {
     const visit = (await visits.one())!
     expect(visit).toMatchObject({ opstatus: '2', sspflag: 'tdfile', op_type: '1' })
     expect(visit.outtime).toBeUndefined()
+    const head = document.createElement('div')
+    createApp(VisitHead, { visit: page }).mount(head)
+    expect(head.textContent, 'nobody looks for a button to check out').toContain('已签到，无需签退')
 
     await page.takePhoto()
     client.script['Camera recordVideo'] = { fullPath: localFile('v.mp4'), name: 'v.mp4', picPath: localFile('v.jpg') }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { client, shownScreen, signIn, toasts } from '../test/client'
-import { openMenu } from '@/domain/menus/openMenu'
+import { openMenu } from '@/modules/home/openMenu'
 import { isNativePage } from '@/domain/towers/navigation'
 import { groups, menusOf } from './menus'
 

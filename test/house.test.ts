@@ -29,6 +29,27 @@ test('each floor uses only those below it, and one feature never another', () =>
   expect(all.filter(([from, to]) => forbidden(from, to))).toEqual([])
 })
 
+test('what lies in the domain serves several features; what serves one lies there', () => {
+  const users = new Map<string, string[]>()
+  for (const file of sources)
+    for (const to of importsOf(file)) {
+      const path = to.replace(/\.ts$/, '')
+      users.set(path, [...(users.get(path) ?? []), file.path])
+    }
+  function featuresUsing(path: string) {
+    const files = new Set([path])
+    // a set goes on with what joins it meanwhile
+    for (const file of files)
+      if (file.startsWith('domain/')) users.get(file.replace(/\.ts$/, ''))?.forEach(user => files.add(user))
+    return new Set(
+      [...files].filter(file => !file.startsWith('domain/')).map(file => /^modules\/\w+|^\w+/.exec(file)![0]),
+    )
+  }
+  // the phone's tables are one family
+  const shared = below('domain').filter(({ path }) => !path.startsWith('domain/local/'))
+  expect(shared.filter(({ path }) => featuresUsing(path).size < 2).map(({ path }) => path)).toEqual([])
+})
+
 test('the core names no screen but those of the login, and the homes', () => {
   const allowed = /^(modifyPassword|index|indexForShengji|offlineIndex)$/
   // in the core these are plain words

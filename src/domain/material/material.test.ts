@@ -4,7 +4,7 @@ import { Reply } from '../../../demo/answers'
 import { judgeSave, materialPage, materialSave, systemError } from './answers'
 import { saving } from '@/kit/draft/saving'
 import { checkQrCode, getMaterialId, isCount, readLabel } from './labels'
-import { spaceCascade } from './spaces'
+import { spaceCascade } from '@/modules/materialstock/labels/spaces'
 
 beforeEach(() => void signIn('tianjing'))
 

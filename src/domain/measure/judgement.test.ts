@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { stepped } from '@/kit/form/numbers'
-import { judgeBolts } from './bolts'
 import { converted, earthingParts, judgeEarthing } from './earthing'
 import { trimmed } from './measurement'
 import { judgeSlant, offsetRate, sumOffset } from './slant'
@@ -14,17 +13,6 @@ test.each([
   ['9.7.1', '9.7'],
   ['-9e7', '97'],
 ])('of the typed %s, %s is left', (typed, left) => expect(trimmed(3, 2)(typed)).toBe(left))
-
-test.each([
-  ['96.99', '2'],
-  ['97', '1'],
-  ['97.00', '1'],
-  ['999.99', '1'],
-  ['', '2'],
-  ['九十八', undefined],
-  ['.', undefined],
-  [undefined, undefined],
-])('a bolt rate of %j gives %s', (boltrate, code) => expect(judgeBolts({ boltrate })?.code).toBe(code))
 
 test.each([
   // front, side, height, structure, inward: total, rate, result

@@ -4,9 +4,9 @@ import { locals, saveSetting } from '@/core/locals'
 import { back, goto, gotoNamed, screen, stack } from '@/core/screens'
 import { replaceTable } from '@/core/screenTable'
 import { answer, client, openScreen, settled, shownScreen, signIn, toasts } from '../../../test/client'
-import { openMenu } from './openMenu'
+import { openMenu } from '@/modules/home/openMenu'
 import { menuOfBottomCtrl, patrolFromMenu } from './patrolMenu'
-import { menuProvinceBottomCtrl } from './provinceMenu'
+import { menuProvinceBottomCtrl } from '@/modules/home/provinceMenu'
 
 test.each([
   ['1', 'riChangXunShi', 'riChangXunShi'],

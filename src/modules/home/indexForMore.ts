@@ -7,7 +7,7 @@ import { goto, onShown } from '@/core/screens'
 import type { MenuEntry } from '@/core/settings'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { loadMenus } from '@/domain/menus/openMenu'
+import { loadMenus } from './openMenu'
 
 /** All menus of the user, and above them the common ones, which he chooses here: with `item` 1 he begins at once. */
 export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {

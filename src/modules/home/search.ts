@@ -4,7 +4,7 @@ import { locals, storedList } from '@/core/locals'
 import { later } from '@/core/screens'
 import type { MenuEntry } from '@/core/settings'
 import { loadPinyin } from '@/kit/pick/pinyin'
-import { loadMenus, openMenu } from '@/domain/menus/openMenu'
+import { loadMenus, openMenu } from './openMenu'
 import { speechInput } from '@/plugins/sound'
 
 declare module '@/core/locals' {

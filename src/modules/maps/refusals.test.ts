@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { answer, openScreen, settled, shownScreen, signIn, toasts } from '../../../test/client'
 import { RequestFailed } from '@/core/http'
-import { openMenu } from '@/domain/menus/openMenu'
+import { openMenu } from '@/modules/home/openMenu'
 import { createMap } from '@/kit/map/map'
 import { getTowerAreaConfigs } from './areas/requests'
 import { deviceLayers } from './board/devices'

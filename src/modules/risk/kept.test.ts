@@ -1,4 +1,4 @@
-import { reviewCtrl } from '@/domain/review/review'
+import { reviewCtrl } from './review/review'
 import { form, walkForms } from '../../../test/forms'
 import { tapSheet } from '../../../test/client'
 import { batchShenheCtrl } from './review/batchShenhe'

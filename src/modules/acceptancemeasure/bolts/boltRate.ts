@@ -1,4 +1,4 @@
-import { boltFields, type BoltRate, judgeBolts } from '@/domain/measure/bolts'
+import { boltFields, type BoltRate, judgeBolts } from './bolts'
 import type { FormParams } from '@/domain/measure/kinds'
 import { storedVerdicts } from '@/domain/measure/storedVerdicts'
 import { alwaysEmptying, lineField, towerField } from '@/domain/measure/places'

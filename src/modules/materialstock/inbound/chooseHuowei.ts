@@ -5,7 +5,7 @@ import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type Answers, back, whetherShown } from '@/core/screens'
 import { commaList, storeQuery, scanLabel } from '@/domain/material/labels'
-import { type Place, spaceCascade } from '@/domain/material/spaces'
+import { type Place, spaceCascade } from '../labels/spaces'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { InboundRow } from './requests'
 

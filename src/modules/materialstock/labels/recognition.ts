@@ -14,7 +14,7 @@ import {
   refuseLabel,
   scanLabel,
 } from '@/domain/material/labels'
-import { type CargoSpace, getCargoSpaceInfo } from '@/domain/material/spaces'
+import { type CargoSpace, getCargoSpaceInfo } from './spaces'
 import { listScreen } from '@/kit/list/listScreen'
 
 declare module '@/core/context' {

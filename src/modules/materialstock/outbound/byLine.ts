@@ -12,7 +12,7 @@ import {
   type MaterialRecord,
   refuseLabel,
 } from '@/domain/material/labels'
-import { type CargoSpace, getCargoSpaceInfo } from '@/domain/material/spaces'
+import { type CargoSpace, getCargoSpaceInfo } from '../labels/spaces'
 import { allPages, byId, type Rows } from '@/kit/draft/lookUps'
 import { applicationLines } from './assumed'
 import { lockSave, materialOf, outboundScreen, outboundState, refuseCount, showScanned } from './outbound'

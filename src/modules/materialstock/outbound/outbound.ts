@@ -10,7 +10,7 @@ import {
   refuseLabel,
   scanLabel,
 } from '@/domain/material/labels'
-import type { CargoSpace } from '@/domain/material/spaces'
+import type { CargoSpace } from '../labels/spaces'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { byId, type LookUp, recordIn, type Rows } from '@/kit/draft/lookUps'
 import { memoryWithFormer } from '@/kit/draft/attempts'

@@ -1,4 +1,4 @@
-import { openOfflineReport } from '@/domain/offlineReport/openReport'
+import { openOfflineReport } from '../reports/openReport'
 import { offlineVisit, patrolCamera } from '@/domain/offlineVisit/offlineVisit'
 import { exactly } from '@/domain/offlineVisit/reach'
 import { columnsOf, placeOf, type VisitParams } from './target'

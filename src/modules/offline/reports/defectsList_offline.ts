@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { goto } from '@/core/screens'
 import { type KeptDanger, keptDangers, keptDsDangers } from '@/domain/offlineReport/keptDangers'
-import { openOfflineReport } from '@/domain/offlineReport/openReport'
+import { openOfflineReport } from './openReport'
 import { listScreen } from '@/kit/list/listScreen'
 
 const empty = '手机上没有待上传的风险'

@@ -4,7 +4,7 @@ import { type DangerRecord, kindName } from '@/domain/danger/dangerRecord'
 import { dangerPage } from '@/domain/danger/dangerRows'
 import type { RowsKey } from '@/domain/danger/listTies'
 import { reviewConditions } from '@/domain/danger/reviewConditions'
-import { publishRemover } from '@/domain/review/trail'
+import { publishRemover } from '../trail'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 

@@ -2,7 +2,7 @@ import { onShown, switchTo } from '@/core/screens'
 import { ref, watch } from 'vue'
 import { arrival } from '@/domain/visit/arrival'
 import { checkOut, missingPhoto } from '@/domain/visit/checkOut'
-import { photoQuality } from '@/domain/visit/photoQuality'
+import { photoQuality } from './photoQuality'
 import { openDangers } from '@/domain/visit/requests'
 import { type CheckInTarget, majorOf, type PendingNote } from '@/domain/visit/target'
 import {

@@ -1,7 +1,7 @@
 import { context, isProvincial } from '@/core/context'
 import type { Params } from '@/core/http'
 import { goto } from '@/core/screens'
-import type { DangerList } from '@/domain/danger/dangerList'
+import type { DangerList } from './dangerList'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import { isOM } from '@/domain/danger/edition'
 

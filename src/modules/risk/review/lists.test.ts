@@ -3,10 +3,10 @@ import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { locals, saveSetting } from '@/core/locals'
 import { resumes } from '@/core/screens'
-import { dangerListCtrl } from '@/domain/danger/dangerList'
+import { dangerListCtrl } from './dangerList'
 import { decided, reviewed } from '@/domain/danger/events'
-import { reviewListCtrl } from '@/domain/danger/reviewList'
-import { reviewCtrl } from '@/domain/review/review'
+import { reviewListCtrl } from './reviewList'
+import { reviewCtrl } from './review'
 import {
   answer,
   asked,

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { goto } from '@/core/screens'
-import type { ReviewEdition, ReviewList } from '@/domain/danger/reviewList'
+import type { ReviewEdition, ReviewList } from './reviewList'
 
 const first: ReviewEdition = {
   rows: '/user/todoList',

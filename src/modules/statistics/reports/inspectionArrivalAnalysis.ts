@@ -1,5 +1,5 @@
 import { asList } from '@/core/locals'
-import { showWeixunGanta } from '@/domain/towers/unpatrolled'
+import { showWeixunGanta } from './unpatrolled'
 import { pieChart, type Slice } from '@/kit/chart/charts'
 import { tableOf } from '@/kit/report/figures'
 import { reportScreen } from '@/kit/report/reportScreen'

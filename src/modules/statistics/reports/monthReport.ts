@@ -1,7 +1,7 @@
 import type { DictItem } from '@/core/dicts'
 import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { showWeixunGanta } from '@/domain/towers/unpatrolled'
+import { showWeixunGanta } from './unpatrolled'
 import { figure } from '@/kit/chart/charts'
 import { chooser } from '@/kit/report/chooser'
 import { type Figures, tableOf } from '@/kit/report/figures'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { Reply } from '../../../demo/answers'
-import { answer, client, signIn, tapSheet, toasts } from '../../../test/client'
+import { Reply } from '../../../../demo/answers'
+import { answer, client, signIn, tapSheet, toasts } from '../../../../test/client'
 import { context } from '@/core/context'
 import { ddShare_xunshi } from './sharePatrol'
 

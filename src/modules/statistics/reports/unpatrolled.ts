@@ -4,7 +4,7 @@ import { refusalText } from '@/kit/list/serverPage'
 import { type Figures, tableOf } from '@/kit/report/figures'
 import { openFigures } from '@/kit/report/openFigures'
 import type { Column } from '@/kit/table/columns'
-import { showTowerRecords, towerRecords } from './towerRecords'
+import { showTowerRecords, towerRecords } from '@/domain/towers/towerRecords'
 
 /** A tower behind a figure of the statistics. */
 export interface CountedTower {

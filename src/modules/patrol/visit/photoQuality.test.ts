@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { locals } from '@/core/locals'
-import { answer, openScreen, settled, signIn, silence } from '../../../test/client'
+import { answer, openScreen, settled, signIn, silence } from '../../../../test/client'
 import { photoQuality } from './photoQuality'
 
 test('who has chosen thumbnails gets them on a weak signal too, as the server named them last', async () => {

@@ -1,7 +1,7 @@
 import { once } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { companyConfig } from '@/domain/baseData/baseData'
-import type { TowerRow } from './reportTower'
+import type { TowerRow } from '@/domain/offlineReport/reportTower'
 
 /** Opens the report form that the company works with: at a tower, or without one for the user to pick. */
 export const openOfflineReport = once(async (item?: TowerRow) => {

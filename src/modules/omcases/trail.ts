@@ -1,7 +1,7 @@
 import { onScopeDispose } from 'vue'
 import { updateBackLog } from '@/domain/danger/backLog'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
-import { recordWalk, type WalkOptions } from './walk'
+import { recordWalk, type WalkOptions } from '@/domain/review/walk'
 
 type Reviewed = Pick<DangerRecord, 'id' | 'dangerRecordType' | 'recordTower'>
 /** A list of the O&M edition from which reviews are opened: 7 the to-do, 8 the hazards' review list, 9 the defects'. */

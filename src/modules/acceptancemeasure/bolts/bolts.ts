@@ -1,5 +1,5 @@
 import { exact } from '@/kit/form/decimals'
-import { type Measurement, reading, verdicts } from './measurement'
+import { type Measurement, reading, verdicts } from '@/domain/measure/measurement'
 
 export interface BoltRate extends Measurement {
   /** How many in a hundred of a tower's bolts are tight. */

@@ -8,10 +8,10 @@ import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Counts } from '@/kit/list/listTable'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { batchIds, type BatchState, batchTicks, type Marked, stillMarked, tellLeftOut } from './batch'
-import { awaitsRepair, type DangerRecord, kindName, stepOf, isAccepted } from './dangerRecord'
-import { dangerPage, type RowsRequest } from './dangerRows'
-import { decided, onMovedOn } from './events'
-import { reviewConditions } from './reviewConditions'
+import { awaitsRepair, type DangerRecord, kindName, stepOf, isAccepted } from '@/domain/danger/dangerRecord'
+import { dangerPage, type RowsRequest } from '@/domain/danger/dangerRows'
+import { decided, onMovedOn } from '@/domain/danger/events'
+import { reviewConditions } from '@/domain/danger/reviewConditions'
 
 /** How an edition of these lists asks its server, and what it opens. */
 export interface ReviewEdition {

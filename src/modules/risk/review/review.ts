@@ -8,9 +8,9 @@ import { updateBackLog } from '@/domain/danger/backLog'
 import { type DangerRecord, kindName } from '@/domain/danger/dangerRecord'
 import { decided } from '@/domain/danger/events'
 import { fromBaidu, travelTo } from '@/domain/towers/navigation'
-import type { ReviewKind, Step } from './reviewKind'
-import { type ReviewParams, shownRecord } from './shownRecord'
-import { recordWalk } from './walk'
+import type { ReviewKind, Step } from '@/domain/review/reviewKind'
+import { type ReviewParams, shownRecord } from '@/domain/review/shownRecord'
+import { recordWalk } from '@/domain/review/walk'
 
 /**
  * One danger record in its workflow: who holds its present step decides it, everybody else sees how it stands. After a

@@ -1,7 +1,7 @@
 import { alert, notice } from '@/core/feedback'
 import type { StateName } from '@/core/screens'
-import { type DangerRecord, stepInForm, stepOf } from './dangerRecord'
-import { dangerPage, type RowsRequest } from './dangerRows'
+import { type DangerRecord, stepInForm, stepOf } from '@/domain/danger/dangerRecord'
+import { dangerPage, type RowsRequest } from '@/domain/danger/dangerRows'
 
 /** The screens that decide several records at once. */
 export type BatchState = 'batchShenhe' | 'batchShenheUpgrades'

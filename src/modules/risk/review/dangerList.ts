@@ -4,9 +4,9 @@ import { listScreen } from '@/kit/list/listScreen'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { type ToDoCounts, toDoMenu } from '@/domain/menus/toDoMenu'
 import { batchIds, type BatchState, batchTicks } from './batch'
-import { awaitsRepair, type DangerRecord } from './dangerRecord'
-import { dangerPage, type RowsRequest } from './dangerRows'
-import { decided, onMovedOn } from './events'
+import { awaitsRepair, type DangerRecord } from '@/domain/danger/dangerRecord'
+import { dangerPage, type RowsRequest } from '@/domain/danger/dangerRows'
+import { decided, onMovedOn } from '@/domain/danger/events'
 
 /** What the lists of a tower's records are opened with; the others need nothing. */
 export interface DangerListParams {

@@ -3,7 +3,7 @@ import type { DictItem } from '@/core/dicts'
 import { toast } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import type { Field } from '@/kit/form/fields'
-import { storeQuery } from './labels'
+import { storeQuery } from '@/domain/material/labels'
 
 /** A store has areas, an area shelves, and a shelf cargo spaces, each at a row and a column. */
 export interface CargoSpace {

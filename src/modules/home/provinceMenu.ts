@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { gotoPositon, gotoPositon_shenji } from '@/domain/towers/navigation'
 import { goto, onShown, useShown } from '@/core/screens'
-import type { StripTab } from './strip'
+import type { StripTab } from '@/domain/menus/strip'
 
 /** The tabs of the managers' boards; `province` is false on the city's. */
 export function menuProvinceBottomCtrl(province = true) {

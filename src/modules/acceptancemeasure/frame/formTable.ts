@@ -26,10 +26,7 @@ export interface FormTable<R extends Measurement, Item = R> {
   completeStored?(record: R): Promise<unknown>
   /** The same for a new record that begins at the tower of a task. */
   completeForTask?(record: R): Promise<unknown>
-  /**
-   * The members that hold what was measured. A re-check begins without them. A record whose save got no answer is
-   * looked up by them, its tower and its time.
-   */
+  /** The members that hold what was measured. A re-check begins without them. */
   measured(record: R): readonly Member<R>[]
   /** What tells apart the things that are measured at one place: the phase of a clamp, the name of a crossed road. */
   subject?: readonly Member<R>[]

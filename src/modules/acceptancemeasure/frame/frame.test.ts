@@ -201,7 +201,7 @@ test.each([
   const form = await open({ type: '5', tower })
   // a colleague's record of the same tower and second is not this one
   const { inspectionDate } = form.ctrl.record
-  const other = Object.assign(records()[0], { ...tower, boltrate: '97.5', inspectionDate })
+  const other = Object.assign(records()[0], { ...tower, boltrate: '97.5', inspectionDate, examiner: 'u-wangfang' })
   const real = client.answers[save]
   answer(save, (...call) => (arrives && real(...call), silence()))
   form.type({ boltrate: '98' })
@@ -215,6 +215,21 @@ test.each([
   expect(question()).toBeUndefined()
   expect(other.boltrate).toBe('97.5')
 })
+
+test.each([
+  ['as it was', '90', undefined],
+  ['with another reading', '91', '上次提交的测量记录已保存，并已被他人修改，请在测量记录中核对！'],
+])(
+  'what a colleague corrects after a lost answer is neither doubled nor undone by a save %s',
+  async (_, boltrate, told) => {
+    const form = await unanswered({ type: '5', tower })
+    at009()[0].boltrate = '97.5'
+    form.type({ boltrate })
+    await form.save()
+    expect(at009().map(record => record.boltrate)).toEqual(['97.5'])
+    expect(question()?.text).toBe(told)
+  },
+)
 
 test('a save without an answer is not repeated while the server refuses the list that would show it', async () => {
   const form = await unanswered({ type: '5', tower })

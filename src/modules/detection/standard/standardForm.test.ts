@@ -414,7 +414,8 @@ describe('saving', () => {
   test.each([
     ['its phase was mistyped', '把修改补到这一条', ['02']],
     ['the next phase is measured in its form', '现在填写的是另一条检测', ['02', '01']],
-  ])('a record whose answer got lost has arrived, and %s', async (_, says, phases) => {
+    ['the next phase is measured, without the photo that was deleted', '现在填写的是另一条检测', ['02', '01'], true],
+  ])('a record whose answer got lost has arrived, and %s', async (_, says, phases, deletes = false) => {
     const save = client.answers['POST /olvuDetectionLzjc/save']
     answer('POST /olvuDetectionLzjc/save', (...call) => (save(...call), silence()))
     const form = await zeroValue('合格')
@@ -422,6 +423,11 @@ describe('saving', () => {
     await form.save()
     answer('POST /olvuDetectionLzjc/save', save)
     await form.choose('phase', 'B相')
+    if (deletes) {
+      const { photos, remove } = form.photo('imgUrl')
+      void remove(photos[0])
+      await tapQuestion('确认')
+    }
     void form.save()
     await settled()
     expect(sheet()?.[0]).toMatch(/^是：220kV泉东线 003 A相 2 今天/)

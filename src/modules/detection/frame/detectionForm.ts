@@ -87,7 +87,12 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
 
   // ---- its save
 
-  const { saveRecord, subjectOf, load } = recordSaving(table, { fields, draft, isStored: () => !!loaded.id })
+  const { saveRecord, subjectOf, load } = recordSaving(table, {
+    fields,
+    draft,
+    isStored: () => !!loaded.id,
+    askLater: failures?.askLater,
+  })
   /** The saved record of a detection that did not pass. The form stays open until its user says what becomes of it. */
   const failedRecord = shallowRef<R>()
   /** The day on which it was saved. */

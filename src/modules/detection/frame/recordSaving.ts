@@ -23,6 +23,8 @@ interface OpenForm<R> {
   draft: ReturnType<typeof recordDraft<Form<R>>>
   /** The form was opened with a stored record. */
   isStored: () => boolean
+  /** Is given a record that did not pass, where the form has gone on to the next one before its user was asked. */
+  askLater?: (record: R) => void
 }
 export const datesOf = <R>(fields: readonly Field<R>[]) => fields.filter(({ date }) => date).map(({ key }) => key)
 const copy = <T>(record: T): T => JSON.parse(JSON.stringify(record))
@@ -35,7 +37,10 @@ function isSaved(answer: SaveAnswer, success: Save<unknown>['success']) {
 }
 
 /** Sends the record of a detection form, and looks for one whose answer got lost. */
-export function recordSaving<R extends Detection>(table: FormTable<R>, { fields, draft, isStored }: OpenForm<R>) {
+export function recordSaving<R extends Detection>(
+  table: FormTable<R>,
+  { fields, draft, isStored, askLater }: OpenForm<R>,
+) {
   const { save } = table
   const record = (): R => (draft.form as Form<R>).record
   const tellRefusal =
@@ -124,7 +129,9 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, { fields,
       change: saveAgain,
       answer(stored: R, holdsNext: boolean) {
         if (!holdsNext) return saveAgain(stored)
-        takeOutPhotos(draft.attempts.at(-1)?.sent as R)
+        const sent = { ...(draft.attempts.at(-1)?.sent as R), id: stored.id }
+        takeOutPhotos(sent)
+        if (table.failed?.when(sent, { t: stored.id ?? '' })) askLater?.(sent)
         return { t: stored.id }
       },
     }),

@@ -439,6 +439,26 @@ describe('saving', () => {
     expect(stored('LZJC').map(one => !!one.record.imgUrl)).toEqual(phases.length > 1 ? [false, true] : [true])
   })
 
+  test('a failed record whose answer got lost is asked about also when its form goes on with the next one', async () => {
+    const save = client.answers['POST /olvuDetectionLzjc/save']
+    answer('POST /olvuDetectionLzjc/save', (...call) => (save(...call), silence()))
+    const form = await zeroValue('不合格')
+    await form.save()
+    answer('POST /olvuDetectionLzjc/save', save)
+    form.type({ jyzNum: '3' })
+    await form.choose('ifhg', '合格')
+    await tapThrough(form.save, '是：', '现在填写的是另一条检测')
+    await form.save()
+    form.leave()
+    await open('Lzjc', at('004'))
+    expect(question()!.text).toBe('220kV泉东线 003上次检测不合格，请选择如何处理')
+    await tapQuestion('确定')
+    await tapSheet('提交检测并加入问题库')
+    const [, failed] = stored('LZJC')
+    expect(problems(client.world)[0]).toMatchObject({ detectionId: failed.id })
+    expect(failed.record).toMatchObject({ jyzNum: '2', ifhg: '02' })
+  })
+
   test('a record whose answer got lost is found after a restart, and changed instead of doubled', async () => {
     const save = client.answers['POST /olvuDetectionLzjc/save']
     answer('POST /olvuDetectionLzjc/save', (...call) => (save(...call), silence()))

@@ -439,6 +439,23 @@ describe('saving', () => {
     expect(stored('LZJC').map(one => !!one.record.imgUrl)).toEqual(phases.length > 1 ? [false, true] : [true])
   })
 
+  test('the photo of a record whose answer got lost does not go into that of the next tower', async () => {
+    const key = 'POST /olvuDetectionLzjc/save'
+    const save = client.answers[key]
+    answer(key, (...call) => (save(...call), silence()))
+    const form = await zeroValue('合格')
+    await form.shoot('imgUrl', 'shot.jpg')
+    await form.save()
+    answer(key, save)
+    change(form.field('towerId'), form.record, { towerId: 'l-qd-004', towerNo: '004' })
+    await tapThrough(form.save, '是：', '现在填写的是另一条检测')
+    await form.save()
+    expect(askedAll(key).map(({ json }) => [json.towerNo, !!json.imgUrl])).toEqual([
+      ['003', true],
+      ['004', false],
+    ])
+  })
+
   test('a failed record whose answer got lost is asked about also when its form goes on with the next one', async () => {
     const save = client.answers['POST /olvuDetectionLzjc/save']
     answer('POST /olvuDetectionLzjc/save', (...call) => (save(...call), silence()))

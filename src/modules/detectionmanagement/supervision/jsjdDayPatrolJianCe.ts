@@ -96,6 +96,9 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     await jsjdDayPatrolDetails()
     draft.open(`jsjd_${item.planDayId}_${item.towerId}`)
     await draft.ready()
+    // the user may have submitted it himself, and got no answer: the save looks that up
+    const isOver = String(saved?.status) === statuses.submitted && !draft.attempts.length
+    if (isOver) void alert('提示', '该记录已进入下一步，请从列表重新打开。')
     if (item.patrolRecordId) await goOnWith(item.patrolRecordId)
   })
   /** Loads the record that was saved for this tower. */
@@ -103,7 +106,6 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     if (String(item.status) !== statuses.saved || !item.patrolRecordId) return
     saved = await savedRecord(item.patrolRecordId).catch(() => undefined)
     unread.value = !saved
-    if (String(saved?.status) === statuses.submitted) void alert('提示', '该记录已进入下一步，请从列表重新打开。')
   }
   /** The tower has a saved record with this id: the form goes on with it, and shows its photos before new ones. */
   async function goOnWith(id: string) {

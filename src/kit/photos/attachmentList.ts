@@ -100,7 +100,9 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
        */
       leave(marked: string[]) {
         stopWaiting()
-        all.value.push(...deletedInDoubt.splice(0))
+        const deleted = deletedInDoubt.splice(0)
+        // a record that names its files itself has them already: shown for this moment, they would be named by the next
+        if (!destination.named) all.value.push(...deleted)
         const hasSetOut = (file: T) => !isFresh(file) || !!destination.state(file)
         // where a record names its files itself, those on the server are free for the next one too
         const isFree = (file: T) => destination.named || !hasSetOut(file)

@@ -94,7 +94,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     arrivedBefore(sent, listed) {
       // a crossing is judged by the server: its verdict stands in the list
       const hasFailed = table.verdict?.(listed)?.tone === 'bad' || failed?.when(sent, { t: sent.id ?? '' })
-      if (hasFailed) failures?.remember(sent)
+      if (hasFailed) failures?.askLater(sent)
     },
   })
   /** The saved record of a detection that did not pass. The form stays open until its user says what becomes of it. */

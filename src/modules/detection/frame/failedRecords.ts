@@ -41,6 +41,7 @@ export function failedRecords<R extends Detection>(xmCode: KindCode, photoKeys: 
     }
   }
   const allBut = ({ id }: Detection) => storedList(key).filter(({ record }) => record.id !== id)
+  const remember = (failed: Failed) => write([...allBut(failed.record), failed])
   const forget = (record: Detection) => write(allBut(record))
 
   /**
@@ -55,7 +56,7 @@ export function failedRecords<R extends Detection>(xmCode: KindCode, photoKeys: 
       },
       set attempts(all) {
         attempts = all
-        write([...allBut(record), { record, corrected, attempts }])
+        remember({ record, corrected, attempts })
       },
     }
     // writes the record down, also when it has no attempts yet
@@ -74,8 +75,11 @@ export function failedRecords<R extends Detection>(xmCode: KindCode, photoKeys: 
   return {
     settle,
     forget,
-    /** For the next form to ask about: the user is busy with another record. */
-    remember: (record: R) => write([...allBut(record), { record, corrected: false, attempts: [] }]),
+    /**
+     * A record whose answer got lost has arrived, and the form holds the next one: the next form of that kind asks about
+     * it. Only that answer would have said whether the library has a problem of it, so that is looked up first.
+     */
+    askLater: (record: R) => remember({ record, corrected: true, attempts: [] }),
     /**
      * Asks about those whose form, or the whole client, was closed before their user had answered; not about the one
      * that the form `goesOnWith`.

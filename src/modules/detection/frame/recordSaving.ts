@@ -109,14 +109,13 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
   const differs = (listed: R) => subject.some(key => about(listed[key] ?? lastSent()?.[key]) !== about(record()[key]))
   const saveRecord = draft.saving({
     wait: save.wait ?? '保存中！',
-    // after a lost answer the form may hold the next detection of the same tower, or the phase was mistyped
+    // after a lost answer the form may hold the next detection, or the tower or phase was mistyped: the user is asked,
+    // also at another tower, as the photos and the problem of the one that has arrived are not those of the next
     name: save.step ? undefined : '检测',
     mayHoldNext(arrived) {
       const isLater = draft.attempts.some(({ day }) => day !== getNowDate())
       return (save.datedByServer && isLater) || differs(arrived)
     },
-    about: () => subjectOf(record()),
-    overlaps: ([earlier]: string[], [now]: string[]) => earlier === now,
     prepare: renewed,
     send: () => send(),
     get lookUp() {

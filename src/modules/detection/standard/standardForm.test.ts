@@ -433,7 +433,8 @@ describe('saving', () => {
   test.each([
     ['its phase was mistyped', '把修改补到这一条', ['02']],
     ['the next phase is measured in its form', '现在填写的是另一条检测', ['02', '01']],
-  ])('a record whose answer got lost has arrived, and %s', async (_, says, phases) => {
+    ['the next phase is measured, without the photo that was deleted', '现在填写的是另一条检测', ['02', '01'], true],
+  ])('a record whose answer got lost has arrived, and %s', async (_, says, phases, deletes = false) => {
     const save = client.answers['POST /olvuDetectionLzjc/save']
     answer('POST /olvuDetectionLzjc/save', (...call) => (save(...call), silence()))
     const form = await zeroValue('合格')
@@ -441,6 +442,11 @@ describe('saving', () => {
     await form.save()
     answer('POST /olvuDetectionLzjc/save', save)
     await form.choose('phase', 'B相')
+    if (deletes) {
+      const { photos, remove } = form.photo('imgUrl')
+      void remove(photos[0])
+      await tapQuestion('确认')
+    }
     void form.save()
     await settled()
     expect(sheet()?.[0]).toMatch(/^是：220kV泉东线 003 A相 2 今天/)
@@ -450,6 +456,43 @@ describe('saving', () => {
     expect(stored('LZJC').map(one => one.record.phase)).toEqual(phases)
     // the photo belongs to the first alone
     expect(stored('LZJC').map(one => !!one.record.imgUrl)).toEqual(phases.length > 1 ? [false, true] : [true])
+  })
+
+  test('the photo of a record whose answer got lost does not go into that of the next tower', async () => {
+    const key = 'POST /olvuDetectionLzjc/save'
+    const save = client.answers[key]
+    answer(key, (...call) => (save(...call), silence()))
+    const form = await zeroValue('合格')
+    await form.shoot('imgUrl', 'shot.jpg')
+    await form.save()
+    answer(key, save)
+    change(form.field('towerId'), form.record, { towerId: 'l-qd-004', towerNo: '004' })
+    await tapThrough(form.save, '是：', '现在填写的是另一条检测')
+    await form.save()
+    expect(askedAll(key).map(({ json }) => [json.towerNo, !!json.imgUrl])).toEqual([
+      ['003', true],
+      ['004', false],
+    ])
+  })
+
+  test('a failed record whose answer got lost is asked about also when its form goes on with the next one', async () => {
+    const save = client.answers['POST /olvuDetectionLzjc/save']
+    answer('POST /olvuDetectionLzjc/save', (...call) => (save(...call), silence()))
+    const form = await zeroValue('不合格')
+    await form.save()
+    answer('POST /olvuDetectionLzjc/save', save)
+    form.type({ jyzNum: '3' })
+    await form.choose('ifhg', '合格')
+    await tapThrough(form.save, '是：', '现在填写的是另一条检测')
+    await form.save()
+    form.leave()
+    await open('Lzjc', at('004'))
+    expect(question()!.text).toBe('220kV泉东线 003上次检测不合格，请选择如何处理')
+    await tapQuestion('确定')
+    await tapSheet('提交检测并加入问题库')
+    const [, failed] = stored('LZJC')
+    expect(problems(client.world)[0]).toMatchObject({ detectionId: failed.id })
+    expect(failed.record).toMatchObject({ jyzNum: '2', ifhg: '02' })
   })
 
   test('a record whose answer got lost is found after a restart, and changed instead of doubled', async () => {

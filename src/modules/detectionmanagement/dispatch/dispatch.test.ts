@@ -159,6 +159,24 @@ test('a task whose answer got lost is remembered in a form that is opened for mo
   expect(askedAll(saveDetections)).toHaveLength(1)
 })
 
+test.each([
+  ['one tower more', { towers: ['l-qd-009', 'l-qd-007', 'l-qd-005'] }, { towers: ['l-qd-005'] }],
+  ['one executor less', { executors: ['u-liwei'] }, { towers: ['l-qd-005'] }],
+])('a task with %s than the one whose answer got lost gives out nothing twice', async (_, then, next) => {
+  const { form, submit } = await filledIn()
+  const good = client.answers[save]
+  answer(save, (...request) => (good(...request), silence()))
+  await expect(submit()).rejects.toThrow()
+  answer(save, good)
+  Object.assign(form, then)
+  await tapThrough(submit, '已经成功，现在填写的是另一条任务')
+  expect(question()?.text).toContain('去掉重复的部分')
+  await tapQuestion('确定')
+  Object.assign(form, next)
+  await submit()
+  expect(askedAll(save).map(({ params }) => params.towerIds)).toEqual(['l-qd-009,l-qd-007', 'l-qd-005'])
+})
+
 test('the towers are those of the latest line, however late the earlier answer comes', async () => {
   const { nextFields, form, towerList } = openScreen(dispatchDetectionTaskCtrl).ctrl
   const key = 'GET /olvuXjKpiTask/getTowerListByLineId'

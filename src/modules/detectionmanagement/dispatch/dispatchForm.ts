@@ -5,6 +5,7 @@ import { asList } from '@/core/locals'
 import { goHome, whetherShown } from '@/core/screens'
 import { stationItems, stationUsers } from '@/domain/pick/staff'
 import { keepEntered } from '@/kit/draft/keepEntered'
+import { haveCommon } from '@/kit/draft/saving'
 import { type Check, passes } from '@/kit/form/checks'
 import type { Dictionary } from '@/kit/form/dictionaries'
 import type { Field } from '@/kit/form/fields'
@@ -126,10 +127,11 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
     wait: '提交中！',
     // also in a form that was opened for other warnings of that line
     keptAs: `dispatch_${kind.title}`,
-    about: (task: Task) => [task.kpiId, task.lineId],
-    // one kind in common is enough: sent again together with other kinds, it would be dispatched twice
-    overlaps: ([kinds, line]: string[], [kindsNow, lineNow]: string[]) =>
-      line === lineNow && kindsNow.split(',').some(kind => kinds.split(',').includes(kind)),
+    about: ({ kpiId, lineId, towerIds, executiverId }: Task) => [kpiId, lineId, towerIds, executiverId],
+    // the server makes a task of each kind, tower and executor: with one of each in common, that would be given out twice.
+    // An attempt of an earlier release names the kinds and the line alone
+    overlaps: (earlier: string[], now: string[]) =>
+      now.every((ids, at) => haveCommon((earlier[at] ?? ids).split(','), ids.split(','))),
     send: kind.send,
   })
   const submit = once(async () => {

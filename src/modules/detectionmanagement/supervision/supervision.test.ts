@@ -224,6 +224,23 @@ test('a failed photo stops the save, and what has gone up is not sent again; a r
   expect(client.files.size).toBe(0)
 })
 
+test('a record that a colleague has submitted is not written over from a list that still has it as saved', async () => {
+  const first = await formAt()
+  first.fill()
+  await first.saveRecord('1')
+  first.leave()
+  const listed = (await towerList()).rows.find(row => row.towerId === 'l-qd-001')!
+  signIn('wangfang')
+  await (await formAt()).saveRecord('2')
+  signIn('liwei')
+  const late = await open(() => jsjdDayPatrolJianCeCtrl({ item: listed }))
+  await late.state.again()
+  expect(question()!.text).toBe('该记录已进入下一步，请从列表重新打开。')
+  enterInto(late.draft.form, { 'value_jd-2-1': '40' })
+  await late.saveRecord('2')
+  expect(sent().map(one => one.detectionUser)).toEqual(['u-liwei', 'u-wangfang'])
+})
+
 test('a photo whose record was refused joins the one that a colleague has made of the tower since', async () => {
   const saving = client.answers[save]
   answer(save, () => no('保存失败'))

@@ -17,7 +17,7 @@ const files = listFiles(['src']).filter(file => /\.(ts|vue)$/.test(file) && !fil
 const texts = new Map(files.map(file => [file, readFileSync(join(root, file), 'utf8')]))
 const fileAt = path => ['', '.ts', '.vue'].map(ending => path + ending).find(file => texts.has(file))
 
-/** `{ name, file, made }` of each row in the tables of screens: the file that it loads, and the controller in it. */
+/** `{ name, file }` of each row in the tables of screens: the file that it loads. */
 function statesIn(table) {
   const text = texts.get(table)
   const loaded = part => /import\('(\.[^']+)'\)/.exec(part)?.[1]
@@ -30,30 +30,19 @@ function statesIn(table) {
     if (!name) return []
     const from = loaded(rest) ?? [...short].find(([word]) => new RegExp(`\\b${word}\\b`).test(rest))?.[1]
     const file = (from && fileAt(join(dirname(table), from))) || table
-    return { name, file, row: rest, made: /'(\w+)'/.exec(rest.replace(/import\([^)]*\)/, ''))?.[1] }
+    return { name, file }
   })
 }
-const chinese = /(?:title|pageTitle)(?:=|: (?:\(\) => )?)["'`]([^"'`]*[\u4e00-\u9fff][^"'`]*)/
-/** As far as it stands in the code: some titles come with the record. */
-function titleOf({ file, row, made }) {
-  const text = texts.get(file)
-  const ctrl = made ? text.slice(Math.max(0, text.search(new RegExp(`\\b${made}\\b`)))) : text
-  const beside = texts.get(file.replace(/\.vue$/, '.ts')) ?? ''
-  // a page may have titled boxes too
-  const page = file.endsWith('.vue') ? (/<Screen[^>]*? title="[^"]+"/.exec(text)?.[0] ?? '') : ctrl
-  return [row, page, beside].map(part => chinese.exec(part)?.[1]).find(Boolean) ?? ''
-}
+/** As they stand on the screens: the test that opens every screen writes them down. */
+const titles = JSON.parse(readFileSync(join(root, 'test/titles.json'), 'utf8'))
 
 await readTypeScript()
-const { standardKinds } = await import('../src/domain/detection/standardKinds.ts')
 /** The states that a table makes from its kinds, and that have no row of their own in it. */
 async function madeStates(table) {
   const { screens } = await import(join(root, table))
   const written = new Set(statesIn(table).map(({ name }) => name))
   return Object.entries(screens).flatMap(([name, { params }]) =>
-    written.has(name)
-      ? []
-      : { name, file: table, code: params.code, row: `title: '${standardKinds[params.code]?.name}'` },
+    written.has(name) ? [] : { name, file: table, code: params.code },
   )
 }
 await import('../demo/index.ts')
@@ -82,7 +71,7 @@ function matchOf({ name, title }) {
 const tables = files.filter(file => /^src\/modules\/.*\/screens\.ts$/.test(file))
 const made = (await Promise.all(tables.map(madeStates))).flat()
 const known = [...tables.flatMap(statesIn), ...made]
-  .map(state => ({ ...state, title: titleOf(state) }))
+  .map(state => ({ ...state, title: titles[state.name] ?? '' }))
   .sort((a, b) => matchOf(b) - matchOf(a))
 // "/bas/chooseLine", or without its first "/"
 const path = wanted.includes('/') && `/${wanted.replace(/^\//, '')}`

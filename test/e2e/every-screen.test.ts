@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, test } from 'vitest'
@@ -7,6 +7,7 @@ import { atRest, backHome, launch, login, newPhone, openState, site } from '../b
 import { allStates, type Opening } from '../states'
 import { type Move, watchMoves, weakLine } from './weakLine'
 
+const titlesFile = join(import.meta.dirname, '../titles.json')
 /** A round is one login and a few states of that person, on a demo of its own; several run side by side. */
 const statesInRound = 40
 /** `npm test -- modules/ledger` opens those of that folder only. */
@@ -29,10 +30,11 @@ beforeAll(async () => {
 })
 afterAll(() => browser.close())
 
-/** The title that stands on each screen, for `npm run where`. */
-const titles: Record<string, string> = {}
+/** The title that stands on each screen: `npm run where` finds it by that. */
+const titles: Record<string, string> = JSON.parse(readFileSync(titlesFile, 'utf8'))
 afterAll(() => {
-  writeFileSync(process.env.TITLES!, JSON.stringify(titles, null, 1))
+  const sorted = Object.entries(titles).sort(([one], [other]) => (one < other ? -1 : 1))
+  if (!process.env.CI) writeFileSync(titlesFile, `${JSON.stringify(Object.fromEntries(sorted), null, 2)}\n`)
 })
 
 /** Runs in the page: what is wrong with the screen on top. */

@@ -2,8 +2,8 @@ import { watch } from 'vue'
 import { disown, entriesOf, enterInto, noteOf } from './entries'
 
 /**
- * What a record is begun with, its time or its tower, counts as entered from the first entry, photo or voice note on: it comes back
- * with them, however long the form is left.
+ * What a record is begun with, its time or its tower, counts as entered from the first entry, photo or voice note on: it
+ * comes back with them, however long the form is left.
  */
 export function keepsFirst<F extends object>(
   draft: { form: F; photos: { photos: { stored?: boolean }[] }; voices: { notes: { stored?: boolean }[] } },

@@ -18,7 +18,7 @@ export const filesOf = (world: World, opid: string, kind: string) =>
   recordFiles(world).filter(file => file.opid === opid && file.kind === kind)
 
 /** A reported risk, hazard or defect. */
-export interface Danger {
+export interface Danger extends Partial<typeof builder> {
   id: string
   /** "1" hazard, "2" defect, "0" risk. */
   dangerRecordType: string
@@ -44,6 +44,8 @@ const known: [type: string, grade: string, text: string][] = [
   ['1', '3', '保护区内有吊车施工'],
   ['0', '2', '杆号牌被遮挡'],
 ]
+/** Who works below the crane. */
+const builder = { defectType: '1-1', fxdept: '历山建工集团', fxphone: '0531-85550166' }
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toLocaleDateString('sv')
 /** A defect of the first day that has been reviewed, and waits for its repair. */
 const reviewed = 'l-qd-098'
@@ -62,6 +64,7 @@ export const dangers = part(world =>
         recordStartTimeStr: `${daysAgo(Math.floor(index / 2))} 07:${50 - index}:00`,
         dangerRange,
         taskDefinitionKey: tower.id === reviewed ? 'sbzrcl_simple' : 'fxsh_simple',
+        ...(recordRemarks.includes('吊车') && builder),
       }
     }),
 )

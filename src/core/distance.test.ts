@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { getBaiDuDistance, getGPSDisance } from './distance'
+import { getGPSDisance } from './distance'
+import { getBaiDuDistance } from './offered'
 
 test.each([
   ['a degree at the equator', getGPSDisance, [0, 0, 0, 1], 111319.49],

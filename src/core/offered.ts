@@ -1,6 +1,7 @@
 import { files } from '@/plugins/files'
 import { identifier, qavdb, type Value } from './database'
 import { getPlatAreaList } from './deployments'
+import { radians } from './distance'
 import { fetchFile, lastPart, localCopy } from './downloads'
 import { busy, notice, pick, toast } from './feedback'
 import { httpBare } from './http'
@@ -35,6 +36,16 @@ export const mapService = {
   },
   /** The same for a GPS point. */
   getPositionByGpsStr: (lng: Degrees, lat: Degrees) => addressOf(Number(lng), Number(lat)),
+}
+
+/** Metres between two points of the Baidu datum, as its map service reckons them. */
+export function getBaiDuDistance(lat1: Degrees, lng1: Degrees, lat2: Degrees, lng2: Degrees) {
+  const lat = (value: Degrees) => radians(Math.min(74, Math.max(-74, Number(value))))
+  const between = radians(Number(lng2) - Number(lng1))
+  const cosine =
+    Math.sin(lat(lat1)) * Math.sin(lat(lat2)) + Math.cos(lat(lat1)) * Math.cos(lat(lat2)) * Math.cos(between)
+  // rounding can carry the cosine of equal points past 1
+  return 6370996.81 * Math.acos(Math.min(1, Math.max(-1, cosine)))
 }
 
 /** A country, province, city or town of the configuration file. */

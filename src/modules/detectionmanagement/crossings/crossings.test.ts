@@ -353,10 +353,11 @@ test.each([
 })
 
 test.each([
-  ['5', '低于标准 8 m'],
-  ['8', undefined],
-  ['', undefined],
-])('a vertical distance of "%s" where 8 m are asked for: %s', (read, text) => {
-  const standard = { id: 's', name: '公路', voltageGrade: '220kV', verticalDistance: 8, horizontalDistance: 10 }
+  ['5', 8, '低于标准 8 m'],
+  ['8', 8, undefined],
+  ['', 8, undefined],
+  ['-5', 0, undefined],
+])('a vertical distance of "%s" where %d m are asked for: %s', (read, verticalDistance, text) => {
+  const standard = { id: 's', name: '公路', voltageGrade: '220kV', verticalDistance, horizontalDistance: 10 }
   expect(shortOf(readings[0], read, standard)).toBe(text)
 })

@@ -24,5 +24,7 @@ export function standardFor(reading: Reading, of?: Standard | CrossingCheck) {
   return Number(metres) ? `标准 ${metres} m` : undefined
 }
 /** "低于标准 5 m", where the reading is less than that. */
-export const shortOf = (reading: Reading, read: string, of?: Standard) =>
-  read && Number(read) < Number(limitOf(reading, of)) ? `低于${standardFor(reading, of)}` : undefined
+export function shortOf(reading: Reading, read: string, of?: Standard) {
+  const standard = standardFor(reading, of)
+  return standard && read && Number(read) < Number(limitOf(reading, of)) ? `低于${standard}` : undefined
+}

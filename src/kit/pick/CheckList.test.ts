@@ -30,3 +30,11 @@ test.each([
   }
   expect(chosen.value.join()).toBe(expected)
 })
+
+test('what was ticked before a restart is counted where the names cannot be had', () => {
+  const page = document.createElement('div')
+  const list = { rows: [], failed: true } as unknown as PagedListOf<DictItem>
+  const given = { label: '蹲守规则', list, empty: '', named: true, modelValue: ['1', '2'] }
+  createApp(() => h(CheckList, given)).mount(page)
+  expect(page.textContent).toContain('已选 2')
+})

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { no, yes } from '../../../../demo/answers'
+import { answers as robots } from '../../../../demo/guarding/robots'
 import { guarding } from '../../../../demo/guarding/store'
 import { choices, closeChoices, tapChoice } from '../../../../test/choices'
 import {
@@ -233,6 +234,21 @@ test('a task that never arrived is not taken for an earlier one of the same name
   void ctrl.sumbit()
   await settled()
   expect(sheet()).toEqual(['是：元旦保电', '不是，再次提交'])
+})
+
+test('a position whose robot was bound without an answer asks for no other', async () => {
+  const { ctrl } = openScreen(robotPostionCtrl)
+  await settled()
+  const [position, ...others] = ctrl.rows
+  answer('GET /dunshou/bindRobot', (...sent) => {
+    void robots['GET /dunshou/bindRobot'](...sent)
+    return silence()
+  })
+  await tapButton(ctrl.actions(position), '绑定')
+  await tapSheet('蹲守机器人一号')
+  await tapQuestion('确认')
+  await settled()
+  expect(ctrl.rows).toEqual(others)
 })
 
 test('a robot is bound to a position, which then leaves the list; a refusal leaves it there', async () => {

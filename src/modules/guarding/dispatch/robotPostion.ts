@@ -39,7 +39,14 @@ export function robotPostionCtrl() {
     const isConfirmed = await confirm(side.title, side.text, { cancel: '取消', ok: '确认' })
     if (!isConfirmed) return
     const request = { method: 'get', url: side.url, params: { postionId, id: robot.id } } as const
-    const text = doneText(await loading(() => http(request)), `已${side.act}`)
+    let text: string | undefined
+    try {
+      text = doneText(await loading(() => http(request)), `已${side.act}`)
+    } finally {
+      // without an answer the robot may be bound all the same, and after a refusal mostly a colleague's is: the position
+      // must not go on asking for one
+      if (!text) void screen.list.renew()
+    }
     if (text) showToastTop(text)
     return !!text
   }

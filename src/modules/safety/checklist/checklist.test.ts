@@ -422,7 +422,7 @@ test('the records of a type: the other tab, deleting, and one of the first gener
   expect(labels(list.actions(list.rows[0]))).toEqual(['继续监督', '删除'])
 
   const { ctrl: details } = await open(() => aqgkDetailsCtrl({ item: 'sr-6' }))
-  expect(details).toMatchObject({ title: '巡视作业内容', unfinished: false, hasOnlyPhotos: true })
+  expect(details).toMatchObject({ title: '巡视作业内容', unfinished: false, photosLabel: '继续拍照' })
   details.showPhotos()
   expect(shownScreen()).toMatchObject({ name: 'xunshiSbChakan', params: { item: { id: 'sr-6', status: '1' } } })
 })

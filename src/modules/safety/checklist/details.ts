@@ -40,7 +40,8 @@ function details(id: string, { title, edition, goOn, mayGoOn, showPhotos, mayDel
     toList,
     unfinished: computed(() => !!record.value && isOpen(record.value) && !hasOnlyPhotos() && (mayGoOn?.() ?? true)),
     goNextStep: () => goOn(record.value!),
-    hasOnlyPhotos: computed(hasOnlyPhotos),
+    /** The button of a record that has only photos. One that is not finished is gone on with there. */
+    photosLabel: computed(() => hasOnlyPhotos() && (isOpen(record.value!) ? '继续拍照' : '查看照片')),
     showPhotos: () => showPhotos?.(record.value!),
     deletable: computed(() => !!record.value && !!mayDelete?.(record.value)),
     deleteCurrentRecord: once(async () => {

@@ -55,8 +55,6 @@ export function lyUrgentSqCtrl({ item: opened = {} }: Opening) {
     lines: editable(materials),
   })
   const draft = recordDraft({ fresh, fields: () => [...fields, linesField('lines', form => form.lines)] })
-  /** A requisition has gone out with the number that was loaded: the next one in the same form gets its own. */
-  let isSpent = false
   const state = loadOnce(async () => {
     const [storedLines, data] = await Promise.all([
       requisition.id ? findMaterialByrId(requisition.id) : undefined,
@@ -99,14 +97,13 @@ export function lyUrgentSqCtrl({ item: opened = {} }: Opening) {
       return saveLySq(record, lines, { id: urgent.id, lineId, reason })
     },
     name: opened.id ? undefined : newRequisition,
-    arrived: () => (isSpent = !opened.id),
+    /** Colleagues who have opened the form since may have been given the same number: a new one takes the next. */
     async prepare() {
-      if (!isSpent) return true
+      if (opened.id || opened.lyData?.id) return true
       const data = await urgentData(opened)
       if (!data) return void alert('提示', '未能获取申请单号，请重试！')
       requisition = data.materialLyRequisition ?? {}
       urgent = data.materialUrgentRequisition ?? {}
-      isSpent = false
       return true
     },
     lookUp: opened.id ? repeatable : writtenAlike(() => ({ dzStatus: dzStatus.urgent })),

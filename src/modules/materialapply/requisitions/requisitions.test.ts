@@ -385,7 +385,28 @@ test('an urgent requisition after one whose answer got lost has a number of its 
   enterInto(draft.form, { reason: '倒塔抢修' })
   await tapThrough(save, '是：', '现在填写的是另一条')
   await save()
-  expect(askedAll(key).map(({ json }) => json.materialLyRequisition.materialCode)).toEqual(['YJ1', 'YJ2'])
+  const numbers = askedAll(key).map(({ json }) => json.materialLyRequisition.materialCode)
+  expect(new Set(numbers).size).toBe(2)
+})
+
+test('an application takes no number that a colleague has used while it was written', async () => {
+  const { state, draft, signature, save, materialCode } = await opened('zhaolei', () => twoApplyCtrl())
+  expect(state.ready).toBe(true)
+  const taken = materialCode.value
+  const key = 'POST /MaterialTwo/saveApplyTwoApp'
+  const lines = [{ mId: 'wz-bolts', infoName: '防盗螺栓', rNum: 2 }]
+  const record = { warehouseAreaName: 'area-1', applicantSignPath: '/c.png', applicant: 'u-chenfei' }
+  const json = {
+    materialLyRequisition: { ...record, materialCode: taken, applyTime: '2026-03-04' },
+    materialRequisitionInfoList: lines,
+  }
+  void client.answers[key]({}, client.world, { json } as never)
+
+  enterInto(draft.form, { warehouseAreaName: 'area-1', materialLists: lines }, { field: 'materialLists' })
+  signature.value = '/s.png'
+  await save()
+  expect(toasts()).toContain('保存成功！')
+  expect(askedAll(key)[0].json.materialLyRequisition.materialCode).not.toBe(taken)
 })
 
 test('what the first generation grants by area reaches the store', async () => {

@@ -133,8 +133,9 @@ export function twoApplyCtrl(id?: string) {
       if (!id) loaded.value = {}
       signature.value = ''
     },
+    /** Colleagues who have opened the form since have been given the same number: a new requisition takes the next. */
     async prepare() {
-      if (loaded.value.materialLyRequisition) return true
+      if (id) return true
       const next = await formTwoApp()
       if (!next?.materialLyRequisition) return void alert('提示', '未能获取申请单号，请重试！')
       loaded.value = next

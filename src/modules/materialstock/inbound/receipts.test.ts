@@ -119,6 +119,23 @@ test('a quantity that is corrected after a lost answer does not pass for saved',
   expect(sheet()).toEqual(['放弃修改，结束填写', '现在填写的是另一条收料单'])
 })
 
+test('a receipt takes no number that a colleague has used while it was written', async () => {
+  const { ctrl } = openScreen(() => rkSqCtrl())
+  await settled()
+  const mCode = ctrl.form.materialCode
+  const lines = [{ mId: 'wz-clamp', infoName: '悬垂线夹', rNum: 2 }]
+  const json = {
+    materialRkRequisition: { mCode, applicantId: 'u-sunhao', applyTime: '2026-03-04', remark: '消缺备品' },
+    materialRkRequisitionInfoList: lines,
+  }
+  void client.answers['POST /Material/saveRkSq']({}, client.world, { json } as never)
+  enterInto(ctrl.form, { remark: '秋检备品', materialLists: lines })
+  await ctrl.save()
+  const numbers = receipts(client.world).map(receipt => receipt.mCode)
+  expect(new Set(numbers).size).toBe(numbers.length)
+  expect(receipts(client.world)[0].remark).toBe('秋检备品')
+})
+
 test('sub-materials are topped up on the scanned item alone, and a failed look-up does not hide that', async () => {
   const { ctrl } = openScreen(() => subRkCtrl({ rId: 'rk-1', mId: 'wz-bolts', rNum: 12, pNum: 5 }))
   const showing = (serial: number) => (client.script['BarcodeScanner scan'] = { text: labelText(serial) })

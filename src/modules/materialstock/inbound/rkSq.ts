@@ -94,7 +94,7 @@ export function rkSqCtrl(item?: Receipt) {
     },
     async prepare() {
       if (id) return renew(form, { load: loadStored, fields: () => fields, isValid })
-      if (form.materialCode) return true
+      // colleagues who have opened the form since have been given the same number
       const next = await loadAgain()
       if (next) form.materialCode = next.materialCode
       return !!next

@@ -554,6 +554,22 @@ describe('the review', () => {
     expect(said()).toBe('审核成功!')
   })
 
+  test('corrects one thing, and keeps what the reporter has corrected of another meanwhile', async () => {
+    const { editor, tjshSave } = await review()
+    await choose(editor, '缺陷类别', '缺失')
+    const reporter = {
+      fxlx: 'pt1k1p2,pt1k1p3',
+      fxlxstr: 'B腿,C腿',
+      recordFinishRemarks: '110kV东山线002B腿,C腿塔身螺栓松动',
+    }
+    Object.assign(stored('ys-2'), reporter)
+    await tjshSave()
+    expect([askedAll(step).length, said()]).toEqual([0, '请核对内容和照片后提交'])
+    await tjshSave()
+    expect(stored('ys-2').recordFinishRemarks).toBe('110kV东山线002B腿,C腿塔身螺栓缺失')
+    expect(asked(step)).toMatchObject({ fxlx: 'pt1k1p2,pt1k1p3', qxlb: 'pt1k1c1' })
+  })
+
   test('of a defect that a measurement has raised still says what was found', async () => {
     Object.assign(stored('ys-2'), { guage: '2', recordFinishRemarks: '110kV东山线002杆塔倾斜不合格' })
     for (const level of ['sbbj', 'sdsb', 'fxlx', 'fxbx', 'qxlb'])

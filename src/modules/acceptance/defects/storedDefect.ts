@@ -2,7 +2,7 @@ import { shallowRef } from 'vue'
 import { alert, notice } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import type { YsDefect } from '@/domain/acceptance/defect'
-import type { DefectForm } from '@/domain/acceptance/defectForm'
+import { type DefectForm, setRecordFinishRemarks } from '@/domain/acceptance/defectForm'
 import { hasDraft, recordDraft } from '@/kit/draft/recordDraft'
 import { renew } from '@/kit/form/again'
 import { enterInto, noteOf } from '@/kit/form/entries'
@@ -45,15 +45,21 @@ const choices = [
  * over. `before` is what the user has read, `now` what the server has.
  */
 function takeOverChoices(...forms: [form: object, before: object, now: object]) {
-  const [form, before, now] = forms as Partial<DefectForm>[]
-  const isSame = (one: Partial<DefectForm>, members: readonly (keyof DefectForm)[]) =>
+  const [form, before, now] = forms as DefectForm[]
+  const isSame = (one: DefectForm, members: readonly (keyof DefectForm)[]) =>
     members.every(member => one[member] === before[member])
   const isSameKind = [form, now].every(one => isSame(one, ['sbbj', 'sdsb']))
   if (!isSameKind || !noteOf(form, 'sdsb')) return
-  for (const members of choices) {
-    const hasColleagueChosen = isSame(form, members) && !isSame(now, members)
-    if (hasColleagueChosen) enterInto(form, Object.fromEntries(members.map(member => [member, now[member]])))
-  }
+  const chosen = choices.filter(members => isSame(form, members) && !isSame(now, members)).flat()
+  if (!chosen.length) return
+  const isStandard = form.recordFinishRemarks === form.built
+  enterInto(form, { ...Object.fromEntries(chosen.map(member => [member, now[member]])), read: now.read })
+  if (isStandard) setRecordFinishRemarks(form)
+}
+/** What the user had read when he chose: his draft may be older than `begun`, which the form would begin with now. */
+function readBefore(form: object, begun: object): object {
+  const { read } = form as Partial<DefectForm>
+  return read ? JSON.parse(read) : begun
 }
 
 /** What every form on a stored defect needs: the defect as it is now, and a draft that belongs to it. */
@@ -97,6 +103,8 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     await draft.ready()
     const isDone = hasArrived ? await hasArrived() : draft.isStored()
     if (isDone) draft.goOnAfterArrival()
+    // the look-up of a save in doubt compares with what went out
+    if (!draft.isInDoubt()) takeOverChoices(draft.form, readBefore(draft.form, begin()), begin())
     if (step) checkStep()
     else await showFiles(defect.value)
   })
@@ -123,7 +131,7 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     if (!latest) return void notice('获取缺陷失败，请稍后重试')
     // a step is taken with the task that its form was opened with
     const { task, taskDefinitionKey } = step ? defect.value : latest
-    const before = begin()
+    const before = readBefore(draft.form, begin())
     defect.value = { ...latest, task, taskDefinitionKey }
     const now = begin()
     takeOverChoices(draft.form, before, now)

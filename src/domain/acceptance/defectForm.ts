@@ -24,6 +24,8 @@ export interface DefectForm<Tower extends YsTower = YsTower> extends Classificat
   finding?: string
   defectType: string
   defectTypeStr: string
+  /** In a review: the classification that the reviewer has read, as JSON. The draft keeps it with his own choices. */
+  read?: string
 }
 export interface Entry {
   id: string
@@ -113,8 +115,9 @@ function orTell<T>(rows: readonly T[] | undefined, none: string) {
   if (rows?.length === 0) toast(none, 'bottom')
   return rows?.length ? rows : undefined
 }
+export const classification = [...levels.flatMap(level => [level, `${level}str`] as const), 'dangerArea'] as const
 /** Members that count as entered together: a part kind means nothing without its part type. */
-const together = [...levels.flatMap(level => [level, `${level}str`] as const), 'dangerArea'] as const
+const together = [...classification, 'read'] as const
 /** What follows from the choice of a level: those below it are emptied. */
 const emptying =
   (...below: Level[]) =>

@@ -554,6 +554,31 @@ describe('the review', () => {
     expect(said()).toBe('审核成功!')
   })
 
+  test.each([
+    ['while the form is open', false],
+    ['after a restart', true],
+  ])(
+    'corrects one thing, and keeps what the reporter has corrected of another meanwhile: %s',
+    async (_when, restarts) => {
+      const first = await review()
+      await choose(first.editor, '缺陷类别', '缺失')
+      await settled()
+      if (restarts) first.leave()
+      const legs = { fxlx: 'pt1k1p2,pt1k1p3', fxlxstr: 'B腿,C腿' }
+      Object.assign(stored('ys-2'), { ...legs, recordFinishRemarks: '110kV东山线002B腿,C腿塔身螺栓松动' })
+      const { draft, tjshSave } = restarts
+        ? await opened('sunhao', () => lineYsShenheCtrl({ item: row('ys-2') }))
+        : first
+      // he sees the correction before his decision goes out
+      if (!restarts) await tjshSave()
+      const corrected = { ...legs, qxlb: 'pt1k1c1', recordFinishRemarks: '110kV东山线002B腿,C腿塔身螺栓缺失' }
+      expect([askedAll(step).length, draft.form]).toMatchObject([0, corrected])
+      enterInto(draft.form, { isSending: '1', isPotential: '0', flag: 'yes' })
+      await tjshSave()
+      expect(stored('ys-2')).toMatchObject({ ...corrected, stage: '2' })
+    },
+  )
+
   test('of a defect that a measurement has raised still says what was found', async () => {
     Object.assign(stored('ys-2'), { guage: '2', recordFinishRemarks: '110kV东山线002杆塔倾斜不合格' })
     for (const level of ['sbbj', 'sdsb', 'fxlx', 'fxbx', 'qxlb'])

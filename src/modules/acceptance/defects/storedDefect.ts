@@ -2,9 +2,10 @@ import { shallowRef } from 'vue'
 import { alert, notice } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import type { YsDefect } from '@/domain/acceptance/defect'
+import { type DefectForm, setRecordFinishRemarks } from '@/domain/acceptance/defectForm'
 import { hasDraft, recordDraft } from '@/kit/draft/recordDraft'
 import { renew } from '@/kit/form/again'
-import { enterInto } from '@/kit/form/entries'
+import { enterInto, noteOf } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
 import type { Refusal } from '@/kit/list/pagedList'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -29,6 +30,36 @@ interface Work<F> extends Omit<Attached, 'recordId' | 'tower'> {
 export type Begun<F> = F & {
   /** How many steps the defect had passed when the form was begun. */
   passed?: number
+}
+
+/** What is chosen below a part kind, each by itself. Only steel parts have a number. */
+const choices = [
+  ['fxlx', 'fxlxstr'],
+  ['fxbx', 'fxbxstr', 'dangerArea'],
+  ['sdss', 'sdssstr'],
+  ['qxlb', 'qxlbstr'],
+] as const
+/**
+ * A classification counts as entered whole, as its choices mean nothing below another part kind. Where the kind is still
+ * the same, the user's choice of one thing must not take back what a colleague has chosen of another: `form` takes that
+ * over. `before` is what the user has read, `now` what the server has.
+ */
+function takeOverChoices(...forms: [form: object, before: object, now: object]) {
+  const [form, before, now] = forms as DefectForm[]
+  const isSame = (one: DefectForm, members: readonly (keyof DefectForm)[]) =>
+    members.every(member => one[member] === before[member])
+  const isSameKind = [form, now].every(one => isSame(one, ['sbbj', 'sdsb']))
+  if (!isSameKind || !noteOf(form, 'sdsb')) return
+  const chosen = choices.filter(members => isSame(form, members) && !isSame(now, members)).flat()
+  if (!chosen.length) return
+  const isStandard = form.recordFinishRemarks === form.built
+  enterInto(form, { ...Object.fromEntries(chosen.map(member => [member, now[member]])), read: now.read })
+  if (isStandard) setRecordFinishRemarks(form)
+}
+/** What the user had read when he chose: his draft may be older than `begun`, which the form would begin with now. */
+function readBefore(form: object, begun: object): object {
+  const { read } = form as Partial<DefectForm>
+  return read ? JSON.parse(read) : begun
 }
 
 /** What every form on a stored defect needs: the defect as it is now, and a draft that belongs to it. */
@@ -72,6 +103,8 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     await draft.ready()
     const isDone = hasArrived ? await hasArrived() : draft.isStored()
     if (isDone) draft.goOnAfterArrival()
+    // the look-up of a save in doubt compares with what went out
+    if (!draft.isInDoubt()) takeOverChoices(draft.form, readBefore(draft.form, begin()), begin())
     if (step) checkStep()
     else await showFiles(defect.value)
   })
@@ -98,8 +131,11 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     if (!latest) return void notice('获取缺陷失败，请稍后重试')
     // a step is taken with the task that its form was opened with
     const { task, taskDefinitionKey } = step ? defect.value : latest
+    const before = readBefore(draft.form, begin())
     defect.value = { ...latest, task, taskDefinitionKey }
-    return begin()
+    const now = begin()
+    takeOverChoices(draft.form, before, now)
+    return now
   }
   /** Takes over what colleagues have changed. A decision must not go out if the defect has passed a further step. */
   const renewed = () => renew<Begun<F>>(draft.form as Begun<F>, { load: loadLatest, fields, step: step && 'passed' })

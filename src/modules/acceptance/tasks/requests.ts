@@ -44,10 +44,13 @@ export async function getMyRenWuTowerData({ id: planId, planType }: Task, search
   const towers = await list<TaskTower>('/woderenwu/findRenwuForTower', { planId, planType, condtion: uriText(search) })
   return 'rows' in towers ? { ...towers, rows: await withNames(towers.rows) } : towers
 }
-/** Adds the names of lines and the numbers of towers, where a task has only their ids. */
+/**
+ * Adds the names of lines and the numbers of towers, where a task has only their ids. Without an answer for the numbers
+ * the list has failed: the user would choose among towers that all look the same.
+ */
 async function withNames(towers: TaskTower[]): Promise<TaskTower[]> {
   const unnumbered = new Set(towers.flatMap(({ towerNo, lineId }) => (towerNo ? [] : lineId)))
-  const numbers = (await Promise.all([...unnumbered].map(lineId => orNone(towersOf(lineId))))).flat()
+  const numbers = (await Promise.all([...unnumbered].map(lineId => towersOf(lineId)))).flat()
   const lines = towers.every(({ lineName }) => lineName) ? [] : await orNone(initLine())
   return towers.map(tower => ({
     ...tower,

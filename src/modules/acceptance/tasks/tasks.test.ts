@@ -11,6 +11,7 @@ import {
   sheet,
   shownScreen,
   signIn,
+  silence,
   tapQuestion,
   tapSheet,
   toasts,
@@ -101,6 +102,13 @@ test('the towers that the user has left out of the ending stay out, also when he
   resumes.tell(11 * 60_000)
   await settled()
   expect(ticked()).toBe(chosen)
+})
+
+test('towers whose numbers got no answer are not offered: they would all look the same', async () => {
+  answer('GET /olvuLineResistance/chooseTowerNew', () => silence())
+  const { ctrl } = await towers({ ysStatus: '1' })
+  expect([ctrl.rows.length, ctrl.list.failed]).toEqual([0, true])
+  expect(ctrl.ticks!.chosen).toEqual([])
 })
 
 test('a refused ending keeps the screen and its choice; none is asked for without a tower', async () => {

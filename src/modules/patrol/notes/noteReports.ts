@@ -95,8 +95,11 @@ const hazard: ReportKind = {
 export const reportKinds = { defect, hazard }
 
 export const reportDraft = (kind: keyof typeof reportKinds, noteId: string) => `${kind}_of_note_${noteId}`
-/** The notes after whose report the user has begun another one, which he has not sent yet. */
-export const notesWithNext = (kind: keyof typeof reportKinds) =>
-  draftsNamed(reportDraft(kind, '')).flatMap(({ name, entries = [] }) =>
-    entries.some(({ values }) => 'isNext' in values) ? [name.slice(reportDraft(kind, '').length)] : [],
-  )
+/** The notes of which the user has begun a report, or another one after it, and has not sent it yet. */
+export const notesBegun = (kind: keyof typeof reportKinds) =>
+  draftsNamed(reportDraft(kind, '')).flatMap(({ name, entries = [], attempts = [], photos = [], notes = [] }) => {
+    // who only looked has nothing but `filing`, which the form enters itself, and the note's own files
+    const isEntered = entries.some(({ values }) => Object.keys(values).some(key => key !== 'filing'))
+    const isBegun = isEntered || attempts.length > 0 || [...photos, ...notes].some(({ file }) => file)
+    return isBegun ? [name.slice(reportDraft(kind, '').length)] : []
+  })

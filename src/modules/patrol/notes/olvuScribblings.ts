@@ -6,10 +6,10 @@ import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { pickTeam } from '@/domain/pick/staff'
 import { nameOfTower } from '@/domain/towers/records'
-import { listScreen } from '@/kit/list/listScreen'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Actions } from '@/kit/list/listTable'
 import { sendAndTell } from '@/kit/list/sendAndTell'
-import { notesWithNext } from './noteReports'
+import { notesBegun } from './noteReports'
 import { noteRows, type QuickNote } from './requests'
 
 /** The tab of the notes that wait to be handled. */
@@ -26,10 +26,10 @@ const ignoreQt = ({ id }: QuickNote) =>
     done: '忽略成功',
   })
 const report = ({ id }: QuickNote, as: 'QX' | 'YH') => goto(`olvuScribblings${as}Report`, { item_detail: { id: id! } })
-/** Once a note is reported its row no longer leads to the report that was begun after it. */
-const begunReports = (): Actions => [
-  ...notesWithNext('defect').map(id => ({ label: '继续缺陷上报', run: () => report({ id }, 'QX') })),
-  ...notesWithNext('hazard').map(id => ({ label: '继续隐患上报', run: () => report({ id }, 'YH') })),
+/** The reports that were begun, and how one goes on with them. */
+const begunReports = () => [
+  ...notesBegun('defect').map(id => ({ id, label: '继续缺陷上报', run: () => report({ id }, 'QX') })),
+  ...notesBegun('hazard').map(id => ({ id, label: '继续隐患上报', run: () => report({ id }, 'YH') })),
 ]
 const decisions = (note: QuickNote): Actions => [
   { label: '忽略', confirm: ['忽略', '确定忽略此问题吗？'], run: () => ignoreQt(note), after: 'reload' },
@@ -62,7 +62,15 @@ export function olvuScribblingsCtrl() {
     { key: 'beginDiscoveryTime', label: '发现时间从', date: {}, sticky: true },
     { key: 'endDiscoveryTime', label: '发现时间到', date: {}, sticky: true },
   ])
-  return listScreen<QuickNote>({
+  /**
+   * The begun reports to which no row leads: once a note is reported, or a colleague has ignored it, it does not wait any
+   * more.
+   */
+  function withoutRow(tab: string): Actions {
+    if (!screen.list.loaded) return []
+    return begun.value.filter(({ id }) => tab !== pending || !screen.rows.some(row => row.id === id))
+  }
+  const screen: ListScreen<QuickNote> = listScreen({
     title: '随手记',
     tabs: {
       items: [
@@ -81,6 +89,7 @@ export function olvuScribblingsCtrl() {
     }),
     open: ({ id }) => goto('olvuScribblingsForm', { item_detail: { id, show: '1' } }),
     actions: (note, tab) => (tab === pending && isSbzr.value ? decisions(note) : []),
-    buttons: () => [...begun.value, { label: '添加随手记', look: 'main', icon: 'plus', run: add }],
+    buttons: tab => [...withoutRow(tab), { label: '添加随手记', look: 'main', icon: 'plus', run: add }],
   })
+  return screen
 }

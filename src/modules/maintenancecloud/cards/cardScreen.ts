@@ -9,6 +9,7 @@ import { fillStored, renew, showsTheSame } from '@/kit/form/again'
 import { type Check, passes } from '@/kit/form/checks'
 import { enterInto, nameRow } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
+import { nameAsSent, namesInLists, type NamesInLists } from '@/kit/form/rows'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { PaperStep } from '@/kit/paper/paperSteps'
@@ -76,6 +77,18 @@ export const noPeople = () => showToastTop('未取得任务的人员，请重新
 export const rowQuestion = ['删除提示', '是否确定删除当前内容?'] as const
 export const stageOf = (card: Card) => String(card.status ?? '1')
 
+/** What is remembered of a card that has gone out: a copy, with the names that its rows had in the form. */
+type Sent = Card & { rowNames?: NamesInLists }
+
+/** Names the rows that have no `id`, so that they are found again when the card is read anew. */
+function namePeople(card: Card) {
+  // a signature belongs to its signer
+  for (const signer of [...asList(card.trainingUserList), ...asList(card.safetyUserList)])
+    nameRow(signer, signer.userId)
+  // and colleagues choose the people of a piece of work too
+  for (const row of asList(card.personnelDivisionList)) if (row.workContent) nameRow(row, row.workContent)
+}
+
 /**
  * The form or the detail of a card. `kindOf` is given a function that returns the card, because loading replaces the
  * card.
@@ -90,11 +103,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   let storedPictures: string[] = []
   async function storedCard(id?: string) {
     const stored = await readForCards<Card>(kind.detail, { id })
-    // a signer has no `id`: by his `userId` a signature finds its row again when the card is read anew
-    for (const signer of [...asList(stored?.trainingUserList), ...asList(stored?.safetyUserList)])
-      nameRow(signer, signer.userId)
-    // nor has a piece of work, whose people colleagues choose too
-    for (const row of asList(stored?.personnelDivisionList)) if (row.workContent) nameRow(row, row.workContent)
+    if (stored) namePeople(stored)
     return stored
   }
   const state = loadOnce(async () => {
@@ -158,6 +167,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       throw failure
     })
     if (!isOther) keepForSameTask(before)
+    namePeople(card())
   }
 
   async function signAs(signer: Signer) {
@@ -180,6 +190,8 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     async function load() {
       const stored = await storedCard(id)
       if (!stored) showToastTop('保存失败!')
+      // the rows of a new card whose answer got lost are those of the form: they must not come in beside them
+      else for (const { sent } of kept.memory.attempts) nameAsSent(stored, Object(sent), (sent as Sent)?.rowNames)
       return stored
     }
     if (!id) return true
@@ -215,8 +227,11 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
           leave: () => returnTo(kind.list), // when somebody else has taken the step, or nobody knows who
         })
       : byId(
-          (remembered: Card) => cardsNumberedAs(kind.list, remembered),
-          (_status: string | undefined, remembered: Card) => remembered,
+          (remembered: Sent) => cardsNumberedAs(kind.list, remembered),
+          (_status: string | undefined, remembered: Card): Sent => ({
+            ...remembered,
+            rowNames: namesInLists(remembered),
+          }),
         ),
     async change(stored: Card, status) {
       if (stageOf(stored) === stageOf(card())) return (await renewed(stored.id)) && post(status, stored.id)

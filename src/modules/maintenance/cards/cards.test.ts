@@ -248,6 +248,24 @@ describe('a line card', () => {
     expect((await fresh()).draft).toMatchObject({ resumed: false, form: { id: '', kinds: [], jxPicPath: '' } })
   })
 
+  it('whose answer got lost is not sent again unasked, once it may have been filled further from its sheet', async () => {
+    const first = await fresh()
+    Object.assign(first.draft.entered, { idFlag: '01', identifyItem: '杆号' })
+    const real = client.answers[save]
+    answer(save, (...call) => (real(...call), silence()))
+    await first.save().catch(() => {})
+    answer(save, real)
+    const cards = () => lineCards(client.world).filter(card => card.rwdId === 'rwd-new')
+    const [{ id }] = cards()
+    const stored = await opened('malin', () => XlsbkAddCtrl({ item: { id, rwdId: 'rwd-new' } }))
+    stored.tickKind('kind-1')
+    await stored.save()
+
+    const { save: saveAgain } = await fresh()
+    await tapThrough(saveAgain, '已经成功，结束填写')
+    expect(cards()).toMatchObject([{ id, workLineType: 'kind-1' }])
+  })
+
   it('that was left open overnight without a result has the time of the morning', async () => {
     vi.useFakeTimers({ now: new Date(2026, 11, 21, 20), toFake: ['Date'] })
     const { draft } = await fresh()

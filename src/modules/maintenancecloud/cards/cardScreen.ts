@@ -9,7 +9,7 @@ import { fillStored, renew, showsTheSame } from '@/kit/form/again'
 import { type Check, passes } from '@/kit/form/checks'
 import { enterInto, nameRow } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
-import { nameAsSent, namesInLists, type NamesInLists } from '@/kit/form/rows'
+import { noteSent } from '@/kit/form/rows'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { PaperStep } from '@/kit/paper/paperSteps'
@@ -76,9 +76,6 @@ export const unsigned = (lacks: boolean): Check => [lacks, '请先进行签名!'
 export const noPeople = () => showToastTop('未取得任务的人员，请重新选择工作任务!')
 export const rowQuestion = ['删除提示', '是否确定删除当前内容?'] as const
 export const stageOf = (card: Card) => String(card.status ?? '1')
-
-/** What is remembered of a card that has gone out: a copy, with the names that its rows had in the form. */
-type Sent = Card & { rowNames?: NamesInLists }
 
 /** Names the rows that have no `id`, so that they are found again when the card is read anew. */
 function namePeople(card: Card) {
@@ -190,11 +187,13 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     async function load() {
       const stored = await storedCard(id)
       if (!stored) showToastTop('保存失败!')
-      // the rows of a new card whose answer got lost are those of the form: they must not come in beside them
-      else for (const { sent } of kept.memory.attempts) nameAsSent(stored, Object(sent), (sent as Sent)?.rowNames)
       return stored
     }
-    if (!id) return true
+    if (!id) {
+      // if its answer gets lost, its rows are found again among the stored ones
+      noteSent(card())
+      return true
+    }
     // colleagues may have signed the stored card since: only what was entered here replaces what it has
     if (form) return renew(card(), { load, fields: () => kind.rows, step: 'status' })
     // whoever only signs a card has to have seen what stands in it
@@ -227,11 +226,8 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
           leave: () => returnTo(kind.list), // when somebody else has taken the step, or nobody knows who
         })
       : byId(
-          (remembered: Sent) => cardsNumberedAs(kind.list, remembered),
-          (_status: string | undefined, remembered: Card): Sent => ({
-            ...remembered,
-            rowNames: namesInLists(remembered),
-          }),
+          (remembered: Card) => cardsNumberedAs(kind.list, remembered),
+          (_status: string | undefined, remembered: Card) => remembered,
         ),
     async change(stored: Card, status) {
       if (stageOf(stored) === stageOf(card())) return (await renewed(stored.id)) && post(status, stored.id)

@@ -46,15 +46,20 @@ export function cardDraft<F extends { id: string; rwdId: string }>(options: Card
     return renew(draft.form as F, { load, fields: () => [] })
   }
 
+  /** How often the card has gone out since the form was opened: earlier attempts are of a form that was left. */
+  let triesHere = 0
   /**
    * A new card that is sent again unchanged makes no second one: the server knows its `uuid`. Once it has been changed
-   * the user is asked: it may be the card of the next tower by now, which would replace the one that has arrived.
+   * the user is asked: it may be the card of the next tower by now, which would replace the one that has arrived. He is
+   * also asked when the form has been left since: the card may have been opened from its sheet, filled further and
+   * signed, and sent again it would be there twice, or lose that.
    */
   const sameOrAsk: LookUp<[], never> = {
     sent: body,
     async find(attempts) {
       const now = JSON.stringify(body())
-      return { is: attempts.every(({ sent }) => JSON.stringify(sent) === now) ? 'absent' : 'unknown' }
+      const isSame = attempts.length <= triesHere && attempts.every(({ sent }) => JSON.stringify(sent) === now)
+      return { is: isSame ? 'absent' : 'unknown' }
     },
   }
   const saveOnce = draft.saving({
@@ -64,6 +69,7 @@ export function cardDraft<F extends { id: string; rwdId: string }>(options: Card
       toast('未取得该记录，请稍后再试', 'bottom')
     },
     async send() {
+      triesHere++
       const answer = await options.send({ ...body(), uuid: draft.id })
       if (!accepted(answer)) return undefined
       const id = answer.t?.msg || storedId()

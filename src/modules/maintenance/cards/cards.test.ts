@@ -45,6 +45,14 @@ describe('a control card', () => {
   const card = (who: string) => opened(who, () => ZykzkDetailsCtrl({ item }))
   const stored = () => controlCards(client.world).find(one => one.id === item.id)!
   const save = 'POST /jxWorkTask/zykzkSave'
+  const details = form({
+    as: 'zhouqiang',
+    state: 'zykzkDetails',
+    params: { item },
+    open: () => ZykzkDetailsCtrl({ item }),
+    fill: ({ dangers }) => dangers.changeCheckbox(dangers.points[0], true),
+    entered: ({ dangers }) => dangers.ids(),
+  })
 
   it.each([
     [['xzfzr'], [], false],
@@ -160,15 +168,23 @@ describe('a control card', () => {
     expect([ctrl.isAccepted(), ctrl.dangers.taps]).toEqual([true, {}])
   })
 
+  it('has a row once that is corrected after a lost answer and a restart', async () => {
+    const { ctrl } = await open(details)
+    ctrl.addOperation()
+    enterInto(ctrl.form.operations.at(-1)!, { jobContent: '清点工具' })
+    const real = client.answers[save]
+    answer(save, (...call) => (real(...call), silence()))
+    await ctrl.save().catch(() => {})
+    answer(save, real)
+    endClient()
+    const { ctrl: again } = await open(details)
+    enterInto(again.form.operations.at(-1)!, { jobContent: '清点工器具' })
+    void again.save()
+    await settled()
+    expect(stored().operations.map(({ jobContent }) => jobContent)).toEqual(['更换绝缘子', '清点工器具'])
+  })
+
   it('does not take the ticks of a group leader for whom, after a restart, a colleague has confirmed them', async () => {
-    const details = form({
-      as: 'zhouqiang',
-      state: 'zykzkDetails',
-      params: { item },
-      open: () => ZykzkDetailsCtrl({ item }),
-      fill: ({ dangers }) => dangers.changeCheckbox(dangers.points[0], true),
-      entered: ({ dangers }) => dangers.ids(),
-    })
     details.fill((await open(details)).ctrl)
     await settled()
     endClient()
@@ -246,6 +262,24 @@ describe('a line card', () => {
     await ctrl.sign('02')
     expect(shownScreen()!.params).toMatchObject({ signType: '2', item: { id: cards[0].id, currentSignType: '02' } })
     expect((await fresh()).draft).toMatchObject({ resumed: false, form: { id: '', kinds: [], jxPicPath: '' } })
+  })
+
+  it('whose answer got lost is not sent again unasked, once it may have been filled further from its sheet', async () => {
+    const first = await fresh()
+    Object.assign(first.draft.entered, { idFlag: '01', identifyItem: '杆号' })
+    const real = client.answers[save]
+    answer(save, (...call) => (real(...call), silence()))
+    await first.save().catch(() => {})
+    answer(save, real)
+    const cards = () => lineCards(client.world).filter(card => card.rwdId === 'rwd-new')
+    const [{ id }] = cards()
+    const stored = await opened('malin', () => XlsbkAddCtrl({ item: { id, rwdId: 'rwd-new' } }))
+    stored.tickKind('kind-1')
+    await stored.save()
+
+    const { save: saveAgain } = await fresh()
+    await tapThrough(saveAgain, '已经成功，结束填写')
+    expect(cards()).toMatchObject([{ id, workLineType: 'kind-1' }])
   })
 
   it('that was left open overnight without a result has the time of the morning', async () => {

@@ -24,6 +24,8 @@ const roads: Road[] = [
   },
   {
     name: 'a line card is written with its photo',
+    from: 'jxgzrwd',
+    state: 'xlsbkAdd',
     as: 'zhouqiang',
     open: () => XlsbkAddCtrl({ item: 'rwd-new' }),
     async fill({ state, draft }: LineCard) {

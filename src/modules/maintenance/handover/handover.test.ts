@@ -196,6 +196,26 @@ test('a remark goes to its work also when a colleague has ticked that meanwhile'
   expect(logs(client.world)[0].workInfo01List![0]).toMatchObject({ remarks: '已报调度', workCompletion: '0' })
 })
 
+test('a row that is corrected after a lost answer and a restart stands in the log once', async () => {
+  async function corrected(content: string) {
+    signIn('sunhao')
+    const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ item: { id: 'log-1' } }))
+    await settled()
+    const { field } = ctrl.sections.find(one => one.field.key === 'keepElecList')!
+    if (!ctrl.draft.resumed) addRow(field, ctrl.draft.form)
+    enterInto(rowsOf(field, ctrl.draft.form).at(-1)!, { content })
+    await ctrl.save('0').catch(() => {})
+  }
+  const before = logs(client.world)[0].keepElecList?.length ?? 0
+  const real = client.answers[save]
+  answer(save, (...call) => (real(...call), silence()))
+  await corrected('医院保店')
+  answer(save, real)
+  await corrected('医院保电')
+  const rows = logs(client.world)[0].keepElecList!
+  expect([rows.length, rows.at(-1)!.content]).toEqual([before + 1, '医院保电'])
+})
+
 test('a refused log stays on the tablet; it goes out without its empty rows', async () => {
   const first = await form()
   first.add('keepElecList')

@@ -9,6 +9,7 @@ import { fillStored, renew, showsTheSame } from '@/kit/form/again'
 import { type Check, passes } from '@/kit/form/checks'
 import { enterInto, nameRow } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
+import { noteSent } from '@/kit/form/rows'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { PaperStep } from '@/kit/paper/paperSteps'
@@ -76,6 +77,15 @@ export const noPeople = () => showToastTop('未取得任务的人员，请重新
 export const rowQuestion = ['删除提示', '是否确定删除当前内容?'] as const
 export const stageOf = (card: Card) => String(card.status ?? '1')
 
+/** Names the rows that have no `id`, so that they are found again when the card is read anew. */
+function namePeople(card: Card) {
+  // a signature belongs to its signer
+  for (const signer of [...asList(card.trainingUserList), ...asList(card.safetyUserList)])
+    nameRow(signer, signer.userId)
+  // and colleagues choose the people of a piece of work too
+  for (const row of asList(card.personnelDivisionList)) if (row.workContent) nameRow(row, row.workContent)
+}
+
 /**
  * The form or the detail of a card. `kindOf` is given a function that returns the card, because loading replaces the
  * card.
@@ -90,11 +100,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   let storedPictures: string[] = []
   async function storedCard(id?: string) {
     const stored = await readForCards<Card>(kind.detail, { id })
-    // a signer has no `id`: by his `userId` a signature finds its row again when the card is read anew
-    for (const signer of [...asList(stored?.trainingUserList), ...asList(stored?.safetyUserList)])
-      nameRow(signer, signer.userId)
-    // nor has a piece of work, whose people colleagues choose too
-    for (const row of asList(stored?.personnelDivisionList)) if (row.workContent) nameRow(row, row.workContent)
+    if (stored) namePeople(stored)
     return stored
   }
   const state = loadOnce(async () => {
@@ -158,6 +164,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       throw failure
     })
     if (!isOther) keepForSameTask(before)
+    namePeople(card())
   }
 
   async function signAs(signer: Signer) {
@@ -182,7 +189,11 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       if (!stored) showToastTop('保存失败!')
       return stored
     }
-    if (!id) return true
+    if (!id) {
+      // if its answer gets lost, its rows are found again among the stored ones
+      noteSent(card())
+      return true
+    }
     // colleagues may have signed the stored card since: only what was entered here replaces what it has
     if (form) return renew(card(), { load, fields: () => kind.rows, step: 'status' })
     // whoever only signs a card has to have seen what stands in it

@@ -205,6 +205,29 @@ test('a new card whose answer got lost is changed by the next save, not made aga
   ])
 })
 
+test.each(['in the same form', 'after a restart'])(
+  'what is signed and corrected after a lost answer, %s, does not double its rows',
+  async when => {
+    let screen = await open(() => trainingFormCtrl({}))
+    await chooseTask(screen)
+    const point = () => screen.card.trainingContentList![0]
+    addRow(screen.kind.rows[0], screen.card)
+    enterInto(point(), { trainingContent: '登搞' })
+    await signs(() => screen.signAs(screen.card.trainingUserList![0]))
+    const save = client.cloudAnswers[key('saveTrainingCard')]
+    answer(key('saveTrainingCard'), (...all) => (save(...all), silence()))
+    await screen.save({ label: '', status: '1' }).catch(() => {})
+    answer(key('saveTrainingCard'), save)
+    if (when === 'after a restart') screen = await open(() => trainingFormCtrl({}))
+    enterInto(point(), { trainingContent: '登高' })
+    await signs(() => screen.signAs(screen.card.trainingUserList![1]))
+    await screen.save({ label: '', status: '1' })
+    const [card] = trainingCards(client.world).filter(({ trainingCardNumber }) => trainingCardNumber === 'PX004')
+    expect(card.trainingContentList).toMatchObject([{ trainingContent: '登高' }])
+    expect(card.trainingUserList).toMatchObject([{ sign64Url: image }, { sign64Url: image }])
+  },
+)
+
 test('a card whose answer got lost is not looked for among those of last year', async () => {
   const old = { ...trainingCards(client.world)[1], writeDate: '2025-06-01 08:00:00' }
   trainingCards(client.world).push(...Array.from({ length: 30 }, (_, at) => ({ ...old, id: `old-${at}` })))

@@ -1,11 +1,12 @@
 import { shallowRef } from 'vue'
 import { confirm, showToastTop } from '@/core/feedback'
-import { type FlightRecord, flights, flownOffline, isOnRoute, isFinished } from '@/domain/local/flights'
+import { flightPhotos, type FlightRecord, flights, flownOffline, isOnRoute, isFinished } from '@/domain/local/flights'
 import { spokenSpan } from '@/kit/dates/format'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Actions, ListTable, RowLook } from '@/kit/list/listTable'
 import type { TickRules } from '@/kit/ticks/ticks'
 import { circuits } from './circuits'
+import { warnOfReports } from './photoReports'
 import { forgetFlightState } from './removal'
 import type { UploadEnd } from './upload'
 
@@ -123,10 +124,13 @@ export function flightRecordList({ records, inTab, tickActions, ...table }: Reco
 export type RecordList = ReturnType<typeof flightRecordList>
 
 /** Whether the pilot wants a record gone so that he can fly its tower again. */
-export async function confirmFlyAgain({ id }: FlightRecord) {
-  if (id) return confirm('记录删除', '是否删除当前记录，重新巡视？', { ok: '确认' })
-  showToastTop('数据异常不能进行删除！')
-  return false
+export async function confirmFlyAgain({ id, opobjid }: FlightRecord) {
+  if (!id) {
+    showToastTop('数据异常不能进行删除！')
+    return false
+  }
+  const emphasis = warnOfReports(opobjid, await flightPhotos.all({ opid: id }))
+  return confirm('记录删除', '是否删除当前记录，重新巡视？', { ok: '确认', emphasis })
 }
 export const countPhotos = (records: FlightRecord[], which: 'full' | 'small') =>
   records.reduce((total, { photos }) => total + photos[which], 0)

@@ -123,14 +123,19 @@ export function flightRecordList({ records, inTab, tickActions, ...table }: Reco
 }
 export type RecordList = ReturnType<typeof flightRecordList>
 
+/** What the question says before these records are deleted, if a report was begun from one of their photos. */
+export async function reportsOf(records: FlightRecord[]) {
+  const photos = await flightPhotos.all({ opid: records.map(record => record.id) })
+  const ofRecord = ({ id }: FlightRecord) => photos.filter(photo => photo.opid === id)
+  return records.map(record => warnOfReports(record.opobjid, ofRecord(record))).find(Boolean)
+}
 /** Whether the pilot wants a record gone so that he can fly its tower again. */
-export async function confirmFlyAgain({ id, opobjid }: FlightRecord) {
-  if (!id) {
+export async function confirmFlyAgain(record: FlightRecord) {
+  if (!record.id) {
     showToastTop('数据异常不能进行删除！')
     return false
   }
-  const emphasis = warnOfReports(opobjid, await flightPhotos.all({ opid: id }))
-  return confirm('记录删除', '是否删除当前记录，重新巡视？', { ok: '确认', emphasis })
+  return confirm('记录删除', '是否删除当前记录，重新巡视？', { ok: '确认', emphasis: await reportsOf([record]) })
 }
 export const countPhotos = (records: FlightRecord[], which: 'full' | 'small') =>
   records.reduce((total, { photos }) => total + photos[which], 0)

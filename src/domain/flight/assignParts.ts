@@ -4,7 +4,7 @@ import { uavdb } from '@/core/database'
 import { confirm, notice, once, pick, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { goto } from '@/core/screens'
+import { goto, onShown } from '@/core/screens'
 import { flightPhotos, type FlightRecord, needsDownload, type PhotoRow } from '@/domain/local/flights'
 import { pagedList } from '@/kit/list/pagedList'
 import { refusalText } from '@/kit/list/serverPage'
@@ -12,7 +12,7 @@ import { whenErased } from '@/kit/list/whenTyped'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { flight } from '@/plugins/flight'
 import { rethrowFault, phone } from '@/plugins/phone'
-import { reportedPhoto } from './photoReports'
+import { hasBegunReport, reportedPhoto, warnOfReports } from './photoReports'
 import { clickBigPic, shownPhoto } from './photos'
 
 interface LibraryPart {
@@ -38,13 +38,24 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
     /** The photos that have got their part on this screen. */
     changed: new Set<string>(),
   })
+  /** The photos whose reports are begun: the record stays on the phone for them, and the pilot has to find them. */
+  const begun = shallowRef<string[]>([])
   const photos = computed(() =>
-    rows.value.map(row => ({ ...shownPhoto(row, state.sdCardPath), partname: row.partname })),
+    rows.value.map(row => ({
+      ...shownPhoto(row, state.sdCardPath),
+      partname: row.partname,
+      begun: begun.value.includes(row.id),
+    })),
   )
   const selected = computed(() => rows.value.find(row => row.id === state.selected))
 
+  function findBegun() {
+    begun.value = rows.value.filter(row => hasBegunReport(record.opobjid, row)).map(row => row.id)
+  }
+  onShown(findBegun)
   async function loadData() {
     rows.value = await flightPhotos.all({ opid: record.id }, { order: 'datetime(TAKETIME), rowid' })
+    findBegun()
   }
   const loaded = loadOnce(loadData)
   /** Finds the folder of the drone's memory card. If one is connected, the photos are shown from there. */
@@ -105,7 +116,11 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
 
   async function deleteImages(id = state.selected) {
     if (!id) return showToastTop('请先选中图片!')
-    if (!(await confirm('删除图片', '是否将该图片删除?', { ok: '是', cancel: '否' }))) return
+    const emphasis = warnOfReports(
+      record.opobjid,
+      rows.value.filter(row => row.id === id),
+    )
+    if (!(await confirm('删除图片', '是否将该图片删除?', { ok: '是', cancel: '否', emphasis }))) return
     await uavdb.transaction([flightPhotos.remove({ id })])
     if (state.selected === id) state.selected = ''
     await loadData()

@@ -37,3 +37,6 @@ export const hasBegunReport = (towerId: string | undefined, photo: PhotoRow) =>
       isBegun(reportDraft(what, server, [towerId, reportedPhoto(photo.id)]), photo),
     ),
   )
+/** What the question says before photos are deleted: with the photo, the way back to its begun report goes too. */
+export const warnOfReports = (towerId: string | undefined, photos: readonly PhotoRow[]) =>
+  photos.some(photo => hasBegunReport(towerId, photo)) ? '有未提交的上报，删除后将无法继续填写！' : undefined

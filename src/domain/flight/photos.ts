@@ -11,6 +11,8 @@ export interface ShownPhoto {
   large?: string
   /** The flight app has marked it as showing a defect. */
   danger?: boolean
+  /** A report was begun from it, and is not sent yet. */
+  begun?: boolean
 }
 export const shownPhoto = (photo: PhotoRow, card?: string): ShownPhoto => ({
   id: photo.id,

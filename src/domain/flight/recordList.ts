@@ -1,11 +1,12 @@
 import { shallowRef } from 'vue'
 import { confirm, showToastTop } from '@/core/feedback'
-import { type FlightRecord, flights, flownOffline, isOnRoute, isFinished } from '@/domain/local/flights'
+import { flightPhotos, type FlightRecord, flights, flownOffline, isOnRoute, isFinished } from '@/domain/local/flights'
 import { spokenSpan } from '@/kit/dates/format'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Actions, ListTable, RowLook } from '@/kit/list/listTable'
 import type { TickRules } from '@/kit/ticks/ticks'
 import { circuits } from './circuits'
+import { warnOfReports } from './photoReports'
 import { forgetFlightState } from './removal'
 import type { UploadEnd } from './upload'
 
@@ -122,11 +123,19 @@ export function flightRecordList({ records, inTab, tickActions, ...table }: Reco
 }
 export type RecordList = ReturnType<typeof flightRecordList>
 
+/** What the question says before these records are deleted, if a report was begun from one of their photos. */
+export async function reportsOf(records: FlightRecord[]) {
+  const photos = await flightPhotos.all({ opid: records.map(record => record.id) })
+  const ofRecord = ({ id }: FlightRecord) => photos.filter(photo => photo.opid === id)
+  return records.map(record => warnOfReports(record.opobjid, ofRecord(record))).find(Boolean)
+}
 /** Whether the pilot wants a record gone so that he can fly its tower again. */
-export async function confirmFlyAgain({ id }: FlightRecord) {
-  if (id) return confirm('记录删除', '是否删除当前记录，重新巡视？', { ok: '确认' })
-  showToastTop('数据异常不能进行删除！')
-  return false
+export async function confirmFlyAgain(record: FlightRecord) {
+  if (!record.id) {
+    showToastTop('数据异常不能进行删除！')
+    return false
+  }
+  return confirm('记录删除', '是否删除当前记录，重新巡视？', { ok: '确认', emphasis: await reportsOf([record]) })
 }
 export const countPhotos = (records: FlightRecord[], which: 'full' | 'small') =>
   records.reduce((total, { photos }) => total + photos[which], 0)

@@ -3,7 +3,8 @@ import { isProvincial } from '@/core/context'
 import { loading, notice, showToastTop } from '@/core/feedback'
 import { http } from '@/core/http'
 import { asList } from '@/core/locals'
-import { ask } from '@/core/screens'
+import { ask, onShown } from '@/core/screens'
+import { hasBegunReport } from '@/domain/flight/photoReports'
 import { type ShownPhoto, shownPhoto } from '@/domain/flight/photos'
 import { flightPhotoFile, flightPhotos, type FlightRecord, type PhotoRow } from '@/domain/local/flights'
 import { type Loading, loadOnce } from '@/kit/load/loadOnce'
@@ -68,14 +69,21 @@ export function uavDetailCtrl({ uavRecordItem: record, onRoute }: { uavRecordIte
     ttshPartTmp: [] as string[],
   })
   const parts = computed(() => allParts.value.filter(part => !choice.ttshPartTmp.includes(String(part.partcode))))
-  const state = loadOnce(async () => {
+  async function loadPhotos() {
     const rows = await flightPhotos.all({ opid: record.id })
-    // a defect is looked for in the full photo
-    const shown = (row: PhotoRow) => ({ ...shownPhoto(row), large: flightPhotoFile(row, 'filepath') })
+    const shown = (row: PhotoRow) => ({
+      ...shownPhoto(row),
+      // a defect is looked for in the full photo
+      large: flightPhotoFile(row, 'filepath'),
+      begun: hasBegunReport(record.opobjid, row),
+    })
     // the ranks of two photos without a part differ by NaN
     const byPart = [...rows].sort((a, b) => rank(a) - rank(b) || 0)
     allParts.value = grouped(rows, shown, byPart)
-  })
+  }
+  const state = loadOnce(loadPhotos)
+  // a report may have been sent, or given up
+  onShown(() => void loadPhotos())
 
   /** Whether the photos show more than one circuit. */
   const shared = onRoute && String(record.ttshFlag) === '1'

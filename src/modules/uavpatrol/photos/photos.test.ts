@@ -15,6 +15,7 @@ import {
   askedAll,
   client,
   openScreen,
+  question,
   settled,
   sheet,
   shownScreen,
@@ -25,6 +26,7 @@ import {
 } from '../../../../test/client'
 import type { Flown } from '../../../../test/flightRows'
 import { putFlights } from '../../../../test/flights'
+import { uavRecordCtrl } from '../records/uavRecord'
 import { flightReocedDetailCtrl, type PartPhotos, patrolFinishDetailCtrl, uavDetailCtrl } from './partPhotos'
 import { uavReportCtrl } from './uavReport'
 
@@ -225,5 +227,16 @@ test.each(['uavReport', 'uavAutoFlightDanger'] as const)(
     form.recordRemarks = '绝缘子自爆'
     await settled()
     expect(await left()).toEqual(['done'])
+
+    const [flight] = (await myFlights()).filter(({ id }) => id === 'begun')
+    const photos = await open(() => uavDetailCtrl({ uavRecordItem: flight, onRoute: false }))
+    expect(photos.parts.value.flatMap(part => part.images.map(photo => photo.begun))).toEqual([true, true])
+    const { list } = await open(uavRecordCtrl)
+    void list
+      .actions(flight)
+      .find(({ label }) => label === '删除')!
+      .tap()
+    await settled()
+    expect(question()?.emphasis).toBe('有未提交的上报，删除后将无法继续填写！')
   },
 )

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { alert, confirm, openPopup, showToastTop } from '@/core/feedback'
 import { downloadEntries, fly, storedMachine } from '@/domain/flight/machine'
-import { type RecordList, type Waiting } from '@/domain/flight/recordList'
+import { type RecordList, reportsOf, type Waiting } from '@/domain/flight/recordList'
 import { deleteRecords } from '@/domain/flight/removal'
 import { type FlightRun, isFinal, pictureBase, type UploadKind } from '@/domain/flight/upload'
 import { flightDangers, type FlightRecord, flownOffline, myFlights, needsDownload } from '@/domain/local/flights'
@@ -85,7 +85,7 @@ export async function deleteAction(screen: RecordList, record: FlightRecord, tit
     records.length > 1
       ? '确认删除此条巡视记录吗？该杆塔为同塔多回，会将该杆塔关联的同塔记录一并删除!'
       : '确定删除本条巡视记录吗？'
-  if (!(await confirm(title, text))) return
+  if (!(await confirm(title, text, { emphasis: await reportsOf(records) }))) return
   await deleteRecords(records)
   await screen.whenFinished()
   showToastTop('删除成功！')

@@ -98,14 +98,8 @@ export function sending(recordId: string, { signal, say }: Run) {
     return false
   }
 
-  /**
-   * What the server has of a file or record that set out before and got no answer. If the server cannot say, the file
-   * or record is sent again: twice is better than never.
-   */
-  async function found<T>(id: string, lookUp: () => Promise<T>) {
-    const isUnanswered = await happened(id, 'unanswered')
-    signal.throwIfAborted()
-    if (!isUnanswered) return undefined
+  /** What the server answers to a look-up; nothing if it cannot say. Without a connection the run ends. */
+  async function lookedUp<T>(lookUp: () => Promise<T>) {
     try {
       return await lookUp()
     } catch (failure) {
@@ -115,6 +109,15 @@ export function sending(recordId: string, { signal, say }: Run) {
       if (!signal.aborted) tellFailure(failure.status)
       throw failure
     }
+  }
+  /**
+   * What the server has of a file or record that set out before and got no answer. If the server cannot say, the file
+   * or record is sent again: twice is better than never.
+   */
+  async function found<T>(id: string, lookUp: () => Promise<T>) {
+    const isUnanswered = await happened(id, 'unanswered')
+    signal.throwIfAborted()
+    return isUnanswered ? lookedUp(lookUp) : undefined
   }
   /** Notes down what is about to set out: the page may be closed at any moment from here on. */
   async function setOut(ids: string[]) {
@@ -178,6 +181,9 @@ export function sending(recordId: string, { signal, say }: Run) {
   }
 
   return {
+    /** Closes the run's questions when the user cancels it or logs out. */
+    signal,
+    lookedUp,
     found,
 
     /**

@@ -1,6 +1,12 @@
-import { alert, showToastTop } from '@/core/feedback'
+import { alert, confirm, showToastTop } from '@/core/feedback'
 import { http, ok, type Request } from '@/core/http'
-import { markPatrolPhotoSent, ordersToUpload, patrolPhotos, removePatrol } from '@/domain/local/faults'
+import {
+  markPatrolPhotoSent,
+  ordersToUpload,
+  type OrderWithFault,
+  patrolPhotos,
+  removePatrol,
+} from '@/domain/local/faults'
 import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
 import { storedSections } from '../fault/phoneStore'
@@ -8,11 +14,29 @@ import { towerString } from '../fault/sections'
 
 const detailOf = (id: string): Request => ({ method: 'get', url: '/faultPatrol/getDetail', params: { id } })
 type Stored = { status?: string | number; profile?: string } | undefined
+/** What the search has found, once it is submitted on the server ("3"). The server always has the order itself. */
+async function submittedProfile(id: string) {
+  const { t } = await http<Stored>({ ...detailOf(id), quiet: true })
+  return String(t?.status) === '3' ? (t?.profile ?? '') : undefined
+}
+
+/**
+ * An order that was begun here can be submitted with signal before this search goes up, and an upload replaces the
+ * findings on the server: the user decides which of the two count.
+ */
+async function mayReplace({ id, patrol_no, profile }: OrderWithFault, { lookedUp, signal }: Sending) {
+  const submitted = await lookedUp(() => submittedProfile(id))
+  signal.throwIfAborted()
+  if (submitted === undefined || submitted === profile) return true
+  const text = `巡视单${patrol_no}已在线提交过，排查情况：${submitted}\n是否用手机中的记录覆盖？`
+  return confirm('数据上传', text, { ok: '覆盖', cancel: '不上传', signal })
+}
 
 /** Sends the search for a fault, photos first. `onRefused` runs when the server does not take it. */
 export async function sendFaultPatrol(id: string, run: Sending, onRefused: () => void) {
   const order = (await ordersToUpload()).find(waiting => waiting.id === id)
   if (!order) return true
+  if (!(await mayReplace(order, run))) return false
   const photos = (await patrolPhotos(id)).filter(photo => !photo.sent)
   const steps = photos.map(({ id: photoId, file_name: imgName, file_path: filePath = '' }): FileStep => {
     const fileName = filePath.split('/').pop()
@@ -43,11 +67,8 @@ export async function sendFaultPatrol(id: string, run: Sending, onRefused: () =>
     id,
     request: { method: 'post', url: '/faultPatrol/saveDate', params },
     accepted: answer => ok(answer, '1'),
-    async lookUp() {
-      // the server always has the order. If it is submitted there ("3") with the same words, this search has arrived
-      const { t } = await http<Stored>({ ...detailOf(id), quiet: true })
-      return String(t?.status) === '3' && t?.profile === order.profile
-    },
+    // submitted there with the same words, this search has arrived
+    lookUp: async () => (await submittedProfile(id)) === order.profile,
     strikeOff: () => removePatrol(order),
     failed(trouble) {
       if (trouble === 'refused') onRefused()

@@ -11,6 +11,7 @@ import { files } from '@/plugins/files'
 import { PhoneFault } from '@/plugins/phone'
 import { answers } from '../../../../demo'
 import { Reply } from '../../../../demo/answers'
+import { faultOrders } from '../../../../demo/dayplanpatrol/faults'
 import { dayPlan } from '../../../../demo/dayplanpatrol/plans'
 import { dangers, recordFiles } from '../../../../demo/risk/dangers'
 import { answer, asked, askedAll, client, shownScreen, signIn, silence } from '../../../../test/client'
@@ -227,9 +228,23 @@ test('a fault patrol goes up photos first, its towers in the order chosen', asyn
   }
   const file = { imgName: '图0', filePath: 'file:///data/f.jpg', fileName: 'f.jpg' }
   expect(client.requests.map(seen => seen.params)).toEqual([
+    { id: 'fp-1' },
     { id: expect.any(String), faultId: 'fp-1', patrolNo: 'GZXS-0101', ...file },
     { id: 'fp-1', startTimeStr: time, signTimeStr: time, ...found, saveType: '2' },
   ])
+})
+
+test('a fault patrol replaces findings that were submitted with signal only where the user wants it', async () => {
+  await waiting.fault(1, ['f.jpg'])
+  const order = faultOrders(client.world).find(({ id }) => id === 'fp-1')!
+  Object.assign(order, { status: '3', profile: '005号塔有放电痕迹' })
+  const said = await through(send.faults(), '不上传')
+  expect(said).toContainEqual(expect.stringContaining('已在线提交过，排查情况：005号塔有放电痕迹'))
+  expect(order).toMatchObject({ profile: '005号塔有放电痕迹', fList: [] })
+  expect((await faultList()).rows.map(row => row.id)).toEqual(['fp-1'])
+
+  await through(send.faults())
+  expect(order).toMatchObject({ profile: '有闪络痕迹', fList: [{}] })
 })
 
 test('a refused fault patrol stays without its tick, and can be looked at and deleted', async () => {

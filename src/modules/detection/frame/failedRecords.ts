@@ -108,7 +108,8 @@ export function failedRecords<R extends Detection>(xmCode: KindCode, photoKeys: 
         if (name === ownDraft || !leadsBack) continue
         if (!inFront()) return
         const question = `${nameOfTower(sent)}上次提交的检测没有收到答复，是否现在处理？`
-        if (!(await confirm('提示', question, { ok: '现在处理', cancel: '以后再说' }))) continue
+        // whoever has other work to do is asked once, not about each of them
+        if (!(await confirm('提示', question, { ok: '现在处理', cancel: '以后再说' }))) return
         const { voltageGrade, voltageGradeStr, lineId, lineName, towerId, towerNo } = sent
         return detectionKinds[xmCode].start({ voltageGrade, voltageGradeStr, lineId, lineName, towerId, towerNo })
       }

@@ -35,7 +35,7 @@ type Status = SentRecord['status']
 /** The user can go on with a saved record. A submitted one is finished. */
 const statuses = { saved: '1', submitted: '2' } as const
 const overColleague =
-  '该杆塔已有保存的检测记录，现在显示的是您填写的内容，提交后将覆盖原记录。如需查看原记录，请点“重新填写”。'
+  '该杆塔已有保存的检测记录，现在显示的是您填写的内容，提交后将覆盖原记录。如需保留原记录，请点“重新填写”。'
 export interface Recorded {
   patrolRecordId: string
   /** How many towers of the plan are finished by it: none while the record is only saved. */

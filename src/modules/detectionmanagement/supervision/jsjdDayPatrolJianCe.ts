@@ -225,8 +225,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     const isSaved = await save(type).catch(failure => tellFailed(failure, () => toast('请求失败！', 'bottom')))
     if (isRefused) await takeNewId()
     // the server takes one record of a tower, and says no more than that it has refused this one
-    if (isRefused && !item.patrolRecordId)
-      void alert('提示', '如果同事也在检测该杆塔，请返回列表，重新打开后再提交。')
+    if (isRefused && !item.patrolRecordId) void alert('提示', '如果同事也在检测该杆塔，请返回列表，重新打开后再提交。')
     if (!isSaved) return
     // the server has the photos now: only their files on the phone are deleted
     await Promise.all(photos.photos.map(deleteFile))

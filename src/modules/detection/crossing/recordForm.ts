@@ -126,12 +126,13 @@ export function addJckyTaiZhangRecodeCtrl({ item, type, jkItem }: NewRecord) {
   /** The form begins with the last readings, and nothing in it tells them from those of today. */
   async function isMeasuredToday(record: CrossingForm) {
     const old = record.id ? '' : fields.readingsOf(last, record).join('、')
-    if (!old || old === agreed) return true
+    // after a lost answer the last readings may be those of this very record
+    if (!old || old === agreed || form.draft.isInDoubt()) return true
     const isAgreed = await confirm('提示', `${old}仍为上次测量的值，确定提交吗？`, { ok: '提交', cancel: '返回修改' })
     if (isAgreed) agreed = old
     return isAgreed
   }
-  return detectionForm<CrossingForm>({
+  const form = detectionForm<CrossingForm>({
     ...usual,
     title: '交跨检测添加',
     draft: `addJckyTaiZhangRecodeNew_${id || jkItem?.towerId || ''}`,
@@ -159,6 +160,7 @@ export function addJckyTaiZhangRecodeCtrl({ item, type, jkItem }: NewRecord) {
     failed,
     leave: ({ jckyid }) => returnTo('jcgljiaokuataizhangRecode', { item: jckyid }),
   })
+  return form
 }
 
 export const modifyJckyTaiZhangRecodeCtrl = ({ item }: { item: string; type?: '1' }) =>

@@ -162,6 +162,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
       async () => {
         await kept.open(`corrected_${draftName}`)
         await failures.askAboutEarlier(failedRecord.value)
+        if (!loaded.id && !draft.resumed) await failures.askAboutUnanswered(table.draft)
       },
     )
   }

@@ -145,6 +145,8 @@ export function acrossCheckReportCtrl({ item }: { item: string }) {
     ]
     if (!passes(checks, 'notice') || !(await save())) return
     void draft.sendFiles()
+    // the list of points shows nothing of it
+    toast('保存成功！', 'middle')
     returnTo('acrossCheck')
   })
 

@@ -242,6 +242,7 @@ test('a check over a pond needs its photo; a refused one goes out again under th
   await submit()
 
   await settled()
+  expect(toasts()).toContain('保存成功！')
   const { recordId: id } = asked('POST /image/upload')!
   expect(askedAll(saveCheck).map(seen => seen.params.id)).toEqual([id, id])
   expect(asked(saveCheck)).toEqual({

@@ -34,6 +34,8 @@ import {
 type Status = SentRecord['status']
 /** The user can go on with a saved record. A submitted one is finished. */
 const statuses = { saved: '1', submitted: '2' } as const
+const overColleague =
+  '该杆塔已有保存的检测记录，现在显示的是您填写的内容，提交后将覆盖原记录。如需保留原记录，请点“重新填写”。'
 export interface Recorded {
   patrolRecordId: string
   /** How many towers of the plan are finished by it: none while the record is only saved. */
@@ -99,7 +101,10 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     // the user may have submitted it himself, and got no answer: the save looks that up
     const isOver = String(saved?.status) === statuses.submitted && !draft.attempts.length
     if (isOver) void alert('提示', '该记录已进入下一步，请从列表重新打开。')
+    // begun here before the tower had a record: a colleague who measured there too has saved his readings since
+    const isOverColleague = !isOver && !!saved && draft.resumed && draft.id !== item.patrolRecordId
     if (item.patrolRecordId) await goOnWith(item.patrolRecordId)
+    if (isOverColleague) void alert('提示', overColleague)
   })
   /** Loads the record that was saved for this tower. */
   async function jsjdDayPatrolDetails() {
@@ -219,6 +224,8 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     isRefused = false
     const isSaved = await save(type).catch(failure => tellFailed(failure, () => toast('请求失败！', 'bottom')))
     if (isRefused) await takeNewId()
+    // the server takes one record of a tower, and says no more than that it has refused this one
+    if (isRefused && !item.patrolRecordId) void alert('提示', '如果同事也在检测该杆塔，请返回列表，重新打开后再提交。')
     if (!isSaved) return
     // the server has the photos now: only their files on the phone are deleted
     await Promise.all(photos.photos.map(deleteFile))

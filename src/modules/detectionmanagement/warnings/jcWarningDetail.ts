@@ -1,14 +1,17 @@
 import { ref } from 'vue'
 import { getNowDate } from '@/core/dates'
-import { alert, confirm, prompt } from '@/core/feedback'
+import { alert, confirm, loading, prompt } from '@/core/feedback'
+import type { Params } from '@/core/http'
 import { goto } from '@/core/screens'
 import { newCrossingRecord } from '@/domain/detection/newCrossingRecord'
 import { stationItems } from '@/domain/pick/staff'
 import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
+import { allPages } from '@/kit/draft/lookUps'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
+import type { PageRequest } from '@/kit/list/serverPage'
 import type { TaskForWarnings } from '../dispatch/xdDetectionTask'
 import { scopeOf, taskStates } from './assumed'
 import { ignoreYj, isOpen, type Warning, warningsPage } from './requests'
@@ -78,13 +81,35 @@ function look(warning: Warning): RowLook {
 export function jcWarningDetailCtrl({ yjLineId, yjTowerNo = '', jc_month }: WarningParams) {
   /** The user may dispatch tasks, unless the server says otherwise with the first page. */
   const mayDispatch = ref(true)
+  const page = (pageNo: number, conditions: Params, took?: PageRequest<Warning>['took']) =>
+    warningsPage(pageNo, { ...conditions, ...scopeOf(yjLineId, jc_month) }, took)
+  let listedBy: Params = {}
+  /**
+   * Whether nobody has ignored or dispatched these warnings since they were listed, which may be hours ago: a task would
+   * be given out twice. Where the server does not say, they count as open.
+   */
+  async function areStillOpen(warnings: Warning[]) {
+    const isAmong = (rows: readonly Warning[]) => warnings.every(({ id }) => rows.some(row => row.id === id))
+    const now = await loading(() =>
+      allPages(
+        pageNo => page(pageNo, listedBy),
+        (_, rows) => isAmong(rows),
+      ),
+    )
+    if ('refused' in now || isAmong(now.rows.filter(isOpen))) return true
+    void alert('提示', '所选预警中有的已由他人处理，请重新选择')
+    return false
+  }
+  /** True when the list has to be loaded again. */
   async function dispatch(warnings: Warning[]) {
     const jcTaskItme = taskOf(warnings, yjLineId)
-    if (!jcTaskItme) return alert('提示', '请选择相同运检站的预警')
+    if (!jcTaskItme) return void alert('提示', '请选择相同运检站的预警')
+    if (!(await areStillOpen(warnings))) return true
     const question = unwarned(warnings)
     const how = { ok: '继续下达', cancel: '重新选择' }
     if (question && !(await confirm('下达任务', `${question}，期限均为${jcTaskItme.dispatcheDateStr}。`, how))) return
     goto('xdDetectionTask', { item: null, jcTaskItme })
+    return false
   }
 
   return listScreen<Warning>({
@@ -100,10 +125,12 @@ export function jcWarningDetailCtrl({ yjLineId, yjTowerNo = '', jc_month }: Warn
       ],
       { start: { towerNo: yjTowerNo } },
     ),
-    pages: ({ pageNo, conditions }) =>
-      warningsPage(pageNo, { ...conditions, ...scopeOf(yjLineId, jc_month) }, ({ flag }, rows) => {
+    pages({ pageNo, conditions }) {
+      listedBy = conditions
+      return page(pageNo, conditions, ({ flag }, rows) => {
         if (pageNo === 1 && rows.length && String(flag) === '1') mayDispatch.value = false
-      }),
+      })
+    },
     key: warning => warning.id,
     renewsOnReturn: true,
     row: look,
@@ -120,7 +147,7 @@ export function jcWarningDetailCtrl({ yjLineId, yjTowerNo = '', jc_month }: Warn
       none: () => alert('提示', '请选择未下达任务的预警'),
       actions: chosen => [
         { label: '暂不处理', run: () => ignore(chosen), after: 'reload' },
-        mayDispatch.value && { label: '下达任务', look: 'main', run: () => dispatch(chosen) },
+        mayDispatch.value && { label: '下达任务', look: 'main', run: () => dispatch(chosen), after: 'reload' },
       ],
     },
   })

@@ -25,7 +25,7 @@ export interface Warning {
 }
 export const isOpen = (warning: Warning) => String(warning.ifGenerateTask) === '0'
 
-export const warningsPage = (pageNo: number, params: Params, took: PageRequest<Warning>['took']) =>
+export const warningsPage = (pageNo: number, params: Params, took?: PageRequest<Warning>['took']) =>
   serverPage<Warning>(pageNo, {
     method: 'post',
     url: '/olvuDetectionWarn/listForOlvuDetectionWarn',

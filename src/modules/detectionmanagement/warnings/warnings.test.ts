@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { no } from '../../../../demo/answers'
 import { taskRecords } from '../../../../demo/detectionmanagement/tasks'
+import { warnings } from '../../../../demo/detectionmanagement/warnings'
 import {
   answer,
   asked,
@@ -128,6 +129,16 @@ test('who ticks kinds at different towers is told what else the task will have',
   expect(question()!.text).toMatch(/^将下达6项检测，其中3项没有预警，期限均为\d{4}-\d\d-\d\d。$/)
   await tapQuestion('重新选择')
   expect(shownScreen()).toBeUndefined()
+})
+
+test('a warning that a colleague has dispatched since the list was opened is not given out twice', async () => {
+  const screen = await open('007')
+  warnings(client.world).find(({ id }) => id === screen.rows[0].id)!.ifGenerateTask = '1'
+  screen.ticks!.tapAll()
+  await tapButton(screen.tickActions(), '下达任务')
+  expect(question()!.text).toBe('所选预警中有的已由他人处理，请重新选择')
+  expect(shownScreen()).toBeUndefined()
+  expect(screen.rows.map(row => screen.ticks!.offers(row))).toEqual([false, true])
 })
 
 async function dispatching() {

@@ -27,8 +27,8 @@ export interface Content {
 /** Where a form remembers its attempts: in its draft, on the phone by themselves, or only as long as it is open. */
 export interface Memory {
   attempts: Attempt[]
-  /** The server has the record: what else is remembered of it goes, before its attempts do. */
-  saved?: () => void
+  /** The server has the record: what the form has kept of it leaves the phone. */
+  dropContent?: () => void
 }
 declare module '@/core/locals' {
   interface Stored {

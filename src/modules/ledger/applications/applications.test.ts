@@ -320,6 +320,24 @@ test('nobody decides with the words and the signature of the approver before him
   expect(sent).toMatchObject([{ infoFlowRemark: '', infoFlowImagePath: '/sign/liuyang.png' }])
 })
 
+test('a value that has changed in the ledger while the approver reads is not overwritten unseen', async () => {
+  signIn('liuyang')
+  const list = await openList(listTypes.toDecide)
+  await list.open(list.list.rows[0])
+  const { ctrl } = openScreen(() => towerTaiZhangFormCtrl(shownScreen()!.params as LedgerFormParams))
+  await settled()
+  ctrl.review.opinion.infoFlowImagePath = '/sign/1.png'
+  Object.assign(client.world.tower('l-qd-009')!, { nominalHeight: '38' })
+  void ctrl.review.decide('同意')
+  await settled()
+  expect(question()?.text).toBe('该记录刚被修改（呼称高），请核对后重新提交')
+  expect(ctrl.proposed.nominalHeight).toBe('39（台账已变化，现为38）')
+  expect(askedAll('POST /dsjTzApply/save')).toEqual([])
+  await tapQuestion('确定')
+  await ctrl.review.decide('同意')
+  expect(askedAll('POST /dsjTzApply/save')).toHaveLength(1)
+})
+
 test('an approver reads where the ledger has changed since the change was applied for', async () => {
   signIn('sunhao')
   const dsjTzApply = {

@@ -7,6 +7,8 @@ import type { Step } from '@/domain/approvals/flowStep'
 import { handSignature, storedSignature } from '@/domain/approvals/signatures'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { keepEntered } from '@/kit/draft/keepEntered'
+import { showsTheSame } from '@/kit/form/again'
+import type { Field } from '@/kit/form/fields'
 import { listTypes, mode, type Mode, operations, valuesOf } from './changes'
 import { type Application, passedSteps, save, toDecide } from './flow'
 
@@ -62,9 +64,13 @@ export function applicationReview(
   }
   /** The proposed values, as the user sees them. */
   const shown = application?.hzdJson ?? ''
+  let isAsSeen = () => Promise.resolve(true)
   const kept = keepEntered({ opinion }, { name: `ledgerDecision_${application?.id}`, step: () => shown })
   const send = kept.saving({
     wait: '',
+    // the proposed values go over what a colleague may have put into the ledger since the form was opened
+    prepare: ({ comment, operateType }: Application) =>
+      comment === '同意' && String(operateType) === mode.modify ? isAsSeen() : Promise.resolve(true),
     send: save,
     lookUp: stepTaken({
       // a decision carries the whole application: it would bring back values that the applicant has corrected since, or
@@ -97,6 +103,18 @@ export function applicationReview(
     history: asList(histoicFlowList),
     decides,
     proposal: () => proposal(application, show),
+    /**
+     * Names what the approver sees of a modification: `reload` reads the ledger again into it, and returns false where
+     * the server did not give the record.
+     */
+    looksAt(proposed: object, reload: () => Promise<unknown>, fields: () => readonly Field<any>[]) {
+      isAsSeen = () =>
+        showsTheSame(
+          () => proposed,
+          () => loading(reload),
+          fields(),
+        )
+    },
     subject: `${createName}申请${operations[operateType] ?? ''}${applyTypeName}`,
     sign,
     async decide(comment: '同意' | '驳回') {

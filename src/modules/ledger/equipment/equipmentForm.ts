@@ -114,6 +114,15 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
     { title: '设备参数', fields: [...kind.details, { key: 'remarks', label: '备注', type: 'area' }] },
   ]
 
+  const allFields = () => sections.flatMap(({ fields }) => fields)
+  async function proposeAnew() {
+    const answer = await ask()
+    if (!ok(answer, '0')) return false
+    merge(proposed, review.proposal().beside)
+    await nameChangedSince(application!, sections, proposed, recordIn(answer) ?? {})
+  }
+  review.looksAt(proposed, proposeAnew, allFields)
+
   const isPmsIdTaken = pmsIdCheck(url('checkPmsRepeat'))
   /** The record as the ledger has it by now, with what its application has proposed. */
   async function loadLatest() {
@@ -125,7 +134,7 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
     merge(latest, review.proposal().intoRecord)
     return latest
   }
-  const renewed = () => renew(record, { load: loadLatest, fields: () => sections.flatMap(({ fields }) => fields) })
+  const renewed = () => renew(record, { load: loadLatest, fields: allFields })
   /** Completes and checks the record. False when it cannot be sent, which the user has been told. */
   async function prepare() {
     // the record goes back whole: until it is loaded there is nothing to send

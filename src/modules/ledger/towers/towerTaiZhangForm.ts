@@ -136,6 +136,15 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     },
   ])
 
+  const allFields = () => sections.value.flatMap((section): readonly Field<any>[] => section.fields)
+  async function proposeAnew() {
+    const answer = await ask()
+    if (!answer) return false
+    merge(proposed, review.proposal().beside)
+    await nameProposals(answer.basCTower)
+  }
+  review.looksAt(proposed, proposeAnew, allFields)
+
   const changes = ledgerChanges(memory)
   const isPmsIdTaken = pmsIdCheck('/towerTaiZhang/checkPmsRepeat')
   /** The tower as the ledger has it by now, with what its application has proposed. */
@@ -164,8 +173,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
       if (!passes(gaps(identity, record), 'alert')) return
       const { pmsId } = record.dsjTower
       if (await isPmsIdTaken({ pmsId, lineId: record.lineId }, openedPmsId)) return
-      const fields = () => sections.value.flatMap((section): readonly Field<any>[] => section.fields)
-      const renewed = () => renew(record, { load: loadLatest, fields })
+      const renewed = () => renew(record, { load: loadLatest, fields: allFields })
       if (show === mode.modify && !(await busy('提交中...', renewed))) return
       const change = {
         url: '/towerTaiZhang/checkUpdate',

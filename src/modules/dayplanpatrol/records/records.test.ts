@@ -8,7 +8,7 @@ import { faultFiles, faultTowers } from '@/domain/local/faults'
 import { dayTasks, planTowers } from '@/domain/local/plans'
 import { checkIn, visits } from '@/domain/local/visits'
 import { files } from '@/plugins/files'
-import { PhoneFault } from '@/plugins/phone'
+import { phone, PhoneFault } from '@/plugins/phone'
 import { answers } from '../../../../demo'
 import { Reply } from '../../../../demo/answers'
 import { faultOrders } from '../../../../demo/dayplanpatrol/faults'
@@ -138,6 +138,21 @@ test('the list has the finished visits by their time, and they go up as they wer
   expect(askedAll(post).map(seen => seen.params.opid)).toEqual(['v003', 'v002'])
   // however old it is, what was never sent stays
   expect(list.rows.map(row => row.opid)).toEqual(['v001'])
+})
+
+test('an abnormal photo of a spot visit is reported as a problem also from here; without a place the others go up', async () => {
+  await waiting.visit('001', [photo('bad', { isdanger: '1' })], { sspflag: '1' })
+  await waiting.visit('002')
+  const fix = vi.spyOn(phone, 'fix').mockRejectedValueOnce(new Error('定位失败'))
+  expect(await through(send.visits())).not.toContain('巡视记录: 巡视记录上传成功')
+  expect(fix).toHaveBeenCalledOnce()
+  expect(askedAll(post).map(seen => seen.params.opid)).toEqual(['v002'])
+
+  expect(await through(send.visits())).toContain('巡视记录: 巡视记录上传成功')
+  expect(askedAll('POST /offline/autoUploadDangerFromXunShi').map(seen => seen.params.opids)).toEqual(['v001'])
+  expect(dangers(client.world).filter(({ recordTower }) => recordTower === 'l-qd-001')).toContainEqual(
+    expect.objectContaining({ recordUserId: 'u-liwei' }),
+  )
 })
 
 test('an uploaded tower leaves its plan, the last one with the plan; a task stays', async () => {

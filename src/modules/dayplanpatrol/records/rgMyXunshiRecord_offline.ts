@@ -3,15 +3,18 @@ import { backOrGoto } from '@/core/screens'
 import { dangersWaiting } from '@/domain/local/dangers'
 import { type LocalVisit, visits } from '@/domain/local/visits'
 import { reopenVisit, waitingVisits } from '@/domain/local/visitUploads'
+import { spotVisitJobs } from '@/domain/offlineUpload/spotVisits'
 import { spokenTime } from '@/kit/dates/format'
+import { orNothing } from '@/kit/load/orNothing'
 import { uploadList } from '@/kit/upload/uploadList'
-import { uploadRun } from '@/kit/upload/uploadRun'
+import { type Job, uploadRun } from '@/kit/upload/uploadRun'
 import { sendVisit } from './visitUpload'
 
 const loadMyRecord = () => visits.all(waitingVisits(), { order: 'intime, rowid' })
-function kindOf({ sspflag, daota }: LocalVisit) {
-  if (sspflag === 'tdfile' || daota === '2') return '通道巡视'
-  return sspflag === '1' ? '随手拍' : '杆塔巡视'
+const isSpot = ({ sspflag }: LocalVisit) => sspflag === '1'
+function kindOf(visit: LocalVisit) {
+  if (visit.sspflag === 'tdfile' || visit.daota === '2') return '通道巡视'
+  return isSpot(visit) ? '随手拍' : '杆塔巡视'
 }
 
 /** The visits that the user has finished without signal, and their way to the server. */
@@ -50,11 +53,19 @@ async function deleteAction(visit: LocalVisit) {
 
 async function upload(chosen: LocalVisit[]) {
   const tellNotTaken = () => void alert('数据上传', '上传失败，请稍后尝试重新上传')
-  const done = await uploadRun({
-    jobs: chosen.map(({ opid }) => ({ id: opid, send: run => sendVisit(opid, run, tellNotTaken) })),
+  const others = chosen.filter(visit => !isSpot(visit))
+  // only their own requests have the abnormal photos of spot photo visits reported as problems. Where the phone finds no
+  // place, which these name, the user has been told, and the others go up
+  const spotJobs = await orNothing(spotVisitJobs(chosen.filter(isSpot)))
+  const areSent = await uploadRun({
+    jobs: [
+      ...others.map(({ opid }): Job => ({ id: opid, send: run => sendVisit(opid, run, tellNotTaken) })),
+      ...(spotJobs ?? []),
+    ],
     heading: (place, of) => `正在上传第${place}/${of}条巡视数据`,
     finishing: '上传处理中请稍后...',
   })
+  const done = areSent && !!spotJobs
   if (done) void tellSuccess()
   return done
 }

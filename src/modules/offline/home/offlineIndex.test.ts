@@ -251,3 +251,18 @@ test('who only looked in from the personal centre goes back without a question',
   expect(shownScreen()?.name).toBe('personalCenter')
   expect(question()).toBeUndefined()
 })
+
+test('who is still checked in at a tower that has left his tasks is told where he checks out', async () => {
+  signIn()
+  const task = { user_id: context.user.id, optime: getNowDate() }
+  const visit = { account: account(), opstatus: '1', major: '1', op_type: '1' }
+  await qavdb.transaction([
+    dayTasks.insert({ id: 'kept', ...task }),
+    visits.insert([
+      { ...visit, opobjname: '002号杆塔', day_task_id: 'kept' },
+      { ...visit, opobjname: '003号杆塔', day_task_id: 'taken off' },
+    ]),
+  ])
+  const { ctrl } = open()
+  await vi.waitFor(() => expect(ctrl.reminders.value).toContain('003号杆塔已不在今天的任务中，请在“周期巡视”中签退'))
+})

@@ -1,10 +1,12 @@
 import { computed, ref, watch } from 'vue'
 import { context } from '@/core/context'
+import { getNowDate } from '@/core/dates'
 import { confirm, loading, showToastTop } from '@/core/feedback'
 import { isOffLine, quitOffLine } from '@/core/offlineMode'
 import { back, beforeLeaving, gotoNamed, stack, whenOutdated } from '@/core/screens'
+import { tasksOfToday } from '@/domain/local/plans'
 import { openTracks } from '@/domain/local/tracks'
-import { openTaskCount, openVisits } from '@/domain/local/visits'
+import { type LocalVisit, openTaskCount, openVisits, visitsAtHand } from '@/domain/local/visits'
 import { recordsWaiting } from '@/domain/local/waiting'
 import { phone } from '@/plugins/phone'
 import { offlineHomeOpened } from '@/plugins/shell'
@@ -21,6 +23,8 @@ declare module '@/core/context' {
 
 const hasSignal = () => !['none', '2g'].includes(phone.networkType())
 
+const namesOf = (visits: LocalVisit[]) => [...new Set(visits.map(visit => visit.opobjname ?? '未命名杆塔'))]
+
 /** The home of work without signal. */
 export function offlineIndexCtrl() {
   const group = ref<Group>('allMenu')
@@ -32,10 +36,13 @@ export function offlineIndexCtrl() {
   const unsent = ref(false)
   /** The towers where the user still has to check out. */
   const stillIn = ref<string[]>([])
+  /** Those among them that no list of tasks or plans shows any more. */
+  const offTask = ref<string[]>([])
   /** What the user still has to do, above the menu: an upload leaves out the towers where he is still checked in. */
   const reminders = computed(() => [
     ...(unsent.value ? ['本机有记录未上传，有网络后请上传'] : []),
     ...(stillIn.value.length ? [`${stillIn.value.join('、')}尚未签退，签退后才能上传`] : []),
+    ...(offTask.value.length ? [`${offTask.value.join('、')}已不在今天的任务中，请在“周期巡视”中签退`] : []),
   ])
   /** A track goes on recording without signal, also after a restart: from here he pauses and ends it. */
   const isTracking = ref(false)
@@ -56,7 +63,15 @@ export function offlineIndexCtrl() {
     waiting.value = await recordsWaiting()
     unsent.value = Object.values(waiting.value).some(Boolean)
     isTracking.value = (await openTracks()).length > 0
-    stillIn.value = [...new Set((await openVisits()).map(visit => visit.opobjname ?? '未命名杆塔'))]
+    stillIn.value = namesOf(await openVisits())
+    // the leader has taken the tower off the task meanwhile, or the task was yesterday's
+    const tasks = await tasksOfToday()
+    const listed = await visitsAtHand('1', getNowDate())
+    offTask.value = namesOf(
+      listed.filter(
+        ({ opstatus, day_task_id }) => opstatus === '1' && day_task_id && !tasks.some(({ id }) => id === day_task_id),
+      ),
+    )
   }
   void opened()
   whenOutdated(opened)

@@ -1,17 +1,16 @@
 import { reactive } from 'vue'
 import { account, context } from '@/core/context'
-import { busy, confirm, showToastTop } from '@/core/feedback'
-import { getPosition } from '@/core/position'
+import { confirm, showToastTop } from '@/core/feedback'
 import { goto, onShown } from '@/core/screens'
 import { dangersWaiting, dsDangerRecords, myDangers } from '@/domain/local/dangers'
 import { spotRecords } from '@/domain/local/spotRecords'
 import { visits } from '@/domain/local/visits'
 import { countWaiting, waitingSpotVisits } from '@/domain/local/visitUploads'
 import { sendDsProblem, sendProblem } from '@/domain/offlineUpload/problems'
+import { spotVisitJobs } from '@/domain/offlineUpload/spotVisits'
 import { type Job, uploadRun } from '@/kit/upload/uploadRun'
 import { section } from '../centre/section'
 import { sendSpotRecord } from './spotRecords'
-import { uploadTaskDataAction } from './spotVisits'
 
 const nothing = '暂无待上传数据'
 
@@ -57,12 +56,9 @@ export function uploadSections() {
 const uploadXunshiData = async () => void goto('rgMyXunshiRecord_offline')
 
 async function uploadPatData() {
-  const spotVisits = await visits.all(waitingSpotVisits())
   const records = await spotRecords.all({ account: account() })
-  // a visit that is not posted yet is sent with the place where the user is now
-  const position = spotVisits.some(visit => !visit.posted) ? await busy('', () => getPosition()) : undefined
   const jobs = [
-    ...spotVisits.map(({ opid }): Job => ({ id: opid, send: run => uploadTaskDataAction(opid, run, position) })),
+    ...(await spotVisitJobs(await visits.all(waitingSpotVisits()))),
     ...records.map(({ id }): Job => ({ id, send: run => sendSpotRecord(id, run) })),
   ]
   return uploadRun({ jobs, heading: place => `正在上传第${place}条数据，请勿退出系统...` })

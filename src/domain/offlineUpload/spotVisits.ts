@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
-import { alert, toast } from '@/core/feedback'
+import { alert, busy, toast } from '@/core/feedback'
 import { http, ok, RequestFailed } from '@/core/http'
-import type { Position } from '@/core/position'
+import { getPosition, type Position } from '@/core/position'
 import { idIn, stopsAll, whyNotSent } from '@/core/upload'
 import { fileTypes, type LocalVisit, type VisitFile, visitFiles, visits } from '@/domain/local/visits'
 import {
@@ -12,22 +12,29 @@ import {
   removeVisitIfThrough,
   waitingSpotVisits,
 } from '@/domain/local/visitUploads'
-import { hasVisit } from '@/domain/offlineUpload/lookUps'
-import { tellRefusal } from '@/domain/offlineUpload/problems'
-import { photoFields, visitFields } from '@/domain/offlineUpload/visitFields'
 import { towerRecordRequest } from '@/domain/visit/assumed'
 import type { FileStep, Next } from '@/kit/upload/sending'
-import type { Sending } from '@/kit/upload/uploadRun'
+import type { Job, Sending } from '@/kit/upload/uploadRun'
+import { hasVisit } from './lookUps'
+import { tellRefusal } from './problems'
+import { photoFields, visitFields } from './visitFields'
 
 const timeout = 10_000_000
 /** The server needs a moment to store the last photo, before it is asked to report the abnormal photos as problems. */
 const problemsAfter = 1500
 
+/** The jobs that send these spot photo visits, whichever screen the user sends them from. */
+export async function spotVisitJobs(spotVisits: LocalVisit[]) {
+  // a visit that is not posted yet is sent with the place where the user is now
+  const position = spotVisits.some(visit => !visit.posted) ? await busy('', () => getPosition()) : undefined
+  return spotVisits.map(({ opid }): Job => ({ id: opid, send: run => uploadTaskDataAction(opid, run, position) }))
+}
+
 /**
  * Sends a visit that was made as a spot photo: its record, its files, and then the request that reports its abnormal
  * photos as problems. `position` is where the user is now.
  */
-export async function uploadTaskDataAction(opid: string, run: Sending, position?: Position) {
+async function uploadTaskDataAction(opid: string, run: Sending, position?: Position) {
   const visit = await visits.one({ ...waitingSpotVisits(), opid })
   if (!visit) return true
   if (!visit.posted && !(await postRecord(visit, run, position))) return false

@@ -14,11 +14,17 @@ const forgotten: Record<string, string> = {
   materialInfo: 'a search is soon typed again',
 }
 
+/** In a list one types a search alone. */
+const lists = new Set(
+  Object.values(
+    import.meta.glob<string>('/src/modules/**/screens.ts', { query: '?raw', import: 'default', eager: true }),
+  ).flatMap(text => [...text.matchAll(/(\w+): listState\(/g)].map(([, name]) => name)),
+)
 const folders = process.env.SCREENS?.split(',') ?? ['modules']
 const states = (await allStates()).filter(
   ({ name, folder }) =>
     // a home closes the forms that were opened before it
-    !(name in forgotten || name.startsWith('index')) &&
+    !(name in forgotten || name.startsWith('index') || lists.has(name)) &&
     folders.some(wanted => `modules/${folder}/`.startsWith(`${wanted}/`)),
 )
 const rounds: Opening[][] = []

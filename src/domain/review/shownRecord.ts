@@ -182,7 +182,7 @@ export function shownRecord(
   }
   async function nameCategory({ id, defectType, dangerRecordType }: DangerRecord) {
     const categories = await categoriesOf(dangerRecordType)
-    if (id === state.record.id) state.category = categories.find(one => String(one.id) === defectType)?.name
+    if (id === state.record.id) state.category = categories.find(one => String(one.id) === String(defectType))?.name
   }
   /**
    * Empties what was entered for an earlier decision, and shows the record's files as the server has them. Returns the

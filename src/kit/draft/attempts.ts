@@ -75,6 +75,16 @@ export function memoryOfToday(name?: string, hasComeBack = () => false) {
   return memory
 }
 
+/** Today's unanswered saves of the forms whose names begin like this, each with the rest of its form's name. */
+export function unansweredIn(start: string) {
+  const key = `unanswered_${account()}_${start}` as const
+  const keys = locals.keys().filter((one): one is typeof key => one.startsWith(key))
+  return keys.map(one => ({
+    name: one.slice(key.length),
+    attempts: storedList(one).filter(({ day }) => day === getNowDate()),
+  }))
+}
+
 /**
  * `memoryOfToday` for a form whose attempts had another `about` in the release before. If an attempt still has the
  * `former` one, the function `about` makes the new one from what was sent.

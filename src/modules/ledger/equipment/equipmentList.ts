@@ -1,14 +1,17 @@
 import { ref } from 'vue'
 import { context } from '@/core/context'
+import { confirm } from '@/core/feedback'
 import type { Answer } from '@/core/http'
 import { goto } from '@/core/screens'
 import type { LineRef, With } from '@/domain/towers/records'
+import { type Attempt, unansweredIn } from '@/kit/draft/attempts'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Actions } from '@/kit/list/listTable'
 import { sendAndTell } from '@/kit/list/sendAndTell'
 import { mode, type Mode } from '../applications/changes'
 import { isBeingChanged } from '../applications/flow'
+import { keptName } from '../applications/review'
 import { ledgerPage } from '../ledgerPage'
 import { keptOnLine } from '@/domain/menus/lineLedgers'
 import { type Equipment, type Kind, type KindName, kinds, towersOf } from './kinds'
@@ -50,8 +53,24 @@ export function equipmentListCtrl(params: { kind: KindName; sbItem: LineRef }) {
   }
   const open = (show: Mode, ids: { id?: string; beforeId?: string } = {}) =>
     goto(`${params.kind}Form`, { item_detail: { ...ids, show, lineId, isSbzr: isSbzr.value } })
-  async function gengHuan(beforeId: string) {
-    if (!kind.applications || !(await isBeingChanged(beforeId))) open(mode.replace, { beforeId })
+  /**
+   * The piece in whose place this one may stand: its replacement got no answer, and its form has been closed since. Only
+   * that form finds out whether the replacement has arrived; replaced once more, this one would be there twice.
+   */
+  function replacedBefore(row: EquipmentRow) {
+    function isHere({ sent }: Attempt) {
+      const made = sent as Equipment
+      return made.lineId === lineId && towersOf(made) === towersOf(row)
+    }
+    const saves = unansweredIn(keptName(params.kind, { show: mode.replace }))
+    return saves.find(({ name, attempts }) => name !== row.id && attempts.some(isHere))?.name
+  }
+  async function gengHuan(row: EquipmentRow) {
+    const earlier = replacedBefore(row)
+    const question = `${towersOf(row)}上次更换没有收到答复，可能已经成功。是否先核实？`
+    if (earlier && (await confirm('提示', question, { ok: '先核实', cancel: '继续更换' })))
+      return open(mode.replace, { beforeId: earlier })
+    if (!applications || !(await isBeingChanged(row.id))) open(mode.replace, { beforeId: row.id })
   }
   const { label, code = '', applications } = kind
   const stop = stopping({ label, code, checkUpdate: applications ? url('checkUpdate') : undefined })
@@ -71,7 +90,7 @@ export function equipmentListCtrl(params: { kind: KindName; sbItem: LineRef }) {
     const running = row.sbState !== '停运'
     return [
       { label: '修改', look: 'minor', run: () => open(mode.modify, { id }) },
-      running && { label: '更换', run: () => gengHuan(id) },
+      running && { label: '更换', run: () => gengHuan(row) },
       running && { label: '停运', run: () => stop(row, isSbzr.value), after: 'reload' },
       (!applications || isSbzr.value) && {
         label: '删除',

@@ -11,12 +11,10 @@ import { teams, tongji, usualLevel, weixunHint } from './shared'
 
 /** The voltage levels, which come as records or as bare texts. */
 async function levels() {
-  const levels = await httpBare<(DictItem | string)[]>({
-    method: 'get',
-    url: '/bas/getVoltageLevelList',
-    timeout: 5000,
-  })
-  return asList(levels).map(level => (typeof level === 'string' ? { label: level, value: level } : level))
+  const request = { method: 'get', url: '/bas/getVoltageLevelList', timeout: 5000 } as const
+  return asList(await httpBare<(DictItem | string)[]>(request)).map(level =>
+    typeof level === 'string' ? { label: level, value: level } : level,
+  )
 }
 const unpatrolled = ({ id, deptId, name, lineName }: AnalysedTask) =>
   showWeixunGanta('/tongji/getWeixunGantaForMonthTask', { id }, () => deptId, name || lineName)

@@ -48,7 +48,7 @@ test('a tracking record is created once, and its files follow it under its own i
   expect(askedAll(create)).toHaveLength(2)
   expect(asked(create)).toEqual({ recordId: 'r1', opuser: 'u-liwei', remark: uriText('已加固'), typeName: 'x' })
   expect(askedAll(upload).map(({ params }) => [params.opid, params.type])).toEqual(Array(3).fill(['t1', 'gzpz']))
-  expect(ctrl.draft).toMatchObject({ filed: false, form: { remark: '' }, photos: { photos: [] } })
+  expect(ctrl.draft).toMatchObject({ isSaved: false, form: { remark: '' }, photos: { photos: [] } })
 })
 
 test('a tracking record whose answer got lost is not made twice', async () => {

@@ -102,7 +102,7 @@ export interface DraftOf<T> {
    * The record is on the server as these attempts have sent it, and the user says that the form holds the next one by
    * now: the draft goes on as that of the next record, which he still has to check.
    */
-  becomesNext: (answer: T, earlier: readonly Attempt[]) => void
+  becomeNext: (answer: T, earlier: readonly Attempt[]) => void
   discard: () => unknown
 }
 
@@ -289,7 +289,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     // the form's content stays: it is that of the next record
     forget(tap.attempts)
     how.arrived?.(noteOfEarlier(tap) as N)
-    if (draft) draft.becomesNext(answer, tap.attempts)
+    if (draft) draft.becomeNext(answer, tap.attempts)
     else if (isSentInPart(tap)) void alert('提示', '上次提交的内容已保存，请去掉重复的部分后再次提交。')
     else return send({ ...tap, attempts: [] })
     return undefined

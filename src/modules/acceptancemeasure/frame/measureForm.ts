@@ -235,7 +235,7 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
   }
 
   const submit = once(async () => {
-    const isSaved = draft.filed
+    const isSaved = draft.isSaved
     if (!loading.ready || isSaved) return
     await draft.ready()
     if (isChange && table.dayLimit && hoursSince(record().inspectionDate) > 24)

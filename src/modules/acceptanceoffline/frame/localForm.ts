@@ -84,13 +84,13 @@ export function localForm<R extends Measurement>(table: LocalFormTable<R>): Meas
   const submit = once(async () => {
     await draft.ready()
     if (table.prepare) await table.prepare(record())
-    const isSaved = draft.filed
+    const isSaved = draft.isSaved
     if (isSaved || !isComplete(parts(), record(), table.checks)) return
     const confirmed = table.confirm?.(verdict()) ?? confirmResult(verdict(), table.caveat?.(record()))
     if (!(await confirmed)) return
     const time = timeOfMeasurement()
     await busy(table.saving ?? '保存中...', () => qavdb.transaction(table.rows(record(), verdict(), time)))
-    draft.recordFiled()
+    draft.saved()
     showToastTop('保存成功！')
     table.toList()
   })

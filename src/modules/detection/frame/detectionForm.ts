@@ -150,7 +150,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
       draft.form.record = kept?.now ?? copy(failedRecord.value!)
       if (!kept) return
       enterAgain(record(), kept.entries)
-      draft.recordFiled()
+      draft.saved()
       savedOn = kept.savedOn
       failedRecord.value = kept.saved
     },

@@ -33,7 +33,7 @@ async function handOver(task: TaskRecord) {
   await draft.ready()
   const hasArrived = draft.photos.photos.some(photo => task.signPic?.endsWith(fileName(photo)))
   if (draft.isInDoubt() && hasArrived) {
-    draft.recordFiled()
+    draft.saved()
     await uploadFiles(draft.id)
   }
   scope.stop()

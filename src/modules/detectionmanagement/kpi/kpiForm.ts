@@ -116,7 +116,7 @@ export function kpiForm(kind: KpiFormKind) {
     if (!isShown() || !draft.isInDoubt()) return
     const hasArrived = await busy('正在核对上次的提交...', () => save.hasArrived())
     if (!hasArrived) return
-    draft.recordFiled()
+    draft.saved()
     void alert('提示', '上次提交的记录已经保存。')
     // an inspection for a task has only one record
     if (!kind.recordName) return leave()

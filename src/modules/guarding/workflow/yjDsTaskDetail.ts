@@ -50,7 +50,7 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
     detail.value = await yjDsTaskDetail(id)
     if (!detail.value) return false
     // the task is only read: the form shows its details, and no draft is opened
-    if (!canAct) return draft.fillAgain()
+    if (!canAct) return draft.fillForToday()
     draft.open(`guardingStep_${id}`)
     await draft.ready()
     if (draft.resumed && draft.form.passed !== stepsPassed()) await draft.discard()

@@ -24,7 +24,7 @@ export function picturePanel(record: DayRecord, done: () => void) {
     if (!pictures.queue().length) return nothingAdded()
     if (!(await pictures.upload(submitting))) return
     // the pictures were all that this draft had to save
-    draft.recordFiled()
+    draft.saved()
     showToastTop('上传成功')
     done()
   })

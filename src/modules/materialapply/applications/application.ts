@@ -170,7 +170,7 @@ export function application(kind: ApplicationKind) {
     const { form } = draft
     // labels whose items are still missing are asked for once more, unless their draft was thrown away
     if (unresolved.some(label => form.scans?.includes(label))) {
-      await draft.fillAgain()
+      await draft.fillForToday()
       if (!unresolved.length) showToastTop('已补全扫描的物资，请核对后提交')
       return
     }

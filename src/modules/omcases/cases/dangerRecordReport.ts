@@ -116,7 +116,7 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
     const sendFiles = () => draft.sendFiles({ signal: giveUp.signal })
     await busy('隐患提交中...', sendFiles, () => giveUp.abort())
     if (!(await save())) return
-    safety.recordFiled()
+    safety.saved()
     // what was added to the notice while nobody knew whether the case had arrived
     void draft.sendFiles()
     safety.beginNext()

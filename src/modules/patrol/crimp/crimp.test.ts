@@ -146,7 +146,7 @@ test('a photo that fails goes up later under its record, and the next can be wri
   answer(more, () => (askedAll(more).length === 1 ? new Reply(500) : ''))
   await ctrl.submit()
   expect(toasts().at(-1)).toBe('记录已保存，还有1个文件未上传，联网后自动上传')
-  expect(ctrl.draft).toMatchObject({ filed: false, form: { checked: [] }, photos: { photos: [] } })
+  expect(ctrl.draft).toMatchObject({ isSaved: false, form: { checked: [] }, photos: { photos: [] } })
   await sendWaiting()
   expect(askedAll(save)).toHaveLength(3)
   expect(askedAll(more).map(({ params }) => params)).toEqual(Array(3).fill({ opid: 'r1', userId: 'u-liwei' }))

@@ -140,7 +140,7 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
     if (!isComplete()) return
     if (!(await save())) return
     for (const photoDraft of photoDrafts) {
-      photoDraft.recordFiled()
+      photoDraft.saved()
       photoDraft.beginNext()
     }
     void notice('添加成功！')

@@ -201,7 +201,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     historyDanger: () => page.historyDanger(towerId => goto('defectsUpgradesList', { appName: '风险记录', towerId })),
     next: once(async () => {
       // submitted already: the page's button now calls `uploadImage`, for the files that are left
-      if (draft.filed) return
+      if (draft.isSaved) return
       await draft.ready()
       // a form that was opened without signal does not know yet whether a category has to be chosen
       if (!categoryRule.ready) await busy('加载中', categoryRule.again).catch(() => {})

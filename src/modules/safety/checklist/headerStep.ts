@@ -54,7 +54,7 @@ export function headerStep(options: HeaderOptions) {
   })
   // a form that was left open overnight is filled anew, because its text may begin with the day
   onNewDay(() => {
-    if (!draft.isInDoubt()) void draft.fillAgain()
+    if (!draft.isInDoubt()) void draft.fillForToday()
   })
 
   // ---- the checklist of the job type

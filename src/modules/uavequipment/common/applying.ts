@@ -86,7 +86,7 @@ function applyNumber(isNew: boolean) {
 }
 
 interface Applying {
-  draft: Pick<ReturnType<typeof recordDraft>, 'saving' | 'filed'>
+  draft: Pick<ReturnType<typeof recordDraft>, 'saving' | 'isSaved'>
   /** What the user calls the application. */
   name: string
   operation: string
@@ -161,7 +161,7 @@ export function applying({ draft, id, applications, files = () => [], ...how }: 
     async submit(signature: string) {
       signUrl = signature
       // `filed`: at the last tap the application was found, but submitting it failed
-      const saved = draft.filed || (await saveOrFind())
+      const saved = draft.isSaved || (await saveOrFind())
       const kept = saved === true && found && isWithApplicant(found) ? found : undefined
       return kept && how.submitKept ? how.submitKept(kept.id, signature) : saved
     },

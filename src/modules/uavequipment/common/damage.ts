@@ -122,7 +122,7 @@ export function damageForm(kind: DamageKind) {
   )
   /** Ends the form of an application that is on the server: nothing of it stays on the phone. */
   function end() {
-    parts.forEach(part => part.recordFiled())
+    parts.forEach(part => part.saved())
     returnAnew(list)
   }
   return {
@@ -176,7 +176,7 @@ export function damageForm(kind: DamageKind) {
      */
     async sign(state: 'uavMaterialSign' | 'bfSign') {
       const isSaved = await signAndSave(state, application.submit)
-      if (!isSaved && draft.filed) end()
+      if (!isSaved && draft.isSaved) end()
       return isSaved
     },
     finish(text: string, place?: Toast['place']) {

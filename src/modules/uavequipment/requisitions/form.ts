@@ -153,7 +153,7 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
       const isSaved = await signAndSave('uavMaterialSign', application.submit)
       if (isSaved) toast('保存成功！', 'middle')
       // `filed`: not submitted, but stored by an earlier try. The user goes on from the list
-      if (isSaved || draft.filed) returnAnew('reqApply')
+      if (isSaved || draft.isSaved) returnAnew('reqApply')
     }),
   }
 }

@@ -12,7 +12,7 @@ import { feedback } from '@/core/feedback'
 import { setUserHeader, useCredentials } from '@/core/http'
 import { setInstallation } from '@/core/installation'
 import { locals, saveSetting, type Settings } from '@/core/locals'
-import { type Life, lifeKey, newLife, screen, setGuard, stack } from '@/core/screens'
+import { type Life, lifeKey, newLife, resumedIn, screen, setGuard, stack } from '@/core/screens'
 import { replaceTable, type ScreenTable } from '@/core/screenTable'
 import { reloadOutbox } from '@/core/outbox'
 import { type Sent, transports } from '@/core/transports'
@@ -282,6 +282,8 @@ export function openScreen<T>(controller: () => T, life: Life = newLife()) {
   return {
     ctrl,
     leave: () => scope.stop(),
+    /** What the screen says to have come back. */
+    resumed: () => resumedIn(life),
     cover: () => void (life.shown.value = false),
     show() {
       life.shown.value = true

@@ -1,5 +1,5 @@
 import type { Ref } from 'vue'
-import type { recordDraft } from '@/kit/draft/recordDraft'
+import type { Resumed } from '@/core/screens'
 import { type Check, passes } from '@/kit/form/checks'
 import { gaps, visible } from '@/kit/form/fields'
 import type { Loading } from '@/kit/load/loadOnce'
@@ -16,7 +16,7 @@ export interface MeasureScreen<R> {
   parts(): Part<R>[]
   /** Left out by a kind that is not judged. Returns nothing while the readings do not tell. */
   verdict?(): Verdict | undefined
-  draft?: Pick<ReturnType<typeof recordDraft>, 'resumed' | 'discard'>
+  draft?: Resumed & { resumed: boolean }
   chooseNearTower?(): unknown
   /** The button beside the title. */
   corner?: { label: string; run(): unknown }

@@ -9,7 +9,7 @@ export const reportDraft = (form: string, item?: ReportTower) => `${form}_${item
 
 type Draft = Pick<
   ReturnType<typeof recordDraft<{ tower?: ReportTower }>>,
-  'form' | 'resumed' | 'open' | 'photos' | 'voices'
+  'form' | 'resumed' | 'about' | 'open' | 'photos' | 'voices'
 >
 /**
  * The reports that were begun in this form for another tower, or opened in another way, and not sent. A form that opens
@@ -33,5 +33,6 @@ export function begunReports(form: string, draft: Draft, item?: { id: string }) 
       begun.rows = []
     },
   })
+  draft.about = () => begun.otherTower
   return begun
 }

@@ -4,7 +4,7 @@ import { showToastTop } from '@/core/feedback'
 import { getUUID } from '@/core/ids'
 import { locals } from '@/core/locals'
 import { type SendOptions, sendWaiting } from '@/core/outbox'
-import { onNewDay } from '@/core/screens'
+import { onNewDay, openedFor, type Resumed } from '@/core/screens'
 import { byUser, type Entry } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
 import { namesInLists, sentOf } from '@/kit/form/rows'
@@ -49,9 +49,14 @@ interface Options<F> {
   /** The record's photos and voice notes; `owner` returns the id that they are filed under. */
   photos?: (owner: () => string) => PhotoListOf
   voices?: (owner: () => string) => VoiceNotesOf
+  /**
+   * The screen does not say that the draft has come back: the form is only a part of it, or may be read-only. Where the
+   * user has to know, the page draws `ResumedNote` itself.
+   */
+  ownNote?: boolean
 }
 
-interface DraftState<F> {
+interface DraftState<F> extends Omit<Resumed, 'discard'> {
   id: string
   form: F
   /** The same form, for pages. What is written through it counts as entered: `v-model="draft.entered.remarks"`. */
@@ -60,12 +65,8 @@ interface DraftState<F> {
   attempts: Attempt[]
   /** The record is on the server; only its files are left to be sent. */
   isSaved: boolean
-  /** The form goes on with an earlier draft. */
+  /** The form goes on with an earlier draft, that of `day`. */
   resumed: boolean
-  /** The day of that draft. */
-  day: string
-  /** The photos of that draft were good for its day alone, and have gone. */
-  photosGone: boolean
 }
 const untouched = { attempts: [], isSaved: false, resumed: false, day: '', photosGone: false }
 
@@ -290,7 +291,7 @@ export function recordDraft<F extends object>(options: Options<F>) {
     await deleted
   }
 
-  return Object.assign(draft, {
+  const record = Object.assign(draft, {
     photos,
     voices,
     isInDoubt,
@@ -361,4 +362,11 @@ export function recordDraft<F extends object>(options: Options<F>) {
       beginNext()
     },
   })
+  const { life } = openedFor()
+  function tellResumed(isResumed: boolean) {
+    if (isResumed) life.resumed.set(draft, record)
+    else life.resumed.delete(draft)
+  }
+  if (!options.ownNote) watch(() => draft.resumed && !draft.isSaved, tellResumed, { immediate: true, flush: 'sync' })
+  return record
 }

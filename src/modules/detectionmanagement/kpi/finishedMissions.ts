@@ -28,7 +28,7 @@ async function askForFinished(inProgress: readonly TaskRecord[]) {
 async function handOver(task: TaskRecord) {
   const scope = effectScope(true)
   const draft = scope.run(() =>
-    recordDraft({ name: missionDraft(task), fresh: () => ({}), photos: signPhoto, voices: signVoice }),
+    recordDraft({ name: missionDraft(task), fresh: () => ({}), ownNote: true, photos: signPhoto, voices: signVoice }),
   )!
   await draft.ready()
   const hasArrived = draft.photos.photos.some(photo => task.signPic?.endsWith(fileName(photo)))

@@ -58,6 +58,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
   const draftName = () => `controlRecord_${name}_${use}_${item.value.id ?? item.value.rwdId}`
   const draft = recordDraft<EnteredRecord>({
     fresh: loadedForm,
+    ownNote: true,
     // these belong to the record under whose id they are filed
     madeByForm: ['id', 'addedPhotos'],
     notForNext: ['removedPhotos'],

@@ -56,6 +56,7 @@ export function wireRecord(item: WireItem) {
   const draft = recordDraft<Entries>({
     name: `workJdxForm_${item.id ?? `${item.rwdId}_${item.gpsType}`}`,
     fresh: noEntries,
+    ownNote: true,
     photos: () => wirePhotos({ taken: photoTaken, arrived: photoArrived }),
   })
   /** The server's record with the user's entries over it. */

@@ -16,6 +16,7 @@ export function picturePanel(record: DayRecord, done: () => void) {
   const draft = recordDraft({
     name: draftName('jxRecordPictures', record),
     fresh: (): Pick<DayRecord, 'recordPicTypeList'> => ({}),
+    ownNote: true,
     photos: () => recordPhotos(record, record.jxDeptName, holder),
   })
   const pictures = pictureGroups(draft.photos, holder, '删除提示')
@@ -39,7 +40,11 @@ export const recorderFields: Field<Recorder>[] = [
 /** The recorders and ball cameras that are used on site. */
 export function recorderPanel(record: DayRecord, done: () => void) {
   const { id: recordId, groupTaskId } = record
-  const draft = recordDraft({ name: draftName('jxRecorders', record), fresh: () => ({ rows: [] as Recorder[] }) })
+  const draft = recordDraft({
+    name: draftName('jxRecorders', record),
+    fresh: () => ({ rows: [] as Recorder[] }),
+    ownNote: true,
+  })
   const filled = () => draft.form.rows.filter(row => row.recordingName && row.recordingCode)
   // nobody can look recorders up: after a lost answer the user is asked
   const save = draft.saving({

@@ -99,6 +99,7 @@ export function wuzirukuCtrl(params: InboundParams) {
   const booked = recordDraft({
     name: bookedName,
     fresh: (): Booked => ({ rows: [], attached: [] }),
+    ownNote: true,
   })
   const gather = inboundRows(form, line)
   function addAwaited() {

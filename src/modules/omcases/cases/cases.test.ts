@@ -41,7 +41,7 @@ const tower = (no: string) => ({ id: `l-qd-${no}`, towerName: `220kV泉东线${n
 async function open<T>(ctrl: () => T) {
   const screen = openScreen(ctrl)
   await settled()
-  return { ...screen.ctrl, leave: screen.leave }
+  return { ...screen.ctrl, leave: screen.leave, resumed: screen.resumed }
 }
 /** The server takes the request, and its answer gets lost. */
 const loseAnswer = (key: string) => answer(key, (...what) => (demo[key](...what), silence()))
@@ -151,10 +151,10 @@ test('a report that holds a safety notice alone keeps its id for the next visit'
   await first.safety.photos.take()
   await settled()
   first.leave()
-  const { draft, safety, begun } = await report()
+  const { draft, safety, resumed } = await report()
   expect(draft.id).toEqual(first.draft.id)
   expect(safety.photos.photos).toHaveLength(1)
-  expect(begun).toMatchObject({ resumed: true, day: getNowDate() })
+  expect(resumed()).toMatchObject({ day: getNowDate() })
 })
 
 test('a refusal and a lost answer keep the report, and make one case; a photo that failed follows it', async () => {

@@ -1,4 +1,4 @@
-import { reactive, toRef, watch } from 'vue'
+import { watch } from 'vue'
 import { busy, notice, once } from '@/core/feedback'
 import type { Position } from '@/core/position'
 import { classificationChain, classificationFields } from '@/domain/classification/classification'
@@ -130,15 +130,6 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
     safety,
     page,
     list,
-    /** For the note on a resumed form, whose "重新填写" discards the safety notice too. */
-    begun: reactive({
-      resumed: toRef(draft, 'resumed'),
-      day: toRef(draft, 'day'),
-      photosGone: toRef(draft, 'photosGone'),
-      async discard() {
-        await Promise.all([safety.discard(), draft.discard()])
-      },
-    }),
     chain: classificationChain(() => draft.form.entity, {
       library: 'first',
       rows: ['sdss', 'sblx', 'sbbj', 'fxlx', 'fxbx'],

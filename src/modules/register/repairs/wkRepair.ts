@@ -45,7 +45,7 @@ function repairPhotos(defect: RegisterRow) {
       mark: () => [`${towerText(defect)}<br/>${showContent('defect', defect)}`],
       taken: () => void notice('图片上传成功！'),
     })
-  return recordDraft({ name: `wkRepairPhotos_${id}`, fresh: () => ({}), photos })
+  return recordDraft({ name: `wkRepairPhotos_${id}`, fresh: () => ({}), photos, ownNote: true })
 }
 
 /** The record of a repair: who did it and when, and a photo of each defect afterwards. */

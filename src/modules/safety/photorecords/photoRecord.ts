@@ -34,6 +34,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
   const open = !record || isOpen(record)
   const draft = recordDraft<Form>({
     name: `safetyPhotos_${record?.id ?? type}`,
+    ownNote: true,
     fresh: () => ({ id: record?.id ?? '', remark: record?.remark ?? '' }),
   })
   /** What the server wants to know for the list of the record's photos. */

@@ -1,4 +1,3 @@
-import type { recordDraft } from '@/kit/draft/recordDraft'
 import type { Field } from '@/kit/form/fields'
 import type { Loading } from '@/kit/load/loadOnce'
 import type { PhotoListOf } from '@/kit/photos/photoList'
@@ -8,7 +7,7 @@ export interface PartsScreen<F extends object> {
   title: string
   saveLabel: string
   state: Loading
-  draft: Pick<ReturnType<typeof recordDraft>, 'resumed' | 'discard'> & { form: F }
+  draft: { form: F; resumed: boolean }
   parts: { fields: readonly Field<F>[]; title?: string; photos?: PhotoListOf }[]
   save(): Promise<unknown>
   /** Deletes the record, where there is one. */

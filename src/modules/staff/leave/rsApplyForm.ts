@@ -58,6 +58,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
   /** The application's draft, as `ResumedNote.vue` shows it. What is typed is kept by `begunLeave.ts`. */
   const draft = reactive({
     resumed: false,
+    day: '',
     /** Begins another application. Pictures that are on the server already stay with the former one. */
     async discard() {
       // hides the form until the other application is there: what is typed before that would go into the former one

@@ -38,7 +38,7 @@ async function opened<T>(controller: () => T, who = 'chenfei') {
   goto('index')
   const screen = openScreen(controller)
   await settled()
-  return screen.ctrl
+  return Object.assign(screen.ctrl as T & object, { resumed: screen.resumed })
 }
 const show = (serial: number) => (client.script['BarcodeScanner scan'] = { text: codeText(serial) })
 async function said(run: () => unknown) {
@@ -101,7 +101,7 @@ test('a repair is checked in its order, signed, and saved with all that was writ
   expect(repairs(client.world).at(-1)).toMatchObject({ status: '1', items: [{ deviceId: 'ed-18' }] })
   // the next one begins empty
   const next = await opened(() => addRepairApplyCtrl({ repairType: '1' }))
-  expect(next.begun.resumed).toBe(false)
+  expect(next.resumed()).toBeUndefined()
   expect(next.draft.form.hwFault).toBe('')
   expect(next.files.accident.photos).toEqual([])
 })
@@ -150,14 +150,14 @@ test('a form without signal keeps its text, photos and documents over a restart,
   first.leave()
 
   const again = await opened(() => addRepairApplyCtrl({}))
-  const { begun, files, draft } = again
-  expect(begun.resumed).toBe(true)
+  const { resumed, files, draft } = again
+  expect(resumed()).toBeDefined()
   expect(draft.form.reason).toBe('坠落')
   expect(files.accident.photos).toHaveLength(1)
   expect(files.documents.photos).toHaveLength(1)
   expect(files.photos.photos).toHaveLength(0)
-  await begun.discard()
-  expect(begun.resumed).toBe(false)
+  await resumed()!.discard()
+  expect(resumed()).toBeUndefined()
   expect(draft.form.reason).toBe('')
   expect(files.accident.photos).toHaveLength(0)
   // the document is the user's own
@@ -209,12 +209,12 @@ test('a save whose answer got lost is found by its number and not sent again; wh
   await settled()
 
   const next = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
-  expect(next.begun.resumed).toBe(false)
+  expect(next.resumed()).toBeUndefined()
   next.draft.entered.modelList = [{ materialList: [{ id: 'ed-19', tdCode: '' }] }]
   answer(save, silence)
   expect(await said(next.zhSave)).toBe('网络错误！')
   const thrownAway = askedAll(save).at(-1)!.json.applyNo
-  await next.begun.discard()
+  await next.draft.discard()
   next.draft.entered.modelList = [{ materialList: [{ id: 'ed-18' }] }]
   answer(save, stored)
   await next.zhSave()

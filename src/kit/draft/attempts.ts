@@ -134,7 +134,7 @@ export function attemptsIn<A extends unknown[]>(memory: Memory, how: Telling<A>,
     /** Whether one that counts had only a part in common: a task has one tower more now. */
     isInPart: (attempt: Attempt, args: A) => attempt.about !== about(args),
     /** A request that is about to go out. It is a copy, as after a restart: the form may go on changing. */
-    begin: (args: A, note: unknown): Attempt =>
+    make: (args: A, note: unknown): Attempt =>
       remembered({
         day: getNowDate(),
         about: about(args),

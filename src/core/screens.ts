@@ -78,10 +78,7 @@ export function resumedIn({ resumed }: Life): Resumed | undefined {
   const forms = [...resumed.values()]
   if (!forms.length) return undefined
   return {
-    day: forms
-      .map(({ day }) => day)
-      .sort()
-      .at(-1)!,
+    day: forms[0].day,
     about: forms.find(({ about }) => about)?.about,
     photosGone: forms.some(({ photosGone }) => photosGone),
     discard: () => Promise.all(forms.map(form => form.discard())),

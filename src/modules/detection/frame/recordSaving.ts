@@ -70,6 +70,7 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
   const correctable: Field<R>[] = [
     ...fields.filter(({ key }) => !ids.includes(key)),
     ...(table.signature ? [{ key: table.signature.key, label: '' }] : []),
+    ...(table.parts.some(({ participants }) => participants) ? [{ key: 'canyurenIds' as Member<R>, label: '' }] : []),
   ]
   const corrections = (stored: R, now: R) =>
     correctedIn(

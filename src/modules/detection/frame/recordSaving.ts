@@ -68,7 +68,7 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
   const { listed, subject = ['towerId'], ids = ['id'] } = save
   /** What a colleague can correct. The signature belongs to it: he has signed his readings too. */
   const correctable: Field<R>[] = [
-    ...fields.filter(({ key }) => !ids.includes(key)),
+    ...fields.filter(({ key, readonly }) => !ids.includes(key) && readonly !== true),
     ...(table.signature ? [{ key: table.signature.key, label: '' }] : []),
     ...(table.parts.some(({ participants }) => participants) ? [{ key: 'canyurenIds' as Member<R>, label: '' }] : []),
   ]
@@ -79,6 +79,16 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
       now,
       draft.attempts.map(({ sent }) => sent as R),
     )
+  /** Puts them into the form. What follows from them and from the user's own readings is reckoned anew. */
+  async function takeCorrections(stored: R) {
+    const corrected = corrections(stored, record())
+    const entered = { ...record(), ...corrected }
+    Object.assign(record(), corrected)
+    for (const field of fields) if (field.key in corrected) await field.changed?.(record())
+    const members = correctable.flatMap(({ key, labelKey = key }) => [key, labelKey])
+    Object.assign(record(), Object.fromEntries(members.map(key => [key, entered[key]])))
+    return true
+  }
   /**
    * Writes what the form holds over a record that has arrived, though its answer got lost: only the answer to a save
    * says whether a problem is to be made of the record. What a colleague has corrected in it since stays.
@@ -86,7 +96,7 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
   async function saveAgain(stored: R) {
     const isAsJudged = await keepsVerdict(
       () => table.verdict?.(record())?.text,
-      async () => !!Object.assign(record(), corrections(stored, record())),
+      () => takeCorrections(stored),
     )
     if (!isAsJudged || !(await renewed())) return undefined
     // a list may leave out a member that the form knows, for example the crossing's entry in the ledger

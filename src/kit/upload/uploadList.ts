@@ -1,7 +1,8 @@
 import { context } from '@/core/context'
 import { alert, confirm } from '@/core/feedback'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
-import type { ListTable, ListTicks } from '@/kit/list/listTable'
+import type { Action, ListTable, ListTicks } from '@/kit/list/listTable'
+import { happened } from './attempts'
 
 interface UploadListTable<R> extends Omit<ListTable<R>, 'title' | 'ticks' | 'key'> {
   /** The number of records stands behind it. */
@@ -18,6 +19,7 @@ interface UploadListTable<R> extends Omit<ListTable<R>, 'title' | 'ticks' | 'key
 }
 
 const title = '数据上传'
+const maybeStored = '上次上传没有收到答复，服务器可能已有这条记录，重新填写会造成重复。请先再次上传。仍要删除吗？'
 /** A list of records that wait on the phone: the user ticks some, and they go up in that order. */
 export function uploadList<R>({ noneTicked, question, upload, ...table }: UploadListTable<R>) {
   async function uploadDatas_new(chosen: R[]) {
@@ -30,8 +32,18 @@ export function uploadList<R>({ noneTicked, question, upload, ...table }: Upload
       await screen.list.renew()
     }
   }
+  /** Whoever deletes a record whose upload got no answer, and enters it anew, may have it on the server twice. */
+  function asksWhereInDoubt(action: Action, id: string): Action {
+    if (action.look !== 'danger') return action
+    // a record that was refused counts as one that has set out, too
+    const isInDoubt = async () => (await happened(id, 'unanswered')) && !(await happened(id, 'notTaken'))
+    const mayRun = async () => !(await isInDoubt()) || confirm(title, maybeStored, { ok: '删除' })
+    return { ...action, run: async () => (await mayRun()) && action.run() }
+  }
   const screen: ListScreen<R> = listScreen({
     ...table,
+    actions: (row, tab) =>
+      table.actions?.(row, tab).map(action => action && asksWhereInDoubt(action, table.key(row))) ?? [],
     title: () => (screen.rows.length ? `${table.title}(${screen.rows.length})` : table.title),
     ticks: {
       ...table.ticks,

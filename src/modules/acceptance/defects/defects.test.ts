@@ -218,6 +218,18 @@ describe('the report', () => {
     expect(asked('POST /lineReYs/saveDangerous')).toMatchObject({ recordTower: 'l-ds-003', recordJdGps: '117.2' })
   })
 
+  test("what was corrected on the reporter's other phone after a lost answer stays beside his later change", async () => {
+    const { draft, editor, next } = await filled()
+    const { id } = draft
+    loseAnswer(submit)
+    await lost(next('2'))
+    Object.assign(stored(id), { defectType: '3', fxbx: 'pt1k1l2', fxbxstr: '螺栓' })
+    await choose(editor, '缺陷部位', 'A腿')
+    await tapThrough(() => next('2'), '把修改')
+    expect(stored(id)).toMatchObject({ defectType: '3', fxbxstr: '螺栓', fxlxstr: 'A腿' })
+    expect(stored(id).recordFinishRemarks).toBe('110kV东山线002A腿塔身螺栓')
+  })
+
   test('a save whose defect the server refuses to show does not end without a word', async () => {
     const { editor, draft, next } = await report()
     await chooseTower(editor, '001')

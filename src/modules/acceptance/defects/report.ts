@@ -5,7 +5,14 @@ import { confirm, notice, once, showToastTop } from '@/core/feedback'
 import { http, ok, type Params, refusedInWords, RequestFailed, tellFailure } from '@/core/http'
 import { goto, onShown } from '@/core/screens'
 import type { YsDefect } from '@/domain/acceptance/defect'
-import { defectForm, defectGaps, noTower, ofTower, setRecordFinishRemarks } from '@/domain/acceptance/defectForm'
+import {
+  defectForm,
+  defectGaps,
+  noTower,
+  ofTower,
+  overCorrected,
+  setRecordFinishRemarks,
+} from '@/domain/acceptance/defectForm'
 import { placeOfReport } from '@/domain/danger/dangerRecord'
 import type { TaskTower } from '@/domain/measure/kinds'
 import { reportPlace } from '@/domain/report/reportPlace'
@@ -16,7 +23,7 @@ import { pagedList } from '@/kit/list/pagedList'
 import { whileFull, refusalText } from '@/kit/list/serverPage'
 import { saveOnly } from './assumed'
 import { ysAttachments } from './attachments'
-import { defectEditor, type EditedForm } from './editor'
+import { defectEditor, type EditedForm, formOf } from './editor'
 import { defectPage, defectParams, findDefect, get, nextDel, post, updateDangerous } from './requests'
 
 export interface Opened {
@@ -118,10 +125,18 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
     wait: (saveType: SaveType) => (submits(saveType) ? '缺陷提交中...' : '缺陷保存中...'),
     prepare: () => editor.ensureGroup(),
     send: addDanger,
-    lookUp: byId(() => findDefect(draft.id)),
+    lookUp: byId(() => findDefect(draft.id), form),
     /** Changes the defect of an earlier try that has arrived, if the user has changed the form since. */
     async change(stored: YsDefect, saveType) {
-      if (submits(saveType)) return (await editor.ensureGroup()) && updateDangerous(stored, form())
+      if (submits(saveType)) {
+        if (!(await editor.ensureGroup())) return false
+        const sent = draft.attempts.map(attempt => attempt.sent as EditedForm)
+        const now = formOf(stored)
+        const changed = overCorrected(form(), sent, now)
+        // a tower that was corrected on the other phone brings its group
+        const { majorType, graveRemarks, dateSilp } = changed.tower === now.tower ? now : changed
+        return updateDangerous(stored, { ...changed, majorType, graveRemarks, dateSilp })
+      }
       // the server has no change that only saves
       showToastTop('该缺陷已保存过，之后的修改请点击提交')
       return false

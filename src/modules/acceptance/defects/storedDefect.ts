@@ -2,7 +2,7 @@ import { shallowRef } from 'vue'
 import { alert, notice } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import type { YsDefect } from '@/domain/acceptance/defect'
-import { type DefectForm, setRecordFinishRemarks } from '@/domain/acceptance/defectForm'
+import { choices, type DefectForm, setRecordFinishRemarks } from '@/domain/acceptance/defectForm'
 import { hasDraft, recordDraft } from '@/kit/draft/recordDraft'
 import { renew } from '@/kit/form/again'
 import { enterInto, noteOf } from '@/kit/form/entries'
@@ -32,13 +32,6 @@ export type Begun<F> = F & {
   passed?: number
 }
 
-/** What is chosen below a part kind, each by itself. Only steel parts have a number. */
-const choices = [
-  ['fxlx', 'fxlxstr'],
-  ['fxbx', 'fxbxstr', 'dangerArea'],
-  ['sdss', 'sdssstr'],
-  ['qxlb', 'qxlbstr'],
-] as const
 /**
  * A classification counts as entered whole, as its choices mean nothing below another part kind. Where the kind is still
  * the same, the user's choice of one thing must not take back what a colleague has chosen of another: `form` takes that

@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { busy, once, showToastTop } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
-import { saveYsDefect } from '@/domain/local/acceptance'
+import { noteSentYsDefect, saveYsDefect } from '@/domain/local/acceptance'
 import { dangerFiles, type LocalDanger } from '@/domain/local/dangers'
 import { showFiles } from '@/domain/offlineReport/keptFiles'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -54,7 +54,10 @@ export function myDangerUpdate_offlineCtrl({ item }: { item: LocalDanger }) {
     // the server keeps photos by tower and part: if either has changed, photos that it has already are sent again
     const earlierFiles = isMoved ? files.map(file => ({ ...file, sent: undefined })) : files
     // the server may have the defect as it was before this change
-    if (await happened(id, 'unanswered')) await note([id], 'changedSince')
+    if (await happened(id, 'unanswered')) {
+      await noteSentYsDefect(item)
+      await note([id], 'changedSince')
+    }
     const submitted = { ...item, ...columns, dangerRange: '2' }
     await saveYsDefect(submitted, fileRows(id, draft, earlierFiles))
   }

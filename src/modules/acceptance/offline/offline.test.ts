@@ -28,6 +28,7 @@ import {
 } from '../../../../test/client'
 import { download } from '../../../../test/downloads'
 import { labels, tapButton } from '../../../../test/lists'
+import { enterInto } from '@/kit/form/entries'
 import { myDangerRecord_offlineCtrl } from './myDangerRecord_offline'
 import { myDangerUpdate_offlineCtrl } from './myDangerUpdate_offline'
 import { uploadDefects } from './upload'
@@ -375,6 +376,21 @@ test.each([
     ])
   },
 )
+
+test('a change after a lost answer leaves alone what was corrected on another phone meanwhile', async () => {
+  const item = await kept('d1', { defect_type: '1' })
+  const takes = client.answers[post]
+  answer(post, (...call) => (answer(post, takes), takes(...call), silence()))
+  await uploadDefects([item])
+  const stored = ysDefects(client.world).find(one => one.id === 'd1')!
+  stored.defectType = '3'
+  const { editor, loading, next } = openScreen(() => myDangerUpdate_offlineCtrl({ item })).ctrl
+  await loading.again()
+  enterInto(editor.draft.form, { qxlb: 'pt1k1c2', qxlbstr: '变形' })
+  await next()
+  expect(await uploadDefects([item])).toBe(true)
+  expect(stored).toMatchObject({ defectType: '3', qxlbstr: '变形', fxlxstr: 'B腿,A腿' })
+})
 
 test('a change that is refused in words stays on the phone', async () => {
   const item = await kept('d1')

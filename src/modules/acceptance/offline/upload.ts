@@ -2,8 +2,9 @@ import { context } from '@/core/context'
 import { alert, showToastTop } from '@/core/feedback'
 import { ok, refusedInWords } from '@/core/http'
 import { whyNotSent } from '@/core/upload'
+import { defectForm, overCorrected } from '@/domain/acceptance/defectForm'
 import { uriText } from '@/domain/danger/dangerRecord'
-import { keptYsDefects, removeYsDefects } from '@/domain/local/acceptance'
+import { keptYsDefects, removeYsDefects, sentYsDefects } from '@/domain/local/acceptance'
 import {
   type DangerFile,
   dangerFiles,
@@ -95,12 +96,20 @@ function uploadYsDangerRecod(defect: LocalDanger, run: Sending, { isMissing = fa
   })
 }
 
-/** For a defect that was sent without an answer and changed since: if it has arrived, only the change is sent. */
+/**
+ * For a defect that was sent without an answer and changed since: if it has arrived, only the change is sent, over what
+ * was corrected there on another phone.
+ */
 async function uploadChange(defect: LocalDanger, run: Sending) {
   const { id } = defect
   const stored = await run.found(id, () => onServer(id))
   if (!stored) return uploadYsDangerRecod(defect, run, { isMissing: true })
-  const params = changeParams(stored, { ...stored, ...formOf(defect) })
+  const sent = (await sentYsDefects(id)).map(formOf)
+  const { recordTower = '', recordLine, lineName, towerNo } = stored
+  const now = defectForm(stored, { id: recordTower, lineId: recordLine, lineName, towerNo })
+  // an earlier release has not noted what was sent: then all that the phone has counts as the user's
+  const changed = sent.length ? overCorrected(formOf(defect), sent, now) : formOf(defect)
+  const params = changeParams(stored, { ...stored, ...changed })
   return run.post({
     id,
     request: { method: 'post', url: '/lineReYs/updateDangerous', params },

@@ -217,6 +217,23 @@ test('deleting one row leaves nothing ticked', async () => {
   expect(toasts().at(-1)).toBe('删除成功')
 })
 
+test('who deletes a row whose upload got no answer is told that it may be on the server', async () => {
+  const list = await twoSlants()
+  const real = client.answers[upload]
+  answer(upload, (...call) => (real(...call), silence()))
+  list.ticks!.tap(list.rows[1])
+  await list.upload()
+  await tapQuestion('确定')
+  await tapButton(list.actions(list.rows[1]), '删除')
+  await tapQuestion('确定')
+  expect(question()?.text).toContain('服务器可能已有这条记录')
+  await tapQuestion('取消')
+  expect(list.rows.map(row => row.tower_no)).toEqual(['012', '011'])
+  await tapButton(list.actions(list.rows[0]), '删除')
+  await tapQuestion('确定')
+  expect(list.rows.map(row => row.tower_no)).toEqual(['011'])
+})
+
 test.each([
   ['earthing', earthing.ysResistance_addOfflineCtrl],
   ['slant', slant.offline_addTowerSlantCtrl],

@@ -84,17 +84,20 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
   /** The list has just read the record: only a later `load` asks for it, as a colleague may have changed it. */
   let justRead = item
 
+  /** Those who took part beside the user, whom the save adds himself. */
+  function withOthers(stored: Spot): Spot {
+    const others = stored[kind.people]?.split(',').filter(id => id !== me)
+    return { ...stored, canyurenIds: others?.join(',') }
+  }
   async function load(): Promise<Spot | undefined> {
     if (item) {
       const stored = readonly
         ? item
         : (justRead ?? (await storedRecord<Spot>(`/detect/formFor${kind.family}`, item.id)))
       justRead = undefined
-      // the save adds the user himself
-      const others = stored?.[kind.people]?.split(',').filter(id => id !== me)
       // a record that is only shown must not name the team of whoever looks at it
       const own = readonly ? {} : { companyId, officeId }
-      return stored && { ...own, ...stored, canyurenIds: others?.join(',') }
+      return stored && { ...own, ...withOthers(stored) }
     }
     const own = { companyId, companyName, officeId, officeName, implementationUnit: lastUnit }
     const record = { ...prefill, ...own, begunOn: getNowDate() }
@@ -149,13 +152,11 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
       success: '1',
       done: '保存成功！',
       refused: () => alert('提示', '保失败请联系管理员'),
-      listed: ({ towerId, begunOn }) =>
-        firstRows(`/detect/find${kind.family}sPage`, {
-          sortType: '1',
-          towerId,
-          [kind.people]: me,
-          startDateStr: begunOn,
-        }),
+      async listed({ towerId, begunOn }) {
+        const conditions = { sortType: '1', towerId, [kind.people]: me, startDateStr: begunOn }
+        const list = await firstRows<Spot>(`/detect/find${kind.family}sPage`, conditions)
+        return 'refused' in list ? list : { rows: list.rows.map(withOthers) }
+      },
       subject: ['towerId', 'sizeSide', 'phase', 'detectPart', 'subConductor'],
       datedByServer: true,
       ids: ['id', 'detectDateStr'],

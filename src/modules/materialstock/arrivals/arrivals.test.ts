@@ -10,7 +10,6 @@ import {
   openScreen,
   question,
   settled,
-  sheet,
   shownScreen,
   signIn,
   silence,
@@ -111,7 +110,7 @@ test("an edited arrival goes without the server's copies, and a refusal keeps th
   expect(shownScreen()?.name).toBe('dhysAdd')
 })
 
-test('a count that is corrected after a lost answer does not pass for saved', async () => {
+test('what is corrected after a lost answer, also the material, is written over the record that has arrived', async () => {
   const { form, save } = await opened(() => dhysAddCtrl())
   const counts = { rNum: '8', pNum: '5', aNum: '5' }
   const texts = { mCode: 'GB 6095', gsyId: 'gys-3', leader: '韩梅', jcResult: '外观完好', oTime: '2026-12-21 08:30' }
@@ -120,10 +119,13 @@ test('a count that is corrected after a lost answer does not pass for saved', as
   const { [key]: saves } = client.answers
   answer(key, (...request) => (saves(...request), silence()))
   await save().catch(() => {})
-  enterInto(form, { aNum: '4', mah: '退货' })
-  void tapThrough(save, '是：')
-  await settled()
-  expect(sheet()).toEqual(['放弃修改，结束填写', '现在填写的是另一条验收记录'])
+  answer(key, saves)
+  const before = arrivals(client.world).length
+  enterInto(form, { aNum: '4', mah: '退货', materialInfo: materialOf('wz-detector') })
+  await tapThrough(save, '是：', '把修改补到这一条')
+  expect(arrivals(client.world)).toHaveLength(before)
+  const corrected = { mId: 'wz-detector', leader: '韩梅', rNum: 8, aNum: 4, mah: '退货' }
+  expect(arrivals(client.world)).toContainEqual(expect.objectContaining(corrected))
 })
 
 test('the inspector signs from the record, and the head from a message', async () => {

@@ -10,6 +10,7 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
@@ -75,6 +76,18 @@ test('a tool is scanned, looked over, and the next can be scanned', async () => 
   await told(ctrl.save(), '请继续添加或退出')
   expect(inspections(client.world)).toEqual([{ ...ctrl.form, mCId: item.mcrId, operaterId: 'u-tianjing' }])
   expect(shownScreen()?.name).toBe('scanVisualInspectionInfo')
+})
+
+test('a conclusion that is corrected after a lost answer does not pass for saved', async () => {
+  const belt = { id: 'wz-belt', materialName: '全身式安全带', mcrId: 'mcr-17' }
+  const { form, save } = await opened(() => materialVisualInspectionInfoCtrl(belt))
+  Object.assign(form, { jcResult: '合格', jcContent: '无破损' })
+  answer('POST /Material/saveVisualInspection', silence)
+  await save().catch(() => {})
+  form.jcResult = '不合格'
+  void save()
+  await settled()
+  expect(sheet()).toEqual(['没有成功，再次提交', '已经成功，放弃此后的修改'])
 })
 
 async function editing() {

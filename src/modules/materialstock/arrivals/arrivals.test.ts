@@ -260,6 +260,23 @@ test('an appraisal whose save got no answer raises no question at one of another
   expect(askedAll(key)).toHaveLength(2)
 })
 
+test('a cause that is corrected after a lost answer is written over the appraisal that has arrived', async () => {
+  const { form, save, scan } = await opened(() => damageHandleFormCtrl({}))
+  showing(27)
+  await scan()
+  Object.assign(form, { shResult: '断裂', officeLeader: { id: 'u-sunhao' } })
+  const key = 'POST /Material/saveDamageHandle'
+  const saves = client.answers[key]
+  answer(key, (...request) => (saves(...request), silence()))
+  await save().catch(() => {})
+  answer(key, saves)
+  const { length } = damages(client.world)
+  form.shResult = '锈蚀'
+  await tapThrough(save, '是：', '把修改补到这一条')
+  expect(damages(client.world)).toHaveLength(length)
+  expect(damages(client.world)[0].shResult).toBe('锈蚀')
+})
+
 test('an appraisal whose save got no answer is corrected from the list, and asks nothing', async () => {
   const first = await opened(() => damageHandleFormCtrl({}))
   showing(27)

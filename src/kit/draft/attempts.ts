@@ -131,6 +131,7 @@ export function attemptsIn<A extends unknown[]>(memory: Memory, how: Telling<A>,
       if (attempt.given !== said(args)) return false
       return draft ? hasSameContent(attempt) : said(attempt.sent) === said(sent(args))
     },
+    hadOtherArguments: ({ given }: Attempt, args: A) => given !== undefined && given !== said(args),
     /** Whether one that counts had only a part in common: a task has one tower more now. */
     isInPart: (attempt: Attempt, args: A) => attempt.about !== about(args),
     /** A request that is about to go out. It is a copy, as after a restart: the form may go on changing. */

@@ -214,7 +214,10 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     const choices: Choice[] = [['没有成功，再次提交', () => send(tap)]]
     // with `answer` the form needs what the server has answered, such as its id: the user's word is not enough
     if (!how.answer) {
-      choices.push(['已经成功，结束填写', () => accept(tap)])
+      // the server has nothing of what he has changed since: he must not take that for saved. Only the arguments are surely
+      // his: `sent` may hold what the server had, and a draft the files that are sent afterwards
+      const isCorrected = tap.attempts.some(attempt => unanswered.hadOtherArguments(attempt, tap.args))
+      choices.push([isCorrected ? '已经成功，放弃此后的修改' : '已经成功，结束填写', () => accept(tap)])
       if (how.name && !areAsSent(tap)) choices.push([`已经成功，${nextRecord()}`, () => goOnWithNext(undefined, tap)])
     }
     return ask('上次提交没有收到答复，可能已经成功。请先核实，以免重复提交。', choices)

@@ -49,11 +49,11 @@ export function recorderPanel(record: DayRecord, done: () => void) {
   // nobody can look recorders up: after a lost answer the user is asked
   const save = draft.saving({
     wait: submitting,
-    send: () => saveRecording({ groupTaskId, recordingList: filled() }),
+    send: (recordingList: Recorder[]) => saveRecording({ groupTaskId, recordingList }),
   })
   const submit = once(async () => {
     if (!filled().length) return nothingAdded()
-    if (!(await save())) return
+    if (!(await save(filled()))) return
     showToastTop('保存成功!')
     done()
   })

@@ -1,9 +1,10 @@
 import { context } from '@/core/context'
 import { alert, confirm, loading } from '@/core/feedback'
-import { http, ok, refusedInWords } from '@/core/http'
+import { http, ok, type Params, refusedInWords } from '@/core/http'
 import { goto } from '@/core/screens'
 import { markMessage, materialPage, systemError } from '@/domain/material/answers'
 import { spokenTime } from '@/kit/dates/format'
+import { allPages } from '@/kit/draft/lookUps'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Actions } from '@/kit/list/listTable'
 import { sendAndTell } from '@/kit/list/sendAndTell'
@@ -107,13 +108,32 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
     if (kind === 'ly') goto('lysqTwoForm', { item, type: mode })
     else goto(`${kind}sh2`, { item, ddType: mode, signature })
   }
+  function page(pageNo: number, params: Params) {
+    const paging = counted(5)
+    return isRequisition
+      ? serverPage<FlowRow>(pageNo, { method: 'post', url, params, timeout: 5000, success: '0', none: '1', paging })
+      : materialPage<FlowRow>(pageNo, {
+          method: 'get',
+          url,
+          params: { applicant: context.user.id, ...params },
+          timeout: 10_000,
+          paging,
+        })
+  }
+  /** Whether the last approver was faster than the applicant, who withdraws what his list still shows as running. */
+  async function hasPassed(id: string) {
+    const isIt = (row: FlowRow) => row.id === id
+    const own = await loading(() => allPages(pageNo => page(pageNo, { listType: ownTab }), isIt))
+    return 'rows' in own && own.rows.find(isIt)?.currentStatus === currentStatus.passed
+  }
   async function withdraw({ id }: FlowRow) {
     if (!(await confirm('提示信息', withdrawal.question))) return
     const answer = await loading(() => http({ method: 'post', url: withdrawal.url, params: { id }, timeout: 60_000 }))
     // no status is known to mean success: words of a failure are a refusal. With a status other than "0", any words are
     const hasOtherStatus = (answer.status ?? '') !== '' && !ok(answer, '0')
     const refusal = hasOtherStatus || refusedInWords(answer) ? refusalText(answer) : ''
-    void alert('提示', refusal || '撤回成功！')
+    const text = refusal || ((await hasPassed(id)) ? '该申请已审批通过，未能撤回！' : '撤回成功！')
+    void alert('提示', text)
     return true // also after a refusal: the list is loaded again
   }
   async function removeItem({ id }: FlowRow) {
@@ -144,19 +164,7 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
     title,
     tabs: { items: tabs, kept },
     filter: search.filter,
-    pages({ pageNo, tab, conditions }) {
-      const params = { listType: tab, ...search.params(conditions) }
-      const paging = counted(5)
-      return isRequisition
-        ? serverPage(pageNo, { method: 'post', url, params, timeout: 5000, success: '0', none: '1', paging })
-        : materialPage(pageNo, {
-            method: 'get',
-            url,
-            params: { applicant: context.user.id, ...params },
-            timeout: 10_000,
-            paging,
-          })
-    },
+    pages: ({ pageNo, tab, conditions }) => page(pageNo, { listType: tab, ...search.params(conditions) }),
     renewsOnReturn: true,
     row: row => ({
       title: (isRequisition && row.rootName) || subjectOf(row, what),

@@ -96,6 +96,14 @@ test.each([
   expect(question()?.text).toBe(shown)
 })
 
+test('an application that the last approver has passed meanwhile does not count as withdrawn', async () => {
+  const list = await opened('zhouqiang', () => flowListCtrl({ kind: 'wx' }))
+  flowApplications(client.world).wx[0].flow.currentStatus = '02'
+  await tapButton(list.actions(list.rows[0]), '撤回')
+  await tapQuestion('确定')
+  expect(question()?.text).toBe('该申请已审批通过，未能撤回！')
+})
+
 test.each([
   ['wx', 'POST /Material/serviceListformSaveTwoApp', { infoFlowRemark: '同意' }, '/s.png'],
   ['bf', 'POST /Material/serviceBfListformSaveTwoApp', { remark: '同意', userid: '' }, ''],

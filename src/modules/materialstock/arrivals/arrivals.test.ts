@@ -78,6 +78,18 @@ test('a tool is scanned, looked over, and the next can be scanned', async () => 
   expect(shownScreen()?.name).toBe('scanVisualInspectionInfo')
 })
 
+test('a conclusion that is corrected after a lost answer does not pass for saved', async () => {
+  const belt = { id: 'wz-belt', materialName: '全身式安全带', mcrId: 'mcr-17' }
+  const { form, save } = await opened(() => materialVisualInspectionInfoCtrl(belt))
+  Object.assign(form, { jcResult: '合格', jcContent: '无破损' })
+  answer('POST /Material/saveVisualInspection', silence)
+  await save().catch(() => {})
+  form.jcResult = '不合格'
+  void save()
+  await settled()
+  expect(sheet()).toEqual(['没有成功，再次提交', '已经成功，放弃此后的修改'])
+})
+
 async function editing() {
   const list = await opened(dhysCtrl)
   await list.actions(list.rows[0])[0].tap()
@@ -111,7 +123,7 @@ test("an edited arrival goes without the server's copies, and a refusal keeps th
   expect(shownScreen()?.name).toBe('dhysAdd')
 })
 
-test('a count that is corrected after a lost answer does not pass for saved', async () => {
+test('what is corrected after a lost answer, also the material, is written over the record that has arrived', async () => {
   const { form, save } = await opened(() => dhysAddCtrl())
   const counts = { rNum: '8', pNum: '5', aNum: '5' }
   const texts = { mCode: 'GB 6095', gsyId: 'gys-3', leader: '韩梅', jcResult: '外观完好', oTime: '2026-12-21 08:30' }
@@ -120,10 +132,13 @@ test('a count that is corrected after a lost answer does not pass for saved', as
   const { [key]: saves } = client.answers
   answer(key, (...request) => (saves(...request), silence()))
   await save().catch(() => {})
-  enterInto(form, { aNum: '4', mah: '退货' })
-  void tapThrough(save, '是：')
-  await settled()
-  expect(sheet()).toEqual(['放弃修改，结束填写', '现在填写的是另一条验收记录'])
+  answer(key, saves)
+  const before = arrivals(client.world).length
+  enterInto(form, { aNum: '4', mah: '退货', materialInfo: materialOf('wz-detector') })
+  await tapThrough(save, '是：', '把修改补到这一条')
+  expect(arrivals(client.world)).toHaveLength(before)
+  const corrected = { mId: 'wz-detector', leader: '韩梅', rNum: 8, aNum: 4, mah: '退货' }
+  expect(arrivals(client.world)).toContainEqual(expect.objectContaining(corrected))
 })
 
 test('the inspector signs from the record, and the head from a message', async () => {
@@ -243,6 +258,23 @@ test('an appraisal whose save got no answer raises no question at one of another
     await settled()
   }
   expect(askedAll(key)).toHaveLength(2)
+})
+
+test('a cause that is corrected after a lost answer is written over the appraisal that has arrived', async () => {
+  const { form, save, scan } = await opened(() => damageHandleFormCtrl({}))
+  showing(27)
+  await scan()
+  Object.assign(form, { shResult: '断裂', officeLeader: { id: 'u-sunhao' } })
+  const key = 'POST /Material/saveDamageHandle'
+  const saves = client.answers[key]
+  answer(key, (...request) => (saves(...request), silence()))
+  await save().catch(() => {})
+  answer(key, saves)
+  const { length } = damages(client.world)
+  form.shResult = '锈蚀'
+  await tapThrough(save, '是：', '把修改补到这一条')
+  expect(damages(client.world)).toHaveLength(length)
+  expect(damages(client.world)[0].shResult).toBe('锈蚀')
 })
 
 test('an appraisal whose save got no answer is corrected from the list, and asks nothing', async () => {

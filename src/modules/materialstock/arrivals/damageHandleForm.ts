@@ -109,16 +109,18 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
     return [...fields, person]
   }
 
+  async function saveStep(id: string | undefined, stepParams: Params) {
+    const params = { id, pFlag: form.pFlag, userId, ...stepParams }
+    const answer = await http<{ id: string } | undefined>(post('/Material/saveDamageHandle', params))
+    if (judgeSave(answer) !== 'saved') return false
+    return answer.t?.id || void alert('提示', '保存失败！')
+  }
   const send = kept.saving({
     name: '鉴定',
     // a stored appraisal, opened from the list, is not taken for the new one whose save got no answer
     about: (stepParams: Params) => form.id || stepParams.mCId,
-    async send(stepParams: Params) {
-      const params = { id: form.id || undefined, pFlag: form.pFlag, userId, ...stepParams }
-      const answer = await http<{ id: string } | undefined>(post('/Material/saveDamageHandle', params))
-      if (judgeSave(answer) !== 'saved') return false
-      return answer.t?.id || void alert('提示', '保存失败！')
-    },
+    send: (stepParams: Params) => saveStep(form.id || undefined, stepParams),
+    change: ({ id }: Damage, stepParams) => saveStep(id, stepParams),
     lookUp: alike({
       sent: (stepParams: Params) => ({ id: form.id, ...stepParams }),
       // for a stored appraisal nothing is looked up: a correction may be sent twice

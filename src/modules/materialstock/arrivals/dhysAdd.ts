@@ -90,25 +90,25 @@ export function dhysAddCtrl(item: Arrival = {}) {
     else return true
     return false
   }
-  function recordToSend() {
-    const { oTime, ...members } = form
-    return {
+  function store({ oTime, ...members }: Form) {
+    const record = {
       ...members,
-      rNum: Number(form.rNum),
-      pNum: Number(form.pNum),
-      aNum: Number(form.aNum),
-      mId: form.materialInfo!.id,
+      rNum: Number(members.rNum),
+      pNum: Number(members.pNum),
+      aNum: Number(members.aNum),
+      mId: members.materialInfo!.id,
       operaterId: context.user.id,
       oTimeStr: getNowFormatDate(oTime),
     }
+    // this server wants the type without a charset
+    return materialSave({ ...post('/Material/saveDhys'), json: record, contentType: 'application/json' })
   }
   const send = kept.saving({
+    // without `about`: the user may have corrected any entry since, also the material
     name: '验收记录',
-    about: () => form.materialInfo?.id,
     prepare: async () => !item.id || renew(form, { load, fields, step: 'pFlag', isValid }),
-    send: () =>
-      // this server wants the type without a charset
-      materialSave({ ...post('/Material/saveDhys'), json: recordToSend(), contentType: 'application/json' }),
+    send: () => store(form),
+    change: (stored: Arrival) => store({ ...formOf(stored), ...form, id: stored.id }),
     lookUp: item.id
       ? repeatable
       : alike({

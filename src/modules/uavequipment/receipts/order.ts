@@ -8,10 +8,10 @@ import { saving } from '@/kit/draft/saving'
 import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { IssuedRow } from '../common/groups'
-import { recordOf, storing } from '../common/service'
+import { recordOf, store, storingWait, tellingFailure } from '../common/service'
 import { signAndSave, signingWait, storeSigned } from '../common/signing'
 import { receiptStatus, signTypes } from './assumed'
-import { signedOrder } from './signCircle'
+import { passedOn, signedOrder } from './signCircle'
 
 /** A store-out order, as its receiver sees it. Some members have two names, one for devices, one for consumables. */
 export interface Order {
@@ -47,6 +47,10 @@ const views = {
     signType: undefined,
   },
 }
+interface Colleague {
+  id: string
+  name?: string
+}
 export interface OrderParams {
   view: keyof typeof views
   ckId: string
@@ -74,11 +78,15 @@ export function orderCtrl({ view, ckId, signed }: OrderParams) {
     signUrl = signature
     return receive()
   }
-  const passOn = storing()
-  function done() {
-    toast('保存成功！', 'middle')
-    returnTo('signCircle')
-  }
+  const passOn = saving({
+    wait: storingWait,
+    send: ({ id: recipient }: Colleague) =>
+      store('saveMateridalLzYqs', { json: { id: id(), recipient, modelList: order.value.modelList } }),
+    lookUp: byId(() => passedOn(id())),
+    // an earlier try may have arrived, and another colleague have the devices
+    note: ({ name }) => name ?? '',
+    arrived: receiver => toast(`保存成功！接收人：${receiver}`, 'middle'),
+  })
   return {
     title,
     state,
@@ -86,22 +94,23 @@ export function orderCtrl({ view, ckId, signed }: OrderParams) {
     sign:
       signType && !signed
         ? once(async () => {
-            if (await signAndSave('uavQsSign', receiveWith)) done()
+            if (!(await signAndSave('uavQsSign', receiveWith))) return
+            toast('保存成功！', 'middle')
+            returnTo('signCircle')
           })
         : undefined,
     /** All devices of the order go to the colleague whose code is scanned. */
     lzQrCode:
       view === 'passingOn'
         ? once(async () => {
-            const person = await scanPerson<{ id: string; name?: string }>('/uavMaterialApp/validateQrCode', {
+            const person = await scanPerson<Colleague>('/uavMaterialApp/validateQrCode', {
               record: '/uavMaterialApp/getUserInfo',
               refused: answer => alert('提示', refusalText(answer) || '未识别到该人员，请扫描同事的人物二维码！'),
             })
             if (!person) return
             const what = `流转对象：${person.name ?? ''}\n流转设备出库单号：${order.value.ckNo ?? ''}`
             if (!(await confirm('请确认', what))) return
-            const { modelList } = order.value
-            if (await passOn('saveMateridalLzYqs', { json: { id: id(), recipient: person.id, modelList } })) done()
+            if (await tellingFailure(() => passOn(person))) returnTo('signCircle')
           })
         : undefined,
   }

@@ -11,7 +11,9 @@ import {
   settled,
   shownScreen,
   signIn,
+  silence,
   tapQuestion,
+  tapSheet,
   toasts,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
@@ -107,6 +109,28 @@ test('an order goes to the colleague whose code is scanned, with all its devices
   })
   expect(equipment(client.world).devices.find(one => one.id === 'ed-18')!.holder).toBe('u-xuming')
   expect(shownScreen()?.name).toBe('signCircle')
+})
+
+test('who passes an order to another after a lost answer reads who has it', async () => {
+  const { ctrl: order } = await opened(() => orderCtrl({ view: 'passingOn', ckId: 'eo-1' }))
+  async function passTo(id: string) {
+    client.script['BarcodeScanner scan'] = { text: personCode(id) }
+    void order.lzQrCode!().catch(() => {})
+    await settled()
+    for (const asked of ['请扫描人物二维码', '流转对象']) {
+      expect(question()?.text).toContain(asked)
+      await tapQuestion('确定')
+    }
+  }
+  const { [passOn]: passes } = client.answers
+  answer(passOn, (...request) => (passes(...request), silence()))
+  await passTo('u-liwei')
+  await tapQuestion('确定') // 网络错误！
+  answer(passOn, passes)
+  await passTo('u-xuming')
+  await tapSheet('放弃修改，结束填写')
+  expect(askedAll(passOn)).toHaveLength(1)
+  expect(toasts().at(-1)).toBe('保存成功！接收人：李伟')
 })
 
 test('orders that were left open in the evening are asked for again in the morning', async () => {

@@ -30,6 +30,15 @@ const mine = () => ({ operatorId: context.user.id })
 /** The order if it is signed. As only its receiver signs, this shows that a signature without an answer has arrived. */
 export const signedOrder = async (id?: string) =>
   rowsWith(await rowsOf<Listed>('getCkOrder', mine()), { id, status: receiptStatus.signed })
+/**
+ * The order's id if the user has passed it on: it is no longer among his. One that is may have been passed on all the
+ * same, as no service is known to take it off: the user is asked.
+ */
+export async function passedOn(id: string) {
+  const left = rowsWith(await rowsOf<Listed>('getCkOrder', mine()), { id })
+  const isGone = 'rows' in left && !left.rows.length
+  return isGone ? { rows: [id] } : { refused: '' }
+}
 
 export function signCircleCtrl() {
   /** The orders of both tabs, which one request brings. */

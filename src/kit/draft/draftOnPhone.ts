@@ -64,8 +64,10 @@ export function draftOnPhone<F extends object>(
   const filler = enteredForm(draft, { fresh, fields })
   let name = ''
   let earlier: Earlier = {}
+  /** Settles when the files of an earlier draft are shown, or thrown away as they were good for another day. */
+  let filesShown = Promise.resolve()
   /** Settles when all of an earlier draft is shown. */
-  let shown = Promise.resolve()
+  let shown = filesShown
   /** The form has been closed. `open` then does nothing: another form may have the draft open. */
   let isClosed = false
   onScopeDispose(() => (isClosed = true), true)
@@ -98,13 +100,13 @@ export function draftOnPhone<F extends object>(
     Object.assign(draft, { id, day, attempts, resumed: true })
     const isInDoubt = attempts.length > 0
     earlier = { awaitsFiles: kept, isInDoubt, hasExpired: today.length > 0 && day !== getNowDate() }
-    shown = showFiles(kept)
+    filesShown = showFiles(kept)
     if (!isInDoubt) void fillForToday(entries)
-    else if (form) filler.showSent(form as F, entries, names)
     else {
-      // an earlier release has not kept the form as it was sent: the entries are, also those that have expired
-      filler.fill(entries)
-      shown = shown.then(filler.settled)
+      if (form) filler.showSent(form as F, entries, names)
+      // an earlier release has not kept the form as it was sent
+      else filler.fill(entries)
+      shown = filesShown.then(filler.settled)
     }
     sentOf(draft.form).value = sent
   }
@@ -121,12 +123,12 @@ export function draftOnPhone<F extends object>(
   function fillForToday(entries = filler.entries()) {
     const { awaitsFiles, hasExpired } = earlier
     earlier = { awaitsFiles }
-    filler.fill(hasExpired ? without(today, entries) : entries)
     if (hasExpired) {
       draft.photosGone = (awaitsFiles ?? files.kept()).photos.length > 0
-      shown = shown.then(photos.discard)
+      filesShown = filesShown.then(photos.discard)
     }
-    shown = shown.then(filler.settled)
+    filler.fill(hasExpired ? without(today, entries) : entries)
+    shown = filesShown.then(filler.settled)
     return shown
   }
   /** A new day has begun while the form was open: its draft is now one of the day before. */

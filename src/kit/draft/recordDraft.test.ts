@@ -919,3 +919,22 @@ test('a photo that replaces one of an earlier day is of its own day', async () =
   await takeAndLeave(second)
   expect((await open()).ctrl.photos.photos).toHaveLength(1)
 })
+
+test('photos of the day before go from a form that was left open overnight, also while it still looks something up', async () => {
+  vi.useFakeTimers({ now: new Date('2026-12-21 17:00'), toFake: ['Date'] })
+  const fields: Field<any>[] = [{ key: 'remark', label: '', changed: () => new Promise(() => {}) }]
+  const fresh = () => ({ weather: '', remark: '' })
+  const open = () => openScreen(() => recordDraft({ name: 'flight', fresh, today: ['weather'], fields: () => fields }))
+  const first = open()
+  enterInto(first.ctrl.form, { remark: '急用' }, { field: 'remark' })
+  await first.ctrl.photos.take()
+  await settled()
+  first.leave()
+  const { ctrl } = open()
+  await settled()
+  expect(ctrl.photos.photos).toHaveLength(1)
+  vi.setSystemTime(new Date('2026-12-22 08:00'))
+  resumes.tell()
+  await settled()
+  expect(ctrl.photos.photos).toEqual([])
+})

@@ -98,16 +98,14 @@ export function draftOnPhone<F extends object>(
   function resume(kept: KeptDraft) {
     const { id, day, attempts, entries, form, names, sent = [] } = kept
     Object.assign(draft, { id, day, attempts, resumed: true })
-    const isInDoubt = attempts.length > 0
-    earlier = { awaitsFiles: kept, isInDoubt, hasExpired: today.length > 0 && day !== getNowDate() }
+    const hasExpired = today.length > 0 && day !== getNowDate()
+    earlier = { awaitsFiles: kept, isInDoubt: attempts.length > 0, hasExpired }
     filesShown = showFiles(kept)
-    if (!isInDoubt) void fillForToday(entries)
-    else {
-      if (form) filler.showSent(form as F, entries, names)
-      // an earlier release has not kept the form as it was sent
-      else filler.fill(entries)
-      shown = filesShown.then(filler.settled)
-    }
+    // the whole form is kept only while it is in doubt, and not by earlier releases
+    if (form) {
+      filler.showSent(form as F, entries, names)
+      shown = filesShown
+    } else void fillForToday(entries)
     sentOf(draft.form).value = sent
   }
   async function showFiles(kept: KeptDraft) {
@@ -116,13 +114,17 @@ export function draftOnPhone<F extends object>(
     await files.show(kept, isStillOpen)
     if (!isStillOpen()) return
     earlier.awaitsFiles = undefined
-    // what was entered meanwhile. Once the form is closed, another one may have sent the draft
-    if (!isClosed) keep()
+    // only what was entered meanwhile: another form may have the draft open by now, or have sent it
+    if (!isClosed && hasMore({ entries: filler.entries(), ...files.kept() }, kept)) keep()
   }
-  /** Fills the form with what holds today, and puts into it again what the user has entered and has not expired. */
+  /**
+   * Fills the form with what holds today, and puts into it again what the user has entered and has not expired. What was
+   * sent expires only when it is known not to have arrived: by that it is looked up.
+   */
   function fillForToday(entries = filler.entries()) {
-    const { awaitsFiles, hasExpired } = earlier
-    earlier = { awaitsFiles }
+    const { awaitsFiles, isInDoubt } = earlier
+    const hasExpired = earlier.hasExpired && !isInDoubt
+    if (!isInDoubt) earlier = { awaitsFiles }
     if (hasExpired) {
       draft.photosGone = (awaitsFiles ?? files.kept()).photos.length > 0
       filesShown = filesShown.then(photos.discard)
@@ -148,9 +150,9 @@ export function draftOnPhone<F extends object>(
     if (!earlier.isInDoubt && !filler.isLacking()) return true
     const shownNow = () => said([draft.form, photos.photos.length])
     const before = shownNow()
-    const isComplete = earlier.isInDoubt
-      ? await fillForToday().then(() => !filler.isLacking())
-      : await filler.lookUpLacking()
+    const wasInDoubt = earlier.isInDoubt
+    earlier.isInDoubt = false
+    const isComplete = wasInDoubt ? await fillForToday().then(() => !filler.isLacking()) : await filler.lookUpLacking()
     const isSame = isComplete && shownNow() === before
     if (!isSame) askToCheck()
     return isSame

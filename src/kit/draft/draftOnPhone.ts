@@ -39,7 +39,7 @@ interface Form<F> {
 interface Earlier {
   /** The draft, as long as its files are being looked up. Until they are shown, `keep` leaves it alone. */
   awaitsFiles?: KeptDraft
-  /** It got no answer: the form shows what was sent, and is filled for today only if that has not arrived. */
+  /** It is being sent, or got no answer: the form stays as it was sent, and is filled for today before the next try. */
   isInDoubt?: boolean
   /** It is of an earlier day, for which alone its photos and its entries of `today` were good. */
   hasExpired?: boolean
@@ -68,6 +68,8 @@ export function draftOnPhone<F extends object>(
   let filesShown = Promise.resolve()
   /** Settles when all of an earlier draft is shown. */
   let shown = filesShown
+  /** How many saves are running. */
+  let saves = 0
   /** The form has been closed. `open` then does nothing: another form may have the draft open. */
   let isClosed = false
   onScopeDispose(() => (isClosed = true), true)
@@ -139,7 +141,7 @@ export function draftOnPhone<F extends object>(
     // nothing has been begun, or the user has gone on after midnight
     if (id !== draft.id || day === getNowDate()) return
     Object.assign(draft, { day, resumed: true })
-    Object.assign(earlier, { hasExpired: true, isInDoubt: draft.attempts.length > 0 })
+    Object.assign(earlier, { hasExpired: true, isInDoubt: saves > 0 || draft.attempts.length > 0 })
     if (!earlier.isInDoubt) void fillForToday()
   }
   /**
@@ -194,6 +196,12 @@ export function draftOnPhone<F extends object>(
     bringUpToDate,
     name: () => name,
     shown: () => shown,
+    /** Runs a save when all is shown: files that are still being looked up belong to the record too. */
+    async whenShown<T>(save: () => Promise<T>) {
+      await shown
+      saves++
+      return save().finally(() => saves--)
+    },
     /** The form holds the next record by now, with these entries. */
     goOn(entries: readonly Entry[]) {
       earlier = {}

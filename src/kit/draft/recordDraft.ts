@@ -187,8 +187,7 @@ export function recordDraft<F extends object>(options: Options<F>) {
         goOnAsNext: (answer, earlier) => goOnAsNext(idIn(answer) ?? draft.id, earlier),
         discard,
       })
-      // files that are still being looked up belong to the record too
-      return Object.assign((...args: A) => shown().then(() => save(...args)), {
+      return Object.assign((...args: A) => phone.whenShown(() => save(...args)), {
         hasArrived: (...args: A) => shown().then(() => save.hasArrived(...args)),
       })
     },

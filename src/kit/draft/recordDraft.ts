@@ -136,7 +136,7 @@ export function recordDraft<F extends object>(options: Options<F>) {
   }
   /**
    * The record has arrived as these attempts have sent it, and the form holds the next one by now. That keeps the user's
-   * entries, without those that belong to one record or day alone and are still as they were sent; and of the files
+   * entries, without those that belong to that record or its day alone and are still as they were sent; and of the files
    * those that he has added since.
    */
   function goOnAsNext(savedId: string, earlier: readonly Attempt[]) {
@@ -144,8 +144,10 @@ export function recordDraft<F extends object>(options: Options<F>) {
     keepUntilWritten(phone.name(), { filedAs: savedId, ...files.leaveTo(savedId, sentFiles) })
     draft.id = getUUID()
     files.sendOwn()
-    const sentEntries = earlier.at(-1)?.content?.entries ?? []
-    const ofSaved = [...notForNext, ...today].filter(member => sameEntry(member, sentEntries, filler.entries()))
+    const { day, content } = earlier.at(-1)!
+    const expired = day === getNowDate() ? [] : today
+    const isAsSent = (member: string) => sameEntry(member, content?.entries ?? [], filler.entries())
+    const ofSaved = [...notForNext, ...expired].filter(isAsSent)
     phone.goOn(without([...ofSaved, ...madeByForm], filler.entries()))
   }
 
@@ -185,8 +187,7 @@ export function recordDraft<F extends object>(options: Options<F>) {
         goOnAsNext: (answer, earlier) => goOnAsNext(idIn(answer) ?? draft.id, earlier),
         discard,
       })
-      // files that are still being looked up belong to the record too
-      return Object.assign((...args: A) => shown().then(() => save(...args)), {
+      return Object.assign((...args: A) => phone.whenShown(() => save(...args)), {
         hasArrived: (...args: A) => shown().then(() => save.hasArrived(...args)),
       })
     },

@@ -52,6 +52,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
   const draft = recordDraft({
     name: `dunShou_${task.id}_${rule.id}`,
     fresh: () => ({ remarks: '' }),
+    ownNote: true,
   })
   const returnToDay = () => returnTo('dunShouDetail', { dayTaskItem: task })
 

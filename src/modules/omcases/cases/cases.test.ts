@@ -157,6 +157,16 @@ test('a report that holds a safety notice alone keeps its id for the next visit'
   expect(resumed()).toMatchObject({ day: getNowDate() })
 })
 
+test('whoever begins a report anew throws its safety notice away too, also one that he has made only now', async () => {
+  const first = await filled()
+  await settled()
+  first.leave()
+  const { draft, safety, resumed } = await report()
+  await safety.photos.take()
+  await resumed()!.discard()
+  expect([...draft.photos.photos, ...safety.photos.photos]).toEqual([])
+})
+
 test('a refusal and a lost answer keep the report, and make one case; a photo that failed follows it', async () => {
   const uploading = client.answers[upload]
   answer(upload, () => new Reply(500))

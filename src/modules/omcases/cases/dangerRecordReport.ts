@@ -50,6 +50,7 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
     voices: owner => caseVoices({ owner }),
   })
   const safety = safetyNotice({ name, mark, owner: () => draft.id, remarks: () => draft.form.recordRemarks1 })
+  draft.others = () => [safety]
   watch(
     () => safety.photos.photos.length + safety.voices.notes.length,
     noticeFiles => {

@@ -41,6 +41,7 @@ export function headerStep(options: HeaderOptions) {
   const isShown = whetherShown()
   const draft = recordDraft<Header>({
     name: options.name,
+    ownNote: true, // whoever goes on with an unfinished record fills its nodes, while the new one stays as it was begun
     fresh: () => ({
       type: givenType ?? '',
       typeName: '',

@@ -92,6 +92,8 @@ export function damageForm(kind: DamageKind) {
   const parts = Object.entries(files).map(([part, photos]) =>
     recordDraft({ name: `${name}_${part}`, fresh: () => ({}), photos: () => photos }),
   )
+  const drafts = [draft, ...parts]
+  for (const one of drafts) one.others = () => drafts
 
   const application = applying({
     ...kind,
@@ -150,7 +152,7 @@ export function damageForm(kind: DamageKind) {
       putDevices(filledRows(draft.form.modelList))
     },
     /** Settles when all of an earlier draft is shown. */
-    whenShown: () => Promise.all([draft, ...parts].map(part => part.ready())),
+    whenShown: () => Promise.all(drafts.map(part => part.ready())),
     /** True when all files are on the server, and the application has a number. If not, the user has been told why. */
     async prepare() {
       for (const photos of fileLists) {

@@ -156,10 +156,13 @@ test('a form without signal keeps its text, photos and documents over a restart,
   expect(files.accident.photos).toHaveLength(1)
   expect(files.documents.photos).toHaveLength(1)
   expect(files.photos.photos).toHaveLength(0)
+  // what he has added only now belongs to the same damage
+  client.script['Camera takePicture'] = localFile('rotor.jpg')
+  await files.photos.take()
   await resumed()!.discard()
   expect(resumed()).toBeUndefined()
   expect(draft.form.reason).toBe('')
-  expect(files.accident.photos).toHaveLength(0)
+  expect([...files.accident.photos, ...files.photos.photos]).toEqual([])
   // the document is the user's own
   expect([...client.files.keys()].map(key => key.split('/').at(-1))).toEqual(['log.pdf'])
 })

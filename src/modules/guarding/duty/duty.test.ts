@@ -23,6 +23,7 @@ import { labels, tapButton } from '../../../../test/lists'
 import { feedback } from '@/core/feedback'
 import { outbox } from '@/core/outbox'
 import { goto, leave, resumes, stack } from '@/core/screens'
+import { recordsBegun } from '@/domain/local/waiting'
 import type { WeekStrip } from '@/kit/dates/weekStrip'
 import { daiBanForDunShouCtrl, dunShouListCtrl } from './dayTasks'
 import { dunShouDetailCtrl } from './dunShouDetail'
@@ -341,6 +342,8 @@ test('where the phone ends the client for its camera, the guard goes on with his
 
   endClient()
   signIn('zhaolei')
+  // all has been sent: he is not held back when he hands the phone to the next guard
+  expect(recordsBegun()).toBe(0)
   const { ctrl, leave: close } = openScreen(() => dunShouQianDaoCtrl(duty))
   await settled()
   expect(ctrl.visit).toMatchObject({ recordId: first.visit.recordId, addr: first.visit.addr })

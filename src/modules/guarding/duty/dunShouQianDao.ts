@@ -26,6 +26,7 @@ import {
   photosDue,
   recordsOf,
   sayClosed,
+  signInDraft,
 } from './requests'
 
 declare module '@/core/locals' {
@@ -52,6 +53,7 @@ interface SignPlace {
 /** The guard signs in at his point, and then takes the photos that the window wants. */
 export function dunShouQianDaoCtrl(duty: Duty) {
   const { dayTaskItem: task, guiZeItem: rule } = duty
+  const window = `${task.id}_${rule.id}`
   const visit = reactive({
     /** Where the guard stands, and the places near him at which he may sign in. */
     at: undefined as Position | undefined,
@@ -63,7 +65,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     time: '',
   })
   const draft = recordDraft({
-    name: `dunShou_${task.id}_${rule.id}`,
+    name: signInDraft(window),
     fresh: () => ({ remarks: '' }),
   })
   const returnToDay = () => returnTo('dunShouDetail', { dayTaskItem: task })
@@ -200,7 +202,6 @@ export function dunShouQianDaoCtrl(duty: Duty) {
    * photos. Not when he comes back hours later: they would bear the place and the time of a visit that has long ended.
    */
   const visitKey = `dunShouVisit_${account()}` as const
-  const window = `${task.id}_${rule.id}`
   const oneVisit = 30 * 60_000
   function keepVisit() {
     const { recordId, addr, time } = visit

@@ -352,6 +352,22 @@ test('where the phone ends the client for its camera, the guard goes on with his
   expect((await arrive()).visit.recordId).toBe('')
 })
 
+test('a sign-in that was begun and never made is not counted as unsent on the next day, when nobody can make it', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 29, 19), toFake: ['Date'] })
+  const { ctrl, leave: close } = openScreen(() => dunShouQianDaoCtrl(duty))
+  await settled()
+  ctrl.draft.entered.remarks = '夜班无异常'
+  await settled()
+  close()
+  openScreen(dunShouListCtrl)
+  await settled()
+  expect(recordsBegun()).toBe(1)
+  vi.setSystemTime(new Date(2026, 11, 30, 8))
+  openScreen(dunShouListCtrl)
+  await settled()
+  expect(recordsBegun()).toBe(0)
+})
+
 test('a guard whose phone ended the client in the morning signs in anew when he comes back in the afternoon', async () => {
   vi.useFakeTimers({ now: new Date(2026, 11, 29, 8, 30), toFake: ['Date'] })
   const first = await arrive()

@@ -1,5 +1,5 @@
 import { context, forgetUser } from '@/core/context'
-import { busy } from '@/core/feedback'
+import { busy, confirm } from '@/core/feedback'
 import { back, goto, stack } from '@/core/screens'
 import { expect, test } from 'vitest'
 import {
@@ -87,6 +87,24 @@ test('a notification opens its message once, though the client has asked about i
   await openNotification(push())
   expect(question()).toBeUndefined()
   expect(stack.map(({ name }) => name)).toEqual(['index', 'defectsDetail'])
+})
+
+test.each([
+  ['leaves', '离开', 'p1'],
+  ['stays in', '继续填写', undefined],
+])('a message about the record whose form is open gets no second form; he %s it', async (_case, choice, messageId) => {
+  signIn()
+  answer('POST /fenraDundian/statusContrast', () => ({ status: '1' }))
+  answer('POST /updateSysPushSendRefStatus', () => ({ status: '1' }))
+  goto('index')
+  goto('defectsDetail', { item: 'risk7' })
+  stack.at(-1)!.life.holds.add(() => confirm('提示', '填写的内容还没有保存', { ok: '离开', cancel: '继续填写' }))
+  void openNotification(push())
+  await settled()
+  await tapQuestion(choice)
+  expect(stack.map(({ name }) => name)).toEqual(['index', 'defectsDetail'])
+  expect(shownScreen()?.params.messageId).toBe(messageId)
+  expect(askedAll('POST /updateSysPushSendRefStatus')).toHaveLength(messageId ? 1 : 0)
 })
 
 test('a call is asked about once, though its notification is tapped too', async () => {

@@ -2,7 +2,7 @@ import { context, onLogout } from '@/core/context'
 import { deploymentReady } from '@/core/deployments'
 import { confirm, feedback, loading, showToastTop, toast } from '@/core/feedback'
 import { http, ok } from '@/core/http'
-import { goto, gotoNamed } from '@/core/screens'
+import { goto, gotoNamed, leave, stack, switchToNamed } from '@/core/screens'
 import { hasState } from '@/core/screenTable'
 import { onSession } from '@/core/start'
 import { push } from '@/plugins/push'
@@ -58,6 +58,11 @@ async function nothingUnderWay() {
   while (feedback.overlays.length || feedback.questions.length) await new Promise(resolve => setTimeout(resolve, 100))
 }
 
+/** Whether the user is in the screen that the message names, with the same record. */
+function isInFront({ urlApp, objectId }: SysPushSendRef) {
+  const { name, params = {} } = stack.at(-1) ?? {}
+  return name === urlApp && [params.item, params.item_yjDsTaskDetail].some((of: any) => (of?.id ?? of) === objectId)
+}
 /** Opens the screen a message names, unless its business has been dealt with elsewhere in the meantime. */
 async function openBusiness(record: SysPushSendRef) {
   await nothingUnderWay()
@@ -73,7 +78,17 @@ async function openBusiness(record: SysPushSendRef) {
   }
   // the guarding screens take their task under a name of its own
   const item_yjDsTaskDetail = { id: objectId, messageId: id, sendType }
-  gotoNamed(urlApp, { item: objectId, messageFlag: '1', messageId: id, item_yjDsTaskDetail })
+  const opened = { item: objectId, messageFlag: '1', messageId: id, item_yjDsTaskDetail }
+  // a second form of the same record has the same place on the phone: closing one would delete what stands in the other
+  if (!isInFront(record)) gotoNamed(urlApp, opened)
+  else {
+    let hasLeft = false
+    await leave(() => {
+      hasLeft = true
+      switchToNamed(urlApp, opened)
+    })
+    if (!hasLeft) return
+  }
   // this version may not have the screen: then the message is still to be read
   if (hasState(urlApp)) await marked(record, '1')
 }

@@ -23,6 +23,7 @@ import { labels, tapButton } from '../../../../test/lists'
 import { feedback } from '@/core/feedback'
 import { outbox } from '@/core/outbox'
 import { goto, leave, resumes, stack } from '@/core/screens'
+import { recordsBegun } from '@/domain/local/waiting'
 import type { WeekStrip } from '@/kit/dates/weekStrip'
 import { daiBanForDunShouCtrl, dunShouListCtrl } from './dayTasks'
 import { dunShouDetailCtrl } from './dunShouDetail'
@@ -341,12 +342,30 @@ test('where the phone ends the client for its camera, the guard goes on with his
 
   endClient()
   signIn('zhaolei')
+  // all has been sent: he is not held back when he hands the phone to the next guard
+  expect(recordsBegun()).toBe(0)
   const { ctrl, leave: close } = openScreen(() => dunShouQianDaoCtrl(duty))
   await settled()
   expect(ctrl.visit).toMatchObject({ recordId: first.visit.recordId, addr: first.visit.addr })
   expect(ctrl.remaining.value).toBe(2)
   close()
   expect((await arrive()).visit.recordId).toBe('')
+})
+
+test('a sign-in that was begun and never made is not counted as unsent on the next day, when nobody can make it', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 29, 19), toFake: ['Date'] })
+  const { ctrl, leave: close } = openScreen(() => dunShouQianDaoCtrl(duty))
+  await settled()
+  ctrl.draft.entered.remarks = '夜班无异常'
+  await settled()
+  close()
+  openScreen(dunShouListCtrl)
+  await settled()
+  expect(recordsBegun()).toBe(1)
+  vi.setSystemTime(new Date(2026, 11, 30, 8))
+  openScreen(dunShouListCtrl)
+  await settled()
+  expect(recordsBegun()).toBe(0)
 })
 
 test('a guard whose phone ended the client in the morning signs in anew when he comes back in the afternoon', async () => {

@@ -47,6 +47,9 @@ export interface Duty {
   guiZeItem: GuardingRule
 }
 
+/** The name of a sign-in that is begun on the phone; with an empty text, how all such names begin. */
+export const signInDraft = (duty: string) => `dunShou_${duty}`
+
 /** One sign-in, with the photos that followed it. */
 export interface GuardingRecord {
   id?: string

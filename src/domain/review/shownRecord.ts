@@ -81,7 +81,12 @@ export function shownRecord(
   })
   const repair = repairPhotos(
     () => state.record,
-    () => kind.step(state.record),
+    () => {
+      const step = kind.step(state.record)
+      // after a refusal the same step comes once more
+      const before = timesTaken(state.record.task?.name, state.flowList)
+      return before ? `${step} ${before}` : step
+    },
     () => files.repair.photos,
   )
   const isHazard = String(type) === '1'
@@ -243,10 +248,12 @@ export function shownRecord(
       // a colleague has decided the step, or refused what the user has done in it: the page shows the record as it is now
       async leave() {
         const { id } = state.record
-        // the photos of a refused repair do not show the next one
         if (latest && kind.step(latest) === kind.step(state.record)) {
-          repair.forget()
+          // he has to do it again: what he has written stays, but the photos of a refused repair do not show the next one
           files.clearRepair()
+          await renew()
+          state.record.gzpzList = latest.gzpzList
+          return
         }
         await fxrecord(id, true)
         // if the next step is not the user's, the record leaves his lists

@@ -322,9 +322,16 @@ test('a repair whose answer got lost, and that was refused since, is not handed 
   expect(question()?.text).toBe('该记录已撤回或退回，您的提交未被采用。')
   await tapQuestion('确定')
   expect(askedAll(save.upgraded)).toHaveLength(1)
-  expect(ctrl.state).toMatchObject({ isShow: true, flowList: [{ remark: '已砍伐' }, {}, {}] })
-  void ctrl.submitSimple()
-  expect(said()).toContain('消缺申请必须进行消缺拍照...')
+  expect(ctrl).toMatchObject({
+    texts: { opinion: '已砍伐' },
+    state: { isShow: true, flowList: [{ remark: '已砍伐' }, {}, {}], record: { gzpzList: [{}] } },
+  })
+  // also when the page is opened again, he has to show the next repair
+  for (const { submitSimple } of [ctrl, await open({ item: danger('002') })]) {
+    feedback.overlays.splice(0)
+    void submitSimple()
+    expect(said()).toContain('消缺申请必须进行消缺拍照...')
+  }
 })
 
 test('who decides is asked first about a tracking record that he has begun', async () => {

@@ -79,7 +79,12 @@ export function dangerRecordDetailsCtrl(params: CaseParams) {
     roles,
     parts: { flowList, files, pics, tailDangerList, flowPics, flows, types },
     flow,
-    audit: auditStep(record, { state: loading, holds, savedBefore: flow.savedBefore }),
+    audit: auditStep(record, {
+      state: loading,
+      holds,
+      savedBefore: flow.savedBefore,
+      audits: () => (flows.state.ready && !flows.state.failed ? flows.rows : undefined),
+    }),
     renew,
     state: reactive({
       currentNode: computed(() => flows.rows.at(-1)?.nextNode),

@@ -232,6 +232,22 @@ test('a step whose answer got lost is not taken twice, and leaves the case as an
   expect({ sent: askedAll(audit).length, screen: shownScreen()?.name }).toEqual({ sent: 1, screen: 'index' })
 })
 
+test('a step whose answer got lost is not taken again unseen when the case has come back to it', async () => {
+  signIn('liwei', { om: true })
+  const page = await details('case-6')
+  const stored = caseStore(client.world).cases.find(one => one.id === 'case-6')!
+  const { taskDefinitionKey } = stored
+  answer(audit, (...what) => (demo[audit](...what), silence()))
+  for (let attempt = 0; attempt < 2; attempt++) {
+    page.audit.open().catch(() => {})
+    await tapSheet('误报')
+    await settled()
+    stored.taskDefinitionKey = taskDefinitionKey
+  }
+  expect(question()?.text).toBe('该记录已撤回或退回，您的提交未被采用。')
+  expect(askedAll(audit)).toHaveLength(1)
+})
+
 test('an opinion whose answer got lost is not given again at the next step, which is the same user’s', async () => {
   signIn('liuyang', { om: true })
   const page = await details('case-7')

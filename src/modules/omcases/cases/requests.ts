@@ -1,6 +1,6 @@
 import { http, type Params, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
-import { type DangerRecord, type Flow, isAccepted, whoTook } from '@/domain/danger/dangerRecord'
+import { type DangerRecord, type Flow, isAccepted, timesTaken, whoTook } from '@/domain/danger/dangerRecord'
 import { stepTaken } from '@/kit/draft/lookUps'
 
 /** The members that describe a case in words. `codedMembers` hold values of the case dictionaries. */
@@ -90,14 +90,22 @@ export async function getRows<R>(url: string, params: Params) {
   return asList(answer.t)
 }
 export const getAudits = (id: string) => getRows<Flow>('/olvuHiddenDangerYJ/getDangerRecordFlowsSH', { id })
-/** Looks up, after a lost answer, whether the step that a case was opened at has been taken, and by whom. */
-export const caseStep = (opened: () => Case, leave: () => unknown) =>
+/**
+ * Looks up, after a lost answer, whether the step that a case was opened at has been taken, and by whom. By the `audits`
+ * that the page shows it knows a case that has come back to the step since.
+ */
+export const caseStep = (opened: () => Case, leave: () => unknown, audits?: () => readonly Flow[] | undefined) =>
   stepTaken({
     from: () => opened().taskDefinitionKey,
     async now() {
-      const { id, task } = opened()
+      const { id, task, taskDefinitionKey } = opened()
       const record = await getDangerRecord(id)
-      return record && { record, at: record.taskDefinitionKey, by: whoTook(task?.name, await getAudits(id)) }
+      if (!record) return undefined
+      const at = record.taskDefinitionKey
+      const [before, now] = [audits?.(), await getAudits(id)]
+      const isReturned =
+        !!before && at === taskDefinitionKey && timesTaken(task?.name, now) > timesTaken(task?.name, before)
+      return { record, at, by: whoTook(task?.name, now), isReturned }
     },
     leave,
   })

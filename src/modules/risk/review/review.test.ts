@@ -302,6 +302,38 @@ test('the photo of a repair counts when its page is opened again, but not for th
   expect(said()).toContain('消缺申请必须进行消缺拍照...')
 })
 
+test('a repair whose answer got lost, and that was refused since, is not handed in again unseen', async () => {
+  signIn('liwei')
+  client.script['Camera takePicture'] = () => localFile('repair.jpg')
+  const record = find(client.world, danger('002'))!
+  record.taskDefinitionKey = 'sbzrcl_simple'
+  const ctrl = await open({ item: danger('002') })
+  await ctrl.files.repair.take()
+  ctrl.texts.opinion = '已砍伐'
+  const takes = client.answers[save.upgraded]
+  answer(save.upgraded, async (...request) => (await takes(...request), silence()))
+  ctrl.submitSimple().catch(() => {})
+  await settled()
+  await tapQuestion('确定')
+  expect(record.taskDefinitionKey).toBe('fxbhsh_simple')
+
+  record.taskDefinitionKey = 'sbzrcl_simple'
+  await decide(ctrl)
+  expect(question()?.text).toBe('该记录已撤回或退回，您的提交未被采用。')
+  await tapQuestion('确定')
+  expect(askedAll(save.upgraded)).toHaveLength(1)
+  expect(ctrl).toMatchObject({
+    texts: { opinion: '已砍伐' },
+    state: { isShow: true, flowList: [{ remark: '已砍伐' }, {}, {}], record: { gzpzList: [{}] } },
+  })
+  // also when the page is opened again, he has to show the next repair
+  for (const { submitSimple } of [ctrl, await open({ item: danger('002') })]) {
+    feedback.overlays.splice(0)
+    void submitSimple()
+    expect(said()).toContain('消缺申请必须进行消缺拍照...')
+  }
+})
+
 test('who decides is asked first about a tracking record that he has begun', async () => {
   signIn('wangfang')
   client.script['Camera takePicture'] = () => localFile('track.jpg')

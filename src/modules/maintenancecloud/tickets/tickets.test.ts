@@ -101,6 +101,13 @@ test('a ticket that is opened before any list knows its user by his name', async
 })
 
 describe('accepting a ticket', () => {
+  test('the phone goes round the crew, and its pad names whose turn it is', async () => {
+    const ctrl = await openTicket('wujun', ticket(2))
+    await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')
+    void ctrl.signMember(ctrl.entered.members[1])
+    await settled()
+    expect(shownScreen()?.params.caption).toBe('马林')
+  })
   test('the crew signs after the leader, and only who has signed is sent', async () => {
     const ctrl = await openTicket('wujun', ticket(2))
     await ctrl.signMember(ctrl.entered.members[0])

@@ -1,4 +1,4 @@
-import { loading, once, openPopup, showToastTop } from '@/core/feedback'
+import { alert, loading, once, openPopup, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { goto, returnTo } from '@/core/screens'
 import { stepTaken } from '@/kit/draft/lookUps'
@@ -8,6 +8,7 @@ import { enterInto, nameRow } from '@/kit/form/entries'
 import { type Field, gaps } from '@/kit/form/fields'
 import { repeated } from '@/kit/form/repeated'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { orNothing } from '@/kit/load/orNothing'
 import { pickMany } from '@/kit/pick/pickRows'
 import { defectFields } from './defects'
 import { pictureGroups, recordPhotos } from './pictures'
@@ -214,8 +215,19 @@ export function jxRecordStartCtrl(item: DayRecord) {
     const { wireEntry: _, towerEntry: __, ...day } = record()
     return { ...day, recordStatus: statuses.finished, defectRecordList, recordPicTypeList }
   }
+  /**
+   * The record goes out whole: it would replace that of a colleague who has finished the day meanwhile. What the user has
+   * filled in stays on the screen, so that he can pass it on.
+   */
+  async function isUnderway() {
+    const underway = await orNothing(recordOn('underway', item))
+    if (!underway || underway.record) return true // without an answer the cloud itself decides
+    void alert('提示', '该记录已由同事完工或取消，您填写的内容无法再提交。')
+    return false
+  }
   const save = draft.saving({
     wait: submitting,
+    prepare: isUnderway,
     async send() {
       const finished = await finishedRecord()
       return finished && saveRecordTask(finished, '完工')

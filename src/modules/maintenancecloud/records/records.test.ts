@@ -395,7 +395,18 @@ test('a finish that never arrived goes out again without a look at all the days 
   answer(key('saveRecordTask'), save)
   await finish(ctrl)
   expect(toasts()).toContain('完工成功!')
-  expect(askedAll(key('recordTaskList')).map(({ params }) => params.appRecordStatus)).toEqual(['2'])
+  expect(new Set(askedAll(key('recordTaskList')).map(({ params }) => params.appRecordStatus))).toEqual(new Set(['2']))
+})
+
+test('a day that a colleague has finished meanwhile is not written over, and what was filled in stays', async () => {
+  const { ctrl } = await form()
+  ctrl.draft.entered.finishWork = '更换绝缘子'
+  dayRecords(client.world).find(({ id }) => id === 'day-2')!.recordStatus = '3'
+  await finish(ctrl)
+  expect(question()?.text).toBe('该记录已由同事完工或取消，您填写的内容无法再提交。')
+  await tapQuestion('确定')
+  expect(askedAll(key('saveRecordTask'))).toEqual([])
+  expect(ctrl.draft.form.finishWork).toBe('更换绝缘子')
 })
 
 test('the question before a finish names the pictures that have not gone up', async () => {

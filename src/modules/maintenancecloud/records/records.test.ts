@@ -172,6 +172,17 @@ test('a day that a colleague has finished does not count as cancelled', async ()
   expect([toasts(), question()?.text]).toEqual([[], '失败，请稍后尝试重新尝试'])
 })
 
+test('a day that a colleague has finished meanwhile is not cancelled', async () => {
+  const { ctrl } = await open(jxRecordTaskCtrl)
+  await ctrl.show('2')
+  dayRecords(client.world).find(({ id }) => id === 'day-2')!.recordStatus = '3'
+  await tapButton(ctrl.actions(ctrl.rows[0]), '取消记录')
+  await tapQuestion('确定')
+  await settled()
+  expect(toasts()).toEqual(['操作失败!该记录已由同事完工或取消'])
+  expect(askedAll(key('updateRecordTask'))).toEqual([])
+})
+
 test('whoever finishes a day from the list reads that nobody can add its content any more', async () => {
   signIn('wujun')
   const { ctrl } = await open(jxRecordTaskCtrl)

@@ -250,6 +250,20 @@ describe('ending a ticket', () => {
     expect(posted()).toEqual([])
   })
 
+  test('the permitter reads what the leader has written at the end', async () => {
+    for (const sheet of groupTasks(client.world)) sheet.taskStatus = '5'
+    const ending = await openTicket('wujun', ticket(4))
+    Object.assign(ending.entered.form, { specialContent: '监护登塔', finishOtherMatters: '009号塔缺脚钉' })
+    await save(ending)
+    const { facts } = await openTicket('hejing', ticket(4))
+    expect(facts.value).toEqual(
+      expect.arrayContaining([
+        ['监护内容', '监护登塔'],
+        ['其他事项', '009号塔缺脚钉'],
+      ]),
+    )
+  })
+
   test('of the second kind needs both times', async () => {
     Object.assign(ticket(2), { ticketStatus: '4', actualStartTime: '2026-12-01 08:05:00' })
     const ctrl = await openTicket('wujun', ticket(2))

@@ -277,6 +277,17 @@ test('a signature whose answer got lost stands on the log once, and its page clo
   expect(shownScreen()?.name).toBe('dshwjlistDangerRecord')
 })
 
+test('who signs a log has read it: one that was withdrawn and corrected meanwhile is shown to him first', async () => {
+  const ctrl = await signaturePage()
+  logs(client.world)[0].workInfo01List![0].remarks = '告警两条未处理'
+  await ctrl.saveSignature()
+  expect(question()?.text).toBe('该记录刚被修改，请核对后重新提交')
+  expect(askedAll('POST /jjbPlanLog/signSave')).toEqual([])
+  expect(JSON.stringify(ctrl.sections.value)).toContain('告警两条未处理')
+  await ctrl.saveSignature()
+  expect(logs(client.world)[0].signList).toMatchObject([{ name: '何静' }])
+})
+
 test('where a log comes without its signatures, the user is asked whether his has arrived', async () => {
   const ctrl = await signaturePage()
   const key = 'GET /jjbPlanLog/savePlanLogSig'

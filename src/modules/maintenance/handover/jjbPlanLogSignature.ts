@@ -6,6 +6,7 @@ import { asList } from '@/core/locals'
 import { beforeLeaving, goHome, returnTo, useShown } from '@/core/screens'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { byId, rowsWith } from '@/kit/draft/lookUps'
+import { showsTheSame } from '@/kit/form/again'
 import { rowsOf, shownText } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { signing } from '@/kit/signature/signing'
@@ -27,11 +28,25 @@ export interface LogSignatureParams {
 /** A hand-over log as the next shift reads and signs it. */
 export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
   const planLog = shallowRef<Log>({})
-  const state = loadOnce(async () => {
+  async function load() {
     const { t } = await findPlanLogDetail(item.id)
     if (t) planLog.value = withTicks(t)
     return !!t
-  })
+  }
+  const state = loadOnce(load)
+  /** The lists that have rows, and each row as facts. */
+  const sections = computed(() =>
+    sectionsOf(() => planLog.value).flatMap(({ title, field }) => {
+      const rows = rowsOf(field, planLog.value).map(row =>
+        field.rows!.fields.map(cell =>
+          cell.type === 'switch'
+            ? (['完成情况', row[cell.key] === '1' ? '已完成' : '未完成'] as const)
+            : ([cell.label, shownText(cell, row)] as const),
+        ),
+      )
+      return rows.length ? { title, rows } : []
+    }),
+  )
   const endsAtHome = tablet && !!item.tiaozhuanflag
   if (endsAtHome) {
     const shown = useShown()
@@ -76,6 +91,8 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
    */
   const saveSign = kept.saving({
     wait: '提交中,请稍候...',
+    // the former shift may have withdrawn the log meanwhile, and written it anew: nobody signs what he has not read
+    prepare: () => showsTheSame(() => [String(planLog.value.status), sections.value], load),
     async send(base64Str: string) {
       const picture = await storePicture(base64Str)
       if (!picture) return undefined
@@ -98,18 +115,6 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
     steps: computed(() => logSteps(planLog.value, { mine: !item.flag })),
     /** A log that is not submitted yet can only be read. */
     signable: computed(() => state.ready && !(item.flag && String(planLog.value.status) === '0')),
-    /** The lists that have rows, and each row as facts. */
-    sections: computed(() =>
-      sectionsOf(() => planLog.value).flatMap(({ title, field }) => {
-        const rows = rowsOf(field, planLog.value).map(row =>
-          field.rows!.fields.map(cell =>
-            cell.type === 'switch'
-              ? (['完成情况', row[cell.key] === '1' ? '已完成' : '未完成'] as const)
-              : ([cell.label, shownText(cell, row)] as const),
-          ),
-        )
-        return rows.length ? { title, rows } : []
-      }),
-    ),
+    sections,
   }
 }

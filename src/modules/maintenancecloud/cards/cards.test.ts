@@ -26,7 +26,7 @@ import {
 import { labels, tapButton } from '../../../../test/lists'
 import type { Card, TaskPeople } from './card'
 import type { CardScreen } from './cardScreen'
-import { workSafetyListCtrl } from './lists'
+import { numberOf, workSafetyListCtrl } from './lists'
 import { workSafetyDetailCtrl, workSafetyFormCtrl, workSafetyMoreFormCtrl } from './safety'
 import { trainingFormCtrl } from './training'
 
@@ -204,6 +204,35 @@ test('a new card whose answer got lost is changed by the next save, not made aga
     { status: '2' },
   ])
 })
+
+test.each([
+  ['training', '检修现场培训卡', trainingFormCtrl, 'saveTrainingCard', trainingCards],
+  ['safety', '作业控制卡', workSafetyFormCtrl, 'saveWorkSafetyCard', safetyCards],
+] as const)(
+  'a %s card for the second sheet of a ticket is not lost to the first',
+  async (_, name, ctrl, post, cards) => {
+    const screen = await open(() => ctrl({}))
+    const before = cards(client.world).length
+    async function handIn(task: number) {
+      await chooseTask(screen, task)
+      if (ctrl === trainingFormCtrl && !screen.card.trainingContentList?.length)
+        addRow(screen.kind.rows[0], screen.card)
+      await signSlot(screen)
+      void Promise.resolve(screen.save(screen.kind.saves(screen.card)[1])).catch(() => {})
+      await settled()
+    }
+    const save = client.cloudAnswers[key(post)]
+    answer(key(post), (...all) => (save(...all), silence()))
+    await handIn(1)
+    await tapQuestion(question()!.ok)
+    answer(key(post), save)
+    await handIn(2)
+    await tapSheet(`现在填写的是另一条${name}`)
+    const made = cards(client.world).slice(0, -before)
+    expect(made.map(card => card.groupTaskId)).toEqual(['sheet-3', 'sheet-2'])
+    expect(new Set(made.map(numberOf)).size).toBe(2)
+  },
+)
 
 test.each(['in the same form', 'after a restart'])(
   'what is signed and corrected after a lost answer, %s, does not double its rows',

@@ -39,7 +39,9 @@ export async function cardsNumberedAs(state: keyof typeof lists, sent: Card): Pr
   const member = sent.trainingCardNumber ? 'trainingCardNumber' : 'safetyCardNumber'
   // `rowsWith` refuses a list without numbers: it cannot say that the card is missing
   const numbered = rowsWith(cards, { [member]: sent[member] })
-  return 'refused' in numbered ? numbered : { rows: numbered.rows.filter(isSame) }
+  if ('refused' in numbered) return numbered
+  // the list may leave out the task
+  return { rows: numbered.rows.filter(isSame).map(card => ({ groupTaskId: sent.groupTaskId, ...card })) }
 }
 
 export function trainingSteps(card: Card) {

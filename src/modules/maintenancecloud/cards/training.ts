@@ -73,14 +73,14 @@ const trainingKind = (current: () => Card): CardKind => ({
   ],
 })
 
-async function begin(card: Card) {
-  if (card.trainingCardNumber) return true
+async function renumber(card: Card) {
   const numbered = await readForCards<Card>('trainingCardNo')
   if (!numbered) return false
   const { trainingCardNumber, dictWayList } = numbered
   Object.assign(card, { status: card.status ?? '1', trainingCardNumber, dictWayList })
   return true
 }
+const begin = async (card: Card) => !!card.trainingCardNumber || renumber(card)
 async function takeTask(card: Card, task: GroupTaskChoice) {
   enterInto(card, {
     groupTaskCode: task.ticketCode,
@@ -110,7 +110,7 @@ export const trainingFormCtrl = ({ item }: { item?: Card | null }) =>
             { label: '提交负责人', status: '2' },
           ]
         : [{ label: '完成', status: complete }],
-    form: { begin, takeTask, pickTask: () => pickGroupTask(() => ({ kvdUserId: context.user.id })) },
+    form: { begin, renumber, takeTask, pickTask: () => pickGroupTask(() => ({ kvdUserId: context.user.id })) },
   }))
 
 export const trainingDetailCtrl = ({ item }: { item: Card }) => cardScreen(item, trainingKind)

@@ -172,6 +172,17 @@ test('a day that a colleague has finished does not count as cancelled', async ()
   expect([toasts(), question()?.text]).toEqual([[], '失败，请稍后尝试重新尝试'])
 })
 
+test('a day that a colleague has finished meanwhile is not cancelled', async () => {
+  const { ctrl } = await open(jxRecordTaskCtrl)
+  await ctrl.show('2')
+  dayRecords(client.world).find(({ id }) => id === 'day-2')!.recordStatus = '3'
+  await tapButton(ctrl.actions(ctrl.rows[0]), '取消记录')
+  await tapQuestion('确定')
+  await settled()
+  expect(toasts()).toEqual(['操作失败!该记录已由同事完工或取消'])
+  expect(askedAll(key('updateRecordTask'))).toEqual([])
+})
+
 test('whoever finishes a day from the list reads that nobody can add its content any more', async () => {
   signIn('wujun')
   const { ctrl } = await open(jxRecordTaskCtrl)
@@ -395,7 +406,18 @@ test('a finish that never arrived goes out again without a look at all the days 
   answer(key('saveRecordTask'), save)
   await finish(ctrl)
   expect(toasts()).toContain('完工成功!')
-  expect(askedAll(key('recordTaskList')).map(({ params }) => params.appRecordStatus)).toEqual(['2'])
+  expect(new Set(askedAll(key('recordTaskList')).map(({ params }) => params.appRecordStatus))).toEqual(new Set(['2']))
+})
+
+test('a day that a colleague has finished meanwhile is not written over, and what was filled in stays', async () => {
+  const { ctrl } = await form()
+  ctrl.draft.entered.finishWork = '更换绝缘子'
+  dayRecords(client.world).find(({ id }) => id === 'day-2')!.recordStatus = '3'
+  await finish(ctrl)
+  expect(question()?.text).toBe('该记录已由同事完工或取消，您填写的内容无法再提交。')
+  await tapQuestion('确定')
+  expect(askedAll(key('saveRecordTask'))).toEqual([])
+  expect(ctrl.draft.form.finishWork).toBe('更换绝缘子')
 })
 
 test('the question before a finish names the pictures that have not gone up', async () => {

@@ -47,6 +47,18 @@ export async function recordOn(tab: keyof typeof tabs, { id }: DayRecord) {
 }
 
 /**
+ * The record, where a colleague has finished or cancelled it meanwhile. Asked before it is finished or cancelled here, as
+ * neither request names the step that it starts from: the cloud might write over a day that has ended. That a record is
+ * missing on a tab proves nothing: which records a tab holds is the cloud's choice.
+ */
+export async function endedMeanwhile(record: DayRecord) {
+  const before = await orNothing(recordOn(stageOf(record) === 'waiting' ? 'waiting' : 'underway', record))
+  // the list of those that have ended is long
+  const ended = before && !before.record && (await orNothing(recordOn('ended', record)))?.record
+  return ended && ['finished', 'cancelled'].includes(stageOf(ended)) ? ended : undefined
+}
+
+/**
  * Takes a step of a day. Where its answer gets lost, `isTaken` asks the list what has become of it, before anything is
  * told: the same step would be refused a second time.
  */
@@ -78,16 +90,13 @@ export async function updateRecordTask(record: DayRecord, change: Pick<DayRecord
     if (!succeeded(answer)) showToastTop(`操作失败!${refusalText(answer) || refusalText(answer.DTS)}`)
     return succeeded(answer)
   }
-  async function isTaken() {
-    // the list of those that have ended is long
-    const tabBefore = stageOf(record) === 'waiting' ? 'waiting' : 'underway'
-    const before = await recordOn(tabBefore, record)
-    if (!before || before.record) return false
-    const ended = await recordOn('ended', record)
-    // a colleague may have finished the day that the user wants to cancel
-    return !!ended?.record && stageOf(ended.record) === stageOf({ ...record, ...change })
-  }
-  const isDone = await loading(() => takeStep(send, isTaken))
+  const isTaken = (ended?: DayRecord) => !!ended && stageOf(ended) === stageOf({ ...record, ...change })
+  const isDone = await loading(async () => {
+    const ended = await endedMeanwhile(record)
+    if (!ended) return takeStep(send, async () => isTaken(await endedMeanwhile(record)))
+    if (!isTaken(ended)) showToastTop('操作失败!该记录已由同事完工或取消')
+    return isTaken(ended)
+  })
   if (isDone) showToastTop('操作成功')
   return isDone
 }

@@ -146,8 +146,8 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
       return { key, label: kind.slots[key]![0], image, time: signed?.time, open, given: !!signed }
     }),
   )
-  async function askSignature(title: string): Promise<Signed | undefined> {
-    const image = await ask('gzpSignUser', { title })
+  async function askSignature(title: string, caption?: string): Promise<Signed | undefined> {
+    const image = await ask('gzpSignUser', { title, caption })
     return image ? { image, time: getNowFormatDate() } : undefined
   }
   async function signUser(key: keyof P) {
@@ -159,7 +159,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
   async function signMember(member: MemberRow) {
     const [leader, refusal] = kind.crewSignsAfter
     if (!entered.signs[leader] && !paper.value?.[leader]) return showToastTop(refusal)
-    const signed = await askSignature('小组成员签名')
+    const signed = await askSignature('小组成员签名', member.userName) // the crew passes one phone round
     if (signed) Object.assign(member, { sign64Url: signed.image, signDateStr: signed.time })
   }
 

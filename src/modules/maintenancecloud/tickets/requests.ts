@@ -29,6 +29,8 @@ export interface Ticket extends Shown {
   actualEndTime?: string | number | null
   jxDlqMs?: string
   specialGuardian?: string
+  specialContent?: string
+  finishOtherMatters?: string
 }
 
 /** One group's share of a ticket. */

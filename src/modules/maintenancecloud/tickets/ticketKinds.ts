@@ -222,6 +222,8 @@ export const ticketKind = (jxType: JxType): AuditKind<Ticket> => ({
     ['工作结束时间', minute(ticket.actualEndTime)],
     ['断路器说明', ticket.jxDlqMs],
     ['专责监护人', ticket.specialGuardian],
+    ['监护内容', ticket.specialContent],
+    ['其他事项', ticket.finishOtherMatters],
     ['接地线编号', ticket.finishJdxSplit],
     ['接地线组数', ticket.finishSplitNums],
     ...agreedFacts(ticket),

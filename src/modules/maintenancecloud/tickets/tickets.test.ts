@@ -101,6 +101,13 @@ test('a ticket that is opened before any list knows its user by his name', async
 })
 
 describe('accepting a ticket', () => {
+  test('the phone goes round the crew, and its pad names whose turn it is', async () => {
+    const ctrl = await openTicket('wujun', ticket(2))
+    await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')
+    void ctrl.signMember(ctrl.entered.members[1])
+    await settled()
+    expect(shownScreen()?.params.caption).toBe('马林')
+  })
   test('the crew signs after the leader, and only who has signed is sent', async () => {
     const ctrl = await openTicket('wujun', ticket(2))
     await ctrl.signMember(ctrl.entered.members[0])
@@ -241,6 +248,20 @@ describe('ending a ticket', () => {
     await save(ctrl)
     expect(question()?.text).toEqual(text)
     expect(posted()).toEqual([])
+  })
+
+  test('the permitter reads what the leader has written at the end', async () => {
+    for (const sheet of groupTasks(client.world)) sheet.taskStatus = '5'
+    const ending = await openTicket('wujun', ticket(4))
+    Object.assign(ending.entered.form, { specialContent: '监护登塔', finishOtherMatters: '009号塔缺脚钉' })
+    await save(ending)
+    const { facts } = await openTicket('hejing', ticket(4))
+    expect(facts.value).toEqual(
+      expect.arrayContaining([
+        ['监护内容', '监护登塔'],
+        ['其他事项', '009号塔缺脚钉'],
+      ]),
+    )
   })
 
   test('of the second kind needs both times', async () => {

@@ -40,10 +40,16 @@ export function batchReview(rowsOf: (batch: PlanReview) => Waiting[], renew: () 
     // the decision may have arrived all the same
     await Promise.allSettled([loading(renewed)])
     if (inDoubt || ticked(batch).length) tellFailed(failure, () => toast('请求失败！', 'bottom'))
-    else void alert('提示', '该记录已进入下一步，请核对是否为您提交的结果。')
+    else sayDecided()
   }
+  const sayDecided = () => void alert('提示', '该记录已进入下一步，请核对是否为您提交的结果。')
   const reviewNext = once(async (batch: PlanReview, decision: string) => {
-    if (inDoubt && !(await loading(renewed))) return
+    const hadTicks = ticked(batch).length > 0
+    if (inDoubt) {
+      if (!(await loading(renewed))) return
+      // the decision before has arrived: it may have been another one than this
+      if (hadTicks && !ticked(batch).length) return sayDecided()
+    }
     const rows = ticked(batch)
     if (!rows.length) return void notice(batch.none)
     const send = () => decidePlans(batch, rows, decision, { quiet: true })

@@ -168,8 +168,12 @@ test('a batch whose answer got lost is not sent again before the list could be l
   await ctrl.reviewNext(monthPlans, '1').catch(() => {})
   expect(askedAll(batch)).toHaveLength(1)
   answer(list, listed)
-  await ctrl.reviewNext(monthPlans, '1')
+  // he is told that the plans are decided, as his first decision may have been the other one
+  await ctrl.reviewNext(monthPlans, '2')
   expect(askedAll(batch)).toHaveLength(1)
+  expect(question()?.text).toBe('该记录已进入下一步，请核对是否为您提交的结果。')
+  await tapQuestion('确定')
+  await ctrl.reviewNext(monthPlans, '2')
   expect(feedback.overlays.at(-1)?.text).toBe('请选择审核计划')
 })
 

@@ -204,6 +204,10 @@ test.each([
   [1, 'final2', 'sunhao', { premitMode: '2', permitUser: '刘洋', permitTimeStr: '2026-12-20', reportMethod: '电话' }],
   [2, 'final', 'xuming', { premitMode: '2', permitUser: '刘洋', permitTimeStr: '2026-12-20' }],
   [3, 'final', 'chenfei', { premitMode: '2', permitUser: '刘洋', permitTimeStr: '2026-12-20' }],
+  // whoever reviews the end in the morning does not move it there
+  [1, 'final2', 'sunhao', { finishTimeStr: '2026-12-20', reportDateStr: '2026-12-21' }],
+  [2, 'final2', 'sunhao', { actualStartStr: '2026-12-19', finishTimeStr: '2026-12-20' }],
+  [3, 'final2', 'xuming', { finishTimeStr: '2026-12-20' }],
 ] as const)('kind %i at %s keeps what earlier nodes have entered', async (kind, node, who, entered) => {
   signIn(who)
   Object.assign(

@@ -409,6 +409,15 @@ test.each([
   },
 )
 
+test('a report that comes back shows the optional parts in which something stands', async () => {
+  const { draft, filled, leave } = await report()
+  expect(filled).toEqual({ details: false, notice: false, classes: false })
+  enterInto(draft.form, { hazard: { ...draft.form.hazard, tree: '杨树' } })
+  await settled()
+  leave()
+  expect((await report()).filled).toEqual({ details: true, notice: false, classes: false })
+})
+
 test('a mission takes the cases of its own tower in the order of the taps, and its assignee finishes it', async () => {
   const page = await open(() => dispatchMissionCtrl({ item: { id: 'u-zhaolei' } }))
   async function refused(text: string) {

@@ -44,6 +44,8 @@ export interface Edition {
   upgraded?: true
   checks(form: Filled): Check[]
   tellBy: Telling
+  /** What the user has to know of his choices before he reports. */
+  note?(form: ReportForm): string | undefined
   /** Columns beyond those that every report has. */
   columns?(form: ReportForm): Partial<LocalDanger> | Promise<Partial<LocalDanger>>
   /** Its files go up with a patrol record, which wants their order. */
@@ -79,6 +81,9 @@ const maintenance: Edition = {
   ...plain,
   checks: form => [noTower(form), [!form.type, '请判定风险！'], [!form.grade, '请选择风险等级！'], ...lastChecks(form)],
   tellBy: 'notice',
+  // its reviewers work on defects alone
+  note: ({ type }) =>
+    type && type.value !== '2' ? `这里只登记缺陷，提交后${kindName(type.value)}会存为缺陷` : undefined,
   columns: () => ({ dangerRecordType: '2' }),
 }
 const dayPlan: Edition = {

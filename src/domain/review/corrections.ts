@@ -4,27 +4,38 @@ import { type DangerRecord, kindName, isAccepted, uriText } from '@/domain/dange
 import { shareCard } from '@/plugins/share'
 import type { Texts } from './reviewKind'
 
+interface Options {
+  max?: number
+  /** Reads the record again. */
+  renew?: () => unknown
+}
 /**
  * Lets the user correct the description of a record. If that fails, the sheet opens again with his text, which `texts`
- * has until then.
+ * has until then. `inDoubt`: an earlier try got no answer.
  */
 export async function showPopup(
   record: DangerRecord,
   texts: Pick<Texts, 'description'>,
-  max = Infinity,
+  options: Options = {},
+  inDoubt = false,
 ): Promise<void> {
   const props = {
     text: texts.description ?? record.recordRemarks ?? '',
-    max,
+    max: options.max ?? Infinity,
     onTyped: (typed: string) => void (texts.description = typed),
   }
   const text = await openPopup<string>(() => import('./DescriptionSheet.vue'), props)
-  if (!text) return void (texts.description = undefined)
+  if (!text) {
+    texts.description = undefined
+    // he gives up a correction that may have arrived: the page must not go on showing the earlier text
+    if (inDoubt) await options.renew?.()
+    return
+  }
   const params = { id: record.id, recordRemarks: uriText(text) }
   const save = () => http({ method: 'get', url: '/danger/updateRecordRemarks', params })
-  const saved = await loading(save).then(isAccepted, () => false)
+  const saved = await loading(save).then(isAccepted, () => undefined)
   texts.description = saved ? undefined : text
-  if (!saved) return showPopup(record, texts, max)
+  if (!saved) return showPopup(record, texts, options, inDoubt || saved === undefined)
   record.recordRemarks = text
 }
 

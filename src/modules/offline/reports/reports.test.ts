@@ -202,10 +202,14 @@ async function refused(ctrl: Form, text: string) {
   expect(feedback.overlays).toHaveLength(1)
 }
 
-test('the maintenance edition wants type and grade, and stores a defect whatever was chosen', async () => {
+test('the maintenance edition wants type and grade, and says that it stores a defect whatever was chosen', async () => {
   const ctrl = await form('maintenance', planTower)
+  const note = () => ctrl.edition.note?.(ctrl.draft.form)
   await refused(ctrl, '请判定风险！')
+  await tap(ctrl.chooseType, '缺陷')
+  expect(note()).toBeUndefined()
   await tap(ctrl.chooseType, '隐患')
+  expect(note()).toBe('这里只登记缺陷，提交后隐患会存为缺陷')
   await refused(ctrl, '请选择风险等级！')
   await tap(ctrl.chooseGrade, '一般')
   ctrl.draft.entered.recordRemarks = '螺栓缺失'

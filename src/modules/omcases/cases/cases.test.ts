@@ -419,6 +419,15 @@ test.each([
   },
 )
 
+test('a report that comes back shows the optional parts in which something stands', async () => {
+  const { draft, filled, leave } = await report()
+  expect(filled).toEqual({ details: false, notice: false, classes: false })
+  enterInto(draft.form, { hazard: { ...draft.form.hazard, tree: '杨树' } })
+  await settled()
+  leave()
+  expect((await report()).filled).toEqual({ details: true, notice: false, classes: false })
+})
+
 test('a mission takes the cases of its own tower in the order of the taps, and its assignee finishes it', async () => {
   const page = await open(() => dispatchMissionCtrl({ item: { id: 'u-zhaolei' } }))
   async function refused(text: string) {
@@ -458,6 +467,22 @@ test('a mission takes the cases of its own tower in the order of the taps, and i
   await detail.submit()
   await list.show('2')
   expect({ rows: list.rows.length, screen: shownScreen()?.name }).toEqual({ rows: 1, screen: 'missionList' })
+})
+
+test('a mission shows the step to which its assignee has brought a case that he opened from it', async () => {
+  const { ctrl, show } = openScreen(() => missionDetailCtrl({ item: 'mission-1' }))
+  await settled()
+  const steps = () => ctrl.cases().map(({ task }) => task?.name)
+  expect(steps()[0]).toBe('隐患处理')
+  store().cases.find(({ id }) => id === 'case-5')!.taskDefinitionKey = 'shys'
+  show()
+  await settled()
+  expect(steps()[0]).toBe('审核验收')
+
+  answer(get('getTask'), () => ({ status: '0' }))
+  show()
+  await settled()
+  expect(ctrl.loading.ready).toBe(true)
 })
 
 test('a dispatcher who has driven on since the form opened is offered the towers where he is now', async () => {

@@ -126,11 +126,19 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
     await notice('上报成功！')
   }
 
+  const { hazard, entity, noticeFiles, recordRemarks1 } = draft.form
   return {
     draft,
     safety,
     page,
     list,
+    /** The parts that are folded at first, as they were opened: one with entries of a resumed report stays in sight. */
+    filled: {
+      // the unit of the trees is there from the start
+      details: details.some(({ key }) => key !== 'danwei' && !!hazard[key]),
+      notice: !!(noticeFiles || recordRemarks1),
+      classes: !!entity.sdss_value,
+    },
     chain: classificationChain(() => draft.form.entity, {
       library: 'first',
       rows: ['sdss', 'sblx', 'sbbj', 'fxlx', 'fxbx'],

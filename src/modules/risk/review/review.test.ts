@@ -589,6 +589,20 @@ test('a description that the server refuses stays as it was, and the new one in 
   expect(toasts()).toEqual(['修改失败'])
 })
 
+test('who gives up a corrected description after a lost answer sees the one that the server has', async () => {
+  signIn('wangfang')
+  answer('GET /danger/updateRecordRemarks', silence)
+  const renew = vi.fn()
+  const asking = showPopup({ id: 'r', recordRemarks: '吊车' }, {}, { renew })
+  await vi.waitFor(() => expect(feedback.popups).not.toEqual([]))
+  feedback.popups[0].done('塔吊')
+  await settled()
+  expect(renew).not.toHaveBeenCalled()
+  feedback.popups[0].done()
+  await asking
+  expect(renew).toHaveBeenCalledOnce()
+})
+
 test('a shared card says what and where', async () => {
   signIn('wangfang')
   const record = {

@@ -152,7 +152,7 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
       if (!(await prepareToSave([[lacksType, '请选择申请类型!']]))) return
       const isSaved = await signAndSave('uavMaterialSign', application.submit)
       if (isSaved) toast('保存成功！', 'middle')
-      // `filed`: not submitted, but stored by an earlier try. The user goes on from the list
+      // `isSaved`: not submitted, but stored by an earlier try. The user goes on from the list
       if (isSaved || draft.isSaved) returnAnew('reqApply')
     }),
   }

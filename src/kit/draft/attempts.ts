@@ -121,7 +121,7 @@ export function attemptsIn<A extends unknown[]>(memory: Memory, how: Telling<A>,
       }
       return memory.attempts.filter(counts)
     },
-    /** Whether it says what the look-up has to know. One of an earlier release may not. */
+    /** Whether the look-up can do with what is noted of it. One of an earlier release may lack that. */
     canBeFound: (attempt: Attempt) => !!attempt.day && (!how.lookUp?.sent || attempt.sent !== undefined),
     /**
      * Whether the same would go out again. The arguments count too: "提交" after "暂存" sends the same form with other
@@ -131,7 +131,14 @@ export function attemptsIn<A extends unknown[]>(memory: Memory, how: Telling<A>,
       if (attempt.given !== said(args)) return false
       return draft ? hasSameContent(attempt) : said(attempt.sent) === said(sent(args))
     },
-    hadOtherArguments: ({ given }: Attempt, args: A) => given !== undefined && given !== said(args),
+    /**
+     * Whether the user has certainly entered something since: in `sent` may stand what the server had, and the files of a
+     * draft change as they go up.
+     */
+    isSurelyOutdated({ given, content }: Attempt, args: A) {
+      if (given !== undefined && given !== said(args)) return true
+      return !!draft && !!content && !draft.isUnchanged({ ...content, files: draft.content().files })
+    },
     /** Whether one that counts had only a part in common: a task has one tower more now. */
     isInPart: (attempt: Attempt, args: A) => attempt.about !== about(args),
     /** A request that is about to go out. It is a copy, as after a restart: the form may go on changing. */

@@ -57,7 +57,7 @@ export interface Saving<T, A extends unknown[], R, N = undefined> {
   /**
    * What `send` would have returned for a record that has arrived, such as its id. Without it the save returns true.
    * Some servers tell the id only when a record is saved. This function may then write the form over that record, unless
-   * `holdsNext` is true: the form then holds the next one.
+   * `holdsNext` is true: the form then holds the next one. Such a form has a `change` too.
    */
   answer?: (record: R, holdsNext: boolean) => T | Promise<T | false | undefined>
   /**
@@ -136,6 +136,10 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     /** The user no longer waits for it, or it has failed: whatever still comes of it, his next tap looks up. */
     isAbandoned?: boolean
   }
+  /**
+   * The attempts. They are compared with the form by the arguments of the save, and by their content: what the draft held.
+   * A form without a draft has no content; there `sent` of the look-up is compared.
+   */
   const unanswered = attemptsIn(memory, how, draft)
   /** Whether the same would go out again: the same content, with the same arguments. */
   const areAsSent = ({ args, attempts }: Tap) => attempts.every(attempt => unanswered.isSame(attempt, args))
@@ -214,10 +218,9 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     const choices: Choice[] = [['没有成功，再次提交', () => send(tap)]]
     // with `answer` the form needs what the server has answered, such as its id: the user's word is not enough
     if (!how.answer) {
-      // the server has nothing of what he has changed since: he must not take that for saved. Only the arguments are surely
-      // his: `sent` may hold what the server had, and a draft the files that are sent afterwards
-      const isCorrected = tap.attempts.some(attempt => unanswered.hadOtherArguments(attempt, tap.args))
-      choices.push([isCorrected ? '已经成功，放弃此后的修改' : '已经成功，结束填写', () => accept(tap)])
+      // what he has entered since is not on the server, and must not pass for saved
+      const hasEntered = tap.attempts.some(attempt => unanswered.isSurelyOutdated(attempt, tap.args))
+      choices.push([hasEntered ? '已经成功，放弃此后的修改' : '已经成功，结束填写', () => accept(tap)])
       if (how.name && !areAsSent(tap)) choices.push([`已经成功，${nextRecord()}`, () => goOnWithNext(undefined, tap)])
     }
     return ask('上次提交没有收到答复，可能已经成功。请先核实，以免重复提交。', choices)
@@ -238,6 +241,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       return request(tap, note, () => how.send(...tap.args))
     })
   }
+  /** Without `bringUpToDate` and `prepare`: the form stays as it was sent, but for what the user has changed since. */
   function writeOver(record: R, tap: Tap) {
     const note = noteFromForm(tap)
     return carryOut(tap, note, () => request(tap, note, () => how.change!(record, ...tap.args)))
@@ -255,7 +259,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       // where the user has stopped waiting, the attempt stays: his next tap finds the record
       if (answer === undefined || tap.isAbandoned) return undefined
       // first what a form without a draft has kept. Should the phone end the client in between, the entries would else come
-      // back without their attempt, and be sent again
+      // back without their attempt, and be sent again. A draft has both in one place, and leaves the phone below
       memory.dropContent?.()
       unanswered.forget(tap.attempts)
       return answer

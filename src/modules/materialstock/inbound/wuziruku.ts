@@ -92,6 +92,7 @@ export function wuzirukuCtrl(params: InboundParams) {
     name,
     fresh: () => ({ rows: [], rkType: rkType ?? handedBack, gysId: '', gysName: '', wuziNum: '', attached: [] }),
     fields: () => [rowsField],
+    madeByForm: ['attached'],
     photos: () => attachments(attached => void enterInto(draft.form, { attached })),
   })
   const form = (): Form => draft.form

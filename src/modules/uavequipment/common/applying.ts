@@ -160,7 +160,7 @@ export function applying({ draft, id, applications, files = () => [], ...how }: 
     /** For `signAndSave`. */
     async submit(signature: string) {
       signUrl = signature
-      // `filed`: at the last tap the application was found, but submitting it failed
+      // `isSaved`: at the last tap the application was found, but submitting it failed
       const saved = draft.isSaved || (await saveOrFind())
       const kept = saved === true && found && isWithApplicant(found) ? found : undefined
       return kept && how.submitKept ? how.submitKept(kept.id, signature) : saved

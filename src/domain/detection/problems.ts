@@ -47,10 +47,10 @@ interface FailedDetection {
   staysOpen: boolean
 }
 
-/** The record's problems that nobody has ignored or reported as a defect yet, or the library's refusal. */
-async function problemsOf({ id, lineName = '', towerNo = '' }: FailedDetection['record']) {
+/** The problems at a tower that nobody has ignored or reported as a defect yet, or the library's refusal. */
+function problemsAt({ lineName = '', towerNo = '' }: TowerPrefill) {
   const url = '/olvuDetectionRroblem/listForOlvuDetectionRroblem'
-  const page = await serverPage<{ id: string; detectionId: string }>(1, {
+  return serverPage<{ id: string; detectionId: string }>(1, {
     method: 'post',
     url,
     // the server decodes line and tower in two different ways
@@ -58,7 +58,17 @@ async function problemsOf({ id, lineName = '', towerNo = '' }: FailedDetection['
     success: '0',
     paging: counted(50),
   })
-  return rowsWith(page, { detectionId: id })
+}
+const problemsOf = async (record: FailedDetection['record']) =>
+  rowsWith(await problemsAt(record), { detectionId: record.id })
+/**
+ * Whether a colleague has reported or ignored the problem of a defect since its report was opened. False where the library
+ * refuses to say.
+ */
+export async function isSettled({ towerName, problemId }: Pick<QxItem, 'towerName' | 'problemId'>) {
+  const [lineName, towerNo] = towerName.split('#')
+  const problems = await unlessLost(problemsAt({ lineName, towerNo }))
+  return !!problems && 'rows' in problems && !problems.rows.some(({ id }) => id === problemId)
 }
 /**
  * The problem of a corrected record that still waits; nothing where the library refuses to say. One that was ignored or

@@ -89,6 +89,15 @@ test('a stored record shows its stored verdict until its value changes, and is s
   expect(item.boltrate).toBe('98.5')
 })
 
+test('who corrects a stored reading that had failed hears of the defect that it may have raised', async () => {
+  const record = Object.assign(records()[0], { boltrate: '90', result: '2' })
+  const form = await open({ item: { ...record }, type: '2' })
+  form.type({ boltrate: '99' })
+  await form.save()
+  expect(question()?.text).toBe('修改前的不合格记录可能已生成缺陷，请在验收缺陷记录中核实')
+  expect(shownScreen()?.name).toBe('boltRate')
+})
+
 test('remarks that a colleague has emptied meanwhile do not come back with a correction', async () => {
   const record = Object.assign(records()[0], { remarks: '待核对' })
   const form = await open({ item: { ...record }, type: '2' })

@@ -174,6 +174,16 @@ test('a failed record that is corrected in its form keeps the date that the serv
   expect(record.detectDateStr).toBeTruthy()
 })
 
+test('whoever corrects a failed record so that it passes is led to the problem that still waits', async () => {
+  const { record } = detectionsOf<Spot>(client.world, 'HWJC').find(({ failed }) => failed)!
+  const form = await openForm(() => addInfraredCtrl({ item: { ...record } }))
+  await form.choose('conclusion', '正常')
+  await form.save()
+  expect(question()?.text).toBe('该检测已改为合格，但问题库中还有它的问题，是否去忽略？')
+  await tapQuestion('去处理')
+  expect(shownScreen()?.name).toBe('olvuDetectionRroblemList')
+})
+
 test('a record that is only shown names no team where it has none', async () => {
   const form = await openForm(() => addInfraredCtrl({ item: { id: 'n-1', ...tower }, type: '2' }))
   expect(form.record).toMatchObject(tower)

@@ -5,6 +5,7 @@ import { goto } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
 import { serchKeysCtrl, type SearchParams } from '@/domain/classification/serchKeys'
 import { Reply } from '../../../../demo/answers'
+import { becameDefect } from '../../../../demo/detection/problems'
 import {
   answer,
   asked,
@@ -27,7 +28,7 @@ import { defectLibrary } from './serchKeysYJ'
 const insert = 'POST /recordYJ/insertDangerous'
 const copy = 'POST /olvuScribblings/insertFileMsgByssjId2'
 const item = { id: 'l-qd-003', towerName: '220kV泉东线003号杆塔' }
-const qxItem = { id: 'l-qd-004', towerName: '220kV泉东线#004', problemId: 'wt-1', imgUrls: '/a.jpg|/b.jpg' }
+const qxItem = { id: 'l-qd-039', towerName: '220kV泉东线#039', problemId: 'wt-HWJC-1', imgUrls: '/a.jpg|/b.jpg' }
 type Report = ReturnType<typeof defectsReportYJCtrl>
 
 async function open(params: DefectReportParams) {
@@ -133,7 +134,7 @@ test("a detection's photos are copied once, also over a second visit, and not to
   await fill(ctrl)
   void ctrl.next()
   await asksForMore()
-  expect(asked(insert)).toMatchObject({ id: asked(copy)!.opId, recordTower: qxItem.id, problemId: 'wt-1' })
+  expect(asked(insert)).toMatchObject({ id: asked(copy)!.opId, recordTower: qxItem.id, problemId: qxItem.problemId })
   await tapQuestion('取消')
   expect(shownScreen()?.name).toBe('defectsReportYJ')
   expect(ctrl.page.view).toBe('defects')
@@ -141,6 +142,17 @@ test("a detection's photos are copied once, also over a second visit, and not to
   expect(askedAll(copy)).toHaveLength(1)
   expect(ctrl.draft.photos.photos).toEqual([])
   expect(ctrl.lists.rows[0].recordRemarks).toBe('B相 破损')
+})
+
+test('a problem that a colleague has reported meanwhile is not reported a second time unasked', async () => {
+  const { ctrl } = await open({ item: null, qxItem })
+  await fill(ctrl)
+  becameDefect(client.world, qxItem.problemId)
+  void ctrl.next()
+  await expect.poll(() => question()?.text).toBe('该问题已生成缺陷或已忽略，仍要上报吗？')
+  await tapQuestion('取消')
+  expect(askedAll(insert)).toEqual([])
+  expect(ctrl.draft.form.recordRemarks).toBe('B相 破损')
 })
 
 test("the report after a detection's defect is an ordinary one at the tower, and found again as such", async () => {

@@ -124,6 +124,14 @@ test('a removal that a colleague has recorded meanwhile is not replaced, and lea
   expect(Object.keys(localStorage).filter(key => key.startsWith('draft_'))).toEqual([])
 })
 
+test('who fills in a mount is told when the wire has been mounted meanwhile', async () => {
+  const mount = await filledMount()
+  wires(client.world).push({ ...wires(client.world)[0], id: 'theirs', groundwireNo: 'JDX-001', ccSign: undefined })
+  await mount.state.again()
+  await settled()
+  expect(question()?.text).toBe('JDX-001已经挂载，您为此填写的内容没有保存。')
+})
+
 test('the save of a mount sends nothing of the removal; the removal takes the time of its photo', async () => {
   await (await filledMount()).save()
   expect(asked(save)).toMatchObject({ mountStatus: '2', phase: 'B', towerId: 'l-tq-021', azSign: '/qav/sign/2.png' })

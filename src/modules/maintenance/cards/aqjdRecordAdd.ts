@@ -11,7 +11,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { orNothing } from '@/kit/load/orNothing'
 import { pickMany } from '@/kit/pick/pickRows'
 import { aqjdSave } from '../assumed'
-import { briefingSigns, signRecord } from '../requests/signRequest'
+import { briefingSigns, isUnsigned, signRecord } from '../requests/signRequest'
 import { getGzrwdDetail, type Sheet, timeText } from '../sheet'
 import { getWwcZywb } from '../sheets/requests'
 import { type BriefingForm, collected, formOf, readable } from './briefingForm'
@@ -155,14 +155,18 @@ export function AqjdRecordAddCtrl({ item }: BriefingParams) {
       currentUserId: context.user.id,
     }
   }
-  const doSignature = once(async ({ currentSignType, content }: Sign) => {
+  const doSignature = once(async (sign: Sign) => {
+    const { currentSignType, content } = sign
     const { id } = draft.form
     if (!id) {
       if (await confirm('提示信息', '是否先进行保存?')) await save('2')
       return
     }
+    const isSignedAnew = !!signature(sign)
     // the signature writes the form's values too: older ones would undo what colleagues have saved since
-    const isAsSeen = () => showsTheSame(() => readable(draft.form), draft.refresh)
+    const isAsSeen = async () =>
+      (await showsTheSame(() => readable(draft.form), draft.refresh)) &&
+      (isSignedAnew || isUnsigned(content, signature(sign)))
     if ((await draft.saveEntered()) && (await loading(isAsSeen)))
       signRecord({ ...collected(draft.form), pushType: 'safeSign', id, currentSignType, content }, isAsSeen)
   })

@@ -498,6 +498,25 @@ describe('a briefing', () => {
     expect(shownScreen()!.params.item).toMatchObject({ workPersonDivisionArr: [{ workUser: '李伟' }] })
   })
 
+  it('keeps the signature that a colleague has given at the same place meanwhile, unless it is signed anew', async () => {
+    const ctrl = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: { id: 'aqjd-rwd-work' } }))
+    const [stored] = briefings(client.world)
+    async function signs() {
+      await ctrl.doSignature(briefingSigns[1])
+      const pad = signing(JxglCtrl(shownScreen()!.params as JxglParams))
+      pad.image.value = drawing
+      return pad
+    }
+    const pad = await signs()
+    stored.jsjdrSignPath = 'of-malin.png'
+    await pad.save()
+    expect(question()?.text).toMatch('已有签名')
+    expect(stored.jsjdrSignPath).toBe('of-malin.png')
+    await tapQuestion(question()!.ok)
+    await (await signs()).save()
+    expect(stored.jsjdrSignPath).not.toBe('of-malin.png')
+  })
+
   it('takes a correction of the division that has just been saved', async () => {
     const { draft } = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: { id: 'aqjd-rwd-work' } }))
     enterInto(draft.form, { divisions: [...draft.form.divisions, { workContent: '地面配合', workUser: '赵磊' }] })

@@ -6,10 +6,11 @@ import { gotoDetail } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import { refusalText } from '@/kit/list/serverPage'
 import { cardSelections } from '../assumed'
+import { askCards, type Briefing } from '../cards/requests'
 import { getRwdRoleFlag } from '../roles'
 import type { Sheet } from '../sheet'
 import { requestOf, steps } from '../steps'
-import { briefingSigns, signRecord, type SignRequest, type TicketMess, ticketSigns } from './signRequest'
+import { briefingSigns, isUnsigned, signRecord, type SignRequest, type TicketMess, ticketSigns } from './signRequest'
 
 /** A row: a message task as the server sends it, or something that waits for the user's signature. */
 export interface Message {
@@ -146,6 +147,13 @@ async function messageTasks() {
   return tasks.map(({ title, label, content }) => ({ title, label, content }))
 }
 
+/** Whether a briefing still waits for this signature, asked right before it goes out. */
+async function isStillDue({ id, currentSignType, content }: SignRequest) {
+  const { t } = await askCards<Briefing>('/jxWorkTask/getAqjdDetail', { id })
+  const slot = briefingSigns.find(sign => sign.currentSignType === currentSignType)?.slot
+  return isUnsigned(content, slot && t?.workSafeDeliveryRecord?.[`${slot}SignPath`])
+}
+
 /** The user's messages, and all that waits for his signature. */
 export const MessageCtrl = () =>
   listScreen<Message>({
@@ -161,7 +169,7 @@ export const MessageCtrl = () =>
       opensNothing: !request && !ticketMess,
     }),
     open({ request, ticketMess }) {
-      if (request) signRecord(request)
+      if (request) signRecord(request, request.pushType === 'safeSign' ? () => isStillDue(request) : undefined)
       if (ticketMess) gotoDetail('jxgl', ticketMess)
     },
     // the permit ("030") and the end ("080") of the work also ask for a choice, which is made on the sheet

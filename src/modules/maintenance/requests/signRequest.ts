@@ -1,3 +1,4 @@
+import { alert } from '@/core/feedback'
 import { goto } from '@/core/screens'
 
 /** One signature that a record waits for. */
@@ -43,3 +44,12 @@ export const briefingSigns = [
   { slot: 'jsjdr', currentSignType: '02', content: '接受交底人签名' },
   { slot: 'fzr', currentSignType: '03', content: '负责人签名' },
 ] as const
+
+/**
+ * Several of a crew may be asked for the same signature of a briefing, each on his own phone: the second would replace
+ * the first. False where the place is signed by now, which the user is told. After a lost answer that may be his own.
+ */
+export function isUnsigned(content: string, signature?: string) {
+  if (signature) void alert('提示', `“${content}”处已有签名，请核对是否为本人所签。`)
+  return !signature
+}

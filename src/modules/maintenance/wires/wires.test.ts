@@ -110,6 +110,28 @@ test('a removed grounding wire stays; a removed security line can be deleted', a
   expect(security.rows).toEqual([])
 })
 
+test('a removal that a colleague has recorded meanwhile is not replaced, and leaves no draft', async () => {
+  const [wire] = wires(client.world)
+  Object.assign(wire, { ccSign: undefined, demolitionPerson: undefined })
+  const removal = await form({ id: wire.id })
+  removal.type('demolitionPerson', '赵磊')
+  Object.assign(wire, { ccSign: '/qav/of-malin.png', demolitionPerson: '马林' })
+  // as on the return from the signature
+  await removal.state.again()
+  await settled()
+  expect(question()?.text).toMatch('您的修改没有保存')
+  expect(removal.wire.value.demolitionPerson).toBe('马林')
+  expect(Object.keys(localStorage).filter(key => key.startsWith('draft_'))).toEqual([])
+})
+
+test('who fills in a mount is told when the wire has been mounted meanwhile', async () => {
+  const mount = await filledMount()
+  wires(client.world).push({ ...wires(client.world)[0], id: 'theirs', groundwireNo: 'JDX-001', ccSign: undefined })
+  await mount.state.again()
+  await settled()
+  expect(question()?.text).toBe('JDX-001已经挂载，您为此填写的内容没有保存。')
+})
+
 test('the save of a mount sends nothing of the removal; the removal takes the time of its photo', async () => {
   await (await filledMount()).save()
   expect(asked(save)).toMatchObject({ mountStatus: '2', phase: 'B', towerId: 'l-tq-021', azSign: '/qav/sign/2.png' })

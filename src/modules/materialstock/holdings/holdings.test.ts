@@ -9,6 +9,7 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
@@ -73,6 +74,25 @@ test('who passes an item to another after a lost answer reads who has it', async
   await passTo('u-liwei')
   await tapSheet('放弃修改，结束填写')
   expect(toasts().at(-1)).toBe('流转成功！接收人：周强')
+})
+
+test.each([
+  ['流转给他人', qswzlbCtrl, transfer, personCode('u-zhouqiang')],
+  ['归还', subReturnCtrl, 'POST /Material/saveSubMaterial', labelText(21)],
+])('%s: what a colleague has taken over meanwhile does not pass for done', async (label, open, key, text) => {
+  const list = await opened(open as typeof qswzlbCtrl)
+  const held = bolts(list.rows)
+  scans(text)
+  async function tryIt() {
+    void tapButton(list.actions(held), label).catch(() => {})
+    await settled()
+    for (; question(); await settled()) await tapQuestion('确定')
+  }
+  answer(key, silence)
+  await tryIt()
+  answers[transfer]({ id: held.id, ckId: held.ckId, cUser: 'u-malin' }, client.world, {} as never)
+  await tryIt()
+  expect(sheet()?.[0]).toBe('没有成功，再次提交')
 })
 
 test.each([

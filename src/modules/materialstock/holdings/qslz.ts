@@ -6,10 +6,8 @@ import { materialSave } from '@/domain/material/answers'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { type Holding, holdings, listedHoldings, quantityOf, transferRequest } from './requests'
+import { type Holding, holdings, isTheirs, listedHoldings, quantityOf, transferRequest } from './requests'
 
-/** Whether a colleague has this holding now. After a split, one label may have several holders. */
-const isTheirs = ({ cUser, endUseTime }: Holding) => cUser !== context.user.id && !endUseTime
 const nameOf = (holding: Holding) =>
   [`${holding.cUserName ?? ''} × ${quantityOf(holding) ?? '未知'}`, holding.rootName].filter(Boolean).join('　')
 function refusalOf(records: Holding[]) {

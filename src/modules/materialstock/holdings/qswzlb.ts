@@ -11,6 +11,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import { whileFull } from '@/kit/list/serverPage'
 import {
   anyContains,
+  type HeldMaterial,
   heldPage,
   type Holding,
   holdingLook,
@@ -18,9 +19,9 @@ import {
   issuedLook,
   issuedPage,
   isSub,
-  lookUpHeld,
   listedHoldings,
   mine,
+  passedTo,
   quantityOf,
   signStatus,
   transferRequest,
@@ -52,6 +53,7 @@ async function splitOf({ id, before, left }: { id: string; before: number; left:
   return quantity === before ? { rows: [] } : unknown
 }
 
+type Passed = Pick<Holding, 'id' | 'ckId'> & Pick<HeldMaterial, 'mcrId'>
 interface Receiver {
   empId: string
   empName?: string
@@ -60,11 +62,11 @@ interface Receiver {
 export function qswzlbCtrl() {
   const pass = saving({
     keptAs: 'lzQrCode',
-    about: (id: string) => id,
-    send: (id: string, ckId: string, to: Receiver) => materialSave(transferRequest({ id, ckId }, to.empId)),
-    lookUp: lookUpHeld,
+    about: ({ id }: Passed) => id,
+    send: (held: Passed, to: Receiver) => materialSave(transferRequest(held, to.empId)),
+    lookUp: byId(passedTo, (held: Passed, { empId: receiver }: Receiver) => ({ ...held, receiver })),
     // an earlier try may have arrived, and somebody else have the item
-    note: (_id, _ckId, to) => to.empName ?? '',
+    note: (_held, to) => to.empName ?? '',
     arrived: receiver => toast(`流转成功！接收人：${receiver}`, 'bottom'),
   })
   const split = saving({
@@ -91,7 +93,9 @@ export function qswzlbCtrl() {
       `数量：${quantityOf(held) ?? '未知'}`,
     ]
     if (!(await confirm('请确认', lines.join('\n')))) return
-    return !!(await pass(held.id, held.ckId, { empId: person.empId, empName: person.empName }))
+    const { id, ckId, materialInfo } = held
+    const receiver = { empId: person.empId, empName: person.empName }
+    return !!(await pass({ id, ckId, mcrId: materialInfo?.mcrId }, receiver))
   }
   async function splitSubMaterial(held: Holding) {
     const splitNum = await askSplit(held)

@@ -5,7 +5,7 @@ import { goneFrom, materialRows } from '@/domain/material/answers'
 import { payloadOf, storeQuery, type MaterialRecord } from '@/domain/material/labels'
 import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
-import { byId } from '@/kit/draft/lookUps'
+import type { Rows } from '@/kit/draft/lookUps'
 import { type Paging, serverPage } from '@/kit/list/serverPage'
 
 export interface HeldMaterial extends MaterialRecord {
@@ -83,14 +83,36 @@ export const transferRequest = ({ id, ckId }: Pick<Holding, 'id' | 'ckId'>, cUse
 
 /** `holdings` for look-ups after a lost answer: a refusal is told apart from an empty list. */
 export const listedHoldings = (params: Params) => materialRows<Holding>(holdingsRequest(params))
-/** For a save that ends the user's holding, and got no answer: it has arrived when he no longer holds the material. */
-export const noLongerHeld = (id: string) => goneFrom(holdingsRequest(mine()), id)
-export const lookUpHeld = byId(noLongerHeld, (id: string) => id)
 
 export const isSub = (holding: Holding) => Number(holding.haveSub) === 1
 export const quantityOf = (holding: Holding) => (isSub(holding) ? holding.subDetail?.sMNum : '1')
 export const anyContains = (members: (string | undefined)[], text: string) =>
   members.some(member => member?.includes(text))
+
+/** Whether a colleague holds this now. */
+export const isTheirs = ({ cUser, endUseTime }: Holding) => cUser !== context.user.id && !endUseTime
+/** Asks who has held what left the store by this outbound. */
+export const transferRecords = ({ mcrId, ckId }: Pick<HeldMaterial, 'mcrId' | 'ckId'>) =>
+  storeQuery('/Material/findLzList', { mcrId, ckId })
+
+/** A holding, as a look-up after a lost answer finds it again. */
+type Ended = Pick<Holding, 'id' | 'ckId'> & Pick<HeldMaterial, 'mcrId'>
+/**
+ * For a save that ends the user's holding, and got no answer. That he no longer holds the material is not enough: a
+ * colleague may have taken it over by its label. Unless the transfer records show the save, the user is asked.
+ */
+async function ended(holding: Ended, isShown: (records: Holding[]) => boolean): Promise<Rows<string>> {
+  const gone = await goneFrom(holdingsRequest(mine()), holding.id)
+  if ('refused' in gone || !gone.rows.length) return gone
+  const records = await materialRows<Holding>(transferRecords(holding))
+  return 'rows' in records && isShown(records.rows) ? gone : { refused: '' }
+}
+/** Whether the holding went to the person with the id `receiver`. */
+export const passedTo = ({ receiver, ...holding }: Ended & { receiver: string }) =>
+  ended(holding, records => records.some(({ cUser }) => cUser === receiver))
+/** Whether the holding has ended without a new holder. Another part of the same box is told apart by its `quantity`. */
+export const usedUp = ({ quantity, ...holding }: Ended & { quantity?: number | string }) =>
+  ended(holding, records => !records.some(one => isTheirs(one) && String(quantityOf(one)) === String(quantity ?? 1)))
 
 export function holdingLook(holding: Holding): RowLook {
   const { materialName, typeName, bpbjModel, brand, mdName } = holding.materialInfo ?? ({} as Partial<HeldMaterial>)

@@ -2,9 +2,10 @@ import { context } from '@/core/context'
 import { alert, confirm, loading } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { payloadOf, storeQuery, type MaterialRecord, refuseLabel, scanLabel } from '@/domain/material/labels'
+import { byId } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { listScreen } from '@/kit/list/listScreen'
-import { anyContains, heldPage, type Holding, holdingLook, lookUpHeld } from './requests'
+import { anyContains, heldPage, type Holding, holdingLook, usedUp } from './requests'
 
 /** An item in store from which sub-materials are issued. */
 interface Stocked {
@@ -21,15 +22,21 @@ const statesForReturns = [1, 6]
 export function subReturnCtrl() {
   const giveBack = saving({
     keptAs: 'subReturn',
-    about: (id: string) => id,
-    async send(_id: string, params: Params) {
+    about: ({ id }: Holding) => id,
+    async send(_held: Holding, params: Params) {
       const answer = await http({ method: 'post', url: '/Material/saveSubMaterial', params, timeout: 5000 })
       return !!payloadOf(answer) || void alert('入库失败', '请联系管理员')
     },
-    lookUp: lookUpHeld,
+    lookUp: byId(usedUp, ({ id, ckId, subDetail, materialInfo }: Holding) => ({
+      id,
+      ckId,
+      mcrId: materialInfo?.mcrId,
+      quantity: subDetail?.sMNum,
+    })),
   })
 
-  async function subReturn({ id, subDetail, materialInfo }: Holding) {
+  async function subReturn(held: Holding) {
+    const { id, subDetail, materialInfo } = held
     await alert('提示', '请扫描归还物资二维码')
     const label = await scanLabel()
     if (!label) return
@@ -55,7 +62,7 @@ export function subReturnCtrl() {
       rkType: '03',
       'subDetail.lzId': id,
     }
-    if (!(await giveBack(id, params))) return
+    if (!(await giveBack(held, params))) return
     await alert('入库成功', '物资已入库')
     return true
   }

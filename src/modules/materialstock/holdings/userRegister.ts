@@ -20,7 +20,7 @@ import { byId } from '@/kit/draft/lookUps'
 import { passes } from '@/kit/form/checks'
 import { gaps } from '@/kit/form/fields'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
-import { type HeldMaterial, type Holding, holdings, noLongerHeld, mine, type Usage } from './requests'
+import { type HeldMaterial, type Holding, holdings, mine, transferRecords, type Usage, usedUp } from './requests'
 import { usageFields } from './usageFields'
 
 /** The holding that the user has chosen in the list "持有物资", and all rows of that list. */
@@ -83,8 +83,13 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
     lookUp: byId(
       // A registered use ends the holding. For a quantity this cannot be checked: the server may have ended an equal
       // one from the same outbound. The user is asked.
-      async ({ id, isQuantity }) => (isQuantity ? { refused: '' } : noLongerHeld(id)),
-      (id: string, { haveSub }: Params) => ({ id, isQuantity: String(haveSub) === '1' }),
+      async ({ isQuantity, ...holding }) => (isQuantity ? { refused: '' } : usedUp(holding)),
+      (id: string, { haveSub, mcrId }: Params) => ({
+        id,
+        ckId: shown.material?.ckId ?? '',
+        mcrId: String(mcrId),
+        isQuantity: String(haveSub) === '1',
+      }),
     ),
   })
 
@@ -102,8 +107,7 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
 
   async function findLzList() {
     const { material } = shown
-    const request = storeQuery('/Material/findLzList', { mcrId: material?.mcrId, ckId: material?.ckId })
-    const records = payloadOf(await http<Holding[]>(request))
+    const records = payloadOf(await http<Holding[]>(transferRecords({ mcrId: material?.mcrId, ckId: material?.ckId })))
     // another label may have been scanned meanwhile
     if (material !== shown.material) return
     shown.lzList = asList(records)

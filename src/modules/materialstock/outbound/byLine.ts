@@ -52,17 +52,19 @@ const issueRequest = (
 ) => ckRecord(name, { rId, requisitionInfoId, operater: context.user.id, maaId, wId, ...issued })
 const userAgrees = (text = '是否确认出库?') => confirm('出库确认', text)
 
+/** How much of its material the line still needs; nothing where the server does not say. */
+async function neededNow(opened: OpenedLine) {
+  const lines = await allPages(pageNo => applicationLines(opened.requisitionid, pageNo))
+  const line = 'rows' in lines ? lines.rows.find(row => lineKeys.every(key => row[key] === opened[key])) : undefined
+  // in the list, `pNum` is all that was applied for; in the opened line, what was still needed
+  return line?.ckNum === undefined ? undefined : Number(line.pNum) - Number(line.ckNum)
+}
 /**
  * Looks up whether an outbound that got no answer has arrived. If the line still needs as much as before (`needed`), it
  * has not. If the line needs less, a colleague may have issued that: the user is asked.
  */
-async function issuedOf(opened: OpenedLine, needed: OpenedLine['pNum']): Promise<Rows<true>> {
-  const lines = await allPages(pageNo => applicationLines(opened.requisitionid, pageNo))
-  const line = 'rows' in lines ? lines.rows.find(row => lineKeys.every(key => row[key] === opened[key])) : undefined
-  // in the list, `pNum` is all that was applied for; in the opened line, what was still needed
-  const isUntouched = line?.ckNum !== undefined && Number(line.pNum) - Number(line.ckNum) === Number(needed)
-  return isUntouched ? { rows: [] } : { refused: '' }
-}
+const issuedOf = async (opened: OpenedLine, needed: OpenedLine['pNum']): Promise<Rows<true>> =>
+  (await neededNow(opened)) === Number(needed) ? { rows: [] } : { refused: '' }
 
 /**
  * Asks for the line's material, or for an item of it. The server checks that it belongs to the application. The user is
@@ -96,6 +98,10 @@ export function materialCkCtrl({ item: line }: Opened) {
 
   return outboundScreen(state, {
     ...forItem(line, Number(line.pNum) === 1),
+    async tookIt() {
+      const needed = await neededNow(line)
+      return needed === undefined ? undefined : needed < Number(line.pNum)
+    },
     title: '扫码出库',
     scans: '扫描物资',
     fields: [

@@ -16,7 +16,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { account } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { locals } from '@/core/locals'
-import { code, labelText, unitByCode } from '../../../../demo/materials/stock'
+import { code, issue, labelText, unitByCode } from '../../../../demo/materials/stock'
 import { endClient, open as openForm } from '../../../../test/forms'
 import { labels, tapButton } from '../../../../test/lists'
 import { ckgllbCtrl, cksqdmxCtrl } from './applications'
@@ -270,6 +270,24 @@ test.each([
     expect(shownScreen()?.name).toBe('cksqdmx')
   },
 )
+
+test.each([
+  ['saveCkRecord', () => materialCkCtrl(line(1, 'wz-clamp', 1))],
+  ['saveQuickCkRecord', () => quickCkCtrl({ item: { type: 0 } })],
+] as const)('%s: an item that a colleague has taken meanwhile was not issued', async (name, open) => {
+  const key = `POST /MeterialCKrecord/${name}`
+  const { [key]: issues } = client.answers
+  answer(key, silence)
+  const screen = await opened<OutboundScreen>(open)
+  await scan(screen, 11)
+  await save(screen)
+  await said()
+  issue(client.world, unit(11), { operater: 'u-chenfei' })
+  answer(key, issues)
+  await save(screen)
+  await said()
+  expect(question()?.title).toBe('出库失败')
+})
 
 test('an outbound that the release before left without an answer is in doubt too', async () => {
   const attempt = { day: getNowDate(), about: '"maa-ly-5-2"', sent: 1 }

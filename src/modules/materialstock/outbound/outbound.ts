@@ -74,6 +74,11 @@ interface Way {
    * one whose answer got lost: that one may have left the store in its place.
    */
   isUntouched?: () => Promise<boolean>
+  /**
+   * Whether it was this outbound by which the item has left the store: a colleague may have issued it to somebody else.
+   * Undefined where nobody knows.
+   */
+  tookIt?: (item: Item) => Promise<boolean | undefined>
   /** What is said of a refusal, in place of the server's words. */
   refusal?: string
   /** The screen is left after a refusal too. */
@@ -86,13 +91,16 @@ type Item = Pick<MaterialRecord, 'id' | 'mcrId' | 'sType' | 'subKcNum'>
  * Looks up whether an outbound that got no answer has arrived: then the item is not in store any more. A box with
  * sub-materials only shows that some are missing, not who has taken them: the user is asked, and sees how many are left.
  */
-async function issuedItem({ id, mcrId, sType, subKcNum }: Item, state: State): Promise<Rows<true>> {
+async function issuedItem(sent: Item, state: State, tookIt: Way['tookIt']): Promise<Rows<true>> {
+  const { id, mcrId, sType, subKcNum } = sent
   const stored = recordIn(await askMaterial<MaterialRecord>({ id, mcrId }), '0')
   const item = 'rows' in stored ? stored.rows[0] : undefined
   const isInStore = item?.useFlag === '06'
   if (isInStore && item.subKcNum === subKcNum) return { rows: [] }
   state.left = item?.subKcNum
-  return item && sType !== '02' ? { rows: [true] } : { refused: '' }
+  const isTaken = item && sType !== '02' ? await tookIt?.(sent) : undefined
+  if (isTaken === undefined) return { refused: '' }
+  return { rows: isTaken ? [true] : [] }
 }
 
 /** A screen on which something is scanned, and then issued; `OutboundPage.vue` draws it. */
@@ -111,7 +119,7 @@ export function outboundScreen(state: State, way: Way) {
         const closed = alert('出库失败', way.refusal ?? (answer.flag || '请联系管理员'))
         if (way.leavesRefused) void closed.then(way.leave)
       },
-      lookUp: way.lookUp ?? byId(sent => issuedItem(sent, state), itemNow),
+      lookUp: way.lookUp ?? byId(sent => issuedItem(sent, state, way.tookIt), itemNow),
     },
     memoryWithFormer('outbound', way.formerAbout, way.about),
   )

@@ -7,6 +7,7 @@ import { payloadOf, getMaterialInfo } from '@/domain/material/labels'
 import { byId } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
+import { listedHoldings, mine } from '../holdings/requests'
 import { materialOf, outboundScreen, outboundState, refuseCount, showScanned } from './outbound'
 import { ckRecord, ckTypes, type QuickRecord } from './requests'
 
@@ -20,9 +21,11 @@ function totalsOf(rows: QuickRecord[]) {
   return [...totals.values()].map(({ name = '', total }) => `\t${name}\t:\t${total}`).join('\n')
 }
 
+/** What the user has taken out, and not applied for yet. */
+const listRequest = () => ckRecord('getQuickCkList', { current: context.user.id, quickCkFlag: 1 })
+
 /** The "green channel" for urgent cases: items are issued first, and afterwards one application is made for them. */
 export function quickCkListCtrl() {
-  const listRequest = () => ckRecord('getQuickCkList', { current: context.user.id, quickCkFlag: 1 })
   const apply = saving({
     keptAs: 'quickApply',
     async send() {
@@ -75,6 +78,14 @@ export function quickCkCtrl({ item: { type } }: { item: { type: number } }) {
     scans: '扫描物资',
     fields: bySubs ? [{ key: 'rkNum', label: '出库数量', type: 'number', placeholder: '不填则全部出库' }] : [],
     about: item => item?.mcrId,
+    // the list names only materials: another item of this one may have been taken before
+    async tookIt({ id, mcrId }) {
+      const held = await listedHoldings(mine())
+      if ('rows' in held && held.rows.some(({ materialInfo }) => materialInfo?.mcrId === mcrId)) return true
+      const taken = await materialRows<QuickRecord>(listRequest())
+      const isMissing = 'rows' in taken && taken.rows.every(row => row.bMaterialInfo?.id !== id)
+      return isMissing ? false : undefined
+    },
     refusal: '请联系管理员',
     leavesRefused: true,
     leave: () => returnTo('quickCkList'),

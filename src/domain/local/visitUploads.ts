@@ -15,10 +15,13 @@ import {
 
 // How visits leave the phone. Rows go first, then their files: a row never names a file that is gone.
 
-/** The user's finished visits whose record the server does not have, as part of a condition. */
-export const waitingVisits = () => ({ ...unsentVisits(), posted: null })
-/** The user's spot photo visits of which the server lacks something: the record, or only some files. */
-export const waitingSpotVisits = () => ({ ...unsentVisits(), sspflag: '1' })
+/**
+ * The user's finished visits of which the server lacks something, as part of a condition. A spot photo visit whose record
+ * has gone up, but not all of its photos, is one of them.
+ */
+export const waitingVisits = unsentVisits
+/** Those among them that were made as spot photos. */
+export const waitingSpotVisits = () => ({ ...waitingVisits(), sspflag: '1' })
 
 /** What waits to go up: the visits of towers, their photos, and the visits of channels, which have no check-out. */
 export async function countWaiting() {

@@ -278,3 +278,17 @@ test('a refused fault patrol stays without its tick, and can be looked at and de
   expect(await faultFiles.count()).toBe(0)
   expect(await faultTowers.count()).toBe(0)
 })
+
+test('a spot visit whose photo was cut off stays in the list until the photo has gone up', async () => {
+  await waiting.visit('002', [photo('a')], { sspflag: '1', major: '2', op_type: '0' })
+  const sendPhoto = 'POST /image/uploadImageForNewURL'
+  answer(sendPhoto, silence)
+  await through(send.visits())
+  const { rows, actions } = await visitList()
+  expect(rows.map(row => row.opid)).toEqual(['v002'])
+  expect(actions(rows[0])).toEqual([])
+  answer(sendPhoto, answers.main[sendPhoto])
+  await through(send.visits())
+  expect((await visitList()).rows).toEqual([])
+  expect(askedAll('POST /offline/addOlvuJobOP')).toHaveLength(1)
+})

@@ -30,7 +30,8 @@ export const rgMyXunshiRecordOfflineCtrl = () =>
       lines: [`签到：${spokenTime(visit.intime)}`, visit.outtime && `签退：${spokenTime(visit.outtime)}`],
     }),
     actions: visit => [
-      {
+      // of a visit that the server has, only photos are still here: they would be lost, and the visit would stay
+      !visit.posted && {
         label: '删除',
         look: 'danger',
         confirm: ['记录删除', '确定要删除此记录重新巡视吗？'],

@@ -23,7 +23,16 @@ declare module '@/core/context' {
 
 const hasSignal = () => !['none', '2g'].includes(phone.networkType())
 
-const namesOf = (visits: LocalVisit[]) => [...new Set(visits.map(visit => visit.opobjname ?? '未命名杆塔'))]
+const unique = (names: string[]) => [...new Set(names)]
+const nameOf = ({ opobjname = '未命名杆塔' }: LocalVisit) => opobjname
+/**
+ * The list in which the user ends an open visit, where that is not “周期巡视” with its `listed` visits: there the tower
+ * looks as if nobody had been there, and he would begin a second visit.
+ */
+function otherListOf({ opid, major }: LocalVisit, listed: LocalVisit[]) {
+  if (major === '2') return '（随手拍）'
+  return major === '1' && !listed.some(visit => visit.opid === opid) ? '（人工巡视）' : ''
+}
 
 /** The home of work without signal. */
 export function offlineIndexCtrl() {
@@ -63,15 +72,14 @@ export function offlineIndexCtrl() {
     waiting.value = await recordsWaiting()
     unsent.value = Object.values(waiting.value).some(Boolean)
     isTracking.value = (await openTracks()).length > 0
-    stillIn.value = namesOf(await openVisits())
+    const listed = await visitsAtHand('1', getNowDate())
+    stillIn.value = unique((await openVisits()).map(visit => nameOf(visit) + otherListOf(visit, listed)))
     // the leader has taken the tower off the task meanwhile, or the task was yesterday's
     const tasks = await tasksOfToday()
-    const listed = await visitsAtHand('1', getNowDate())
-    offTask.value = namesOf(
-      listed.filter(
-        ({ opstatus, day_task_id }) => opstatus === '1' && day_task_id && !tasks.some(({ id }) => id === day_task_id),
-      ),
+    const left = listed.filter(
+      ({ opstatus, day_task_id }) => opstatus === '1' && day_task_id && !tasks.some(({ id }) => id === day_task_id),
     )
+    offTask.value = unique(left.map(nameOf))
   }
   void opened()
   whenOutdated(opened)

@@ -125,6 +125,11 @@ export function stepInForm({ task }: DangerRecord) {
  */
 export const awaitsRepair = (record: DangerRecord) =>
   stepOf(record) === 'sbzrcl_simple' || stepInForm(record) === 'fxcl'
+/** The steps behind the first review, and the end, in both generations of the workflow. */
+const afterReview = ['jsysb', 'sbzrcl_simple', 'fxbhsh_simple', 'fxcl', 'xqes', 'ybh']
+/** Whether reviewers have decided about the report. Sent once more, it would begin its workflow anew. */
+export const isReviewed = (record: DangerRecord) =>
+  [stepOf(record), stepInForm(record) ?? ''].some(step => afterReview.includes(step))
 
 const kinds = { 1: '隐患', 2: '缺陷' } as Record<string, string>
 export const kindName = (type: unknown) => kinds[String(type)] ?? '风险'

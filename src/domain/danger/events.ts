@@ -19,10 +19,17 @@ export const decided = recordEvent()
 export const reported = recordEvent()
 /** A review shows this record, as the server has it now. */
 export const reviewed = recordEvent<DangerRecord>()
-/** Runs when a review finds one of the listed records at another step: a colleague has decided it meanwhile. */
-export const onMovedOn = (rows: () => readonly DangerRecord[], outdated: () => unknown) =>
+/** The user has corrected the description of the record with this id. */
+export const corrected = recordEvent()
+/**
+ * Runs when a review finds one of the listed records at another step, as a colleague has decided it meanwhile, and when
+ * the description of one has been corrected.
+ */
+export function onMovedOn(rows: () => readonly DangerRecord[], outdated: () => unknown) {
+  corrected.on(id => rows().some(row => row.id === id) && outdated())
   reviewed.on(record => {
     const listed = rows().find(({ id }) => id === record.id)
     const [before, now] = [listed && stepOf(listed), stepOf(record)]
     if (before && now && before !== now) outdated()
   })
+}

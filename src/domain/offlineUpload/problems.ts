@@ -16,7 +16,7 @@ import {
 } from '@/domain/local/dangers'
 import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
-import { hasProblem, problemFilesAt } from './lookUps'
+import { hasProblem, isReviewedThere, problemFilesAt } from './lookUps'
 
 /** After a failure a run goes on with the next record, unless the connection is gone. */
 export const goOn = (trouble: Trouble): Next => (trouble === 'cut' ? 'stop' : 'goOn')
@@ -28,6 +28,17 @@ export function tellRefusal(trouble: Trouble) {
 export function tellFile(trouble: Trouble, failure: unknown) {
   if (trouble !== 'cancelled') toast(whyNotSent(failure) ?? '网络不稳定!', 'bottom')
   return goOn(trouble)
+}
+
+/**
+ * Whether only the problem's files are left to be sent. A problem that a visit has carried is posted once more, whole, but
+ * not when reviewers have decided about it meanwhile: that would undo their decision.
+ */
+export async function isSettled(problem: LocalDanger) {
+  if (problem.posted) return true
+  if (!problem.carried || !(await isReviewedThere(problem.id))) return false
+  await markDangerPosted(problem.id)
+  return true
 }
 
 type Problems = typeof dangerRecords | typeof dsDangerRecords
@@ -91,7 +102,7 @@ function fileStep(file: DangerFile, time: Value): FileStep {
 export async function sendProblem(id: string, run: Sending) {
   const problem = await dangerRecords.one({ id })
   if (!problem) return true
-  if (!problem.posted && !(await fenXianUpload(problem, run))) return false
+  if (!(await isSettled(problem)) && !(await fenXianUpload(problem, run))) return false
   if (!(await sendFiles(id, problem.startTimeStr, run))) return false
   await removeDanger(id)
   return true

@@ -1,6 +1,7 @@
 import { loading, openPopup } from '@/core/feedback'
 import { http } from '@/core/http'
 import { type DangerRecord, kindName, isAccepted, uriText } from '@/domain/danger/dangerRecord'
+import { corrected } from '@/domain/danger/events'
 import { shareCard } from '@/plugins/share'
 import type { Texts } from './reviewKind'
 
@@ -37,6 +38,7 @@ export async function showPopup(
   texts.description = saved ? undefined : text
   if (!saved) return showPopup(record, texts, options, inDoubt || saved === undefined)
   record.recordRemarks = text
+  corrected.tell(record.id)
 }
 
 /** Sends a card of the record to a chat app: its first photo, and in words what and where it is. */

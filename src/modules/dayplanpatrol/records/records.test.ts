@@ -106,6 +106,23 @@ test.each([false, true])('a problem goes on waiting for its own upload (answer l
   expect(client.files.size).toBe(0)
 })
 
+test.each(['upload of its own', 'next visit'])(
+  'a problem that its leader has reviewed is not reported anew by its %s',
+  async way => {
+    await waiting.visit('002')
+    await waiting.problem('p1', '002', [], { dangerRange: '2' })
+    await through(send.visits())
+    const reported = dangers(client.world).find(one => one.id === 'p1')!
+    Object.assign(reported, { taskDefinitionKey: 'sbzrcl_simple', dangerRange: '3' })
+
+    if (way === 'next visit') await waiting.visit('002', [], { opid: 'v002-again' })
+    await through(way === 'next visit' ? send.visits() : send.dangers())
+    expect(dangers(client.world).find(one => one.id === 'p1')).toBe(reported)
+    expect(reported).toMatchObject({ taskDefinitionKey: 'sbzrcl_simple', dangerRange: '3' })
+    expect(await dangerRecords.count()).toBe(0)
+  },
+)
+
 test('a visit that an earlier client may have sent is looked up before it goes up', async () => {
   await waiting.visit('002')
   await through(send.visits())

@@ -15,7 +15,7 @@ import { closeVisit, markVisitFileSent, waitingVisits } from '@/domain/local/vis
 import { reportTransfer } from '@/domain/offlineUpload/errorReport'
 import { photoFields, visitFields } from '@/domain/offlineUpload/visitFields'
 import { hasProblem, hasVisit, problemFilesAt } from '@/domain/offlineUpload/lookUps'
-import { sendProblem } from '@/domain/offlineUpload/problems'
+import { isSettled, sendProblem } from '@/domain/offlineUpload/problems'
 import { towerRecordRequest } from '@/domain/visit/assumed'
 import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
@@ -59,8 +59,12 @@ export async function sendVisit(opid: string, run: Sending, tellNotTaken: () => 
 async function problemsOf(visit: LocalVisit, run: Sending) {
   const problems = await myDangers({ recordTower: visit.opobjid })
   for (const problem of problems) {
-    // a problem that an earlier try to send the visit has carried may be on the server only in part: it is not `posted`
-    if (problem.posted || problem.carried) continue
+    if (await isSettled(problem)) {
+      problem.posted = '1'
+      continue
+    }
+    // a problem that an earlier visit has carried may be on the server only in part: it is not `posted`
+    if (problem.carried) continue
     // the problem's own upload may have posted it, though the answer got lost
     if (!(await run.found(problem.id, () => hasProblem(problem.id)))) continue
     await markDangerPosted(problem.id)

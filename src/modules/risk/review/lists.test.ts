@@ -5,6 +5,7 @@ import { locals, saveSetting } from '@/core/locals'
 import { resumes } from '@/core/screens'
 import { dangerListCtrl } from './dangerList'
 import { decided, reviewed } from '@/domain/danger/events'
+import { showPopup } from '@/domain/review/corrections'
 import { reviewListCtrl } from './reviewList'
 import { reviewCtrl } from './review'
 import {
@@ -190,6 +191,23 @@ test('a to-do that a colleague has decided goes from the list once the user has 
   // one that still waits leaves the list as it was
   expect(await comeBackFrom(row('a'))).toBe('a,b')
   expect(await comeBackFrom(row('a', 'sbzrcl_simple'))).toBe('b')
+})
+
+test('a list shows the description that the user has corrected in the review', async () => {
+  signIn('wangfang')
+  const described = (recordRemarks: string) => ({ ...row('a'), recordRemarks })
+  answer(todo, () => ({ status: '1', t: [described('破损1片')] }))
+  const { ctrl, cover, show } = await openList('daiBanForDangerUpgrades')
+  cover()
+  answer('GET /danger/updateRecordRemarks', () => ({ status: '0' }))
+  const asking = showPopup(described('破损1片'), {})
+  await vi.waitFor(() => expect(feedback.popups).not.toEqual([]))
+  feedback.popups[0].done('破损2片')
+  await asking
+  answer(todo, () => ({ status: '1', t: [described('破损2片')] }))
+  show()
+  await settled()
+  expect(ctrl.rows[0].recordRemarks).toBe('破损2片')
 })
 
 test('a to-do that a colleague was quicker to decide is taken off the counts once', async () => {

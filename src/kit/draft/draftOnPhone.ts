@@ -28,7 +28,7 @@ export interface DraftState<F> extends Omit<Resumed, 'discard'> {
   /** The form goes on with an earlier draft. */
   resumed: boolean
 }
-export const untouched = { attempts: [], isSaved: false, resumed: false, day: '', photosGone: false }
+export const untouched = { attempts: [], isSaved: false, resumed: false, day: '', photosGone: false, allGone: false }
 
 interface Form<F> {
   fresh: () => F
@@ -127,11 +127,14 @@ export function draftOnPhone<F extends object>(
     const { awaitsFiles, isInDoubt } = earlier
     const hasExpired = earlier.hasExpired && !isInDoubt
     if (!isInDoubt) earlier = { awaitsFiles }
+    const valid = hasExpired ? without(today, entries) : entries
     if (hasExpired) {
-      draft.photosGone = (awaitsFiles ?? files.kept()).photos.length > 0
+      const ownFiles = awaitsFiles ?? files.kept()
+      draft.photosGone = ownFiles.photos.length > 0
+      draft.allGone = !valid.length && !ownFiles.notes.length
       filesShown = filesShown.then(photos.discard)
     }
-    filler.fill(hasExpired ? without(today, entries) : entries)
+    filler.fill(valid)
     shown = filesShown.then(filler.settled)
     return shown
   }

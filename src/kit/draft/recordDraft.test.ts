@@ -902,7 +902,12 @@ test.each([
   // one that was sent stays until it is known not to have arrived
   if (isSent) expect(await save()).toBeUndefined()
   await ctrl.ready()
-  expect(ctrl).toMatchObject({ form: { weather: '', remark: '急用' }, photosGone: true, day: '2026-12-21' })
+  expect(ctrl).toMatchObject({
+    form: { weather: '', remark: '急用' },
+    photosGone: true,
+    allGone: false,
+    day: '2026-12-21',
+  })
   expect(ctrl.photos.photos).toEqual([])
   enterInto(ctrl.form, { weather: '小雨' })
   resumes.tell()

@@ -195,6 +195,8 @@ test('what was said and photographed on another day is not confirmed for today',
   expect(draft.form.site.weather).toBe('')
   expect(draft.photos.photos).toEqual([])
   expect(draft.photosGone).toBe(true)
+  // the note over the form must not say that something has come back
+  expect(draft.allGone).toBe(true)
 })
 
 test('what was begun for one plan is there for no other plan, and no other pilot', async () => {

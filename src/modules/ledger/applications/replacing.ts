@@ -7,6 +7,6 @@ import { confirm, loading } from '@/core/feedback'
  */
 export async function takesItsPlace(isStopped: () => Promise<boolean>) {
   if (!(await loading(isStopped))) return true
-  const question = '原设备已停运或已被更换，继续会使台账中出现重复设备。是否继续？'
+  const question = '原设备已停运或已被更换，继续可能使台账中出现重复设备。是否继续？'
   return confirm('提示', question, { ok: '继续', cancel: '返回' })
 }

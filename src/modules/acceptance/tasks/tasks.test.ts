@@ -93,13 +93,16 @@ test('ending begins with all unfinished towers, each once, and sends them in the
   expect(shownScreen()?.name).toBe('woderenwuForList')
 })
 
-test('the towers that the user has left out of the ending stay out, also when he was in another app for a while', async () => {
-  const { ctrl, ticked } = await towers({ ysStatus: '1' })
+test('the towers that the user has left out of the ending stay out, also when he has reported a defect or was in another app', async () => {
+  const { ctrl, ticked, show } = await towers({ ysStatus: '1' })
   const before = ticked()
   await ctrl.open(ctrl.rows[1])
   const chosen = ticked()
   expect(chosen).not.toBe(before)
   resumes.tell(11 * 60_000)
+  await settled()
+  expect(ticked()).toBe(chosen)
+  show()
   await settled()
   expect(ticked()).toBe(chosen)
 })

@@ -15,6 +15,8 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
   const isEnded = (tower: TaskTower) => tower.ysStatus === task.id
   /** The tower that was tapped last. */
   const current = shallowRef<TaskTower>()
+  /** The towers that the user has taken out of the ending: they stay out when the list is loaded again. */
+  const leftOut = new Set<string>()
   const joinGroup = () =>
     Object.assign(context, { teamType: task.panelType, panelName: task.lName, ysStage: task.ysStage })
 
@@ -39,6 +41,14 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
     if (current.value) return nameOfTower(current.value)
     return isEnding ? '结束验收' : '请选择杆塔'
   }
+  /** A tap on "全选" comes without a tower. */
+  function tapped(tower?: TaskTower) {
+    current.value = tower ?? current.value
+    for (const one of tower ? [tower] : screen.list.rows) {
+      if (screen.ticks!.has(one)) leftOut.delete(one.towerId)
+      else leftOut.add(one.towerId)
+    }
+  }
   joinGroup()
   const screen = listScreen<TaskTower>({
     title,
@@ -52,8 +62,7 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
       // the user declares several towers finished, but works at one: that one stays chosen when a search hides it
       single: !isEnding,
       lasting: !isEnding,
-      // a tap on "全选" comes without a tower
-      tapped: tower => (current.value = tower ?? current.value),
+      tapped,
       actions: chosen => [isEnding && { label: `结束 ${chosen.length} 基`, look: 'main', run: () => toEnd(chosen) }],
     },
     buttons: () => [
@@ -64,13 +73,14 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
   })
 
   function tickUnfinished(towers: TaskTower[]) {
-    const tapped = current.value
+    const chosen = current.value
     screen.ticks!.clear()
     for (const tower of towers) {
-      if (!isEnded(tower) && !screen.ticks!.has(tower)) screen.ticks!.tap(tower)
+      const isWanted = !isEnded(tower) && !leftOut.has(tower.towerId)
+      if (isWanted && !screen.ticks!.has(tower)) screen.ticks!.tap(tower)
     }
     // the taps of this loop have set `current` too, and were not the user's
-    current.value = tapped
+    current.value = chosen
   }
   if (isEnding) watch(() => screen.list.rows, tickUnfinished)
   function begin() {

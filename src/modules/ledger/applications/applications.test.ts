@@ -352,3 +352,33 @@ test('an approver reads where the ledger has changed since the change was applie
   expect(ctrl.record.sbxh).toBe('JL/G1A-400/35')
   expect(ctrl.proposed).toEqual({ sbxh: 'JL/G1A-720/50（台账已变化，现为JL/G1A-630/45）', fls: '6' })
 })
+
+test('two replacements of one record do not both go into the ledger unseen', async () => {
+  signIn('liwei')
+  const item_detail = { id: '', beforeId: conductorId, lineId: 'l-tq', show: mode.replace }
+  const [first, second] = [await openForm({ item_detail }), await openForm({ item_detail })]
+  const submit = async ({ ctrl }: typeof first, sbxh: string) => {
+    enterInto(ctrl.record, { sbxh })
+    void ctrl.saveSh()
+    await settled()
+    await pickPeople('孙浩')
+  }
+  await submit(first, 'A')
+  await submit(second, 'B')
+  expect(question()?.text).toBe('该设备停运或更换申请中，不能进行停运或更换操作')
+  expect(askedAll('POST /dsjTzApply/save')).toHaveLength(1)
+
+  // the old conductor has gone out of service since the application was made
+  signIn('sunhao')
+  const toDecide = await openList(listTypes.toDecide)
+  await toDecide.open(toDecide.list.rows[0])
+  const { ctrl } = await openForm()
+  ctrl.review.opinion.infoFlowImagePath = '/sign/1.png'
+  const form = 'POST /dsjDaoxian/formForDsjDaoxian'
+  answer(form, () => ({ status: '0', t: { beforeSb: { id: conductorId, sbState: '停运' } } }))
+  void ctrl.review.decide('同意')
+  await settled()
+  expect(question()?.text).toMatch(/^原设备已停运或已被更换/)
+  await tapQuestion('返回')
+  expect(askedAll('POST /dsjTzApply/save')).toHaveLength(1)
+})

@@ -117,6 +117,9 @@ export function ledgerChanges(memory?: Memory) {
       wait: '提交中...',
       keptAs: 'ledgerApplication',
       about: ({ applyTypeName, applyId, lineName }) => [applyTypeName, applyId || lineName],
+      // a replacement's form may have been open for long: a colleague has applied for the same meanwhile
+      prepare: async ({ applyId, operateType }) =>
+        !(applyId && String(operateType) === mode.replace && (await isBeingChanged(applyId))),
       send: save,
       lookUp: alike({
         sent: ({ applyId, hzdJson }: Application) => ({ applyId, hzdJson }),

@@ -65,12 +65,16 @@ export function applicationReview(
   /** The proposed values, as the user sees them. */
   const shown = application?.hzdJson ?? ''
   let isAsSeen = () => Promise.resolve(true)
+  let mayReplace = isAsSeen
   const kept = keepEntered({ opinion }, { name: `ledgerDecision_${application?.id}`, step: () => shown })
   const send = kept.saving({
     wait: '',
-    // the proposed values go over what a colleague may have put into the ledger since the form was opened
-    prepare: ({ comment, operateType }: Application) =>
-      comment === '同意' && String(operateType) === mode.modify ? isAsSeen() : Promise.resolve(true),
+    async prepare({ comment, operateType }: Application) {
+      if (comment !== '同意') return true
+      if (String(operateType) === mode.replace) return mayReplace()
+      // the proposed values go over what a colleague may have put into the ledger since the form was opened
+      return String(operateType) !== mode.modify || isAsSeen()
+    },
     send: save,
     lookUp: stepTaken({
       // a decision carries the whole application: it would bring back values that the applicant has corrected since, or
@@ -114,6 +118,10 @@ export function applicationReview(
           () => loading(reload),
           fields(),
         )
+    },
+    /** Names what is asked before a replacement is accepted. */
+    replaces(ask: () => Promise<boolean>) {
+      mayReplace = ask
     },
     subject: `${createName}申请${operations[operateType] ?? ''}${applyTypeName}`,
     sign,

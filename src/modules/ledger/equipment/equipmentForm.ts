@@ -18,6 +18,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { nameChangedSince } from '../applications/changedSince'
 import { merge, mode, type Mode } from '../applications/changes'
 import { ledgerChanges } from '../applications/flow'
+import { takesItsPlace } from '../applications/replacing'
 import { applicationReview, keptName, type LedgerFormParams } from '../applications/review'
 import { ledgerPage } from '../ledgerPage'
 import { pmsIdCheck } from '../lines/pmsId'
@@ -122,6 +123,8 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
     await nameChangedSince(application!, sections, proposed, recordIn(answer) ?? {})
   }
   review.looksAt(proposed, proposeAnew, allFields)
+  const mayReplace = async () => !beforeId || takesItsPlace(async () => (await ask()).t?.beforeSb?.sbState === '停运')
+  review.replaces(mayReplace)
 
   const isPmsIdTaken = pmsIdCheck(url('checkPmsRepeat'))
   /** The record as the ledger has it by now, with what its application has proposed. */
@@ -173,6 +176,7 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
   }
   const save = kept.saving({
     ...sentBefore,
+    prepare: mayReplace,
     async send() {
       if (id && !(await renewed())) return false
       const what = { method: 'post', url: url(`saveForDsj${name}`), json: record, timeout: 60_000 } as const

@@ -15,6 +15,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { nameChangedSince } from '../applications/changedSince'
 import { merge, mode } from '../applications/changes'
 import { ledgerChanges } from '../applications/flow'
+import { takesItsPlace } from '../applications/replacing'
 import { applicationReview, keptName, type LedgerFormParams } from '../applications/review'
 import { pmsIdCheck } from '../lines/pmsId'
 import { type LedgerTower, towerSections } from './towerFields'
@@ -144,6 +145,12 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     await nameProposals(answer.basCTower)
   }
   review.looksAt(proposed, proposeAnew, allFields)
+  review.replaces(() =>
+    takesItsPlace(async () => {
+      const { status, dsjTower } = (await ask())?.beforeSb ?? {}
+      return String(status) === '0' || dsjTower?.sbState === '停运'
+    }),
+  )
 
   const changes = ledgerChanges(memory)
   const isPmsIdTaken = pmsIdCheck('/towerTaiZhang/checkPmsRepeat')

@@ -1,13 +1,14 @@
 import { context } from '@/core/context'
+import { alert } from '@/core/feedback'
 import { goHome, goto } from '@/core/screens'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { isWithApplicant } from '../common/applying'
 import { kindOf } from '../common/assumed'
 import { byKind } from '../common/byKind'
 import { kindNames, numbered } from '../common/papers'
-import { act, listOf } from '../common/service'
+import { act, listOf, waiting } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
-import { type Listed, myRequisitions, stageOf, stages } from './requests'
+import { type Listed, myRequisitions, requisitionOf, stageOf, stages } from './requests'
 
 const names = {
   device: { detail: 'applyDetail', change: 'applyAgain', remove: 'deleteApply', withdraw: 'cancleApply' },
@@ -18,8 +19,17 @@ const names = {
 // withdrawal has a known success code.
 const remove = (row: Listed) =>
   byKind(row, kind => act(names[kind].remove, { params: { id: row.id } }).then(() => true))
+/**
+ * Takes a requisition back from its approver. The same request cancels one that its applicant has already, and it would be
+ * gone: so it is only sent where the requisition has not come back since the list was loaded.
+ */
 const withdraw = (row: Listed) =>
-  byKind(row, kind => act(names[kind].withdraw, { params: { id: row.id } }, { success: '0' }).then(() => true))
+  byKind(row, async kind => {
+    const now = await waiting(() => requisitionOf(kind, row.id))
+    if (now && isWithApplicant(now)) void alert('提示', '该申请已撤回或退回，可修改后重新提交。')
+    else await act(names[kind].withdraw, { params: { id: row.id } }, { success: '0' })
+    return true
+  })
 
 const look = (row: Listed): RowLook => ({
   title: row.reason || kindNames[kindOf(row)!] || row.applyNo,

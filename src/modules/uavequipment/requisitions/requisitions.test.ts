@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { requisitions } from '../../../../demo/equipment/requisitions'
+import { requisitionOf, requisitions } from '../../../../demo/equipment/requisitions'
 import {
   answer,
   askedAll,
@@ -375,4 +375,36 @@ test('a detail shows what the server holds, and is submitted with the changed co
   expect(question()?.text).toBe('是否确定消单')
   await tapQuestion('确定')
   expect(question()?.text).toBe('审批人正在处理')
+})
+
+test('a requisition that is withdrawn, though the answer got lost, or was returned meanwhile, is not cancelled', async () => {
+  const list = await opened(reqApplyCtrl)
+  const mine = requisitions(client.world).filter(one => one.status === '1')
+  const withdraw = (id: string) =>
+    list
+      .actions(list.rows.find(row => row.id === id)!)
+      .find(({ label }) => label === '撤回')!
+      .tap()
+  async function again(id: string) {
+    void withdraw(id)
+    await settled()
+    await tapQuestion('确定')
+    await settled()
+    expect(question()?.text).toBe('该申请已撤回或退回，可修改后重新提交。')
+    await tapQuestion('确定')
+    expect(list.rows.find(row => row.id === id)).toMatchObject({ status: requisitionOf(client.world, id)!.status })
+  }
+  const [device, consumable] = ['1', '2'].map(flag => mine.find(one => one.orderFlag === flag)!)
+  const cancel = 'POST /uavMaterialApp/cancleApply'
+  const { [cancel]: stored } = client.answers
+  answer(cancel, (...given) => (stored(...given), silence()))
+  const lost = expect(withdraw(device.id)).rejects.toThrow()
+  await settled()
+  await tapQuestion('确定')
+  await lost
+  await tapQuestion('确定')
+  answer(cancel, stored)
+  await again(device.id)
+  consumable.status = '3'
+  await again(consumable.id)
 })

@@ -39,6 +39,8 @@ interface DispatchKind {
   towers(lineId: string): Promise<DictItem[] | undefined>
   /** The text fields below the towers. */
   texts: Field<DispatchForm>[]
+  /** Asked right before the task goes out. Unless it returns true, it has told the user why the task is not sent. */
+  prepare?(task: Task): Promise<boolean>
   /** Sends the task. False when the server refuses it, which the user has been told. */
   send(task: Task): Promise<boolean>
   /** Shown when the task has been saved. */
@@ -132,6 +134,7 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
     // An attempt of an earlier release names the kinds and the line alone
     overlaps: (earlier: string[], now: string[]) =>
       now.every((ids, at) => haveCommon((earlier[at] ?? ids).split(','), ids.split(','))),
+    prepare: kind.prepare,
     send: kind.send,
   })
   const submit = once(async () => {

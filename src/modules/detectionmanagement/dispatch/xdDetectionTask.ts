@@ -15,8 +15,14 @@ async function saveTask({ taskName: _, ...task }: Task) {
   return saved
 }
 
+interface Opening {
+  item?: null
+  jcTaskItme: TaskForWarnings
+  /** Whether nobody has dispatched or ignored the task's warnings since the form was opened. */
+  isStillDue?(task: Task): Promise<boolean>
+}
 /** Dispatches the detections that some warnings call for. */
-export const xdDetectionTaskCtrl = ({ jcTaskItme }: { item?: null; jcTaskItme: TaskForWarnings }) =>
+export const xdDetectionTaskCtrl = ({ jcTaskItme, isStillDue }: Opening) =>
   dispatchForm(
     {
       title: '检测任务下达',
@@ -24,6 +30,11 @@ export const xdDetectionTaskCtrl = ({ jcTaskItme }: { item?: null; jcTaskItme: T
       several: true,
       towers: towersFrom('/olvuDetectionJcky/getTowersByLineId'),
       texts: [],
+      async prepare(task) {
+        const isDue = !isStillDue || (await isStillDue(task))
+        if (!isDue) void alert('提示', '所选预警中有的已下达任务或暂不处理，本次没有提交。请返回预警列表核对。')
+        return isDue
+      },
       send: saveTask,
       doneText: '保存成功！',
     },

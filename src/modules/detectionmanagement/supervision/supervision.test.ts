@@ -316,6 +316,32 @@ test('a record whose answer got lost is gone on with', async () => {
   expect(answered).toHaveBeenCalledWith({ patrolRecordId: sent()[0].id, finished: 1 })
 })
 
+test.each(['1', '2'] as const)(
+  'a record whose answer got lost is not written over a colleague who has gone on with it (%s)',
+  async status => {
+    const first = await formAt()
+    first.fill()
+    const saving = client.answers[save]
+    answer(save, (...asked) => (saving(...asked), silence()))
+    await first.saveRecord('1')
+    answer(save, saving)
+    signIn('wangfang')
+    const hers = await formAt()
+    enterInto(hers.draft.form, { 'value_jd-2-1': '40' })
+    await hers.saveRecord(status)
+    hers.leave()
+    signIn('liwei')
+    void first.saveRecord('2')
+    await settled()
+    expect(question()!.text).toContain(status === '2' ? '该记录已进入下一步' : '同事已修改该记录')
+    expect(sent().map(one => one.detectionUser)).toEqual(['u-liwei', 'u-wangfang'])
+    if (status === '2') return
+    first.leave()
+    await formAt()
+    expect(question()!.text).toContain('提交后将覆盖原记录')
+  },
+)
+
 test('who throws away his changes to a saved record goes on with that record', async () => {
   const first = await formAt()
   first.fill()

@@ -12,6 +12,7 @@ import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import type { PageRequest } from '@/kit/list/serverPage'
+import type { Task } from '../dispatch/dispatchForm'
 import type { TaskForWarnings } from '../dispatch/xdDetectionTask'
 import { scopeOf, taskStates } from './assumed'
 import { ignoreYj, isOpen, type Warning, warningsPage } from './requests'
@@ -90,25 +91,30 @@ export function jcWarningDetailCtrl({ yjLineId, yjTowerNo = '', jc_month }: Warn
    */
   async function areStillOpen(warnings: Warning[]) {
     const isAmong = (rows: readonly Warning[]) => warnings.every(({ id }) => rows.some(row => row.id === id))
-    const now = await loading(() =>
-      allPages(
-        pageNo => page(pageNo, listedBy),
-        (_, rows) => isAmong(rows),
-      ),
+    const now = await allPages(
+      pageNo => page(pageNo, listedBy),
+      (_, rows) => isAmong(rows),
     )
-    if ('refused' in now || isAmong(now.rows.filter(isOpen))) return true
-    void alert('提示', '所选预警中有的已由他人处理，请重新选择')
-    return false
+    return 'refused' in now || isAmong(now.rows.filter(isOpen))
   }
   /** True when the list has to be loaded again. */
   async function dispatch(warnings: Warning[]) {
     const jcTaskItme = taskOf(warnings, yjLineId)
     if (!jcTaskItme) return void alert('提示', '请选择相同运检站的预警')
-    if (!(await areStillOpen(warnings))) return true
+    if (!(await loading(() => areStillOpen(warnings)))) {
+      void alert('提示', '所选预警中有的已由他人处理，请重新选择')
+      return true
+    }
     const question = unwarned(warnings)
     const how = { ok: '继续下达', cancel: '重新选择' }
+    /** Asked again right before the task goes out. The user may have taken some of the warnings out of it. */
+    async function isStillDue({ kpiId, towerIds }: Task) {
+      const [kinds, towers] = [kpiId.split(','), towerIds.split(',')]
+      const meant = warnings.filter(({ xmCode, towerid }) => kinds.includes(xmCode) && towers.includes(towerid))
+      return !meant.length || areStillOpen(meant)
+    }
     if (question && !(await confirm('下达任务', `${question}，期限均为${jcTaskItme.dispatcheDateStr}。`, how))) return
-    goto('xdDetectionTask', { item: null, jcTaskItme })
+    goto('xdDetectionTask', { item: null, jcTaskItme, isStillDue })
     return false
   }
 

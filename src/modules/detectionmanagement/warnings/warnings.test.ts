@@ -145,7 +145,8 @@ async function dispatching() {
   const screen = await open('007')
   screen.ticks!.tapAll()
   await tapButton(screen.tickActions(), '下达任务')
-  const { ctrl } = openScreen(() => xdDetectionTaskCtrl({ jcTaskItme: shownScreen()!.params.jcTaskItme }))
+  const { jcTaskItme, isStillDue } = shownScreen()!.params
+  const { ctrl } = openScreen(() => xdDetectionTaskCtrl({ jcTaskItme, isStillDue }))
   await settled()
   ctrl.form.executors.push('u-liwei')
   return { ...ctrl, due: screen.rows[1].periodyear }
@@ -171,6 +172,17 @@ test('ticked warnings go out as one task, also when the dictionary of kinds has 
   expect(taskRecords(client.world).filter(task => task.taskName === '由告警页面生成')).toHaveLength(2)
   expect(shownScreen()!.name).toBe('index')
   expect(feedback.overlays.at(-1)!.text).toBe('保存成功！')
+})
+
+test('what a colleague dispatches while the form is open is not given out twice, and the rest still goes out', async () => {
+  const { submit, form } = await dispatching()
+  warnings(client.world).find(one => one.towerid === 'l-qd-007' && one.xmCode === 'DTJC')!.ifGenerateTask = '1'
+  await submit()
+  expect(question()!.text).toContain('本次没有提交')
+  expect(asked(save)).toBeUndefined()
+  form.kpiIds = ['GPJDDZCL']
+  await submit()
+  expect(askedAll(save)).toHaveLength(1)
 })
 
 test('"0" is a refusal of a task, after which the form stays', async () => {

@@ -123,6 +123,19 @@ test.each(['upload of its own', 'next visit'])(
   },
 )
 
+test('a problem is not reported anew while nobody can say whether its leader has reviewed it', async () => {
+  await waiting.visit('002')
+  await waiting.problem('p1', '002')
+  await through(send.visits())
+  const reported = dangers(client.world).find(one => one.id === 'p1')!
+  reported.taskDefinitionKey = 'sbzrcl_simple'
+
+  answer('GET /user/getDangerDetail', silence)
+  await through(send.dangers())
+  expect(dangers(client.world).find(one => one.id === 'p1')).toBe(reported)
+  expect(await dangerRecords.count()).toBe(1)
+})
+
 test('a visit that an earlier client may have sent is looked up before it goes up', async () => {
   await waiting.visit('002')
   await through(send.visits())

@@ -34,13 +34,15 @@ export function tellFile(trouble: Trouble, failure: unknown) {
 /**
  * Whether only the problem's files are left to be sent. A problem that a visit has carried is posted once more, whole, but
  * not when reviewers have decided about it meanwhile: that would undo their decision. Without a connection the run ends,
- * as nobody knows whether they have.
+ * as nobody knows whether they have. Where they have only corrected its text, the problem goes out with theirs.
  */
 export async function isSettled(problem: LocalDanger, run: Sending) {
   if (problem.posted) return true
   if (!problem.carried) return false
   const stored = await run.lookedUp(() => problemAt(problem.id))
-  if (stored?.id !== problem.id || !isReviewed(stored)) return false
+  if (stored?.id !== problem.id) return false
+  if (stored.recordRemarks) problem.recordRemarks = stored.recordRemarks
+  if (!isReviewed(stored)) return false
   await markDangerPosted(problem.id)
   return true
 }

@@ -1,9 +1,8 @@
 import { http, httpBare, type Request } from '@/core/http'
-import { type DangerRecord, isReviewed } from '@/domain/danger/dangerRecord'
+import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import type { LocalVisit } from '@/domain/local/visits'
 import { towerRecordRequest } from '@/domain/visit/assumed'
 import { isOver, type StoredRecord } from '@/domain/visit/requests'
-import { orNothing } from '@/kit/load/orNothing'
 
 // After a lost answer the server is asked whether it has the record. It knows records by the ids they got on the phone.
 
@@ -14,13 +13,9 @@ export async function hasVisit({ opid, intime, sspflag }: LocalVisit) {
 }
 
 const problemDetail = (id: string): Request => ({ method: 'get', url: '/user/getDangerDetail', params: { id } })
-const problemAt = async (id: string) => (await http<DangerRecord | undefined>({ ...problemDetail(id), quiet: true })).t
+export const problemAt = async (id: string) =>
+  (await http<DangerRecord | undefined>({ ...problemDetail(id), quiet: true })).t
 export const hasProblem = async (id: string) => (await problemAt(id))?.id === id
-/** Whether reviewers have decided about a problem that a visit has carried. False where the server cannot say. */
-export async function isReviewedThere(id: string) {
-  const record = await orNothing(problemAt(id))
-  return record?.id === id && isReviewed(record)
-}
 
 /** The request that names a problem's files of that type. */
 export const problemFilesAt = (id: string, type?: string): Request =>

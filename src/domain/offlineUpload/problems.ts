@@ -3,6 +3,7 @@ import { alert, toast } from '@/core/feedback'
 import { type Value } from '@/core/database'
 import { type Answer, ok } from '@/core/http'
 import { whyNotSent } from '@/core/upload'
+import { isReviewed } from '@/domain/danger/dangerRecord'
 import {
   type DangerFile,
   dangerFiles,
@@ -16,7 +17,7 @@ import {
 } from '@/domain/local/dangers'
 import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
-import { hasProblem, isReviewedThere, problemFilesAt } from './lookUps'
+import { hasProblem, problemAt, problemFilesAt } from './lookUps'
 
 /** After a failure a run goes on with the next record, unless the connection is gone. */
 export const goOn = (trouble: Trouble): Next => (trouble === 'cut' ? 'stop' : 'goOn')
@@ -32,11 +33,16 @@ export function tellFile(trouble: Trouble, failure: unknown) {
 
 /**
  * Whether only the problem's files are left to be sent. A problem that a visit has carried is posted once more, whole, but
- * not when reviewers have decided about it meanwhile: that would undo their decision.
+ * not when reviewers have decided about it meanwhile: that would undo their decision. Without a connection the run ends,
+ * as nobody knows whether they have. Where they have only corrected its text, the problem goes out with theirs.
  */
-export async function isSettled(problem: LocalDanger) {
+export async function isSettled(problem: LocalDanger, run: Sending) {
   if (problem.posted) return true
-  if (!problem.carried || !(await isReviewedThere(problem.id))) return false
+  if (!problem.carried) return false
+  const stored = await run.lookedUp(() => problemAt(problem.id))
+  if (stored?.id !== problem.id) return false
+  if (stored.recordRemarks) problem.recordRemarks = stored.recordRemarks
+  if (!isReviewed(stored)) return false
   await markDangerPosted(problem.id)
   return true
 }
@@ -102,7 +108,7 @@ function fileStep(file: DangerFile, time: Value): FileStep {
 export async function sendProblem(id: string, run: Sending) {
   const problem = await dangerRecords.one({ id })
   if (!problem) return true
-  if (!(await isSettled(problem)) && !(await fenXianUpload(problem, run))) return false
+  if (!(await isSettled(problem, run)) && !(await fenXianUpload(problem, run))) return false
   if (!(await sendFiles(id, problem.startTimeStr, run))) return false
   await removeDanger(id)
   return true

@@ -123,6 +123,31 @@ test.each(['upload of its own', 'next visit'])(
   },
 )
 
+test.each(['upload of its own', 'next visit'])('the text that its leader has corrected outlasts the %s', async way => {
+  await waiting.visit('002')
+  await waiting.problem('p1', '002', [], { dangerRange: '2' })
+  await through(send.visits())
+  const reported = () => dangers(client.world).find(one => one.id === 'p1')!
+  reported().recordRemarks = 'B腿锈蚀'
+
+  if (way === 'next visit') await waiting.visit('002', [], { opid: 'v002-again' })
+  await through(way === 'next visit' ? send.visits() : send.dangers())
+  expect(reported().recordRemarks).toBe('B腿锈蚀')
+})
+
+test('a problem is not reported anew while nobody can say whether its leader has reviewed it', async () => {
+  await waiting.visit('002')
+  await waiting.problem('p1', '002')
+  await through(send.visits())
+  const reported = dangers(client.world).find(one => one.id === 'p1')!
+  reported.taskDefinitionKey = 'sbzrcl_simple'
+
+  answer('GET /user/getDangerDetail', silence)
+  await through(send.dangers())
+  expect(dangers(client.world).find(one => one.id === 'p1')).toBe(reported)
+  expect(await dangerRecords.count()).toBe(1)
+})
+
 test('a visit that an earlier client may have sent is looked up before it goes up', async () => {
   await waiting.visit('002')
   await through(send.visits())

@@ -59,7 +59,7 @@ export async function sendVisit(opid: string, run: Sending, tellNotTaken: () => 
 async function problemsOf(visit: LocalVisit, run: Sending) {
   const problems = await myDangers({ recordTower: visit.opobjid })
   for (const problem of problems) {
-    if (await isSettled(problem)) {
+    if (await isSettled(problem, run)) {
       problem.posted = '1'
       continue
     }

@@ -3,7 +3,7 @@ import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { Reply } from '../../../../demo/answers'
 import { answers as demo } from '../../../../demo/omcases/cases'
-import { caseStore } from '../../../../demo/omcases/caseStore'
+import { caseStore, findCase, moveCase } from '../../../../demo/omcases/caseStore'
 import {
   answer,
   asked,
@@ -326,4 +326,46 @@ test('the types that a case offers count as there only when they have come', asy
   arrive()
   await settled()
   expect({ types: parts.types.state.ready, offered: flow.offered().length > 0 }).toEqual({ types: true, offered: true })
+})
+
+test.each([
+  [
+    'was sent back and reported anew',
+    () => {
+      const [one, { people }] = [findCase(client.world, 'case-1')!, client.world]
+      moveCase(
+        client.world,
+        one,
+        people.find(({ id }) => id === 'u-wangfang')!,
+        'yhqr',
+        '请复测',
+      )
+      Object.assign(one, { distance: '1.2m' })
+      moveCase(
+        client.world,
+        one,
+        people.find(({ id }) => id === 'u-liwei')!,
+        'aqyyjsh',
+        '重新上报',
+      )
+    },
+    '该记录已撤回或退回，您的提交未被采用。',
+  ],
+  [
+    'a colleague has decided',
+    () => moveCase(client.world, findCase(client.world, 'case-1')!, client.world.person('u-sunhao')!, 'zrejsh', '同意'),
+    '该记录已由孙浩处理，您的提交未被采用。',
+  ],
+  [
+    'a colleague has corrected',
+    () => Object.assign(findCase(client.world, 'case-1')!, { distance: '1.2m' }),
+    '该记录刚被修改，请核对后重新提交',
+  ],
+])('a decision on a case that %s since is not sent', async (_, meanwhile, told) => {
+  const page = await details('case-1')
+  tap(page, 'RECORD_TYPE_SH', '2')
+  meanwhile()
+  await submit(page)
+  expect(question()).toMatchObject({ text: told })
+  expect(askedAll(audit)).toEqual([])
 })

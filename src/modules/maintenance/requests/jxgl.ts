@@ -86,8 +86,14 @@ export const JxglCtrl = ({ item, signType, isAsSeen }: JxglParams): Signing => (
   ),
 })
 
+export interface UpdateSignParams {
+  item: Business
+  /** Whose signature it is, and for what. */
+  caption?: string
+}
 /** Takes a new signature in place of a stored one. */
-export const updateSignCtrl = ({ item }: { item: Business }): Signing => ({
+export const updateSignCtrl = ({ item, caption }: UpdateSignParams): Signing => ({
   title: '修改签名',
+  caption,
   ...storing(base64Str => replaceSign({ ...item, userId: context.user.id, base64Str }), repeatable),
 })

@@ -1,7 +1,7 @@
 import { reactive, shallowRef } from 'vue'
 import { choose, confirm, loading, once, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
-import { gotoDetail, whenOutdated } from '@/core/screens'
+import { goto, whenOutdated } from '@/core/screens'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { toRecord } from '@/kit/photos/destinations'
@@ -27,6 +27,9 @@ export const correctable = [
   { key: 'equipName', label: '设备名称', max: 100 },
   { key: 'wRemarks', label: '备注', max: Infinity },
 ] as const
+
+type Signature = NonNullable<SheetDetail['signList']>[number]
+export const signatureLabel = (step: Step, given: Signature) => `${step.name} ${given.personName ?? ''}`
 
 const say = (text: string) => toast(text, 'bottom')
 /** Why the user cannot sign at this step: it is past, somebody else has to sign, or it is too early. */
@@ -121,10 +124,12 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     if (request) signRecord(request)
     else say('没有待签字的小组成员')
   })
-  async function signAnew({ id: businessId, signPath: businessContent = '' }: { id: string; signPath?: string }) {
+  async function signAnew(step: Step, given: Signature) {
     if (!(await confirm('提示', '确定修改签名照片?'))) return
-    const businessTable = businessTables.signature
-    gotoDetail('updateSign', { businessTable, businessId, businessField: 'signPath', businessContent })
+    const what = { businessTable: businessTables.signature, businessId: given.id, businessField: 'signPath' } as const
+    // the group's members sign on their leader's phone: the pad says whose turn it is
+    const caption = signatureLabel(step, given)
+    goto('updateSign', { item: { ...what, businessContent: given.signPath ?? '' }, caption })
   }
 
   const corrections = reactive<Corrections>({})

@@ -24,6 +24,7 @@ import {
   toasts,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
+import { updateSignCtrl, type UpdateSignParams } from '../requests/jxgl'
 import { steps } from '../steps'
 import { JxgkRecordsCtrl } from './jxgkRecords'
 import { JxGzrwdCtrl } from './jxgzrwd'
@@ -262,6 +263,19 @@ describe('a sheet', () => {
     await settled()
     expect([...page.querySelectorAll('button')].filter(button => button.textContent === '重签')).toHaveLength(places)
     app.unmount()
+  })
+
+  it('says on the pad whose signature is given anew', async () => {
+    const { sheet: shown, signAnew } = await detail('zhouqiang')
+    const given = shown.value!.signList!.find(({ personName }) => personName === '李伟')!
+    const signing = signAnew(
+      steps.find(step => step.code === given.workStatus)!,
+      given,
+    )
+    await tapQuestion('确定')
+    await signing
+    const pad = updateSignCtrl(shownScreen()!.params as UpdateSignParams)
+    expect(pad.caption).toBe('成员签字 李伟')
   })
 
   it('corrects a text only when there is a new one', async () => {

@@ -12,9 +12,10 @@ import type { Field } from '@/kit/form/fields'
 import { noteSent } from '@/kit/form/rows'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { orNothing } from '@/kit/load/orNothing'
 import type { PaperStep } from '@/kit/paper/paperSteps'
 import { inPerson } from '@/kit/signature/inPerson'
-import { cloudSave, uploadLost } from '../cloud'
+import { cloudAsk, cloudSave, uploadLost } from '../cloud'
 import type { GroupTaskChoice } from '../groupTasks'
 import { hasOwnSignature, picturesIn } from '../paperPictures'
 import { type Card, type Division, readForCards, type Signer, withoutGone } from './card'
@@ -81,6 +82,13 @@ export const tellNoNumber = () => {
   return false
 }
 export const rowQuestion = ['删除提示', '是否确定删除当前内容?'] as const
+/** Where a card is signed: the members of its own signatures, and the people who have signed. */
+const signaturesIn = (card: Card): string[] => [
+  ...signatures.filter(key => card[key]),
+  ...[...asList(card.trainingUserList), ...asList(card.safetyUserList)]
+    .filter(signer => signer.sign64Url || signer.signUrl)
+    .map(signer => signer.userId),
+]
 export const stageOf = (card: Card) => String(card.status ?? '1')
 
 /** Names the rows that have no `id`, so that they are found again when the card is read anew. */
@@ -254,10 +262,21 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       return false
     },
   })
+  /**
+   * The cloud takes a card as a whole. Where a crew signs on several phones at once, a colleague's save that was under way
+   * together with this one has put the card back as he had read it, without what has just been saved.
+   */
+  async function isOverwritten() {
+    if (!item?.id) return false
+    const answer = await orNothing(loading(() => cloudAsk<Card>(kind.detail, { id: item.id }, true)))
+    const stored = answer?.t
+    return !!stored && signaturesIn(card()).some(signature => !signaturesIn(stored).includes(signature))
+  }
   const save = once(async ({ status = card().status }: Save) => {
     if (!passes(kind.gaps(card(), status), 'toast')) return
     if (!(await saveCard(status, card()))) return
-    showToastTop('保存成功!')
+    if (await isOverwritten()) await alert('提示', '同事同时保存了该卡，有签名未能保存，请打开该卡核对后补签。')
+    else showToastTop('保存成功!')
     returnTo(kind.list)
   })
 

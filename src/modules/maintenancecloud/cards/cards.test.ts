@@ -540,3 +540,13 @@ test('a card that was left without an answer is not made again, unless it is ano
   await write(true)
   expect(cards()).toHaveLength(2)
 })
+
+test('tells who signs while a colleague saves the same card that his signature is gone', async () => {
+  const screen = await open(() => workSafetyFormCtrl({ item: { id: 'safety-1' } }))
+  await signs(() => screen.signAs(screen.card.safetyUserList![1]))
+  // the colleague's save arrives right after this one, and puts the card back as he had read it
+  answer(key('saveWorkSafetyCard'), () => yes())
+  await tap(() => screen.save({ label: '', status: '1' }))
+  expect(question()).toMatchObject({ text: expect.stringContaining('有签名未能保存') })
+  expect(toasts()).toEqual([])
+})

@@ -35,7 +35,8 @@ const roads: Road[] = [
     open: () => defectsUpgradesReportCtrl({ item: tower }),
     fill: filled(entries),
     next: next(entries),
-    save: (ctrl: ReturnType<typeof defectsUpgradesReportCtrl>) => (ctrl.draft.isSaved ? ctrl.uploadImage() : ctrl.next()),
+    save: (ctrl: ReturnType<typeof defectsUpgradesReportCtrl>) =>
+      ctrl.draft.isSaved ? ctrl.uploadImage() : ctrl.next(),
     record: 'POST /dangerUpgrades/insertDangerous',
   },
   {

@@ -31,7 +31,7 @@ export interface Content {
 export interface Memory {
   attempts: Attempt[]
   /** The server has the record: what the form has kept of it leaves the phone. */
-  dropContent?: () => void
+  dropEntered?: () => void
 }
 declare module '@/core/locals' {
   interface Stored {
@@ -135,7 +135,7 @@ export function attemptsIn<A extends unknown[]>(memory: Memory, how: Telling<A>,
      * Whether the user has certainly entered something since: in `sent` may stand what the server had, and the files of a
      * draft change as they go up.
      */
-    isSurelyOutdated({ given, content }: Attempt, args: A) {
+    lacksEntries({ given, content }: Attempt, args: A) {
       if (given !== undefined && given !== said(args)) return true
       return !!draft && !!content && !draft.isUnchanged({ ...content, files: draft.content().files })
     },

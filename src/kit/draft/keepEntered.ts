@@ -168,7 +168,7 @@ export function keepEntered(parts: object, options: Options = {}) {
   }
   /** That of the record that the form shows by then: `open` changes it. */
   const memory: Memory = {
-    dropContent: saved,
+    dropEntered: saved,
     get attempts() {
       return place.memory.attempts
     },
@@ -183,7 +183,7 @@ export function keepEntered(parts: object, options: Options = {}) {
     isUnsaved: guard.isUnsaved,
     /** As in saving.ts; what the user enters has to be among the arguments of the save, or in `sent` of its `lookUp`. */
     saving: <T, A extends unknown[], R = never, N = undefined>(how: Saving<T, A, R, N>) =>
-      saving(how, how.keptAs ? Object.assign(memoryOfToday(how.keptAs, hasComeBack), { dropContent: saved }) : memory),
+      saving(how, how.keptAs ? Object.assign(memoryOfToday(how.keptAs, hasComeBack), { dropEntered: saved }) : memory),
   }
 }
 export type KeptForm = ReturnType<typeof keepEntered>

@@ -57,7 +57,7 @@ export interface Saving<T, A extends unknown[], R, N = undefined> {
   /**
    * What `send` would have returned for a record that has arrived, such as its id. Without it the save returns true.
    * Some servers tell the id only when a record is saved. This function may then write the form over that record, unless
-   * `holdsNext` is true: the form then holds the next one. Such a form has a `change` too.
+   * `holdsNext` is true: the form then holds the next one. Such a form has a `change` too: what the user has entered since goes out by that alone.
    */
   answer?: (record: R, holdsNext: boolean) => T | Promise<T | false | undefined>
   /**
@@ -138,7 +138,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   }
   /**
    * The attempts. They are compared with the form by the arguments of the save, and by their content: what the draft held.
-   * A form without a draft has no content; there `sent` of the look-up is compared.
+   * Without a draft an attempt has no content, and `hasSameContent` is false; there `sent` of the look-up is compared.
    */
   const unanswered = attemptsIn(memory, how, draft)
   /** Whether the same would go out again: the same content, with the same arguments. */
@@ -218,8 +218,9 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     const choices: Choice[] = [['没有成功，再次提交', () => send(tap)]]
     // with `answer` the form needs what the server has answered, such as its id: the user's word is not enough
     if (!how.answer) {
-      // what he has entered since is not on the server, and must not pass for saved
-      const hasEntered = tap.attempts.some(attempt => unanswered.isSurelyOutdated(attempt, tap.args))
+      // what he has entered since is not on the server, and must not pass for saved. `areAsSent` would see changes that are
+      // not his too, such as those of the files
+      const hasEntered = tap.attempts.some(attempt => unanswered.lacksEntries(attempt, tap.args))
       choices.push([hasEntered ? '已经成功，放弃此后的修改' : '已经成功，结束填写', () => accept(tap)])
       if (how.name && !areAsSent(tap)) choices.push([`已经成功，${nextRecord()}`, () => goOnWithNext(undefined, tap)])
     }
@@ -260,7 +261,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       if (answer === undefined || tap.isAbandoned) return undefined
       // first what a form without a draft has kept. Should the phone end the client in between, the entries would else come
       // back without their attempt, and be sent again. A draft has both in one place, and leaves the phone below
-      memory.dropContent?.()
+      memory.dropEntered?.()
       unanswered.forget(tap.attempts)
       return answer
     })

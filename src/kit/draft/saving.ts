@@ -56,8 +56,8 @@ export interface Saving<T, A extends unknown[], R, N = undefined> {
   change?: (record: R, ...args: A) => Promise<T | false | undefined>
   /**
    * What `send` would have returned for a record that has arrived, such as its id. Without it the save returns true.
-   * Some servers tell the id only when a record is saved. This function may then write the form over that record, unless
-   * `holdsNext` is true: the form then holds the next one. Such a form has a `change` too: what the user has entered since goes out by that alone.
+   * Where the server tells the id only on saving, this may save the same once more to get it, but not when `holdsNext`:
+   * the form then holds the next record. What was changed since goes out by `change`.
    */
   answer?: (record: R, holdsNext: boolean) => T | Promise<T | false | undefined>
   /**

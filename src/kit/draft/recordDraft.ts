@@ -224,9 +224,10 @@ export function recordDraft<F extends object>(options: Options<F>) {
   if (options.name) phone.open(options.name)
 
   const { life } = openedFor()
+  /** By this the screen says that the draft has come back. */
   function tellResumed(isResumed: boolean) {
-    if (isResumed) life.resumed.set(draft, record)
-    else life.resumed.delete(draft)
+    if (isResumed) life.resumed.set(record, record)
+    else life.resumed.delete(record)
   }
   if (!options.ownNote) watch(() => draft.resumed && !draft.isSaved, tellResumed, { immediate: true, flush: 'sync' })
   return record

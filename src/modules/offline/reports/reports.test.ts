@@ -166,6 +166,22 @@ test('a report is one record with its files, and the next at that tower another'
   expect(await keptDangersAt('l-qd-002')).toHaveLength(2)
 })
 
+test('a report that was begun at a tower is offered where the home opens another form without one', async () => {
+  const before = await form('plain', planTower)
+  before.draft.entered.recordRemarks = '塔材弯曲'
+  await photograph(before)
+  before.leave()
+  expect((await form('upgraded')).begun.rows).toEqual([])
+  const ctrl = await form('dayPlan')
+  expect(ctrl.begun.rows).toMatchObject([{ towerName: name }])
+  ctrl.begun.goOn(ctrl.begun.rows[0].name)
+  await settled()
+  expect(await submit(ctrl)).toBe('上报成功！')
+  expect(await keptDangers()).toMatchObject([{ recordRemarks: '塔材弯曲', recordTower: 'l-qd-002' }])
+  ctrl.leave()
+  expect((await form('dayPlan')).begun.rows).toEqual([])
+})
+
 test('a save that fails writes nothing, and the draft waits at its own tower', async () => {
   const ctrl = await form('plain', planTower)
   ctrl.draft.entered.recordRemarks = '塔材弯曲'

@@ -417,6 +417,21 @@ test('a report that was begun is found again when a colleague has ignored its no
   expect(shownScreen()?.params.item_detail).toEqual(begun.item_detail)
 })
 
+test('who reports a note that a colleague has handled since is asked first', async () => {
+  signedIn()
+  const { ctrl } = openScreen(() => noteReportCtrl({ kind: 'hazard', item_detail: { id: 'note-0' } }))
+  await settled()
+  enterInto(ctrl.draft.form.more, { simpleRemarks: '树障', distance: '6', dangerSources: '2' })
+  await ctrl.draft.photos.put(localFile('tree.jpg'))
+  await http({ method: 'post', url: '/olvuScribblings/ignoreQt', params: { id: 'note-0' } })
+  const sent = () => askedAll('POST /olvuHiddenDangerYJ/insertDangerous').length
+  void ctrl.next()
+  await settled()
+  expect([question()?.text, sent()]).toEqual(['该随手记已上报或已忽略，仍要上报吗？', 0])
+  await tapQuestion('仍要上报')
+  expect(sent()).toBe(1)
+})
+
 test('a report that was left half done files the note once, and keeps what was written', async () => {
   signedIn()
   await saveNote()

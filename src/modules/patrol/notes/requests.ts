@@ -1,6 +1,8 @@
 import { context } from '@/core/context'
 import { http, type Params } from '@/core/http'
+import { unlessLost } from '@/domain/detection/sameTower'
 import type { Tower } from '@/domain/towers/records'
+import { allPages } from '@/kit/draft/lookUps'
 import { counted, type PageRequest, serverPage } from '@/kit/list/serverPage'
 import type { StoredFile } from '@/kit/record/storedFiles'
 
@@ -58,6 +60,19 @@ export const noteRows = (pageNo: number, params: Params, took?: PageRequest['too
     paging: counted(8),
     took,
   })
+
+/** Whether a note has been reported or ignored. False where the server does not say. */
+export async function isHandled({ id, lineName = '', towerNo = '' }: QuickNote) {
+  // the server decodes line and tower in two different ways
+  const params = { isDeal: '1', lineName: encodeURI(lineName), towerNo: escape(towerNo) }
+  const handled = await unlessLost(
+    allPages(
+      pageNo => noteRows(pageNo, params),
+      row => row.id === id,
+    ),
+  )
+  return !!handled && 'rows' in handled && handled.rows.some(row => row.id === id)
+}
 
 /** A stored note; without an id, what a new note begins with. */
 export const askNote = (id = '') =>

@@ -9,6 +9,7 @@ import { reactive, watch } from 'vue'
 import { filesOfType } from '@/domain/visit/requests'
 import { signIn } from '@/domain/visit/signIn'
 import { placeFields } from '@/domain/visit/target'
+import { closeWithTask } from '@/domain/visit/taskOfDay'
 import { onServer } from '@/kit/record/storedFiles'
 import { unrefusedBare } from '@/kit/load/unrefused'
 import {
@@ -118,6 +119,7 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
   onNewDay(() => {
     if (channel.opid) state.active = false
   })
+  closeWithTask(() => !!channel.dayTaskId && !channel.opid)
 
   /** Photos and clips belong to the record that the check-in makes: before that the user is told to check in. */
   const afterCheckIn = (work: () => Promise<unknown>) => () =>

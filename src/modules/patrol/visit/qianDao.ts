@@ -13,6 +13,7 @@ import {
   specialAreas,
   towerIdOf,
 } from '@/domain/visit/towerLinks'
+import { closeWithTask } from '@/domain/visit/taskOfDay'
 import { towerVisit } from '@/domain/visit/towerVisit'
 import { hasDraft } from '@/kit/draft/recordDraft'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -33,6 +34,7 @@ export function qianDaoCtrl({ qianDaoTowerParams, type }: QianDaoParams) {
   const { state } = visit
   const { item } = state
   const checkIn = arrival(visit, { patrol: { major: majorOf(item) } })
+  closeWithTask(() => !!item.workIdForDay && !item.opId)
   const out = checkOut(visit, {
     missing(secondsLeft) {
       const lacksRemark = item.needRemarks === '1' && !state.remark.trim()

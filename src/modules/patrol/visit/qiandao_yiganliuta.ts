@@ -7,6 +7,7 @@ import { checkOut, missingPhoto } from '@/domain/visit/checkOut'
 import { openDangers } from '@/domain/visit/requests'
 import type { CheckInTarget } from '@/domain/visit/target'
 import { openReport } from '@/domain/visit/towerLinks'
+import { closeWithTask } from '@/domain/visit/taskOfDay'
 import { towerVisit } from '@/domain/visit/towerVisit'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { unrefusedBare } from '@/kit/load/unrefused'
@@ -43,6 +44,7 @@ export function qiandao_yiganliutaCtrl({ qianDaoTowerParams }: { qianDaoTowerPar
   const out = checkOut(visit, { missing: () => [missingPhoto(visit)], refused: '签退失败，请尝试重新签退！' })
 
   const { item } = visit.state
+  closeWithTask(() => !!item.workIdForDay && !item.opId)
   const dangers = section(() => openDangers(item.id, 99), '本杆塔暂无需要处理的隐患缺陷记录')
   const crossed = section(() => crossings(item.id), '本杆塔暂无交叉跨越记录')
   const photos = reactive({ open: true, toggle: () => (photos.open = !photos.open) })

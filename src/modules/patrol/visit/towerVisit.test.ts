@@ -4,7 +4,7 @@ import { feedback } from '@/core/feedback'
 import { locals, storedList } from '@/core/locals'
 import { outbox, reloadOutbox, sendWaiting, waitingFor } from '@/core/outbox'
 import { outboxStore } from '@/core/outboxStore'
-import { goto, stack } from '@/core/screens'
+import { goto, resumes, stack } from '@/core/screens'
 import { baseData } from '../../../../demo/offline/baseData'
 import { Reply } from '../../../../demo/answers'
 import { answers as patrol, rules, visits } from '../../../../demo/patrol/patrol'
@@ -619,6 +619,19 @@ test('who stands at the tower after midnight loses nothing that he took on the w
   await page.qiandao()
   expect(asked(photoUrl)).toMatchObject({ typeId: '2', opid: page.state.item.opId })
   expect(page.units.units[0].photoList).toHaveLength(1)
+})
+
+test.each([
+  ['before the check-in is closed in the morning', false, 'riChangXunShi'],
+  ['after it goes on', true, 'qianDao'],
+])("a task's tower that was left open overnight %s", async (_case, isCheckedIn, shown) => {
+  stand()
+  vi.setSystemTime(new Date().setHours(18, 0, 0, 0))
+  const page = await visit({ taskFlag: 1, workIdForDay: 'd1' })
+  if (isCheckedIn) await page.qiandao()
+  vi.setSystemTime(Date.now() + 13 * 3_600_000)
+  resumes.tell()
+  expect(stack.at(-1)?.name).toBe(shown)
 })
 
 test('the check-out names what is missing, and counts the seconds that remain', async () => {

@@ -185,7 +185,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     if (isReported.value || !note || draft.isInDoubt()) return true
     const { id } = item_detail
     if (!(await loading(() => isHandled({ ...note, id })))) return true
-    return confirm('提示', '该随手记已上报或已忽略，仍要上报吗？', { ok: '仍要上报' })
+    return confirm('提示', '该随手记已处理过，仍要上报吗？', { ok: '仍要上报' })
   }
   return {
     rules,

@@ -427,7 +427,7 @@ test('who reports a note that a colleague has handled since is asked first', asy
   const sent = () => askedAll('POST /olvuHiddenDangerYJ/insertDangerous').length
   void ctrl.next()
   await settled()
-  expect([question()?.text, sent()]).toEqual(['该随手记已上报或已忽略，仍要上报吗？', 0])
+  expect([question()?.text, sent()]).toEqual(['该随手记已处理过，仍要上报吗？', 0])
   await tapQuestion('仍要上报')
   expect(sent()).toBe(1)
 })

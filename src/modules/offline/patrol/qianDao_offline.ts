@@ -5,6 +5,7 @@ import { towers } from '@/domain/local/towers'
 import { openOfflineReport } from '../reports/openReport'
 import { offlineVisit, patrolCamera } from '@/domain/offlineVisit/offlineVisit'
 import { configuredReach, withSlack } from '@/domain/offlineVisit/reach'
+import { closeWithTask } from '@/domain/visit/taskOfDay'
 import { type CatalogueUnit, companyUnits, unitsNamed, type VisitUnit } from '@/domain/visit/unitList'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { columnsOf, placeOf, type VisitParams } from './target'
@@ -75,6 +76,7 @@ export function qianDao_offlineCtrl({ qianDaoTowerParams: target }: VisitParams)
       },
     },
   })
+  closeWithTask(() => !!target.workIdForDay && !visit.state.visit)
   const circuits = ref<string[]>([])
   const circuitsLoading = loadOnce(async () => {
     circuits.value = await namesByCircuit(id)

@@ -1,5 +1,6 @@
 import { openOfflineReport } from '../reports/openReport'
 import { offlineVisit, patrolCamera } from '@/domain/offlineVisit/offlineVisit'
+import { closeWithTask } from '@/domain/visit/taskOfDay'
 import { exactly } from '@/domain/offlineVisit/reach'
 import { columnsOf, placeOf, type VisitParams } from './target'
 
@@ -24,6 +25,7 @@ export function qianDao_tdkh_offlineCtrl({ qianDaoTowerParams: target }: VisitPa
       marks: false,
     },
   })
+  closeWithTask(() => !!target.workIdForDay && !visit.state.visit)
   return {
     visit,
     takePhoto: () => visit.units.takePhotoForBefore(visit.units.units[0]),

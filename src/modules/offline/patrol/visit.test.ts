@@ -4,6 +4,7 @@ import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { feedback } from '@/core/feedback'
 import { locals, saveSetting, setting, storedList } from '@/core/locals'
+import { goto, resumes, stack } from '@/core/screens'
 import { visitFiles, visits } from '@/domain/local/visits'
 import VisitHead from '@/domain/visit/VisitHead.vue'
 import { phone } from '@/plugins/phone'
@@ -102,6 +103,19 @@ describe('at a tower', () => {
   test('a tower without coordinates says at once that nobody can check in there', async () => {
     expect((await open()).state.nowhere).toBe('')
     expect((await open({ latitude_gps: '' })).state.nowhere).toBe('该杆塔没有坐标，无法签到！')
+  })
+
+  test.each([
+    ['at midnight', 1, false],
+    ['in the morning', 10, true],
+  ])("who comes back to a task's tower %s, not yet checked in", async (_case, hours, isClosed) => {
+    vi.useFakeTimers({ now: new Date(2026, 11, 21, 23, 30), toFake: ['Date'] })
+    goto('qianDaoTaskList_offline')
+    goto('qianDao_offline', { qianDaoTowerParams: tower })
+    await open({ workIdForDay: 'day-1' })
+    vi.setSystemTime(Date.now() + hours * 3_600_000)
+    resumes.tell()
+    expect(stack.at(-1)?.name).toBe(isClosed ? 'qianDaoTaskList_offline' : 'qianDao_offline')
   })
 
   test('a whole visit, opened anew after every step', async () => {

@@ -170,6 +170,7 @@ export function addAcrossCtrl({ item, type }: AcrossParams) {
       done: '保存成功！',
       listed: ({ lineId }) => firstRows('/detect/findAcrossesPage', { sortType: '1', lineId }),
       subject: ['kyXTowerId', 'kyDTowerId', 'acrossName'],
+      ledger: true,
     },
     leave: () => returnTo('accrossList'),
   })

@@ -74,6 +74,7 @@ const entryForm = (differences: Differences, sends?: typeof circuitParams) =>
       done: '保存成功！',
       listed: ({ towerId }) => listedCrossings('list', { sortType: '1', towerId }),
       subject,
+      ledger: true,
     },
     leave: () => returnTo('jcgljiaokuataizhang'),
     ...differences,

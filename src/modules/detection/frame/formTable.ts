@@ -97,6 +97,8 @@ export interface Save<R> {
   step?: LookUp<[], R>
   /** The members that say what is measured, and when, as far as the form knows that. Without it, the tower alone. */
   subject?: readonly Member<R>[]
+  /** A ledger has each subject once: where a colleague has entered it already, the user is asked. */
+  ledger?: true
   /** The server sets the date: whether a second record at a tower is a new one, only the user can say. */
   datedByServer?: boolean
   /** The members that the server fills when it makes a record. Without it, `id` alone. */

@@ -6,6 +6,7 @@ import { closeChoices } from '../../../../test/choices'
 import {
   answer,
   asked,
+  askedAll,
   client,
   question,
   settled,
@@ -113,6 +114,8 @@ async function made(kind: Kind, ...saves: [Fate, change?: object][]) {
   const form = await openForm(kind.controller)
   async function saveSigned() {
     await form.save()
+    // the ledger has one like it
+    if (question()) await tapQuestion('仍要添加')
     if (shownScreen()?.name === 'signaDetectCtrl') shownScreen()!.params.answer('/upload/sign/1.png')
     await settled()
   }
@@ -351,6 +354,23 @@ test('a record whose task has gone from the list, though its answer got lost, is
   await open('Kwjc')
   expect(question()?.text).not.toContain('没有收到答复')
 })
+
+test.each(['entry', 'main crossing'])(
+  '%s: who enters what a colleague has entered already is asked first',
+  async name => {
+    const { controller, url, entered, stored } = kinds[name]
+    await made(kinds[name], ['answered'])
+    const before = stored().length
+    signIn('wangfang')
+    const form = await openForm(controller)
+    enterInto(form.record, entered)
+    await form.save()
+    expect(question()?.text).toMatch(/^台账中已有.*(小清河|京沪高铁)，仍要添加吗？$/)
+    expect([stored().length, askedAll(`POST ${url}`).length]).toEqual([before, 1])
+    await tapQuestion('仍要添加')
+    expect(stored()).toHaveLength(before + 1)
+  },
+)
 
 test('a first clearance that is saved again enters its crossing in the ledger once', async () => {
   const ledger = { ...kinds.clearance, stored: kinds.entry.stored }

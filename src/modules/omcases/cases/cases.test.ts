@@ -187,6 +187,17 @@ test('a refusal and a lost answer keep the report, and make one case; a photo th
   expect(outbox.entries).toEqual([])
 })
 
+test('a case that was closed before its answer was missed does not go out again', async () => {
+  const { draft, next } = await filled()
+  const { id } = draft
+  loseAnswer(post('insertDangerous'))
+  await expect(next()).rejects.toThrow()
+  store().cases.find(one => one.id === id)!.taskDefinitionKey = 'ybh'
+  await next()
+  expect(askedAll(post('insertDangerous'))).toHaveLength(1)
+  expect(draft.form.recordRemarks).toBe('')
+})
+
 test('a photo of the safety notice that is taken after a lost answer goes up with the next tap', async () => {
   const { draft, safety, next } = await filled()
   const { id } = draft

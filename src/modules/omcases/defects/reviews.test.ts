@@ -419,3 +419,12 @@ test('a deletion whose answer got lost is finished by the next tap; a refused on
   await tap(ctrl.deleteDanger, '确定')
   expect(shownScreen()?.name).toBe('index')
 })
+
+test('a defect that a colleague has passed on meanwhile is not deleted', async () => {
+  const ctrl = await review('sunhao', '002')
+  omAdvance(client.world, find(client.world, danger('002'))!, client.world.person('u-sunhao')!, { flag: '1' })
+  await tap(ctrl.deleteDanger, '确定')
+  expect(asked('GET /defects/deleteDanger')).toBeUndefined()
+  expect(question()?.text).toBe('该记录刚被修改，请核对后重新提交')
+  expect(ctrl.state.isShow).toBe(false)
+})

@@ -211,6 +211,21 @@ test('a step of the to-do: its row and its count go, the server is told, and the
   expect(shownScreen()).toEqual({ name: 'dangerRecordDetails', params: { id: 'case-2' } })
 })
 
+test('a case that was corrected meanwhile is decided with its new grade, after a second look', async () => {
+  const page = await details('case-1')
+  tap(page, 'RECORD_TYPE_SH', '1')
+  tap(page, 'report_danger', '2')
+  findCase(client.world, 'case-1')!.dangerRange = '2'
+  await submit(page)
+  expect({ sent: asked(audit), told: question()?.text }).toEqual({
+    sent: undefined,
+    told: '该记录刚被修改，请核对后重新提交',
+  })
+  await tapQuestion('确定')
+  await submit(page)
+  expect(asked(audit)).toMatchObject({ dangerRange: '2' })
+})
+
 test('a false alarm is sent without choices; opened by no list, it leads back and tells no to-do', async () => {
   signIn('liwei', { om: true })
   const page = await details('case-6')

@@ -67,10 +67,7 @@ export function dangerRecordDetailsCtrl(params: CaseParams) {
     for (const { state } of [flowList, files, tailDangerList, flowPics, flows]) void state.again()
   }
   onShown(renew)
-  const offered = () => {
-    const isLoaded = files.state.ready && !files.state.failed
-    return offeredTypes(record.value.defectType, types.rows, isLoaded ? files.rows : undefined)
-  }
+  const offered = () => offeredTypes(record.value.defectType, types.rows, files.state.ready ? files.rows : undefined)
   const flow = flowRecord(id, {
     offered,
     async renewOffered() {

@@ -19,8 +19,18 @@ export const openCases = () => ({
 const caseOf = async (id: string) =>
   rowsWith(await serverPage<DangerRecord>(1, { ...openCases(), success: '1' }), { id })
 
-/** Looks up whether a case has arrived, by the id that the phone gave it. */
-export const caseById = (id: () => string) => byId(() => caseOf(id()))
+/**
+ * Looks up whether a case has arrived, by the id that the phone gave it. A reviewer may have closed it since: then it is
+ * not among the open ones, and is asked for by itself.
+ */
+export const caseById = (id: () => string) =>
+  byId(async () => {
+    const open = await caseOf(id())
+    if ('refused' in open || open.rows.length) return open
+    const url = '/olvuHiddenDangerYJ/getDangerRecord'
+    const { t } = await http<DangerRecord | undefined>({ method: 'get', url, params: { id: id() }, timeout: 15_000 })
+    return rowsWith({ rows: t ? [t] : [] }, { id: id() })
+  })
 
 /** True when the server has taken the case; after a refusal the user has been told. */
 export async function sendCase(id: string, record: Params) {

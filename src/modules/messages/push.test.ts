@@ -1,6 +1,6 @@
 import { context, forgetUser } from '@/core/context'
 import { busy, confirm } from '@/core/feedback'
-import { back, goto, stack } from '@/core/screens'
+import { ask, back, goto, stack } from '@/core/screens'
 import { expect, test } from 'vitest'
 import {
   answer,
@@ -90,15 +90,17 @@ test('a notification opens its message once, though the client has asked about i
 })
 
 test.each([
-  ['leaves', '离开', 'p1'],
-  ['stays in', '继续填写', undefined],
-])('a message about the record whose form is open gets no second form; he %s it', async (_case, choice, messageId) => {
+  ['leaves it', '离开', 'p1', false],
+  ['stays in it', '继续填写', undefined, false],
+  ['leaves it with its signature pad', '离开', 'p1', true],
+])('a message opens no second form of its record: the user %s', async (_case, choice, messageId, signs) => {
   signIn()
   answer('POST /fenraDundian/statusContrast', () => ({ status: '1' }))
   answer('POST /updateSysPushSendRefStatus', () => ({ status: '1' }))
   goto('index')
   goto('defectsDetail', { item: 'risk7' })
   stack.at(-1)!.life.holds.add(() => confirm('提示', '填写的内容还没有保存', { ok: '离开', cancel: '继续填写' }))
+  if (signs) void ask('signa', { item: { titleName: '' } })
   void openNotification(push())
   await settled()
   await tapQuestion(choice)

@@ -2,7 +2,7 @@ import { context, onLogout } from '@/core/context'
 import { deploymentReady } from '@/core/deployments'
 import { confirm, feedback, loading, showToastTop, toast } from '@/core/feedback'
 import { http, ok } from '@/core/http'
-import { goto, gotoNamed, leave, stack, switchToNamed } from '@/core/screens'
+import { goto, gotoNamed, leave, type OpenScreen, stack } from '@/core/screens'
 import { hasState } from '@/core/screenTable'
 import { onSession } from '@/core/start'
 import { push } from '@/plugins/push'
@@ -58,10 +58,20 @@ async function nothingUnderWay() {
   while (feedback.overlays.length || feedback.questions.length) await new Promise(resolve => setTimeout(resolve, 100))
 }
 
-/** Whether the user is in the screen that the message names, with the same record. */
-function isInFront({ urlApp, objectId }: SysPushSendRef) {
-  const { name, params = {} } = stack.at(-1) ?? {}
-  return name === urlApp && [params.item, params.item_yjDsTaskDetail].some((of: any) => (of?.id ?? of) === objectId)
+/**
+ * Leaves the record's form where it is open, with the pickers and pads that lie over it: a second form of the same record
+ * has the same place on the phone, and closing one would delete what stands in the other. False when the user wants to
+ * stay.
+ */
+async function leavesForm({ urlApp, objectId }: SysPushSendRef) {
+  const isForm = ({ name, params }: OpenScreen) =>
+    name === urlApp && Object.values(params).some((of: any) => (of?.id ?? of) === objectId)
+  while (stack.slice(1).some(isForm)) {
+    const top = stack.at(-1)
+    await leave()
+    if (stack.at(-1) === top) return false
+  }
+  return true
 }
 /** Opens the screen a message names, unless its business has been dealt with elsewhere in the meantime. */
 async function openBusiness(record: SysPushSendRef) {
@@ -79,16 +89,8 @@ async function openBusiness(record: SysPushSendRef) {
   // the guarding screens take their task under a name of its own
   const item_yjDsTaskDetail = { id: objectId, messageId: id, sendType }
   const opened = { item: objectId, messageFlag: '1', messageId: id, item_yjDsTaskDetail }
-  // a second form of the same record has the same place on the phone: closing one would delete what stands in the other
-  if (!isInFront(record)) gotoNamed(urlApp, opened)
-  else {
-    let hasLeft = false
-    await leave(() => {
-      hasLeft = true
-      switchToNamed(urlApp, opened)
-    })
-    if (!hasLeft) return
-  }
+  if (!(await leavesForm(record))) return
+  gotoNamed(urlApp, opened)
   // this version may not have the screen: then the message is still to be read
   if (hasState(urlApp)) await marked(record, '1')
 }

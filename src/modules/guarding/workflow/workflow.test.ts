@@ -163,6 +163,14 @@ test('a step is signed and sent on with its opinion; without either end or signa
   expect(shownScreen()?.name).toBe('yjDsTaskList')
 })
 
+test('who signs does not take back the end that a colleague has set meanwhile', async () => {
+  const ctrl = await open()
+  void ctrl.signPost()
+  await settled()
+  expect(shownScreen()?.name).toBe('signa')
+  expect(askedAll('POST /fenraDundian/updateDundian')).toEqual([])
+})
+
 test('a refused step can be sent again; one whose answer got lost does not decide the next step too', async () => {
   const ctrl = await open()
   ctrl.draft.entered.imagePath = '/upload/sign/1.png'

@@ -5,7 +5,7 @@ import { outbox, sendWaiting } from '@/core/outbox'
 import { goto } from '@/core/screens'
 import { Reply } from '../../../../demo/answers'
 import { answers as demo } from '../../../../demo/omcases/cases'
-import { caseStore } from '../../../../demo/omcases/caseStore'
+import { caseStore, findCase, moveCase } from '../../../../demo/omcases/caseStore'
 import {
   answer,
   asked,
@@ -187,6 +187,17 @@ test('a refusal and a lost answer keep the report, and make one case; a photo th
   expect(outbox.entries).toEqual([])
 })
 
+test('a case that was closed before its answer was missed does not go out again', async () => {
+  const { draft, next } = await filled()
+  const { id } = draft
+  loseAnswer(post('insertDangerous'))
+  await expect(next()).rejects.toThrow()
+  store().cases.find(one => one.id === id)!.taskDefinitionKey = 'ybh'
+  await next()
+  expect(askedAll(post('insertDangerous'))).toHaveLength(1)
+  expect(draft.form.recordRemarks).toBe('')
+})
+
 test('a photo of the safety notice that is taken after a lost answer goes up with the next tap', async () => {
   const { draft, safety, next } = await filled()
   const { id } = draft
@@ -291,6 +302,20 @@ test('a re-report without an answer is sent again only when the user says so, wh
   await again
   expect(askedAll(post('secondReport'))).toHaveLength(2)
   expect(shownScreen()?.name).toBe('dangerManage')
+})
+
+test('a re-report whose answer got lost is not repeated when the case has been sent back once more', async () => {
+  const { form, submit } = await open(() => dangerRecordReReportCtrl({ item: 'case-6' }))
+  enterInto(form, { simpleRemarks: '彩钢房' })
+  loseAnswer(post('secondReport'))
+  await expect(submit()).rejects.toThrow()
+  moveCase(client.world, findCase(client.world, 'case-6')!, client.world.person('u-wangfang')!, 'yhqr', '请补测距离')
+  void submit()
+  await settled()
+  expect({ sent: askedAll(post('secondReport')).length, told: question()?.text }).toEqual({
+    sent: 1,
+    told: '该记录已撤回或退回，您的提交未被采用。',
+  })
 })
 
 test('what is changed after a re-report has lost its answer does not pass for reported', async () => {

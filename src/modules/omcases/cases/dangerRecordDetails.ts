@@ -8,7 +8,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { unrefused } from '@/kit/load/unrefused'
 import type { StoredFile } from '@/kit/record/storedFiles'
 import { auditStep } from './audit'
-import { flowRecord, offeredTypes } from './flowRecord'
+import { flowRecord, hasOrder, offeredTypes } from './flowRecord'
 import {
   type Case,
   type DossierType,
@@ -67,11 +67,14 @@ export function dangerRecordDetailsCtrl(params: CaseParams) {
     for (const { state } of [flowList, files, tailDangerList, flowPics, flows]) void state.again()
   }
   onShown(renew)
-  const offered = () => {
-    const isLoaded = files.state.ready && !files.state.failed
-    return offeredTypes(record.value.defectType, types.rows, isLoaded ? files.rows : undefined)
-  }
-  const flow = flowRecord(id, offered, renew)
+  const offered = () => offeredTypes(record.value.defectType, types.rows, files.state.ready ? files.rows : undefined)
+  const flow = flowRecord(id, {
+    offered,
+    async renewOffered() {
+      if (hasOrder(record.value.defectType)) await files.state.again()
+    },
+    saved: renew,
+  })
 
   return {
     record,

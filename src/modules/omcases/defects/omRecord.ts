@@ -9,6 +9,7 @@ import type { RecordKind } from '@/domain/review/reviewKind'
 import type { ShownRecord } from '@/domain/review/shownRecord'
 import { recordTrail } from '../trail'
 import { recordIn } from '@/kit/draft/lookUps'
+import { showsTheSame } from '@/kit/form/again'
 import type { Field } from '@/kit/form/fields'
 import { refusalText } from '@/kit/list/serverPage'
 import { unrefused } from '@/kit/load/unrefused'
@@ -81,6 +82,9 @@ export function waysOn(shown: ShownRecord, options: WaysOptions) {
     },
     deleteDanger: once(async () => {
       if (!(await confirm('删除', '确认删除', { cancel: '返回' }))) return
+      // a record that a colleague has decided since is no longer the user's to delete; or it has come back, corrected
+      const standing = () => [kind.step(state.record), state.flowList.length]
+      if (!(await loading(() => showsTheSame(standing, shown.renew)))) return
       const params = { id: state.record.id }
       const refusal = await loading(async () => {
         const answer = await http({ method: 'get', url: '/defects/deleteDanger', params })

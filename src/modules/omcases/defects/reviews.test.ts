@@ -419,3 +419,17 @@ test('a deletion whose answer got lost is finished by the next tap; a refused on
   await tap(ctrl.deleteDanger, '确定')
   expect(shownScreen()?.name).toBe('index')
 })
+
+test.each([
+  ['passed on', ['1'], false],
+  ['sent back, and its reporter has corrected', ['3', ''], true],
+])('a defect that a colleague has %s meanwhile is not deleted unread', async (_case, flags, isHis) => {
+  const ctrl = await review('sunhao', '002')
+  const defect = Object.assign(find(client.world, danger('002'))!, { recordUserId: 'u-liwei' })
+  const by = (flag: string) => client.world.person(flag ? 'u-sunhao' : 'u-liwei')!
+  for (const flag of flags) omAdvance(client.world, defect, by(flag), { flag })
+  await tap(ctrl.deleteDanger, '确定')
+  expect(asked('GET /defects/deleteDanger')).toBeUndefined()
+  expect(question()?.text).toBe('该记录刚被修改，请核对后重新提交')
+  expect(ctrl.state.isShow).toBe(isHis)
+})

@@ -12,6 +12,7 @@ import {
   silence,
   tapQuestion,
 } from '../../../../../test/client'
+import { feedback } from '@/core/feedback'
 import { tapButton } from '../../../../../test/lists'
 import { fill, shownText } from '@/kit/form/fields'
 import { transPictureInfoIndexCtrl } from './transPictureInfoIndex'
@@ -92,6 +93,16 @@ test('a device without pictures is reported once, and stays in the list when the
     await tapQuestion('确定')
   }
   expect(askedAll(report)).toHaveLength(length)
+})
+
+test('a device that a colleague has reported since the list was loaded is not reported again', async () => {
+  const [mine, theirs] = [await open(), await open()]
+  for (const { screen } of [theirs, mine]) {
+    await tapButton(screen.actions(screen.rows[0]), '上报无图片')
+    await tapQuestion('确定')
+  }
+  expect(feedback.questions.map(({ text }) => text)).toContain('该设备已上报，不需再次上报！')
+  expect(askedAll('POST /trans/reportXunshiEquip')).toHaveLength(1)
 })
 
 test('a device whose report got no answer is not reported a second time', async () => {

@@ -128,8 +128,21 @@ export function transPictureInfoIndexCtrl() {
  */
 function reportWithoutPicture() {
   const title = '设备上报'
+  const tellReported = () => void alert(title, '该设备已上报，不需再次上报！')
+  /** The row of a device as it stands in the list now. */
+  async function listed({ equipId, lineId, towerId }: Pick<IndexedDevice, 'equipId' | 'lineId' | 'towerId'>) {
+    const where = { pageNo: 1, inputSearch: '', lineId, towerId, towerNo: '' }
+    const params = { userId: context.user.id, sortType: todo, ...where }
+    const answer = await http<{ list?: IndexedDevice[] }>({ method: 'get', url: devicesUrl, params })
+    return asList(answer.t?.list).find(row => row.equipId === equipId)
+  }
   const save = saving({
     wait: '上报中...',
+    // a colleague may have reported it since the list was loaded
+    async prepare(device: IndexedDevice) {
+      const now = await listed(device)
+      return !now || !isReported(now) || tellReported()
+    },
     about: ({ equipId }: IndexedDevice) => equipId,
     async send(device) {
       const { officeId, equipUserId, equipUserName = '', lineId, towerId, towerNo, equipId, name = '' } = device
@@ -154,17 +167,14 @@ function reportWithoutPicture() {
     lookUp: {
       sent: ({ equipId, lineId, towerId }) => ({ equipId, lineId, towerId }),
       async find([{ sent }]) {
-        const { equipId, ...where } = sent as IndexedDevice
-        const params = { userId: context.user.id, sortType: todo, pageNo: 1, inputSearch: '', ...where, towerNo: '' }
-        const answer = await http<{ list?: IndexedDevice[] }>({ method: 'get', url: devicesUrl, params })
-        const device = asList(answer.t?.list).find(listed => listed.equipId === equipId)
+        const device = await listed(sent as IndexedDevice)
         if (!device) return { is: 'unknown' }
         return isReported(device) ? { is: 'present', record: device } : { is: 'absent' }
       },
     },
   })
   return async (device: IndexedDevice) => {
-    if (isReported(device)) return void alert(title, '该设备已上报，不需再次上报！')
+    if (isReported(device)) return tellReported()
     if (!(await confirm('温馨提示', '该设备在当前巡视周期内无图片，请确认上报吗？'))) return
     if (!(await save(device))) return
     void alert(title, '设备未上传图片，上报成功！')

@@ -242,6 +242,20 @@ test('a feedback that a colleague has given meanwhile stands', async () => {
   expect(askedAll('GET /trans/updateWarnCenterDealFkRemark')).toHaveLength(1)
 })
 
+test('who answers a pushed picture first reads what a colleague has answered meanwhile', async () => {
+  const [mine, theirs] = [await detail('warning'), await detail('warning')]
+  theirs.fkRemark.value = '吊车已撤离'
+  await theirs.sendFeedback()
+  mine.fkRemark.value = '已告知司机'
+  void mine.sendFeedback()
+  await settled()
+  expect(question()?.text).toBe('该记录刚被修改，请核对后重新提交')
+  expect(mine.warning.value.fkRemark).toBe('吊车已撤离')
+  await tapQuestion('确定')
+  await mine.sendFeedback()
+  expect(askedAll('GET /trans/updateWarnRecordsRt')).toHaveLength(2)
+})
+
 test('one that can only be read says so', async () => {
   const notes = []
   for (const kind of ['warning', 'centre', 'hazard'] as const) notes.push((await detail(kind)).note)

@@ -23,13 +23,26 @@ import {
   tapSheet,
   toasts,
 } from '../../../../../test/client'
+import { endClient, type Form, open as formIn } from '../../../../../test/forms'
 import { dispatching, type PublishedTask } from '../requests'
 import { monthTaskXiaDaCtrl } from './monthTaskXiaDa'
-import { fengeList, taskForm, type TaskRules } from './taskForm'
+import { fengeList, type TaskForm, taskForm, type TaskRules } from './taskForm'
 import { periodic, special, supervision } from './taskRules'
 import { changeRules } from './xiugairenwu'
 
 const submitted = 'GET /task/submit'
+const lines = { lineIds: 'l-ds,', renwudate: '' }
+const lineTask: Form<TaskForm> = {
+  as: 'wangfang',
+  state: 'renwuxiadaForTeShuJianCha',
+  params: { item: lines },
+  open: () => taskForm(supervision(lines)),
+  fill({ groups, people, participants, tapPlace }) {
+    tapPlace(groups.value[0], groups.value[0].places[4])
+    participants.tap(people.rows[0])
+  },
+  entered: ({ entries }) => entries,
+}
 const today = { startDateStr: getNowDate(), endDateStr: getNowDate() }
 beforeEach(() => void signIn('wangfang'))
 
@@ -237,8 +250,8 @@ test('a task whose answer got lost is sent again only when the user says so, als
   answer(submitted, taking)
   form.tap(0, 5)
   await said(form.submit)
-  expect(sheet()).toEqual(['是：110kV东山线-005', '不是，再次提交'])
-  await tapSheet('是：110kV东山线-005')
+  expect(sheet()).toEqual(['是：110kV东山线-005 今天', '不是，再次提交'])
+  await tapSheet('是：110kV东山线-005 今天')
   // with its other towers it may be another task by now: to end the form would lose that
   expect(sheet()).toEqual(['放弃修改，结束填写', '现在填写的是另一条任务'])
   feedback.sheets.at(-1)!.choose(undefined)
@@ -248,6 +261,27 @@ test('a task whose answer got lost is sent again only when the user says so, als
   await said((await filled()).submit)
   await tapSheet('不是，再次提交')
   expect({ sent: askedAll(submitted).length, toast: toasts().at(-1) }).toEqual({ sent: 2, toast: '任务下达成功！' })
+})
+
+test.each([
+  ['left open overnight', false],
+  ['begun again after a restart', true],
+])('a task whose answer got lost in the evening has not been changed by the next day, %s', async (_, restarts) => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 28, 20), toFake: ['Date'] })
+  const first = await formIn(lineTask)
+  await lineTask.fill(first.ctrl)
+  const taking = client.answers[submitted]
+  answer(submitted, (...call) => (taking(...call), silence()))
+  await said(first.ctrl.submit)
+  answer(submitted, taking)
+  vi.setSystemTime(new Date(2026, 11, 29, 7))
+  if (restarts) endClient()
+  else resumes.tell()
+  const { ctrl } = restarts ? await formIn(lineTask) : first
+  expect(ctrl.entries.startDateStr).toBe('2026-12-29')
+  await said(ctrl.submit)
+  await tapSheet('是：110kV东山线-005 昨天')
+  expect({ sheet: sheet(), sent: askedAll(submitted).length }).toEqual({ sheet: undefined, sent: 1 })
 })
 
 test('another task is given out without a question, and does not answer for the one that is in doubt', async () => {

@@ -40,8 +40,8 @@ const supervisor = (lists: () => Promise<FormLists>): Field<Entries> => ({
 /** Makes the function that sends a task. All three kinds go out by one request; `kindParams` differ by kind. */
 const submitting =
   (title: string, kindParams: (filled: Filled) => Params): TaskRules['sending'] =>
-  kept => {
-    const dispatch = dispatching(title, kept)
+  (kept, entered) => {
+    const dispatch = dispatching(title, kept, entered)
     return async filled => {
       const { selectedCanrurenIds, startDateStr, endDateStr, remarks } = filled
       const params = { selectedCanrurenIds, startDateStr, endDateStr, remarks, ...kindParams(filled) }

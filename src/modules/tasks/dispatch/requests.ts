@@ -159,11 +159,21 @@ export async function publishedOn(createDateString: string) {
 /** How many times tasks have gone out: the lists that they were made from load again, without their ticks. */
 export const dispatches = ref(0)
 
+interface Dispatch {
+  /** What of the parameters the user has entered. */
+  entered?: (params: object) => object
+  /** As in saving.ts. */
+  prepare?: () => Promise<boolean>
+}
 /**
  * Makes the function with which a form sends new tasks or plans. It asks the user first, under `title`, tells him how
- * it went, and returns true when the server has them. `entered` says what of the parameters the user has entered.
+ * it went, and returns true when the server has them.
  */
-export function dispatching(title: string, { saving }: Pick<KeptForm, 'saving'>, entered = (params: object) => params) {
+export function dispatching(
+  title: string,
+  { saving }: Pick<KeptForm, 'saving'>,
+  { entered = params => params, prepare }: Dispatch = {},
+) {
   const save = saving({
     name: '任务',
     wait: '正在下达任务，请耐心等候...',
@@ -199,6 +209,7 @@ export function dispatching(title: string, { saving }: Pick<KeptForm, 'saving'>,
       shows: ({ weekname, lineName, startDate, endDate }: PublishedTask) =>
         `${weekname ?? lineName ?? '未命名任务'} ${spokenDays(startDate, endDate)}`.trim(),
     }),
+    prepare,
     async send(url: string, params: Params) {
       const sent = { ...params, createId: context.user.id }
       const answer = await http({ method: 'get', url, params: sent, timeout: 1_000_000 })

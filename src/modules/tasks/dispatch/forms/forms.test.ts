@@ -91,6 +91,26 @@ test('a task that is begun in the evening and sent in the morning is one of toda
   ])
 })
 
+test('towers that a colleague has dispatched since the form was opened are not dispatched again', async () => {
+  const plans = monthPlans(client.world).filter(({ kind }) => kind === 'periodic')
+  const ids = plans.map(({ id }) => `${id},`).join('')
+  const form = await open(() => periodic({ selectedYuedujihuaIds: ids, renwudate: '' }))
+  const at = form.groups.value.findIndex(({ places }) => places.length > 1)
+  const { id: planId, places } = form.groups.value[at]
+  const [taken] = places
+  form.tap(at, 0, 1)
+  form.tapPerson('李伟')
+  const [published] = tasks(client.world)
+  tasks(client.world).push({ ...published, id: 'theirs', planId, towerIds: [taken.id], stopped: false })
+  await said(form.submit)
+  expect(question()?.text).toBe(`#${taken.number}已下达，请取消选择后重新提交`)
+  expect(asked(submitted)).toBeUndefined()
+  await tapQuestion('确定')
+  form.tap(at, 0)
+  await said(form.submit)
+  expect(toasts().at(-1)).toBe('任务下达成功！')
+})
+
 test('a periodic task names its towers plan by plan, and stays as it is after a refusal', async () => {
   const towerlist = ['t1', 't2'].map(id => ({ id, towerNo: id[1] }))
   answer('GET /task/getTowersByYueDujihuaIds', () => [{ id: 'p1', towerlist }, { id: 'p2' }, { id: 'p3', towerlist }])

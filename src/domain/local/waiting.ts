@@ -55,11 +55,14 @@ export async function recordsStored() {
 export function recordsBegun() {
   const drafts = locals.keys().filter((key): key is `draft_${string}` => key.startsWith(keyOf('')))
   const kept = locals.keys().filter((key): key is `paper_${string}` => key.startsWith(`paper_${account()}_`))
-  const aMonthAgo = formatDay(daysFrom(new Date(), -30))
-  const forms = kept.filter(key => (locals.getObject(key).day ?? '') >= aMonthAgo)
+  const aMonthAgo = daysFrom(new Date(), -30)
+  const forms = kept.filter(key => (locals.getObject(key).day ?? '') >= formatDay(aMonthAgo))
   // answers of an exam that the server lacks, and an application for leave that is not submitted
   const exams = locals.keys().filter((key): key is `exam_${string}` => key.startsWith(`exam_${account()}_`))
-  const unanswered = exams.filter(key => locals.getObject(key).unsent?.length)
+  const unanswered = exams.filter(key => {
+    const { unsent, deadline = Infinity } = locals.getObject(key)
+    return unsent?.length && deadline >= Number(aMonthAgo)
+  })
   const leave = `leave_${account()}` as const
   const leaves = Object.values(locals.getObject(leave).words ?? {}).some(Boolean) ? [leave] : []
   const ids = [...outbox.entries.map(({ owner }) => owner), ...drafts.map(key => locals.getObject(key).id)]

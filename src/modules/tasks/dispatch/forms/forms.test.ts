@@ -532,6 +532,24 @@ test("a team's leader plans for his own team, and is told each gap in turn", asy
 })
 
 test.each([
+  ['l-qd-012', '计划制定 #012在所选月份已有计划，仍要制定吗？'],
+  ['l-qd-013', undefined],
+])('where a colleague has just planned %s, the user is asked %j', async (towerId, asks) => {
+  const form = await openPlan(false)
+  Object.assign(form.plan, { year: '2031', voltageLevel: '220', manager: 'u-liwei', lineId: 'l-qd' })
+  await settled()
+  Object.assign(form.plan, { importantGrade: '0', inspectionCycle: '30' })
+  form.months.tap(3)
+  form.towers.tap(form.towerList.rows[11])
+  const theirs = { id: 'theirs', month: '2031-03', officeId: 'o-1', managerId: 'u-liwei', towerIds: [towerId] }
+  monthPlans(client.world).push({ kind: 'periodic', name: '泉东线', grade: '1', cycle: '30', ...theirs })
+  await said(form.submit)
+  expect(question() && `${question()!.title} ${question()!.text}`).toBe(asks)
+  if (asks) await tapQuestion('取消')
+  expect(askedAll('GET /task/submitForMonthTask')).toHaveLength(asks ? 0 : 1)
+})
+
+test.each([
   ['1', '一级', '请填写被跨越物 ？', { type: '2', leapOver: 'x' }],
   ['2', '特级', '请填写巡视重点？', { type: '3', inspectionKey: 'x' }],
 ])(

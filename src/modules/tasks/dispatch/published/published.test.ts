@@ -178,9 +178,21 @@ test('daily control: "0" is no picture and no record, only state 1 opens, and a 
   await tapButton(list.actions(list.rows[0]), '删除')
   await tapQuestion('确定')
   expect(asked('GET /task/deleteTaskForDay')).toEqual({ id: 'a' })
-  expect(askedAll(url)).toHaveLength(2)
+  // before the request and after it
+  expect(askedAll(url)).toHaveLength(3)
   answer('GET /task/deleteTaskForDay', () => ({ res: 'Y' }))
   await tapButton(list.actions(list.rows[0]), '删除')
   await tapQuestion('确定')
   expect(toasts()).toEqual(['删除失败，请重试！', '删除成功!'])
+})
+
+test('a tower that was patrolled since the daily control was loaded stays on its task', async () => {
+  const entry = { id: 'a', towerId: 'ta', status: 0 }
+  answer('GET /task/getRiGuanKongList', () => ({ riGuanKongList: [entry] }))
+  const list = await open(() => riguankongListCtrl({ id: 'w' }))
+  answer('GET /task/getRiGuanKongList', () => ({ riGuanKongList: [{ ...entry, status: 1 }] }))
+  await tapButton(list.actions(list.rows[0]), '删除')
+  await tapQuestion('确定')
+  expect(asked('GET /task/deleteTaskForDay')).toBeUndefined()
+  expect(list.look(list.rows[0]).right).toBe('已巡视')
 })

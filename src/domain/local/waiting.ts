@@ -36,6 +36,20 @@ export async function recordsWaiting() {
 }
 
 /**
+ * How many exams have answers that the server lacks, and whether an application for leave is begun: both go up in their
+ * own user's session alone. An exam that ended a month ago is given up.
+ */
+export function staffFormsBegun() {
+  const { words = {} } = locals.getObject(`leave_${account()}`)
+  const aMonthAgo = Number(daysFrom(new Date(), -30))
+  const exams = locals.keys().filter((key): key is `exam_${string}` => key.startsWith(`exam_${account()}_`))
+  const unanswered = exams.filter(key => {
+    const { unsent = [], deadline = Infinity } = locals.getObject(key)
+    return unsent.length > 0 && deadline >= aMonthAgo
+  })
+  return unanswered.length + Number(Object.values(words).some(Boolean))
+}
+/**
  * How many of the user's records are on this phone alone, by the phone's tables. A flight stays there until all is
  * sent.
  */
@@ -55,16 +69,8 @@ export async function recordsStored() {
 export function recordsBegun() {
   const drafts = locals.keys().filter((key): key is `draft_${string}` => key.startsWith(keyOf('')))
   const kept = locals.keys().filter((key): key is `paper_${string}` => key.startsWith(`paper_${account()}_`))
-  const aMonthAgo = daysFrom(new Date(), -30)
-  const forms = kept.filter(key => (locals.getObject(key).day ?? '') >= formatDay(aMonthAgo))
-  // answers of an exam that the server lacks, and an application for leave that is not submitted
-  const exams = locals.keys().filter((key): key is `exam_${string}` => key.startsWith(`exam_${account()}_`))
-  const unanswered = exams.filter(key => {
-    const { unsent, deadline = Infinity } = locals.getObject(key)
-    return unsent?.length && deadline >= Number(aMonthAgo)
-  })
-  const leave = `leave_${account()}` as const
-  const leaves = Object.values(locals.getObject(leave).words ?? {}).some(Boolean) ? [leave] : []
+  const aMonthAgo = formatDay(daysFrom(new Date(), -30))
+  const forms = kept.filter(key => (locals.getObject(key).day ?? '') >= aMonthAgo)
   const ids = [...outbox.entries.map(({ owner }) => owner), ...drafts.map(key => locals.getObject(key).id)]
-  return new Set([...ids, ...forms, ...unanswered, ...leaves]).size
+  return new Set([...ids, ...forms]).size
 }

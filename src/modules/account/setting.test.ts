@@ -83,7 +83,7 @@ test('who logs out with records on the phone alone is asked; who switches the ac
   expect(question()).toBeUndefined()
 })
 
-test('what is only begun counts too: a visit without its check-out, a report with its photo, a form of this month, an exam, a leave', async () => {
+test('what is only begun counts too: a visit without its check-out, a report with its photo, a form of this month', async () => {
   signIn()
   await qavdb.transaction([visits.insert({ account: account(), opstatus: '1' })])
   locals.setObject(`draft_${account()}_report`, { id: 'r-1' })
@@ -92,13 +92,8 @@ test('what is only begun counts too: a visit without its check-out, a report wit
   // of two forms one was left alone for months
   locals.setObject(`paper_${account()}_renwuxiada`, { day: getNowDate(), text: '{}', pictures: [] })
   locals.setObject(`paper_${account()}_xdDetectionTask`, { day: '2020-01-05', text: '{}', pictures: [] })
-  // an exam with an answer that has not gone up, one without, and an application for leave
-  const exam = { answers: {}, currentNo: 1, attempts: [] }
-  locals.setObject(`exam_${account()}_e-1`, { ...exam, unsent: ['q-1'] })
-  locals.setObject(`exam_${account()}_e-2`, { ...exam, unsent: [] })
-  locals.setObject(`leave_${account()}`, { id: 'l-1', words: { applyReason: '探亲' } })
   void openScreen(settingCtrl).ctrl.logout()
-  await vi.waitFor(() => expect(question()?.text).toContain('还有5条记录未上传'))
+  await vi.waitFor(() => expect(question()?.text).toContain('还有3条记录未上传'))
 })
 
 test('a logout that the server refuses is said', async () => {

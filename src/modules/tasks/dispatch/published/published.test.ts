@@ -76,6 +76,16 @@ test('a task that the server keeps leaves the list all the same, until the next 
   expect(today()).toBeDefined()
 })
 
+test('a task whose deletion never arrived is listed again', async () => {
+  answer('POST /task/deleteTask', silence)
+  const { screen } = await open(wodefabuCtrl)
+  const ids = () => screen.rows.map(({ id }) => id)
+  const before = ids()
+  await tapButton(screen.actions(screen.rows[0]), '删除')
+  await tapQuestion('确定')
+  expect(ids()).toEqual(before)
+})
+
 test('only those who are not on a task can be added, and a refusal is no success', async () => {
   const { screen } = await open(wodefabuCtrl)
   const add = () => tapButton(screen.actions(screen.rows[0]), '添加参与人')

@@ -36,6 +36,20 @@ export async function recordsWaiting() {
 }
 
 /**
+ * How many exams have answers that the server lacks, and whether an application for leave is begun: both go up in their
+ * own user's session alone. An exam that ended a month ago is given up.
+ */
+export function staffFormsBegun() {
+  const { words = {} } = locals.getObject(`leave_${account()}`)
+  const aMonthAgo = Number(daysFrom(new Date(), -30))
+  const exams = locals.keys().filter((key): key is `exam_${string}` => key.startsWith(`exam_${account()}_`))
+  const unanswered = exams.filter(key => {
+    const { unsent = [], deadline = Infinity } = locals.getObject(key)
+    return unsent.length > 0 && deadline >= aMonthAgo
+  })
+  return unanswered.length + Number(Object.values(words).some(Boolean))
+}
+/**
  * How many of the user's records are on this phone alone, by the phone's tables. A flight stays there until all is
  * sent.
  */

@@ -13,7 +13,7 @@ export interface Attempt {
   about?: string
   /** What the look-up compares with the server's rows; see `LookUp`. */
   sent?: unknown
-  /** The arguments of the save, as text. */
+  /** The arguments of the save, or what the user has `entered` of them, as text. */
   given?: string
   /** What the draft held. */
   content?: Content
@@ -92,6 +92,7 @@ export function unansweredIn(start: string) {
 interface Telling<A extends unknown[]> {
   about?: (...args: A) => unknown
   overlaps?: (earlier: any, now: any) => boolean
+  entered?: (...args: A) => unknown
   lookUp?: { sent?: (...args: A) => unknown }
 }
 /** The same of a form with a draft. */
@@ -106,6 +107,7 @@ export interface ContentOf {
 export function attemptsIn<A extends unknown[]>(memory: Memory, how: Telling<A>, draft?: ContentOf) {
   const about = (args: A) => JSON.stringify(how.about?.(...args))
   const sent = (args: A) => how.lookUp?.sent?.(...args)
+  const given = (args: A) => said(how.entered ? how.entered(...args) : args)
   /** Whether the draft still holds what it held when the attempt went out. */
   const hasSameContent = ({ content }: Attempt) => !!draft && !!content && draft.isUnchanged(content)
   return {
@@ -128,15 +130,15 @@ export function attemptsIn<A extends unknown[]>(memory: Memory, how: Telling<A>,
      * ones. Without a draft only they and `sent` can tell.
      */
     isSame(attempt: Attempt, args: A) {
-      if (attempt.given !== said(args)) return false
-      return draft ? hasSameContent(attempt) : said(attempt.sent) === said(sent(args))
+      if (attempt.given !== given(args)) return false
+      return draft ? hasSameContent(attempt) : !!how.entered || said(attempt.sent) === said(sent(args))
     },
     /**
      * Whether the user has certainly entered something since: in `sent` may stand what the server had, and the files of a
      * draft change as they go up.
      */
-    lacksEntries({ given, content }: Attempt, args: A) {
-      if (given !== undefined && given !== said(args)) return true
+    lacksEntries({ given: givenThen, content }: Attempt, args: A) {
+      if (givenThen !== undefined && givenThen !== given(args)) return true
       return !!draft && !!content && !draft.isUnchanged({ ...content, files: draft.content().files })
     },
     /** Whether one that counts had only a part in common: a task has one tower more now. */
@@ -147,7 +149,7 @@ export function attemptsIn<A extends unknown[]>(memory: Memory, how: Telling<A>,
         day: getNowDate(),
         about: about(args),
         sent: sent(args),
-        given: said(args),
+        given: given(args),
         content: draft?.content(),
         files: draft?.files(),
         note,

@@ -67,6 +67,11 @@ export interface Saving<T, A extends unknown[], R, N = undefined> {
   name?: string
   /** False where the form cannot hold the next one by now, as this `record` shows. */
   mayHoldNext?: (record: R) => boolean
+  /**
+   * What of the arguments the user has entered, where the form has no draft. All else, such as today's date, may change
+   * by itself until the next try.
+   */
+  entered?: (...args: A) => unknown
   /** What the record is about, such as a tower: attempts about another tower do not count. */
   about?: (...args: A) => unknown
   /**

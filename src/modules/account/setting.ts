@@ -4,7 +4,7 @@ import { locals, saveSetting, storedList } from '@/core/locals'
 import { exitLogin } from '@/core/session'
 import { setInitialScale } from '@/core/start'
 import { openTracks } from '@/domain/local/tracks'
-import { recordsBegun, recordsStored } from '@/domain/local/waiting'
+import { recordsBegun, recordsStored, staffFormsBegun } from '@/domain/local/waiting'
 import { change, keepUser } from './change'
 import { logInAs } from './logInAs'
 
@@ -42,7 +42,7 @@ async function unsentNote() {
     await alert('温馨提示', '有轨迹正在采集，请先停止?')
     return undefined
   }
-  const records = (await stored) + recordsBegun()
+  const records = (await stored) + recordsBegun() + staffFormsBegun()
   return records ? `还有${records}条记录未上传，只保存在这部手机上。` : ''
 }
 

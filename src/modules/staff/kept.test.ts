@@ -1,6 +1,11 @@
+import { expect, test } from 'vitest'
+import { examTypes, openExam } from '../../../demo/staff/exam'
+import { answer, client, openScreen, settled, signIn, silence } from '../../../test/client'
 import { form, type, walkForms } from '../../../test/forms'
+import { staffFormsBegun } from '@/domain/local/waiting'
 import { tapItem } from '@/kit/form/fields'
 import { dataRoleCtrl } from './documents/dataRole'
+import { ExampaperCtrl } from './exam/exampaper'
 import { baseHealthCtrl } from './health/baseHealth'
 import { rsApplyFormCtrl } from './leave/rsApplyForm'
 
@@ -41,3 +46,19 @@ walkForms([
     }),
   ],
 ])
+
+test('before a logout count the answers of an exam that have not gone up, and a begun leave', async () => {
+  signIn()
+  const [type] = examTypes
+  const { ctrl: exam } = openScreen(() =>
+    ExampaperCtrl({ ...type, id: openExam(client.world, 'u-liwei', type.id).id, photoupload: 0 }),
+  )
+  const { apply } = openScreen(() => rsApplyFormCtrl('')).ctrl
+  await settled()
+  expect(staffFormsBegun()).toBe(0)
+  answer('POST /exam/saveAnswer', silence)
+  exam.answer.value = 'C'
+  apply.applyReason = '探亲'
+  await settled()
+  expect(staffFormsBegun()).toBe(2)
+})

@@ -82,6 +82,19 @@ test('the conditions go with the tab, a pull and a withdrawal; the tab stays for
   await settled()
 })
 
+test('a leave whose withdrawal got no answer stands as the server has it', async () => {
+  signIn()
+  const { ctrl } = openScreen(() => rsApplyListCtrl())
+  await settled()
+  const own = () => ctrl.rows.find(({ id }) => id === 'leave-1')!
+  const back = 'POST /olvuApplyApp/backTask'
+  const takeBack = client.answers[back]
+  answer(back, (...call) => (takeBack(...call), silence()))
+  await tapButton(ctrl.actions(own()), '撤回')
+  await tapQuestion('确定')
+  expect(labels(ctrl.actions(own()))).toEqual(['重新提交', '删除'])
+})
+
 test.each([
   [{}, ['继续填写', '删除'], '1'],
   [{ taskDefKeyBackFlag: 'apply' }, ['撤回'], '0'],

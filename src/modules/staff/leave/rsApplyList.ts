@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import type { DictItem } from '@/core/dicts'
-import { ok, type Params } from '@/core/http'
+import { ok, type Params, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { settle } from '@/domain/approvals/settle'
@@ -65,7 +65,13 @@ export function rsApplyListCtrl() {
       tellBy: 'toast',
     })
     async function run() {
-      if (!(await action.run())) return
+      try {
+        if (!(await action.run())) return
+      } catch (failure) {
+        // it may have arrived all the same: the list is loaded again, and shows how the application stands
+        if (failure instanceof RequestFailed) return true
+        throw failure
+      }
       forgetBegun(params.id)
       cleanSearch()
       return true

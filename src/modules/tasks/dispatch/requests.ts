@@ -159,11 +159,21 @@ export async function publishedOn(createDateString: string) {
 /** How many times tasks have gone out: the lists that they were made from load again, without their ticks. */
 export const dispatches = ref(0)
 
+interface Dispatch {
+  /** What of the parameters the user has entered. */
+  entered?: (params: object) => object
+  /** As in saving.ts. */
+  prepare?: () => Promise<boolean>
+}
 /**
  * Makes the function with which a form sends new tasks or plans. It asks the user first, under `title`, tells him how
  * it went, and returns true when the server has them.
  */
-export function dispatching(title: string, { saving }: Pick<KeptForm, 'saving'>) {
+export function dispatching(
+  title: string,
+  { saving }: Pick<KeptForm, 'saving'>,
+  { entered = params => params, prepare }: Dispatch = {},
+) {
   const save = saving({
     name: '任务',
     wait: '正在下达任务，请耐心等候...',
@@ -171,6 +181,7 @@ export function dispatching(title: string, { saving }: Pick<KeptForm, 'saving'>)
     // in another form
     keptAs: 'dispatch',
     about: (url, { towerIds, lineId, month, monthStr, type }) => [url, towerIds, lineId, month, monthStr, type],
+    entered: (url, params) => [url, entered(params)],
     // if any of these has no entry in common with the earlier attempt (no tower, no month), it is another task or plan
     overlaps: (earlier: unknown[], now: unknown[]) => now.every((list, at) => haveCommonEntry(list, earlier[at])),
     lookUp: alike({
@@ -194,8 +205,11 @@ export function dispatching(title: string, { saving }: Pick<KeptForm, 'saving'>)
         // the server may still be at work on them: that none is there yet says nothing
         return rows.length ? { rows } : { refused: '' }
       },
-      shows: ({ weekname, lineName }: PublishedTask) => weekname ?? lineName ?? '未命名任务',
+      // also its days: sent in the evening, it is not one of this morning
+      shows: ({ weekname, lineName, startDate, endDate }: PublishedTask) =>
+        `${weekname ?? lineName ?? '未命名任务'} ${spokenDays(startDate, endDate)}`.trim(),
     }),
+    prepare,
     async send(url: string, params: Params) {
       const sent = { ...params, createId: context.user.id }
       const answer = await http({ method: 'get', url, params: sent, timeout: 1_000_000 })

@@ -335,6 +335,18 @@ test.each<[PlanList, string]>([
   },
 )
 
+test('a plan that a colleague has confirmed meanwhile is not confirmed once more', async () => {
+  const plan = dayPlan(client.world, 'dp-8')!
+  const form = await filled('flightPlan', plan.id, 'chenfei', plan.planType)
+  plan.status = '1'
+  void form.save()
+  await settled()
+  expect(question()?.text).toBe('该记录已进入下一步，您的提交未被采用。')
+  await tapQuestion('确定')
+  expect([...askedAll(photoUrl), ...askedAll(cityUrl)]).toEqual([])
+  expect(shownScreen()?.name).toBe('flightPlan')
+})
+
 test('a photo that cannot be read is named, and nothing is sent', async () => {
   const form = await filled('provinceFlightPlan')
   client.files.delete(form.draft.photos.photos[1].file)

@@ -104,6 +104,8 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
     },
     // without `by`: the server does not say who has confirmed the plan, or handed it over to be flown offline
     lookUp: stepTaken({
+      // a plan is its team's: a colleague on the same site may have confirmed it since the form was opened
+      asksFirst: true,
       from: () => planStatus.unconfirmed,
       async now() {
         const status = await loading(() => statusNow(list, { item: plan, type }))

@@ -15,6 +15,15 @@ import { planStatus } from '../requests'
 const isUnconfirmed = (plan: FlightPlan) => String(plan.status) === planStatus.unconfirmed
 const agrees = (title: string, text: string) => confirm(title, text, { ok: '是', cancel: '否' })
 const applying = <T>(work: () => Promise<T>) => busy('申请中...', work)
+/** Reads how a plan stands on the server by now; nothing when that does not say. */
+export type StatusNow = () => Promise<string | undefined>
+/** Whether the plan still stands as its row says. A plan is its team's: a colleague may be flying it by now. */
+async function isAsShown({ status }: FlightPlan, statusNow: StatusNow) {
+  const now = await applying(statusNow)
+  const isSame = now === undefined || now === String(status)
+  if (!isSame) void notice('该计划状态已变化，请核对！')
+  return isSame
+}
 /** Gives a failed request the answer null. The user has been told that it failed. */
 function nullIfFailed(failure: unknown) {
   if (!(failure instanceof RequestFailed)) throw failure
@@ -25,13 +34,14 @@ function nullIfFailed(failure: unknown) {
  * The button that hands a plan over to be flown offline. `send` sends a confirmation that says nothing of the site, and
  * tells the user when it fails.
  */
-const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | void>): Action => ({
+const offlineFlight = (plan: FlightPlan, now: StatusNow, send: () => Promise<Answer | void>): Action => ({
   label: '申请离线飞行',
   pale: !isUnconfirmed(plan),
   after: 'reload',
   async run() {
     if (!(await agrees('飞行申请', '是否申请离线飞行?'))) return
     if (!isUnconfirmed(plan)) return notice('不可重复申请！')
+    if (!(await isAsShown(plan, now))) return true
     const answer = await applying(send).catch(nullIfFailed)
     // the request may have arrived all the same: the list is loaded again, and shows how the plan stands
     if (!answer) return true
@@ -41,20 +51,24 @@ const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | void>): Ac
 })
 /** What the confirmation of an offline flight says in place of the site. */
 const handedOver = { status: 1 }
-export const offlineInCity = (plan: FlightPlan) =>
-  offlineFlight(plan, () => saveTaskDayConfirm(plan, { id: getUUID(), ...handedOver }))
+export const offlineInCity = (plan: FlightPlan, now: StatusNow) =>
+  offlineFlight(plan, now, () => saveTaskDayConfirm(plan, { id: getUUID(), ...handedOver }))
 const sayNotApplied = () => alert('离线申请', '申请失败，请稍后尝试重新上传')
-export const offlineInProvince = (plan: FlightPlan) =>
-  offlineFlight(plan, () => uploadTaskDayConfirm(plan, handedOver).catch(failure => tellFailed(failure, sayNotApplied)))
+export const offlineInProvince = (plan: FlightPlan, now: StatusNow) =>
+  offlineFlight(plan, now, () =>
+    uploadTaskDayConfirm(plan, handedOver).catch(failure => tellFailed(failure, sayNotApplied)),
+  )
 
 const terminations: Record<string, string | undefined> = {
   0: '空域终结成功!',
   2: '空域未批准,无法终结!',
   3: '不是运检班组长角色,无法终结!',
 }
-async function applyPlanDay({ id, status, airspaceApplyType }: FlightPlan) {
+async function applyPlanDay(plan: FlightPlan, now: StatusNow) {
+  const { id, status, airspaceApplyType } = plan
   const emphasis = '终结后，该计划不能再飞行。'
   if (!(await confirm('空域终结', '是否空域终结?', { emphasis, ok: '是', cancel: '否' }))) return
+  if (!(await isAsShown(plan, now))) return true
   const url = '/plantask/app/flightTaskDay/handChangeTaskStatus'
   const params = { id, status, airspaceApplyType }
   // the server is known to be asked with this header
@@ -66,11 +80,11 @@ async function applyPlanDay({ id, status, airspaceApplyType }: FlightPlan) {
   showToastTop(known ?? '空域终结失败!')
   return !!known
 }
-export const airspaceEnd = (plan: FlightPlan): Action | false =>
+export const airspaceEnd = (plan: FlightPlan, now: StatusNow): Action | false =>
   (isUnconfirmed(plan) || String(plan.status) === planStatus.confirmed) && {
     label: '空域终结',
     look: 'danger',
-    run: () => applyPlanDay(plan),
+    run: () => applyPlanDay(plan, now),
     after: 'reload',
   }
 

@@ -6,6 +6,7 @@ import type { ListButton } from '@/kit/list/listScreen'
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { Reply } from '../../../../demo/answers'
+import { dayPlan } from '../../../../demo/dayplanpatrol/plans'
 import {
   answer,
   asked,
@@ -134,6 +135,18 @@ test.each<[PlanList, string, object]>([
   ])
 })
 
+test.each(['申请离线飞行', '空域终结'])(
+  '%s: a plan that a colleague has confirmed meanwhile is read first',
+  async label => {
+    const screen = await open('provinceFlightPlan')
+    dayPlan(client.world, screen.rows[0].id)!.status = '1'
+    await tap(screen.actions(screen.rows[0]), label, '是')
+    expect(feedback.overlays.at(-1)!.text).toBe('该计划状态已变化，请核对！')
+    expect(client.requests.filter(({ key }) => key.startsWith('POST'))).toEqual([])
+    expect(screen.look(screen.rows[0]).right).toBe('已确认')
+  },
+)
+
 test('an application that the cloud refuses, or does not answer, says so', async () => {
   const screen = await open('provinceFlightPlan')
   for (const reply of [() => ({ status: '1' }), silence]) {
@@ -166,10 +179,11 @@ test.each<[PlanList, string]>([
 })
 
 test.each([
-  ['0', '空域终结成功!', 2],
-  ['2', '空域未批准,无法终结!', 2],
-  ['3', '不是运检班组长角色,无法终结!', 2],
-  ['1', '空域终结失败!', 1],
+  // the list is also read before the request, to see how the plan stands
+  ['0', '空域终结成功!', 3],
+  ['2', '空域未批准,无法终结!', 3],
+  ['3', '不是运检班组长角色,无法终结!', 3],
+  ['1', '空域终结失败!', 2],
 ])('a termination answered %s says %s', async (status, said, loads) => {
   const plan = { id: 'p', status: '1', airspaceApplyType: '4' }
   const screen = await open('provinceFlightPlan', plan)
@@ -184,7 +198,7 @@ test('a termination without an answer loads the list anew: it may have arrived',
   const screen = await open('provinceFlightPlan', { id: 'p', status: '1', airspaceApplyType: '4' })
   answer(`POST ${cloud}/handChangeTaskStatus`, silence)
   await tap(screen.actions(screen.rows[0]), '空域终结', '是')
-  expect(askedAll(urls.provinceFlightPlan)).toHaveLength(2)
+  expect(askedAll(urls.provinceFlightPlan)).toHaveLength(3)
 })
 
 test('a route is exported under the name of its file, not of its folder; one without an address is not', async () => {

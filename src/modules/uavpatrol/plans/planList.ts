@@ -10,7 +10,7 @@ import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Action, Actions, RowLook } from '@/kit/list/listTable'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { planStatus } from '../requests'
-import { airspaceEnd, callPhone, offlineInCity, offlineInProvince, routeExport } from './planActions'
+import { airspaceEnd, callPhone, offlineInCity, offlineInProvince, routeExport, type StatusNow } from './planActions'
 
 declare module '@/core/context' {
   interface Context {
@@ -34,7 +34,7 @@ interface Edition {
   flyLabel?: string
   /** Whether a tap on the plan does nothing. */
   closed?(plan: FlightPlan): boolean
-  actions(plan: FlightPlan): Actions
+  actions(plan: FlightPlan, now: StatusNow): Actions
   /** Stands at the foot of the list. */
   button?: Action
 }
@@ -59,7 +59,7 @@ const editions: Record<PlanList, Edition> = {
     confirm: 'planDayConfirm',
     fly: openTowersIn('flightTour'),
     flyLabel: '巡视杆塔',
-    actions: plan => [offlineInCity(plan)],
+    actions: (plan, now) => [offlineInCity(plan, now)],
   },
   fixedWingPatrol: {
     title: '固定翼计划',
@@ -68,7 +68,7 @@ const editions: Record<PlanList, Edition> = {
     confirm: 'fixedWingConfirm',
     // the flight app flies no fixed wing, and the main server takes no record of one
     fly: () => showToastTop('该计划已完成环境确认'),
-    actions: plan => [offlineInCity(plan)],
+    actions: (plan, now) => [offlineInCity(plan, now)],
   },
   provinceFlightPlan: {
     title: '机巡计划',
@@ -77,7 +77,7 @@ const editions: Record<PlanList, Edition> = {
     confirm: 'provincePlanDayConfirm',
     fly: openTowersIn('provinceFlightTour'),
     flyLabel: '巡视杆塔',
-    actions: plan => [airspaceEnd(plan), offlineInProvince(plan)],
+    actions: (plan, now) => [airspaceEnd(plan, now), offlineInProvince(plan, now)],
   },
   provinceFixFlightPlan: {
     title: '固定翼计划',
@@ -89,7 +89,7 @@ const editions: Record<PlanList, Edition> = {
     flyLabel: '飞行记录',
     // "2": all of it has been patrolled
     closed: plan => String(plan.taskstatus) === '2',
-    actions: plan => [airspaceEnd(plan), routeExport(plan)],
+    actions: (plan, now) => [airspaceEnd(plan, now), routeExport(plan)],
     button: { label: '联系电话', icon: 'phone-o', run: callPhone },
   },
 }
@@ -195,7 +195,10 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
       opensNothing: !opens(plan),
     }),
     open: gotoDetail,
-    actions: plan => [...edition.actions(plan), nextStep(plan)],
+    actions: plan => [
+      ...edition.actions(plan, () => statusNow(list, { item: plan, type: type.value })),
+      nextStep(plan),
+    ],
     buttons: () => [edition.button],
     renewsOnReturn: true,
   })

@@ -23,13 +23,26 @@ import {
   tapSheet,
   toasts,
 } from '../../../../../test/client'
+import { endClient, type Form, open as formIn } from '../../../../../test/forms'
 import { dispatching, type PublishedTask } from '../requests'
 import { monthTaskXiaDaCtrl } from './monthTaskXiaDa'
-import { fengeList, taskForm, type TaskRules } from './taskForm'
+import { fengeList, type TaskForm, taskForm, type TaskRules } from './taskForm'
 import { periodic, special, supervision } from './taskRules'
 import { changeRules } from './xiugairenwu'
 
 const submitted = 'GET /task/submit'
+const lines = { lineIds: 'l-ds,', renwudate: '' }
+const lineTask: Form<TaskForm> = {
+  as: 'wangfang',
+  state: 'renwuxiadaForTeShuJianCha',
+  params: { item: lines },
+  open: () => taskForm(supervision(lines)),
+  fill({ groups, people, participants, tapPlace }) {
+    tapPlace(groups.value[0], groups.value[0].places[4])
+    participants.tap(people.rows[0])
+  },
+  entered: ({ entries }) => entries,
+}
 const today = { startDateStr: getNowDate(), endDateStr: getNowDate() }
 beforeEach(() => void signIn('wangfang'))
 
@@ -76,6 +89,26 @@ test('a task that is begun in the evening and sent in the morning is one of toda
     ['2026-12-29', '2026-12-29'],
     ['2026-12-28', ''],
   ])
+})
+
+test('towers that a colleague has dispatched since the form was opened are not dispatched again', async () => {
+  const plans = monthPlans(client.world).filter(({ kind }) => kind === 'periodic')
+  const ids = plans.map(({ id }) => `${id},`).join('')
+  const form = await open(() => periodic({ selectedYuedujihuaIds: ids, renwudate: '' }))
+  const at = form.groups.value.findIndex(({ places }) => places.length > 1)
+  const { id: planId, places } = form.groups.value[at]
+  const [taken] = places
+  form.tap(at, 0, 1)
+  form.tapPerson('李伟')
+  const [published] = tasks(client.world)
+  tasks(client.world).push({ ...published, id: 'theirs', planId, towerIds: [taken.id], stopped: false })
+  await said(form.submit)
+  expect(question()?.text).toBe(`#${taken.number}已下达，请取消选择后重新提交`)
+  expect(asked(submitted)).toBeUndefined()
+  await tapQuestion('确定')
+  form.tap(at, 0)
+  await said(form.submit)
+  expect(toasts().at(-1)).toBe('任务下达成功！')
 })
 
 test('a periodic task names its towers plan by plan, and stays as it is after a refusal', async () => {
@@ -237,8 +270,8 @@ test('a task whose answer got lost is sent again only when the user says so, als
   answer(submitted, taking)
   form.tap(0, 5)
   await said(form.submit)
-  expect(sheet()).toEqual(['是：110kV东山线-005', '不是，再次提交'])
-  await tapSheet('是：110kV东山线-005')
+  expect(sheet()).toEqual(['是：110kV东山线-005 今天', '不是，再次提交'])
+  await tapSheet('是：110kV东山线-005 今天')
   // with its other towers it may be another task by now: to end the form would lose that
   expect(sheet()).toEqual(['放弃修改，结束填写', '现在填写的是另一条任务'])
   feedback.sheets.at(-1)!.choose(undefined)
@@ -248,6 +281,27 @@ test('a task whose answer got lost is sent again only when the user says so, als
   await said((await filled()).submit)
   await tapSheet('不是，再次提交')
   expect({ sent: askedAll(submitted).length, toast: toasts().at(-1) }).toEqual({ sent: 2, toast: '任务下达成功！' })
+})
+
+test.each([
+  ['left open overnight', false],
+  ['begun again after a restart', true],
+])('a task whose answer got lost in the evening has not been changed by the next day, %s', async (_, restarts) => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 28, 20), toFake: ['Date'] })
+  const first = await formIn(lineTask)
+  await lineTask.fill(first.ctrl)
+  const taking = client.answers[submitted]
+  answer(submitted, (...call) => (taking(...call), silence()))
+  await said(first.ctrl.submit)
+  answer(submitted, taking)
+  vi.setSystemTime(new Date(2026, 11, 29, 7))
+  if (restarts) endClient()
+  else resumes.tell()
+  const { ctrl } = restarts ? await formIn(lineTask) : first
+  expect(ctrl.entries.startDateStr).toBe('2026-12-29')
+  await said(ctrl.submit)
+  await tapSheet('是：110kV东山线-005 昨天')
+  expect({ sheet: sheet(), sent: askedAll(submitted).length }).toEqual({ sheet: undefined, sent: 1 })
 })
 
 test('another task is given out without a question, and does not answer for the one that is in doubt', async () => {
@@ -475,6 +529,24 @@ test("a team's leader plans for his own team, and is told each gap in turn", asy
     type: '1',
   })
   expect(monthPlans(client.world).at(-1)!.month).toBe('2031-04')
+})
+
+test.each([
+  ['l-qd-012', '计划制定 #012在所选月份已有计划，仍要制定吗？'],
+  ['l-qd-013', undefined],
+])('where a colleague has just planned %s, the user is asked %j', async (towerId, asks) => {
+  const form = await openPlan(false)
+  Object.assign(form.plan, { year: '2031', voltageLevel: '220', manager: 'u-liwei', lineId: 'l-qd' })
+  await settled()
+  Object.assign(form.plan, { importantGrade: '0', inspectionCycle: '30' })
+  form.months.tap(3)
+  form.towers.tap(form.towerList.rows[11])
+  const theirs = { id: 'theirs', month: '2031-03', officeId: 'o-1', managerId: 'u-liwei', towerIds: [towerId] }
+  monthPlans(client.world).push({ kind: 'periodic', name: '泉东线', grade: '1', cycle: '30', ...theirs })
+  await said(form.submit)
+  expect(question() && `${question()!.title} ${question()!.text}`).toBe(asks)
+  if (asks) await tapQuestion('取消')
+  expect(askedAll('GET /task/submitForMonthTask')).toHaveLength(asks ? 0 : 1)
 })
 
 test.each([

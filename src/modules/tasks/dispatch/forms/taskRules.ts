@@ -1,5 +1,6 @@
 import { context, onLogout } from '@/core/context'
 import { getLastDateOfMonth, getNowDate } from '@/core/dates'
+import { alert } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { installation } from '@/core/installation'
 import { asList } from '@/core/locals'
@@ -37,12 +38,21 @@ const supervisor = (lists: () => Promise<FormLists>): Field<Entries> => ({
   offers: async () => [{ value: '', label: '无' }, ...memberOffers((await lists()).jianduList)],
 })
 
-/** Makes the function that sends a task. All three kinds go out by one request; `kindParams` differ by kind. */
+/**
+ * Makes the function that sends a task. All three kinds go out by one request; `kindParams` differ by kind. `areOpen`
+ * tells right before whether the places can still be dispatched.
+ */
 const submitting =
-  (title: string, kindParams: (filled: Filled) => Params): TaskRules['sending'] =>
-  kept => {
-    const dispatch = dispatching(title, kept)
+  (
+    title: string,
+    kindParams: (filled: Filled) => Params,
+    areOpen?: (groups: Group[]) => Promise<boolean>,
+  ): TaskRules['sending'] =>
+  (kept, entered) => {
+    let chosen: Group[] = []
+    const dispatch = dispatching(title, kept, { entered, prepare: async () => !areOpen || areOpen(chosen) })
     return async filled => {
+      chosen = filled.groups
       const { selectedCanrurenIds, startDateStr, endDateStr, remarks } = filled
       const params = { selectedCanrurenIds, startDateStr, endDateStr, remarks, ...kindParams(filled) }
       if (await dispatch('/task/submit', params)) back()
@@ -130,6 +140,25 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, month, manager
     pickedDays.endDateStr = entries.endDateStr
     pickedOn = getNowDate()
   }
+  async function plans(): Promise<Group[]> {
+    const url = '/task/getTowersByYueDujihuaIds'
+    return asList(await get<MonthlyPlan[]>(url, { ids, startDateStr: renwudate }, 150_000)).map(plan => ({
+      id: plan.id,
+      name: plan.name || plan.lineName || '月计划',
+      places: places(plan.towerlist),
+    }))
+  }
+  /** A colleague, or the user himself elsewhere, may have dispatched some of the towers since the form was opened. */
+  async function areOpen(groups: Group[]) {
+    const now = await plans()
+    const taken = groups.flatMap(plan => {
+      const open = now.find(({ id }) => id === plan.id)?.places
+      return plan.places.filter(place => open && !open.some(({ id }) => id === place.id))
+    })
+    const numbers = taken.map(({ number }) => `#${number}`).join('、')
+    if (numbers) void alert(title, `${numbers}已下达，请取消选择后重新提交`)
+    return !numbers
+  }
   return {
     title,
     start: daysToBegin(month),
@@ -138,24 +167,18 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, month, manager
       last: [{ ...firstDay, changed: firstDayPicked }, { ...lastDay, changed: lastDayPicked }, remarks],
     },
     placesPanel: 'open',
-    async groups() {
-      const url = '/task/getTowersByYueDujihuaIds'
-      return asList(await get<MonthlyPlan[]>(url, { ids, startDateStr: renwudate }, 150_000)).map(plan => ({
-        id: plan.id,
-        name: plan.name || plan.lineName || '月计划',
-        places: places(plan.towerlist),
-      }))
-    },
+    groups: plans,
     people: () => membersOf(ownTeam()),
     canTickAllPeople: true,
     checks: filled => [
       [!filled.groups.length, title, '请选择巡视杆塔？'],
       [!filled.selectedCanrurenIds, title, '请选择参与人？'],
     ],
-    sending: submitting(title, ({ groups }) => ({
-      towerIds: groups.map(plan => `${idList(plan.places)}:${plan.id};`).join(''),
-      manager,
-    })),
+    sending: submitting(
+      title,
+      ({ groups }) => ({ towerIds: groups.map(plan => `${idList(plan.places)}:${plan.id};`).join(''), manager }),
+      areOpen,
+    ),
   }
 }
 

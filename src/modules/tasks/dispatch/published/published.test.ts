@@ -76,6 +76,16 @@ test('a task that the server keeps leaves the list all the same, until the next 
   expect(today()).toBeDefined()
 })
 
+test('a task whose deletion never arrived is listed again', async () => {
+  answer('POST /task/deleteTask', silence)
+  const { screen } = await open(wodefabuCtrl)
+  const ids = () => screen.rows.map(({ id }) => id)
+  const before = ids()
+  await tapButton(screen.actions(screen.rows[0]), '删除')
+  await tapQuestion('确定')
+  expect(ids()).toEqual(before)
+})
+
 test('only those who are not on a task can be added, and a refusal is no success', async () => {
   const { screen } = await open(wodefabuCtrl)
   const add = () => tapButton(screen.actions(screen.rows[0]), '添加参与人')
@@ -178,9 +188,21 @@ test('daily control: "0" is no picture and no record, only state 1 opens, and a 
   await tapButton(list.actions(list.rows[0]), '删除')
   await tapQuestion('确定')
   expect(asked('GET /task/deleteTaskForDay')).toEqual({ id: 'a' })
-  expect(askedAll(url)).toHaveLength(2)
+  // before the request and after it
+  expect(askedAll(url)).toHaveLength(3)
   answer('GET /task/deleteTaskForDay', () => ({ res: 'Y' }))
   await tapButton(list.actions(list.rows[0]), '删除')
   await tapQuestion('确定')
   expect(toasts()).toEqual(['删除失败，请重试！', '删除成功!'])
+})
+
+test('a tower that was patrolled since the daily control was loaded stays on its task', async () => {
+  const entry = { id: 'a', towerId: 'ta', status: 0 }
+  answer('GET /task/getRiGuanKongList', () => ({ riGuanKongList: [entry] }))
+  const list = await open(() => riguankongListCtrl({ id: 'w' }))
+  answer('GET /task/getRiGuanKongList', () => ({ riGuanKongList: [{ ...entry, status: 1 }] }))
+  await tapButton(list.actions(list.rows[0]), '删除')
+  await tapQuestion('确定')
+  expect(asked('GET /task/deleteTaskForDay')).toBeUndefined()
+  expect(list.look(list.rows[0]).right).toBe('已巡视')
 })

@@ -96,10 +96,17 @@ export function wodefabuCtrl() {
       { label: '删除', look: 'danger', confirm: ['我的发布', '确认删除该任务？'], run: () => void deleteTask(task) },
     ],
   })
-  /** Takes the task out of the list at once. If the server refuses, the next load brings it back. */
+  /**
+   * Takes the task out of the list at once. If the server refuses, the next load brings it back; without an answer the
+   * list is loaded again, as a task that is still there would be patrolled.
+   */
   async function deleteTask({ id }: PublishedTask) {
     screen.list.remove(task => task.id === id)
-    toast((await post('/task/deleteTask', { id })) === 'Y' ? '任务删除成功！' : '任务删除失败，请尝试重新删除！')
+    const answer = await post('/task/deleteTask', { id }).catch(async failure => {
+      await screen.list.renew()
+      throw failure
+    })
+    toast(answer === 'Y' ? '任务删除成功！' : '任务删除失败，请尝试重新删除！')
   }
 
   async function changeLine() {

@@ -408,3 +408,14 @@ test('a requisition that is withdrawn, though the answer got lost, or was return
   consumable.status = '3'
   await again(consumable.id)
 })
+
+test('a requisition that was returned while its detail was open is not cancelled from there', async () => {
+  const detail = await opened(() => applyDetailCtrl({ kind: 'device', applyId: 'er-3' }))
+  requisitionOf(client.world, 'er-3')!.status = '3'
+  void detail.cancleApply()
+  await settled()
+  await tapQuestion('确定')
+  expect(question()?.text).toBe('该申请已撤回或退回，可修改后重新提交。')
+  expect(requisitionOf(client.world, 'er-3')).toBeDefined()
+  expect(detail.maySubmit()).toBe(true)
+})

@@ -185,3 +185,17 @@ test('a requisition that its applicant has withdrawn meanwhile is not approved',
   expect(question()?.text).toBe('该记录已撤回或退回，您的提交未被采用。')
   expect(asked('POST /uavMaterialApp/saveApproval')).toBeUndefined()
 })
+
+test.each([
+  [{ approvalType: 3, repairId: 'ep-3' }, 'saveWxApproval'],
+  [{ scrapId: 'ez-5', scrapType: '2' }, 'saveBfApproval'],
+] as const)('a case that a colleague had returned before it was opened is not decided on: %o', async (params, save) => {
+  const ctrl = await opened(() => approvalCtrl(params))
+  ctrl.form.saveType = '1'
+  void ctrl.pass()
+  await settled()
+  void signOnTop()
+  await settled()
+  expect(question()?.text).toBe('该记录已撤回或退回，您的提交未被采用。')
+  expect(asked(`POST /uavMaterialApp/${save}`)).toBeUndefined()
+})

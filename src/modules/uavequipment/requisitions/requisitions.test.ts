@@ -419,3 +419,21 @@ test('a requisition that was returned while its detail was open is not cancelled
   expect(requisitionOf(client.world, 'er-3')).toBeDefined()
   expect(detail.maySubmit()).toBe(true)
 })
+
+test('a new requisition that has arrived without its answer, and was returned since, is not submitted again unread', async () => {
+  const form = await opened(() => requisitionCtrl({ kind: 'device' }))
+  enterInto(form.draft.form, { groups: [group()], applyType: '1' })
+  const { [saveDevices]: stored } = client.answers
+  answer(saveDevices, (...given) => (stored(...given), silence()))
+  void form.submit()
+  await settled()
+  expect(await signOnTop()).toBeUndefined()
+  answer(saveDevices, stored)
+  const arrived = requisitions(client.world).at(-1)!
+  Object.assign(arrived, { status: '3', remarks: '请先用库存电池' })
+  expect(await signOnTop()).toBe('refused')
+  expect(question()?.text).toContain('已被退回')
+  expect(arrived.status).toBe('3')
+  expect(shownScreen()?.name).toBe('reqApply')
+  expect(askedAll(saveDevices)).toHaveLength(1)
+})

@@ -6,7 +6,7 @@ import type { RowLook } from '@/kit/list/listTable'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import type { AssumedTicketMembers } from './assumed'
 import { kinds, type WorkType } from './kinds'
-import { type TicketRow, waitingForMe, wholeLists } from './requests'
+import { type TicketRow, waitingForMe } from './requests'
 
 const period = ({ planStartDate, planEndDate }: AssumedTicketMembers) =>
   [planStartDate, planEndDate].filter(Boolean).join(' 至 ')
@@ -76,5 +76,5 @@ function wholeList(title: string, url: string, typeOf: (row: TicketRow) => WorkT
   return screen
 }
 /** The user's work tickets (1) and work orders (2). */
-export const ticketListCtrl = () => wholeList('待我审核', wholeLists[1], row => (Number(row.workType) === 2 ? 2 : 1))
-export const jobTicketListCtrl = () => wholeList('任务单列表', wholeLists[3], () => 3)
+export const ticketListCtrl = () => wholeList('待我审核', kinds[1].list, row => (Number(row.workType) === 2 ? 2 : 1))
+export const jobTicketListCtrl = () => wholeList('任务单列表', kinds[3].list, () => 3)

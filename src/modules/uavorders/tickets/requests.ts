@@ -6,7 +6,6 @@ import { dictionaries } from '@/kit/form/dictionaries'
 import { textOf } from '@/kit/form/fields'
 import { listIn } from '@/kit/draft/lookUps'
 import type { AssumedTicketMembers } from './assumed'
-import type { WorkType } from './kinds'
 
 export interface TicketRow extends AssumedTicketMembers {
   id: string
@@ -25,14 +24,12 @@ export interface Ticket extends AssumedTicketMembers {
 
 export const post = <T>(url: string, params?: Params) => http<T>({ method: 'post', url, params })
 
-/** The lists that come in one piece, by the kind of their tickets. */
-export const wholeLists = { 1: '/uav/ticketList', 2: '/uav/ticketList', 3: '/uav/jobTicketList' } as const
 export const waitingForMe = () => ({ type: '1', currUser: context.user.loginName, currUserId: context.user.id })
 
 /** Whether the ticket still stands in the user's list. Where the server does not give that, it counts as there. */
-export async function waitsForMe(workType: WorkType, id: string) {
-  const list = listIn(await post<TicketRow[]>(wholeLists[workType], waitingForMe()))
-  return 'refused' in list || list.rows.some(row => row.id === id)
+export async function waitsForMe(list: string, id: string) {
+  const waiting = listIn(await post<TicketRow[]>(list, waitingForMe()))
+  return 'refused' in waiting || waiting.rows.some(row => row.id === id)
 }
 
 export const permitModes = dictionaries(async url => {

@@ -52,7 +52,7 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
     if (!ok(answer, '0') || !answer.t) return false
     // the list may be older than the last decision, whose answer got lost: the next node would be decided by the wrong one
     const hasMoved = !!item.actTaskDefKey && item.actTaskDefKey !== answer.t.actTaskDefKey
-    if (hasMoved && !(await waitsForMe(workType, item.id))) {
+    if (hasMoved && !(await waitsForMe(kind.list, item.id))) {
       if (isShown()) {
         void alert('提示', `该${kind.name}已处理，不再等待您审核。`)
         back()

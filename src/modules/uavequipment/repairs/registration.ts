@@ -8,6 +8,7 @@ import { scanLabel } from '@/domain/material/labels'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
+import { timesGoOn } from '@/kit/form/timesGoOn'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { choiceOf, type ServerChoice, type StoredPaper } from '../common/assumed'
 import { attachmentBase } from '../common/attachments'
@@ -88,6 +89,7 @@ function registration({ list, isInsured, needsCosts, load }: Rules) {
       return !!repaired
     })
   const kept = keepEntered({ device, form }, { state })
+  timesGoOn(() => form, ['wxDate'])
   const how: Parameters<typeof storing<RepairRecord>>[0] = {
     // a request without an answer counts for its own device only
     about: () => [device.value?.repairId, device.value?.materialId],

@@ -152,3 +152,10 @@ test('an order that a colleague has by now is not passed on to a third', async (
   expect(question()?.text).toBe('该出库单已流转，不在您名下。')
   expect(askedAll(passOn)).toEqual([])
 })
+
+test('the pad says who signs for the devices: a team may share the phone', async () => {
+  const { ctrl: order } = await opened(() => orderCtrl({ view: 'device', ckId: 'eo-2' }))
+  void order.sign!()
+  await settled()
+  expect(shownScreen()).toMatchObject({ name: 'uavQsSign', params: { caption: '请陈飞签名' } })
+})

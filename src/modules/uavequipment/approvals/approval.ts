@@ -4,7 +4,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { once, toast } from '@/core/feedback'
 import { goto, returnTo } from '@/core/screens'
 import { keepEntered } from '@/kit/draft/keepEntered'
-import { stepTaken, tookNext } from '@/kit/draft/lookUps'
+import { rowsWith, stepTaken, tookNext } from '@/kit/draft/lookUps'
 import { showsTheSame } from '@/kit/form/again'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps, textOf } from '@/kit/form/fields'
@@ -106,9 +106,18 @@ export function approvalCtrl(params: ApprovalParams) {
     return true
   }
   /**
-   * Whether the applicant has his application back. Where nobody has decided since it was opened, he has withdrawn it, or a
-   * colleague had returned it before: the list may have been older.
+   * Whether the application no longer waits for this approver, though nobody has decided since he opened it: its applicant
+   * has withdrawn it, or the list that it was opened from was older than the last decision.
    */
+  async function isOffList() {
+    const waiting = await rowsOf<{ id: string }>('getApprovalOrders', {
+      operatorId: context.user.id,
+      approvalType: '1',
+    })
+    const left = rowsWith(waiting, { id })
+    return 'rows' in left && !left.rows.length
+  }
+  /** Whether the applicant has his application back. */
   async function isBack() {
     const stored = await (isRequisition ? storedRequisition : type === types.repair ? storedRepair : storedScrap)()
     return !!stored && isWithApplicant(stored)
@@ -198,9 +207,9 @@ export function approvalCtrl(params: ApprovalParams) {
       async now() {
         const [before, now] = [decisionsIn(taken), decisionsIn(await stepsTaken())]
         if (!now || !before) return undefined
-        const isWithdrawn = now.length < before.length || (now.length === before.length && (await isBack()))
+        const isGone = now.length < before.length || (now.length === before.length && (await isOffList()))
         const by = tookNext(before, now, ({ approverName }) => approverName)
-        return { record: now, at: isWithdrawn ? 'withdrawn' : now.length, by, isWithdrawn }
+        return { record: now, at: isGone ? 'gone' : now.length, by, isWithdrawn: isGone && (await isBack()) }
       },
       leave: hub,
     }),

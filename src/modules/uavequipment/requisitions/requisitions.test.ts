@@ -437,3 +437,14 @@ test('a new requisition that has arrived without its answer, and was returned si
   expect(shownScreen()?.name).toBe('reqApply')
   expect(askedAll(saveDevices)).toHaveLength(1)
 })
+
+test('a requisition that was submitted elsewhere, and granted, is not submitted once more', async () => {
+  const form = await opened(() => requisitionCtrl({ kind: 'device', applyId: 'er-4' }))
+  enterInto(form.draft.form, { reason: '训练' })
+  requisitionOf(client.world, 'er-4')!.status = '5'
+  void form.submit()
+  await settled()
+  expect(await signOnTop()).toBe('refused')
+  expect(toasts()).toEqual(['该申请已提交，不能再修改'])
+  expect(askedAll(saveDevices)).toEqual([])
+})

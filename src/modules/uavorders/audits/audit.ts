@@ -84,8 +84,7 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
     prepare: async () => !latest || showsTheSame(shown, async () => void (detail.value = latest!)),
     // the servers do not say who has decided
     lookUp: stepTaken({
-      // not every request names its step: if a colleague has just reviewed an order or a plan, "通过" would permit or publish
-      // it
+      // not every request names its step: "通过" would permit an order that a colleague has just reviewed, or publish a plan
       asksFirst: true,
       from: () => stepAt(detail.value.status),
       async now() {

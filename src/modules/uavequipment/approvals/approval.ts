@@ -4,11 +4,12 @@ import { getNowFormatDate } from '@/core/dates'
 import { once, toast } from '@/core/feedback'
 import { goto, returnTo } from '@/core/screens'
 import { keepEntered } from '@/kit/draft/keepEntered'
-import { stepTaken, tookNext } from '@/kit/draft/lookUps'
+import { rowsWith, stepTaken, tookNext } from '@/kit/draft/lookUps'
 import { showsTheSame } from '@/kit/form/again'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps, textOf } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { isWithApplicant } from '../common/applying'
 import { decisions } from '../common/assumed'
 import { attachmentBase, equipmentDocuments, documentsOf } from '../common/attachments'
 import { costSources, hardFaults, waitBriefly } from '../common/choices'
@@ -90,9 +91,12 @@ export function approvalCtrl(params: ApprovalParams) {
     const number = textOf(asked.get(toRaw(model)))
     return number && number !== textOf(model.materialNum) ? `申请数量为${number}` : undefined
   }
+  const storedRequisition = () => requisitionOf(type === types.device ? 'device' : 'consumable', id)
+  const storedRepair = () => recordOf<RepairApplication>('getRepairDetail', { id }, '0')
+  const storedScrap = () => recordOf<ScrapApplication>('getScrapDetail', { scrapId: id }, '0')
   /** The numbers that the approver has entered stay, unless the applicant asks for something else by now. */
   async function loadRequisition() {
-    const stored = await requisitionOf(type === types.device ? 'device' : 'consumable', id)
+    const stored = await storedRequisition()
     if (!stored) return false
     if (wishOf(stored) === wish) return true
     wish = wishOf(stored)
@@ -101,23 +105,35 @@ export function approvalCtrl(params: ApprovalParams) {
     groups.splice(0, Infinity, ...groupByType(stored.modelList ?? []))
     return true
   }
-  /** Whether the applicant has his requisition back: where nobody has decided, he has withdrawn it. */
+  /**
+   * Whether the application no longer waits for this approver, though nobody has decided since he opened it: its applicant
+   * has withdrawn it, or the list that it was opened from was older than the last decision.
+   */
+  async function isOffList() {
+    const waiting = await rowsOf<{ id: string }>('getApprovalOrders', {
+      operatorId: context.user.id,
+      approvalType: '1',
+    })
+    const left = rowsWith(waiting, { id })
+    return 'rows' in left && !left.rows.length
+  }
+  /** Whether the applicant has his application back. */
   async function isBack() {
-    const stored = isRequisition && (await requisitionOf(type === types.device ? 'device' : 'consumable', id))
-    return !!stored && ['0', '3'].includes(String(stored.status))
+    const stored = await (isRequisition ? storedRequisition : type === types.repair ? storedRepair : storedScrap)()
+    return !!stored && isWithApplicant(stored)
   }
   async function loadApplication() {
     if (isRequisition) {
       await loadRequisition()
     } else if (type === types.repair) {
       const [record] = await Promise.all([
-        recordOf<RepairApplication>('getRepairDetail', { id }, '0'),
+        storedRepair(),
         // the page lists all faults: coming late, they would push down what the user is about to tap
         waitBriefly(hardFaults),
       ])
       repair.value = record
     } else {
-      scrap.value = await recordOf('getScrapDetail', { scrapId: id }, '0')
+      scrap.value = await storedScrap()
     }
   }
   const state = loadOnce(async () => {
@@ -191,9 +207,9 @@ export function approvalCtrl(params: ApprovalParams) {
       async now() {
         const [before, now] = [decisionsIn(taken), decisionsIn(await stepsTaken())]
         if (!now || !before) return undefined
-        const isWithdrawn = now.length < before.length || (now.length === before.length && (await isBack()))
+        const isGone = now.length < before.length || (now.length === before.length && (await isOffList()))
         const by = tookNext(before, now, ({ approverName }) => approverName)
-        return { record: now, at: isWithdrawn ? 'withdrawn' : now.length, by, isWithdrawn }
+        return { record: now, at: isGone ? 'gone' : now.length, by, isWithdrawn: isGone && (await isBack()) }
       },
       leave: hub,
     }),

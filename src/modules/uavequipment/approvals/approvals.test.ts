@@ -185,3 +185,33 @@ test('a requisition that its applicant has withdrawn meanwhile is not approved',
   expect(question()?.text).toBe('该记录已撤回或退回，您的提交未被采用。')
   expect(asked('POST /uavMaterialApp/saveApproval')).toBeUndefined()
 })
+
+test.each([
+  [{ approvalType: 3, repairId: 'ep-3' }, 'saveWxApproval'],
+  [{ scrapId: 'ez-5', scrapType: '2' }, 'saveBfApproval'],
+] as const)('a case that a colleague had returned before it was opened is not decided on: %o', async (params, save) => {
+  const ctrl = await opened(() => approvalCtrl(params))
+  ctrl.form.saveType = '1'
+  void ctrl.pass()
+  await settled()
+  void signOnTop()
+  await settled()
+  expect(question()?.text).toBe('该记录已撤回或退回，您的提交未被采用。')
+  expect(asked(`POST /uavMaterialApp/${save}`)).toBeUndefined()
+})
+
+test('an application that was decided before it was opened, from an older list, is not decided once more', async () => {
+  signIn('sunhao')
+  const one = requisitions(client.world).find(({ id }) => id === 'er-3')!
+  // the first of two approvers has passed it, and his answer got lost
+  one.steps.push({ approverName: '孙浩', shResult: '通过' } as Step)
+  one.status = '2'
+  const ctrl = await opened(() => approvalCtrl({ approvalType: 1, applyId: 'er-3' }))
+  ctrl.form.saveType = '1'
+  void ctrl.pass()
+  await settled()
+  void signOnTop()
+  await settled()
+  expect(question()?.text).toBe('该记录已进入下一步，您的提交未被采用。')
+  expect(asked('POST /uavMaterialApp/saveApproval')).toBeUndefined()
+})

@@ -80,6 +80,12 @@ export function orderCtrl({ view, ckId, signed }: OrderParams) {
   }
   const passOn = saving({
     wait: storingWait,
+    async prepare() {
+      // an earlier try may have arrived before this screen was opened: a colleague has the devices by now
+      const isGone = 'rows' in (await passedOn(id()))
+      if (isGone) void alert('提示', '该出库单已流转，不在您名下。')
+      return !isGone
+    },
     send: ({ id: recipient }: Colleague) =>
       store('saveMateridalLzYqs', { json: { id: id(), recipient, modelList: order.value.modelList } }),
     lookUp: byId(() => passedOn(id())),

@@ -141,3 +141,21 @@ test('orders that were left open in the evening are asked for again in the morni
   await settled()
   expect(askedAll(orders)).toHaveLength(2)
 })
+
+test('an order that a colleague has by now is not passed on to a third', async () => {
+  const { ctrl: order } = await opened(() => orderCtrl({ view: 'passingOn', ckId: 'eo-1' }))
+  storeOutOrders(client.world)[0].recipient = 'u-liwei'
+  client.script['BarcodeScanner scan'] = { text: personCode('u-xuming') }
+  void order.lzQrCode!()
+  await settled()
+  for (const _ of ['扫码', '流转']) await tapQuestion('确定')
+  expect(question()?.text).toBe('该出库单已流转，不在您名下。')
+  expect(askedAll(passOn)).toEqual([])
+})
+
+test('the pad says who signs for the devices: a team may share the phone', async () => {
+  const { ctrl: order } = await opened(() => orderCtrl({ view: 'device', ckId: 'eo-2' }))
+  void order.sign!()
+  await settled()
+  expect(shownScreen()).toMatchObject({ name: 'uavQsSign', params: { caption: '请陈飞签名' } })
+})

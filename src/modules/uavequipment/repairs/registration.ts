@@ -8,13 +8,14 @@ import { scanLabel } from '@/domain/material/labels'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
+import { timesGoOn } from '@/kit/form/timesGoOn'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { choiceOf, type ServerChoice, type StoredPaper } from '../common/assumed'
 import { attachmentBase } from '../common/attachments'
 import { costSources } from '../common/choices'
 import { listOf, askStore, store, storing, waiting } from '../common/service'
 import { insured, repairModes, type RepairRecord, repairStatuses } from './assumed'
-import { registrationLookUp } from './records'
+import { maySave, registrationLookUp } from './records'
 
 /** An insurance of the device. One without a label is shown by its number. */
 type Insurance = ServerChoice & { insuranceNo?: string }
@@ -88,9 +89,11 @@ function registration({ list, isInsured, needsCosts, load }: Rules) {
       return !!repaired
     })
   const kept = keepEntered({ device, form }, { state })
+  timesGoOn(() => form, ['wxDate'])
   const how: Parameters<typeof storing<RepairRecord>>[0] = {
     // a request without an answer counts for its own device only
     about: () => [device.value?.repairId, device.value?.materialId],
+    prepare: () => maySave(device.value!),
     lookUp: registrationLookUp(() => device.value!),
     change: (_registered, ...corrected) => store(...corrected),
   }

@@ -7,9 +7,17 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { isWithApplicant, submitting } from '../common/applying'
 import type { Kind } from '../common/assumed'
 import { groupByType, type TypeGroup } from '../common/groups'
-import { act } from '../common/service'
 import { signAndSave } from '../common/signing'
-import { draftName, kinds, ownRequisitions, type Requisition, requisitionOf, submission } from './requests'
+import {
+  cancel,
+  draftName,
+  kinds,
+  ownRequisitions,
+  type Requisition,
+  requisitionOf,
+  submission,
+  withdraw,
+} from './requests'
 
 export interface DetailParams {
   kind: Kind
@@ -52,7 +60,10 @@ export function applyDetailCtrl({ kind, applyId, item }: DetailParams) {
     }),
     cancleApply: once(async () => {
       if (!(await confirm('请确认', '是否确定消单'))) return
-      if (await act(kinds[kind].cancel, { params: { id: id() } }, { success: '0' })) returnTo('reqApply')
+      const isSubmitted = !isWithApplicant(record.value)
+      if (await (isSubmitted ? withdraw : cancel)(kind, id()!)) returnTo('reqApply')
+      // in one that its applicant has, the numbers may have been changed: it is not loaded anew
+      else if (isSubmitted) await state.again()
     }),
   }
 }

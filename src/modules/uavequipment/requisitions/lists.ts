@@ -1,35 +1,22 @@
 import { context } from '@/core/context'
-import { alert } from '@/core/feedback'
 import { goHome, goto } from '@/core/screens'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { isWithApplicant } from '../common/applying'
 import { kindOf } from '../common/assumed'
 import { byKind } from '../common/byKind'
 import { kindNames, numbered } from '../common/papers'
-import { act, listOf, waiting } from '../common/service'
+import { act, listOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
-import { type Listed, myRequisitions, requisitionOf, stageOf, stages } from './requests'
+import { type Listed, myRequisitions, stageOf, stages, withdraw } from './requests'
 
 const names = {
-  device: { detail: 'applyDetail', change: 'applyAgain', remove: 'deleteApply', withdraw: 'cancleApply' },
-  consumable: { detail: 'hcApplyDetail', change: 'hcApplyAgain', remove: 'deleteHcApply', withdraw: 'cancleHcApply' },
+  device: { detail: 'applyDetail', change: 'applyAgain', remove: 'deleteApply' },
+  consumable: { detail: 'hcApplyDetail', change: 'hcApplyAgain', remove: 'deleteHcApply' },
 } as const
 
-// Both return true also after a refusal: the list is then loaded again, and shows what the service has. Only a
-// withdrawal has a known success code.
+/** True also after a refusal: the list is then loaded again, and shows what the service has. */
 const remove = (row: Listed) =>
   byKind(row, kind => act(names[kind].remove, { params: { id: row.id } }).then(() => true))
-/**
- * Takes a requisition back from its approver. The same request cancels one that its applicant has already, and it would be
- * gone: so it is only sent where the requisition has not come back since the list was loaded.
- */
-const withdraw = (row: Listed) =>
-  byKind(row, async kind => {
-    const now = await waiting(() => requisitionOf(kind, row.id))
-    if (now && isWithApplicant(now)) void alert('提示', '该申请已撤回或退回，可修改后重新提交。')
-    else await act(names[kind].withdraw, { params: { id: row.id } }, { success: '0' })
-    return true
-  })
 
 const look = (row: Listed): RowLook => ({
   title: row.reason || kindNames[kindOf(row)!] || row.applyNo,
@@ -50,7 +37,7 @@ const actions = (row: Listed, question: string): Actions => {
     isSubmitted && {
       label: '撤回',
       confirm: ['请确认', question],
-      run: () => withdraw(row),
+      run: () => byKind(row, kind => withdraw(kind, row.id).then(() => true)),
       after: 'reload',
     },
     mayChange && {

@@ -408,3 +408,43 @@ test('a requisition that is withdrawn, though the answer got lost, or was return
   consumable.status = '3'
   await again(consumable.id)
 })
+
+test('a requisition that was returned while its detail was open is not cancelled from there', async () => {
+  const detail = await opened(() => applyDetailCtrl({ kind: 'device', applyId: 'er-3' }))
+  requisitionOf(client.world, 'er-3')!.status = '3'
+  void detail.cancleApply()
+  await settled()
+  await tapQuestion('确定')
+  expect(question()?.text).toBe('该申请已撤回或退回，可修改后重新提交。')
+  expect(requisitionOf(client.world, 'er-3')).toBeDefined()
+  expect(detail.maySubmit()).toBe(true)
+})
+
+test('a new requisition that has arrived without its answer, and was returned since, is not submitted again unread', async () => {
+  const form = await opened(() => requisitionCtrl({ kind: 'device' }))
+  enterInto(form.draft.form, { groups: [group()], applyType: '1' })
+  const { [saveDevices]: stored } = client.answers
+  answer(saveDevices, (...given) => (stored(...given), silence()))
+  void form.submit()
+  await settled()
+  expect(await signOnTop()).toBeUndefined()
+  answer(saveDevices, stored)
+  const arrived = requisitions(client.world).at(-1)!
+  Object.assign(arrived, { status: '3', remarks: '请先用库存电池' })
+  expect(await signOnTop()).toBe('refused')
+  expect(question()?.text).toContain('已被退回')
+  expect(arrived.status).toBe('3')
+  expect(shownScreen()?.name).toBe('reqApply')
+  expect(askedAll(saveDevices)).toHaveLength(1)
+})
+
+test('a requisition that was submitted elsewhere, and granted, is not submitted once more', async () => {
+  const form = await opened(() => requisitionCtrl({ kind: 'device', applyId: 'er-4' }))
+  enterInto(form.draft.form, { reason: '训练' })
+  requisitionOf(client.world, 'er-4')!.status = '5'
+  void form.submit()
+  await settled()
+  expect(await signOnTop()).toBe('refused')
+  expect(toasts()).toEqual(['该申请已提交，不能再修改'])
+  expect(askedAll(saveDevices)).toEqual([])
+})

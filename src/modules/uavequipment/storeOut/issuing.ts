@@ -36,6 +36,8 @@ export function issuing(photoOperation: 'saveCkFile' | 'saveYJFile', { rows, sta
     lookUp:
       granted &&
       stepTaken({
+        // a colleague may have issued it while this keeper was scanning
+        asksFirst: true,
         from: () => granted.order().status,
         async now() {
           const record = await requisitionOf(granted.kind, granted.order().id ?? '')

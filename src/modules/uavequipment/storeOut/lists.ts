@@ -1,17 +1,19 @@
 import { context } from '@/core/context'
+import { alert } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import type { RowLook } from '@/kit/list/listTable'
 import { kindOf } from '../common/assumed'
 import { byKind } from '../common/byKind'
 import { kindNames, numbered } from '../common/papers'
-import { act, listOf } from '../common/service'
+import { act, listOf, waiting } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
-import type { Listed } from '../requisitions/requests'
+import { type Listed, requisitionOf } from '../requisitions/requests'
 import { issuedStatuses } from './toIssue'
 
 const toIssue = { code: '1', label: '待出库', due: true, statuses: ['1', '2', '3', '5', '6'] }
 const issued = { code: '2', label: '已出库', statuses: issuedStatuses }
-const isIn = ({ statuses }: Pick<typeof issued, 'statuses'>, { status }: Listed) => statuses.includes(String(status))
+const isIn = ({ statuses }: Pick<typeof issued, 'statuses'>, { status }: Partial<Listed>) =>
+  statuses.includes(String(status))
 
 const issueStates = { device: 'shebchuku', consumable: 'hcChuku' } as const
 function open(row: Listed) {
@@ -30,7 +32,13 @@ const look = (row: Listed): RowLook => ({
 const cancelling = { device: 'deleteApply', consumable: 'deleteHcApply' }
 /** True also after a refusal: the list is then loaded again, and shows what the service has. */
 const cancel = (row: Listed) =>
-  byKind(row, kind => act(cancelling[kind], { params: { id: row.id } }, { wait: '消单中,请稍候...' }).then(() => true))
+  byKind(row, async kind => {
+    // a colleague may have issued it since the list was loaded: nobody would know who has the devices
+    const now = await waiting(() => requisitionOf(kind, row.id))
+    if (now && isIn(issued, now)) void alert('提示', '该申请单已出库，不能消单。')
+    else await act(cancelling[kind], { params: { id: row.id } }, { wait: '消单中,请稍候...' })
+    return true
+  })
 const find = (variableName: string) => listOf<Listed>('getCkPage', { variableName })
 
 /** The requisitions that the keeper issues, and those that he has issued. */

@@ -16,10 +16,12 @@ import {
   toasts,
 } from '../../../../test/client'
 import { tapChoice } from '../../../../test/choices'
+import { tapButton } from '../../../../test/lists'
 import { enter } from '@/kit/form/fields'
 import { goto } from '@/core/screens'
 import { hcChukuCtrl } from './consumables'
 import { shebchukuCtrl, yjChukuCtrl } from './devices'
+import { deviceOutCtrl } from './lists'
 
 const saveDevices = 'POST /uavMaterialApp/saveMaterialCk'
 async function opened<T>(controller: () => T) {
@@ -170,3 +172,23 @@ test.each([
     expect(shownScreen()).toMatchObject({ name: 'ckDetail', params: { applyId } })
   },
 )
+
+test('a requisition that a colleague issues meanwhile is neither issued twice nor cancelled', async () => {
+  const list = await opened(deviceOutCtrl)
+  const row = list.rows.find(({ id }) => id === 'er-1')!
+  const screen = await opened(() => shebchukuCtrl('er-1'))
+  await scan(screen, 11, 15)
+  requisitions(client.world)[0].status = '7'
+  void screen.save()
+  await settled()
+  await tapQuestion('仍要出库')
+  expect(question()?.text).toContain('您的提交未被采用')
+  await tapQuestion('确定')
+  expect(askedAll(saveDevices)).toEqual([])
+  expect(shownScreen()?.name).toBe('deviceOut')
+
+  await tapButton(list.actions(row), '消单')
+  await tapQuestion('确定')
+  expect(question()?.text).toBe('该申请单已出库，不能消单。')
+  expect(askedAll('POST /uavMaterialApp/deleteApply')).toEqual([])
+})

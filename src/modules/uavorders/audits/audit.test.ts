@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
-import { orderOf } from '../../../../demo/uavorders/orders'
+import { plans } from '../../../../demo/uavorders/audits'
+import { asOrder, orderOf } from '../../../../demo/uavorders/orders'
 import {
   answer,
   asked,
@@ -20,8 +21,10 @@ import {
 import { auditCtrl, type AuditParams } from './audit'
 import type { Paper } from './paper'
 
-async function open(kind: AuditParams['kind'], item: Paper) {
-  signIn('liuyang')
+async function open(kind: AuditParams['kind'], entry: Paper) {
+  // the list hands an order over whole
+  const item = { ...(kind === 'cityOrder' && asOrder(orderOf(client.world, false, entry.id!)!)), ...entry }
+  signIn(kind.startsWith('city') ? 'sunhao' : 'liuyang')
   goto(kind.startsWith('city') ? 'dshwjlistDangerRecord' : 'backLog')
   // any of the reviews' states: they all have this page
   goto('newYearDetail', { item })
@@ -194,7 +197,7 @@ test('a paper whose detail is refused after a lost answer does not pass for deci
 })
 
 test('a plan change of the city is a batch of one', async () => {
-  const item = { id: 'change-2', status: '1' }
+  const item = plans(client.world).change[1]
   await (await open('cityChange', item)).decide('2')
   expect(askedAll('POST /mouthPlanReview/plChangeMouthReview')[0].json).toEqual({
     whChangeList: [item],
@@ -226,9 +229,40 @@ test('a refused decision stays as it was, and says why; a blank is an opinion', 
 })
 
 test('when the detail cannot be loaded, only an airspace can still be decided', async () => {
+  const airspace = { planId: 'gone', id: 'entry', status: '2' }
+  answer('GET /plantask/app/backLogNew/findBackLogList', () => ({ status: '1', t: { dayPlanList: [airspace] } }))
   await (await open('month', { planId: 'gone', id: 'entry' })).decide('1')
   await (await open('airspace', { planId: 'gone', status: '2' })).decide('1')
   expect(posts()).toEqual([])
-  await (await open('airspace', { planId: 'gone', id: 'entry', status: '2' })).decide('1')
+  await (await open('airspace', airspace)).decide('1')
   expect(posts()).toMatchObject([{ params: { id: 'entry', status: '2' } }])
+})
+
+test.each<[AuditParams['kind'], () => Paper, (world: typeof client.world) => object]>([
+  ['cityOrder', () => ({ id: 'order-1', status: '01' }), world => orderOf(world, false, 'order-1')!],
+  ['order', () => ({ planId: 'cloud-order-1' }), world => orderOf(world, true, 'cloud-order-1')!],
+  ['cityMonth', () => ({ ...plans(client.world).month[0] }), world => plans(world).month[0]],
+])('%s: what was returned and corrected since is read before it is decided on', async (kind, item, stored) => {
+  signIn('sunhao')
+  const { decide, detail } = await open(kind, item())
+  Object.assign(stored(client.world), { workContent: '031-060号杆塔通道巡视' })
+  const choice = kind === 'cityOrder' ? '01' : '1'
+  await decide(choice)
+  expect(question()?.text).toBe('该记录刚被修改，请核对后重新提交')
+  await tapQuestion('确定')
+  expect(detail.value.workContent).toBe('031-060号杆塔通道巡视')
+  expect(posts()).toEqual([])
+  await decide(choice)
+  expect(posts()).toHaveLength(1)
+  expect(toasts()).toEqual(['审核成功'])
+})
+
+test('a plan that a colleague has passed is not published by who still reviews it', async () => {
+  signIn('sunhao')
+  const { decide } = await open('cityMonth', { ...plans(client.world).month[0] })
+  plans(client.world).month[0].status = '8'
+  void decide('1')
+  await settled()
+  expect(question()?.text).toBe('该记录已进入下一步，您的提交未被采用。')
+  expect(posts()).toEqual([])
 })

@@ -6,6 +6,7 @@ import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { stepTaken } from '@/kit/draft/lookUps'
+import { showsTheSame } from '@/kit/form/again'
 import { passes } from '@/kit/form/checks'
 import type { Field } from '@/kit/form/fields'
 import type { ListButton } from '@/kit/list/listScreen'
@@ -15,7 +16,7 @@ import { permitModes } from '../assumed'
 import { cityToDos, provinceToDos } from '../hub/requests'
 import { orderProgress } from '../orders/order'
 import { type Audit, audits } from './kinds'
-import type { Paper } from './paper'
+import { type Paper, paperFacts, paperTexts } from './paper'
 
 export interface AuditParams {
   kind: keyof typeof audits
@@ -62,29 +63,44 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
    * him with another status, to be permitted.
    */
   const stepAt = (status?: string | number) => `waits ${status ?? ''}`
+  /** The paper as the look-up has just found it. */
+  let latest: Paper | undefined
+  const shown = () => [paperFacts(detail.value), paperTexts(detail.value), detail.value.xsglPlanDayConfirm]
   const decide = kept.saving({
     wait: '提交中...',
     async send() {
-      const answer = await audit.send({ ...form, choice: choice(), entry, detail: detail.value, user: context.user.id })
+      const answer = await audit.send({
+        ...form,
+        choice: choice(),
+        // where there is no detail, the row goes out, and it may be whole
+        entry: audit.loadData ? entry : detail.value,
+        detail: detail.value,
+        user: context.user.id,
+      })
       if (ok(answer, '0')) return answer
       toast(answer.flag || '审核失败', 'bottom')
     },
+    // a paper that was returned and corrected waits at the same step again, with what nobody has read
+    prepare: async () => !latest || showsTheSame(shown, async () => void (detail.value = latest!)),
     // the servers do not say who has decided
     lookUp: stepTaken({
-      // the request does not name the step of an order: if a colleague has just reviewed it, "通过" would permit it
-      asksFirst: !!audit.permits,
+      // not every request names its step: "通过" would permit an order that a colleague has just reviewed, or publish a plan
+      asksFirst: true,
       from: () => stepAt(detail.value.status),
       async now() {
+        latest = undefined
         const toDos = await (audit.list === 'backLog' ? provinceToDos() : cityToDos())
-        if (!toDos.t) return undefined
-        const rows = Object.values(toDos.t).flatMap<Partial<Paper>>(asList)
-        const row = rows.find(isEntry)
+        const lists = Object.values(toDos.t ?? {}).filter(Array.isArray)
+        // a busy server must not pass for one that has no to-dos
+        if (!lists.length && !ok(toDos, '1')) return undefined
+        const row = lists.flat().find(isEntry)
         if (!row) return { record: entry, at: 'decided' }
         if (loading.ready && audit.loadData) {
-          const now = await audit.loadData(entry)
+          latest = await audit.loadData(entry)
           // a refused detail does not say that the paper has moved on: the user is asked
-          return now && { record: entry, at: stepAt(now.status) }
+          return latest && { record: entry, at: stepAt(latest.status) }
         }
+        latest = row
         // a paper that was opened without a status waits as long as it is listed
         const hadStatus = entry.status !== undefined
         return { record: entry, at: stepAt(hadStatus ? row.status : undefined) }

@@ -1,13 +1,16 @@
-import { orderOf } from '../../../../demo/uavorders/orders'
+import { asOrder, orderOf } from '../../../../demo/uavorders/orders'
+import { client } from '../../../../test/client'
 import { type Road, walkRoads } from '../../../../test/roads'
 import { auditCtrl } from './audit'
 
+/** The order as the list had it. */
+const order = () => ({ ...asOrder(orderOf(client.world, false, 'order-1')!), status: '01' })
 const roads: Road<ReturnType<typeof auditCtrl>>[] = [
   {
     name: 'a flight order is reviewed',
     as: 'sunhao',
     from: 'dshwjlistDangerRecord',
-    open: () => auditCtrl({ kind: 'cityOrder', item: { id: 'order-1', status: '01' } }),
+    open: () => auditCtrl({ kind: 'cityOrder', item: order() }),
     fill: ({ form }) => void Object.assign(form, { choice: '02', auditOpinion: '重写' }),
     save: ({ submit }) => submit(),
     record: 'POST /mouthPlanReview/tjUavPlanWorkTicketReview',

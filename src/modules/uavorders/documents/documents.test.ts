@@ -110,3 +110,16 @@ test('a document is fetched once, and another of the same name does not open in 
   expect(feedback.overlays.map(overlay => overlay.text)).toEqual(['下载失败'])
   expect(files.open).toHaveBeenCalledTimes(2)
 })
+
+test('a builder who signs after a review got lost has not reviewed the document', async () => {
+  const { form, save } = await review('sunhao', 'document-1', '2')
+  Object.assign(form, { result: '1', appssrid: 'u-liuyang' })
+  const { 'POST /Wjcy/savewjsh': works } = client.answers
+  answer('POST /Wjcy/savewjsh', silence)
+  await save().catch(() => {})
+  answer('POST /Wjcy/savewjsh', works)
+  documents(client.world)[0].records.push({ czlx: '方案签名', userName: '周强' })
+  await save()
+  expect(documents(client.world)[0].reviewer).toBe('u-liuyang')
+  expect(shownScreen()!.name).toBe('dshwjlistDangerRecord')
+})

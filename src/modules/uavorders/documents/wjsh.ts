@@ -53,8 +53,9 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
   timesGoOn(() => form, ['acceptanceDate'])
 
   const isSignature = (record: DocumentRecord) => record.czlx === '方案签名'
+  const reviewsIn = (all: readonly DocumentRecord[]) => all.filter(record => !isSignature(record))
   const folds = computed(() => [
-    { title: '审核记录', records: records.value.filter(record => !isSignature(record)) },
+    { title: '审核记录', records: reviewsIn(records.value) },
     { title: '签名记录', records: records.value.filter(isSignature) },
   ])
   const steps = computed(() => {
@@ -114,15 +115,16 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
       if (refusal) void alert('提示', refusal)
       return !refusal
     },
-    // each review adds a record
+    // each review adds a record; the builders' signatures come at any time
     lookUp: stepTaken({
       // undefined if these records had not come when the review went out: the user is then asked whether it has arrived
       sent: () => loadedRecords.value,
-      from: () => records.value.length,
+      from: () => reviewsIn(records.value).length,
       async now() {
-        const now = await brought<DocumentRecord[]>('/Wjcy/findssjlList', { id })
-        if (!Array.isArray(now)) return undefined
-        return { record: now, at: now.length, by: tookNext(records.value, now, ({ userName }) => userName) }
+        const all = await brought<DocumentRecord[]>('/Wjcy/findssjlList', { id })
+        if (!Array.isArray(all)) return undefined
+        const now = reviewsIn(all)
+        return { record: now, at: now.length, by: tookNext(reviewsIn(records.value), now, ({ userName }) => userName) }
       },
       leave,
     }),

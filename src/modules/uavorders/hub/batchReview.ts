@@ -2,8 +2,12 @@ import { context } from '@/core/context'
 import { alert, busy, loading, notice, once, toast } from '@/core/feedback'
 import { ok, tellFailed } from '@/core/http'
 import { asList } from '@/core/locals'
+import { said } from '@/kit/form/said'
+import { paperFacts, paperTexts } from '../audits/paper'
 import type { Waiting } from './categories'
 import { awaitsPublishing, decidePlans, type PlanReview } from './planReviews'
+
+const factsOf = (row: Waiting) => [row.id, paperFacts(row), paperTexts(row)]
 
 /**
  * The plans that the user has ticked for one decision. `renew` loads the list that they stand in; false when it is
@@ -44,14 +48,17 @@ export function batchReview(rowsOf: (batch: PlanReview) => Waiting[], renew: () 
   }
   const sayDecided = () => void alert('提示', '该记录已进入下一步，请核对是否为您提交的结果。')
   const reviewNext = once(async (batch: PlanReview, decision: string) => {
-    const hadTicks = ticked(batch).length > 0
-    if (inDoubt) {
+    const seen = ticked(batch)
+    if (inDoubt || seen.length) {
+      // the rows go out whole: they must not bring back what has been corrected since
       if (!(await loading(renewed))) return
-      // the decision before has arrived: it may have been another one than this
-      if (hadTicks && !ticked(batch).length) return sayDecided()
+      // the decision before has arrived, and may have been another one than this, or a colleague has decided
+      if (seen.length && !ticked(batch).length) return sayDecided()
     }
     const rows = ticked(batch)
     if (!rows.length) return void notice(batch.none)
+    if (said(rows.map(factsOf)) !== said(seen.map(factsOf)))
+      return void alert('提示', '所选计划刚被修改或处理，请核对后重新提交')
     const send = () => decidePlans(batch, rows, decision, { quiet: true })
     const answer = await busy('加载中...', send).catch(failure => tellUnanswered(batch, failure))
     if (answer === undefined) return

@@ -129,8 +129,8 @@ test('a batch sends the ticked rows that are still listed, in the order of ticki
 })
 
 test.each([
-  ['refused drops the ticks', () => ({ status: '1', flag: '无权审核' }), '无权审核', 0, 1],
-  ['not answered keeps them', silence, '请求失败！', 1, 2],
+  ['refused drops the ticks', () => ({ status: '1', flag: '无权审核' }), '无权审核', 0, 2],
+  ['not answered keeps them', silence, '请求失败！', 1, 3],
 ])('a batch that is %s', async (_what, reply, told, left, loads) => {
   const { ctrl } = await tickedPlans(0)
   answer(batch, reply)
@@ -162,8 +162,7 @@ test('a batch that was decided although its answer got lost is not sent again', 
 test('a batch whose answer got lost is not sent again before the list could be loaded anew', async () => {
   const { ctrl } = await tickedPlans(0)
   const [decided, listed] = [client.answers[batch], client.answers[list]]
-  answer(batch, (...call) => (decided(...call), silence()))
-  answer(list, silence)
+  answer(batch, (...call) => (decided(...call), answer(list, silence), silence()))
   await ctrl.reviewNext(monthPlans, '1').catch(() => {})
   await ctrl.reviewNext(monthPlans, '1').catch(() => {})
   expect(askedAll(batch)).toHaveLength(1)
@@ -180,8 +179,7 @@ test('a batch whose answer got lost is not sent again before the list could be l
 test('a plan that has passed its review, though the answer got lost, is not published by the second tap', async () => {
   const { ctrl } = await tickedPlans(0)
   const listed = client.answers[list]
-  answer(batch, () => ((plans(client.world).month[0].status = '8'), silence()))
-  answer(list, silence)
+  answer(batch, () => ((plans(client.world).month[0].status = '8'), answer(list, silence), silence()))
   await ctrl.reviewNext(monthPlans, '1').catch(() => {})
   answer(list, listed)
   await ctrl.reviewNext(monthPlans, '1')
@@ -244,4 +242,17 @@ test('what waits is asked for again in the morning, where the screen was left op
   resumes.tell()
   await settled()
   expect(askedAll(list)).toHaveLength(2)
+})
+
+test('plans that were corrected, or decided on, since they were ticked do not go out unread', async () => {
+  const { ctrl } = await tickedPlans(0, 1, 2)
+  const { month } = plans(client.world)
+  month[0].status = '8'
+  month[1].workContent = '031-060号杆塔通道巡视'
+  await ctrl.reviewNext(monthPlans, '1')
+  expect(question()?.text).toBe('所选计划刚被修改或处理，请核对后重新提交')
+  await tapQuestion('确定')
+  expect(askedAll(batch)).toEqual([])
+  await ctrl.reviewNext(monthPlans, '1')
+  expect(askedAll(batch)[0].json.whTaskMonths).toEqual([month[1], month[2]])
 })

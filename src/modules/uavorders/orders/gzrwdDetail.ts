@@ -4,7 +4,7 @@ import { goto } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { inPerson, isMe } from '@/kit/signature/inPerson'
 import type { AssumedReviewRecord } from '../assumed'
-import { editions, type OfEdition, onCloud, type Order, orderProgress, say } from './order'
+import { editions, isOver, type OfEdition, onCloud, type Order, orderProgress, say } from './order'
 import { orderRequests } from './requests'
 
 export interface DetailParams extends OfEdition {
@@ -67,8 +67,6 @@ export function gzrwdDetailCtrl(params: DetailParams) {
   }
 
   const isPermitted = status === '04'
-  const isReturned = status === '02'
-  const hasEnded = status === '05'
   return {
     loading,
     reviews,
@@ -83,7 +81,7 @@ export function gzrwdDetailCtrl(params: DetailParams) {
     ),
     blocks: (cloud ? cloudBlocks : cityBlocks)[status] ?? [],
     mayEnd: isPermitted,
-    mayChange: cloud && !isReturned && !hasEnded,
+    mayChange: cloud && !isOver({ status }),
     gotozj,
     gotochangeWorkTask,
   }

@@ -457,3 +457,19 @@ test.each<[Edition, string]>([
   expect(askedAll(key)).toHaveLength(1)
   expect(shownScreen()?.name).toEqual(expect.stringMatching(/zrwdlistDangerRecord$/))
 })
+
+test.each([
+  ['has been permitted since goes out as it is now', '04', 1],
+  ['has ended since is not sent', '05', 0],
+])('the change of an order that %s', async (_, status, sent) => {
+  const order = orderOf(client.world, true, 'cloud-order-3')!
+  const { form, submit } = await open(() => provinceChangeWorkTaskCtrl({ item: { ...order }, changeType: 1 }), '1')
+  form.planEndDate = '2027-01-09'
+  order.status = status
+  void confirmed(submit)
+  await settled()
+  const changes = askedAll(`POST ${cloud}/changeWorkTask`)
+  expect(changes).toHaveLength(sent)
+  if (sent) expect(changes[0].params.status).toBe(status)
+  else expect(question()?.text).toContain('您的提交未被采用')
+})

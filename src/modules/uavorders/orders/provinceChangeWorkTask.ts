@@ -9,7 +9,7 @@ import { stepTaken } from '@/kit/draft/lookUps'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
-import { type Order, say } from './order'
+import { isOver, type Order, say } from './order'
 import { chooseSeveral } from '../several'
 import { changeWorkTask, type MonthTower, monthTowers, orderRequests } from './requests'
 
@@ -63,17 +63,19 @@ export function provinceChangeWorkTaskCtrl({ item, changeType }: ChangeParams) {
   ]
 
   const leave = () => returnTo('provinceGzrwdlistDangerRecord')
+  /** The order as the look-up has just found it: it may have been permitted since its detail was opened. */
+  let order = item
   const change = kept.saving({
     wait: '变更中！',
     async send() {
       const answer = await changeWorkTask({
         id: item.id,
-        planEndDateStr: uriText(form.planEndDate || item.planEndDate),
+        planEndDateStr: uriText(form.planEndDate || order.planEndDate),
         ids: form.teamMember,
         changeTypeApp: changeType,
         changeDescription: uriText(form.changeDescription),
-        status: item.status,
-        workContent: componentText(item.workContent),
+        status: order.status,
+        workContent: componentText(order.workContent),
         changeUserName: uriText(context.user.empName),
         changeUserId: context.user.id,
       })
@@ -86,8 +88,10 @@ export function provinceChangeWorkTaskCtrl({ item, changeType }: ChangeParams) {
       asksFirst: true,
       from: () => '1',
       async now() {
-        const [order] = (await orderRequests({ edition: 'province' }).order(item.id, String(item.status))) ?? []
-        return order && { record: order, at: order.changeFlag }
+        const [now] = (await orderRequests({ edition: 'province' }).order(item.id, String(item.status))) ?? []
+        if (!now) return undefined
+        order = now
+        return { record: now, at: isOver(now) ? 'over' : now.changeFlag }
       },
       leave,
     }),

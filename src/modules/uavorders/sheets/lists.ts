@@ -7,6 +7,7 @@ import type { AssumedDailyPlan } from './assumed'
 import { ownPage, type SheetRow, sheetsPage } from './requests'
 
 const edit = (sheet: SheetRow) => gotoDetail('recordSheetForm', sheet)
+/** True also after a refusal: an earlier try may have arrived, and the list is loaded again. */
 const remove = ({ id }: SheetRow) =>
   sendAndTell({
     method: 'post',
@@ -17,7 +18,7 @@ const remove = ({ id }: SheetRow) =>
     done: '删除成功！',
     refused: '删除失败！',
     tellBy: text => toast(text, 'middle'),
-  })
+  }).then(() => true)
 
 export const recordSheetListCtrl = () =>
   listScreen<SheetRow>({

@@ -50,6 +50,8 @@ export interface Kind {
   name: string
   /** The screen that shows one of them. */
   state: StateTaking<{ item: TicketRow }>
+  /** The request for all of the user's, which come in one piece. */
+  list: string
   detail: string
   audit: string
   /** The signature's record in a decision, and its member that names the ticket. */
@@ -84,6 +86,7 @@ const firstSignature: Node = { name: '负责人签名', sections: 0, blocks: [],
 const workTicket: Kind = {
   name: '工作票',
   state: 'ticketDetail',
+  list: '/uav/ticketList',
   detail: '/uav/ticketDetail',
   audit: '/uav/ticketAudit',
   issue: ['actTicketIssue', 'ticketId'],
@@ -121,6 +124,7 @@ const workTicket: Kind = {
 const workOrder: Kind = {
   name: '工作单',
   state: 'workOrderDetail',
+  list: '/uav/ticketList',
   detail: '/uav/ticketDetail',
   audit: '/uav/ticketAudit',
   issue: ['actTicketIssue', 'ticketId'],
@@ -147,6 +151,7 @@ const workOrder: Kind = {
 const jobTicket: Kind = {
   name: '任务单',
   state: 'jobTicketDetail',
+  list: '/uav/jobTicketList',
   detail: '/uav/jobTicketDetail',
   audit: '/uav/jobTicketAudit',
   issue: ['actJobTicketIssue', 'jobId'],

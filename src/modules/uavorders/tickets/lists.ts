@@ -76,6 +76,5 @@ function wholeList(title: string, url: string, typeOf: (row: TicketRow) => WorkT
   return screen
 }
 /** The user's work tickets (1) and work orders (2). */
-export const ticketListCtrl = () =>
-  wholeList('待我审核', '/uav/ticketList', row => (Number(row.workType) === 2 ? 2 : 1))
-export const jobTicketListCtrl = () => wholeList('任务单列表', '/uav/jobTicketList', () => 3)
+export const ticketListCtrl = () => wholeList('待我审核', kinds[1].list, row => (Number(row.workType) === 2 ? 2 : 1))
+export const jobTicketListCtrl = () => wholeList('任务单列表', kinds[3].list, () => 3)

@@ -4,6 +4,7 @@ import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { dictionaries } from '@/kit/form/dictionaries'
 import { textOf } from '@/kit/form/fields'
+import { listIn } from '@/kit/draft/lookUps'
 import type { AssumedTicketMembers } from './assumed'
 
 export interface TicketRow extends AssumedTicketMembers {
@@ -24,6 +25,12 @@ export interface Ticket extends AssumedTicketMembers {
 export const post = <T>(url: string, params?: Params) => http<T>({ method: 'post', url, params })
 
 export const waitingForMe = () => ({ type: '1', currUser: context.user.loginName, currUserId: context.user.id })
+
+/** Whether the ticket still stands in the user's list. Where the server does not give that, it counts as there. */
+export async function waitsForMe(list: string, id: string) {
+  const waiting = listIn(await post<TicketRow[]>(list, waitingForMe()))
+  return 'refused' in waiting || waiting.rows.some(row => row.id === id)
+}
 
 export const permitModes = dictionaries(async url => {
   const answer = await post<DictItem[]>(url)

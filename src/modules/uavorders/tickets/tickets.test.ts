@@ -341,3 +341,23 @@ test('a list that was left open in the evening is asked for again in the morning
   await settled()
   expect(askedAll('POST /uav/ticketList')).toHaveLength(2)
 })
+
+test.each([
+  ['audit0', 'audit', 'liuyang', 'allWorkTicketList'],
+  ['persion', 'final', 'xuming', 'ticketDetail'],
+])(
+  'a ticket that has left %s for %s since the list was loaded opens only for whom it waits',
+  async (was, is, who, shown) => {
+    signIn(who)
+    const row = tickets(client.world).find(({ id }) => id === `ticket-1-${was}`)!
+    const item = { ...row }
+    row.actTaskDefKey = is
+    goto('allWorkTicketList')
+    goto('ticketDetail', { item })
+    const { ctrl } = openScreen(() => ticketDetailCtrl({ workType: 1, item }))
+    await settled()
+    expect(shownScreen()!.name).toBe(shown)
+    expect(question()?.text).toBe(shown === 'ticketDetail' ? undefined : '该工作票已处理，不再等待您审核。')
+    expect(ctrl.loading.ready).toBe(shown === 'ticketDetail')
+  },
+)

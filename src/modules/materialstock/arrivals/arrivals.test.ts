@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { yes } from '../../../../demo/answers'
 import { arrivals, damages, inspections } from '../../../../demo/materials/arrivals'
-import { code, labelText, materialOf } from '../../../../demo/materials/stock'
+import { code, labelText, materialOf, unitByCode } from '../../../../demo/materials/stock'
 import {
   answer,
   asked,
@@ -260,7 +260,7 @@ test('an appraisal whose save got no answer raises no question at one of another
   expect(askedAll(key)).toHaveLength(2)
 })
 
-test('a cause that is corrected after a lost answer is written over the appraisal that has arrived', async () => {
+test('what is corrected after a lost answer, also the item, is written over the appraisal that has arrived', async () => {
   const { form, save, scan } = await opened(() => damageHandleFormCtrl({}))
   showing(27)
   await scan()
@@ -271,10 +271,15 @@ test('a cause that is corrected after a lost answer is written over the appraisa
   await save().catch(() => {})
   answer(key, saves)
   const { length } = damages(client.world)
+  showing(32)
+  await scan()
   form.shResult = '锈蚀'
   await tapThrough(save, '是：', '把修改补到这一条')
   expect(damages(client.world)).toHaveLength(length)
-  expect(damages(client.world)[0].shResult).toBe('锈蚀')
+  expect(damages(client.world)[0]).toMatchObject({
+    shResult: '锈蚀',
+    mCId: unitByCode(client.world, code(32).id)!.mcrId,
+  })
 })
 
 test('an appraisal whose save got no answer is corrected from the list, and asks nothing', async () => {

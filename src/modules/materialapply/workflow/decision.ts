@@ -27,6 +27,11 @@ export interface Progress {
   waitsAt?: string
 }
 const placeOf = ({ steps, waitsAt = '' }: Progress) => `${steps.length} ${waitsAt}`
+/**
+ * Whether a paper is back with its applicant. Only the name of its status says so: a server may leave out the steps that
+ * others have taken.
+ */
+const isBack = (paper?: Progress) => /[撤退]回/.test(paper?.waitsAt ?? '')
 
 interface DecisionRules {
   url: string
@@ -63,6 +68,7 @@ export function flowDecision({ url, form, signed, checks, params, shown, now, se
       if (ok(answer, '0')) return true
       const words = typeof answer.t === 'string' ? answer.t : refusalText(answer)
       if (refusesInWords && ok(answer, '1') && words) void alert('提示', words)
+      else if (!latest || isBack(latest)) void alert('审核失败，该申请可能已被撤回或删除，请返回列表核对！', '')
       else void alert('审核失败，请重新提交！', '')
     },
     lookUp: stepTaken({
@@ -72,8 +78,7 @@ export function flowDecision({ url, form, signed, checks, params, shown, now, se
       async now() {
         latest = await now()
         const firstNewStep = latest?.steps[shown().steps.length]
-        // only the name of its status says so: a server may leave out the steps that others have taken
-        const isWithdrawn = !onlyBy && !firstNewStep && /[撤退]回/.test(latest?.waitsAt ?? '')
+        const isWithdrawn = !onlyBy && !firstNewStep && isBack(latest)
         return latest && { record: latest, at: placeOf(latest), by: onlyBy ?? firstNewStep?.assigneeName, isWithdrawn }
       },
       leave: back,

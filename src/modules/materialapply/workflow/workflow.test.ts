@@ -168,6 +168,16 @@ test('who has decided elsewhere is told so, and does not decide the next step', 
   expect(askedAll('POST /Material/serviceListformSaveTwoApp')).toEqual([])
 })
 
+test.each(['withdrawn', 'deleted'])('an approver is told that a paper is %s, and not to try again', async fate => {
+  const [paper] = flowApplications(client.world).wx
+  if (fate === 'withdrawn') paper.flow.currentStatus = '03'
+  const screen = await form('wx', { path: '/drawn.png' })
+  if (fate === 'deleted') flowApplications(client.world).wx = []
+  await decide(screen)
+  await tapQuestion('确定')
+  expect(question()?.title).toBe('审核失败，该申请可能已被撤回或删除，请返回列表核对！')
+})
+
 test('scrap for which another reason is given by now is not passed before its approver has read that', async () => {
   const screen = await form('bf', { path: '/drawn.png' })
   flowApplications(client.world).bf[0].remark = '遗失'

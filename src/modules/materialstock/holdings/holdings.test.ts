@@ -224,6 +224,19 @@ test("a colleague's belt of the model that the user holds too is not registered 
   expect(shown.possible).toBe(true)
 })
 
+test('what a colleague has taken over since the list was loaded is not registered as used', async () => {
+  const { rows } = await opened(holdMaterialCtrl)
+  const item = rows.find(row => !row.subDetail)!
+  answers[transfer]({ id: item.id, ckId: item.ckId, cUser: 'u-malin' }, client.world, {} as never)
+  const { shown, save } = await opened(() => userRegisterCtrl({ item, onHoldLists: rows }))
+  const [line] = client.world.lines
+  Object.assign(shown.pageData, { useLine: line.id, useTower: line.towers[0].id })
+  void save()
+  await settled()
+  expect(question()?.text).toMatch(/^该物资已由.+接收/)
+  expect(asked('GET /Material/saveUseInfo')).toBeUndefined()
+})
+
 test('a half-filled registration outlives a message that is read meanwhile, but not a visit to what is held', async () => {
   signIn('zhaolei')
   scans(labelText(22))

@@ -506,6 +506,23 @@ test('an outbound for inspection takes ticked items that a search hides; without
   expect(list.tickActions()).toEqual([])
 })
 
+test('what a colleague has sent out for its inspection meanwhile is not sent out again', async () => {
+  const belts = [27, 29].map(serial => unitByCode(client.world, code(serial).id)!.mcrId)
+  const decisions = [{ approver: '', shResult: '同意', approveRemark: '', approveTimeStr: '' }]
+  const [paper] = papers(client.world)
+  Object.assign(paper, { mcrIds: belts, waitsFor: [], decisions })
+  const list = await opened('tianjing', () => JcckCtrl({}))
+  list.ticks!.tapAll()
+  paper.sentOut[belts[0]] = 'u-liwei'
+  await tapButton(list.tickActions(), '批量出库')
+  await tapQuestion('确定')
+  await settled()
+  expect(question()?.text).toBe(`${code(27).name}已出库，其余1个是否继续出库？`)
+  await tapQuestion('确定')
+  expect(posted('saveJcck')).toMatchObject([{ materialCodeRelationList: [{ id: belts[1] }] }])
+  expect(paper.sentOut).toEqual({ [belts[0]]: 'u-liwei', [belts[1]]: 'u-tianjing' })
+})
+
 test('an item that is back from its inspection can be sent to the next one', async () => {
   const [first] = papers(client.world)
   const decisions = [{ approver: '', shResult: '同意', approveRemark: '', approveTimeStr: '' }]

@@ -34,6 +34,7 @@ import { type InboundParams, wuzirukuCtrl } from './wuziruku'
 beforeEach(() => {
   signIn('tianjing')
   goto('index')
+  answer('GET /Material/getWxrkJl', () => ({ status: '0', t: [{ id: 'a' }, { id: 'b' }] }))
 })
 type Ctrl = ReturnType<typeof wuzirukuCtrl>
 async function open(params: InboundParams = {}, way?: string) {
@@ -399,6 +400,18 @@ test('repairs that name no label are counted, and are ended short only when the 
   await tapQuestion('仍要入库')
   await settled()
   expect(asked('GET /Material/updateRkStatus')).toEqual({ sqdId: 'a,b,', sqdType: '01' })
+})
+
+test('repairs that a colleague has taken in meanwhile are booked again only when the user says so', async () => {
+  const ctrl = await open(repaired, '扫码入库')
+  await complete(ctrl)
+  answer('GET /Material/getWxrkJl', () => ({ status: '1' }))
+  void ctrl.save()
+  await settled()
+  expect(question()?.text).toBe('所选申请中有1个已办理入库，是否仍要入库？')
+  await tapQuestion('取消')
+  await settled()
+  expect(askedAll('POST /Material/saveRuku')).toEqual([])
 })
 
 test('an inspection is ended with an item still away only when the user says so', async () => {

@@ -10,7 +10,7 @@ import { photoList, smallGallery } from '@/kit/photos/photoList'
 import { type Gathered, inboundRows, lookUpAgain, sNum, type Way, wayNames } from './inboundRows'
 import { materialChoice } from './materialChoice'
 import { findGysList, inboundDrafts, type InboundRow, type ReceiptLine, stillInspected, tooMany } from './requests'
-import { bindLabels, bookingText, type Inbound, saveFujian, saveRuku, updateRkStatus } from './saveInbound'
+import { areStillOut, bindLabels, bookingText, type Inbound, saveFujian, saveRuku, updateRkStatus } from './saveInbound'
 
 export interface InboundParams {
   /** The type of the inbound; without it the user chooses one. */
@@ -172,6 +172,7 @@ export function wuzirukuCtrl(params: InboundParams) {
       // not checked in `save`: if an earlier try has arrived and the form was reopened since, `line.rNum` is lower by
       // these items, which would then seem too many. `prepare` runs only if no earlier try has arrived
       if (line && sNum(form().rows) > Number(line.rNum)) return void alert('提示', tooMany(Number(line.rNum)))
+      if (!(await areStillOut(sqdId, sqdType))) return false
       return bindLabels(form(), { isAgain: draft.isInDoubt() })
     },
     send: () => saveRuku(form(), line?.rId),

@@ -230,6 +230,7 @@ test.each<[InboundParams, string]>([
 )
 
 test('who comes back to a line that lacks less by now is still asked about his save without an answer', async () => {
+  receiptLine(client.world, 'rk-1', 'wz-clamp')!.rNum = 3
   const ctrl = await open({ rkType: '01', rksqInfo: { ...clamps, rNum: 3 } }, '扫码入库')
   await scan(ctrl, 36, 37)
   await complete(ctrl)
@@ -247,6 +248,16 @@ test('who comes back to a line that lacks less by now is still asked about his s
   await tapThrough(again.save, '已经成功')
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
   expect(shownScreen()?.name).toBe('rksqdmx')
+})
+
+test('what a colleague has taken in for the same line meanwhile is not booked once more', async () => {
+  const ctrl = await open({ rkType: '01', rksqInfo: clamps }, '扫码入库')
+  await scan(ctrl, 36, 37)
+  await complete(ctrl)
+  receiptLine(client.world, 'rk-1', 'wz-clamp')!.pNum = 1
+  void ctrl.save()
+  await told('物资数量应小于待入库数量：1')
+  expect(askedAll('POST /Material/saveRuku')).toEqual([])
 })
 
 test('scrap comes from its list, goes to the scrap store whole, and its application is ended', async () => {

@@ -58,6 +58,22 @@ test.each([
   },
 )
 
+test('an application whose deletion got no answer leaves the list by the next try', async () => {
+  flowApplications(client.world).wx[0].flow.currentStatus = '03'
+  const list = await opened('zhouqiang', () => flowListCtrl({ kind: 'wx' }))
+  const key = 'POST /Material/deleteByActApp'
+  const { [key]: deletes } = client.answers
+  answer(key, (...request) => (deletes(...request), silence()))
+  for (const _ of ['lost', 'again']) {
+    void tapButton(list.actions(list.rows[0]), '删除').catch(() => {})
+    await settled()
+    await tapQuestion('删除')
+    await settled()
+    answer(key, deletes)
+  }
+  expect(list.rows).toEqual([])
+})
+
 test('a reset without a search changes nothing about the further pages', async () => {
   const key = 'GET /Material/wxshlbList2'
   const rows = Array.from({ length: 5 }, (_, at) => ({ id: `wx-${at}` }))

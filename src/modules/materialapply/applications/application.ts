@@ -147,12 +147,13 @@ export function application(kind: ApplicationKind) {
   async function areAllFree() {
     const { lines, taken = {} } = draft.form
     async function goneOf([label, items]: [string, Taken[]]) {
+      const present = items.filter(({ id }) => lines.some(line => idOf(line) === id))
+      if (!present.length) return []
       const { lines: free = [], refusals = [] } = await kind.linesOf(label, [])
-      return refusals.includes(systemError) ? [] : items.filter(({ id }) => !free.some(line => idOf(line) === id))
+      return refusals.includes(systemError) ? [] : present.filter(({ id }) => !free.some(line => idOf(line) === id))
     }
     const gone = (await Promise.all(Object.entries(taken).map(goneOf))).flat()
-    const names = gone.filter(({ id }) => lines.some(line => idOf(line) === id)).map(({ name }) => name)
-    return !names.length || void alert('提示', `${names.join('、')}已不可申请，请删除后提交。`)
+    return !gone.length || void alert('提示', `${gone.map(({ name }) => name).join('、')}已不可申请，请删除后提交。`)
   }
   const saveRecord = draft.saving({
     name: kind.title,

@@ -1,8 +1,8 @@
 import { context } from '@/core/context'
-import { alert, busy, toast } from '@/core/feedback'
+import { alert, busy, confirm, toast } from '@/core/feedback'
 import { http, tellFailed } from '@/core/http'
 import { goHome } from '@/core/screens'
-import { judgeSave, markMessage, materialPage } from '@/domain/material/answers'
+import { judgeSave, markMessage, materialPage, materialRows } from '@/domain/material/answers'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Action, Actions } from '@/kit/list/listTable'
 import { isStorekeeper } from '../applications/papers'
@@ -22,13 +22,26 @@ interface Outgoing {
   isCheck?: boolean
 }
 
+const waitingLines = () => listRequest('getJcdckList')
+/** Without those that a colleague has sent out since the list was loaded. Nothing when the user does not agree. */
+async function stillWaiting(lines: Outgoing[]) {
+  const waiting = await busy('保存中 请稍后...', () => materialRows<Outgoing>({ ...waitingLines(), quiet: true }))
+  if ('refused' in waiting) return lines
+  const left = lines.filter(({ id }) => waiting.rows.some(row => row.id === id))
+  const gone = lines.filter(line => !left.includes(line)).map(line => line.dName || line.materialName)
+  if (!gone.length) return lines
+  if (!left.length) return void alert('提示', `${gone.join('、')}已出库`)
+  return (await confirm('提示', `${gone.join('、')}已出库，其余${left.length}个是否继续出库？`)) ? left : undefined
+}
 /**
  * Tells the server that items leave the store for their inspection. Returns true also after a failure, so that the list
  * is loaded again.
  */
-async function saveJcck(lines: Outgoing[]) {
-  const json = { materialCodeRelationList: lines.map(line => ({ ...line, opUser: context.user.id })) }
+async function saveJcck(chosen: Outgoing[]) {
   try {
+    const lines = await stillWaiting(chosen)
+    if (!lines) return true
+    const json = { materialCodeRelationList: lines.map(line => ({ ...line, opUser: context.user.id })) }
     const answer = await busy('保存中 请稍后...', () => http({ ...saveRequest('saveJcck', json), quiet: true }))
     if (judgeSave(answer) === 'saved') toast('出库成功！', 'middle')
   } catch (failure) {
@@ -66,7 +79,7 @@ export function JcckCtrl({ messageId }: { messageId?: string }) {
         { code: 'yck', label: '已出库' },
       ],
     },
-    pages: ({ pageNo, tab }) => materialPage(pageNo, listRequest(tab === 'dck' ? 'getJcdckList' : 'getJcYckList')),
+    pages: ({ pageNo, tab }) => materialPage(pageNo, tab === 'dck' ? waitingLines() : listRequest('getJcYckList')),
     search: searchByTab({ dck: searchWith('brand'), yck: searchWith('operName') }),
     row: line => ({
       title: line.materialName,

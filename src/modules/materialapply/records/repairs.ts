@@ -40,11 +40,13 @@ export const repairFacts = (repair: Partial<Repair>) =>
     ['维修内容', repair.mcontent],
     ['备注', repair.remark],
   ] as const
+/** The repairs that wait to be registered, by whomever. */
+export const unregisteredRepairs = () => listRequest('findWxWdjList')
 /** The repair that waits to be registered for the item whose label the user scans. */
 export async function scanRepair() {
   const label = await scanLabel()
   if (!label) return
-  const answer = await loading(() => http<Repair[]>(listRequest('findWxWdjList')))
+  const answer = await loading(() => http<Repair[]>(unregisteredRepairs()))
   // after a failure of the server nobody knows whether a repair waits
   if (ok(answer, '-1')) return refuseLabel(systemError)
   return (
@@ -82,8 +84,7 @@ export function WxjlCtrl() {
         { code: 'wdj', label: '未登记' },
       ],
     },
-    pages: ({ pageNo, tab }) =>
-      materialPage(pageNo, tab === 'wdj' ? listRequest('findWxWdjList') : registeredRepairs()),
+    pages: ({ pageNo, tab }) => materialPage(pageNo, tab === 'wdj' ? unregisteredRepairs() : registeredRepairs()),
     search: searchByTab({ ydj: registered, wdj: unregistered }),
     row: look,
     open: (item, tab) => goto(tab === 'wdj' ? 'wxjltj' : 'wxjlDetail', { item }),

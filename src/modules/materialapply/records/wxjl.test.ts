@@ -1,6 +1,17 @@
 import { expect, test } from 'vitest'
+import { answers } from '../../../../demo/materials/applications'
 import { code, takeOut, unitByCode } from '../../../../demo/materials/stock'
-import { answer, client, openScreen, settled, sheet, signIn, silence } from '../../../../test/client'
+import {
+  answer,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  sheet,
+  signIn,
+  silence,
+} from '../../../../test/client'
 import { wxjlCtrl } from './wxjl'
 
 test('what is changed after a repair has lost its answer does not pass for saved', async () => {
@@ -16,4 +27,18 @@ test('what is changed after a repair has lost its answer does not pass for saved
   void save()
   await settled()
   expect(sheet()).toEqual(['放弃修改，结束填写'])
+})
+
+test('a repair that a colleague has registered meanwhile keeps what he has written', async () => {
+  signIn('tianjing')
+  const { mcrId: id } = takeOut(unitByCode(client.world, code(33).id)!, '070')
+  const { mcontent, save } = openScreen(() => wxjlCtrl({ id, materialName: '验电器' })).ctrl
+  answers['POST /Material/saveWxJl']({}, client.world, {
+    json: { id, mUser: 'u-liwei', mcontent: '更换电池' },
+  } as never)
+  mcontent.value = '更换伸缩杆'
+  void save()
+  await settled()
+  expect(question()?.text).toBe('该物资的维修已登记，请勿重复登记。')
+  expect(askedAll('POST /Material/saveWxJl')).toEqual([])
 })

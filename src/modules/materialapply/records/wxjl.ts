@@ -6,7 +6,7 @@ import { materialRows, materialSave } from '@/domain/material/answers'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { byId, rowsWith } from '@/kit/draft/lookUps'
 import { saveWxJl } from './assumed'
-import { registeredRepairs, type Repair, scanRepair } from './repairs'
+import { registeredRepairs, type Repair, scanRepair, unregisteredRepairs } from './repairs'
 
 /** One repair, registered or still to be registered. If the screen opens without an item, the user scans one. */
 export function wxjlCtrl(opened?: Repair) {
@@ -17,6 +17,12 @@ export function wxjlCtrl(opened?: Repair) {
     // a repair can be scanned, or chosen from a list
     keptAs: 'wxjltj',
     about: () => item.value?.id,
+    /** A colleague may have registered it since: this would replace what he has written. */
+    async prepare() {
+      const waiting = await materialRows<Repair>(unregisteredRepairs())
+      const waits = 'refused' in waiting || waiting.rows.some(({ id }) => id === item.value?.id)
+      return waits || void alert('提示', '该物资的维修已登记，请勿重复登记。')
+    },
     send() {
       const json = { ...item.value, mUser: context.user.id, mcontent: mcontent.value }
       return materialSave({ method: 'post', url: saveWxJl, json })

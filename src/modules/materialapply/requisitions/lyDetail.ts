@@ -42,11 +42,14 @@ export function lyDetailCtrl(id: string, decides: boolean) {
     prepare: () => showsTheSame(() => materialInfoList.map(line => [line.id, line.mId, line.rNum]), loadLines),
     send: (decision: object) => materialSave(saveLySh(decision)),
     lookUp: stepTaken({
+      // a second decision would replace that of a colleague
+      asksFirst: true,
       from: () => '', // no decision yet
       async now() {
         const list = await allPages(writtenPage, row => row.id === id)
         const record = 'rows' in list ? list.rows.find(row => row.id === id) : undefined
-        return record && { record, at: record.sResult ?? record.provideStatus ?? '' }
+        const isDecided = Object.values(sResult).includes(record?.sResult ?? '')
+        return record && { record, at: isDecided ? record.sResult : (record.provideStatus ?? '') }
       },
       leave: back,
     }),

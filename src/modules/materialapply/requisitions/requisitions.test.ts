@@ -331,6 +331,16 @@ test('what the applicant has changed since is not granted before its approver ha
   expect(asked('POST /Material/saveLySh')).toBeDefined()
 })
 
+test('a requisition that a colleague has decided meanwhile is not decided again', async () => {
+  const { opinion, save } = await opened('sunhao', () => lyDetailCtrl('lyo-1', true))
+  opinion.path = '/s.png'
+  const json = { id: 'lyo-1', approver: 'u-sunhao', approveSignPath: '/2.png', sResult: '02' }
+  void client.answers['POST /Material/saveLySh']({}, client.world, { json } as never)
+  await said(save(false))
+  expect(question()?.text).toContain('该记录已进入下一步')
+  expect(asked('POST /Material/saveLySh')).toBeUndefined()
+})
+
 test('a requisition that was withdrawn, changed and submitted again is not passed before its approver has seen it', async () => {
   const { shown, applySave } = await opened('sunhao', () => twoReviewCtrl('lyt-1', true))
   Object.assign(shown.materialLyRequisition, { infoFlowImagePath: '/s.png', infoFlowRemark: '先发一件' })

@@ -53,6 +53,11 @@ export function flowDecision({ url, form, signed, checks, params, shown, now, se
   /** The user's name when he submits his own paper once more: nobody else can take that step. */
   let onlyBy: string | undefined
   let latest: Awaited<ReturnType<typeof now>>
+  /**
+   * Whether the paper is back with its applicant, and has nobody to decide it. Only the name of its status says so: a
+   * server may leave out the steps that others have taken.
+   */
+  const isWithdrawn = () => !onlyBy && /[撤退]回/.test(latest?.waitsAt ?? '')
   const send = form.saving({
     wait: '提交中...',
     prepare: () => showsTheSame(seen, async () => void latest?.show()),
@@ -63,6 +68,7 @@ export function flowDecision({ url, form, signed, checks, params, shown, now, se
       if (ok(answer, '0')) return true
       const words = typeof answer.t === 'string' ? answer.t : refusalText(answer)
       if (refusesInWords && ok(answer, '1') && words) void alert('提示', words)
+      else if (!latest || isWithdrawn()) void alert('审核失败，该申请可能已被撤回或删除，请返回列表核对！', '')
       else void alert('审核失败，请重新提交！', '')
     },
     lookUp: stepTaken({
@@ -72,9 +78,8 @@ export function flowDecision({ url, form, signed, checks, params, shown, now, se
       async now() {
         latest = await now()
         const firstNewStep = latest?.steps[shown().steps.length]
-        // only the name of its status says so: a server may leave out the steps that others have taken
-        const isWithdrawn = !onlyBy && !firstNewStep && /[撤退]回/.test(latest?.waitsAt ?? '')
-        return latest && { record: latest, at: placeOf(latest), by: onlyBy ?? firstNewStep?.assigneeName, isWithdrawn }
+        const by = onlyBy ?? firstNewStep?.assigneeName
+        return latest && { record: latest, at: placeOf(latest), by, isWithdrawn: !firstNewStep && isWithdrawn() }
       },
       leave: back,
     }),

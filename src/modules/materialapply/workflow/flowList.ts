@@ -139,7 +139,8 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
   async function removeItem({ id }: FlowRow) {
     if (!(await confirm('提示', deletion.question, { ok: '删除' }))) return
     const words = { wait: '删除中...', done: '删除成功!', refused: '删除失败!', tellBy: 'bottom' } as const
-    return sendAndTell({ method: 'post', url: deletion.url, params: { id }, timeout: 5000, success: '0', ...words })
+    await sendAndTell({ method: 'post', url: deletion.url, params: { id }, timeout: 5000, success: '0', ...words })
+    return true // also after a refusal: an earlier try may have deleted it
   }
   function actions(row: FlowRow, tab: string): Actions {
     const isKnown = Object.values(currentStatus).includes(row.currentStatus ?? '')

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { yes } from '../../../../demo/answers'
 import { arrivals, damages, inspections } from '../../../../demo/materials/arrivals'
-import { code, labelText, materialOf } from '../../../../demo/materials/stock'
+import { code, labelText, materialOf, unitByCode } from '../../../../demo/materials/stock'
 import {
   answer,
   asked,
@@ -144,7 +144,7 @@ test('what is corrected after a lost answer, also the material, is written over 
 test('the inspector signs from the record, and the head from a message', async () => {
   const info = await opened(() => dhysInfoCtrl({ item: 'dhys-1' }))
   await told(info.leader1Sign(), '请联系物资部门主管签名!')
-  info.leaderSign()
+  await info.leaderSign()
   const { signing } = dhysSignCtrl({ item: shownScreen()!.params.item })
   expect(await signing.store!(png)).toBeTruthy()
   expect(askedAll('POST /Material/dhysSignaSave')[0].json).toEqual({
@@ -165,6 +165,22 @@ test('the inspector signs from the record, and the head from a message', async (
   await dhysSignCtrl({ item: 'dhys-1' }).signing.store!(png)
   expect(askedAll('POST /Material/dhysSignaSave1')[0].json).toEqual({ id: 'dhys-1', base64Str: png })
   expect(arrivals(client.world)[0].pFlag).toBe('11')
+})
+
+test('a head does not sign for numbers that the inspector has corrected since', async () => {
+  signIn('sunhao')
+  const [record] = arrivals(client.world)
+  const info = await opened(() => dhysInfoCtrl({ item: 'dhys-1' }))
+  Object.assign(record, { aNum: 2, pFlag: '02', signPath: '/1.png' })
+  void info.leader1Sign()
+  await settled()
+  expect(question()?.text).toContain('该记录刚被修改')
+  await tapQuestion('确定')
+  expect(shownScreen()?.name).toBe('index')
+  expect(info.record.value.aNum).toBe(2)
+  record.signPath = undefined
+  await info.leader1Sign()
+  expect(shownScreen()?.name).toBe('dhysSign')
 })
 
 test('a head who signs his own inspection from a message does not sign as the head by a second tap', async () => {
@@ -260,7 +276,7 @@ test('an appraisal whose save got no answer raises no question at one of another
   expect(askedAll(key)).toHaveLength(2)
 })
 
-test('a cause that is corrected after a lost answer is written over the appraisal that has arrived', async () => {
+test('what is corrected after a lost answer, also the item, is written over the appraisal that has arrived', async () => {
   const { form, save, scan } = await opened(() => damageHandleFormCtrl({}))
   showing(27)
   await scan()
@@ -271,10 +287,15 @@ test('a cause that is corrected after a lost answer is written over the appraisa
   await save().catch(() => {})
   answer(key, saves)
   const { length } = damages(client.world)
+  showing(32)
+  await scan()
   form.shResult = '锈蚀'
   await tapThrough(save, '是：', '把修改补到这一条')
   expect(damages(client.world)).toHaveLength(length)
-  expect(damages(client.world)[0].shResult).toBe('锈蚀')
+  expect(damages(client.world)[0]).toMatchObject({
+    shResult: '锈蚀',
+    mCId: unitByCode(client.world, code(32).id)!.mcrId,
+  })
 })
 
 test('an appraisal whose save got no answer is corrected from the list, and asks nothing', async () => {

@@ -117,8 +117,9 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
   }
   const send = kept.saving({
     name: '鉴定',
-    // a stored appraisal, opened from the list, is not taken for the new one whose save got no answer
-    about: (stepParams: Params) => form.id || stepParams.mCId,
+    // a stored appraisal, opened from the list, is not taken for the new one whose save got no answer, nor is a new one
+    // of another item
+    about: (stepParams: Params) => form.id || form.firstTried || stepParams.mCId,
     send: (stepParams: Params) => saveStep(form.id || undefined, stepParams),
     change: ({ id }: Damage, stepParams) => saveStep(id, stepParams),
     lookUp: alike({
@@ -134,6 +135,7 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
   async function store() {
     const step = current.value
     if (step && !isFilled(step, form)) return false
+    if (!form.id) form.firstTried ??= form.mCId
     const saved = await send(step ? paramsOf(step, form) : {})
     // `true` is for saves without `answer`, and does not occur here
     if (!saved || saved === true) return false

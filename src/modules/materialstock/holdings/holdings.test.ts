@@ -24,6 +24,7 @@ import { holdMaterialCtrl } from './holdMaterial'
 import { qslzCtrl } from './qslz'
 import { qswzlbCtrl } from './qswzlb'
 import { type HeldMaterial, type Holding, holdingLook } from './requests'
+import { signLyDetailCtrl } from './signLyDetail'
 import { subReturnCtrl } from './subReturn'
 import { refusalOf, userRegisterCtrl } from './userRegister'
 
@@ -120,6 +121,17 @@ test.each([
   await screen.save()
   expect(stock(client.world).holdings.at(-1)).toMatchObject({ cUser: 'u-zhaolei', ckId: asked(transfer)!.ckId })
   expect(toasts()).toEqual(['流转成功！'])
+})
+
+test('what a colleague has signed for in the name of the applicant is not signed for twice', async () => {
+  const { signature, save } = await opened(() => signLyDetailCtrl('ly-3'))
+  const key = 'POST /Material/saveLySign'
+  answers[key]({ id: 'ly-3', userId: 'u-liwei', signPath: '/2.png' }, client.world, {} as never)
+  signature.value = '/1.png'
+  void save()
+  await settled()
+  expect(question()?.text).toContain('该记录已进入下一步')
+  expect(asked(key)).toBeUndefined()
 })
 
 test("of a label with several holders, a colleague's holding is taken over, not the user's own", async () => {
@@ -222,6 +234,19 @@ test("a colleague's belt of the model that the user holds too is not registered 
   scans(labelText(31))
   await scan()
   expect(shown.possible).toBe(true)
+})
+
+test('what a colleague has taken over since the list was loaded is not registered as used', async () => {
+  const { rows } = await opened(holdMaterialCtrl)
+  const item = rows.find(row => !row.subDetail)!
+  answers[transfer]({ id: item.id, ckId: item.ckId, cUser: 'u-malin' }, client.world, {} as never)
+  const { shown, save } = await opened(() => userRegisterCtrl({ item, onHoldLists: rows }))
+  const [line] = client.world.lines
+  Object.assign(shown.pageData, { useLine: line.id, useTower: line.towers[0].id })
+  void save()
+  await settled()
+  expect(question()?.text).toMatch(/^该物资已由.+接收/)
+  expect(asked('GET /Material/saveUseInfo')).toBeUndefined()
 })
 
 test('a half-filled registration outlives a message that is read meanwhile, but not a visit to what is held', async () => {

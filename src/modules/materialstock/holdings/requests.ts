@@ -89,6 +89,8 @@ export const quantityOf = (holding: Holding) => (isSub(holding) ? holding.subDet
 export const anyContains = (members: (string | undefined)[], text: string) =>
   members.some(member => member?.includes(text))
 
+/** Whether the user holds this now. */
+export const isOwn = ({ cUser, endUseTime }: Holding) => cUser === context.user.id && !endUseTime
 /** Whether a colleague holds this now. */
 export const isTheirs = ({ cUser, endUseTime }: Holding) => cUser !== context.user.id && !endUseTime
 /** Asks who has held what left the store by this outbound. */

@@ -19,6 +19,8 @@ export function signLyDetailCtrl(id: string) {
     about: () => id,
     send: () => materialSave(saveLySign(id, signature.value)),
     lookUp: stepTaken({
+      // whoever signs holds the material: a second signature would give it to two people
+      asksFirst: true,
       from: () => signStatus.waiting,
       // without `by`: another may have signed for the applicant, and the list does not say who
       async now() {

@@ -20,7 +20,17 @@ import { byId } from '@/kit/draft/lookUps'
 import { passes } from '@/kit/form/checks'
 import { gaps } from '@/kit/form/fields'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
-import { type HeldMaterial, type Holding, holdings, mine, transferRecords, type Usage, usedUp } from './requests'
+import {
+  type HeldMaterial,
+  type Holding,
+  holdings,
+  isOwn,
+  isTheirs,
+  mine,
+  transferRecords,
+  type Usage,
+  usedUp,
+} from './requests'
 import { usageFields } from './usageFields'
 
 /** The holding that the user has chosen in the list "持有物资", and all rows of that list. */
@@ -176,9 +186,13 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
       const { material, pageData } = shown
       if (!material || !shown.possible || !passes(gaps(usageFields, pageData), 'alert')) return
       if (!shown.lzList.length) await loading(findLzList)
-      if (!passes([[!shown.lzList.length, '未获取到流转记录，暂时无法登记']], 'alert')) return
+      const [holding] = shown.lzList // the present one comes first
+      if (!holding) return alert('提示', '未获取到流转记录，暂时无法登记')
+      // a colleague has taken it over since the user's list was loaded: this would end that holding, and name his use
+      if (holding.cUser && isTheirs(holding) && !shown.lzList.some(isOwn))
+        return alert('提示', `该物资已由${holding.cUserName ?? '他人'}接收，不能登记`)
       const { haveSub, sMNum: smNum, mcrId } = material
-      const [{ id }] = shown.lzList // the present holding comes first
+      const { id } = holding
       const params = { ...pageData, haveSub, smNum, mcrId, useRegistrant: context.user.id }
       if (!(await register(id, params))) return
       if (!(await confirm('登记成功', '是否继续登记?'))) back()

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { receipts } from '../../../../demo/materials/receipts'
+import { receiptLine, receipts } from '../../../../demo/materials/receipts'
 import { labelText } from '../../../../demo/materials/stock'
 import {
   answer,
@@ -134,6 +134,17 @@ test('a receipt takes no number that a colleague has used while it was written',
   const numbers = receipts(client.world).map(receipt => receipt.mCode)
   expect(new Set(numbers).size).toBe(numbers.length)
   expect(receipts(client.world)[0].remark).toBe('秋检备品')
+})
+
+test('a box is not topped up with what a colleague has taken in meanwhile', async () => {
+  const { ctrl } = openScreen(() => subRkCtrl({ rId: 'rk-1', mId: 'wz-bolts', rNum: 70, pNum: 0 }))
+  client.script['BarcodeScanner scan'] = { text: labelText(21) }
+  await ctrl.scanMaterial()
+  ctrl.form.rkNum = '70'
+  receiptLine(client.world, 'rk-1', 'wz-bolts')!.pNum = 20
+  await told(ctrl.save(), '当前库存：50\n入库数量：70')
+  await told(undefined, '物资数量应小于待入库数量：50')
+  expect(askedAll('POST /Material/saveSubMaterial')).toEqual([])
 })
 
 test('sub-materials are topped up on the scanned item alone, and a failed look-up does not hide that', async () => {

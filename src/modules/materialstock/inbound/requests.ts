@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { http, httpBare, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { payloadOf, storeQuery, type MaterialRecord } from '@/domain/material/labels'
+import { allPages } from '@/kit/draft/lookUps'
 import { counted, serverPage } from '@/kit/list/serverPage'
 
 /** A purchase receipt application. */
@@ -41,6 +42,26 @@ export interface ReceiptLine {
   materialInfo?: Partial<MaterialRecord>
 }
 export const remaining = ({ rNum, pNum }: ReceiptLine) => Number(rNum ?? 0) - Number(pNum ?? 0)
+export const receiptLines = (rId: string, pageNo: number) =>
+  serverPage<ReceiptLine>(pageNo, {
+    method: 'post',
+    url: '/MeterialCKrecord/getrkApplicationFormDetail',
+    params: { 'updateBy.id': context.user.id, rId },
+    timeout: pageNo === 1 ? 5000 : 15_000,
+    success: '0',
+    none: '1',
+    paging: counted(5, { first: 0 }), // the first page is number 0 here
+  })
+/**
+ * How much of a line is still to come in: a colleague may have taken in some of it since it was opened. Nothing where the
+ * server does not say.
+ */
+export async function remainingNow({ rId, mId }: ReceiptLine) {
+  const isIt = (line: ReceiptLine) => line.mId === mId
+  const lines = await allPages(pageNo => receiptLines(rId, pageNo), isIt)
+  const line = 'rows' in lines ? lines.rows.find(isIt) : undefined
+  return line && remaining(line)
+}
 export const tooMany = (left: number) => `物资数量应小于待入库数量：${left}`
 
 /** An item as the server lists it for an inbound. Without `mdId` it has no label. */

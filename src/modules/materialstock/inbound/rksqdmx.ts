@@ -1,10 +1,8 @@
-import { context } from '@/core/context'
 import { goto, gotoDetail } from '@/core/screens'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { hasDraft } from '@/kit/draft/recordDraft'
-import { counted, serverPage } from '@/kit/list/serverPage'
 import { currentRow } from '../currentRow'
-import { inboundDrafts, type ReceiptLine, remaining } from './requests'
+import { inboundDrafts, type ReceiptLine, receiptLines, remaining } from './requests'
 
 /** Whether an inbound of the line was begun, and is not finished: its photos may still have to be recorded. */
 const isBegun = (line: ReceiptLine) => inboundDrafts('01', undefined, line).some(hasDraft)
@@ -18,16 +16,7 @@ export function rksqdmxCtrl({ item }: { item: { id: string } | string }) {
   }
   const screen: ListScreen<ReceiptLine> = listScreen<ReceiptLine>({
     title: '物资入库详情页',
-    pages: ({ pageNo }) =>
-      serverPage(pageNo, {
-        method: 'post',
-        url: '/MeterialCKrecord/getrkApplicationFormDetail',
-        params: { 'updateBy.id': context.user.id, rId: typeof item === 'string' ? item.split(',')[0] : item.id },
-        timeout: pageNo === 1 ? 5000 : 15_000,
-        success: '0',
-        none: '1',
-        paging: counted(5, { first: 0 }), // the first page is number 0 here
-      }),
+    pages: ({ pageNo }) => receiptLines(typeof item === 'string' ? item.split(',')[0] : item.id, pageNo),
     row: line => ({
       title: line.materialName,
       ...(remaining(line) > 0

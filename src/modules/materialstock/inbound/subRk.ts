@@ -9,7 +9,7 @@ import { keepEntered } from '@/kit/draft/keepEntered'
 import { byId, type Rows } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import type { Field } from '@/kit/form/fields'
-import { getSubMaterialInfo, type ReceiptLine, remaining, type SubMaterial, tooMany } from './requests'
+import { getSubMaterialInfo, type ReceiptLine, remaining, remainingNow, type SubMaterial, tooMany } from './requests'
 import { bookingText } from './saveInbound'
 
 /**
@@ -34,6 +34,10 @@ export function subRkCtrl(line: ReceiptLine) {
     {
       wait: bookingText,
       about: () => about(scanned.value),
+      async prepare({ sMNum }: Params) {
+        const left = (await remainingNow(line)) ?? remaining(line)
+        return Number(sMNum) <= left || void alert('请输入物资数量', tooMany(left))
+      },
       /** Returns the stock after the save. It is a text, because the number 0 would count as a refusal. */
       async send(params: Params) {
         const answer = await http({ method: 'post', url: '/Material/saveSubMaterial', params, timeout: 60_000 })

@@ -34,6 +34,7 @@ import { type InboundParams, wuzirukuCtrl } from './wuziruku'
 beforeEach(() => {
   signIn('tianjing')
   goto('index')
+  answer('GET /Material/getWxrkJl', () => ({ status: '0', t: [{ id: 'a' }, { id: 'b' }] }))
 })
 type Ctrl = ReturnType<typeof wuzirukuCtrl>
 async function open(params: InboundParams = {}, way?: string) {
@@ -229,6 +230,7 @@ test.each<[InboundParams, string]>([
 )
 
 test('who comes back to a line that lacks less by now is still asked about his save without an answer', async () => {
+  receiptLine(client.world, 'rk-1', 'wz-clamp')!.rNum = 3
   const ctrl = await open({ rkType: '01', rksqInfo: { ...clamps, rNum: 3 } }, '扫码入库')
   await scan(ctrl, 36, 37)
   await complete(ctrl)
@@ -246,6 +248,16 @@ test('who comes back to a line that lacks less by now is still asked about his s
   await tapThrough(again.save, '已经成功')
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
   expect(shownScreen()?.name).toBe('rksqdmx')
+})
+
+test('what a colleague has taken in for the same line meanwhile is not booked once more', async () => {
+  const ctrl = await open({ rkType: '01', rksqInfo: clamps }, '扫码入库')
+  await scan(ctrl, 36, 37)
+  await complete(ctrl)
+  receiptLine(client.world, 'rk-1', 'wz-clamp')!.pNum = 1
+  void ctrl.save()
+  await told('物资数量应小于待入库数量：1')
+  expect(askedAll('POST /Material/saveRuku')).toEqual([])
 })
 
 test('scrap comes from its list, goes to the scrap store whole, and its application is ended', async () => {
@@ -399,6 +411,18 @@ test('repairs that name no label are counted, and are ended short only when the 
   await tapQuestion('仍要入库')
   await settled()
   expect(asked('GET /Material/updateRkStatus')).toEqual({ sqdId: 'a,b,', sqdType: '01' })
+})
+
+test('repairs that a colleague has taken in meanwhile are booked again only when the user says so', async () => {
+  const ctrl = await open(repaired, '扫码入库')
+  await complete(ctrl)
+  answer('GET /Material/getWxrkJl', () => ({ status: '1' }))
+  void ctrl.save()
+  await settled()
+  expect(question()?.text).toBe('所选申请中有1个已办理入库，是否仍要入库？')
+  await tapQuestion('取消')
+  await settled()
+  expect(askedAll('POST /Material/saveRuku')).toEqual([])
 })
 
 test('an inspection is ended with an item still away only when the user says so', async () => {

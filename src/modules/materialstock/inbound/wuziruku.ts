@@ -9,8 +9,16 @@ import { toMember } from '@/kit/photos/destinations'
 import { photoList, smallGallery } from '@/kit/photos/photoList'
 import { type Gathered, inboundRows, lookUpAgain, sNum, type Way, wayNames } from './inboundRows'
 import { materialChoice } from './materialChoice'
-import { findGysList, inboundDrafts, type InboundRow, type ReceiptLine, stillInspected, tooMany } from './requests'
-import { bindLabels, bookingText, type Inbound, saveFujian, saveRuku, updateRkStatus } from './saveInbound'
+import {
+  findGysList,
+  inboundDrafts,
+  type InboundRow,
+  type ReceiptLine,
+  remainingNow,
+  stillInspected,
+  tooMany,
+} from './requests'
+import { areStillOut, bindLabels, bookingText, type Inbound, saveFujian, saveRuku, updateRkStatus } from './saveInbound'
 
 export interface InboundParams {
   /** The type of the inbound; without it the user chooses one. */
@@ -171,7 +179,9 @@ export function wuzirukuCtrl(params: InboundParams) {
     async prepare() {
       // not checked in `save`: if an earlier try has arrived and the form was reopened since, `line.rNum` is lower by
       // these items, which would then seem too many. `prepare` runs only if no earlier try has arrived
-      if (line && sNum(form().rows) > Number(line.rNum)) return void alert('提示', tooMany(Number(line.rNum)))
+      const left = line && ((await remainingNow(line)) ?? Number(line.rNum))
+      if (left !== undefined && sNum(form().rows) > left) return void alert('提示', tooMany(left))
+      if (!(await areStillOut(sqdId, sqdType))) return false
       return bindLabels(form(), { isAgain: draft.isInDoubt() })
     },
     send: () => saveRuku(form(), line?.rId),

@@ -16,7 +16,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { account } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { locals } from '@/core/locals'
-import { code, issue, labelText, unitByCode } from '../../../../demo/materials/stock'
+import { code, issue, labelText, stock, unitByCode } from '../../../../demo/materials/stock'
 import { endClient, open as openForm } from '../../../../test/forms'
 import { labels, tapButton } from '../../../../test/lists'
 import { ckgllbCtrl, cksqdmxCtrl } from './applications'
@@ -46,6 +46,7 @@ const ofLine = (no: number) => ({
   wId: 'area-1',
   operater: 'u-tianjing',
 })
+const planOf = (no: number) => stock(client.world).requisitions.find(({ id }) => id === 'ly-5')!.lines[no - 1].plans[0]
 const unit = (serial: number) => unitByCode(client.world, code(serial).id)!
 async function opened<T>(controller: () => T) {
   const { ctrl } = openScreen(controller)
@@ -146,6 +147,8 @@ test("a cargo space must lie in the line's area and hold its material; the count
     await save(screen)
     expect((await said()).text).toContain(refusal)
   }
+  // else its lines say that only 2 are needed
+  answer('POST /MeterialCKrecord/getCkApplicationFormDetail', () => ({ status: '1' }))
   screen.state.entries.ckNum = ' 5 '
   await save(screen)
   await said()
@@ -241,6 +244,7 @@ test('an item is issued without a question about the one before it, whose answer
   const key = 'POST /MeterialCKrecord/saveCkRecord'
   const { [key]: issues } = client.answers
   answer(key, (...sent) => (issues(...sent), silence()))
+  planOf(1).pNum = 2
   const screen = await opened(() => materialCkCtrl(line(1, 'wz-clamp', 2)))
   for (const serial of [11, 12]) {
     await scan(screen, serial)
@@ -287,6 +291,21 @@ test.each([
   await save(screen)
   await said()
   expect(question()?.title).toBe('出库失败')
+})
+
+test.each([
+  ['saveCkRecord', () => materialCkCtrl(line(1, 'wz-clamp', 1)), 11, 1, '该明细已全部出库。'],
+  ['saveCkRecordByCargo', () => cargoCkCtrl(line(2, 'wz-damper', 2)), 2, 2, '该明细只需再出库1，请核对后重新提交。'],
+  ['saveSubMaterialRk', () => subCkCtrl(line(3, 'wz-bolts', 12)), 21, 3, '该明细只需再出库11，请核对后重新提交。'],
+] as const)('%s: what a colleague has issued meanwhile is not issued again', async (name, open, serial, no, text) => {
+  const screen = await opened<OutboundScreen>(open)
+  await scan(screen, serial)
+  if (no === 2) screen.state.entries.ckNum = '2'
+  issue(client.world, unit(12), { operater: 'u-chenfei', maaId: planOf(no).maaId })
+  await save(screen)
+  await said()
+  expect((await said()).text).toBe(text)
+  expect(askedAll(`POST /MeterialCKrecord/${name}`)).toEqual([])
 })
 
 test('an outbound that the release before left without an answer is in doubt too', async () => {

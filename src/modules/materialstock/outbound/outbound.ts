@@ -63,6 +63,8 @@ interface Way {
   take(label: Label): Promise<unknown>
   /** Checks the entries, and asks the user. Returns the request when he has agreed. */
   confirmed(): Promise<Request | false | undefined | void>
+  /** See `saving`. */
+  prepare?: (request: Request) => Promise<boolean | undefined>
   /** See `saving`: what is issued, an item or a line of the application. */
   about: (item?: Partial<Item>) => unknown
   /** What the release before noted in place of `about`. */
@@ -113,6 +115,7 @@ export function outboundScreen(state: State, way: Way) {
     {
       name: '出库记录',
       about: () => way.about(state.record),
+      prepare: way.prepare,
       async send(request: Request) {
         const answer = await http(request)
         if (payloadOf(answer)) return true

@@ -266,6 +266,21 @@ test('coordinates measured elsewhere are typed in and recorded in all datums', a
   })
 })
 
+test('a tower that a colleague puts right while the question stands open is asked about once more', async () => {
+  const { ctrl } = await open(xiugaizuobiaoCtrl)
+  const tower = client.world.tower('l-ds-012')!
+  const submitted = ctrl.submit(tower, { longitude: '117.21', latitude: '36.58' })
+  await settled()
+  const colleagues = { jdgps: '117.3', wdgps: '36.6', longitudeGps: '117.3', latitudeGps: '36.6' }
+  Object.assign(tower, colleagues)
+  await tapQuestion('确定')
+  await settled()
+  expect(question()!.text).toMatch(/^原坐标刚被修改。此次定位的坐标与原坐标相距\d+米，确认提交？$/)
+  await tapQuestion('取消')
+  expect(await submitted).toBe(false)
+  expect(tower).toMatchObject(colleagues)
+})
+
 test('a place that is known by GPS alone brings neither NaN nor 0 into the ledger', async () => {
   const { ctrl } = await open(xiugaizuobiaoCtrl)
   const at = { longitude: '117.21', latitude: '36.58' }

@@ -179,7 +179,11 @@ export function draftOnPhone<F extends object>(
     const day = (id === kept.id && !hasMore({ entries, ...ownFiles }, kept) && kept.day) || getNowDate()
     const formInDoubt = attempts.length > 0 && { form: draft.form, names: namesInLists(draft.form) }
     const sent = sentOf(draft.form).value
-    locals.setObject(key, { id, day, ...formInDoubt, entries, ...(sent.length && { sent }), attempts, ...ownFiles })
+    const lasts = !today.length || [without(today, entries), ownFiles.notes, attempts].some(list => list.length)
+    locals.setObject(key, {
+      ...{ id, day, ...formInDoubt, entries, ...(sent.length && { sent }), attempts, ...ownFiles },
+      ...(!lasts && { expires: true }),
+    })
   }
 
   watch(

@@ -24,6 +24,8 @@ export interface KeptDraft extends KeptFiles {
   names?: NamesInLists
   /** What has gone out of a stored record: by that its rows are found again. */
   sent?: SentLists[]
+  /** All of it is good only on its day. */
+  expires?: boolean
 }
 type Key = `draft_${string}`
 declare module '@/core/locals' {

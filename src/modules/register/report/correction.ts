@@ -182,9 +182,7 @@ export function correctionCtrl(params: CorrectionParams) {
     }),
     /** Withdraws a defect as a false report. */
     delDefect: once(async () => {
-      if (!(await deleteRecord('defect', item.id, '确认误报吗？'))?.deleted) return
-      await draft.discard()
-      toOwnList()
+      if ((await deleteRecord('defect', item.id, '确认误报吗？'))?.deleted) toOwnList()
     }),
   }
 }

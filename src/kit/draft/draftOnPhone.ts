@@ -180,10 +180,8 @@ export function draftOnPhone<F extends object>(
     const formInDoubt = attempts.length > 0 && { form: draft.form, names: namesInLists(draft.form) }
     const sent = sentOf(draft.form).value
     const lasts = !today.length || [without(today, entries), ownFiles.notes, attempts].some(list => list.length)
-    locals.setObject(key, {
-      ...{ id, day, ...formInDoubt, entries, ...(sent.length && { sent }), attempts, ...ownFiles },
-      ...(!lasts && { expires: true }),
-    })
+    const more = { ...formInDoubt, ...(sent.length && { sent }), ...(!lasts && { expires: true }) }
+    locals.setObject(key, { id, day, entries, attempts, ...more, ...ownFiles })
   }
 
   watch(

@@ -1,7 +1,8 @@
 import { account, context, isProvincial } from '@/core/context'
-import { daysFrom, formatDay } from '@/core/dates'
+import { daysFrom, formatDay, getNowDate } from '@/core/dates'
 import { locals } from '@/core/locals'
 import { outbox } from '@/core/outbox'
+import type { Kept } from '@/kit/draft/keepEntered'
 import { keyOf } from '@/kit/draft/keptDraft'
 import { keptYsDefects } from './acceptance'
 import { dangersWaiting } from './dangers'
@@ -63,14 +64,26 @@ export async function recordsStored() {
   return records.reduce((sum, count) => sum + count, 0) - countedTwice
 }
 /**
- * How many of the user's records are only begun, or have files that are still to go up. A form that he has left alone for
- * a month is given up: it may have been opened for towers that he will never tick again, and nothing else leads to it.
+ * Whether what was entered is a decision on a record that the server has. That record is not on this phone alone, and a
+ * colleague may have taken the step meanwhile.
+ */
+function isDecision(text = '{}') {
+  const { step, isNew }: Partial<Kept> = JSON.parse(text)
+  return !!step && !isNew
+}
+/**
+ * How many of the user's records are only begun, or have files that are still to go up. What he has left alone for a
+ * month is given up: it may have been opened for towers that he will never tick again, and nothing else leads to it.
  */
 export function recordsBegun() {
-  const drafts = locals.keys().filter((key): key is `draft_${string}` => key.startsWith(keyOf('')))
-  const kept = locals.keys().filter((key): key is `paper_${string}` => key.startsWith(`paper_${account()}_`))
-  const aMonthAgo = formatDay(daysFrom(new Date(), -30))
-  const forms = kept.filter(key => (locals.getObject(key).day ?? '') >= aMonthAgo)
-  const ids = [...outbox.entries.map(({ owner }) => owner), ...drafts.map(key => locals.getObject(key).id)]
-  return new Set([...ids, ...forms]).size
+  const [today, aMonthAgo] = [getNowDate(), formatDay(daysFrom(new Date(), -30))]
+  const keys = locals.keys()
+  const drafts = keys
+    .filter((key): key is `draft_${string}` => key.startsWith(keyOf('')))
+    .map(key => locals.getObject(key))
+    .filter(({ day = '', expires }) => day >= (expires ? today : aMonthAgo))
+  const forms = keys
+    .filter((key): key is `paper_${string}` => key.startsWith(`paper_${account()}_`))
+    .filter(key => (locals.getObject(key).day ?? '') >= aMonthAgo && !isDecision(locals.getObject(key).text))
+  return new Set([...outbox.entries.map(({ owner }) => owner), ...drafts.map(({ id }) => id), ...forms]).size
 }

@@ -1,4 +1,4 @@
-import { loading, openPopup } from '@/core/feedback'
+import { alert, loading, openPopup } from '@/core/feedback'
 import { http } from '@/core/http'
 import { type DangerRecord, kindName, isAccepted, uriText } from '@/domain/danger/dangerRecord'
 import { corrected } from '@/domain/danger/events'
@@ -7,8 +7,22 @@ import type { Texts } from './reviewKind'
 
 interface Options {
   max?: number
-  /** Reads the record again. */
+  /** Shows the record as it is now. */
   renew?: () => unknown
+  /** Reads the record as it is now. */
+  reload?: () => Promise<DangerRecord | undefined>
+}
+/**
+ * Whether the server still has the description that the user has read, or this `text` of his. If not, he is shown that of
+ * his colleague, which his own would replace.
+ */
+async function isAsRead(record: DangerRecord, text: string, reload: Options['reload']) {
+  const now = reload && (await loading(reload))?.recordRemarks
+  const isKnown = [record.recordRemarks, text].some(known => known?.trim() === now?.trim())
+  if (!now || isKnown) return true
+  record.recordRemarks = now
+  await alert('提示', `同事已将描述改为：${now}\n请核对后重新保存。`)
+  return false
 }
 /**
  * Lets the user correct the description of a record. If that fails, the sheet opens again with his text, which `texts`
@@ -32,6 +46,10 @@ export async function showPopup(
     if (inDoubt) await options.renew?.()
     return
   }
+  texts.description = text
+  // in doubt, the server may have the user's own earlier text
+  if (!inDoubt && !(await isAsRead(record, text, options.reload).catch(() => false)))
+    return showPopup(record, texts, options)
   const params = { id: record.id, recordRemarks: uriText(text) }
   const save = () => http({ method: 'get', url: '/danger/updateRecordRemarks', params })
   const saved = await loading(save).then(isAccepted, () => undefined)

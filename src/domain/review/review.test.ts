@@ -90,3 +90,23 @@ test('who pulls a review sees what a colleague has corrected, and keeps his own 
   expect([asked(`GET ${url}`), ctrl.state.record.dangerRange]).toEqual([undefined, '1'])
   expect(await ctrl.sendStep(url, { dangerRange: '1' })).toBe(true)
 })
+
+test('a decision waits until its user has read what the reporter has corrected meanwhile', async () => {
+  signIn('wangfang')
+  const record = { id: 'a', taskDefinitionKey: 'jsysb', recordRemarks: '绝缘子破损1片' }
+  const kind: RecordKind = {
+    load: async () => ({ ...record }),
+    history: () => [],
+    step: ({ taskDefinitionKey }) => taskDefinitionKey,
+    actor: () => ({ deed: '审核' }),
+    mark: () => [],
+  }
+  const { ctrl } = openScreen(() => shownRecord(kind, { item: 'a' }))
+  await settled()
+  record.recordRemarks = '绝缘子破损3片'
+  const url = '/user/updateDangerRecord'
+  answer(`GET ${url}`, () => ({ status: '0' }))
+  expect(await ctrl.sendStep(url, {})).toBeUndefined()
+  expect(ctrl.state.record.recordRemarks).toBe('绝缘子破损3片')
+  expect(await ctrl.sendStep(url, {})).toBe(true)
+})

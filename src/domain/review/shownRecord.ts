@@ -214,11 +214,14 @@ export function shownRecord(
     wait: '正在保存，请稍后...',
     // the page goes on to other records: an attempt on one says nothing of the next
     about: () => state.record.id,
-    // a decision that carries a grade only goes out if the grade on the page is still the server's. If not, the page
-    // takes over the server's, and the user looks at it first
-    async prepare(_url, { dangerRange }) {
-      const shownGrade = () => String(state.record.dangerRange ?? '')
-      return !dangerRange || showsTheSame(shownGrade, () => takeGrade(latest))
+    // a decision only goes out if the description on the page is still the server's, and so is the grade where the decision
+    // carries one. If not, the page takes over the server's, and the user looks at it first
+    prepare(_url, { dangerRange }) {
+      const shows = () => [state.record.recordRemarks?.trim(), dangerRange && String(state.record.dangerRange ?? '')]
+      return showsTheSame(shows, async () => {
+        if (latest?.recordRemarks) state.record.recordRemarks = latest.recordRemarks
+        await takeGrade(latest)
+      })
     },
     async send(url: string, fields: Params): Promise<Partial<DangerRecord> | undefined> {
       const params = { id: state.record.id, current: context.user.id, ...fields }
@@ -281,6 +284,7 @@ export function shownRecord(
     loading,
     roles,
     fxrecord,
+    reload,
     renew,
     flowData,
     close,

@@ -27,6 +27,8 @@ export function suiShouPaiDetailsCtrl(id: string) {
       showToastTop(answer.flag ?? '审核失败，请重试!')
     },
     lookUp: stepTaken({
+      // the server takes a second audit in place of the first
+      asksFirst: true,
       from: () => state.record.auditState,
       async now() {
         const answer = recordIn(await http<SpotRecord | undefined>(detailOf(id)), '1')

@@ -179,7 +179,9 @@ export function draftOnPhone<F extends object>(
     const day = (id === kept.id && !hasMore({ entries, ...ownFiles }, kept) && kept.day) || getNowDate()
     const formInDoubt = attempts.length > 0 && { form: draft.form, names: namesInLists(draft.form) }
     const sent = sentOf(draft.form).value
-    locals.setObject(key, { id, day, ...formInDoubt, entries, ...(sent.length && { sent }), attempts, ...ownFiles })
+    const lasts = !today.length || [without(today, entries), ownFiles.notes, attempts].some(list => list.length)
+    const more = { ...formInDoubt, ...(sent.length && { sent }), ...(!lasts && { expires: true }) }
+    locals.setObject(key, { id, day, entries, attempts, ...more, ...ownFiles })
   }
 
   watch(

@@ -45,7 +45,7 @@ export const finishedFor = ({ file, keep }: Pick<Attachment, 'file' | 'keep'>, o
   finished(file, keep ? owner : undefined)
 
 /** Deletes a file from the phone, with its cover. */
-export async function deleteFiles({ file, cover, keep }: Attachment) {
+export async function deleteFiles({ file, cover, keep }: Omit<Attachment, 'preview'>) {
   if (file && !keep) await deleteFileByPath(file)
   if (cover) await deleteFileByPath(cover)
 }

@@ -2,6 +2,7 @@ import { isProvincial } from '@/core/context'
 import { busy, confirm, showToastTop } from '@/core/feedback'
 import { type Answer, http, ok, type Params, refusedInWords, type Request, type Server } from '@/core/http'
 import type { Problem } from '@/domain/towers/nearby'
+import { draftsNamed, dropDraft } from '@/kit/draft/keptDraft'
 import { allPages } from '@/kit/draft/lookUps'
 import { serverPage, whileFull, refusalText } from '@/kit/list/serverPage'
 import type { StoredFile } from '@/kit/record/storedFiles'
@@ -117,6 +118,9 @@ export async function deleteRecord(what: What, id: string, question = '确认删
   const where = addressIn({ what, server: 'main' }, what === 'defect' ? 'delDefect' : 'delHazard')
   const answer = await busy('删除中！', () => http({ method: 'post', ...where, params: { id } }))
   const deleted = ok(answer, '1')
+  // a correction that was begun would count as unsent for good
+  const corrections = draftsNamed(`register_${what}_`).filter(({ name }) => name.endsWith(`_of_${id}`))
+  if (deleted) for (const { name } of corrections) await dropDraft(name)
   const text = deleted ? (answer.flag ?? '') : refusalText(answer) || '删除失败，请重试！'
   showToastTop(text)
   return { deleted, text }

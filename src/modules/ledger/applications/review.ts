@@ -65,15 +65,15 @@ export function applicationReview(
   /** The proposed values, as the user sees them. */
   const shown = application?.hzdJson ?? ''
   let isAsSeen = () => Promise.resolve(true)
-  let mayReplace = isAsSeen
+  let mayEnter = isAsSeen
   const kept = keepEntered({ opinion }, { name: `ledgerDecision_${application?.id}`, step: () => shown })
   const send = kept.saving({
     wait: '',
     async prepare({ comment, operateType }: Application) {
       if (comment !== '同意') return true
-      if (String(operateType) === mode.replace) return mayReplace()
       // the proposed values go over what a colleague may have put into the ledger since the form was opened
-      return String(operateType) !== mode.modify || isAsSeen()
+      if (String(operateType) === mode.modify) return isAsSeen()
+      return String(operateType) === mode.stop || mayEnter()
     },
     send: save,
     lookUp: stepTaken({
@@ -119,9 +119,9 @@ export function applicationReview(
           fields(),
         )
     },
-    /** Names what is asked before a replacement is accepted. */
-    replaces(ask: () => Promise<boolean>) {
-      mayReplace = ask
+    /** Names what is asked before a new record, or one in place of another, is accepted. */
+    enters(ask: () => Promise<boolean>) {
+      mayEnter = ask
     },
     subject: `${createName}申请${operations[operateType] ?? ''}${applyTypeName}`,
     sign,

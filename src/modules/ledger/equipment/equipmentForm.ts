@@ -124,7 +124,7 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
   }
   review.looksAt(proposed, proposeAnew, allFields)
   const mayReplace = async () => !beforeId || takesItsPlace(async () => (await ask()).t?.beforeSb?.sbState === '停运')
-  review.replaces(mayReplace)
+  review.enters(mayReplace)
 
   const isPmsIdTaken = pmsIdCheck(url('checkPmsRepeat'))
   /** The record as the ledger has it by now, with what its application has proposed. */

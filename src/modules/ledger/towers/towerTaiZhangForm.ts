@@ -15,9 +15,10 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { nameChangedSince } from '../applications/changedSince'
 import { merge, mode } from '../applications/changes'
 import { ledgerChanges } from '../applications/flow'
-import { takesItsPlace } from '../applications/replacing'
+import { isNewTower, takesItsPlace } from '../applications/replacing'
 import { applicationReview, keptName, type LedgerFormParams } from '../applications/review'
 import { pmsIdCheck } from '../lines/pmsId'
+import { isTaken } from '../verify/towerNumber'
 import { type LedgerTower, towerSections } from './towerFields'
 import { towerModels } from './towerModels'
 import { refusalOr } from '@/kit/list/serverPage'
@@ -145,12 +146,15 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     await nameProposals(answer.basCTower)
   }
   review.looksAt(proposed, proposeAnew, allFields)
-  review.replaces(() =>
-    takesItsPlace(async () => {
-      const { status, dsjTower } = (await ask())?.beforeSb ?? {}
-      return String(status) === '0' || dsjTower?.sbState === '停运'
-    }),
-  )
+  async function isReplaced() {
+    const { status, dsjTower } = (await ask())?.beforeSb ?? {}
+    return String(status) === '0' || dsjTower?.sbState === '停运'
+  }
+  function isNew() {
+    const { lineId: id = '', towerNo = '' } = record
+    return isNewTower(towerNo, () => isTaken({ id, towerNo }))
+  }
+  review.enters(() => (beforeId ? takesItsPlace(isReplaced) : isNew()))
 
   const changes = ledgerChanges(memory)
   const isPmsIdTaken = pmsIdCheck('/towerTaiZhang/checkPmsRepeat')
@@ -180,6 +184,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
       if (!passes(gaps(identity, record), 'alert')) return
       const { pmsId } = record.dsjTower
       if (await isPmsIdTaken({ pmsId, lineId: record.lineId }, openedPmsId)) return
+      if (show === mode.add && !(await isNew())) return
       const renewed = () => renew(record, { load: loadLatest, fields: allFields })
       if (show === mode.modify && !(await busy('提交中...', renewed))) return
       const change = {

@@ -17,9 +17,18 @@ function refused(why: string) {
 export async function saveCoordinates({ id }: Pick<Tower, 'id'>, at: Mean, agreed?: () => Promise<unknown>) {
   // the server takes the GPS coordinates under these names
   const measured = { id, longitudeBaidu: at.lontitude, latitudeBaidu: at.latitude }
-  const distance = await waiting(() => httpBare({ method: 'get', url: '/bas/getDistance', params: measured }))
-  if (!/^\d/.test(String(distance))) return refused(refusedInWords(distance) ?? '未获取到与原坐标的距离，请重试')
-  if (!(await confirm('杆塔校验', `此次定位的坐标与原坐标相距${distance}米，确认提交？`))) return false
+  const getDistance = () => waiting(() => httpBare({ method: 'get', url: '/bas/getDistance', params: measured }))
+  let distance: unknown
+  let now = await getDistance()
+  // while the question stood open, a colleague may have put the tower right: then it is asked anew
+  while (now !== distance) {
+    const isMoved = distance !== undefined
+    distance = now
+    if (!/^\d/.test(String(distance))) return refused(refusedInWords(distance) ?? '未获取到与原坐标的距离，请重试')
+    const question = `此次定位的坐标与原坐标相距${distance}米，确认提交？`
+    if (!(await confirm('杆塔校验', isMoved ? `原坐标刚被修改。${question}` : question))) return false
+    now = await getDistance()
+  }
   await agreed?.()
   const params = {
     id,

@@ -2,6 +2,8 @@ import { expect, test } from 'vitest'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
+import { recordsBegun } from '@/domain/local/waiting'
+import { keptNames } from '@/kit/draft/keptText'
 import { recordOf, records, statuses } from '../../../../demo/register/store'
 import {
   answer,
@@ -19,6 +21,7 @@ import {
   tapThrough,
   toasts,
 } from '../../../../test/client'
+import { open } from '../../../../test/forms'
 import { tapButton } from '../../../../test/lists'
 import { defectsListNewCtrl } from './defectsNewList'
 import { defectMyListCtrl, historyListCtrl, shListCtrl } from './lists'
@@ -240,4 +243,18 @@ test('a reviewer who was overtaken sees the record among the reviewed', async ()
   await settled()
   await tapQuestion('确定')
   expect((await opened(() => shListCtrl(screens.hazardShList.params))).ctrl.tab).toBe('2')
+})
+
+test('a verdict that was begun is no record that is on this phone alone: the logout does not count it', async () => {
+  const verdict = { as: 'sunhao', state: 'defectSh', params: { item: { id: 'defect-l-qd-002' } } } as const
+  const { ctrl } = await open({
+    ...verdict,
+    open: () => reviewCtrl({ ...screens.defectSh.params, ...verdict.params }),
+    fill() {},
+    entered() {},
+  })
+  ctrl.form.reviewComment = '请补拍'
+  await settled()
+  expect(keptNames('')).toHaveLength(1)
+  expect(recordsBegun()).toBe(0)
 })

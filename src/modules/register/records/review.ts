@@ -41,7 +41,11 @@ const decisions = {
 export function reviewCtrl(params: ReviewParams) {
   const detail = detailCtrl(params)
   const form = reactive<Decision>({ actFlag: '', reviewComment: '' })
-  const kept = keepEntered({ form }, { state: detail.loading })
+  const kept = keepEntered(
+    { form },
+    // of a hazard no server says where it stands
+    { state: detail.loading, step: () => String(detail.state.record?.defectStatus ?? 'review') },
+  )
 
   const decide = kept.saving({
     wait: '提交中...',

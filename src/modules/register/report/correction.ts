@@ -121,12 +121,18 @@ export function correctionCtrl(params: CorrectionParams) {
   const sentOn = stepTaken({
     // only the user's entries are compared: colleagues may have changed the rest since
     sent: (): Partial<Form> => Object.assign({}, ...entriesOf(form()).map(({ values }) => values)),
+    // a defect that has been decided since takes no correction, and its draft would stay for good
+    asksFirst: true,
     // `from` and `at` say whether the defect can be corrected
     from: () => true,
-    async now(sent) {
+    async now(sent?: Partial<Form>) {
       const detail = await recordDetail(params, item.id)
       if (!detail || (detail.defectStatus ?? '') === '') return
-      return { record: detail, at: correctable(detail), by: hasEntries(detail, sent) ? context.user.id : undefined }
+      return {
+        record: detail,
+        at: correctable(detail),
+        by: sent && hasEntries(detail, sent) ? context.user.id : undefined,
+      }
     },
     leave: toOwnList,
   })
@@ -182,9 +188,7 @@ export function correctionCtrl(params: CorrectionParams) {
     }),
     /** Withdraws a defect as a false report. */
     delDefect: once(async () => {
-      if (!(await deleteRecord('defect', item.id, '确认误报吗？'))?.deleted) return
-      await draft.discard()
-      toOwnList()
+      if ((await deleteRecord('defect', item.id, '确认误报吗？'))?.deleted) toOwnList()
     }),
   }
 }

@@ -31,7 +31,7 @@ export function batchShenheCtrl({ item, type, page, marked }: BatchParams) {
   // the list in which the records were marked may have been asked for otherwise since
   const kept = keepEntered(
     { answers: groups.answers, ...(leftover && { leftover }) },
-    { name: `batch_${type}_${item}`, state: loading },
+    { name: `batch_${type}_${item}`, state: loading, step: () => String(type) },
   )
 
   const leave = () => returnTo(page)

@@ -603,6 +603,23 @@ test('who gives up a corrected description after a lost answer sees the one that
   expect(renew).toHaveBeenCalledOnce()
 })
 
+test('a description that a colleague has corrected meanwhile is read before it is replaced', async () => {
+  signIn('wangfang')
+  const save = 'GET /danger/updateRecordRemarks'
+  const record = { id: 'r', recordRemarks: '吊车' }
+  const asking = showPopup(record, {}, { reload: async () => ({ id: 'r', recordRemarks: '吊车2台' }) })
+  await vi.waitFor(() => expect(feedback.popups).not.toEqual([]))
+  feedback.popups[0].done('塔吊')
+  await settled()
+  expect(question()?.text).toContain('同事已将描述改为：吊车2台')
+  expect(askedAll(save)).toEqual([])
+  await tapQuestion('确定')
+  expect(feedback.popups[0].props.text).toBe('塔吊')
+  feedback.popups[0].done('塔吊2台')
+  await asking
+  expect(asked(save)!.recordRemarks).toBe(encodeURI('塔吊2台'))
+})
+
 test('a shared card says what and where', async () => {
   signIn('wangfang')
   const record = {

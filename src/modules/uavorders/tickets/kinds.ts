@@ -37,8 +37,8 @@ export interface Node {
   approve?: string
   /** The fields that begin filled: with the user's name, or with the time now. */
   presets?: Key[]
-  /** The node before has entered the end, and here it is only reviewed: a preset fills just what is missing. */
-  reviewsEnd?: boolean
+  /** The node before has entered the block, and here it is only confirmed: a preset fills just what is missing. */
+  confirms?: boolean
 }
 /** What an earlier node has left: the decisions made there, and the members that they have filled. */
 export interface Section {
@@ -79,7 +79,7 @@ const opinionIn = (block: Block) => ({ blocks: [block], opinion: block })
 /** The last two nodes, which every kind has. */
 const ends = (node: Omit<Node, 'name' | 'blocks'>) => ({
   final: { name: '终结', ...opinionIn('end'), ...node },
-  final2: { name: '终结审核', ...opinionIn('end'), reviewsEnd: true, ...node },
+  final2: { name: '终结审核', ...opinionIn('end'), confirms: true, ...node },
 })
 const firstSignature: Node = { name: '负责人签名', sections: 0, blocks: [], approve: '提交签名' }
 
@@ -115,7 +115,13 @@ const workTicket: Kind = {
       refuses: true,
       presets: ['permitUser', 'permitTimeStr'],
     },
-    persion: { name: '许可确认', sections: 2, ...opinionIn('permit'), presets: ['permitUser', 'permitTimeStr'] },
+    persion: {
+      name: '许可确认',
+      sections: 2,
+      ...opinionIn('permit'),
+      confirms: true,
+      presets: ['permitUser', 'permitTimeStr'],
+    },
     ...ends({ sections: 4, presets: ['finishTimeStr', 'reportDateStr'] }),
   },
   otherwise: { sections: 4, blocks: ['review'], refuses: true },

@@ -62,8 +62,8 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
     ticket.value = answer.t
     for (const key of allKeys) entered[key] = Reflect.get(answer.t, key) ?? ''
     // a preset replaces what was entered at an earlier node only where this node asks for it anew
-    const { blocks, presets: ofNode = [], reviewsEnd } = node.value
-    const asksFor = reviewsEnd ? [] : blocks.flatMap((block): Key[] => (block === 'review' ? [] : kind.fields[block]))
+    const { blocks, presets: ofNode = [], confirms } = node.value
+    const asksFor = confirms ? [] : blocks.flatMap((block): Key[] => (block === 'review' ? [] : kind.fields[block]))
     preset([...kind.presets, ...ofNode].filter(key => asksFor.includes(key) || !entered[key]))
   })
   void permitModes().then(items => (modes.value = items ?? []))

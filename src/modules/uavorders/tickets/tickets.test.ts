@@ -200,11 +200,11 @@ test('a work ticket goes out with every field and both members, and waits for th
 })
 
 test.each([
-  [1, 'persion', 'xuming', { premitMode: '2' }],
+  // whoever confirms a permit or reviews the end neither puts his name to it nor moves it
+  [1, 'persion', 'xuming', { premitMode: '2', permitUser: '刘洋', permitTimeStr: '2026-12-20' }],
   [1, 'final2', 'sunhao', { premitMode: '2', permitUser: '刘洋', permitTimeStr: '2026-12-20', reportMethod: '电话' }],
   [2, 'final', 'xuming', { premitMode: '2', permitUser: '刘洋', permitTimeStr: '2026-12-20' }],
   [3, 'final', 'chenfei', { premitMode: '2', permitUser: '刘洋', permitTimeStr: '2026-12-20' }],
-  // whoever reviews the end in the morning does not move it there
   [1, 'final2', 'sunhao', { finishTimeStr: '2026-12-20', reportDateStr: '2026-12-21' }],
   [2, 'final2', 'sunhao', { actualStartStr: '2026-12-19', finishTimeStr: '2026-12-20' }],
   [3, 'final2', 'xuming', { finishTimeStr: '2026-12-20' }],

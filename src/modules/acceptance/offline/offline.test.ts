@@ -354,6 +354,29 @@ test('a defect whose answer got lost is found on the server, and not posted agai
   expect(askedAll(post).length).toBe(1)
 })
 
+test('a photo whose answer got lost is found on the server, and stands once; under another tower it goes again', async () => {
+  const item = await kept('d1')
+  const takes = client.answers[file]
+  const loses = () => answer(file, (...call) => (takes(...call), silence()))
+  loses()
+  expect(await uploadDefects([item])).toBe(false)
+  answer(file, takes)
+  await uploadDefects([item])
+  expect(sent()).toEqual(['d1-amr', 'd1-jpg', 'd1'])
+
+  const other = await kept('d2')
+  loses()
+  await uploadDefects([other])
+  answer(file, takes)
+  const { editor, loading, next } = openScreen(() => myDangerUpdate_offlineCtrl({ item: other })).ctrl
+  await loading.again()
+  editor.draft.form.tower = { ...editor.draft.form.tower!, id: 'l-ds-004', towerNo: '004' }
+  await next()
+  client.requests.length = 0
+  await uploadDefects([other])
+  expect(sent()).toEqual(['d2-amr', 'd2-jpg', 'd2'])
+})
+
 test.each([
   [true, 'answers'],
   [false, 'answers'],

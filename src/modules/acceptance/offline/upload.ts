@@ -16,7 +16,7 @@ import { goOn, tellRefusal } from '@/domain/offlineUpload/problems'
 import { happened } from '@/kit/upload/attempts'
 import type { FileStep, Trouble } from '@/kit/upload/sending'
 import { type Job, type Sending, uploadRun } from '@/kit/upload/uploadRun'
-import { changeParams, findDefect, refusesChange } from '../defects/requests'
+import { changeParams, filesOf, findDefect, refusesChange } from '../defects/requests'
 import { formOf } from './keptDefect'
 
 const orEmpty = (fields: Record<string, string | number | undefined>) =>
@@ -41,6 +41,7 @@ function fileStep({ id, filepath = '', ...file }: DangerFile, defect: LocalDange
       show: file.show,
       fileName: filepath.split('/').pop(),
     }),
+    listed: filesOf(defect.id),
     // a refusal counts too: `strikeOff` tells the user of it
     accepted: 'anyRecord',
     async strikeOff(answer) {

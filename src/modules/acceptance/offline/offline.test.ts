@@ -4,7 +4,7 @@ import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { downloadPartLibrary, localLibrary } from '@/domain/acceptance/localLibrary'
 import { chosenParts, keptYsDefects, partTypes, saveYsDefect } from '@/domain/local/acceptance'
-import { recordsWaiting } from '@/domain/local/waiting'
+import { recordsBegun, recordsWaiting } from '@/domain/local/waiting'
 import { dangerFiles, type LocalDanger, myDangers } from '@/domain/local/dangers'
 import { newTowers, towers } from '@/domain/local/towers'
 import { unwatched } from '@/kit/download/download'
@@ -219,6 +219,9 @@ test('a change that was left without being submitted is not lost in silence when
   await settled()
   leave()
   expect([before, await asks()]).toEqual(['确定进行上传吗？', expect.stringContaining('尚未提交的修改')])
+  expect(recordsBegun()).toBe(1)
+  await uploadDefects([item])
+  expect(recordsBegun()).toBe(0)
 })
 
 test('the list offers what was submitted, and deletes a defect but not its photos', async () => {

@@ -243,6 +243,20 @@ test.each([
   expect((await open({ type: '5', tower })).ctrl.record.boltrate).toBeUndefined()
 })
 
+test('a measurement that arrived without an answer is found behind a page of later ones', async () => {
+  const form = await unanswered({ type: '5', tower })
+  const [sent] = measured(client.world, '8').filter(one => one.record.towerId === tower.towerId)
+  const later = { towerId: 'l-ds-010', inspectionDate: hoursAgo(-1) }
+  const added = Array.from({ length: 201 }, (_, at) => ({
+    ...sent,
+    record: { ...sent.record, ...later, id: `n-${at}` },
+  }))
+  measurements(client.world).push(...added)
+  await form.save()
+  expect(askedAll(save)).toHaveLength(1)
+  expect(toasts()).toContain('保存成功！')
+})
+
 test('a save without an answer is not repeated while the server refuses the list that would show it', async () => {
   const form = await unanswered({ type: '5', tower })
   answer(list, () => no('系统错误'))

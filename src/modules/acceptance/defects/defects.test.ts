@@ -342,10 +342,20 @@ describe('the report', () => {
     expect(asked(submit)).toMatchObject({ recordTower: towerId, majorType: '7', graveRemarks: '基础组', dateSilp: '1' })
   })
 
+  test('a defect that was reviewed since the list was loaded is not deleted unread', async () => {
+    const { nextDel, list } = await report({ onclickType: '2' })
+    const shown = list.rows.find(one => one.id === 'ys-2')!
+    stored('ys-2').stage = '2'
+    await run(nextDel(shown))
+    await tapQuestion('确定')
+    expect(question()?.text).toBe('该缺陷已进入新的环节，没有删除，请核对。')
+    expect([asked('POST /lineReYs/delLineReYs'), shown.task?.name]).toEqual([undefined, '缺陷复检'])
+  })
+
   test('a refused deletion is told, and the defect stays', async () => {
     const { nextDel, list } = await report({ onclickType: '2' })
     for (const id of ['ys-3', 'ys-1']) {
-      await run(nextDel(id))
+      await run(nextDel(list.rows.find(one => one.id === id)!))
       await tapQuestion('确定')
       if (id === 'ys-3') await tapQuestion('确定')
     }

@@ -174,8 +174,8 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
     report,
     defects,
     open: (item: YsDefect) => goto('lineYsMyDetail', { item }),
-    nextDel: once(async (id: string) => {
-      if (await nextDel(id)) await defects()
+    nextDel: once(async (row: YsDefect) => {
+      if (await nextDel(row)) await defects()
     }),
   }
 }

@@ -112,9 +112,17 @@ export async function updateDangerous(defect: YsDefect, form: DefectForm & Group
   return !isRefused
 }
 
-/** Deletes a defect, once the user has agreed. */
-export async function nextDel(id: string) {
+/** Deletes a defect, once the user has agreed, unless it has come to another step than he has read. */
+export async function nextDel(defect: YsDefect) {
+  const { id, task } = defect
   if (!(await confirm('提示', '确认删除吗？'))) return false
+  const stored = await busy('删除中！', () => defectDetail('dangerYsRecordDetail', defect))
+  const hasMoved = !!task?.name && !!stored?.task?.name && stored.task.name !== task.name
+  if (hasMoved) {
+    Object.assign(defect, stored)
+    void alert('提示', '该缺陷已进入新的环节，没有删除，请核对。')
+    return false
+  }
   const answer = await busy('删除中！', () => post('delLineReYs', { id }))
   showToastTop(answer.flag ?? '')
   if (!ok(answer, '1')) void alert('提示', answer.flag || '删除失败')

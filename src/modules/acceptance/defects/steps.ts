@@ -46,7 +46,7 @@ export function lineYsDangerXiugaiCtrl({ item }: { item: YsDefect }) {
     toOwnDefects()
   })
   const remove = once(async () => {
-    if (!(await nextDel(item.id))) return
+    if (!(await nextDel(defect.value))) return
     await draft.discard()
     toOwnDefects()
   })

@@ -17,6 +17,8 @@ export interface YsTower {
   lineId?: string
   lineName?: string
   towerNo?: string
+  /** Both of these, as a report that was begun at the tower is offered. */
+  towerName?: string
 }
 
 /** Part type, part kind, defect parts, defect locations, point and category. Each has its label under `…str`. */

@@ -7,20 +7,27 @@ import type { ReportTower } from './towerReport'
 /** Each tower has a draft of its own, and so has the form that is opened without one. */
 export const reportDraft = (form: string, item?: ReportTower) => `${form}_${item?.id ?? ''}`
 
-type Draft = Pick<
-  ReturnType<typeof recordDraft<{ tower?: ReportTower }>>,
+type BegunTower = Pick<ReportTower, 'id'> & { towerName?: string }
+type Draft<F extends object> = Pick<
+  ReturnType<typeof recordDraft<F>>,
   'form' | 'resumed' | 'about' | 'open' | 'photos' | 'voices'
 >
 /**
  * The reports that were begun in this form for another tower, or opened in another way, and not sent. A form that opens
- * empty offers them: whoever has begun his at the tower looks for it on the home too.
+ * empty offers them: whoever has begun his at the tower looks for it on the home too. `ofTower` are members that the form
+ * begins with for its tower.
  */
-export function begunReports(form: string, draft: Draft, item?: { id: string }) {
+export function begunReports<F extends { tower?: BegunTower }>(
+  form: string,
+  draft: Draft<F>,
+  item?: { id: string },
+  ofTower?: readonly (keyof F & string)[],
+) {
   // opened without a tower, the form has that of the draft from its entries alone
-  keepsFirst(draft, 'tower')
+  keepsFirst(draft, 'tower', ofTower)
   const drafts = draft.resumed ? [] : draftsNamed(reportDraft(form))
   const towerIn = ({ entries = [] }: (typeof drafts)[number]) =>
-    entries.map(({ values }) => values.tower as ReportTower | undefined).findLast(tower => tower)
+    entries.map(({ values }) => values.tower as BegunTower | undefined).findLast(tower => tower)
   const begun = reactive({
     rows: drafts.map(kept => ({ name: kept.name, towerName: towerIn(kept)?.towerName })),
     /** The tower of a report that has come back, where the form was opened for another one, or for none. */

@@ -1,10 +1,10 @@
 import { context } from '@/core/context'
-import type { Request } from '@/core/http'
 import type { YsTower } from '@/domain/acceptance/defect'
 import { remover } from '@/domain/danger/attachments'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoList, type PhotoOptions } from '@/kit/photos/photoList'
 import { voiceNotes } from '@/kit/voice/voiceNotes'
+import { filesOf } from './requests'
 
 export interface Attached extends Pick<PhotoOptions, 'mark' | 'mayAdd'> {
   /** The id of a stored defect. A new one gets the draft's id. */
@@ -16,12 +16,6 @@ export interface Attached extends Pick<PhotoOptions, 'mark' | 'mayAdd'> {
 
 /** For a `recordDraft`: photos that go up just before their defect or step, and voice notes that go at once. */
 export function ysAttachments({ recordId, tower, recheck, ...options }: Attached) {
-  /** The request whose answer names the files that the server has. */
-  const detailOf = (id: string): Request => ({
-    method: 'get',
-    url: '/lineReYs/dangerYsRecordDetail',
-    params: { current: context.user.id, id },
-  })
   return {
     photos: (draftId: () => string) =>
       photoList({
@@ -40,7 +34,7 @@ export function ysAttachments({ recordId, tower, recheck, ...options }: Attached
             towerNo: tower()?.towerNo,
             imageId: '',
           }),
-          listed: () => detailOf(recordId ?? draftId()),
+          listed: () => filesOf(recordId ?? draftId()),
           remove: remover('/danger/deletePicNew'),
         }),
       }),
@@ -62,7 +56,7 @@ export function ysAttachments({ recordId, tower, recheck, ...options }: Attached
             trackingId: recheck ? draftId() : '',
             voiceLength: note.seconds,
           }),
-          listed: () => detailOf(recordId ?? draftId()),
+          listed: () => filesOf(recordId ?? draftId()),
           remove: remover('/danger/deleteVideo'),
         }),
       }),

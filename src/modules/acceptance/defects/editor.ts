@@ -84,7 +84,7 @@ export function defectEditor(form: () => EditedForm, stored?: () => YsDefect) {
     if (!tower) return
     const { id, lineId, lineName, towerNo } = tower
     // entered as the field "tower" of `allFields`, which looks up the group when a draft comes back
-    const chosen: Partial<EditedForm> = ofTower({ id, lineId, lineName, towerNo })
+    const chosen: Partial<EditedForm> = ofTower({ id, lineId, lineName, towerNo, towerName: towerText(tower) })
     // only in a report: a change counts as arrived once the stored defect has all that was entered, and a stored defect
     // never has this day
     if (!stored) chosen.towerChosenOn = getNowDate()

@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { notice, once, showToastTop, toast } from '@/core/feedback'
+import { asList } from '@/core/locals'
 import { back, returnTo } from '@/core/screens'
 import { levels, type YsDefect } from '@/domain/acceptance/defect'
 import { classification, defectGaps, noTower } from '@/domain/acceptance/defectForm'
@@ -45,7 +46,7 @@ export function lineYsDangerXiugaiCtrl({ item }: { item: YsDefect }) {
     toOwnDefects()
   })
   const remove = once(async () => {
-    if (!(await nextDel(item.id))) return
+    if (!(await nextDel(defect.value))) return
     await draft.discard()
     toOwnDefects()
   })
@@ -129,10 +130,17 @@ export function lineYsShenheCtrl({ item }: { item: YsDefect }) {
     JSON.stringify(
       membersOf(defect.value, ['recordTower', 'recordFinishRemarks', 'dangerArea', 'defectType', ...levels]),
     )
+  /** The photos and voice notes by which he judges. His own come on top of them. */
+  const shownFiles = () => {
+    const { fxsbList, whAudioRecorderList } = defect.value
+    return [...asList(fxsbList), ...asList(whAudioRecorderList)].map(({ id }) => id)
+  }
   async function prepare() {
     const seen = shownDefect()
+    const seenFiles = shownFiles()
     if (!(await renewed())) return false
-    if (shownDefect() === seen) return editor.ensureGroup()
+    const filesNow = shownFiles()
+    if (shownDefect() === seen && seenFiles.every(id => filesNow.includes(id))) return editor.ensureGroup()
     showToastTop('请核对内容和照片后提交')
     return false
   }

@@ -75,7 +75,7 @@ export const columnsOf = (form: KeptForm): Partial<LocalDanger> => ({
 export const formOf = (row: LocalDanger): KeptForm => defectForm(read(formColumns, row), read(towerColumns, row))
 
 /** The name of the draft with changes that are not submitted yet. */
-export const changeDraft = ({ id }: LocalDanger) => `myDangerUpdate_offline_${id}`
+export const changeDraft = ({ id }: Pick<LocalDanger, 'id'>) => `myDangerUpdate_offline_${id}`
 export const isSubmitted = ({ dangerRange }: LocalDanger) => dangerRange === '2'
 export function stateOf(row: LocalDanger) {
   if (row.posted) return '已上传'

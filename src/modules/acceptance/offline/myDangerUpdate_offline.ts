@@ -5,7 +5,7 @@ import { noteSentYsDefect, saveYsDefect } from '@/domain/local/acceptance'
 import { dangerFiles, type LocalDanger } from '@/domain/local/dangers'
 import { showFiles } from '@/domain/offlineReport/keptFiles'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { happened, note } from '@/kit/upload/attempts'
+import { forget, happened, note } from '@/kit/upload/attempts'
 import { offlineEditor } from './editor'
 import { changeDraft, columnsOf, fileRows, formOf } from './keptDefect'
 
@@ -53,6 +53,11 @@ export function myDangerUpdate_offlineCtrl({ item }: { item: LocalDanger }) {
     const isMoved = columns.recordTower !== item.recordTower || columns.SBBJSTR !== item.SBBJSTR
     // the server keeps photos by tower and part: if either has changed, photos that it has already are sent again
     const earlierFiles = isMoved ? files.map(file => ({ ...file, sent: undefined })) : files
+    if (isMoved)
+      await forget(
+        files.map(file => file.id),
+        ['unanswered'],
+      )
     // the server may have the defect as it was before this change
     if (await happened(id, 'unanswered')) {
       await noteSentYsDefect(item)

@@ -4,7 +4,7 @@ import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { downloadPartLibrary, localLibrary } from '@/domain/acceptance/localLibrary'
 import { chosenParts, keptYsDefects, partTypes, saveYsDefect } from '@/domain/local/acceptance'
-import { recordsWaiting } from '@/domain/local/waiting'
+import { recordsBegun, recordsWaiting } from '@/domain/local/waiting'
 import { dangerFiles, type LocalDanger, myDangers } from '@/domain/local/dangers'
 import { newTowers, towers } from '@/domain/local/towers'
 import { unwatched } from '@/kit/download/download'
@@ -219,6 +219,9 @@ test('a change that was left without being submitted is not lost in silence when
   await settled()
   leave()
   expect([before, await asks()]).toEqual(['确定进行上传吗？', expect.stringContaining('尚未提交的修改')])
+  expect(recordsBegun()).toBe(1)
+  await uploadDefects([item])
+  expect(recordsBegun()).toBe(0)
 })
 
 test('the list offers what was submitted, and deletes a defect but not its photos', async () => {
@@ -352,6 +355,29 @@ test('a defect whose answer got lost is found on the server, and not posted agai
   await settled()
   expect(await uploadDefects(chosen)).toBe(true)
   expect(askedAll(post).length).toBe(1)
+})
+
+test('a photo whose answer got lost is found on the server, and stands once; under another tower it goes again', async () => {
+  const item = await kept('d1')
+  const takes = client.answers[file]
+  const loses = () => answer(file, (...call) => (takes(...call), silence()))
+  loses()
+  expect(await uploadDefects([item])).toBe(false)
+  answer(file, takes)
+  await uploadDefects([item])
+  expect(sent()).toEqual(['d1-amr', 'd1-jpg', 'd1'])
+
+  const other = await kept('d2')
+  loses()
+  await uploadDefects([other])
+  answer(file, takes)
+  const { editor, loading, next } = openScreen(() => myDangerUpdate_offlineCtrl({ item: other })).ctrl
+  await loading.again()
+  editor.draft.form.tower = { ...editor.draft.form.tower!, id: 'l-ds-004', towerNo: '004' }
+  await next()
+  client.requests.length = 0
+  await uploadDefects([other])
+  expect(sent()).toEqual(['d2-amr', 'd2-jpg', 'd2'])
 })
 
 test.each([

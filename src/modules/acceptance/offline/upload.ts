@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { alert, showToastTop } from '@/core/feedback'
 import { ok, refusedInWords } from '@/core/http'
+import { locals } from '@/core/locals'
 import { whyNotSent } from '@/core/upload'
 import { defectForm, overCorrected } from '@/domain/acceptance/defectForm'
 import { uriText } from '@/domain/danger/dangerRecord'
@@ -13,11 +14,12 @@ import {
   markDangerPosted,
 } from '@/domain/local/dangers'
 import { goOn, tellRefusal } from '@/domain/offlineUpload/problems'
+import { keyOf } from '@/kit/draft/keptDraft'
 import { happened } from '@/kit/upload/attempts'
 import type { FileStep, Trouble } from '@/kit/upload/sending'
 import { type Job, type Sending, uploadRun } from '@/kit/upload/uploadRun'
-import { changeParams, findDefect, refusesChange } from '../defects/requests'
-import { formOf } from './keptDefect'
+import { changeParams, filesOf, findDefect, refusesChange } from '../defects/requests'
+import { changeDraft, formOf } from './keptDefect'
 
 const orEmpty = (fields: Record<string, string | number | undefined>) =>
   Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, value ?? '']))
@@ -41,6 +43,7 @@ function fileStep({ id, filepath = '', ...file }: DangerFile, defect: LocalDange
       show: file.show,
       fileName: filepath.split('/').pop(),
     }),
+    listed: filesOf(defect.id),
     // a refusal counts too: `strikeOff` tells the user of it
     accepted: 'anyRecord',
     async strikeOff(answer) {
@@ -132,12 +135,18 @@ async function send(id: string, run: Sending) {
   return isChanged ? uploadChange(defect, run) : uploadYsDangerRecod(defect, run)
 }
 
+/** Takes defects off the phone, with the changes that were begun and never submitted: nothing leads to these any more. */
+export async function takeOff(ids: string[]) {
+  await removeYsDefects(ids)
+  for (const id of ids) locals.remove(keyOf(changeDraft({ id })))
+}
+
 /** Sends the defects one by one. They leave the phone together, when the server has the last. */
 export async function uploadDefects(chosen: LocalDanger[]) {
   const ids = chosen.map(defect => defect.id)
   const jobs = ids.map((id): Job => ({ id, send: run => send(id, run) }))
   if (!(await uploadRun({ jobs, heading: (place, of) => `正在上传第${place}/${of}条缺陷数据` }))) return false
-  await removeYsDefects(ids)
+  await takeOff(ids)
   showToastTop('上传成功')
   return true
 }

@@ -141,8 +141,17 @@ export function addAcceptancePlanCtrl({ planType, type, item }: PlanParams) {
     return latest
   }
   const sendChange = async (id: string) => (await renew(form, { load: loadLatest, fields })) && send(id)
+  /** Two who plan at the same time must not send a group out twice unawares. */
+  async function isWanted() {
+    const members = ['panelType', 'panelName', 'lineIds', 'startTowers', 'endTowers'] as const
+    const same = resembling(await planPage(planType, 1, 200), entered(), ...members)
+    const isPlanned =
+      'rows' in same && same.rows.some(plan => plan.acceptanceDate?.slice(0, 10) === form.acceptanceDate)
+    return !isPlanned || confirm('温馨提示', '该小组当天已有相同的计划，仍要新增吗？', { ok: '仍要新增' })
+  }
   const save = kept.saving({
     wait: '保存中！',
+    prepare: async () => !!item || isWanted(),
     send: () => (item ? sendChange(item.id) : send('')),
     lookUp: item
       ? repeatable

@@ -161,6 +161,19 @@ test('a new plan goes out with its stretches side by side, and its list opens', 
   expect(shownScreen()?.name).toBe('acceptancePlanRe')
 })
 
+test('a plan that a colleague has made for the same group, day and towers is not made again unasked', async () => {
+  const first = await open()
+  Object.assign(first.form, filled())
+  await first.confirmed()
+  const second = await open()
+  Object.assign(second.form, filled())
+  void second.submit()
+  await tapQuestion('确定')
+  await expect.poll(() => question()?.text).toBe('该小组当天已有相同的计划，仍要新增吗？')
+  await tapQuestion('取消')
+  expect(askedAll(save)).toHaveLength(1)
+})
+
 test('a stored plan is shown by its names; refused, it is sent again under its id', async () => {
   const { form, confirmed } = await open({ type: '2', item: { ...plans(client.world)[2] } })
   expect(form).toMatchObject({ panelTypeStr: '登塔组', panelNameStr: '验收一组', teamLeader: 'u-wangfang' })

@@ -226,19 +226,36 @@ test.each([
 })
 
 test.each([
-  ['as it was', '90', undefined],
-  ['with another reading', '91', '上次提交的测量记录已保存，并已被他人修改，请在测量记录中核对！'],
-])(
-  'what a colleague corrects after a lost answer is neither doubled nor undone by a save %s',
-  async (_, boltrate, told) => {
-    const form = await unanswered({ type: '5', tower })
-    at009()[0].boltrate = '97.5'
-    form.type({ boltrate })
-    await form.save()
-    expect(at009().map(record => record.boltrate)).toEqual(['97.5'])
-    expect(question()?.text).toBe(told)
-  },
-)
+  ['as it was', '90'],
+  ['with another reading', '91'],
+])('what a colleague corrects after a lost answer is neither doubled nor undone by a save %s', async (_, boltrate) => {
+  const form = await unanswered({ type: '5', tower })
+  at009()[0].boltrate = '97.5'
+  form.type({ boltrate })
+  const saved = form.save()
+  if (boltrate === '91') {
+    await vi.waitFor(() => expect(sheet()).toEqual(['放弃修改，结束填写']))
+    await tapSheet('放弃修改，结束填写')
+  }
+  await saved
+  expect(at009().map(record => record.boltrate)).toEqual(['97.5'])
+  form.leave()
+  expect((await open({ type: '5', tower })).ctrl.record.boltrate).toBeUndefined()
+})
+
+test('a measurement that arrived without an answer is found behind a page of later ones', async () => {
+  const form = await unanswered({ type: '5', tower })
+  const [sent] = measured(client.world, '8').filter(one => one.record.towerId === tower.towerId)
+  const later = { towerId: 'l-ds-010', inspectionDate: hoursAgo(-1) }
+  const added = Array.from({ length: 201 }, (_, at) => ({
+    ...sent,
+    record: { ...sent.record, ...later, id: `n-${at}` },
+  }))
+  measurements(client.world).push(...added)
+  await form.save()
+  expect(askedAll(save)).toHaveLength(1)
+  expect(toasts()).toContain('保存成功！')
+})
 
 test('a save without an answer is not repeated while the server refuses the list that would show it', async () => {
   const form = await unanswered({ type: '5', tower })

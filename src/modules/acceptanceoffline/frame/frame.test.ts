@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { measured } from '../../../../demo/acceptance/measurements'
+import { hoursAgo, measured, measurements } from '../../../../demo/acceptance/measurements'
 import { Reply } from '../../../../demo/answers'
 import {
   answer,
@@ -204,6 +204,21 @@ test('what arrived without an answer is not sent again, whatever is ticked the n
   list.ticks!.tapAll()
   await list.upload()
   expect(uploaded().map(one => one.record.towerNo)).toEqual(['011', '012'])
+  expect(list.rows).toEqual([])
+})
+
+test('what arrived without an answer is found behind a page of later measurements', async () => {
+  const list = await twoSlants()
+  const real = client.answers[upload]
+  answer(upload, (...call) => (real(...call), silence()))
+  list.ticks!.tapAll()
+  await list.upload()
+  await tapQuestion('确定')
+  const [sent] = uploaded()
+  const later = (at: number) => ({ ...sent.record, id: `later-${at}`, inspectionDate: hoursAgo(-1) })
+  measurements(client.world).push(...Array.from({ length: 201 }, (_, at) => ({ ...sent, record: later(at) })))
+  await list.upload()
+  expect(askedAll(upload)).toHaveLength(1)
   expect(list.rows).toEqual([])
 })
 

@@ -4,7 +4,7 @@ import { tellFailed } from '@/core/http'
 import { type CheckType, latestOf } from '@/domain/measure/kinds'
 import type { ListScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
-import { forget } from '@/kit/upload/attempts'
+import { forget, happened } from '@/kit/upload/attempts'
 import type { Trouble } from '@/kit/upload/sending'
 import { uploadList } from '@/kit/upload/uploadList'
 import { type Sending, uploadRun } from '@/kit/upload/uploadRun'
@@ -63,19 +63,23 @@ export function localList<Row extends { id: string }, Listed = { id?: string }>(
    * taken off the phone.
    */
   async function notDelivered(chosen: Row[], run: Sending) {
+    const inDoubt: Row[] = []
+    for (const row of chosen) if (await happened(row.id, 'unanswered')) inDoubt.push(row)
+    run.signal.throwIfAborted()
+    if (!inDoubt.length) return chosen
+    const listed: Listed[] = []
     const isListed = table.isListed ?? hasSameId
-    let list: ReturnType<typeof latestOf<Listed>> | undefined
-    function askOnce() {
-      list ??= latestOf<Listed>(table.kind, { quiet: true })
-      return list
-    }
-    const delivered: Row[] = []
-    for (const row of chosen) {
-      // `found` asks only for a row that was sent before and got no answer
-      const latest = await run.found(row.id, askOnce)
-      const hasArrived = latest && 'rows' in latest && latest.rows.some(listed => isListed(row, listed))
-      if (hasArrived) delivered.push(row)
-    }
+    const hasArrived = (row: Row) => listed.some(one => isListed(row, one))
+    await run.lookedUp(async () => {
+      // the list goes by the time of the measurement: the whole line's groups may have made more than a page since
+      for (let pageNo = 1; pageNo <= 5; pageNo++) {
+        const page = await latestOf<Listed>(table.kind, { pageNo, quiet: true })
+        if ('refused' in page) return
+        listed.push(...page.rows)
+        if (!page.more || inDoubt.every(hasArrived)) return
+      }
+    })
+    const delivered = inDoubt.filter(hasArrived)
     if (delivered.length) {
       await deleteRecords(delivered)
       forget(idsOf(delivered), ['unanswered', 'notTaken'])

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { no, Reply, yes } from '../../../../demo/answers'
+import { problems } from '../../../../demo/detection/problems'
 import { detectionsOf } from '../../../../demo/detection/store'
 import {
   answer,
@@ -292,6 +293,17 @@ test('a failed acceptance goes back to retrofit, and names no method', async () 
   await tapQuestion('确定')
   expect(asked(gzsave)).toMatchObject({ type: '3', gaugeflag: '1', states: '1' })
   expect(asked(gzsave)).not.toHaveProperty('stantanceStates')
+})
+
+test('whoever accepts a retrofit is led to the problem that still waits for its tower', async () => {
+  problems(client.world).unshift({ id: 'wt-9', detectionId: 'jd-2', xmCode: 'GPJDDZCL', state: '01' })
+  const form = await openForm(() => ysDetectionClresistanceCtrl({ item: failed('1') }))
+  form.type({ gaugeda: '4' })
+  await form.save()
+  await tapQuestion('确定')
+  expect(shownScreen()?.name).toBe('ysresistanceList')
+  await tapQuestion('去处理')
+  expect(shownScreen()?.name).toBe('olvuDetectionRroblemList')
 })
 
 test('readings that were left in a retrofit are kept for it, and not for its next round', async () => {

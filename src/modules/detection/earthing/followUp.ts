@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { confirm, notice } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
+import { ledToProblem } from '@/domain/detection/problems'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { hasDraft } from '@/kit/draft/recordDraft'
 import type { Check } from '@/kit/form/checks'
@@ -126,7 +127,11 @@ function followUp(step: FollowUp, item: Earthing) {
         leave: () => returnTo(list),
       }),
     },
-    leave: () => returnTo(list),
+    leave(record) {
+      returnTo(list)
+      // with this step the tower is done: its problem must not become a defect any more
+      if (!retrofit && judge(record).gaugeflag === '0') void ledToProblem(record)
+    },
   })
 }
 

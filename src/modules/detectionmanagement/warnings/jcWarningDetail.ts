@@ -97,14 +97,17 @@ export function jcWarningDetailCtrl({ yjLineId, yjTowerNo = '', jc_month }: Warn
     )
     return 'refused' in now || isAmong(now.rows.filter(isOpen))
   }
+  /** Whether somebody has, which the user is told. */
+  async function areSettled(warnings: Warning[]) {
+    if (await loading(() => areStillOpen(warnings))) return false
+    void alert('提示', '所选预警中有的已由他人处理，请重新选择')
+    return true
+  }
   /** True when the list has to be loaded again. */
   async function dispatch(warnings: Warning[]) {
     const jcTaskItme = taskOf(warnings, yjLineId)
     if (!jcTaskItme) return void alert('提示', '请选择相同运检站的预警')
-    if (!(await loading(() => areStillOpen(warnings)))) {
-      void alert('提示', '所选预警中有的已由他人处理，请重新选择')
-      return true
-    }
+    if (await areSettled(warnings)) return true
     const question = unwarned(warnings)
     const how = { ok: '继续下达', cancel: '重新选择' }
     /** Asked again right before the task goes out. The user may have taken some of the warnings out of it. */
@@ -152,7 +155,7 @@ export function jcWarningDetailCtrl({ yjLineId, yjTowerNo = '', jc_month }: Warn
       offered: isOpen,
       none: () => alert('提示', '请选择未下达任务的预警'),
       actions: chosen => [
-        { label: '暂不处理', run: () => ignore(chosen), after: 'reload' },
+        { label: '暂不处理', run: async () => (await areSettled(chosen)) || ignore(chosen), after: 'reload' },
         mayDispatch.value && { label: '下达任务', look: 'main', run: () => dispatch(chosen), after: 'reload' },
       ],
     },

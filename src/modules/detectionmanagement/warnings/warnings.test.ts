@@ -131,11 +131,14 @@ test('who ticks kinds at different towers is told what else the task will have',
   expect(shownScreen()).toBeUndefined()
 })
 
-test('a warning that a colleague has dispatched since the list was opened is not given out twice', async () => {
+test.each([
+  ['下达任务', 'given out twice'],
+  ['暂不处理', 'ignored'],
+])('%s: a warning that a colleague has dispatched since the list was opened is not %s', async button => {
   const screen = await open('007')
   warnings(client.world).find(({ id }) => id === screen.rows[0].id)!.ifGenerateTask = '1'
   screen.ticks!.tapAll()
-  await tapButton(screen.tickActions(), '下达任务')
+  await tapButton(screen.tickActions(), button)
   expect(question()!.text).toBe('所选预警中有的已由他人处理，请重新选择')
   expect(shownScreen()).toBeUndefined()
   expect(screen.rows.map(row => screen.ticks!.offers(row))).toEqual([false, true])

@@ -404,6 +404,16 @@ test('who may see and continue the records of a scene', async () => {
   expect(asked('POST /security/findListForOlvuJobRecode')).toBeUndefined()
 })
 
+test('an unfinished record that a colleague has finished since the list was loaded is not deleted', async () => {
+  signIn('wangfang')
+  const { ctrl: list } = await open(() => olvuJobRecordList1Ctrl({ item: { id: 'sc-1', dutyId: 'pj-1' } }))
+  supervisions(client.world).find(one => one.id === 'sr-5')!.status = '2'
+  await tapButton(list.actions(list.rows[0]), '删除')
+  await tapQuestion('确定')
+  expect(question()!.text).toBe('该记录已由同事填写完成，没有删除，请核对。')
+  expect(list.look(list.rows[0]).right).toBe('已完成')
+})
+
 test('the records of a type: the other tab, deleting, and one of the first generation', async () => {
   const { ctrl: list } = await open(() => aqgklistCtrl({ type: '2' }))
   expect(list.title).toBe('检修作业')

@@ -23,6 +23,7 @@ import {
   tapThrough,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
+import { recordIn } from '../../../../test/roads'
 import { addJobRecordCtrl } from '../checklist/run'
 import { addDayReportCtrl, modifyDayReportCtrl } from './dayReportForm'
 import { getReport, olvuJobDayReportList1Ctrl } from './dayReports'
@@ -287,6 +288,30 @@ test('the photos that a record has stand before those of a draft', async () => {
   await screen.parts[2].photos!.add()
   await screen.save()
   expect(asked('POST /olvuJobRec/saveScene')!.startFiles).toMatch(/^img\/photo.jpg,\/upload\/aqgkScene\/[^,]+$/)
+})
+
+test('a scene whose answer got lost stands once, also when a colleague has taken another photo there since', async () => {
+  const { ctrl: screen } = await open(() => addSceneCtrl({ item: 'pj-2' }))
+  const given = {
+    deptId: 'o-1',
+    userId: 'u-liwei',
+    jobRemarks: '浇筑',
+    jobType: '1',
+    status: '2',
+    startRemarks: '到位',
+  }
+  enterInto(screen.draft.form, given)
+  await screen.parts[1].photos!.add()
+  const key = 'POST /olvuJobRec/saveScene'
+  const { [key]: accept } = client.answers
+  answer(key, (...request) => (accept(...request), silence()))
+  await screen.save().catch(() => {})
+  answer(key, accept)
+  const list = async () => (await open(() => olvuJobSenceList1Ctrl({ item: 'pj-2' }))).ctrl.rows
+  const [stored] = await list()
+  recordIn(client.world, stored.id).startFiles = `${stored.startFiles},/upload/aqgkScene/theirs.jpg`
+  await screen.save()
+  expect(await list()).toHaveLength(1)
 })
 
 test('there is one report a day: adding a second opens the first', async () => {

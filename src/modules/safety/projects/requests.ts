@@ -5,7 +5,7 @@ import { alert, notice } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { stationUsers, teamItems } from '@/domain/pick/staff'
-import { listIn, rowsWith } from '@/kit/draft/lookUps'
+import { listIn, type Rows, rowsWith } from '@/kit/draft/lookUps'
 import { dictionaries, dictItems } from '@/kit/form/dictionaries'
 import type { Member } from '@/kit/form/fields'
 
@@ -103,14 +103,20 @@ export async function whoOf({ deptId, userId }: Partial<Scene>) {
 
 /** A row of the list of scenes, or of reports. */
 export type Listed = Pick<Scene, 'id' | 'startFiles' | 'sceneDate'>
-/** For a scene or report whose answer got lost: looks for it among the latest by its photos, which no other has. */
+/**
+ * For a scene or report whose answer got lost: looks for it among the latest by its photos, which no other has. One of
+ * them is enough, as a colleague may have added or deleted others since.
+ */
 export async function findByPhotos(
   list: 'findScenePage' | 'findDayReportPage',
   { startFiles, ...params }: Params & { startFiles: string },
-) {
+): Promise<Rows<Listed>> {
   const asked = { ...params, pageNo: 1, pageSize: 200 }
-  const latest = await post<{ list?: Listed[] } | undefined>(list, asked)
-  return rowsWith(listIn(latest), { startFiles })
+  const latest = listIn(await post<{ list?: Listed[] } | undefined>(list, asked))
+  if ('refused' in latest) return latest
+  const sent = startFiles.split(',')
+  const has = (row: Listed) => (row.startFiles ?? '').split(',').some(path => sent.includes(path))
+  return rowsWith({ rows: latest.rows.map(row => (has(row) ? { ...row, startFiles } : row)) }, { startFiles })
 }
 export const tellNotSaved = () => void notice('保存失败，请联系管理员！')
 /** True when the server has taken the record. */

@@ -115,8 +115,8 @@ export async function findByPhotos(
   const latest = listIn(await post<{ list?: Listed[] } | undefined>(list, asked))
   if ('refused' in latest) return latest
   const sent = startFiles.split(',')
-  const has = (row: Listed) => (row.startFiles ?? '').split(',').some(path => sent.includes(path))
-  return rowsWith({ rows: latest.rows.map(row => (has(row) ? { ...row, startFiles } : row)) }, { startFiles })
+  const rows = latest.rows.filter(row => (row.startFiles ?? '').split(',').some(path => sent.includes(path)))
+  return rows.length ? { rows } : rowsWith(latest, { startFiles })
 }
 export const tellNotSaved = () => void notice('保存失败，请联系管理员！')
 /** True when the server has taken the record. */

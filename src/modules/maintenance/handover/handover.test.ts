@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { enterInto, entriesOf } from '@/kit/form/entries'
 import { enter, fill, rowsOf } from '@/kit/form/fields'
@@ -214,6 +215,24 @@ test('a row that is corrected after a lost answer and a restart stands in the lo
   await corrected('医院保电')
   const rows = logs(client.world)[0].keepElecList!
   expect([rows.length, rows.at(-1)!.content]).toEqual([before + 1, '医院保电'])
+})
+
+test('the day has one log: who saves his after a colleague is told, and his own is written over after a lost answer', async () => {
+  signIn('sunhao')
+  const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ dutyDateStr: getNowDate() }))
+  await settled()
+  logs(client.world).unshift({ ...logs(client.world)[1], dutyDate: getNowDate(), createName: '何静', signList: [] })
+  await ctrl.save('1')
+  expect(question()?.text).toBe('何静已填写该日的交接班日志，您填写的内容没有保存。')
+  expect(askedAll(save)).toEqual([])
+
+  logs(client.world).shift()
+  const real = client.answers[save]
+  answer(save, (...call) => (real(...call), silence()))
+  await ctrl.save('1').catch(() => {})
+  answer(save, real)
+  await ctrl.save('1')
+  expect(toasts().at(-1)).toBe('提交成功!')
 })
 
 test('a refused log stays on the tablet; it goes out without its empty rows', async () => {

@@ -3,8 +3,8 @@ import { http, ok } from '@/core/http'
 import { goHome, goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
-import { counted, refusalText, serverPage } from '@/kit/list/serverPage'
-import { checkAdd, dutyDay, type LogRow } from './requests'
+import { refusalText } from '@/kit/list/serverPage'
+import { checkAdd, dutyDay, logPages, type LogRow } from './requests'
 
 /** Logs are written on tablets only. */
 function isTablet() {
@@ -23,8 +23,7 @@ function goToDetail(row: LogRow) {
 
 async function goToAdd() {
   const answer = await loading(checkAdd)
-  const isRefused = !ok(answer, '1') || answer.flag !== undefined
-  if (isRefused) await confirm('提示信息', answer.flag || '暂不能新增交接班日志!', { ok: '确认' })
+  if (!answer.isAllowed) await confirm('提示信息', answer.flag || '暂不能新增交接班日志!', { ok: '确认' })
   else if (isTablet()) goto('jjbPlanLogAdd', { dutyDateStr: answer.params })
   else await alert('温馨提示', '该设备不支持交接班添加，请使用pad登录!')
 }
@@ -43,14 +42,7 @@ export const jjbPlanLogSearchListCtrl = () =>
   listScreen<LogRow>({
     title: '交接班日志',
     search: { placeholder: '请输入工作内容' },
-    pages: ({ pageNo, text }) =>
-      serverPage(pageNo, {
-        method: 'get',
-        url: '/jjbPlanLog/findJjbPlanLogList',
-        params: { workContents: text },
-        success: null,
-        paging: counted(4, { names: ['currentPage', 'pageNum'] }),
-      }),
+    pages: ({ pageNo, text }) => logPages(pageNo, text),
     renewsOnReturn: true,
     row: row => ({
       title: `${spokenTime(dutyDay(row))} 交接班日志`.trim(),

@@ -179,6 +179,7 @@ test("a trip's tower is chosen after its line, and emptied when the line changes
 
 test('an edited log keeps its id also when its form comes without one', async () => {
   const [{ id, ...log }] = logs(client.world)
+  log.status = '0'
   answer('GET /jjbPlanLog/jjbAppForm', () => yes(log, '1'))
   signIn('sunhao')
   const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ item: { ...log, id } }))
@@ -189,6 +190,7 @@ test('an edited log keeps its id also when its form comes without one', async ()
 
 test('a remark goes to its work also when a colleague has ticked that meanwhile', async () => {
   signIn('sunhao')
+  logs(client.world)[0].status = '0'
   const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ item: { id: 'log-1' } }))
   await settled()
   enterInto(ctrl.draft.form.workInfo01List![0], { remarks: '已报调度' })
@@ -197,7 +199,22 @@ test('a remark goes to its work also when a colleague has ticked that meanwhile'
   expect(logs(client.world)[0].workInfo01List![0]).toMatchObject({ remarks: '已报调度', workCompletion: '0' })
 })
 
+test.each([
+  [{ status: '1' }, '该日志已提交，请先撤回再修改。'],
+  [{ status: '1', signList: [{ name: '何静', filePath: '' }] }, '该日志已由接班人签名，您的修改没有保存。'],
+])('a log that a colleague has submitted meanwhile is not taken back by a save: %o', async (meanwhile, told) => {
+  signIn('sunhao')
+  const [log] = logs(client.world)
+  log.status = '0'
+  const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ item: { id: 'log-1' } }))
+  await settled()
+  Object.assign(log, meanwhile)
+  await ctrl.save('0')
+  expect([question()?.text, askedAll(save)]).toEqual([told, []])
+})
+
 test('a row that is corrected after a lost answer and a restart stands in the log once', async () => {
+  logs(client.world)[0].status = '0'
   async function corrected(content: string) {
     signIn('sunhao')
     const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ item: { id: 'log-1' } }))

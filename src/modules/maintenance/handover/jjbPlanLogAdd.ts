@@ -60,11 +60,21 @@ export function jjbPlanLogAddCtrl({ item, dutyDateStr = item ? dutyDay(item) : '
     if (theirs) void alert('提示', `${theirs.createName}已填写该日的交接班日志，您填写的内容没有保存。`)
     return !theirs
   }
+  /**
+   * The stored log as colleagues have left it. Where they have submitted it, it is not taken back by the way; and nobody
+   * changes what the next shift has signed.
+   */
+  async function loadOpen(status: '0' | '1') {
+    const log = await load()
+    if (!log) return void alert('提示', '未取得该日志，请稍后再试!')
+    if (log.signList?.length) return void alert('提示', '该日志已由接班人签名，您的修改没有保存。')
+    if (status === '0' && String(log.status) === '1') return void alert('提示', '该日志已提交，请先撤回再修改。')
+    return log
+  }
   const saveLog = draft.saving({
     prepare: async () => !!item?.id || isStillFree(),
     async send(status: '0' | '1') {
-      if (item?.id && !(await renew(draft.form, { load, fields })))
-        return void alert('提示', '未取得该日志，请稍后再试!')
+      if (item?.id && !(await renew(draft.form, { load: () => loadOpen(status), fields }))) return false
       const json = { ...draft.form, ...(item?.id && { id: item.id }), ...filledLists(), status }
       const refusal = refusedInWords(await saveJjbPlanLog(json))
       if (refusal) void alert('提示', refusal)

@@ -8,6 +8,7 @@ import { cloudAsk, cloudList, cloudPage, cloudRead, cloudSave, succeeded } from 
 import {
   type DayRecord,
   type Defect,
+  hasEnded,
   type LineTower,
   type Recorder,
   type Section,
@@ -55,7 +56,7 @@ export async function endedMeanwhile(record: DayRecord) {
   const before = await orNothing(recordOn(stageOf(record) === 'waiting' ? 'waiting' : 'underway', record))
   // the list of those that have ended is long
   const ended = before && !before.record && (await orNothing(recordOn('ended', record)))?.record
-  return ended && ['finished', 'cancelled'].includes(stageOf(ended)) ? ended : undefined
+  return ended && hasEnded(ended) ? ended : undefined
 }
 
 /**

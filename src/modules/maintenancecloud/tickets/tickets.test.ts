@@ -72,6 +72,16 @@ test.each([
   ])
 })
 
+test.each([{ workContent: '014号更换绝缘子' }, { ticketStatus: '2' }])(
+  'a ticket that has changed meanwhile is not issued unread: %o',
+  async changed => {
+    const ctrl = await opened('sunhao', () => GzpqfCtrl({ item: ticket(1) }))
+    Object.assign(ticket(1), changed)
+    await save(ctrl)
+    expect([question()?.text, shownScreen()?.name]).toEqual(['该记录刚被修改，请核对后重新提交', 'gzpsh'])
+  },
+)
+
 test('an issue whose answer got lost is not sent twice, and nobody calls it saved', async () => {
   const ctrl = await opened('sunhao', () => (wospListsCtrl({ title: '' }), GzpqfCtrl({ item: ticket(1) })))
   void ctrl.save(ctrl.offered.value[0])

@@ -81,7 +81,7 @@ export async function beginRecord(record: DayRecord, begun: Partial<DayRecord>) 
     Object.assign(now, underway?.record)
     return !!underway?.record
   }
-  // asked first, as the list may be of the morning: a second beginning would replace the colleague's place and weather
+  // asked first, as a colleague may have begun it since: a second beginning would replace his place and weather
   if (await orNothing(isBegun())) return now
   if (await endedMeanwhile(record)) return void showToastTop('开工失败!该记录已由同事完工或取消')
   return (await takeStep(send, isBegun)) ? now : undefined

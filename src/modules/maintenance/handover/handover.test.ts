@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
+import { newLife } from '@/core/screens'
+import { recordsBegun } from '@/domain/local/waiting'
 import { enterInto, entriesOf } from '@/kit/form/entries'
 import { enter, fill, rowsOf } from '@/kit/form/fields'
 import { addRow } from '@/kit/form/repeated'
@@ -179,7 +181,7 @@ test("a trip's tower is chosen after its line, and emptied when the line changes
 
 test('an edited log keeps its id also when its form comes without one', async () => {
   const [{ id, ...log }] = logs(client.world)
-  log.status = '0'
+  Object.assign(log, { status: '0', signList: [{ name: '何静', filePath: '' }] }) // signed, and then withdrawn
   answer('GET /jjbPlanLog/jjbAppForm', () => yes(log, '1'))
   signIn('sunhao')
   const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ item: { ...log, id } }))
@@ -201,7 +203,10 @@ test('a remark goes to its work also when a colleague has ticked that meanwhile'
 
 test.each([
   [{ status: '1' }, '该日志已提交，请先撤回再修改。'],
-  [{ status: '1', signList: [{ name: '何静', filePath: '' }] }, '该日志已由接班人签名，您的修改没有保存。'],
+  [
+    { status: '1', signList: [{ name: '何静', filePath: '' }] },
+    '该日志已由接班人签名，您的修改无法保存，离开后将清除。',
+  ],
 ])('a log that a colleague has submitted meanwhile is not taken back by a save: %o', async (meanwhile, told) => {
   signIn('sunhao')
   const [log] = logs(client.world)
@@ -236,12 +241,16 @@ test('a row that is corrected after a lost answer and a restart stands in the lo
 
 test('the day has one log: who saves his after a colleague is told, and his own is written over after a lost answer', async () => {
   signIn('sunhao')
-  const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ dutyDateStr: getNowDate() }))
+  const life = newLife()
+  const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ dutyDateStr: getNowDate() }), life)
   await settled()
+  enterInto(ctrl.draft.form.workInfo01List![0], { remarks: '已报调度' })
   logs(client.world).unshift({ ...logs(client.world)[1], dutyDate: getNowDate(), createName: '何静', signList: [] })
   await ctrl.save('1')
-  expect(question()?.text).toBe('何静已填写该日的交接班日志，您填写的内容没有保存。')
-  expect(askedAll(save)).toEqual([])
+  expect(question()?.text).toBe('何静已填写该日的交接班日志，您填写的内容无法保存，离开后将清除。')
+  expect([askedAll(save), recordsBegun()]).toEqual([[], 1])
+  for (const mayLeave of life.holds) expect(await mayLeave()).toBe(true)
+  expect(recordsBegun()).toBe(0)
 
   logs(client.world).shift()
   const real = client.answers[save]

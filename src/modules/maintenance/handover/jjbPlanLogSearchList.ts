@@ -1,10 +1,12 @@
 import { alert, busy, confirm, loading, notice, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
 import { goHome, goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { refusalText } from '@/kit/list/serverPage'
-import { checkAdd, dutyDay, logPages, type LogRow } from './requests'
+import { orNothing } from '@/kit/load/orNothing'
+import { checkAdd, dutyDay, findPlanLogDetail, logPages, type LogRow } from './requests'
 
 /** Logs are written on tablets only. */
 function isTablet() {
@@ -29,7 +31,11 @@ async function goToAdd() {
 }
 
 async function jjbPlanLogReback(row: LogRow) {
-  if (!(await confirm('撤回', '是否撤回该交接班日志?', { ok: '是', cancel: '否' }))) return
+  // the next shift may have signed it since: its signature would stand under whatever is written then
+  const detail = await orNothing(loading(() => findPlanLogDetail(row.id)))
+  const signers = asList(detail?.t?.signList).map(({ name }) => name)
+  const emphasis = signers.length ? `${signers.join('、')}已签名接班，修改后请通知其重新核对。` : undefined
+  if (!(await confirm('撤回', '是否撤回该交接班日志?', { ok: '是', cancel: '否', emphasis }))) return
   if (!isSubmitted(row)) return notice('不可重复撤回！')
   const what = { method: 'post', url: '/jjbPlanLog/jjbPlanLogReback', params: { id: row.id, status: 0 } } as const
   const answer = await busy('撤回中...', () => http(what))

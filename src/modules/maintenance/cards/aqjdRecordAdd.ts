@@ -167,7 +167,8 @@ export function AqjdRecordAddCtrl({ item }: BriefingParams) {
     const isAsSeen = async () =>
       (await showsTheSame(() => readable(draft.form), draft.refresh)) &&
       (isSignedAnew || isUnsigned(content, signature(sign)))
-    if ((await draft.saveEntered()) && (await loading(isAsSeen)))
+    // before the save, which would take over unseen what they have changed
+    if ((await loading(isAsSeen)) && (await draft.saveEntered()))
       signRecord({ ...collected(draft.form), pushType: 'safeSign', id, currentSignType, content }, isAsSeen)
   })
   const signature = ({ slot }: Sign) => record.value.workSafeDeliveryRecord?.[`${slot}SignPath`]

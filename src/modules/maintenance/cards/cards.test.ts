@@ -134,6 +134,17 @@ describe('a control card', () => {
     expect(toasts()).toEqual(['已驳回'])
   })
 
+  it('is not passed by who has not read what a colleague has changed', async () => {
+    const ctrl = await card('wujun')
+    ctrl.form.remarks = '同意'
+    stored().operations[0].operationProcedureStandard = '不检查销钉'
+    await ctrl.submitFuc('01')
+    expect([question()?.text, stored().audit]).toEqual(['该记录刚被修改，请核对后重新提交', undefined])
+    expect(ctrl.form).toMatchObject({ operations: [{ operationProcedureStandard: '不检查销钉' }], remarks: '同意' })
+    await ctrl.submitFuc('01')
+    expect(stored().audit).toEqual({ subType: '01', remarks: '同意' })
+  })
+
   it('is not audited twice when the answer got lost', async () => {
     const key = 'POST /jxWorkTask/checkSave'
     const ctrl = await card('wujun')
@@ -379,6 +390,18 @@ describe('a line card', () => {
     expect(shownScreen()?.name).toBe('jxgl')
     expect(stored.idFlag).toBe('02')
     expect(stored.uploadPath).not.toBe(uploadPath)
+  })
+
+  it('is read by its leader as a colleague has left it, before he signs it with an entry of his own', async () => {
+    const ctrl = await opened('zhouqiang', () => XlsbkAddCtrl({ item: { id: 'sbk-rwd-work', rwdId: 'rwd-work' } }))
+    enterInto(ctrl.draft.form, { kinds: ['kind-2'] })
+    await settled()
+    lineCards(client.world).find(({ id }) => id === 'sbk-rwd-work')!.idFlag = '02'
+    await ctrl.sign('02')
+    expect([question()?.text, shownScreen()]).toEqual(['该记录刚被修改，请核对后重新提交', undefined])
+    expect(ctrl.draft.form).toMatchObject({ idFlag: '02', kinds: ['kind-2'] })
+    await ctrl.sign('02')
+    expect(shownScreen()?.name).toBe('jxgl')
   })
 
   it('keeps what was begun for its own sheet', async () => {

@@ -1,5 +1,8 @@
 import { expect, test, vi } from 'vitest'
+import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
+import { newLife } from '@/core/screens'
+import { recordsBegun } from '@/domain/local/waiting'
 import { enterInto, entriesOf } from '@/kit/form/entries'
 import { enter, fill, rowsOf } from '@/kit/form/fields'
 import { addRow } from '@/kit/form/repeated'
@@ -84,6 +87,13 @@ test('the list comes by fours, adds nothing on a phone, and withdraws a log once
   await tapQuestion('是')
   expect(askedAll('POST /jjbPlanLog/jjbPlanLogReback').map(seen => seen.params)).toEqual([{ id: 'log-1', status: '0' }])
   expect(feedback.overlays.at(-1)?.text).toBe('不可重复撤回！')
+})
+
+test('who withdraws a log reads who of the next shift has signed it', async () => {
+  const ctrl = await list(390, 844)
+  logs(client.world)[0].signList = [{ name: '何静', filePath: '' }]
+  await tapButton(ctrl.actions(ctrl.rows[0]), '撤回')
+  expect(question()?.emphasis).toBe('何静已签名接班，修改后请通知其重新核对。')
 })
 
 test('unfinished work is carried over once, and only routine work is taken back', async () => {
@@ -178,6 +188,7 @@ test("a trip's tower is chosen after its line, and emptied when the line changes
 
 test('an edited log keeps its id also when its form comes without one', async () => {
   const [{ id, ...log }] = logs(client.world)
+  Object.assign(log, { status: '0', signList: [{ name: '何静', filePath: '' }] }) // signed, and then withdrawn
   answer('GET /jjbPlanLog/jjbAppForm', () => yes(log, '1'))
   signIn('sunhao')
   const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ item: { ...log, id } }))
@@ -188,6 +199,7 @@ test('an edited log keeps its id also when its form comes without one', async ()
 
 test('a remark goes to its work also when a colleague has ticked that meanwhile', async () => {
   signIn('sunhao')
+  logs(client.world)[0].status = '0'
   const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ item: { id: 'log-1' } }))
   await settled()
   enterInto(ctrl.draft.form.workInfo01List![0], { remarks: '已报调度' })
@@ -196,7 +208,25 @@ test('a remark goes to its work also when a colleague has ticked that meanwhile'
   expect(logs(client.world)[0].workInfo01List![0]).toMatchObject({ remarks: '已报调度', workCompletion: '0' })
 })
 
+test.each([
+  [{ status: '1' }, '该日志已提交，请先撤回再修改。'],
+  [
+    { status: '1', signList: [{ name: '何静', filePath: '' }] },
+    '该日志已由接班人签名，您的修改无法保存，离开后将清除。',
+  ],
+])('a log that a colleague has submitted meanwhile is not taken back by a save: %o', async (meanwhile, told) => {
+  signIn('sunhao')
+  const [log] = logs(client.world)
+  log.status = '0'
+  const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ item: { id: 'log-1' } }))
+  await settled()
+  Object.assign(log, meanwhile)
+  await ctrl.save('0')
+  expect([question()?.text, askedAll(save)]).toEqual([told, []])
+})
+
 test('a row that is corrected after a lost answer and a restart stands in the log once', async () => {
+  logs(client.world)[0].status = '0'
   async function corrected(content: string) {
     signIn('sunhao')
     const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ item: { id: 'log-1' } }))
@@ -214,6 +244,28 @@ test('a row that is corrected after a lost answer and a restart stands in the lo
   await corrected('医院保电')
   const rows = logs(client.world)[0].keepElecList!
   expect([rows.length, rows.at(-1)!.content]).toEqual([before + 1, '医院保电'])
+})
+
+test('the day has one log: who saves his after a colleague is told, and his own is written over after a lost answer', async () => {
+  signIn('sunhao')
+  const life = newLife()
+  const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ dutyDateStr: getNowDate() }), life)
+  await settled()
+  enterInto(ctrl.draft.form.workInfo01List![0], { remarks: '已报调度' })
+  logs(client.world).unshift({ ...logs(client.world)[1], dutyDate: getNowDate(), createName: '何静', signList: [] })
+  await ctrl.save('1')
+  expect(question()?.text).toBe('何静已填写该日的交接班日志，您填写的内容无法保存，离开后将清除。')
+  expect([askedAll(save), recordsBegun()]).toEqual([[], 1])
+  for (const mayLeave of life.holds) expect(await mayLeave()).toBe(true)
+  expect(recordsBegun()).toBe(0)
+
+  logs(client.world).shift()
+  const real = client.answers[save]
+  answer(save, (...call) => (real(...call), silence()))
+  await ctrl.save('1').catch(() => {})
+  answer(save, real)
+  await ctrl.save('1')
+  expect(toasts().at(-1)).toBe('提交成功!')
 })
 
 test('a refused log stays on the tablet; it goes out without its empty rows', async () => {

@@ -1,10 +1,12 @@
 import { alert, busy, confirm, loading, notice, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
 import { goHome, goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
-import { counted, refusalText, serverPage } from '@/kit/list/serverPage'
-import { checkAdd, dutyDay, type LogRow } from './requests'
+import { refusalText } from '@/kit/list/serverPage'
+import { orNothing } from '@/kit/load/orNothing'
+import { checkAdd, dutyDay, findPlanLogDetail, logPages, type LogRow } from './requests'
 
 /** Logs are written on tablets only. */
 function isTablet() {
@@ -23,14 +25,17 @@ function goToDetail(row: LogRow) {
 
 async function goToAdd() {
   const answer = await loading(checkAdd)
-  const isRefused = !ok(answer, '1') || answer.flag !== undefined
-  if (isRefused) await confirm('提示信息', answer.flag || '暂不能新增交接班日志!', { ok: '确认' })
+  if (!answer.isAllowed) await confirm('提示信息', answer.flag || '暂不能新增交接班日志!', { ok: '确认' })
   else if (isTablet()) goto('jjbPlanLogAdd', { dutyDateStr: answer.params })
   else await alert('温馨提示', '该设备不支持交接班添加，请使用pad登录!')
 }
 
 async function jjbPlanLogReback(row: LogRow) {
-  if (!(await confirm('撤回', '是否撤回该交接班日志?', { ok: '是', cancel: '否' }))) return
+  // the next shift may have signed it since: its signature would stand under whatever is written then
+  const detail = await orNothing(loading(() => findPlanLogDetail(row.id)))
+  const signers = asList(detail?.t?.signList).map(({ name }) => name)
+  const emphasis = signers.length ? `${signers.join('、')}已签名接班，修改后请通知其重新核对。` : undefined
+  if (!(await confirm('撤回', '是否撤回该交接班日志?', { ok: '是', cancel: '否', emphasis }))) return
   if (!isSubmitted(row)) return notice('不可重复撤回！')
   const what = { method: 'post', url: '/jjbPlanLog/jjbPlanLogReback', params: { id: row.id, status: 0 } } as const
   const answer = await busy('撤回中...', () => http(what))
@@ -43,14 +48,7 @@ export const jjbPlanLogSearchListCtrl = () =>
   listScreen<LogRow>({
     title: '交接班日志',
     search: { placeholder: '请输入工作内容' },
-    pages: ({ pageNo, text }) =>
-      serverPage(pageNo, {
-        method: 'get',
-        url: '/jjbPlanLog/findJjbPlanLogList',
-        params: { workContents: text },
-        success: null,
-        paging: counted(4, { names: ['currentPage', 'pageNum'] }),
-      }),
+    pages: ({ pageNo, text }) => logPages(pageNo, text),
     renewsOnReturn: true,
     row: row => ({
       title: `${spokenTime(dutyDay(row))} 交接班日志`.trim(),

@@ -68,9 +68,21 @@ const get = <T>(name: string, params?: Params) => http<T>({ method: 'get', url: 
 export const jjbAppForm = (dutyDateStr: string, id: string) => get<Log>('jjbAppForm', { dutyDateStr, id })
 export const findPlanLogDetail = (id?: string) => get<Log>('findPlanLogDetail', { id })
 export const savePlanLogSig = (params: Params) => get<string>('savePlanLogSig', params)
-/** In its answer, `params` is the duty date of the new log. */
-export const checkAdd = () =>
-  httpBare<{ status?: string; flag?: string; params?: string }>({ method: 'get', url: '/jjbPlanLog/checkAdd' })
+/** Whether a log may be added. `params` is then its duty date, otherwise `flag` the reason why not. */
+export async function checkAdd() {
+  const what = { method: 'get', url: '/jjbPlanLog/checkAdd' } as const
+  const answer = await httpBare<{ status?: string; flag?: string; params?: string }>(what)
+  return { ...answer, isAllowed: ok(answer, '1') && answer.flag === undefined }
+}
+/** The logs by fours, the latest first. */
+export const logPages = (pageNo: number, workContents = '') =>
+  serverPage<LogRow>(pageNo, {
+    method: 'get',
+    url: '/jjbPlanLog/findJjbPlanLogList',
+    params: { workContents },
+    success: null,
+    paging: counted(4, { names: ['currentPage', 'pageNum'] }),
+  })
 
 // For the three pickers: the server decodes their search texts twice, so they are encoded here once more. When it
 // refuses, the picker has nothing to offer.

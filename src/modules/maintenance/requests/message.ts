@@ -147,8 +147,16 @@ async function messageTasks() {
   return tasks.map(({ title, label, content }) => ({ title, label, content }))
 }
 
-/** Whether a briefing still waits for this signature, asked right before it goes out. */
-async function isStillDue({ id, currentSignType, content }: SignRequest) {
+/**
+ * Whether a briefing or a control card still waits for this signature, asked right before it goes out. Each technician of
+ * a station is asked to sign its cards.
+ */
+async function isStillDue({ id, pushType, currentSignType, content }: SignRequest) {
+  if (pushType === 'cardSign') {
+    const due = await messageCardSignList((await getRwdRoleFlag()) ?? [])
+    const isDue = due.some(({ request }) => request?.id === id && request.content === content)
+    return isUnsigned(content, isDue ? '' : 'signed')
+  }
   const { t } = await askCards<Briefing>('/jxWorkTask/getAqjdDetail', { id })
   const slot = briefingSigns.find(sign => sign.currentSignType === currentSignType)?.slot
   return isUnsigned(content, slot && t?.workSafeDeliveryRecord?.[`${slot}SignPath`])
@@ -169,7 +177,8 @@ export const MessageCtrl = () =>
       opensNothing: !request && !ticketMess,
     }),
     open({ request, ticketMess }) {
-      if (request) signRecord(request, request.pushType === 'safeSign' ? () => isStillDue(request) : undefined)
+      const isForSeveral = request?.pushType === 'safeSign' || request?.pushType === 'cardSign'
+      if (request) signRecord(request, isForSeveral ? () => isStillDue(request) : undefined)
       if (ticketMess) gotoDetail('jxgl', ticketMess)
     },
     // the permit ("030") and the end ("080") of the work also ask for a choice, which is made on the sheet

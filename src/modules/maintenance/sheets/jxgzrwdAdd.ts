@@ -3,6 +3,7 @@ import { choose, confirm, loading, once, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { goto, whenOutdated } from '@/core/screens'
 import { keepEntered } from '@/kit/draft/keepEntered'
+import { showsTheSame } from '@/kit/form/again'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
@@ -114,6 +115,12 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     if (standsAt(current(), step.code)) return true
     return !isPast(current(), step.code) && !leads(current(), step.role)
   }
+  /** Colleagues correct a sheet while it goes round: nobody signs what he has not read. */
+  const isAsSeen = () =>
+    showsTheSame(() => {
+      const { equipName, planStartDate, planEndDate, names, wRemarks } = current()
+      return [equipName, planStartDate, planEndDate, names, wRemarks]
+    }, reload)
   const sign = once(async (step: Step) => {
     const isDue = () => standsAt(current(), step.code) && leads(current(), step.role)
     // whom the user is told to call may have signed since the sheet was loaded
@@ -121,7 +128,7 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     if (!isDue()) return say(reminder(current(), step))
     const request = await loading(() => requestOf(current()))
     if (request === 'refused') return say('未取得小组成员，请稍后再试')
-    if (request) signRecord(request)
+    if (request) signRecord(request, isAsSeen)
     else say('没有待签字的小组成员')
   })
   async function signAnew(step: Step, given: Signature) {

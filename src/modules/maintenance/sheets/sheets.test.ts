@@ -24,7 +24,7 @@ import {
   toasts,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
-import { updateSignCtrl, type UpdateSignParams } from '../requests/jxgl'
+import { JxglCtrl, type JxglParams, updateSignCtrl, type UpdateSignParams } from '../requests/jxgl'
 import { steps } from '../steps'
 import { JxgkRecordsCtrl } from './jxgkRecords'
 import { JxGzrwdCtrl } from './jxgzrwd'
@@ -239,6 +239,16 @@ describe('a sheet', () => {
     await (await detail(who, { workStatus })).sign(steps.find(step => step.code === place)!)
     expect(toasts()).toEqual([text])
     expect(shownScreen()).toBeUndefined()
+  })
+
+  it('is not signed by who has not read what a colleague has corrected', async () => {
+    const { sign, sheet: shown } = await detail('wujun', { workStatus: '010' })
+    await sign(steps[0])
+    const pad = JxglCtrl(shownScreen()!.params as JxglParams)
+    sheetOf(client.world, shown.value!.id)!.equipName = '220kV泉东线014号'
+    expect(await pad.store!('data:image/png;base64,AAAA')).toBeUndefined()
+    expect(question()?.text).toBe('该记录刚被修改，请核对后重新提交')
+    expect(shown.value).toMatchObject({ equipName: '220kV泉东线014号', workStatus: '010' })
   })
 
   it('does not tell the user to call somebody who has signed meanwhile', async () => {

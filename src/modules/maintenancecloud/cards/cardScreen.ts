@@ -268,15 +268,21 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
    */
   async function isOverwritten() {
     if (!item?.id) return false
-    const answer = await orNothing(loading(() => cloudAsk<Card>(kind.detail, { id: item.id }, true)))
+    const answer = await orNothing(cloudAsk<Card>(kind.detail, { id: item.id }, true))
     const stored = answer?.t
     return !!stored && signaturesIn(card()).some(signature => !signaturesIn(stored).includes(signature))
   }
   const save = once(async ({ status = card().status }: Save) => {
     if (!passes(kind.gaps(card(), status), 'toast')) return
     if (!(await saveCard(status, card()))) return
-    if (await isOverwritten()) await alert('提示', '同事同时保存了该卡，有签名未能保存，请打开该卡核对后补签。')
-    else showToastTop('保存成功!')
+    if (await loading(isOverwritten)) await alert('提示', '同事同时保存了该卡，有签名未能保存，请打开该卡核对后补签。')
+    else {
+      showToastTop('保存成功!')
+      // his save may still be under way
+      const name = [kind.title, numberOf(card())].join('')
+      if (item?.id && signaturesIn(card()).length)
+        context.signedCards = [...asList(context.signedCards), { name, savedAt: Date.now(), isOverwritten }]
+    }
     returnTo(kind.list)
   })
 

@@ -1,5 +1,8 @@
+import { context } from '@/core/context'
 import { dayText } from '@/core/dates'
-import { goto, gotoDetail } from '@/core/screens'
+import { alert } from '@/core/feedback'
+import { asList } from '@/core/locals'
+import { every, goto, gotoDetail } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { earlierThan, type IsLast, type Rows, rowsWith } from '@/kit/draft/lookUps'
 import type { RowLook } from '@/kit/list/listTable'
@@ -10,12 +13,34 @@ import { paperList } from '../paperList'
 import { safetyList } from './assumed'
 import { type Card, safetyTypes } from './card'
 
+/** A card that was saved here with signatures, and has to be looked at once more. */
+interface SignedCard {
+  name: string
+  savedAt: number
+  /** Whether it has lost one of them since. */
+  isOverwritten: () => Promise<boolean>
+}
 declare module '@/core/context' {
   interface Context {
     /** The tabs of the two lists of cards. */
     trainingCardStatus?: string
     workSafetyCardStatus?: string
+    signedCards?: SignedCard[]
   }
+}
+/**
+ * Where a crew signs a card on several phones, a colleague's save may still be under way when one's own is done, and put
+ * the card back as he had read it. On a weak signal that takes up to a minute: the list, which opens after a save, then
+ * looks once more.
+ */
+function lookAfterSigned() {
+  every(15_000, async () => {
+    const isDue = ({ savedAt }: SignedCard) => Date.now() - savedAt >= 60_000
+    const due = asList(context.signedCards).filter(isDue)
+    context.signedCards = context.signedCards?.filter(card => !isDue(card))
+    for (const { name, isOverwritten } of due)
+      if (await isOverwritten()) void alert('提示', `${name}被同事同时保存，有签名未能保留，请打开该卡核对后补签。`)
+  })
 }
 
 export const lists = {
@@ -89,8 +114,9 @@ const look = (steps: PaperStep[], { work, number, lines }: CardTexts): RowLook =
 })
 const common = { envelope: 'status', labels: ['班组签名', '负责人签名', '已完成'], mixed: true } as const
 
-export const trainingListCtrl = () =>
-  paperList<Card>({
+export function trainingListCtrl() {
+  lookAfterSigned()
+  return paperList<Card>({
     ...common,
     ...lists.trainingList,
     title: '检修现场培训卡',
@@ -104,14 +130,16 @@ export const trainingListCtrl = () =>
     open: card => gotoDetail(String(card.status) === '3' ? 'trainingDetail' : 'trainingForm', card),
     buttons: () => [{ label: '新建培训卡', look: 'main', icon: 'plus', run: () => goto('trainingForm') }],
   })
+}
 
 const isOpen = (card: Card) => String(card.status) === '1'
 function safetyState(card: Card) {
   if (isSeveral(card)) return 'workSafetyMoreDetail'
   return isOpen(card) ? 'workSafetyForm' : 'workSafetyDetail'
 }
-export const workSafetyListCtrl = () =>
-  paperList<Card>({
+export function workSafetyListCtrl() {
+  lookAfterSigned()
+  return paperList<Card>({
     ...common,
     ...lists.workSafetyList,
     title: '作业安全控制卡',
@@ -132,3 +160,4 @@ export const workSafetyListCtrl = () =>
       { label: '多班组卡', look: 'main', icon: 'plus', run: () => goto('workSafetyMoreForm') },
     ],
   })
+}

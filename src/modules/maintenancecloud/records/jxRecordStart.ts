@@ -1,4 +1,4 @@
-import { alert, loading, once, openPopup, showToastTop } from '@/core/feedback'
+import { confirm, loading, once, openPopup, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { goto, returnTo } from '@/core/screens'
 import { stepTaken } from '@/kit/draft/lookUps'
@@ -17,6 +17,7 @@ import {
   defectStatuses,
   draftName,
   filledLists,
+  hasEnded,
   type LineTower,
   type PersonField,
   personFields,
@@ -74,7 +75,18 @@ export function jxRecordStartCtrl(item: DayRecord) {
     const results = await Promise.allSettled([loadDetail(), loadCrew(stored)])
     incomplete = results.some(result => result.status === 'rejected' || !result.value)
     open()
+    if (hasEnded(item) && draft.resumed) void offerToClear()
   })
+  /**
+   * The day has ended without what the user has filled in: he can still pass that on. Cleared away, it does not count as
+   * unsent any more.
+   */
+  async function offerToClear() {
+    const text = '该记录已完工或取消，您填写的内容无法再提交。'
+    if (!(await confirm('提示', text, { ok: '清除并离开', cancel: '留在此页' }))) return
+    await draft.discard()
+    returnTo('jxRecordTask')
+  }
   /**
    * Loads what could not be loaded at the opening: the crew, and what the cloud already has of this day. Without an
    * answer the day is not finished, as nothing can be added later. What the cloud refuses once more is left out.
@@ -217,7 +229,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
   /** Where a colleague has finished the day, what the user has filled in stays on the screen: he can pass it on. */
   async function isUnderway() {
     if (!(await endedMeanwhile({ ...item, recordStatus: statuses.started }))) return true
-    void alert('提示', '该记录已由同事完工或取消，您填写的内容无法再提交。')
+    void offerToClear()
     return false
   }
   const save = draft.saving({

@@ -2,9 +2,9 @@ import { busy, confirm, openPopup, showToastTop } from '@/core/feedback'
 import { getPosition } from '@/core/position'
 import { gotoDetail } from '@/core/screens'
 import type { ListScreen } from '@/kit/list/listScreen'
-import type { Actions, RowLook } from '@/kit/list/listTable'
+import type { Action, Actions, RowLook } from '@/kit/list/listTable'
 import { paperList } from '../paperList'
-import { confirmFinish, type DayRecord, nameOf, stageLooks, stageOf, statuses } from './record'
+import { confirmFinish, type DayRecord, draftsOf, hasEnded, nameOf, stageLooks, stageOf, statuses } from './record'
 import { beginRecord, updateRecordTask } from './requests'
 import { weatherAt } from './weather'
 
@@ -39,15 +39,27 @@ const cancel = (record: DayRecord) =>
   updateRecordTask(record, { recordStatus: statuses.cancelled, cancelType: '1', remarks: '手动取消' })
 
 function actions(record: DayRecord, fillIn: () => unknown): Actions {
-  const stage = stageOf(record)
-  if (stage === 'finished' || stage === 'cancelled') return []
+  const pictures: Action = {
+    label: '检修图片',
+    run: () => openPopup(() => import('./PicturePanel.vue'), { record }),
+  }
+  const recorders: Action = {
+    label: '记录仪/布控球',
+    run: () => openPopup(() => import('./RecorderPanel.vue'), { record }),
+  }
+  if (hasEnded(record)) {
+    // a colleague has finished the day: what was begun here is found again, to be passed on or cleared away
+    const begun = draftsOf(record)
+    const left = begun.record && { label: '未提交的内容', run: fillIn }
+    return [left, begun.pictures && pictures, begun.recorders && recorders]
+  }
   const work: Actions =
-    stage === 'waiting'
+    stageOf(record) === 'waiting'
       ? [{ label: '开工', look: isToday(record) ? 'main' : undefined, run: () => start(record) }]
       : [
           { label: '填写记录', look: 'main', run: fillIn },
-          { label: '检修图片', run: () => openPopup(() => import('./PicturePanel.vue'), { record }) },
-          { label: '记录仪/布控球', run: () => openPopup(() => import('./RecorderPanel.vue'), { record }) },
+          pictures,
+          recorders,
           { label: '完工', look: 'minor', run: () => finish(record), after: 'reload' },
         ]
   const question = ['取消提示', '是否确定取消当前记录?'] as const

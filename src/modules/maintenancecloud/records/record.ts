@@ -162,6 +162,7 @@ export const statuses = { started: '2', finished: '3', cancelled: '4' }
 /** Any other status is that of a record that has not been started. */
 export const stageOf = ({ recordStatus }: DayRecord) =>
   (['started', 'finished', 'cancelled'] as const).find(stage => statuses[stage] === String(recordStatus)) ?? 'waiting'
+export const hasEnded = (record: DayRecord) => ['finished', 'cancelled'].includes(stageOf(record))
 
 /** How a record's stage is said in its list and on its page. */
 export const stageLooks: Record<ReturnType<typeof stageOf>, Pick<RowLook, 'right' | 'tone'>> = {
@@ -192,6 +193,13 @@ export const defectStatuses = { eliminated: '3', leftOpen }
 /** The report of a new defect has been begun, and is only found again from this record. */
 const hasDefectDraft = ({ id }: DayRecord) =>
   Object.values(defectStatuses).some(status => hasDraft(reportDraft('defect', 'edition', [id, status])))
+
+/** What was begun on this phone for a record. */
+export const draftsOf = (record: DayRecord) => ({
+  record: hasDraft(draftName('jxRecord', record)) || hasDefectDraft(record),
+  pictures: hasDraft(draftName('jxRecordPictures', record)),
+  recorders: hasDraft(draftName('jxRecorders', record)),
+})
 
 /**
  * Asks before a record is finished. Nothing can be added to it afterwards, so the question names the drafts that would

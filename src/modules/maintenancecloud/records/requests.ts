@@ -8,6 +8,7 @@ import { cloudAsk, cloudList, cloudPage, cloudRead, cloudSave, succeeded } from 
 import {
   type DayRecord,
   type Defect,
+  hasEnded,
   type LineTower,
   type Recorder,
   type Section,
@@ -55,7 +56,7 @@ export async function endedMeanwhile(record: DayRecord) {
   const before = await orNothing(recordOn(stageOf(record) === 'waiting' ? 'waiting' : 'underway', record))
   // the list of those that have ended is long
   const ended = before && !before.record && (await orNothing(recordOn('ended', record)))?.record
-  return ended && ['finished', 'cancelled'].includes(stageOf(ended)) ? ended : undefined
+  return ended && hasEnded(ended) ? ended : undefined
 }
 
 /**
@@ -71,16 +72,19 @@ async function takeStep(send: () => Promise<boolean>, isTaken: () => Promise<boo
     return false
   }
 }
-/** Begins a day. Returns the record as it has begun, maybe by a colleague. */
+/** Begins a day. Returns the record as it has begun, maybe by a colleague; nothing where it has ended already. */
 export async function beginRecord(record: DayRecord, begun: Partial<DayRecord>) {
   const now = { ...begun }
   const send = () => cloudSave('saveRecordTask', begun, { deed: '开工', user: 'header' })
-  const isBegun = await takeStep(send, async () => {
+  async function isBegun() {
     const underway = await recordOn('underway', record)
     Object.assign(now, underway?.record)
     return !!underway?.record
-  })
-  return isBegun ? now : undefined
+  }
+  // asked first, as a colleague may have begun it since: a second beginning would replace his place and weather
+  if (await orNothing(isBegun())) return now
+  if (await endedMeanwhile(record)) return void showToastTop('开工失败!该记录已由同事完工或取消')
+  return (await takeStep(send, isBegun)) ? now : undefined
 }
 /** Finishes or cancels a record as it stands on the server. */
 export async function updateRecordTask(record: DayRecord, change: Pick<DayRecord, 'recordStatus'> & Params) {

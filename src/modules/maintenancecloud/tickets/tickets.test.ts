@@ -72,6 +72,16 @@ test.each([
   ])
 })
 
+test.each([{ workContent: '014号更换绝缘子' }, { ticketStatus: '2' }])(
+  'a ticket that has changed meanwhile is not issued unread: %o',
+  async changed => {
+    const ctrl = await opened('sunhao', () => GzpqfCtrl({ item: ticket(1) }))
+    Object.assign(ticket(1), changed)
+    await save(ctrl)
+    expect([question()?.text, shownScreen()?.name]).toEqual(['该记录刚被修改，请核对后重新提交', 'gzpsh'])
+  },
+)
+
 test('an issue whose answer got lost is not sent twice, and nobody calls it saved', async () => {
   const ctrl = await opened('sunhao', () => (wospListsCtrl({ title: '' }), GzpqfCtrl({ item: ticket(1) })))
   void ctrl.save(ctrl.offered.value[0])
@@ -127,6 +137,26 @@ describe('accepting a ticket', () => {
       teamUsersList: [{ userName: '马林', sign64Url: picture('ticket-2-u-malin') }],
     })
     expect(ticket(2).ticketStatus).toBe('21')
+  })
+
+  test('a ticket that was changed while it was signed is read first, and a former leader has not signed it', async () => {
+    const ctrl = await openTicket('wujun', ticket(2))
+    await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')
+    await sign(() => ctrl.signMember(ctrl.entered.members[0]), 'member')
+    const added = { id: 'added', userName: '李伟' }
+    Object.assign(ticket(2), { workContent: '014号更换绝缘子', teamUsersList: [...ticket(2).teamUsersList!, added] })
+    await save(ctrl)
+    expect([question()?.text, posted()]).toEqual(['该记录刚被修改，请核对后重新提交', []])
+    expect(ctrl.entered.members.map(({ userName, sign64Url }) => [userName, !!sign64Url])).toEqual([
+      ['周强', true],
+      ['马林', false],
+      ['李伟', false],
+    ])
+    expect(ctrl.entered.signs.kpWorkLeaderSign?.image).toBe(picture('leader'))
+
+    Object.assign(ticket(2), { workLeader: 'cg-liwei', workLeaderName: '李伟' })
+    await save(ctrl)
+    expect([ctrl.entered.signs, posted()]).toEqual([{}, []])
   })
 
   test('a refusal keeps the signature, and another ticket has none of it', async () => {

@@ -275,7 +275,7 @@ test('a step whose answer got lost is not taken again unseen when the case has c
     await settled()
     stored.taskDefinitionKey = taskDefinitionKey
   }
-  expect(question()?.text).toBe('该记录已撤回或退回，您的提交未被采用。')
+  expect(question()?.text).toBe('您上次的提交已成功，之后该记录又回到本环节，请查看后重新办理。')
   expect(askedAll(audit)).toHaveLength(1)
 })
 

@@ -152,6 +152,12 @@ test('a document of trees that a colleague has filed meanwhile is not filed agai
   expect(feedback.overlays.at(-1)?.text).toBe('请选择上报的记录类型!')
 })
 
+test('a document of trees that two people have filed does not take the place of the next', async () => {
+  const twice = { recordId: 'case-4', typeName: '现场勘察记录', needReupload: '0' }
+  caseStore(client.world).files.push({ ...twice, id: 'f-2' }, { ...twice, id: 'f-3' })
+  expect((await details('case-4')).flow.offered()).toMatchObject([{ name: '砍伐协议' }])
+})
+
 test('other classes offer all their types, a safety notice asks for its acceptance, and no class offers none', async () => {
   const { flow } = await details('case-1')
   for (const id of ['2-2', '2-1']) flow.contactId(id)

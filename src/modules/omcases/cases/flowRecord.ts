@@ -103,6 +103,8 @@ export function flowRecord(recordId: string, { offered, renewOffered, saved }: O
       showToastTop(refusalText(answer) || '保存失败，请重试!')
     },
     lookUp: byId(async () => rowsWith(listIn(await askFlows(recordId)), { id: draft.id })),
+    // also when the form holds the next record by then
+    arrived: saved,
   })
   const isBegun = () => {
     const { idList, opconten, type } = draft.form
@@ -119,7 +121,6 @@ export function flowRecord(recordId: string, { offered, renewOffered, saved }: O
     draft.beginNext()
     state.folded = true
     showToastTop('保存成功！')
-    saved()
   })
 
   return {

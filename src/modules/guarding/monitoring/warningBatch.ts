@@ -1,4 +1,5 @@
-import { alert, loading } from '@/core/feedback'
+import { alert, confirm, loading } from '@/core/feedback'
+import { RequestFailed } from '@/core/http'
 import { currentScreen, switchToNamed } from '@/core/screens'
 import type { ListScreen } from '@/kit/list/listScreen'
 import type { Action, ListTicks } from '@/kit/list/listTable'
@@ -23,7 +24,7 @@ interface Batch<R> {
 
 /** The ticks of a list whose rows are confirmed, dismissed or shared several at a time. */
 export function warningBatch<R extends Handled>({ word, say, share, screen }: Batch<R>): ListTicks<R> {
-  /** Rows whose request got no answer. It may have handled them all the same: the user can send them again. */
+  /** Rows whose request has left, and got no answer: it may have handled them all the same. */
   const unanswered = new Set<string>()
   /**
    * The chosen rows that still stand in the list as the user has seen them. For a row that a colleague has handled
@@ -41,9 +42,15 @@ export function warningBatch<R extends Handled>({ word, say, share, screen }: Ba
     if (list.failed) return []
     const isAsSeen = (row: R) =>
       list.rows.some(({ id, warnClflagName }) => id === row.id && warnClflagName === row.warnClflagName)
-    const open = chosen.filter(row => unanswered.has(row.id) || isAsSeen(row))
-    const leftOut = chosen.length - open.length
+    const changed = chosen.filter(row => !isAsSeen(row))
+    // nobody can tell the user's own earlier try from a colleague's decision, which another try would replace
+    const inDoubt = changed.filter(({ id }) => unanswered.has(id))
+    const leftOut = changed.length - inDoubt.length
     if (leftOut) void alert(`${word}处理`, `有${leftOut}条${word}已有变化，本次未提交，请核对。`)
+    const question = `有${inDoubt.length}条${word}已有变化，可能是上次提交已成功，也可能已由同事处理。仍要提交吗？`
+    const buttons = { cancel: '不提交', ok: '仍要提交' }
+    const sendsAgain = !!inDoubt.length && (await confirm(`${word}处理`, question, buttons))
+    const open = chosen.filter(row => !changed.includes(row) || (sendsAgain && inDoubt.includes(row)))
     return open
   }
   /** `clFlag`: 1 confirms, 2 ignores, -1 finds them false. */
@@ -51,8 +58,7 @@ export function warningBatch<R extends Handled>({ word, say, share, screen }: Ba
     const listState = currentScreen()
     const chosen = await stillOpen(ticked)
     if (!chosen.length) return
-    for (const { id } of chosen) unanswered.add(id)
-    const done = await sendAndTell({
+    const handling = sendAndTell({
       method: 'post',
       url: '/trans/plcl',
       params: { ids: chosen.map(({ id }) => id).join(','), ...decision },
@@ -61,6 +67,11 @@ export function warningBatch<R extends Handled>({ word, say, share, screen }: Ba
       done: '处理成功！',
       refused: '保存失败，请重试！',
       tellBy: say,
+    })
+    const done = await handling.catch(failure => {
+      const hasLeft = !(failure instanceof RequestFailed && failure.unsent)
+      if (hasLeft) for (const { id } of chosen) unanswered.add(id)
+      throw failure
     })
     unanswered.clear()
     // the list is opened anew without its search, which may have been for these rows alone

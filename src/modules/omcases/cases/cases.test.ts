@@ -314,7 +314,7 @@ test('a re-report whose answer got lost is not repeated when the case has been s
   await settled()
   expect({ sent: askedAll(post('secondReport')).length, told: question()?.text }).toEqual({
     sent: 1,
-    told: '该记录已撤回或退回，您的提交未被采用。',
+    told: '您上次的提交已成功，之后该记录又回到本环节，请查看后重新办理。',
   })
 })
 

@@ -23,8 +23,10 @@ export const hasOrder = (defectType: unknown) => String(defectType) === '3'
 export function offeredTypes(defectType: unknown, types: DossierType[], files?: DossierFile[]) {
   if (!hasOrder(defectType)) return types
   if (!files) return []
-  // a document that has to be uploaded again does not count as filed
-  const filed = files.filter(file => String(file.needReupload) === '0').length
+  // a document that has to be uploaded again does not count as filed; one that two people have filed counts once, or the
+  // next in the order would be passed over
+  const standing = files.filter(file => String(file.needReupload) === '0')
+  const filed = new Set(standing.map(file => file.typeName || file.id)).size
   return types.slice(filed, filed + 1)
 }
 
@@ -101,6 +103,8 @@ export function flowRecord(recordId: string, { offered, renewOffered, saved }: O
       showToastTop(refusalText(answer) || '保存失败，请重试!')
     },
     lookUp: byId(async () => rowsWith(listIn(await askFlows(recordId)), { id: draft.id })),
+    // also when the form holds the next record by then
+    arrived: saved,
   })
   const isBegun = () => {
     const { idList, opconten, type } = draft.form
@@ -117,7 +121,6 @@ export function flowRecord(recordId: string, { offered, renewOffered, saved }: O
     draft.beginNext()
     state.folded = true
     showToastTop('保存成功！')
-    saved()
   })
 
   return {

@@ -319,7 +319,7 @@ test('a repair whose answer got lost, and that was refused since, is not handed 
 
   record.taskDefinitionKey = 'sbzrcl_simple'
   await decide(ctrl)
-  expect(question()?.text).toBe('该记录已撤回或退回，您的提交未被采用。')
+  expect(question()?.text).toBe('您上次的提交已成功，之后该记录又回到本环节，请查看后重新办理。')
   await tapQuestion('确定')
   expect(askedAll(save.upgraded)).toHaveLength(1)
   expect(ctrl).toMatchObject({

@@ -11,6 +11,7 @@ import {
   shownScreen,
   signIn,
   silence,
+  tapSheet,
   toasts,
 } from '../../../../../test/client'
 import { feedback } from '@/core/feedback'
@@ -160,7 +161,7 @@ test('a picture goes to those who are ticked, and to nobody in silence', async (
   expect(shownScreen()?.name).toBe('transPictureInfo')
 })
 
-test('a push whose answer got lost does not count for a colleague who is ticked after it', async () => {
+test('a colleague who is ticked after a lost answer gets the picture, and the one before him not twice', async () => {
   const push = 'GET /trans/weiPaiTuiSong'
   const { ctrl } = openScreen(() => messagePushCtrl({ equipid: 'cam-l-qd-001', filepath: '/a.jpg' }))
   await settled()
@@ -170,7 +171,11 @@ test('a push whose answer got lost does not count for a colleague who is ticked 
   await ctrl.submit().catch(() => {})
   answer(push, pushes)
   ctrl.people.tap({ value: 'u-sunhao', label: '' })
+  void ctrl.submit()
+  await tapSheet('已经成功，现在填写的是另一条推送')
+  expect(question()?.text).toBe('上次提交的内容已保存，请去掉重复的部分后再次提交。')
+  question()!.answer(true)
+  ctrl.people.tap({ value: 'u-liwei', label: '' })
   await ctrl.submit()
-  expect(asked(push)).toMatchObject({ userIds: 'u-liwei,u-sunhao,' })
-  expect(askedAll(push)).toHaveLength(2)
+  expect(askedAll(push)).toMatchObject([{ params: { userIds: 'u-liwei,' } }, { params: { userIds: 'u-sunhao,' } }])
 })

@@ -10,6 +10,7 @@ import {
   settled,
   shownScreen,
   signIn,
+  silence,
   tapQuestion,
   toasts,
 } from '../../../../../test/client'
@@ -157,6 +158,37 @@ test('a warning that a colleague has confirmed since the list was loaded is not 
   await tapQuestion('确定')
   expect(asked(batch)).toEqual({ ids: mine.id, clFlag: '-1' })
   expect(question()?.text).toBe('有1条告警已有变化，本次未提交，请核对。')
+})
+
+test.each([
+  ['got no answer', () => answer(batch, silence), '可能是上次提交已成功，也可能已由同事处理。仍要提交吗？', '不提交'],
+  [
+    'has never left',
+    () => {
+      const rows = client.answers[list]
+      // the signal goes once the list has been asked for
+      answer(list, (...what) => ((client.network = 'none'), rows(...what)))
+    },
+    '本次未提交，请核对。',
+    '确定',
+  ],
+])('a confirmation that %s does not replace what a colleague has decided since', async (_, cut, told, button) => {
+  const screen = await open()
+  const [row] = screen.rows
+  screen.ticks!.tap(row)
+  const { answers } = client
+  const answersBefore = { ...answers }
+  cut()
+  await tapButton(screen.tickActions(), '确认')
+  await tapQuestion('确定')
+  Object.assign(answers, answersBefore)
+  client.network = 'wifi'
+  await http({ method: 'post', url: '/trans/plcl', params: { ids: row.id, clFlag: -1 } })
+  await tapButton(screen.tickActions(), '确认')
+  await tapQuestion('确定')
+  expect(question()?.text).toContain(told)
+  await tapQuestion(button)
+  expect(asked(batch)).toMatchObject({ clFlag: '-1' })
 })
 
 test('an answer that comes late leaves the screen alone that the user has gone on to', async () => {

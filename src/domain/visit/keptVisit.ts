@@ -32,6 +32,8 @@ interface KeptVisit {
   intime?: string
   /** The task or the day plan that it was made for; else empty. */
   dayTaskId?: string
+  /** The units without whose photos the page of the check-in lets nobody check out, by their values. */
+  required?: string[]
   remark?: string
 }
 declare module '@/core/locals' {

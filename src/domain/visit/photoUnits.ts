@@ -14,7 +14,7 @@ import { keptVisit, photoIn } from './keptVisit'
 import { type ActionRules, photoActions } from './photoActions'
 import { type CheckInTarget, isColleagues, isFinished } from './target'
 import { type RecordFile, unitPhoto, whyPhotosWait } from './requests'
-import { isOnTheWay, type PhotoUnit, type UnitPhoto, type VisitUnit } from './unitList'
+import { isOnTheWay, isRequired, type PhotoUnit, type UnitPhoto, type VisitUnit } from './unitList'
 
 export type { PhotoUnit, UnitPhoto } from './unitList'
 
@@ -230,8 +230,7 @@ export function photoUnits(
     /** Where a photo is on its way to the server; "early": it waits for the check-in. */
     state: (photo: UnitPhoto) => entryOf(photo)?.state ?? (item.opId ? undefined : 'early'),
     /** The first unit that must have a photo and has none. */
-    lacking: () =>
-      units.value.find(unit => unit.value !== feedbackUnit && unit.required === '1' && !unit.photoList.length),
+    lacking: () => units.value.find(unit => unit.value !== feedbackUnit && isRequired(unit) && !unit.photoList.length),
     /** How many photos name something abnormal: the server turns each into a risk record. */
     abnormal: () => allPhotos().filter(photo => photo.contentId).length,
   })

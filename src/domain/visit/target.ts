@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import type { Params } from '@/core/http'
 import type { Position } from '@/core/position'
 import type { Tower } from '@/domain/towers/records'
+import { keptVisit } from './keptVisit'
 import type { SignInMemory } from './signIn'
 
 /** A risk, hazard or defect that is open at a tower, as the patrol lists and pages get it. */
@@ -131,7 +132,10 @@ export const signInFields = (tower: CheckInTarget, at: Position): Params => ({
   workContent: tower.workContent ?? '',
   dayTaskId: tower.workIdForDay ?? '',
 })
-/** The same for the check-out of the user's patrol there. */
+/**
+ * The same for the check-out of the user's patrol there. A patrol that was begun from a day plan may be ended from a list
+ * that knows nothing of plans, such as the home's: it still counts for its plan.
+ */
 export const signOutFields = (tower: CheckInTarget, at: Position): Params => ({
   type: 'qiantui',
   major: '1',
@@ -141,5 +145,5 @@ export const signOutFields = (tower: CheckInTarget, at: Position): Params => ({
   ...userFields(),
   opid: tower.opId,
   opType: tower.taskFlag,
-  dayTaskId: tower.workIdForDay ?? '',
+  dayTaskId: tower.workIdForDay || (tower.opId && keptVisit(tower.opId).read().dayTaskId) || '',
 })

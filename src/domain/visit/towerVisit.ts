@@ -13,7 +13,7 @@ import { minimumStay } from './minimumStay'
 import { type PhotoParts, photoUnits } from './photoUnits'
 import { filesOfType, type RecordFile, unitCatalogue } from './requests'
 import { type CheckInTarget, isColleagues, isFinished } from './target'
-import { chooseUnits, companyUnits } from './unitList'
+import { chooseUnits, companyUnits, isRequired } from './unitList'
 
 interface VisitParts extends PhotoParts {
   /** The units that are photographed, where they are not simply those that the company has chosen. */
@@ -68,7 +68,8 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
     state.remark ||= keptRemark()
     // from now on the remark belongs to this record, and to no other visit of the same tower
     beforeCheckIn.forget()
-    kept().change({ addr: at.addr, intime: state.qiandaoPosition?.time, dayTaskId, remark: state.remark })
+    const required = units.units.filter(isRequired).map(({ value }) => value)
+    kept().change({ addr: at.addr, intime: state.qiandaoPosition?.time, dayTaskId, required, remark: state.remark })
     // the photos that were taken before the check-in
     await units.uploadPicForBeforeQianDao()
   }
@@ -104,7 +105,11 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
     state.secondsToStay = (await secondsToStay?.()) ?? 0
     // refused: the page then offers "重试", as after a lost connection
     if (!catalogue) throw new RequestFailed('/xunshi/getPzlistForSimple', 200)
-    await units.load(choose(catalogue, configured ? await companyUnits() : {}), filesOfType(record, 'photo'))
+    const chosen = choose(catalogue, configured ? await companyUnits() : {})
+    // a day plan wants more photos than a daily patrol, also where the visit is ended from another list than the plan's
+    const { required } = kept().read()
+    for (const unit of chosen) if (required?.includes(unit.value)) unit.required = '1'
+    await units.load(chosen, filesOfType(record, 'photo'))
     state.lacks.baseData = !configured
   })
   /** For a tap that needs what the opening loads: waits for it, or asks again. False where it cannot be had. */

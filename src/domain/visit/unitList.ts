@@ -19,6 +19,8 @@ export interface VisitUnit {
 }
 /** The unit can be photographed on the way to the tower, before the check-in. */
 export const isOnTheWay = ({ beforeQiandao }: VisitUnit) => beforeQiandao === '1'
+/** Without a photo of the unit there is no check-out. */
+export const isRequired = ({ required }: VisitUnit) => required === '1'
 /** A photo of a unit on the phone. */
 export interface UnitPhoto extends Marks {
   /** Its address on the phone, which stays its name when the server has it. */

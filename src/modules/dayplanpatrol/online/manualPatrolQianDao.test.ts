@@ -24,6 +24,7 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
+import { qianDaoCtrl } from '../../patrol/visit/qianDao'
 import { manualPatrolQianDaoCtrl } from './manualPatrolQianDao'
 import { towerPatrolCtrl } from './towerPatrol'
 
@@ -121,6 +122,19 @@ test("a visit for another plan is not taken for this one's, whatever a refusal s
 })
 
 describe('the check-out', () => {
+  test("counts for the plan, and wants the plan's photos, where the visit is ended from a list of nearby towers", async () => {
+    const { leave, tower } = await checkedIn(towerBody)
+    leave()
+    const { id, towerName, opId } = tower
+    const { ctrl } = openScreen(() => qianDaoCtrl({ qianDaoTowerParams: { id, towerName, opId, opstatus: '1' } }))
+    await settled()
+    expect(await said(ctrl.out.run())).toBe('巡视: 通道必须拍摄一张以上照片！')
+    for (const unit of ctrl.units.units) await ctrl.units.takePhotoForBefore(unit)
+    await ctrl.out.run()
+    expect(asked(outUrl)).toMatchObject({ dayTaskId: towerBody })
+    expect(dayPlan(client.world, towerBody)!.towers[0].done).toBe(true)
+  })
+
   test("of a tower's body wants a photo of every unit, and moves the tower to the patrolled ones", async () => {
     const page = await checkedIn(towerBody)
     await page.units.gotoTakePhoto()

@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { outbox, sendWaiting } from '@/core/outbox'
 import { moves } from '@/core/position'
 import { keptVisit } from '@/domain/visit/keptVisit'
+import { signOutFields } from '@/domain/visit/target'
 import {
   answer,
   askedAll,
@@ -108,6 +109,13 @@ describe('on the way', () => {
     await page.choose(page.list.rows[1])
     await move()
     expect(page.state.currentTower?.id).toBe('b')
+  })
+
+  test('a visit that is ended from the home counts for its task', async () => {
+    rows = [task('a', { workIdForDay: 'task-1' })]
+    await open()
+    const fromHome = { id: 'a', towerName: 'a', opId: 'op-a', opstatus: '1' }
+    expect(signOutFields(fromHome, { latitude: 36, lontitude: 117 } as never)).toMatchObject({ dayTaskId: 'task-1' })
   })
 
   test('a position that comes while a check-in runs does not send it again', async () => {

@@ -218,6 +218,8 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
         if (book.isNewRefusal(task, text) || byHand) void alert('巡视', text)
         return
       }
+      // the visit may be ended from a list that does not know its task
+      keptVisit(answer.t.opid).change({ dayTaskId: task.workIdForDay ?? '' })
       // also in the rows, as a newer list has the task as another object
       book.note(task, { ismyflag: '1', opId: answer.t.opid, opstatus: '1' }, list.rows)
       chooseCurrent(byHand ? task : undefined)
@@ -237,7 +239,9 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       const answer = await http({ method: 'post', url: '/xunshi/towerSignOut', params, timeout: 500_000 })
       // the task is shown as done already. Where the check-out is refused it is open again, and the next list sends the
       // check-out once more
-      book.note(task, { opstatus: ok(answer, '0') ? '2' : '1' }, list.rows)
+      const isEnded = ok(answer, '0')
+      book.note(task, { opstatus: isEnded ? '2' : '1' }, list.rows)
+      if (isEnded) keptVisit(task.opId!).forget()
     })
 
   /** The user has tapped a task: he is checked in there, or works on there if he already is. */

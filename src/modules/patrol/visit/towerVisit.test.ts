@@ -1,4 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { account } from '@/core/context'
+import { qavdb } from '@/core/database'
 import { daysFrom, getNowFormatDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { locals, storedList } from '@/core/locals'
@@ -23,6 +25,7 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
+import { visits as visitsOnPhone } from '@/domain/local/visits'
 import type { arrival } from '@/domain/visit/arrival'
 import { checkOut } from '@/domain/visit/checkOut'
 import type { CheckInTarget } from '@/domain/visit/target'
@@ -79,6 +82,25 @@ const pass = async (ms: number) => {
   await vi.advanceTimersByTimeAsync(ms)
   await settled()
 }
+
+test('whoever has checked in there without signal is asked before he begins a second visit', async () => {
+  stand()
+  const intime = getNowFormatDate()
+  const begun = { opid: 'v', opobjid: 'l-qd-001', account: account(), opstatus: '1', intime }
+  await qavdb.transaction([visitsOnPhone.insert(begun)])
+  const page = await visit()
+  const [tap, again] = [page.qiandao(), page.qiandao()]
+  await settled()
+  expect(question()!.text).toMatch('已在“离线作业”中签到该杆塔')
+  await tapQuestion('取消')
+  await Promise.all([tap, again])
+  expect(asked(signInUrl)).toBeUndefined()
+  const wanted = page.qiandao()
+  await settled()
+  await tapQuestion('仍要签到')
+  await wanted
+  expect(askedAll(signInUrl)).toHaveLength(1)
+})
 
 test('a whole visit: into range, photo check-in, units, check-out', async () => {
   client.answers['POST /openInform'] = () => ({ t: 0 })

@@ -234,6 +234,36 @@ test('an application that came back and went again without an answer is not reop
   expect((await openList(listTypes.own)).list.rows[0].applyState).toBe('2')
 })
 
+test('an application that was rejected again, before its answer came, does not go out unread', async () => {
+  signIn('liwei')
+  const { ctrl: first } = await openForm({ item_detail: { id: conductorId, lineId: 'l-tq', show: mode.modify } })
+  enterInto(first.record, { sbxh: '新型号' })
+  void first.saveSh()
+  await settled()
+  await pickPeople('孙浩')
+  decideAll('驳回')
+  const own = await openList(listTypes.own)
+  await tapButton(own.actions(own.rows[0]), '重新提交')
+  const { ctrl: form } = await openForm()
+  async function submit() {
+    void form.saveSh().catch(() => {})
+    await settled()
+    await pickPeople('孙浩')
+  }
+  const save = 'POST /dsjTzApply/save'
+  answer(save, (...call) => (server[save](...call), silence()))
+  await submit()
+  answer(save, server[save])
+  decideAll('驳回')
+  await submit()
+  expect(question()?.text).toContain('该申请已退回')
+  expect(form.review.history.map(({ assigneeName }) => assigneeName)).toEqual(['李伟', '孙浩', '李伟', '孙浩'])
+  expect(askedAll(save)).toHaveLength(2)
+  await tapQuestion('确定')
+  await submit()
+  expect(question()?.text).toBe('提交成功')
+})
+
 test('a decision whose answer got lost is taken once, and the form then closes', async () => {
   signIn('liuyang')
   const list = await openList(listTypes.toDecide)

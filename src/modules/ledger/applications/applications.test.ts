@@ -186,9 +186,10 @@ function decideAll(comment: '同意' | '驳回') {
   for (const one of t.list) call('POST /dsjTzApply/save', { ...one, comment, infoFlowImagePath: '/sign/1.png' })
 }
 test.each([
-  ['not', () => {}],
-  ['already', () => decideAll('同意')],
-])('an application whose answer got lost is not made twice, where it has %s been decided', async (_, meanwhile) => {
+  ['not been decided', () => {}, '提交成功'],
+  ['been accepted', () => decideAll('同意'), '提交成功'],
+  ['been rejected', () => decideAll('驳回'), '上次提交已收到，但已被退回'],
+])('an application whose answer got lost is not made twice, where it has %s', async (_, meanwhile, told) => {
   signIn('liwei')
   const { ctrl: form } = await openForm({ item_detail: { lineId: 'l-tq', show: mode.add } })
   Object.assign(form.record, { name: '新装', startTowerNo: '001', endTowerNo: '002' })
@@ -207,7 +208,7 @@ test.each([
   await pickPeople('孙浩')
   expect(sheet()).toEqual([expect.stringMatching(/^是：新装/), '不是，再次提交'])
   await tapSheet(sheet()![0])
-  expect(question()?.text).toBe('提交成功')
+  expect(question()?.text).toContain(told)
   expect(askedAll(save).length).toBe(1)
 })
 

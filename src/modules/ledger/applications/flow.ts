@@ -105,13 +105,16 @@ interface Change {
 
 /**
  * What a screen needs to apply for changes; call it once per screen, a form with the `memory` of its entries, and with the
- * steps of its application that it `shows`. Each function returns true when the application is with the server: a list then loads again, a form goes back.
+ * steps of its application that it `shows`. Each function returns true when the application is with the server: a list
+ * then loads again, a form goes back.
  *
  *     const changes = ledgerChanges()
  *     if (await changes.apply({ url: '/towerTaiZhang/checkUpdate', record, show: mode.modify })) back()
  */
 export function ledgerChanges(memory?: Memory, shows?: Step[]) {
   const chooseApprovers = approverPicker({ shownOnly: true }) // a ticked approver whom a search hides does not count
+  /** The applications that look like one whose answer got lost. */
+  let alikeOnes: Application[] = []
   const sendNew = saving(
     {
       name: '申请',
@@ -121,11 +124,15 @@ export function ledgerChanges(memory?: Memory, shows?: Step[]) {
       // a replacement's form may have been open for long: a colleague has applied for the same meanwhile
       prepare: async ({ applyId, operateType }) =>
         !(applyId && String(operateType) === mode.replace && (await isBeingChanged(applyId))),
-      send: save,
+      // 'sent' tells `submit` that it was this try, and not an earlier one
+      send: async (application: Application) => (await save(application)) && 'sent',
       lookUp: alike({
         sent: ({ applyId, hzdJson }: Application) => ({ applyId, hzdJson }),
-        list: async (sent, beginCreateDate) =>
-          resembling(await ownApplications({ beginCreateDate }), sent, 'applyId', 'hzdJson'),
+        async list(sent, beginCreateDate) {
+          const found = resembling(await ownApplications({ beginCreateDate }), sent, 'applyId', 'hzdJson')
+          alikeOnes = 'refused' in found ? [] : found.rows
+          return found
+        },
         shows: ({ sbName = '', createDate }) => `${sbName} ${spokenTime(createDate)}`,
       }),
     },
@@ -165,9 +172,16 @@ export function ledgerChanges(memory?: Memory, shows?: Step[]) {
   async function submit(application: Application, submitted = '提交成功') {
     const userIds = await chooseApprovers(approvingRoles)
     if (!userIds) return false
+    alikeOnes = []
     const send = application.id ? sendAgain : sendNew
-    if (!(await send({ ...application, userIds }))) return false
-    void alert('提示', submitted)
+    const sent = await send({ ...application, userIds })
+    if (!sent) return false
+    // an earlier try had arrived, and has come back from its approver since
+    const isReturned = sent !== 'sent' && alikeOnes.length > 0 && !alikeOnes.some(isSubmitted)
+    void alert(
+      '提示',
+      isReturned ? '上次提交已收到，但已被退回。请在“台账变动申请”中查看审批意见后重新提交。' : submitted,
+    )
     return true
   }
   async function apply({ url, record, show, opened, submitted }: Change) {

@@ -186,9 +186,10 @@ function decideAll(comment: '同意' | '驳回') {
   for (const one of t.list) call('POST /dsjTzApply/save', { ...one, comment, infoFlowImagePath: '/sign/1.png' })
 }
 test.each([
-  ['not', () => {}],
-  ['already', () => decideAll('同意')],
-])('an application whose answer got lost is not made twice, where it has %s been decided', async (_, meanwhile) => {
+  ['not been decided', () => {}, '提交成功'],
+  ['been accepted', () => decideAll('同意'), '提交成功'],
+  ['been rejected', () => decideAll('驳回'), '上次提交已收到，但已被退回'],
+])('an application whose answer got lost is not made twice, where it has %s', async (_, meanwhile, told) => {
   signIn('liwei')
   const { ctrl: form } = await openForm({ item_detail: { lineId: 'l-tq', show: mode.add } })
   Object.assign(form.record, { name: '新装', startTowerNo: '001', endTowerNo: '002' })
@@ -207,7 +208,7 @@ test.each([
   await pickPeople('孙浩')
   expect(sheet()).toEqual([expect.stringMatching(/^是：新装/), '不是，再次提交'])
   await tapSheet(sheet()![0])
-  expect(question()?.text).toBe('提交成功')
+  expect(question()?.text).toContain(told)
   expect(askedAll(save).length).toBe(1)
 })
 
@@ -232,6 +233,36 @@ test('an application that came back and went again without an answer is not reop
   await pickPeople('孙浩')
   expect(askedAll(save)).toHaveLength(2)
   expect((await openList(listTypes.own)).list.rows[0].applyState).toBe('2')
+})
+
+test('an application that was rejected again, before its answer came, does not go out unread', async () => {
+  signIn('liwei')
+  const { ctrl: first } = await openForm({ item_detail: { id: conductorId, lineId: 'l-tq', show: mode.modify } })
+  enterInto(first.record, { sbxh: '新型号' })
+  void first.saveSh()
+  await settled()
+  await pickPeople('孙浩')
+  decideAll('驳回')
+  const own = await openList(listTypes.own)
+  await tapButton(own.actions(own.rows[0]), '重新提交')
+  const { ctrl: form } = await openForm()
+  async function submit() {
+    void form.saveSh().catch(() => {})
+    await settled()
+    await pickPeople('孙浩')
+  }
+  const save = 'POST /dsjTzApply/save'
+  answer(save, (...call) => (server[save](...call), silence()))
+  await submit()
+  answer(save, server[save])
+  decideAll('驳回')
+  await submit()
+  expect(question()?.text).toContain('该申请已退回')
+  expect(form.review.history.map(({ assigneeName }) => assigneeName)).toEqual(['李伟', '孙浩', '李伟', '孙浩'])
+  expect(askedAll(save)).toHaveLength(2)
+  await tapQuestion('确定')
+  await submit()
+  expect(question()?.text).toBe('提交成功')
 })
 
 test('a decision whose answer got lost is taken once, and the form then closes', async () => {

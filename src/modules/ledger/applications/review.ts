@@ -104,7 +104,7 @@ export function applicationReview(
     opinion,
     /** The whole record of an addition or a replacement that waits for a decision: the ledger does not have it yet. */
     newRecord: application && !id ? { ...valuesOf(shown), id } : undefined,
-    history: asList(histoicFlowList),
+    history: reactive([...asList(histoicFlowList)]),
     decides,
     proposal: () => proposal(application, show),
     /**

@@ -88,7 +88,7 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
     if (review.decides) void nameChangedSince(application!, sections, proposed, recordIn(answer) ?? {})
   })
   const kept = keepEntered({ record, givenName }, { name: keptName(name, item_detail), state })
-  const flow = ledgerChanges(kept.memory)
+  const flow = ledgerChanges(kept.memory, review.history)
 
   const tower = (key: 'towerNo' | 'startTowerNo' | 'endTowerNo', label: string, missing: string): Field<Equipment> => ({
     key,

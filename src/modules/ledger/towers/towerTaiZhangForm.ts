@@ -156,7 +156,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
   }
   review.enters(() => (beforeId ? takesItsPlace(isReplaced) : isNew()))
 
-  const changes = ledgerChanges(memory)
+  const changes = ledgerChanges(memory, review.history)
   const isPmsIdTaken = pmsIdCheck('/towerTaiZhang/checkPmsRepeat')
   /** The tower as the ledger has it by now, with what its application has proposed. */
   async function loadLatest() {

@@ -249,6 +249,37 @@ test('what a colleague has taken over since the list was loaded is not registere
   expect(asked('GET /Material/saveUseInfo')).toBeUndefined()
 })
 
+test('a registration whose answer got lost is known again, also while a colleague holds the rest of the box', async () => {
+  const [use, split] = ['GET /Material/saveUseInfo', 'GET /Material/splitSubMaterial'] as const
+  signIn('zhaolei')
+  answers[split]({ id: 'lz-3', splitNum: '4' }, client.world, {} as never)
+  const { id, ckId } = stock(client.world).holdings.at(-1)!
+  answers[transfer]({ id, ckId, cUser: 'u-malin' }, client.world, {} as never)
+  const form = {
+    as: 'zhaolei',
+    state: 'userRegister' as const,
+    params: {},
+    open: () => userRegisterCtrl(),
+    fill() {},
+    entered() {},
+  }
+  const { shown, scan, save } = (await openForm(form)).ctrl
+  scans(labelText(22))
+  await scan()
+  const [line] = client.world.lines
+  Object.assign(shown.pageData, { useLine: line.id, useTower: line.towers[0].id })
+  answer(use, (...request) => (answers[use](...request), silence()))
+  await save().catch(() => {})
+  await settled()
+  endClient()
+  void (await openForm(form)).ctrl.save()
+  await settled()
+  expect(question()).toBeUndefined()
+  await tapSheet('已经成功，结束填写')
+  expect(question()?.title).toBe('登记成功')
+  expect(askedAll(use)).toHaveLength(1)
+})
+
 test('a half-filled registration outlives a message that is read meanwhile, but not a visit to what is held', async () => {
   signIn('zhaolei')
   scans(labelText(22))

@@ -236,16 +236,20 @@ test("a colleague's belt of the model that the user holds too is not registered 
   expect(shown.possible).toBe(true)
 })
 
-test('what a colleague has taken over since the list was loaded is not registered as used', async () => {
+test.each([
+  ['taken over', /^该物资已由马林接收/],
+  ['taken over and used', /^您已不再持有该物资/],
+])('what a colleague has %s since the list was loaded is not registered as used', async (what, said) => {
   const { rows } = await opened(holdMaterialCtrl)
   const item = rows.find(row => !row.subDetail)!
   answers[transfer]({ id: item.id, ckId: item.ckId, cUser: 'u-malin' }, client.world, {} as never)
+  if (what !== 'taken over') stock(client.world).holdings.at(-1)!.endUseTime = '2026-03-05'
   const { shown, save } = await opened(() => userRegisterCtrl({ item, onHoldLists: rows }))
   const [line] = client.world.lines
   Object.assign(shown.pageData, { useLine: line.id, useTower: line.towers[0].id })
   void save()
   await settled()
-  expect(question()?.text).toMatch(/^该物资已由.+接收/)
+  expect(question()?.text).toMatch(said)
   expect(asked('GET /Material/saveUseInfo')).toBeUndefined()
 })
 

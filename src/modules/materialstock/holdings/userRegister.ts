@@ -93,10 +93,14 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
     keptAs: 'userRegister',
     about: (id: string) => id,
     async prepare(id: string) {
-      // a colleague has taken it over since the user's list was loaded: this would end that holding, and name his use
-      const [first] = shown.lzList
-      if (first?.cUser && isTheirs(first) && !shown.lzList.some(isOwn))
-        return void alert('提示', `该物资已由${first.cUserName ?? '他人'}接收，不能登记`)
+      // since the user's list was loaded a colleague has taken it over, and may have used it up: this would name his use
+      if (shown.lzList[0]?.cUser && !shown.lzList.some(isOwn)) {
+        const holder = shown.lzList.find(isTheirs)
+        return void alert(
+          '提示',
+          holder ? `该物资已由${holder.cUserName ?? '他人'}接收，不能登记` : '您已不再持有该物资',
+        )
+      }
       shown.named = id
       return true
     },

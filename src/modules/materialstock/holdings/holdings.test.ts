@@ -19,6 +19,7 @@ import {
 } from '../../../../test/client'
 import { endClient, open as openForm } from '../../../../test/forms'
 import { tapButton } from '../../../../test/lists'
+import { feedback } from '@/core/feedback'
 import { goto, stack } from '@/core/screens'
 import { holdMaterialCtrl } from './holdMaterial'
 import { qslzCtrl } from './qslz'
@@ -132,6 +133,15 @@ test('what a colleague has signed for in the name of the applicant is not signed
   await settled()
   expect(question()?.text).toContain('该记录已进入下一步')
   expect(asked(key)).toBeUndefined()
+})
+
+test('who wants to take over what he has been given meanwhile reads that he has it', async () => {
+  const screen = await opened(() => qslzCtrl(code(35).id))
+  const { id, ckId } = screen.datas.value[0]
+  answers[transfer]({ id, ckId, cUser: 'u-zhaolei' }, client.world, {} as never)
+  void screen.save()
+  await settled()
+  expect(feedback.questions.map(one => one.text)).toEqual(['该物资已被流转', '您已签收了该物资！'])
 })
 
 test("of a label with several holders, a colleague's holding is taken over, not the user's own", async () => {

@@ -42,3 +42,18 @@ test('a repair that a colleague has registered meanwhile keeps what he has writt
   expect(question()?.text).toBe('该物资的维修已登记，请勿重复登记。')
   expect(askedAll('POST /Material/saveWxJl')).toEqual([])
 })
+
+test('an earlier repair of the same item does not pass for the one whose save was lost', async () => {
+  signIn('tianjing')
+  const { mcrId: id } = takeOut(unitByCode(client.world, code(33).id)!, '070')
+  const url = 'POST /Material/saveWxJl'
+  const register = client.answers[url]
+  answer('GET /Material/getWzWxJl', () => ({ status: '0', t: [{ id, mcontent: '更换电池' }] }))
+  answer(url, () => silence())
+  const { mcontent, save } = openScreen(() => wxjlCtrl({ id, materialName: '验电器' })).ctrl
+  mcontent.value = '更换伸缩杆'
+  await expect(save()).rejects.toThrow()
+  answer(url, register)
+  await save()
+  expect(askedAll(url)).toHaveLength(2)
+})

@@ -13,6 +13,7 @@ export function wxjlCtrl(opened?: Repair) {
   const item = shallowRef(opened)
   const mcontent = ref('')
   const kept = keepEntered({ item, mcontent })
+  const isItem = ({ id }: Repair) => id === item.value?.id
   const send = kept.saving({
     // a repair can be scanned, or chosen from a list
     keptAs: 'wxjltj',
@@ -20,7 +21,7 @@ export function wxjlCtrl(opened?: Repair) {
     /** A colleague may have registered it since: this would replace what he has written. */
     async prepare() {
       const waiting = await materialRows<Repair>(unregisteredRepairs())
-      const waits = 'refused' in waiting || waiting.rows.some(({ id }) => id === item.value?.id)
+      const waits = 'refused' in waiting || waiting.rows.some(isItem)
       return waits || void alert('提示', '该物资的维修已登记，请勿重复登记。')
     },
     send() {
@@ -28,7 +29,12 @@ export function wxjlCtrl(opened?: Repair) {
       return materialSave({ method: 'post', url: saveWxJl, json })
     },
     lookUp: byId(
-      async () => rowsWith(await materialRows<Repair>(registeredRepairs()), { id: item.value?.id }),
+      async () => {
+        // the user may have registered an earlier repair of the same item
+        const waiting = await materialRows<Repair>(unregisteredRepairs())
+        if ('rows' in waiting && waiting.rows.some(isItem)) return { rows: [] }
+        return rowsWith(await materialRows<Repair>(registeredRepairs()), { id: item.value?.id })
+      },
       // the text is remembered with each try: if it was changed after a lost answer, the change does not count as saved
       () => mcontent.value,
     ),

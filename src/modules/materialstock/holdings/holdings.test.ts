@@ -19,6 +19,7 @@ import {
 } from '../../../../test/client'
 import { endClient, open as openForm } from '../../../../test/forms'
 import { tapButton } from '../../../../test/lists'
+import { feedback } from '@/core/feedback'
 import { goto, stack } from '@/core/screens'
 import { holdMaterialCtrl } from './holdMaterial'
 import { qslzCtrl } from './qslz'
@@ -134,6 +135,15 @@ test('what a colleague has signed for in the name of the applicant is not signed
   expect(asked(key)).toBeUndefined()
 })
 
+test('who wants to take over what he has been given meanwhile reads that he has it', async () => {
+  const screen = await opened(() => qslzCtrl(code(35).id))
+  const { id, ckId } = screen.datas.value[0]
+  answers[transfer]({ id, ckId, cUser: 'u-zhaolei' }, client.world, {} as never)
+  void screen.save()
+  await settled()
+  expect(feedback.questions.map(one => one.text)).toEqual(['该物资已被流转', '您已签收了该物资！'])
+})
+
 test("of a label with several holders, a colleague's holding is taken over, not the user's own", async () => {
   const materialInfo = { id: 'wz-bolts', mcdFlag: 1 }
   const [mine, ended, theirs] = [
@@ -236,17 +246,52 @@ test("a colleague's belt of the model that the user holds too is not registered 
   expect(shown.possible).toBe(true)
 })
 
-test('what a colleague has taken over since the list was loaded is not registered as used', async () => {
+test.each([
+  ['taken over', /^该物资已由马林接收/],
+  ['taken over and used', /^您已不再持有该物资/],
+])('what a colleague has %s since the list was loaded is not registered as used', async (what, said) => {
   const { rows } = await opened(holdMaterialCtrl)
   const item = rows.find(row => !row.subDetail)!
   answers[transfer]({ id: item.id, ckId: item.ckId, cUser: 'u-malin' }, client.world, {} as never)
+  if (what !== 'taken over') stock(client.world).holdings.at(-1)!.endUseTime = '2026-03-05'
   const { shown, save } = await opened(() => userRegisterCtrl({ item, onHoldLists: rows }))
   const [line] = client.world.lines
   Object.assign(shown.pageData, { useLine: line.id, useTower: line.towers[0].id })
   void save()
   await settled()
-  expect(question()?.text).toMatch(/^该物资已由.+接收/)
+  expect(question()?.text).toMatch(said)
   expect(asked('GET /Material/saveUseInfo')).toBeUndefined()
+})
+
+test('a registration whose answer got lost is known again, also while a colleague holds the rest of the box', async () => {
+  const [use, split] = ['GET /Material/saveUseInfo', 'GET /Material/splitSubMaterial'] as const
+  signIn('zhaolei')
+  answers[split]({ id: 'lz-3', splitNum: '4' }, client.world, {} as never)
+  const { id, ckId } = stock(client.world).holdings.at(-1)!
+  answers[transfer]({ id, ckId, cUser: 'u-malin' }, client.world, {} as never)
+  const form = {
+    as: 'zhaolei',
+    state: 'userRegister' as const,
+    params: {},
+    open: () => userRegisterCtrl(),
+    fill() {},
+    entered() {},
+  }
+  const { shown, scan, save } = (await openForm(form)).ctrl
+  scans(labelText(22))
+  await scan()
+  const [line] = client.world.lines
+  Object.assign(shown.pageData, { useLine: line.id, useTower: line.towers[0].id })
+  answer(use, (...request) => (answers[use](...request), silence()))
+  await save().catch(() => {})
+  await settled()
+  endClient()
+  void (await openForm(form)).ctrl.save()
+  await settled()
+  expect(question()).toBeUndefined()
+  await tapSheet('已经成功，结束填写')
+  expect(question()?.title).toBe('登记成功')
+  expect(askedAll(use)).toHaveLength(1)
 })
 
 test('a half-filled registration outlives a message that is read meanwhile, but not a visit to what is held', async () => {

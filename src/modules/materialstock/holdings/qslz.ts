@@ -28,7 +28,12 @@ export function qslzCtrl(twoCodeId: string) {
   })
   const take = saving({
     about: ({ id }: Holding) => id,
-    send: (theirs: Holding) => materialSave(transferRequest(theirs, context.user.id, twoCodeId)),
+    async send(theirs: Holding) {
+      const saved = await materialSave(transferRequest(theirs, context.user.id, twoCodeId))
+      // he may have passed it on meanwhile, also to the user himself: the screen shows who has it now
+      if (!saved) void state.again()
+      return saved
+    },
     lookUp: stepTaken({
       sent: ({ id }: Holding) => id,
       from: () => false, // the colleague's holding had not ended

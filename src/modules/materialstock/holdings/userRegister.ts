@@ -65,6 +65,11 @@ const blank = () => ({
   pageData: {} as Usage,
   /** The use can be registered. Else the screen only shows where the material was used before. */
   possible: false,
+  /**
+   * The holding that a registration without an answer has named. The next try names the same one: the first of the
+   * transfer records may be a colleague's by then, who holds another quantity out of the same box.
+   */
+  named: '',
 })
 
 /** The holder of a material registers at which tower he has used it. He scans it, or has `chosen` it in a list. */
@@ -78,6 +83,7 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
       made: toRef(shown, 'pDateA'),
       usage: toRef(shown, 'pageData'),
       possible: toRef(shown, 'possible'),
+      named: toRef(shown, 'named'),
     },
     // whatever else the user holds by the next opening
     { name: `userRegister ${chosen ? chosen.item.id : ''}` },
@@ -86,8 +92,21 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
     // a material can be scanned, or chosen from a list
     keptAs: 'userRegister',
     about: (id: string) => id,
+    async prepare(id: string) {
+      // since the user's list was loaded a colleague has taken it over, and may have used it up: this would name his use
+      if (shown.lzList[0]?.cUser && !shown.lzList.some(isOwn)) {
+        const holder = shown.lzList.find(isTheirs)
+        return void alert(
+          '提示',
+          holder ? `该物资已由${holder.cUserName ?? '他人'}接收，不能登记` : '您已不再持有该物资',
+        )
+      }
+      shown.named = id
+      return true
+    },
     async send(id: string, params: Params) {
       const answer = await http(storeQuery('/Material/saveUseInfo', { ...params, id }))
+      shown.named = ''
       return !!payloadOf(answer) || void alert('登记失败', '请联系管理员')
     },
     lookUp: byId(
@@ -188,13 +207,9 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
       if (!shown.lzList.length) await loading(findLzList)
       const [holding] = shown.lzList // the present one comes first
       if (!holding) return alert('提示', '未获取到流转记录，暂时无法登记')
-      // a colleague has taken it over since the user's list was loaded: this would end that holding, and name his use
-      if (holding.cUser && isTheirs(holding) && !shown.lzList.some(isOwn))
-        return alert('提示', `该物资已由${holding.cUserName ?? '他人'}接收，不能登记`)
       const { haveSub, sMNum: smNum, mcrId } = material
-      const { id } = holding
       const params = { ...pageData, haveSub, smNum, mcrId, useRegistrant: context.user.id }
-      if (!(await register(id, params))) return
+      if (!(await register(shown.named || holding.id, params))) return
       if (!(await confirm('登记成功', '是否继续登记?'))) back()
       else if (chosen) returnTo('holdMaterial')
       else begin()

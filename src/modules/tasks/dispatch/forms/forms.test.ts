@@ -485,6 +485,15 @@ test('a change of a task of several days asks with a word on what becomes of the
   expect(question()?.emphasis).toContain('2026-05-01 至 2026-05-09，修改后只保留一天')
 })
 
+test('a change of a task on channels asks with a word on what becomes of them', async () => {
+  const tongdaos = [{ id: 'td-1' }, { id: 'td-2' }]
+  const form = await open(() => changeRules({ ...onLine, towers: undefined, tongdaos }, 'xiugairenwuForTeShu'))
+  form.tap(0, 6)
+  void form.submit()
+  await settled()
+  expect(question()?.emphasis).toContain('原定巡视2条通道，修改后改为巡视所选杆塔')
+})
+
 async function openPlan(special: boolean) {
   const { ctrl } = openScreen(() => monthTaskXiaDaCtrl(special))
   await settled()

@@ -96,6 +96,15 @@ test('what is only begun counts too: a visit without its check-out, a report wit
   await vi.waitFor(() => expect(question()?.text).toContain('还有3条记录未上传'))
 })
 
+test('a photo that has not gone out to a colleague counts too: it would wait until its sender is back on this phone', async () => {
+  signIn()
+  const photo = { username: '李伟', avatar: '', content: '', mine: true }
+  const messages = [photo, { ...photo, state: 'failed' as const }, { ...photo, state: 'unsure' as const }]
+  locals.setObject(`${account()}_chat`, [{ type: 'friend', id: 'u-wangfang', messages, unread: 0 }])
+  void openScreen(settingCtrl).ctrl.logout()
+  await vi.waitFor(() => expect(question()?.text).toContain('还有1条聊天消息未发送，只保存在这部手机上。'))
+})
+
 test('a logout that the server refuses is said', async () => {
   signIn()
   setEngine(() => Promise.reject(new Error('none')))

@@ -4,7 +4,7 @@ import { locals, saveSetting, storedList } from '@/core/locals'
 import { exitLogin } from '@/core/session'
 import { setInitialScale } from '@/core/start'
 import { openTracks } from '@/domain/local/tracks'
-import { recordsBegun, recordsStored, staffFormsBegun } from '@/domain/local/waiting'
+import { messagesUnsent, recordsBegun, recordsStored, staffFormsBegun } from '@/domain/local/waiting'
 import { change, keepUser } from './change'
 import { logInAs } from './logInAs'
 
@@ -31,8 +31,8 @@ function counted(count: Promise<number>) {
   return Promise.race([count.catch(() => 0), noneAfterASecond])
 }
 /**
- * Returns what a user reads before he leaves his account: how many of his records are only on this phone, which he may
- * be about to hand in. Undefined while he records a track, which he has to stop first.
+ * Returns what a user reads before he leaves his account: how many of his records and messages are only on this phone,
+ * which he may be about to hand in. Undefined while he records a track, which he has to stop first.
  */
 async function unsentNote() {
   const tracks = counted(openTracks().then(({ length }) => length))
@@ -43,7 +43,9 @@ async function unsentNote() {
     return undefined
   }
   const records = (await stored) + recordsBegun() + staffFormsBegun()
-  return records ? `还有${records}条记录未上传，只保存在这部手机上。` : ''
+  const messages = messagesUnsent()
+  const left = [records && `${records}条记录未上传`, messages && `${messages}条聊天消息未发送`].filter(Boolean)
+  return left.length ? `还有${left.join('、')}，只保存在这部手机上。` : ''
 }
 
 /** Logs out. The screen is covered until the server has answered, so that the login opens over no other screen. */

@@ -14,7 +14,7 @@ import {
   toasts,
 } from '../../../test/client'
 import { groupOf, personOf, showContactsOf } from './contacts'
-import { applyFunc, applyGroupFunc } from './friends'
+import { agree, applyFunc, applyGroupFunc } from './friends'
 import { entriesOf, msgBoxCtrl } from './msgBox'
 
 test('asks a person once to become a friend, and says how that stands', async () => {
@@ -106,4 +106,18 @@ test('a decision that the server refuses stays in the box', async () => {
   await settled()
   expect(entries.value).toHaveLength(1)
   expect(toasts()).toEqual(['处理失败，请稍后再试!'])
+})
+
+test('to agree to what was refused on another phone is no success', async () => {
+  showContactsOf(signIn('liwei').id)
+  const { entries, shenqingchuli } = openScreen(msgBoxCtrl).ctrl
+  await settled()
+  const [asks] = entries.value
+  await agree(2, 1, asks.request!.id, '', asks.request!.fromId)
+  void shenqingchuli(asks)
+  feedback.popups[0].done({ status: 1, remark: '' })
+  await settled()
+  expect(toasts().at(-1)).toBe('该申请已处理过!')
+  expect(personOf('u-chenfei')).toBeUndefined()
+  expect(entries.value).toEqual([])
 })

@@ -71,7 +71,8 @@ export function msgBoxCtrl() {
     const props = { title, text: entry.text }
     const decision = await openPopup<{ status: 1 | 2; remark: string }>(() => import('./RequestSheet.vue'), props)
     if (!decision) return
-    if (!(await agree(decision.status, type, id, decision.remark, fromId))) return
+    // the box then shows whether the request still waits
+    if (!(await agree(decision.status, type, id, decision.remark, fromId))) return void state.again()
     entries.value = entries.value.filter(other => other !== entry)
   }
   return { state, entries, shenqingchuli }

@@ -83,6 +83,14 @@ describe('an area from tower to tower', () => {
     expect(areas(client.world).filter(area => area.sent)).toHaveLength(3)
     expect(shownScreen()?.name).toBe('index')
   })
+  test('where a colleague has just marked one, the user is asked', async () => {
+    const ctrl = await filled('树竹区')
+    const { companyId } = client.world.tower('l-ds-003')!
+    areas(client.world).unshift({ id: 'theirs', area: 'tree', towerId: 'l-ds-003', deptId: 'o-2', companyId })
+    await tapSubmit(ctrl)
+    expect(question()?.text).toBe('110kV东山线003号杆塔已有树竹区，仍要新增吗？')
+    expect(asked(save)).toBeUndefined()
+  })
   test('left open overnight it is of the new day', async () => {
     vi.useFakeTimers({ now: new Date(2026, 10, 30, 17), toFake: ['Date'] })
     const ctrl = await filled('树竹区')
@@ -129,6 +137,8 @@ describe('an area from tower to tower', () => {
     await settled()
     await choose(ctrl, '结束杆塔', '007')
     await tapSubmit(ctrl)
+    expect(question()?.text).toBe('110kV东山线005号杆塔已有树竹区，仍要新增吗？')
+    await tapQuestion('确定')
     expect(askedAll(save)).toHaveLength(2)
     expect(shownScreen()?.name).toBe('index')
   })

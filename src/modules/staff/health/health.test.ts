@@ -290,3 +290,18 @@ test('the review status is the reviewer’s: the user’s own save does not carr
   await tapQuestion('确定')
   expect(scanNext).toHaveBeenCalledOnce()
 })
+
+test('a reviewer reads what another has decided meanwhile before he decides against it', async () => {
+  signIn('wangfang')
+  const { ctrl } = openScreen(() => baseHealthCtrl('u-liwei', true))
+  await settled()
+  enterInto(ctrl.record, { shenheStatus: '1' })
+  const stored = () => baseRecords(client.world).get('u-liwei')!
+  stored().shenheStatus = '2'
+  await finish(ctrl.submit())
+  expect(question()?.text).toBe('审核状态刚改为“不通过”，请核对后重新提交')
+  expect(stored().shenheStatus).toBe('2')
+  await tapQuestion('确定')
+  await finish(ctrl.submit())
+  expect(stored().shenheStatus).toBe('1')
+})

@@ -46,6 +46,11 @@ export interface NumberedTower {
   /** 1 when its patrol under the task is finished. */
   finshFlag?: string | number
 }
+/** The towers from which those of a published task are chosen. */
+export const offeredTowers = async (params: Params) =>
+  asList((await get<{ towersList?: NumberedTower[] }>('/task/changeQuDuanByXl', params)).towersList)
+/** All towers of a monthly plan, also those that have been dispatched. */
+export const towersOfPlan = (monthId?: string) => offeredTowers({ monthId, isZhouQiFlag: 1 })
 export interface ListedLine {
   lineId?: string
   id?: string

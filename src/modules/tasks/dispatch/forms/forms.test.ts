@@ -485,6 +485,15 @@ test('a change of a task of several days asks with a word on what becomes of the
   expect(question()?.emphasis).toContain('2026-05-01 至 2026-05-09，修改后只保留一天')
 })
 
+test('a change of a task on channels asks with a word on what becomes of them', async () => {
+  const tongdaos = [{ id: 'td-1' }, { id: 'td-2' }]
+  const form = await open(() => changeRules({ ...onLine, towers: undefined, tongdaos }, 'xiugairenwuForTeShu'))
+  form.tap(0, 6)
+  void form.submit()
+  await settled()
+  expect(question()?.emphasis).toContain('原定巡视2条通道，修改后改为巡视所选杆塔')
+})
+
 async function openPlan(special: boolean) {
   const { ctrl } = openScreen(() => monthTaskXiaDaCtrl(special))
   await settled()
@@ -532,17 +541,21 @@ test("a team's leader plans for his own team, and is told each gap in turn", asy
 })
 
 test.each([
-  ['l-qd-012', '计划制定 #012在所选月份已有计划，仍要制定吗？'],
-  ['l-qd-013', undefined],
-])('where a colleague has just planned %s, the user is asked %j', async (towerId, asks) => {
+  ['just planned', 'l-qd-012', 'u-liwei', '计划制定 #012在所选月份已有计划，仍要制定吗？'],
+  ['planned for another owner', 'l-qd-012', 'u-wangfang', '计划制定 #012在所选月份已有计划，仍要制定吗？'],
+  ['planned and dispatched', 'l-qd-012', 'u-liwei', '计划制定 #012在所选月份已有计划，仍要制定吗？'],
+  ['just planned', 'l-qd-013', 'u-liwei', undefined],
+])('where a colleague has %s %s with %s, the user is asked %j', async (done, towerId, managerId, asks) => {
   const form = await openPlan(false)
   Object.assign(form.plan, { year: '2031', voltageLevel: '220', manager: 'u-liwei', lineId: 'l-qd' })
   await settled()
   Object.assign(form.plan, { importantGrade: '0', inspectionCycle: '30' })
   form.months.tap(3)
   form.towers.tap(form.towerList.rows[11])
-  const theirs = { id: 'theirs', month: '2031-03', officeId: 'o-1', managerId: 'u-liwei', towerIds: [towerId] }
+  const theirs = { id: 'theirs', month: '2031-03', officeId: 'o-1', managerId, towerIds: [towerId] }
   monthPlans(client.world).push({ kind: 'periodic', name: '泉东线', grade: '1', cycle: '30', ...theirs })
+  if (done === 'planned and dispatched')
+    tasks(client.world).push({ ...tasks(client.world)[0], id: 'given', planId: 'theirs', towerIds: [towerId] })
   await said(form.submit)
   expect(question() && `${question()!.title} ${question()!.text}`).toBe(asks)
   if (asks) await tapQuestion('取消')
@@ -567,7 +580,8 @@ test.each([
       await form.choose('班组', '输电运维二班')
       await form.choose('设备主人', '赵磊')
       await form.choose('巡视线路', '110kV东山线')
-      form.towers.tap(form.towerList.rows[0])
+      // the first tower has been planned for this month
+      form.towers.tap(form.towerList.rows[2])
     }
     await chooseTower()
     await form.choose('班组', '输电运维一班')
@@ -586,7 +600,7 @@ test.each([
     expect(asked('GET /task/submitForMonthTask')).toMatchObject({
       ...sent,
       officeId: 'o-2',
-      towerIds: 'l-ds-001,',
+      towerIds: 'l-ds-003,',
       monthStr,
     })
     expect(shownScreen()?.name).toBe('monthTask')

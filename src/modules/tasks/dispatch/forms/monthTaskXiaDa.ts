@@ -16,7 +16,6 @@ import {
   dispatching,
   get,
   getDatas,
-  idList,
   idOfLine,
   linesBy,
   memberOffers,
@@ -25,6 +24,7 @@ import {
   ownTeam,
   post,
   teamOffers,
+  towersOfPlan,
 } from '../requests'
 
 type Chosen = 'officeId' | 'voltageLevel' | 'manager' | 'lineId' | 'importantGrade' | 'inspectionCycle' | 'year'
@@ -181,24 +181,18 @@ export function monthTaskXiaDaCtrl(special: boolean) {
   /** `monthStr` of the request takes the year. */
   const year = () => plan.year || years[0]
   /**
-   * Asks before a tower gets a second plan of this type in a month: a colleague may just have made the first, or an
-   * earlier try whose answer got lost.
+   * Asks before a tower gets a second plan of this type in a month, whoever owns the first: a colleague may just have
+   * made it, and given it out already, or an earlier try whose answer got lost.
    */
   async function mayBePlanned() {
-    const { officeId, manager, lineId } = plan
+    const { officeId, lineId } = plan
     const { type } = special ? specialParams(plan) : { type: 1 }
-    const ofMonth = (month: number) =>
-      get<{ whtaskmonthList?: MonthlyPlan[] }>('/task/changeYueDuJiHua', {
-        monthStr: `${year()}-${twoDigits(month)}`,
-        officeId,
-        manager,
-        type,
-        lineId,
-      })
-    const plans = (await Promise.all(months.chosen.map(ofMonth))).flatMap(answer => asList(answer.whtaskmonthList))
-    if (!plans.length) return true
-    const planned = await get<MonthlyPlan[]>('/task/getTowersByYueDujihuaIds', { ids: idList(plans) }, 150_000)
-    const ids = asList(planned).flatMap(({ towerlist }) => asList(towerlist).map(({ id }) => id))
+    async function plannedIn(month: number) {
+      const params = { monthStr: `${year()}-${twoDigits(month)}`, officeId, type, lineId }
+      const { whtaskmonthList } = await get<{ whtaskmonthList?: MonthlyPlan[] }>('/task/changeYueDuJiHua', params)
+      return Promise.all(asList(whtaskmonthList).map(({ id }) => towersOfPlan(id)))
+    }
+    const ids = (await Promise.all(months.chosen.map(plannedIn))).flat(2).map(({ id }) => id)
     const twice = towers.chosen.filter(({ towerId }) => ids.includes(towerId)).map(({ towerNo }) => `#${towerNo}`)
     return !twice.length || confirm('计划制定', `${twice.join('、')}在所选月份已有计划，仍要制定吗？`)
   }

@@ -76,6 +76,15 @@ test('a task that the server keeps leaves the list all the same, until the next 
   expect(today()).toBeDefined()
 })
 
+test('who deletes a task reads how much of it has been patrolled', async () => {
+  const { screen } = await open(wodefabuCtrl)
+  answer('GET /task/getTaskDetails', () => ({
+    towers: [{ id: 't1', opId: 'op-1' }, { id: 't2', opId: '0' }, { id: 't3' }],
+  }))
+  await tapButton(screen.actions(screen.rows[0]), '删除')
+  expect(question()?.emphasis).toBe('已完成巡视1处，删除后不再计入该任务')
+})
+
 test('a task whose deletion never arrived is listed again', async () => {
   answer('POST /task/deleteTask', silence)
   const { screen } = await open(wodefabuCtrl)

@@ -321,6 +321,23 @@ describe('the report', () => {
     expect(context.teamType).toBe('7')
   })
 
+  test('after a lost answer the next defect belongs to the group from whose task it was opened', async () => {
+    const open = (panelName: string) => {
+      Object.assign(context, { teamType: '1', panelName, ysStage: '2' })
+      return filled({ myRTowerItem: { towerId: 'l-ds-005', lineId: 'l-ds', lineName: '110kV东山线', towerNo: '005' } })
+    }
+    const first = await open('验收二组')
+    loseAnswer(submit)
+    await lost(first.next('2'))
+    first.leave()
+    const { editor, next } = await open('验收一组')
+    await choose(editor, '缺陷位置', '螺栓')
+    await tapThrough(() => next('2'), '现在填写的是另一条')
+    await next('2')
+    expect(stored(first.draft.id).graveRemarks).toBe('验收二组')
+    expect(asked(submit)).toMatchObject({ graveRemarks: '验收一组' })
+  })
+
   test('a defect that was found yesterday belongs to the group that the user was in then', async () => {
     const group = 'POST /acceptancePlan/getTeamTypeByUser'
     const server = client.answers[group]

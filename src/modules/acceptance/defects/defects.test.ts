@@ -381,6 +381,21 @@ describe('the report', () => {
   })
 })
 
+test('a defect whose deletion got no answer counts as deleted at the next try', async () => {
+  const { nextDel, list } = await report({ onclickType: '2' })
+  const shown = list.rows.find(one => one.id === 'ys-1')!
+  loseAnswer('POST /lineReYs/delLineReYs')
+  const deleted = lost(nextDel(shown))
+  await settled()
+  await tapQuestion('确定')
+  await deleted
+  await run(nextDel(shown))
+  await tapQuestion('确定')
+  await settled()
+  expect([said(), question()]).toEqual(['该缺陷已删除', undefined])
+  expect(list.rows.map(one => one.id)).toEqual(['ys-4', 'ys-3', 'ys-2'])
+})
+
 describe('a change', () => {
   const change = (id: string) => opened('yangfan', () => lineYsDangerXiugaiCtrl({ item: row(id) }))
 
@@ -610,6 +625,15 @@ describe('the review', () => {
     await shoot(draft.photos)
     await tjshSave()
     expect(said()).toBe('审核成功!')
+  })
+
+  test('of a defect that its reporter has deleted meanwhile says so, and leaves the form as it was', async () => {
+    const { draft, defect, tjshSave } = await review()
+    ysDefects(client.world).splice(ysDefects(client.world).indexOf(stored('ys-2')), 1)
+    await tjshSave()
+    expect(question()?.text).toBe('该缺陷已被删除，您的填写没有提交。')
+    expect([asked(step), draft.form.comment, defect.value.towerNo]).toEqual([undefined, '送电前处理', '002'])
+    expect(defect.value.recordFinishRemarks).toContain('松动')
   })
 
   test('waits until the reviewer has seen what the reporter has corrected meanwhile', async () => {

@@ -60,6 +60,16 @@ export async function dropDraft(name: string) {
     await (entry ? takeBack(file.file, undefined, entry) : deleteFiles(file))
   }
 }
+/**
+ * What the user has begun as a new record belongs to a stored one: a colleague has made that meanwhile. The draft goes
+ * there with its files, unless the stored record has a draft already. The form that has it open begins anew after this.
+ */
+export function giveDraft(from: string, to: string) {
+  const { id, day, entries, photos, notes } = locals.getObject(keyOf(from))
+  if (!id || hasDraft(to)) return false
+  locals.setObject(keyOf(to), { id, day, entries, photos, notes, attempts: [] })
+  return true
+}
 /** The names of those whose save got no answer. */
 export const draftsInDoubt = (start: string) =>
   draftsNamed(start).flatMap(({ attempts, name }) => (attempts?.length ? [name] : []))

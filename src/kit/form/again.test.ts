@@ -74,6 +74,11 @@ test('where a colleague has rewritten the text that the user has changed, both s
   expect(await again).toBe(true)
   expect(record.remarks).toBe('008塔B相闪络\n005-007塔正常')
   expect(await renewed()).toBe(true)
+
+  // it has arrived without an answer, and the colleague writes on in it: nothing is there twice
+  stored = `${record.remarks}，已处理`
+  expect(await renewed()).toBe(true)
+  expect(record.remarks).toBe('008塔B相闪络\n005-007塔正常，已处理')
 })
 
 test('people who are joined in one text are a list too', async () => {

@@ -136,7 +136,10 @@ async function settleTexts(now: object, entries: readonly Entry[], fields: reado
     const [theirs, own] = [recordAt(now, of), values].map(record => textOf(record && Reflect.get(record, key)))
     // servers trim what they store, or break its lines in another way
     const isKnown = [...seen, own].some(text => bare(text) === bare(theirs))
-    if (theirs && !isKnown) {
+    // what went out had arrived without an answer, and the colleague has written on in it
+    const isInTheirs = !!bare(own) && seen.at(-1) === own && bare(theirs).includes(bare(own))
+    if (isInTheirs && !isKnown) values[key] = theirs
+    else if (theirs && !isKnown) {
       const label = fields.find(field => field.key === key)?.label ?? '内容'
       const choices = [{ text: '两段都保留' }, { text: '只保留我填写的' }]
       const chosen = await choose(`同事已改写“${label}”：${theirs}`, choices, '返回填写')

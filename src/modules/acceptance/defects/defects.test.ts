@@ -322,6 +322,23 @@ describe('the report', () => {
     expect(context.teamType).toBe('7')
   })
 
+  test('after a lost answer the next defect belongs to the group from whose task it was opened', async () => {
+    const open = (panelName: string) => {
+      Object.assign(context, { teamType: '1', panelName, ysStage: '2' })
+      return filled({ myRTowerItem: { towerId: 'l-ds-005', lineId: 'l-ds', lineName: '110kV东山线', towerNo: '005' } })
+    }
+    const first = await open('验收二组')
+    loseAnswer(submit)
+    await lost(first.next('2'))
+    first.leave()
+    const { editor, next } = await open('验收一组')
+    await choose(editor, '缺陷位置', '螺栓')
+    await tapThrough(() => next('2'), '现在填写的是另一条')
+    await next('2')
+    expect(stored(first.draft.id).graveRemarks).toBe('验收二组')
+    expect(asked(submit)).toMatchObject({ graveRemarks: '验收一组' })
+  })
+
   test('a defect that was found yesterday belongs to the group that the user was in then', async () => {
     const group = 'POST /acceptancePlan/getTeamTypeByUser'
     const server = client.answers[group]
@@ -368,6 +385,21 @@ describe('the report', () => {
     expect(list.rows.map(one => one.id)).toEqual(['ys-4', 'ys-3', 'ys-2'])
     expect(draftsNamed('lineYsDangerXiugai')).toEqual([])
   })
+})
+
+test('a defect whose deletion got no answer counts as deleted at the next try', async () => {
+  const { nextDel, list } = await report({ onclickType: '2' })
+  const shown = list.rows.find(one => one.id === 'ys-1')!
+  loseAnswer('POST /lineReYs/delLineReYs')
+  const deleted = lost(nextDel(shown))
+  await settled()
+  await tapQuestion('确定')
+  await deleted
+  await run(nextDel(shown))
+  await tapQuestion('确定')
+  await settled()
+  expect([said(), question()]).toEqual(['该缺陷已删除', undefined])
+  expect(list.rows.map(one => one.id)).toEqual(['ys-4', 'ys-3', 'ys-2'])
 })
 
 describe('a change', () => {
@@ -599,6 +631,15 @@ describe('the review', () => {
     await shoot(draft.photos)
     await tjshSave()
     expect(said()).toBe('审核成功!')
+  })
+
+  test('of a defect that its reporter has deleted meanwhile says so, and leaves the form as it was', async () => {
+    const { draft, defect, tjshSave } = await review()
+    ysDefects(client.world).splice(ysDefects(client.world).indexOf(stored('ys-2')), 1)
+    await tjshSave()
+    expect(question()?.text).toBe('该缺陷已被删除，您的填写没有提交。')
+    expect([asked(step), draft.form.comment, defect.value.towerNo]).toEqual([undefined, '送电前处理', '002'])
+    expect(defect.value.recordFinishRemarks).toContain('松动')
   })
 
   test('waits until the reviewer has seen what the reporter has corrected meanwhile', async () => {

@@ -37,6 +37,7 @@ export interface Opened {
 }
 /** "1" only saves, "2" submits. */
 type SaveType = '1' | '2'
+const groupMembers = ['majorType', 'graveRemarks', 'dateSilp'] as const
 const submits = (saveType: SaveType) => saveType === '2'
 
 export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' }: Opened) {
@@ -57,13 +58,13 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
     name: !towerId && hasDraft(formerName) ? formerName : `lineYsDangerRe_${towerId ?? ''}`,
     fresh,
     fields: () => editor.allFields(),
+    // the user may have come from the task of another group by now: the next defect is found in that one
+    notForNext: taskTower ? groupMembers : [],
     ...ysAttachments({ tower: () => form().tower, mayAdd: () => passes([noTower(form())], 'notice') }),
   })
   const begun = begunReports('lineYsDangerRe', draft, towerId ? { id: towerId } : undefined, [
     'towerText',
-    'majorType',
-    'graveRemarks',
-    'dateSilp',
+    ...groupMembers,
   ])
   const editor = defectEditor(form)
   const whereTaken = reportPlace(draft, () => editor.near.at)

@@ -124,9 +124,17 @@ export async function nextDel(defect: YsDefect) {
     return false
   }
   const answer = await busy('删除中！', () => post('delLineReYs', { id }))
-  showToastTop(answer.flag ?? '')
-  if (!ok(answer, '1')) void alert('提示', answer.flag || '删除失败')
-  return ok(answer, '1')
+  // the answer to an earlier try may have got lost: the server refuses what it has deleted already
+  const isGone = !ok(answer, '1') && (await busy('删除中！', () => isMissing(id)))
+  showToastTop(isGone ? '该缺陷已删除' : (answer.flag ?? ''))
+  if (ok(answer, '1') || isGone) return true
+  void alert('提示', answer.flag || '删除失败')
+  return false
+}
+/** Whether the server says that it has no such defect. */
+async function isMissing(id: string) {
+  const left = await findDefect(id, { quiet: true }).catch(() => undefined)
+  return !!left && 'rows' in left && !left.rows.length
 }
 
 /** A defect in a list. `withStep` names the step that it waits for, in lists where the steps differ. */

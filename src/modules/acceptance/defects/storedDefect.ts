@@ -122,6 +122,8 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
   async function loadLatest() {
     const latest = await ask()
     if (!latest) return void notice('获取缺陷失败，请稍后重试')
+    // of a defect that its reporter has deleted the server has only the files
+    if (defect.value.ysFlowList && !latest.ysFlowList) return void alert('提示', '该缺陷已被删除，您的填写没有提交。')
     // a step is taken with the task that its form was opened with
     const { task, taskDefinitionKey } = step ? defect.value : latest
     const before = readBefore(draft.form, begin())

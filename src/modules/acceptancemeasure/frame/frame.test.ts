@@ -285,6 +285,20 @@ test('the next measurement does not overwrite one that arrived without an answer
   expect(at009().map(record => record.boltrate)).toEqual(['90', '99'])
 })
 
+test('a re-check that arrived without an answer is not asked for again', async () => {
+  const [item] = records()
+  ;(await unanswered({ item, type: '4' })).leave()
+  // the re-check is the defect's latest measurement by now, and the next one starts from it
+  const arrived = records().find(record => record.boltrate === '90')!
+  const next = await open({ item: arrived, type: '4' })
+  expect(question()?.text).toBe('上次提交的测量记录已保存，无需重复提交。')
+  await tapQuestion('确定')
+  next.type({ boltrate: '99' })
+  await settled()
+  next.leave()
+  expect((await open({ item: arrived, type: '4' })).ctrl.record.boltrate).toBe('99')
+})
+
 test('a draft that is unfinished, or taken to another tower, gets the time of the measurement', async () => {
   vi.useFakeTimers({ now: new Date(2026, 4, 6, 9), toFake: ['Date'] })
   const begun = await open({ type: '5', tower })

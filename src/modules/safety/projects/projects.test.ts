@@ -365,17 +365,23 @@ test('there is one report a day: adding a second opens the first', async () => {
   expect(await getReport(item)).toMatchObject({ dayPercent: '60', endLngGps: '117.05' })
 })
 
-test('a report that a colleague has made since the form was opened is opened in its place', async () => {
+test('a report that a colleague has made since the form was opened takes over what was entered', async () => {
   signIn('zhouqiang')
   const { ctrl: screen } = await open(() => addDayReportCtrl({ item: scene }))
   enterInto(screen.draft.form, { percent: '50' })
   await screen.parts[0].photos!.add()
-  answer('GET /olvuJobRec/toDayReport', () => ({ status: '0', t: { id: 'dr-9' } }))
+  const { path } = screen.parts[0].photos!.photos[0]
+  answer('GET /olvuJobRec/toDayReport', () => ({ status: '0', t: { id: 'dr-1' } }))
   await screen.save()
   expect(asked('POST /olvuJobRec/saveDayReport')).toBeUndefined()
   await tapQuestion('打开')
-  expect(shownScreen()).toMatchObject({ name: 'modifyDayReport', params: { item: 'dr-9', scene } })
-  expect(screen.draft.form.percent).toBe('50')
+  expect(shownScreen()).toMatchObject({ name: 'modifyDayReport', params: { item: 'dr-1', scene } })
+  expect(screen.draft.form.percent).toBe('')
+
+  const { startFiles, userId } = (await getReport('dr-1'))!
+  const { ctrl: stored } = await open(() => modifyDayReportCtrl({ item: 'dr-1', scene }))
+  await stored.save()
+  expect(await getReport('dr-1')).toMatchObject({ dayPercent: '50', startFiles: `${startFiles},${path}`, userId })
 })
 
 test('nor does a report that was begun yesterday become the second of that day', async () => {

@@ -143,12 +143,11 @@ export function approvalCtrl(params: ApprovalParams) {
     if (stored) Object.assign(form, { caseNo: stored.caseNo ?? '', analysisCost: stored.analysisCost ?? '' })
     return !!application()
   })
-  /** What an earlier approver has entered about the case. */
-  const earlier = computed(() => {
-    // a repair waits for its second approval at status "2", and is taken to do so if it has no status
-    const isFirstApproval = !!repair.value && String(repair.value.status ?? '2') !== '2'
-    return isFirstApproval ? undefined : (repair.value ?? scrap.value)?.caseAnalysis
-  })
+  /**
+   * What an earlier approver has entered about the case, also before it was returned and submitted again: the decision
+   * replaces it.
+   */
+  const earlier = computed(() => (repair.value ?? scrap.value)?.caseAnalysis)
   const kept = keepEntered({ form, groups }, { state, photos: documents, step: () => textOf(application()?.status) })
 
   const decides: Field<typeof form>[] = [

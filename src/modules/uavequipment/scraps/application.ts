@@ -4,7 +4,7 @@ import { passes } from '@/kit/form/checks'
 import { saveType } from '../common/assumed'
 import { documentsOf } from '../common/attachments'
 import { damageForm } from '../common/damage'
-import { addDevices, chooseMatCode } from './chooseMatCode'
+import { chooseMatCode, withDevices } from './chooseMatCode'
 import { kinds } from './kinds'
 import { ownScraps } from './lists'
 
@@ -46,10 +46,7 @@ export function bfAddApplyCtrl({ scarpType = '1' }: ScrapParams) {
     ...damage,
     chooseMatCode: once(async () => {
       const devices = await chooseMatCode()
-      if (!devices.length) return
-      const { modelList } = damage.draft.form
-      addDevices(modelList, devices)
-      damage.putDevices(modelList)
+      if (devices.length) damage.putDevices(withDevices(damage.draft.form.modelList, devices))
     }),
     /** Has the application signed, and saves it. */
     save: once(async () => {

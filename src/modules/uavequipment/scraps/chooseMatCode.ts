@@ -38,12 +38,14 @@ export async function chooseMatCode() {
   return picked?.flatMap(({ node }) => devices.get(node.id) ?? []) ?? []
 }
 
-/** Puts devices under their models; one whose code is there already is not added twice. */
-export function addDevices(rows: ModelRow[], devices: readonly DeviceRecord[]) {
+/** The rows with these devices under their models; one whose code is there already is not added twice. */
+export function withDevices(given: readonly ModelRow[], devices: readonly DeviceRecord[]) {
+  const rows = given.map(row => ({ ...row }))
   for (const device of devices) {
     const row = rows.find(other => rowName(other) === device.modelName)
     const isThere = row?.materialList?.some(({ tdCode }) => tdCode === device.tdCode)
     if (!row) rows.push({ id: device.modelId, materialName: device.modelName, materialList: [device] })
     else if (!isThere) row.materialList = [...(row.materialList ?? []), device]
   }
+  return rows
 }

@@ -13,12 +13,14 @@ import {
   tapQuestion,
   toasts,
 } from '../../../../test/client'
+import { endClient, form, open } from '../../../../test/forms'
 import { labels, tapButton } from '../../../../test/lists'
 import { signOnTop } from '../../../../test/signature'
+import { tapTree } from '../../../../test/trees'
 import { goto } from '@/core/screens'
 import type { ModelRow } from '../common/groups'
 import { bfAddApplyCtrl } from './application'
-import { addDevices } from './chooseMatCode'
+import { withDevices } from './chooseMatCode'
 import { commitCtrl } from './commit'
 import { applyCtrl, searchCtrl } from './lists'
 
@@ -33,11 +35,31 @@ const device = (id: string, modelName = 'FX-300') => ({ id, tdCode: `code ${id}`
 
 test('chosen devices join the rows of their models, each code once', () => {
   const rows: ModelRow[] = [{ id: 'm', materialName: 'FX-300', materialList: [device('1')] }]
-  addDevices(rows, [device('1'), device('2'), device('3', 'GY-5'), device('4', 'GY-5')])
-  expect(rows).toMatchObject([
+  const chosen = [device('1'), device('2'), device('3', 'GY-5'), device('4', 'GY-5')]
+  expect(withDevices(rows, chosen)).toMatchObject([
     { materialName: 'FX-300', materialList: [{ id: '1' }, { id: '2' }] },
     { materialName: 'GY-5', materialList: [{ id: '3' }, { id: '4' }] },
   ])
+})
+
+test('devices that were chosen are there again after the phone has ended the client', async () => {
+  const scrap = form({
+    as: 'chenfei',
+    state: 'bfAddApply',
+    open: () => bfAddApplyCtrl({}),
+    async fill({ chooseMatCode }) {
+      void chooseMatCode()
+      await settled()
+      await tapTree('FX-200 四旋翼', 'SN2600037')
+    },
+    entered: ({ draft }) =>
+      draft.form.modelList.flatMap(({ materialList = [] }: ModelRow) => materialList.map(({ id }) => id)),
+  })
+  const first = await open(scrap)
+  await scrap.fill(first.ctrl)
+  await settled()
+  endClient()
+  expect(scrap.entered((await open(scrap)).ctrl)).toEqual(['ed-37'])
 })
 
 test('a loss needs devices and a weather, nothing else; it is saved by the signature and stands in its own list', async () => {
@@ -51,7 +73,7 @@ test('a loss needs devices and a weather, nothing else; it is saved by the signa
     return text
   }
   expect(await said()).toBe('请先选择设备!')
-  addDevices(form.modelList, [device('ed-18')])
+  form.modelList = withDevices([], [device('ed-18')])
   expect(await said()).toBe('请先选择天气!')
   form.accident.weatherCondition = '晴,雾'
 

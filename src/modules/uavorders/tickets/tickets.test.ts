@@ -202,6 +202,7 @@ test('a work ticket goes out with every field and both members, and waits for th
 test.each([
   // whoever confirms a permit or reviews the end neither puts his name to it nor moves it
   [1, 'persion', 'xuming', { premitMode: '2', permitUser: '刘洋', permitTimeStr: '2026-12-20' }],
+  [3, 'persion', 'sunhao', { premitMode: '2', permitUser: '刘洋', permitTimeStr: '2026-12-20' }],
   [1, 'final2', 'sunhao', { premitMode: '2', permitUser: '刘洋', permitTimeStr: '2026-12-20', reportMethod: '电话' }],
   [2, 'final', 'xuming', { premitMode: '2', permitUser: '刘洋', permitTimeStr: '2026-12-20' }],
   [3, 'final', 'chenfei', { premitMode: '2', permitUser: '刘洋', permitTimeStr: '2026-12-20' }],

@@ -5,6 +5,7 @@ import { feedback } from '@/core/feedback'
 import { setting } from '@/core/locals'
 import { flightPhotos, flights } from '@/domain/local/flights'
 import { no, Reply, yes } from '../../../../demo/answers'
+import { dayPlan } from '../../../../demo/dayplanpatrol/plans'
 import { terminatedPlans } from '../../../../demo/flights/records'
 import {
   answer,
@@ -17,6 +18,7 @@ import {
   settled,
   shownScreen,
   signIn,
+  silence,
   tapQuestion,
   toasts,
 } from '../../../../test/client'
@@ -267,6 +269,19 @@ describe('the updates', () => {
     expect(await statuses()).toEqual(['2', '1', '1'])
     expect(towerIds(screen.rows)).toEqual(qd(2))
     expect(screen.counts[2]).toBe(1)
+  })
+
+  test('a flight whose tower was declared done without an answer can be sent all the same', async () => {
+    const { screen } = await open('city', { begun, flown: [{ ...flown[0], id: 'op-l-qd-001' }] })
+    const tower = dayPlan(client.world, 'dp-8')!.towers.find(({ towerId }) => towerId === 'l-qd-001')!
+    answer('POST /flightTaskDay/updateTaskDayTower', () => ((tower.done = true), silence()))
+    await screen.show('1')
+    const [update] = screen.actions(screen.rows.find(row => row.towerId === 'l-qd-001')!)
+    await Promise.allSettled([update.tap(), reply('是')])
+    expect(await statuses()).toEqual(['1'])
+    await screen.show('2')
+    expect(await statuses()).toEqual(['2'])
+    expect(screen.rows.map(({ opid, intime }) => [opid, !!intime])).toEqual([['op-l-qd-001', true]])
   })
 
   test('a tower is declared done on a phone that has never flown', async () => {

@@ -13,7 +13,7 @@ import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { airspace } from './airspace'
 import { editions } from './editions'
 import { launches } from './launch'
-import { checkUpdate, recordRow, showUpdate, towersFlown, waitingRecords } from './planRecords'
+import { checkUpdate, finishListed, recordRow, showUpdate, towersFlown, waitingRecords } from './planRecords'
 import type { StatusNums, TourRow } from './requests'
 
 const wayOf = (flightType?: string) => (isOnRoute({ flightType }) ? '自主飞行' : '手动飞行')
@@ -70,11 +70,12 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
   const isXiazai = () => onPhone.value.some(record => record.photos.noFull)
   /** The phone's records stand before the server's, and are shown also when those cannot be loaded. */
   async function recordsPage(pageNo: number) {
-    if (pageNo === 1) onPhone.value = await waitingRecords(dayTaskId)
-    const local = pageNo === 1 ? onPhone.value.map(recordRow) : []
+    const askPhone = async () => (onPhone.value = await waitingRecords(dayTaskId)).map(recordRow)
+    let local = pageNo === 1 ? await askPhone() : []
     try {
       const page = await pageOf('yxsTaskDayRecord', pageNo, { dayTaskId })
       if ('refused' in page) return local.length ? local : page
+      if ((await finishListed(dayTaskId, page.rows)) && pageNo === 1) local = await askPhone()
       const others = page.rows.filter(({ opid }) => !onPhone.value.some(record => record.id === opid))
       return { rows: [...local, ...others], more: page.more }
     } catch (failure) {

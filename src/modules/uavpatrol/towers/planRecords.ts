@@ -56,6 +56,17 @@ export async function showUpdate({ server, plansUrl }: Edition, { id, dayTaskId,
 }
 
 /**
+ * Finishes on the phone what the server lists as flown: where the answer to `showUpdate` got lost, the flight would stay
+ * unfinished here alone, and its photos never go up. True if there was any.
+ */
+export async function finishListed(dayTaskId: string, listed: readonly TourRow[]) {
+  const unfinished = await myFlights({ dayTaskId, opstatus: '1', upload_flag: null })
+  const flown = unfinished.filter(({ id }) => listed.some(({ opid }) => opid === id)).map(({ id }) => id)
+  if (flown.length) await uavdb.transaction([flights.update({ id: flown }, { opstatus: '2' })])
+  return flown.length > 0
+}
+
+/**
  * Reports the plan's flights that have photos to the server, which answers with the towers that it counts as done:
  * their flights are then finished on the phone too. Returns true when the server has updated any.
  */

@@ -12,7 +12,7 @@ import { businessTables } from '../assumed'
 import { type Corrections, correctText } from '../correction'
 import { signRecord } from '../requests/signRequest'
 import { getRwdRoleFlag } from '../roles'
-import { isPast, leads, requestOf, standsAt, type Step } from '../steps'
+import { isPast, leads, requestOf, signatureDue, standsAt, type Step } from '../steps'
 import { completion } from './completion'
 import { askUser, fromUser, saveGzrwdList, type SheetDetail } from './requests'
 
@@ -115,12 +115,22 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     if (standsAt(current(), step.code)) return true
     return !isPast(current(), step.code) && !leads(current(), step.role)
   }
-  /** Colleagues correct a sheet while it goes round: nobody signs what he has not read. */
-  const isAsSeen = () =>
-    showsTheSame(() => {
+  /**
+   * Colleagues correct a sheet while it goes round, and replace its leaders: nobody signs what he has not read, or what
+   * is another's to sign by now.
+   */
+  function isAsSeen({ code }: Step) {
+    let due: string | undefined = code
+    function shows() {
       const { equipName, planStartDate, planEndDate, names, wRemarks } = current()
-      return [equipName, planStartDate, planEndDate, names, wRemarks]
-    }, reload)
+      return [due, equipName, planStartDate, planEndDate, names, wRemarks]
+    }
+    return showsTheSame(shows, async () => {
+      const isRead = await reload()
+      due = signatureDue(current())?.code
+      return isRead
+    })
+  }
   const sign = once(async (step: Step) => {
     const isDue = () => standsAt(current(), step.code) && leads(current(), step.role)
     // whom the user is told to call may have signed since the sheet was loaded
@@ -128,7 +138,7 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     if (!isDue()) return say(reminder(current(), step))
     const request = await loading(() => requestOf(current()))
     if (request === 'refused') return say('未取得小组成员，请稍后再试')
-    if (request) signRecord(request, isAsSeen)
+    if (request) signRecord(request, () => isAsSeen(step))
     else say('没有待签字的小组成员')
   })
   async function signAnew(step: Step, given: Signature) {

@@ -124,7 +124,12 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     const at = ended.value ? kind.steps.length : kind.steps.indexOf(offered.value[0])
     const [who, userId] = kind.steps[at]?.whose(paper.value!) ?? []
     const named = kind.steps.map(({ name, whose }) => ({ name, who: whose(paper.value!)[0] }))
-    return stepsAt(named, at, isMe(userId, who))
+    // the crew's own step names nobody
+    const waitsForCrew = !userId && !!kind.steps[at]?.crewSigns
+    const isUnsigned = asList(paper.value?.teamUsersList).some(
+      ({ userName, sign64Url }) => userName === context.user.empName && !sign64Url,
+    )
+    return stepsAt(named, at, isMe(userId, who) || (waitsForCrew && isUnsigned))
   })
 
   /** What the paper says, without what a field of the step shows already. */

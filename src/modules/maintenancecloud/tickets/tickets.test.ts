@@ -159,6 +159,12 @@ describe('accepting a ticket', () => {
     expect([ctrl.entered.signs, posted()]).toEqual([{}, []])
   })
 
+  test('a member who has not signed yet is told that it is his turn', async () => {
+    Object.assign(ticket(2), { ticketStatus: '21', kpWorkLeaderSign: picture('leader') })
+    ticket(2).teamUsersList![0].sign64Url = picture('member')
+    expect(whoseTurn((await openTicket('zhouqiang', ticket(2))).steps.value)).toBe('等待 小组成员 成员签名')
+    expect(whoseTurn((await openTicket('malin', ticket(2))).steps.value)).toBe('轮到您：成员签名')
+  })
   test('who signs after a colleague has corrected the times does not take that back', async () => {
     const item = Object.assign(ticket(2), { ticketStatus: '21', kpWorkLeaderSign: picture('leader') })
     item.actualStartTime = '2026-01-05 08:00'

@@ -3,6 +3,7 @@ import { choose, confirm, loading, once, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { goto, whenOutdated } from '@/core/screens'
 import { keepEntered } from '@/kit/draft/keepEntered'
+import { isUser } from '@/kit/draft/lookUps'
 import { showsTheSame } from '@/kit/form/again'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { toRecord } from '@/kit/photos/destinations'
@@ -12,7 +13,7 @@ import { businessTables } from '../assumed'
 import { type Corrections, correctText } from '../correction'
 import { signRecord } from '../requests/signRequest'
 import { getRwdRoleFlag } from '../roles'
-import { isPast, leads, requestOf, signatureDue, standsAt, type Step } from '../steps'
+import { isPast, leads, membersStep, requestOf, signatureDue, standsAt, type Step } from '../steps'
 import { completion } from './completion'
 import { askUser, fromUser, saveGzrwdList, type SheetDetail } from './requests'
 
@@ -141,6 +142,9 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     if (request) signRecord(request, () => isAsSeen(step))
     else say('没有待签字的小组成员')
   })
+  /** A leader who has been replaced has signed in his own name: his successor does not draw that signature anew. */
+  const maySignAnew = ({ code, role }: Step, { personName }: Signature) =>
+    leads(current(), role) && (code === membersStep || !personName || isUser(personName))
   async function signAnew(step: Step, given: Signature) {
     if (!(await confirm('提示', '确定修改签名照片?'))) return
     const what = { businessTable: businessTables.signature, businessId: given.id, businessField: 'signPath' } as const
@@ -167,6 +171,7 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     signatures,
     hasPlace,
     sign,
+    maySignAnew,
     signAnew,
     corrections,
     correct,

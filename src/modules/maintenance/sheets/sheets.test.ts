@@ -297,6 +297,22 @@ describe('a sheet', () => {
     expect(pad.caption).toBe('成员签字 李伟')
   })
 
+  it('offers a new leader the signatures of the members anew, and not that of the one before him', async () => {
+    await detail('zhouqiang')
+    const { sheet: shown, maySignAnew } = await detail('malin', { groupLeder: 'u-malin' })
+    const offered = shown.value!.signList!.filter(given =>
+      maySignAnew(
+        steps.find(step => step.code === given.workStatus)!,
+        given,
+      ),
+    )
+    expect(offered.map(({ workStatus, personName }) => [workStatus, personName])).toEqual([
+      ['050', '马林'],
+      ['050', '赵磊'],
+      ['050', '李伟'],
+    ])
+  })
+
   it('corrects a text only when there is a new one', async () => {
     const ctrl = await detail('malin')
     for (const typed of [ctrl.sheet.value!.equipName, '', '泰泉I线']) {

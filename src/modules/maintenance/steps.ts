@@ -29,7 +29,7 @@ export const steps: readonly Step[] = [
   { code: '080', name: '终结', role: 'gzrwdfzr', content: '许可人终结签字' },
   { code: '090', name: '确认终结', role: 'xzfzr', content: '小组负责人终结签字' },
 ]
-const membersStep = '050'
+export const membersStep = '050'
 
 /** Whether the sheet waits for the step of that code, and whether that step has been taken. */
 export const standsAt = (sheet: Sheet, code: string) => Number(sheet.workStatus) === Number(code)

@@ -163,6 +163,9 @@ export function AqjdRecordAddCtrl({ item }: BriefingParams) {
       return
     }
     const isSignedAnew = !!signature(sign)
+    // a place has one signature, also where several of the crew were briefed: the next one would take away the first
+    const question = `“${content}”处已有签名，重签后原签名不再保留，是否继续？`
+    if (isSignedAnew && !(await confirm('提示', question))) return
     // the signature writes the form's values too: older ones would undo what colleagues have saved since
     const isAsSeen = async () =>
       (await showsTheSame(() => readable(draft.form), draft.refresh)) &&

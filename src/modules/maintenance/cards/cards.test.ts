@@ -536,7 +536,11 @@ describe('a briefing', () => {
     expect(question()?.text).toMatch('已有签名')
     expect(stored.jsjdrSignPath).toBe('of-malin.png')
     await tapQuestion(question()!.ok)
-    await (await signs()).save()
+    const again = signs()
+    await settled()
+    expect(question()?.text).toBe('“接受交底人签名”处已有签名，重签后原签名不再保留，是否继续？')
+    await tapQuestion(question()!.ok)
+    await (await again).save()
     expect(stored.jsjdrSignPath).not.toBe('of-malin.png')
   })
 

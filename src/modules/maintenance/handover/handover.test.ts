@@ -89,11 +89,15 @@ test('the list comes by fours, adds nothing on a phone, and withdraws a log once
   expect(feedback.overlays.at(-1)?.text).toBe('不可重复撤回！')
 })
 
-test('who withdraws a log reads who of the next shift has signed it', async () => {
+test('who withdraws a log reads whose it is, and who of the next shift has signed it', async () => {
   const ctrl = await list(390, 844)
   logs(client.world)[0].signList = [{ name: '何静', filePath: '' }]
   await tapButton(ctrl.actions(ctrl.rows[0]), '撤回')
   expect(question()?.emphasis).toBe('何静已签名接班，修改后请通知其重新核对。')
+  await tapQuestion('否')
+  logs(client.world)[1].signList = []
+  await tapButton(ctrl.actions(ctrl.rows[1]), '撤回')
+  expect(question()?.emphasis).toBe('该日志由何静提交，撤回后请通知其重新提交。')
 })
 
 test('unfinished work is carried over once, and only routine work is taken back', async () => {

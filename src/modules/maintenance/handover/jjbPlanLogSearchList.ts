@@ -3,6 +3,7 @@ import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goHome, goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
+import { isUser } from '@/kit/draft/lookUps'
 import { listScreen } from '@/kit/list/listScreen'
 import { refusalText } from '@/kit/list/serverPage'
 import { orNothing } from '@/kit/load/orNothing'
@@ -34,7 +35,12 @@ async function jjbPlanLogReback(row: LogRow) {
   // the next shift may have signed it since: its signature would stand under whatever is written then
   const detail = await orNothing(loading(() => findPlanLogDetail(row.id)))
   const signers = asList(detail?.t?.signList).map(({ name }) => name)
-  const emphasis = signers.length ? `${signers.join('、')}已签名接班，修改后请通知其重新核对。` : undefined
+  const warnings = [
+    // the list has the logs of all shifts
+    row.createName && !isUser(row.createName) && `该日志由${row.createName}提交，撤回后请通知其重新提交。`,
+    signers.length > 0 && `${signers.join('、')}已签名接班，修改后请通知其重新核对。`,
+  ]
+  const emphasis = warnings.filter(Boolean).join('') || undefined
   if (!(await confirm('撤回', '是否撤回该交接班日志?', { ok: '是', cancel: '否', emphasis }))) return
   if (!isSubmitted(row)) return notice('不可重复撤回！')
   const what = { method: 'post', url: '/jjbPlanLog/jjbPlanLogReback', params: { id: row.id, status: 0 } } as const

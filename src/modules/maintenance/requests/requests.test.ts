@@ -12,6 +12,7 @@ import {
   askedAll,
   client,
   openScreen,
+  question,
   settled,
   shownScreen,
   signIn,
@@ -129,6 +130,20 @@ it("takes a signature once whose answer got lost, and leaves the member's page",
   expect(toasts().at(-1)).toBe('保存签名成功!')
   expect(shownScreen()?.name).toBe('message')
 })
+
+it.each([{ groupLeder: 'u-malin' }, { workStatus: '010' }])(
+  'does not sign a sheet that is not his to sign any more: %o',
+  async changed => {
+    const ctrl = await messages('zhouqiang')
+    goto('message')
+    await ctrl.open(ctrl.rows.find(row => row.content === '小组负责人签名')!)
+    const pad = signing(JxglCtrl(shownScreen()!.params as JxglParams))
+    pad.image.value = picture
+    Object.assign(sheetOf(client.world, 'rwd-early')!, changed)
+    await pad.save()
+    expect([askedAll('POST /jxgl/saveSign'), question()?.text]).toEqual([[], '该记录刚被修改，请核对后重新提交'])
+  },
+)
 
 it('does not replace the signature that another of the crew has given on a briefing meanwhile', async () => {
   const [briefing] = briefings(client.world)

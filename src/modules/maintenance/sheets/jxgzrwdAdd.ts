@@ -3,6 +3,7 @@ import { choose, confirm, loading, once, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { goto, whenOutdated } from '@/core/screens'
 import { keepEntered } from '@/kit/draft/keepEntered'
+import { isUser } from '@/kit/draft/lookUps'
 import { showsTheSame } from '@/kit/form/again'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { toRecord } from '@/kit/photos/destinations'
@@ -12,7 +13,7 @@ import { businessTables } from '../assumed'
 import { type Corrections, correctText } from '../correction'
 import { signRecord } from '../requests/signRequest'
 import { getRwdRoleFlag } from '../roles'
-import { isPast, leads, requestOf, standsAt, type Step } from '../steps'
+import { isPast, leads, membersStep, requestOf, signatureDue, standsAt, type Step } from '../steps'
 import { completion } from './completion'
 import { askUser, fromUser, saveGzrwdList, type SheetDetail } from './requests'
 
@@ -115,12 +116,22 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     if (standsAt(current(), step.code)) return true
     return !isPast(current(), step.code) && !leads(current(), step.role)
   }
-  /** Colleagues correct a sheet while it goes round: nobody signs what he has not read. */
-  const isAsSeen = () =>
-    showsTheSame(() => {
+  /**
+   * Colleagues correct a sheet while it goes round, and replace its leaders: nobody signs what he has not read, or what
+   * is another's to sign by now.
+   */
+  function isAsSeen({ code }: Step) {
+    let due: string | undefined = code
+    function shows() {
       const { equipName, planStartDate, planEndDate, names, wRemarks } = current()
-      return [equipName, planStartDate, planEndDate, names, wRemarks]
-    }, reload)
+      return [due, equipName, planStartDate, planEndDate, names, wRemarks]
+    }
+    return showsTheSame(shows, async () => {
+      const isRead = await reload()
+      due = signatureDue(current())?.code
+      return isRead
+    })
+  }
   const sign = once(async (step: Step) => {
     const isDue = () => standsAt(current(), step.code) && leads(current(), step.role)
     // whom the user is told to call may have signed since the sheet was loaded
@@ -128,9 +139,12 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     if (!isDue()) return say(reminder(current(), step))
     const request = await loading(() => requestOf(current()))
     if (request === 'refused') return say('未取得小组成员，请稍后再试')
-    if (request) signRecord(request, isAsSeen)
+    if (request) signRecord(request, () => isAsSeen(step))
     else say('没有待签字的小组成员')
   })
+  /** A leader who has been replaced has signed in his own name: his successor does not draw that signature anew. */
+  const maySignAnew = ({ code, role }: Step, { personName }: Signature) =>
+    leads(current(), role) && (code === membersStep || !personName || isUser(personName))
   async function signAnew(step: Step, given: Signature) {
     if (!(await confirm('提示', '确定修改签名照片?'))) return
     const what = { businessTable: businessTables.signature, businessId: given.id, businessField: 'signPath' } as const
@@ -157,6 +171,7 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     signatures,
     hasPlace,
     sign,
+    maySignAnew,
     signAnew,
     corrections,
     correct,

@@ -251,6 +251,15 @@ describe('a sheet', () => {
     expect(shown.value).toMatchObject({ equipName: '220kV泉东线014号', workStatus: '010' })
   })
 
+  it('is not signed by a leader who was replaced while he had the pad open', async () => {
+    const { sign, sheet: shown } = await detail('zhouqiang', { workStatus: '020' })
+    await sign(steps[1])
+    const pad = JxglCtrl(shownScreen()!.params as JxglParams)
+    sheetOf(client.world, shown.value!.id)!.groupLeder = 'u-malin'
+    expect(await pad.store!('data:image/png;base64,AAAA')).toBeUndefined()
+    expect([question()?.text, asked('POST /jxgl/saveSign')]).toEqual(['该记录刚被修改，请核对后重新提交', undefined])
+  })
+
   it('does not tell the user to call somebody who has signed meanwhile', async () => {
     const { sign, sheet: shown } = await detail('zhouqiang', { workStatus: '030' })
     sheetOf(client.world, shown.value!.id)!.workStatus = '040'
@@ -286,6 +295,22 @@ describe('a sheet', () => {
     await signing
     const pad = updateSignCtrl(shownScreen()!.params as UpdateSignParams)
     expect(pad.caption).toBe('成员签字 李伟')
+  })
+
+  it('offers a new leader the signatures of the members anew, and not that of the one before him', async () => {
+    await detail('zhouqiang')
+    const { sheet: shown, maySignAnew } = await detail('malin', { groupLeder: 'u-malin' })
+    const offered = shown.value!.signList!.filter(given =>
+      maySignAnew(
+        steps.find(step => step.code === given.workStatus)!,
+        given,
+      ),
+    )
+    expect(offered.map(({ workStatus, personName }) => [workStatus, personName])).toEqual([
+      ['050', '马林'],
+      ['050', '赵磊'],
+      ['050', '李伟'],
+    ])
   })
 
   it('corrects a text only when there is a new one', async () => {

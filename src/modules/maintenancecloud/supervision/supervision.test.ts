@@ -164,6 +164,7 @@ test('a card needs its task and its signature, and a lost answer does not make t
 })
 
 test('what was changed after a lost answer does not pass for saved', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 21, 9), toFake: ['Date'] })
   const ctrl = await newCard()
   failAll(ctrl)
   void ctrl.chooseWorkTask()
@@ -182,6 +183,12 @@ test('what was changed after a lost answer does not pass for saved', async () =>
   await tapThrough(ctrl.saveRecord, '现在填写的是另一条')
   expect(askedAll(save)).toHaveLength(1)
   answer(numbers, cloudNumbers)
+  // it is written an hour later, at another place, and nobody has signed it
+  vi.setSystemTime(new Date(2026, 11, 21, 10))
+  client.fix = { ...client.fix, longitude: 118 }
+  await ctrl.saveRecord()
+  expect([toasts().at(-1), askedAll(save).length]).toEqual(['请签名之后进行保存!', 1])
+  await sign(ctrl)
   // the second one does not arrive, and the first must not pass for it
   answer(save, silence)
   await ctrl.saveRecord().catch(() => {})
@@ -192,6 +199,8 @@ test('what was changed after a lost answer does not pass for saved', async () =>
   const [next, first, ...others] = supervisionCards(client.world)
   expect([next, first, ...others].map(card => card.checkResultName)).toEqual(['合格', '不合格', '部分合格'])
   expect(next.jdkNumber).not.toBe(first.jdkNumber)
+  expect([first, next].map(card => card.checkDateStr)).toEqual(['2026-12-21 09:00:00', '2026-12-21 10:00:00'])
+  expect(next.longitude).not.toBe(first.longitude)
 })
 
 test("a member opens no pad for the work leader's signature, unless he hands over the phone", async () => {

@@ -124,7 +124,12 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     const at = ended.value ? kind.steps.length : kind.steps.indexOf(offered.value[0])
     const [who, userId] = kind.steps[at]?.whose(paper.value!) ?? []
     const named = kind.steps.map(({ name, whose }) => ({ name, who: whose(paper.value!)[0] }))
-    return stepsAt(named, at, isMe(userId, who))
+    // the crew's own step names nobody
+    const waitsForCrew = !userId && !!kind.steps[at]?.crewSigns
+    const isUnsigned = asList(paper.value?.teamUsersList).some(
+      ({ userName, sign64Url }) => userName === context.user.empName && !sign64Url,
+    )
+    return stepsAt(named, at, isMe(userId, who) || (waitsForCrew && isUnsigned))
   })
 
   /** What the paper says, without what a field of the step shows already. */
@@ -170,20 +175,25 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     latest = await cloudRead<P>(kind.detail, { id })
     return latest
   }
-  /** Shows the latest paper. The signatures that were given here stay, except those of who is not named any more. */
+  /**
+   * Shows the latest paper. What was entered here stays, except the signatures of who is not named any more. The other
+   * fields show what colleagues have written since: saved as they stood, they would take that back.
+   */
   function showLatest() {
     if (!latest) return
     const named = (of: P) => kind.steps.map(({ whose }) => whose(of).join())
     const [before, now] = [named(paper.value!), named(latest)]
     const replaced = kind.steps.filter((_, at) => before[at] !== now[at])
     for (const key of replaced.flatMap(({ slots = [] }) => slots)) delete entered.signs[key]
+    const [opened, form] = [kind.fresh(paper.value!), { ...kind.fresh(latest) }]
+    for (const key in form) if (entered.form[key] !== opened[key]) form[key] = entered.form[key]
     paper.value = latest
     const signed = signedMembers(entered)
     const members = asList(latest.teamUsersList).map(member => {
       const { sign64Url, signDateStr } = signed.find(({ id }) => id === member.id) ?? member
       return { ...member, sign64Url, signDateStr }
     })
-    changeUnasked(() => Object.assign(entered, { members }))
+    changeUnasked(() => Object.assign(entered, { members, form }))
   }
   /** What those sign who sign the paper: what it says, and whom it names. */
   const said = () => [

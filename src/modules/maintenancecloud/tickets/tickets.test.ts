@@ -159,6 +159,31 @@ describe('accepting a ticket', () => {
     expect([ctrl.entered.signs, posted()]).toEqual([{}, []])
   })
 
+  test('a member who has not signed yet is told that it is his turn', async () => {
+    Object.assign(ticket(2), { ticketStatus: '21', kpWorkLeaderSign: picture('leader') })
+    ticket(2).teamUsersList![0].sign64Url = picture('member')
+    expect(whoseTurn((await openTicket('zhouqiang', ticket(2))).steps.value)).toBe('等待 小组成员 成员签名')
+    expect(whoseTurn((await openTicket('malin', ticket(2))).steps.value)).toBe('轮到您：成员签名')
+  })
+  test('who signs after a colleague has corrected the times does not take that back', async () => {
+    const item = Object.assign(ticket(2), { ticketStatus: '21', kpWorkLeaderSign: picture('leader') })
+    item.actualStartTime = '2026-01-05 08:00'
+    const ctrl = await openTicket('malin', item)
+    ctrl.entered.form.actualEndTimeStr = '2026-01-05 17:00'
+    await sign(() => ctrl.signMember(ctrl.entered.members[1]), 'malin')
+    item.actualStartTime = '2026-01-05 09:30'
+    await save(ctrl)
+    expect([question()?.text, posted()]).toEqual(['该记录刚被修改，请核对后重新提交', []])
+    await tapQuestion(question()!.ok)
+    await save(ctrl)
+    expect(posted()).toMatchObject([
+      {
+        actualStartTimeStr: '2026-01-05 09:30',
+        actualEndTimeStr: '2026-01-05 17:00',
+        teamUsersList: [{ userName: '马林' }],
+      },
+    ])
+  })
   test('a refusal keeps the signature, and another ticket has none of it', async () => {
     const ctrl = await openTicket('wujun', ticket(2))
     await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')

@@ -513,6 +513,7 @@ describe('a change', () => {
     ['did not arrive is gone on with', false],
   ])('that %s', async (_what, arrives) => {
     const first = await change('ys-2')
+    await chooseTower(first.editor, '004')
     first.draft.entered.recordFinishRemarks = '塔身变形'
     await shoot(first.draft.photos)
     loseAnswer('POST /lineReYs/updateDangerous', arrives)

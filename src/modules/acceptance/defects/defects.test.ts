@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { ysDefects, ysRow } from '../../../../demo/acceptance/defects'
 import { newTowers } from '../../../../demo/acceptance/newLine'
-import { no } from '../../../../demo/answers'
+import { no, Reply } from '../../../../demo/answers'
 import { recordFiles } from '../../../../demo/risk/dangers'
 import { tapChoice } from '../../../../test/choices'
 import {
@@ -385,6 +385,14 @@ describe('the report', () => {
     expect(list.rows.map(one => one.id)).toEqual(['ys-4', 'ys-3', 'ys-2'])
     expect(draftsNamed('lineYsDangerXiugai')).toEqual([])
   })
+})
+
+test('a defect is deleted also where the server fails to show it', async () => {
+  const { nextDel, list } = await report({ onclickType: '2' })
+  answer('GET /lineReYs/dangerYsRecordDetail', () => new Reply(500))
+  await run(nextDel(list.rows.find(one => one.id === 'ys-1')!))
+  await tapQuestion('确定')
+  expect(said()).toBe('删除成功')
 })
 
 test('a defect whose deletion got no answer counts as deleted at the next try', async () => {

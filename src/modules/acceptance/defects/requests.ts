@@ -12,6 +12,7 @@ import { allPages, recordIn, type Rows, stepTaken } from '@/kit/draft/lookUps'
 import { dictItems } from '@/kit/form/dictionaries'
 import type { RowLook } from '@/kit/list/listTable'
 import { type Paging, serverPage, whileFull, refusalText } from '@/kit/list/serverPage'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { partKinds, partTypes } from './assumed'
 
 export const get = <T>(name: string, params?: Params, quiet?: boolean) =>
@@ -116,7 +117,7 @@ export async function updateDangerous(defect: YsDefect, form: DefectForm & Group
 export async function nextDel(defect: YsDefect) {
   const { id, task } = defect
   if (!(await confirm('提示', '确认删除吗？'))) return false
-  const stored = await busy('删除中！', () => defectDetail('dangerYsRecordDetail', defect))
+  const stored = await unlessLost(busy('删除中！', () => defectDetail('dangerYsRecordDetail', defect)))
   const hasMoved = !!task?.name && !!stored?.task?.name && stored.task.name !== task.name
   if (hasMoved) {
     Object.assign(defect, stored)

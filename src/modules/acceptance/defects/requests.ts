@@ -12,6 +12,7 @@ import { allPages, recordIn, type Rows, stepTaken } from '@/kit/draft/lookUps'
 import { dictItems } from '@/kit/form/dictionaries'
 import type { RowLook } from '@/kit/list/listTable'
 import { type Paging, serverPage, whileFull, refusalText } from '@/kit/list/serverPage'
+import { orNothing } from '@/kit/load/orNothing'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { partKinds, partTypes } from './assumed'
 
@@ -134,7 +135,7 @@ export async function nextDel(defect: YsDefect) {
 }
 /** Whether the server says that it has no such defect. */
 async function isMissing(id: string) {
-  const left = await findDefect(id, { quiet: true }).catch(() => undefined)
+  const left = await orNothing(findDefect(id, { quiet: true }))
   return !!left && 'rows' in left && !left.rows.length
 }
 

@@ -1,9 +1,9 @@
 import { context } from '@/core/context'
 import { http, type Params } from '@/core/http'
-import { unlessLost } from '@/domain/detection/sameTower'
 import type { Tower } from '@/domain/towers/records'
 import { allPages } from '@/kit/draft/lookUps'
 import { counted, type PageRequest, serverPage } from '@/kit/list/serverPage'
+import { unlessLost } from '@/kit/load/unlessLost'
 import type { StoredFile } from '@/kit/record/storedFiles'
 
 /**

@@ -144,6 +144,8 @@ export function addAcceptancePlanCtrl({ planType, type, item }: PlanParams) {
   const sendChange = async (id: string) => (await renew(form, { load: loadLatest, fields })) && send(id)
   /** Two who plan at the same time must not send a group out twice unawares. */
   async function isWanted() {
+    // after a lost answer `lookUp` has asked about it
+    if (kept.memory.attempts.length) return true
     const members = ['panelType', 'panelName', 'lineIds', 'startTowers', 'endTowers'] as const
     const plans = await unlessLost(planPage(planType, 1, 200))
     const same = plans && resembling(plans, entered(), ...members)

@@ -311,6 +311,24 @@ test('after a lost answer the user is not asked which of two plans that read ali
   expect(sheet()?.filter(text => text.startsWith('是：'))).toHaveLength(1)
 })
 
+test('who has said after a lost answer that the plan there is not his is not asked again', async () => {
+  const first = await open()
+  Object.assign(first.form, filled())
+  await first.confirmed()
+  const stores = client.answers[save]
+  const { form, confirmed } = await open()
+  Object.assign(form, filled())
+  answer(save, silence)
+  const lost = confirmed()
+  await expect.poll(() => question()?.text).toContain('已有相同的计划')
+  await tapQuestion('仍要新增')
+  await lost
+  answer(save, stores)
+  await tapThrough(confirmed, '不是，再次提交')
+  expect(question()).toBeUndefined()
+  expect(askedAll(save)).toHaveLength(3)
+})
+
 test('a plan whose answer got lost in the evening is not moved to the next day in the morning', async () => {
   vi.useFakeTimers({ now: new Date(2027, 0, 5, 20), toFake: ['Date'] })
   const { form, confirmed } = await open()

@@ -69,6 +69,8 @@ export async function isHandled({ id, lineName = '', towerNo = '' }: QuickNote) 
     allPages(
       pageNo => noteRows(pageNo, params),
       row => row.id === id,
+      // one tower has few of them, and a save on a weak signal waits for this
+      3,
     ),
   )
   return !!handled && 'rows' in handled && handled.rows.some(row => row.id === id)

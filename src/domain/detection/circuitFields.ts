@@ -1,7 +1,8 @@
 import { loading } from '@/core/feedback'
 import { http } from '@/core/http'
 import type { Field, Member } from '@/kit/form/fields'
-import { type Circuit, noCircuit, unlessLost } from './sameTower'
+import { unlessLost } from '@/kit/load/unlessLost'
+import { type Circuit, noCircuit } from './sameTower'
 
 /** What the circuit check has said of the tower, only shown. */
 export const circuitFields: Field<Partial<Circuit>>[] = [

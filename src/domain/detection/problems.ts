@@ -6,8 +6,8 @@ import type { Memory } from '@/kit/draft/attempts'
 import { byId, rowsWith } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { counted, serverPage } from '@/kit/list/serverPage'
+import { unlessLost } from '@/kit/load/unlessLost'
 import type { KindCode, TowerPrefill } from './kinds'
-import { unlessLost } from './sameTower'
 
 /** The state of a problem that nobody has ignored or reported as a defect yet. */
 const openState = '01'

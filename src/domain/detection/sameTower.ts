@@ -1,6 +1,6 @@
 import { alert, loading, notice } from '@/core/feedback'
 import { http } from '@/core/http'
-import { isLost } from '@/core/upload'
+import { unlessLost } from '@/kit/load/unlessLost'
 
 /** Whether a tower carries a second circuit, and which; after a refusal all of it is empty. */
 export interface Circuit {
@@ -72,15 +72,6 @@ export async function checkTower<R extends { towerId?: string; towerNo?: string 
   Object.assign(record, asMembers(check.circuit))
   if (!check.taken) Object.assign(record, { towerId: '', towerNo: '' })
 }
-
-/**
- * For a question that goes with a save. Where the server answers with an error, the save goes on without an answer;
- * only a lost connection stops it.
- */
-export const unlessLost = <T>(request: Promise<T>) =>
-  request.catch((failure): undefined => {
-    if (isLost(failure)) throw failure
-  })
 
 /**
  * Right before a save: where no answer came when the tower of a new record was chosen, it is checked once more.

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { ysDefects, ysRow } from '../../../../demo/acceptance/defects'
 import { newTowers } from '../../../../demo/acceptance/newLine'
-import { no } from '../../../../demo/answers'
+import { no, Reply } from '../../../../demo/answers'
 import { recordFiles } from '../../../../demo/risk/dangers'
 import { tapChoice } from '../../../../test/choices'
 import {
@@ -387,6 +387,14 @@ describe('the report', () => {
   })
 })
 
+test('a defect is deleted also where the server fails to show it', async () => {
+  const { nextDel, list } = await report({ onclickType: '2' })
+  answer('GET /lineReYs/dangerYsRecordDetail', () => new Reply(500))
+  await run(nextDel(list.rows.find(one => one.id === 'ys-1')!))
+  await tapQuestion('确定')
+  expect(said()).toBe('删除成功')
+})
+
 test('a defect whose deletion got no answer counts as deleted at the next try', async () => {
   const { nextDel, list } = await report({ onclickType: '2' })
   const shown = list.rows.find(one => one.id === 'ys-1')!
@@ -513,6 +521,7 @@ describe('a change', () => {
     ['did not arrive is gone on with', false],
   ])('that %s', async (_what, arrives) => {
     const first = await change('ys-2')
+    await chooseTower(first.editor, '004')
     first.draft.entered.recordFinishRemarks = '塔身变形'
     await shoot(first.draft.photos)
     loseAnswer('POST /lineReYs/updateDangerous', arrives)

@@ -83,11 +83,12 @@ export function defectEditor(form: () => EditedForm, stored?: () => YsDefect) {
   async function selectOne(tower?: YsTower) {
     if (!tower) return
     const { id, lineId, lineName, towerNo } = tower
-    // entered as the field "tower" of `allFields`, which looks up the group when a draft comes back
-    const chosen: Partial<EditedForm> = ofTower({ id, lineId, lineName, towerNo, towerName: towerText(tower) })
-    // only in a report: a change counts as arrived once the stored defect has all that was entered, and a stored defect
-    // never has this day
-    if (!stored) chosen.towerChosenOn = getNowDate()
+    const place = { id, lineId, lineName, towerNo }
+    // entered as the field "tower" of `allFields`, which looks up the group when a draft comes back. A change counts as
+    // arrived once the stored defect has all that was entered, and a stored defect never has what a report adds
+    const chosen: Partial<EditedForm> = stored
+      ? ofTower(place)
+      : { ...ofTower({ ...place, towerName: towerText(tower) }), towerChosenOn: getNowDate() }
     const entered = enterInto(form(), chosen, { field: 'tower' })
     await towerChosen(entered)
     // not if the user has left the form meanwhile: he may be back at a task, which has put him into its own group

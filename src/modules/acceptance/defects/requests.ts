@@ -12,6 +12,8 @@ import { allPages, recordIn, type Rows, stepTaken } from '@/kit/draft/lookUps'
 import { dictItems } from '@/kit/form/dictionaries'
 import type { RowLook } from '@/kit/list/listTable'
 import { type Paging, serverPage, whileFull, refusalText } from '@/kit/list/serverPage'
+import { orNothing } from '@/kit/load/orNothing'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { partKinds, partTypes } from './assumed'
 
 export const get = <T>(name: string, params?: Params, quiet?: boolean) =>
@@ -116,7 +118,7 @@ export async function updateDangerous(defect: YsDefect, form: DefectForm & Group
 export async function nextDel(defect: YsDefect) {
   const { id, task } = defect
   if (!(await confirm('提示', '确认删除吗？'))) return false
-  const stored = await busy('删除中！', () => defectDetail('dangerYsRecordDetail', defect))
+  const stored = await unlessLost(busy('删除中！', () => defectDetail('dangerYsRecordDetail', defect)))
   const hasMoved = !!task?.name && !!stored?.task?.name && stored.task.name !== task.name
   if (hasMoved) {
     Object.assign(defect, stored)
@@ -133,7 +135,7 @@ export async function nextDel(defect: YsDefect) {
 }
 /** Whether the server says that it has no such defect. */
 async function isMissing(id: string) {
-  const left = await findDefect(id, { quiet: true }).catch(() => undefined)
+  const left = await orNothing(findDefect(id, { quiet: true }))
   return !!left && 'rows' in left && !left.rows.length
 }
 

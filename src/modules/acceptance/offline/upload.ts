@@ -1,7 +1,6 @@
 import { context } from '@/core/context'
 import { alert, showToastTop } from '@/core/feedback'
 import { ok, refusedInWords } from '@/core/http'
-import { locals } from '@/core/locals'
 import { whyNotSent } from '@/core/upload'
 import { defectForm, overCorrected } from '@/domain/acceptance/defectForm'
 import { uriText } from '@/domain/danger/dangerRecord'
@@ -14,7 +13,7 @@ import {
   markDangerPosted,
 } from '@/domain/local/dangers'
 import { goOn, tellRefusal } from '@/domain/offlineUpload/problems'
-import { keyOf } from '@/kit/draft/keptDraft'
+import { dropDraft } from '@/kit/draft/keptDraft'
 import { happened } from '@/kit/upload/attempts'
 import type { FileStep, Trouble } from '@/kit/upload/sending'
 import { type Job, type Sending, uploadRun } from '@/kit/upload/uploadRun'
@@ -138,7 +137,7 @@ async function send(id: string, run: Sending) {
 /** Takes defects off the phone, with the changes that were begun and never submitted: nothing leads to these any more. */
 export async function takeOff(ids: string[]) {
   await removeYsDefects(ids)
-  for (const id of ids) locals.remove(keyOf(changeDraft({ id })))
+  for (const id of ids) await dropDraft(changeDraft({ id }))
 }
 
 /** Sends the defects one by one. They leave the phone together, when the server has the last. */

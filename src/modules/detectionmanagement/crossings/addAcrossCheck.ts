@@ -8,6 +8,7 @@ import { alike, listIn, resembling } from '@/kit/draft/lookUps'
 import { type Check, passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { pagedList } from '@/kit/list/pagedList'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { getLineList, getTowerListByLineId, type TowerChoice } from '../lines'
 import { type CrossingPoint, getAcrossTypes, searchFor, standardLabel, withValues } from './requests'
 
@@ -123,8 +124,8 @@ export function addAcrossCheckCtrl({ item }: { item?: string | null }) {
   async function isWanted() {
     // after a lost answer `lookUp` has asked about it
     if (draft.attempts.length) return true
-    const same = await listed(sent())
-    const isThere = 'rows' in same && same.rows.length > 0
+    const same = await unlessLost(listed(sent()))
+    const isThere = !!same && 'rows' in same && same.rows.length > 0
     return !isThere || confirm('提示', `已有相同的交跨点“${pointName()}”，仍要新增吗？`, { ok: '仍要新增' })
   }
   const save = draft.saving({

@@ -4,7 +4,7 @@ import { feedback } from '@/core/feedback'
 import { goto, stack } from '@/core/screens'
 import { sendWaiting } from '@/core/outbox'
 import { type Field, fill } from '@/kit/form/fields'
-import { no } from '../../../../demo/answers'
+import { no, Reply } from '../../../../demo/answers'
 import { choices, closeChoices, tapChoice } from '../../../../test/choices'
 import {
   answer,
@@ -147,6 +147,13 @@ test('a point that a colleague has added before is not added again unasked', asy
   await expect.poll(() => question()?.text).toContain('已有相同的交跨点')
   await tapQuestion('取消')
   await saving
+  expect(askedAll(savePoint).length).toBe(1)
+})
+
+test('a point is added also where the server fails to search for others', async () => {
+  const { submit } = await newPoint()
+  answer('GET /across/getSearchs', () => new Reply(500))
+  await submit()
   expect(askedAll(savePoint).length).toBe(1)
 })
 

@@ -12,6 +12,7 @@ import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import type { PageRequest } from '@/kit/list/serverPage'
+import { unlessLost } from '@/kit/load/unlessLost'
 import type { Task } from '../dispatch/dispatchForm'
 import type { TaskForWarnings } from '../dispatch/xdDetectionTask'
 import { scopeOf, taskStates } from './assumed'
@@ -91,11 +92,13 @@ export function jcWarningDetailCtrl({ yjLineId, yjTowerNo = '', jc_month }: Warn
    */
   async function areStillOpen(warnings: Warning[]) {
     const isAmong = (rows: readonly Warning[]) => warnings.every(({ id }) => rows.some(row => row.id === id))
-    const now = await allPages(
-      pageNo => page(pageNo, listedBy),
-      (_, rows) => isAmong(rows),
+    const now = await unlessLost(
+      allPages(
+        pageNo => page(pageNo, listedBy),
+        (_, rows) => isAmong(rows),
+      ),
     )
-    return 'refused' in now || isAmong(now.rows.filter(isOpen))
+    return !now || 'refused' in now || isAmong(now.rows.filter(isOpen))
   }
   /** Whether somebody has, which the user is told. */
   async function areSettled(warnings: Warning[]) {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
-import { no } from '../../../../demo/answers'
+import { no, Reply } from '../../../../demo/answers'
 import { taskRecords } from '../../../../demo/detectionmanagement/tasks'
 import { warnings } from '../../../../demo/detectionmanagement/warnings'
 import {
@@ -142,6 +142,16 @@ test.each([
   expect(question()!.text).toBe('所选预警中有的已由他人处理，请重新选择')
   expect(shownScreen()).toBeUndefined()
   expect(screen.rows.map(row => screen.ticks!.offers(row))).toEqual([false, true])
+})
+
+test('warnings can be ignored where the server fails to say whether they are still open', async () => {
+  const screen = await open('007')
+  screen.ticks!.tapAll()
+  answer(list, () => new Reply(500))
+  await tapButton(screen.tickActions(), '暂不处理')
+  question()!.input = '线路停运'
+  await tapQuestion('保存')
+  expect(asked(ignore)).toMatchObject({ reason: '线路停运' })
 })
 
 async function dispatching() {

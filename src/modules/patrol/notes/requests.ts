@@ -1,9 +1,9 @@
 import { context } from '@/core/context'
 import { http, type Params } from '@/core/http'
-import { unlessLost } from '@/domain/detection/sameTower'
 import type { Tower } from '@/domain/towers/records'
 import { allPages } from '@/kit/draft/lookUps'
 import { counted, type PageRequest, serverPage } from '@/kit/list/serverPage'
+import { unlessLost } from '@/kit/load/unlessLost'
 import type { StoredFile } from '@/kit/record/storedFiles'
 
 /**
@@ -69,6 +69,8 @@ export async function isHandled({ id, lineName = '', towerNo = '' }: QuickNote) 
     allPages(
       pageNo => noteRows(pageNo, params),
       row => row.id === id,
+      // one tower has few of them, and a save on a weak signal waits for this
+      3,
     ),
   )
   return !!handled && 'rows' in handled && handled.rows.some(row => row.id === id)

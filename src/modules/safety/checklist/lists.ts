@@ -4,6 +4,7 @@ import { spokenTime } from '@/kit/dates/format'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
 import { sendAndTell } from '@/kit/list/sendAndTell'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { hasRole, projectScope, type SceneRef } from '../projectRoles'
 import { type Edition, ofCompany, ofScene, ofType, recordsPage } from './editions'
 import { getDetails, isOpen, jobFamily, removal, type SafetyRecord } from './requests'
@@ -17,8 +18,8 @@ const row: ListTable<SafetyRecord>['row'] = record => ({
 const search = { placeholder: '输入作业内容查找' }
 /** Deletes a record, unless a colleague has finished it since the list was loaded. True when the list has to load anew. */
 async function remove(record: SafetyRecord) {
-  const stored = await loading(() => getDetails(jobFamily, record.id))
-  const isFinished = isOpen(record) && !!stored && !isOpen(stored)
+  const stored = await unlessLost(loading(() => getDetails(jobFamily, record.id)))
+  const isFinished = isOpen(record) && !!stored?.status && !isOpen(stored)
   if (!isFinished) return sendAndTell({ ...removal(jobFamily, record.id), done: '删除成功!' })
   void alert('提示', '该记录已由同事填写完成，没有删除，请核对。')
   return true

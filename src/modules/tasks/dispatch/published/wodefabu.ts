@@ -10,6 +10,7 @@ import { weekStrip } from '@/kit/dates/weekStrip'
 import { type FilterMenu, pickOrAll } from '@/kit/filter/menus'
 import { listScreen } from '@/kit/list/listScreen'
 import { askedAhead } from '@/kit/load/askedAhead'
+import { orNothing } from '@/kit/load/orNothing'
 import { pickMany } from '@/kit/pick/pickRows'
 import { pickLevel, pickLineOf } from '../areaMenu'
 import {
@@ -71,7 +72,7 @@ async function patrolledNote({ id, lineId }: PublishedTask) {
   const ask = () =>
     httpBare<TaskDetails>({ method: 'get', url: '/task/getTaskDetails', params: { id, lineId }, quiet: true })
   // without an answer the user is asked all the same
-  const details = await loading(ask).catch(() => undefined)
+  const details = await orNothing(loading(ask))
   const done = asList(details?.towers).filter(({ opId = '0' }) => !['', '0'].includes(String(opId))).length
   return done ? `已完成巡视${done}处，删除后不再计入该任务` : ''
 }

@@ -299,7 +299,7 @@ test('a reviewer reads what another has decided meanwhile before he decides agai
   const stored = () => baseRecords(client.world).get('u-liwei')!
   stored().shenheStatus = '2'
   await finish(ctrl.submit())
-  expect(question()?.text).toBe('审核状态刚改为“不通过”，请核对后重新提交')
+  expect(question()?.text).toBe('审核状态刚被修改为“不通过”，请核对后重新提交')
   expect(stored().shenheStatus).toBe('2')
   await tapQuestion('确定')
   await finish(ctrl.submit())

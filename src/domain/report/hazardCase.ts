@@ -5,6 +5,7 @@ import { insertHazardStatus, insertHazardUrl } from '@/domain/danger/assumed'
 import { type DangerRecord, isAccepted } from '@/domain/danger/dangerRecord'
 import { byId, rowsWith } from '@/kit/draft/lookUps'
 import { refusalText, serverPage } from '@/kit/list/serverPage'
+import { unlessLost } from '@/kit/load/unlessLost'
 
 // How a new hidden-danger case reaches the server, and how it is looked up there.
 
@@ -21,15 +22,17 @@ const caseOf = async (id: string) =>
 
 /**
  * Looks up whether a case has arrived, by the id that the phone gave it. A reviewer may have closed it since: then it is
- * not among the open ones, and is asked for by itself.
+ * not among the open ones, and is asked for by itself. Where the server answers that with an error, as it may for an id
+ * that it does not know, the list alone counts.
  */
 export const caseById = (id: () => string) =>
   byId(async () => {
     const open = await caseOf(id())
     if ('refused' in open || open.rows.length) return open
     const url = '/olvuHiddenDangerYJ/getDangerRecord'
-    const { t } = await http<DangerRecord | undefined>({ method: 'get', url, params: { id: id() }, timeout: 15_000 })
-    return rowsWith({ rows: t ? [t] : [] }, { id: id() })
+    const asked = http<DangerRecord | undefined>({ method: 'get', url, params: { id: id() }, timeout: 15_000 })
+    const closed = (await unlessLost(asked))?.t
+    return rowsWith({ rows: closed ? [closed] : [] }, { id: id() })
   })
 
 /** True when the server has taken the case; after a refusal the user has been told. */

@@ -296,7 +296,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   }
   /**
    * A colleague has taken the step, or the user himself elsewhere, or nobody knows who, or the applicant has withdrawn the
-   * record: the form ends, and never says that it has saved.
+   * record: the form ends, and does not say that what it holds is saved.
    */
   async function giveUp(found: Found<R> & { is: 'moved' }, { attempts }: Tap): Outcome {
     unanswered.forget(attempts)

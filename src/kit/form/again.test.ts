@@ -99,6 +99,14 @@ test('where a colleague has rewritten the text that the user has changed, both s
   stored = `${record.remarks}，已处理`
   expect(await renewed()).toBe(true)
   expect(record.remarks).toBe('008塔B相闪络\n005-007塔正常，已处理')
+
+  // a text that only holds the user's words may say the contrary
+  stored = `误报：${record.remarks}`
+  const contrary = renewed()
+  await settled()
+  await tapSheet('只保留我填写的')
+  expect(await contrary).toBe(true)
+  expect(record.remarks).toBe('008塔B相闪络\n005-007塔正常，已处理')
 })
 
 test('people who are joined in one text are a list too', async () => {

@@ -136,9 +136,10 @@ async function settleTexts(now: object, entries: readonly Entry[], fields: reado
     const [theirs, own] = [recordAt(now, of), values].map(record => textOf(record && Reflect.get(record, key)))
     // servers trim what they store, or break its lines in another way
     const isKnown = [...seen, own].some(text => bare(text) === bare(theirs))
-    // what went out had arrived without an answer, and the colleague has written on in it
-    const isInTheirs = !!bare(own) && seen.at(-1) === own && bare(theirs).includes(bare(own))
-    if (isInTheirs && !isKnown) values[key] = theirs
+    // what went out had arrived without an answer, and the colleague has added to it. Only its end counts: "不正常" holds
+    // "正常" too
+    const isContinued = !!bare(own) && seen.at(-1) === own && bare(theirs).startsWith(bare(own))
+    if (isContinued && !isKnown) values[key] = theirs
     else if (theirs && !isKnown) {
       const label = fields.find(field => field.key === key)?.label ?? '内容'
       const choices = [{ text: '两段都保留' }, { text: '只保留我填写的' }]

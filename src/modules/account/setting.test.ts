@@ -86,7 +86,7 @@ test('who logs out with records on the phone alone is asked; who switches the ac
 test('what is only begun counts too: a visit without its check-out, a report with its photo, a form of this month', async () => {
   signIn()
   await qavdb.transaction([visits.insert({ account: account(), opstatus: '1' })])
-  locals.setObject(`draft_${account()}_report`, { id: 'r-1', day: getNowDate() })
+  locals.setObject(`draft_${account()}_report`, { id: 'r-1' })
   locals.setObject(`draft_${account('u-wangfang')}_report`, { id: 'r-2' })
   keepFile({ file: 'a.jpg', url: '/image/upload', owner: 'r-1', fields: {} })
   // of two forms one was left alone for months

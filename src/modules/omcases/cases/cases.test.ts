@@ -198,6 +198,16 @@ test('a case that was closed before its answer was missed does not go out again'
   expect(draft.form.recordRemarks).toBe('')
 })
 
+test('a case that has not arrived goes out again, though the server has only an error for an id that it does not know', async () => {
+  const { next } = await filled()
+  answer(post('insertDangerous'), silence)
+  await expect(next()).rejects.toThrow()
+  answer('GET /olvuHiddenDangerYJ/getDangerRecord', () => new Reply(500))
+  answer(post('insertDangerous'), () => ({ status: '1' }))
+  await next()
+  expect(askedAll(post('insertDangerous'))).toHaveLength(2)
+})
+
 test('a photo of the safety notice that is taken after a lost answer goes up with the next tap', async () => {
   const { draft, safety, next } = await filled()
   const { id } = draft

@@ -10,6 +10,7 @@ import { passes } from '@/kit/form/checks'
 import { gaps, isFilled, membersOf } from '@/kit/form/fields'
 import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { orNothing } from '@/kit/load/orNothing'
 import { saveBase } from './assumed'
 import { type BaseHealth, baseFields, health, nameField, reviewField, savedWords } from './records'
 
@@ -62,8 +63,8 @@ export function baseHealthCtrl(userId: string, reviews: boolean, scanNext?: () =
     const isKnown = [knownStatus, record.shenheStatus].includes(storedStatus)
     knownStatus = storedStatus
     if (isKnown) return true
-    const status = await getDictByValue('SHENHE_STATUS', storedStatus)
-    void alert('入场审核', `审核状态刚改为“${status}”，请核对后重新提交`)
+    const status = await orNothing(getDictByValue('SHENHE_STATUS', storedStatus))
+    void alert('入场审核', `审核状态刚被修改${status ? `为“${status}”` : ''}，请核对后重新提交`)
     return false
   }
   const save = kept.saving({

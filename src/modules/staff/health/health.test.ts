@@ -291,15 +291,19 @@ test('the review status is the reviewer’s: the user’s own save does not carr
   expect(scanNext).toHaveBeenCalledOnce()
 })
 
-test('a reviewer reads what another has decided meanwhile before he decides against it', async () => {
+test.each([
+  ['不通过', '审核状态刚被修改为“不通过”，请核对后重新提交'],
+  [undefined, '审核状态刚被修改，请核对后重新提交'],
+])('a reviewer reads what another has decided meanwhile before he decides against it: %s', async (name, text) => {
   signIn('wangfang')
+  if (!name) answer('GET /user/getDictByValue', silence)
   const { ctrl } = openScreen(() => baseHealthCtrl('u-liwei', true))
   await settled()
   enterInto(ctrl.record, { shenheStatus: '1' })
   const stored = () => baseRecords(client.world).get('u-liwei')!
   stored().shenheStatus = '2'
   await finish(ctrl.submit())
-  expect(question()?.text).toBe('审核状态刚改为“不通过”，请核对后重新提交')
+  expect(question()?.text).toBe(text)
   expect(stored().shenheStatus).toBe('2')
   await tapQuestion('确定')
   await finish(ctrl.submit())

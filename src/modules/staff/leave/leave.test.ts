@@ -89,6 +89,11 @@ test('a leave whose withdrawal got no answer stands as the server has it', async
   const own = () => ctrl.rows.find(({ id }) => id === 'leave-1')!
   const back = 'POST /olvuApplyApp/backTask'
   const takeBack = client.answers[back]
+  client.network = 'none'
+  await tapButton(ctrl.actions(own()), '撤回')
+  await tapQuestion('确定')
+  expect(labels(ctrl.actions(own())), 'nothing went out').toEqual(['撤回'])
+  client.network = 'wifi'
   answer(back, (...call) => (takeBack(...call), silence()))
   await tapButton(ctrl.actions(own()), '撤回')
   await tapQuestion('确定')

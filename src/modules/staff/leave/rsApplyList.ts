@@ -68,8 +68,9 @@ export function rsApplyListCtrl() {
       try {
         if (!(await action.run())) return
       } catch (failure) {
-        // it may have arrived all the same: the list is loaded again, and shows how the application stands
-        if (failure instanceof RequestFailed) return true
+        // it may have arrived all the same: the list is loaded again, and shows how the application stands. Without a
+        // connection nothing went out, and the list, which could not be loaded either, stays
+        if (failure instanceof RequestFailed && !failure.unsent) return true
         throw failure
       }
       forgetBegun(params.id)

@@ -436,6 +436,15 @@ test('repairs that name no label are counted, and are ended short only when the 
   expect(asked('GET /Material/updateRkStatus')).toEqual({ sqdId: 'a,b,', sqdType: '01' })
 })
 
+test('repairs whose ids are numbers are not taken for ended ones', async () => {
+  const ctrl = await open({ ...repaired, ids: '7,' }, '扫码入库')
+  await complete(ctrl)
+  answer('GET /Material/getWxrkJl', () => ({ status: '0', t: [{ id: 7 }] }))
+  void ctrl.save()
+  await settled()
+  expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
+})
+
 test('repairs that a colleague has taken in meanwhile are booked again only when the user says so', async () => {
   const ctrl = await open(repaired, '扫码入库')
   await complete(ctrl)

@@ -8,6 +8,7 @@ import { byId, type Rows, rowsWith } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { enterInto, nameRow } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
+import { orNothing } from '@/kit/load/orNothing'
 import { type Line, numberOf, type Paper } from './papers'
 
 interface Taken {
@@ -149,8 +150,9 @@ export function application(kind: ApplicationKind) {
     async function goneOf([label, items]: [string, Taken[]]) {
       const present = items.filter(({ id }) => lines.some(line => idOf(line) === id))
       if (!present.length) return []
-      const { lines: free = [], refusals = [] } = await kind.linesOf(label, [])
-      return refusals.includes(systemError) ? [] : present.filter(({ id }) => !free.some(line => idOf(line) === id))
+      const found = await orNothing(kind.linesOf(label, []))
+      if (!found || found.refusals?.includes(systemError)) return []
+      return present.filter(({ id }) => !found.lines?.some(line => idOf(line) === id))
     }
     const gone = (await Promise.all(Object.entries(taken).map(goneOf))).flat()
     return !gone.length || void alert('提示', `${gone.map(({ name }) => name).join('、')}已不可申请，请删除后提交。`)

@@ -43,6 +43,16 @@ test('a repair that a colleague has registered meanwhile keeps what he has writt
   expect(askedAll('POST /Material/saveWxJl')).toEqual([])
 })
 
+test('a repair is registered also when nobody says whether it still waits for that', async () => {
+  signIn('tianjing')
+  const { mcrId: id } = takeOut(unitByCode(client.world, code(33).id)!, '070')
+  const { mcontent, save } = openScreen(() => wxjlCtrl({ id, materialName: '验电器' })).ctrl
+  answer('GET /Material/findWxWdjList', () => silence())
+  mcontent.value = '更换伸缩杆'
+  await save()
+  expect(askedAll('POST /Material/saveWxJl')).toHaveLength(1)
+})
+
 test('an earlier repair of the same item does not pass for the one whose save was lost', async () => {
   signIn('tianjing')
   const { mcrId: id } = takeOut(unitByCode(client.world, code(33).id)!, '070')

@@ -5,6 +5,7 @@ import { back } from '@/core/screens'
 import { materialRows, materialSave } from '@/domain/material/answers'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { byId, rowsWith } from '@/kit/draft/lookUps'
+import { orNothing } from '@/kit/load/orNothing'
 import { saveWxJl } from './assumed'
 import { registeredRepairs, type Repair, scanRepair, unregisteredRepairs } from './repairs'
 
@@ -13,17 +14,17 @@ export function wxjlCtrl(opened?: Repair) {
   const item = shallowRef(opened)
   const mcontent = ref('')
   const kept = keepEntered({ item, mcontent })
-  const isItem = ({ id }: Repair) => id === item.value?.id
+  /** Whether the item still waits for its registration; nothing where the server does not say. */
+  async function waits() {
+    const waiting = await orNothing(materialRows<Repair>(unregisteredRepairs()))
+    return waiting && 'rows' in waiting ? waiting.rows.some(({ id }) => id === item.value?.id) : undefined
+  }
   const send = kept.saving({
     // a repair can be scanned, or chosen from a list
     keptAs: 'wxjltj',
     about: () => item.value?.id,
     /** A colleague may have registered it since: this would replace what he has written. */
-    async prepare() {
-      const waiting = await materialRows<Repair>(unregisteredRepairs())
-      const waits = 'refused' in waiting || waiting.rows.some(isItem)
-      return waits || void alert('提示', '该物资的维修已登记，请勿重复登记。')
-    },
+    prepare: async () => (await waits()) !== false || void alert('提示', '该物资的维修已登记，请勿重复登记。'),
     send() {
       const json = { ...item.value, mUser: context.user.id, mcontent: mcontent.value }
       return materialSave({ method: 'post', url: saveWxJl, json })
@@ -31,8 +32,7 @@ export function wxjlCtrl(opened?: Repair) {
     lookUp: byId(
       async () => {
         // the user may have registered an earlier repair of the same item
-        const waiting = await materialRows<Repair>(unregisteredRepairs())
-        if ('rows' in waiting && waiting.rows.some(isItem)) return { rows: [] }
+        if (await waits()) return { rows: [] }
         return rowsWith(await materialRows<Repair>(registeredRepairs()), { id: item.value?.id })
       },
       // the text is remembered with each try: if it was changed after a lost answer, the change does not count as saved

@@ -4,6 +4,7 @@ import { asList } from '@/core/locals'
 import { payloadOf, storeQuery, type MaterialRecord } from '@/domain/material/labels'
 import { allPages } from '@/kit/draft/lookUps'
 import { counted, serverPage } from '@/kit/list/serverPage'
+import { orNothing } from '@/kit/load/orNothing'
 
 /** A purchase receipt application. */
 export interface Receipt {
@@ -54,13 +55,13 @@ export const receiptLines = (rId: string, pageNo: number) =>
   })
 /**
  * How much of a line is still to come in: a colleague may have taken in some of it since it was opened. Nothing where the
- * server does not say.
+ * server does not say. Several lines may name the same material: any that still lacks `count` will do.
  */
-export async function remainingNow({ rId, mId }: ReceiptLine) {
-  const isIt = (line: ReceiptLine) => line.mId === mId
-  const lines = await allPages(pageNo => receiptLines(rId, pageNo), isIt)
-  const line = 'rows' in lines ? lines.rows.find(isIt) : undefined
-  return line && remaining(line)
+export async function remainingNow({ rId, mId }: ReceiptLine, count: number) {
+  const isEnough = (line: ReceiptLine) => line.mId === mId && remaining(line) >= count
+  const lines = await orNothing(allPages(pageNo => receiptLines(rId, pageNo), isEnough))
+  const same = lines && 'rows' in lines ? lines.rows.filter(line => line.mId === mId) : []
+  return same.length ? Math.max(...same.map(remaining)) : undefined
 }
 export const tooMany = (left: number) => `物资数量应小于待入库数量：${left}`
 

@@ -35,7 +35,7 @@ export function subRkCtrl(line: ReceiptLine) {
       wait: bookingText,
       about: () => about(scanned.value),
       async prepare({ sMNum }: Params) {
-        const left = (await remainingNow(line)) ?? remaining(line)
+        const left = (await remainingNow(line, Number(sMNum))) ?? remaining(line)
         return Number(sMNum) <= left || void alert('请输入物资数量', tooMany(left))
       },
       /** Returns the stock after the save. It is a text, because the number 0 would count as a refusal. */

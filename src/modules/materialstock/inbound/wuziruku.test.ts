@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { attached, takenIn } from '../../../../demo/materials/inbound'
 import { Reply } from '../../../../demo/answers'
-import { receiptLine } from '../../../../demo/materials/receipts'
+import { receiptLine, receipts } from '../../../../demo/materials/receipts'
 import { code, labelText, stock, unitByCode } from '../../../../demo/materials/stock'
 import {
   answer,
@@ -260,6 +260,29 @@ test('what a colleague has taken in for the same line meanwhile is not booked on
   expect(askedAll('POST /Material/saveRuku')).toEqual([])
 })
 
+test.each<[string, () => InboundParams]>([
+  ['POST /MeterialCKrecord/getrkApplicationFormDetail', () => ({ rkType: '01', rksqInfo: clamps })],
+  ['GET /Material/getWxrkJl', () => repaired],
+])('an inbound is booked also when %s gets no answer', async (list, params) => {
+  const ctrl = await open(params(), '扫码入库')
+  if (params().rksqInfo) await scan(ctrl, 36, 37)
+  await complete(ctrl)
+  answer(list, () => silence())
+  void ctrl.save()
+  await settled()
+  expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
+})
+
+test('of two lines with one material, the second can be booked when the first is complete', async () => {
+  receipts(client.world)[0].lines.unshift({ mId: 'wz-clamp', rNum: 5, pNum: 5 })
+  const ctrl = await open({ rkType: '01', rksqInfo: clamps }, '扫码入库')
+  await scan(ctrl, 36, 37)
+  await complete(ctrl)
+  void ctrl.save()
+  await settled()
+  expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
+})
+
 test('scrap comes from its list, goes to the scrap store whole, and its application is ended', async () => {
   goto('bfrk')
   const { ctrl: list } = openScreen(bfrkCtrl)
@@ -411,6 +434,15 @@ test('repairs that name no label are counted, and are ended short only when the 
   await tapQuestion('仍要入库')
   await settled()
   expect(asked('GET /Material/updateRkStatus')).toEqual({ sqdId: 'a,b,', sqdType: '01' })
+})
+
+test('repairs whose ids are numbers are not taken for ended ones', async () => {
+  const ctrl = await open({ ...repaired, ids: '7,' }, '扫码入库')
+  await complete(ctrl)
+  answer('GET /Material/getWxrkJl', () => ({ status: '0', t: [{ id: 7 }] }))
+  void ctrl.save()
+  await settled()
+  expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
 })
 
 test('repairs that a colleague has taken in meanwhile are booked again only when the user says so', async () => {

@@ -179,8 +179,9 @@ export function wuzirukuCtrl(params: InboundParams) {
     async prepare() {
       // not checked in `save`: if an earlier try has arrived and the form was reopened since, `line.rNum` is lower by
       // these items, which would then seem too many. `prepare` runs only if no earlier try has arrived
-      const left = line && ((await remainingNow(line)) ?? Number(line.rNum))
-      if (left !== undefined && sNum(form().rows) > left) return void alert('提示', tooMany(left))
+      const count = sNum(form().rows)
+      const left = line && ((await remainingNow(line, count)) ?? Number(line.rNum))
+      if (left !== undefined && count > left) return void alert('提示', tooMany(left))
       if (!(await areStillOut(sqdId, sqdType))) return false
       return bindLabels(form(), { isAgain: draft.isInDoubt() })
     },

@@ -14,6 +14,7 @@ import {
 } from '@/domain/material/labels'
 import { type CargoSpace, getCargoSpaceInfo } from '../labels/spaces'
 import { allPages, byId, type Rows } from '@/kit/draft/lookUps'
+import { orNothing } from '@/kit/load/orNothing'
 import { applicationLines, type ListedLine } from './assumed'
 import { lockSave, materialOf, outboundScreen, outboundState, refuseCount, showScanned } from './outbound'
 import { ckRecord, ckTypes, type OpenedLine, type StockRow } from './requests'
@@ -24,6 +25,7 @@ type Opened = { item: OpenedLine }
 /** What tells a line from the others: several may share one plan (`maaId`). */
 const lineKeys = ['requisitionInfoId', 'maaId', 'wId'] as const
 
+const backToLines = ({ ckswdParams }: OpenedLine) => returnTo('cksqdmx', { item: { item: ckswdParams } })
 /** What the three have in common. */
 const forLine = (line: OpenedLine) => ({
   need: line.pNum,
@@ -32,12 +34,13 @@ const forLine = (line: OpenedLine) => ({
   formerAbout: line.maaId,
   /** A colleague may have issued some of it since the line was opened. */
   async prepare({ params }: Request) {
-    const needed = await neededNow(line)
+    const needed = await orNothing(neededNow(line))
     if (needed === undefined || Number(params?.ckNum ?? params?.sMNum ?? 1) <= needed) return true
     const left = needed > 0 ? `只需再出库${needed}，请核对后重新提交。` : '已全部出库。'
-    return void alert('提示', `该明细${left}`)
+    // this screen goes on with what the line needed before
+    return void alert('提示', `该明细${left}`).then(() => backToLines(line))
   },
-  leave: () => returnTo('cksqdmx', { item: { item: line.ckswdParams } }),
+  leave: () => backToLines(line),
 })
 /**
  * For the two that issue a scanned item: a lost answer for another item of the line does not count either. But with

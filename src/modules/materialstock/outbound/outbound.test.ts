@@ -306,6 +306,17 @@ test.each([
   await said()
   expect((await said()).text).toBe(text)
   expect(askedAll(`POST /MeterialCKrecord/${name}`)).toEqual([])
+  // where the line stands as it is now
+  expect(shownScreen()?.name).toBe('cksqdmx')
+})
+
+test('an item is issued also when nobody says how much the line still needs', async () => {
+  const screen = await opened(() => materialCkCtrl(line(1, 'wz-clamp', 1)))
+  await scan(screen, 11)
+  answer('POST /MeterialCKrecord/getCkApplicationFormDetail', () => silence())
+  await save(screen)
+  await said()
+  expect((await said()).title).toBe('出库成功')
 })
 
 test('an outbound that the release before left without an answer is in doubt too', async () => {

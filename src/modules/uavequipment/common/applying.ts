@@ -18,8 +18,6 @@ export interface Application {
 /** Whether the applicant has not submitted his application yet, or has got it back: he can change and submit it. */
 export const isWithApplicant = ({ status }: { status?: string }) => ['0', '3'].includes(String(status))
 
-const isReturned = ({ status }: { status?: string }) => String(status) === '3'
-
 /**
  * Gives each application its `number`, which the service has under another `name` for each kind. If a list has no
  * numbers, its rows get no such member: `rowsWith` then leaves open whether an application is there.
@@ -164,7 +162,7 @@ export function applying({ draft, id, applications, files = () => [], ...how }: 
       signUrl = signature
       // `isSaved`: at the last tap the application was found, but submitting it failed
       const saved = draft.isSaved || (await saveOrFind())
-      if (saved === true && found && isReturned(found)) {
+      if (saved === true && String(found?.status) === '3') {
         // its approver has said why: signed again as it is, it would only come back
         void alert('提示', '上次提交已收到，但已被退回。请查看审批意见后再提交。')
         return undefined

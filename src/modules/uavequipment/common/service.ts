@@ -6,6 +6,7 @@ import type { KeptForm } from '@/kit/draft/keepEntered'
 import { listIn } from '@/kit/draft/lookUps'
 import { type Saving, saving } from '@/kit/draft/saving'
 import { refusalText } from '@/kit/list/serverPage'
+import { orNothing } from '@/kit/load/orNothing'
 
 /** The equipment service lies on the main server, in every edition. */
 const address = (operation: string) => `/uavMaterialApp/${operation}`
@@ -58,6 +59,14 @@ export async function recordOf<T>(operation: string, params: Params, success?: s
   const answer = await post<T>(operation, { params })
   const isGiven = success === undefined ? !refusedInWords(answer) : ok(answer, success)
   return isGiven && answer.t && typeof answer.t === 'object' ? answer.t : undefined
+}
+/**
+ * The record as it is now, for a check right before a step is taken. Without an answer there is nothing to check, and the
+ * step is taken all the same.
+ */
+export async function latestOf<T extends object>(operation: string, params: Params) {
+  const answer = await waiting(() => orNothing(http<T | undefined>(equipmentRequest(operation, { params }))))
+  return refusedInWords(answer) || typeof answer?.t !== 'object' ? undefined : answer.t
 }
 
 interface Step {

@@ -7,6 +7,7 @@ import { byId } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { orNothing } from '@/kit/load/orNothing'
 import type { IssuedRow } from '../common/groups'
 import { recordOf, store, storingWait, tellingFailure } from '../common/service'
 import { signAndSave, signingWait, storeSigned } from '../common/signing'
@@ -82,9 +83,8 @@ export function orderCtrl({ view, ckId, signed }: OrderParams) {
     wait: storingWait,
     async prepare() {
       // an earlier try may have arrived before this screen was opened: a colleague has the devices by now
-      const isGone = 'rows' in (await passedOn(id()))
-      if (isGone) void alert('提示', '该出库单已流转，不在您名下。')
-      return !isGone
+      const gone = await orNothing(passedOn(id()))
+      return !gone || 'refused' in gone || void alert('提示', '该出库单已流转，不在您名下。')
     },
     send: ({ id: recipient }: Colleague) =>
       store('saveMateridalLzYqs', { json: { id: id(), recipient, modelList: order.value.modelList } }),

@@ -151,6 +151,14 @@ test('an order that a colleague has by now is not passed on to a third', async (
   for (const _ of ['扫码', '流转']) await tapQuestion('确定')
   expect(question()?.text).toBe('该出库单已流转，不在您名下。')
   expect(askedAll(passOn)).toEqual([])
+  await tapQuestion('确定')
+
+  // where the list gets no answer, nothing speaks against it
+  answer(orders, () => silence())
+  void order.lzQrCode!()
+  await settled()
+  for (const _ of ['扫码', '流转']) await tapQuestion('确定')
+  expect(askedAll(passOn)).toHaveLength(1)
 })
 
 test('the pad says who signs for the devices: a team may share the phone', async () => {

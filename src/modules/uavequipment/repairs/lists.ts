@@ -7,7 +7,7 @@ import type { Actions, RowLook } from '@/kit/list/listTable'
 import { isWithApplicant, submitting, withNumbers } from '../common/applying'
 import { saveType } from '../common/assumed'
 import { numbered, type RepairApplication, repairStages, stageOf } from '../common/papers'
-import { act, listOf, recordOf, rowsOf, waiting } from '../common/service'
+import { act, latestOf, listOf, rowsOf } from '../common/service'
 import { signAndSave } from '../common/signing'
 import { keywordList, statusList } from '../common/statusList'
 
@@ -32,7 +32,7 @@ export const deleteApply = (id?: string) =>
   act('deleteRepair', { params: { id } }, { wait: '正在删除,请稍候...' }).then(() => true)
 export async function cancleApply(id?: string) {
   // an approver may have passed it since: its devices are on their way to the workshop
-  const now = await waiting(() => recordOf<RepairApplication>('getRepairDetail', { id }))
+  const now = await latestOf<RepairApplication>('getRepairDetail', { id })
   if (now?.status && !mayOf(now).cancel) void alert('提示', '该申请已审批，不能消单。')
   else await act('cancleRepair', { params: { id } }, { wait: '正在消单,请稍候...' })
   return true

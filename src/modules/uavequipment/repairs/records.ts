@@ -3,6 +3,7 @@ import { alert, confirm, toast } from '@/core/feedback'
 import { goHome, goto } from '@/core/screens'
 import { alike, rowsWith, stepTaken } from '@/kit/draft/lookUps'
 import type { Actions, RowLook } from '@/kit/list/listTable'
+import { orNothing } from '@/kit/load/orNothing'
 import { listOf, rowsOf, storing } from '../common/service'
 import { keywordList, statusList, type StatusTab } from '../common/statusList'
 import { type RepairRecord, repairStatuses } from './assumed'
@@ -83,10 +84,10 @@ export const registrationLookUp = (device: () => Partial<RepairRecord>) =>
  * replace what he has written. One that he has scrapped is gone.
  */
 export async function maySave(opened: Partial<RepairRecord>) {
-  const now = await recordNow(opened)
-  const record = 'rows' in now ? now.rows[0] : undefined
+  const now = await orNothing(recordNow(opened))
+  const record = now && 'rows' in now ? now.rows[0] : undefined
   if (!record || !isConcluded(record) || isConcluded(opened)) return true
-  if (isRepaired(record)) return confirm('提示', `${deviceName(record)}刚刚已登记为已修复，是否用本次登记替换？`)
+  if (isRepaired(record)) return confirm('提示', `${deviceName(record)}已登记为已修复，是否用本次登记替换？`)
   void alert('提示', `${deviceName(record)}已报废，不能登记。`)
   return false
 }

@@ -522,6 +522,21 @@ test('an application that was approved since the list was loaded is not cancelle
   expect(list.rows.find(({ id }) => id === 'ep-1')).toMatchObject({ status: '4' })
 })
 
+test('an application is cancelled, and a repair registered, also when nobody says how they stand now', async () => {
+  const list = await opened(repairApplyCtrl)
+  answer('POST /uavMaterialApp/getRepairDetail', () => silence())
+  await tapButton(list.actions(list.rows.find(({ id }) => id === 'ep-1')!), '消单')
+  await tapQuestion('确定')
+  expect(askedAll('POST /uavMaterialApp/cancleRepair')).toHaveLength(1)
+  expect(question()).toBeUndefined()
+
+  const ctrl = await opened(() => djRepairCtrl({ repairId: 'ep-4', materialId: 'ed-32' }), 'tianjing')
+  enterInto(ctrl.form, { repairCost: '300', actualCost: '280' })
+  answer('POST /uavMaterialApp/getRepairMaterial', () => silence())
+  await ctrl.saveDj()
+  expect(askedAll('POST /uavMaterialApp/saveRepairDj')).toHaveLength(1)
+})
+
 test('a drone whose repair a colleague has registered since is not scrapped', async () => {
   const list = await opened(wxRecordsCtrl, 'tianjing')
   const row = list.rows.find(({ repairId }) => repairId === 'ep-4')!
@@ -535,7 +550,7 @@ test('a drone whose repair a colleague has registered since is not scrapped', as
 })
 
 test.each([
-  ['04', '刚刚已登记为已修复，是否用本次登记替换？', 1],
+  ['04', '已登记为已修复，是否用本次登记替换？', 1],
   ['05', '已报废，不能登记。', 0],
 ])('who registers a drone that a colleague has just concluded with %s is told first', async (concluded, text, sent) => {
   const ctrl = await opened(() => djRepairCtrl({ repairId: 'ep-4', materialId: 'ed-32' }), 'tianjing')

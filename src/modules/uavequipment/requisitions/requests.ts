@@ -5,7 +5,7 @@ import type { Params } from '@/core/http'
 import type { RowLook } from '@/kit/list/listTable'
 import { isWithApplicant, withNumbers } from '../common/applying'
 import { groupByType, type ModelRecord, type TypeGroup } from '../common/groups'
-import { act, listOf, recordOf, rowsOf, waiting } from '../common/service'
+import { act, latestOf, listOf, recordOf, rowsOf } from '../common/service'
 import { choseHc, choseType } from '../common/typeTree'
 import { type Kind, saveType } from '../common/assumed'
 
@@ -62,13 +62,15 @@ export const myRequisitions = (params?: Params) => listOf<Listed>('getApplyOrder
 /** The same requisitions, for a look-up after a lost answer. */
 export const ownRequisitions = async () => withNumbers(await rowsOf<Listed>('getApplyOrder', mine()), 'applyNo')
 export const requisitionOf = (kind: Kind, id: string) => recordOf<Requisition>(kinds[kind].detail, { id })
+/** See `latestOf`. */
+export const requisitionNow = (kind: Kind, id: string) => latestOf<Requisition>(kinds[kind].detail, { id })
 export const cancel = (kind: Kind, id: string) => act(kinds[kind].cancel, { params: { id } }, { success: '0' })
 /**
  * Takes a requisition back from its approver. The same request cancels one that its applicant has already, and it would be
  * gone: so it is only sent where the requisition has not come back since the user saw it. True when it was taken back.
  */
 export async function withdraw(kind: Kind, id: string) {
-  const now = await waiting(() => requisitionOf(kind, id))
+  const now = await requisitionNow(kind, id)
   if (!now || !isWithApplicant(now)) return cancel(kind, id)
   void alert('提示', '该申请已撤回或退回，可修改后重新提交。')
   return false

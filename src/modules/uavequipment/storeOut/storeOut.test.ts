@@ -192,3 +192,16 @@ test('a requisition that a colleague issues meanwhile is neither issued twice no
   expect(question()?.text).toBe('该申请单已出库，不能消单。')
   expect(askedAll('POST /uavMaterialApp/deleteApply')).toEqual([])
 })
+
+test('a requisition that is approved while its devices are scanned can be issued', async () => {
+  const [order] = requisitions(client.world)
+  order.status = '2'
+  const screen = await opened(() => shebchukuCtrl('er-1'))
+  await scan(screen, 11, 15)
+  order.status = '5'
+  void screen.save()
+  await settled()
+  await tapQuestion('仍要出库')
+  expect(askedAll(saveDevices)).toHaveLength(1)
+  expect(order.status).toBe('7')
+})

@@ -8,7 +8,6 @@ import { no, yes } from '../../../../demo/answers'
 import { briefings, controlCards, lineCards } from '../../../../demo/maintenance/sheetCards'
 import {
   answer,
-  asked,
   askedAll,
   client,
   localFile,

@@ -263,11 +263,12 @@ test('the card after one that arrived unanswered gets a number of its own, also 
 
   answer(save, cloud[save])
   answer(numbers, cloud[numbers])
-  const { ctrl: again } = await open(form)
-  await again.saveRecord()
-  expect(toasts().at(-1)).toBe('请签名之后进行保存!')
-  Object.assign(again.card, { dwCheckUserSign: image('checker'), dwSignDateStr: '2026-12-29 15:00:00' })
-  await again.saveRecord()
+  const { card, saveRecord } = (await open(form)).ctrl
+  await saveRecord()
+  // the signature was that of the first card
+  expect([toasts().at(-1), card.dwCheckUserSign]).toEqual(['请签名之后进行保存!', undefined])
+  Object.assign(card, { dwCheckUserSign: image('checker') })
+  await saveRecord()
   const [next, first] = supervisionCards(client.world)
   expect([first.checkResultName, next.checkResultName]).toEqual(['部分合格', '合格'])
   expect(next.jdkNumber).not.toBe(first.jdkNumber)

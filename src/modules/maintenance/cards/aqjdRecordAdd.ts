@@ -138,7 +138,9 @@ export function AqjdRecordAddCtrl({ item }: BriefingParams) {
   /** With "1" the form is left; with "2" it stays, to be signed. */
   const save = once(async (type: '1' | '2') => {
     const isSaved = await draft.save()
-    if (isSaved && type === '1') back()
+    if (!isSaved) return
+    if (type === '1') back()
+    else await draft.refresh()
   })
   function briefing() {
     const { id, rwdId, lineName, kzkId, cards, answers } = draft.form

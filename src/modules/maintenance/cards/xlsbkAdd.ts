@@ -137,19 +137,17 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
   }
 
   const save = once(async () => {
-    if (await draft.save()) await reload()
+    if (await draft.save()) await draft.refresh()
   })
 
   /** Whoever signs the card has read it: what a colleague has changed since is shown to him first. */
   function isAsSeen() {
-    const shown = ({ runRodNum, date, identifyItem, idFlag, kinds: chosen }: Form) => [
-      runRodNum,
-      date,
-      identifyItem,
-      idFlag,
-      chosen,
-    ]
-    return showsTheSame(() => shown(draft.form as Form), draft.refresh)
+    function shown() {
+      const { runRodNum, identifyItem, idFlag, kinds: chosen } = draft.form
+      // in the form, a card without a date has that of this moment
+      return [runRodNum, timeText(card().date), identifyItem, idFlag, chosen]
+    }
+    return showsTheSame(shown, draft.refresh)
   }
   /** "01" is signed by those on the tower, "02" by the group leader. */
   const sign = once(async (currentSignType: '01' | '02') => {

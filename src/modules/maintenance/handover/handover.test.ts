@@ -6,7 +6,7 @@ import { recordsBegun } from '@/domain/local/waiting'
 import { enterInto, entriesOf } from '@/kit/form/entries'
 import { enter, fill, rowsOf } from '@/kit/form/fields'
 import { addRow } from '@/kit/form/repeated'
-import { no, yes } from '../../../../demo/answers'
+import { no, Reply, yes } from '../../../../demo/answers'
 import { logs } from '../../../../demo/maintenance/handover'
 import {
   answer,
@@ -270,6 +270,16 @@ test('the day has one log: who saves his after a colleague is told, and his own 
   answer(save, real)
   await ctrl.save('1')
   expect(toasts().at(-1)).toBe('提交成功!')
+})
+
+test.each(['checkAdd', 'findJjbPlanLogList'])('a new log goes out also where the server fails at %s', async name => {
+  signIn('sunhao')
+  const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ dutyDateStr: getNowDate() }))
+  await settled()
+  answer('GET /jjbPlanLog/checkAdd', () => no('今日的交接班日志已存在', '1'))
+  answer(`GET /jjbPlanLog/${name}`, () => new Reply(500))
+  await ctrl.save('1')
+  expect(askedAll(save)).toHaveLength(1)
 })
 
 test('a refused log stays on the tablet; it goes out without its empty rows', async () => {

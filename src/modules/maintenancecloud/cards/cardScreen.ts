@@ -278,10 +278,11 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     if (await loading(isOverwritten)) await alert('提示', '同事同时保存了该卡，有签名未能保存，请打开该卡核对后补签。')
     else {
       showToastTop('保存成功!')
-      // his save may still be under way
+      // his save may still be under way. A signature that was taken back here since the last save is not missed
       const name = [kind.title, numberOf(card())].join('')
-      if (item?.id && signaturesIn(card()).length)
-        context.signedCards = [...asList(context.signedCards), { name, savedAt: Date.now(), isOverwritten }]
+      const others = asList(context.signedCards).filter(signed => signed.name !== name)
+      const isSigned = !!item?.id && signaturesIn(card()).length > 0
+      context.signedCards = isSigned ? [...others, { name, savedAt: Date.now(), isOverwritten }] : others
     }
     returnTo(kind.list)
   })

@@ -572,3 +572,18 @@ test('a signature that a colleague overwrites only after a while is missed by th
   await settled()
   expect(question()).toBeUndefined()
 })
+
+test('a signature that the user himself has taken back since is not missed', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
+  const openCard = () => open(() => workSafetyFormCtrl({ item: { id: 'safety-1' } }))
+  const screen = await openCard()
+  await signs(() => screen.signAs(screen.card.safetyUserList![1]))
+  await tap(() => screen.save({ label: '', status: '1' }))
+  const again = await openCard()
+  again.unsign(again.card.safetyUserList![1])
+  await tap(() => again.save({ label: '', status: '1' }))
+  await open(workSafetyListCtrl)
+  vi.advanceTimersByTime(75_000)
+  await settled()
+  expect([askedAll(key('saveWorkSafetyCard')).length, question()]).toEqual([2, undefined])
+})

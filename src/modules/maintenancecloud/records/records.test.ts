@@ -104,6 +104,13 @@ test("today's record starts with place and weather, which is asked for without t
   expect(askedAll(key('recordTaskList')).map(({ params }) => params.appRecordStatus)).toEqual(['1', '2', '1'])
 })
 
+test('a day that only waits is begun, also where the cloud lists it among those under way', async () => {
+  const list = client.cloudAnswers[key('recordTaskList')]
+  answer(key('recordTaskList'), (asked, ...rest) => list({ ...asked, appRecordStatus: '1' }, ...rest))
+  await start()
+  expect(posted()).toMatchObject({ id: 'day-3', recordStatus: '2' })
+})
+
 test.each([
   ['2', '开工成功!', '填写记录'],
   ['3', '开工失败!该记录已由同事完工或取消', '开工'],

@@ -77,9 +77,11 @@ export async function beginRecord(record: DayRecord, begun: Partial<DayRecord>) 
   const now = { ...begun }
   const send = () => cloudSave('saveRecordTask', begun, { deed: '开工', user: 'header' })
   async function isBegun() {
-    const underway = await recordOn('underway', record)
-    Object.assign(now, underway?.record)
-    return !!underway?.record
+    const listed = (await recordOn('underway', record))?.record
+    // which records a tab holds is the cloud's choice: this one may still wait there
+    const isUnderway = !!listed && stageOf(listed) === 'started'
+    if (isUnderway) Object.assign(now, listed)
+    return isUnderway
   }
   // asked first, as a colleague may have begun it since: a second beginning would replace his place and weather
   if (await orNothing(isBegun())) return now

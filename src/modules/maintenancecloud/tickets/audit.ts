@@ -4,6 +4,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { alert, loading, once, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { ask, back, onLongAway, onNewDay } from '@/core/screens'
+import { unlessLost } from '@/domain/detection/sameTower'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { showsTheSame } from '@/kit/form/again'
 import type { Field } from '@/kit/form/fields'
@@ -172,6 +173,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
   /** The paper as the cloud has it right before a save. */
   let latest: P | undefined
   async function readLatest() {
+    latest = undefined
     latest = await cloudRead<P>(kind.detail, { id })
     return latest
   }
@@ -241,7 +243,8 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     const now = { ...entered, paper: paper.value! }
     const gap = step.gap?.(now)
     if (gap) return showToastTop(gap)
-    if (step.ownSave && !(await loading(() => showsTheSame(said, () => readLatest().then(showLatest))))) return
+    const renew = () => unlessLost(readLatest().then(showLatest))
+    if (step.ownSave && !(await loading(() => showsTheSame(said, renew)))) return
     const isTaken = await (step.ownSave ? step.ownSave(now.paper) : saveSign(step, entered))
     if (!isTaken) return
     if (!step.ownSave) showToastTop('保存成功!')

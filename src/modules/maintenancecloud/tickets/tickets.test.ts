@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { Reply } from '../../../../demo/answers'
 import { done, groupTasks, refused, tickets } from '../../../../demo/maintenancecloud/papers'
 import {
   answer,
@@ -81,6 +82,14 @@ test.each([{ workContent: '014号更换绝缘子' }, { ticketStatus: '2' }])(
     expect([question()?.text, shownScreen()?.name]).toEqual(['该记录刚被修改，请核对后重新提交', 'gzpsh'])
   },
 )
+
+test('a ticket is issued also where the cloud fails to read it again', async () => {
+  const ctrl = await opened('sunhao', () => GzpqfCtrl({ item: ticket(1) }))
+  answer(path('oneTicketDetail'), () => new Reply(500))
+  void ctrl.save(ctrl.offered.value[0])
+  await settled()
+  expect(shownScreen()?.params).toHaveProperty('store')
+})
 
 test('an issue whose answer got lost is not sent twice, and nobody calls it saved', async () => {
   const ctrl = await opened('sunhao', () => (wospListsCtrl({ title: '' }), GzpqfCtrl({ item: ticket(1) })))

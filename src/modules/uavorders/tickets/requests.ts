@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import type { DictItem } from '@/core/dicts'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
+import { unlessLost } from '@/domain/detection/sameTower'
 import { dictionaries } from '@/kit/form/dictionaries'
 import { textOf } from '@/kit/form/fields'
 import { listIn } from '@/kit/draft/lookUps'
@@ -28,7 +29,7 @@ export const waitingForMe = () => ({ type: '1', currUser: context.user.loginName
 
 /** Whether the ticket still stands in the user's list. Where the server does not give that, it counts as there. */
 export async function waitsForMe(list: string, id: string) {
-  const waiting = listIn(await post<TicketRow[]>(list, waitingForMe()))
+  const waiting = listIn(await unlessLost(post<TicketRow[]>(list, waitingForMe())))
   return 'refused' in waiting || waiting.rows.some(row => row.id === id)
 }
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { no, yes } from '../../../../demo/answers'
+import { no, Reply, yes } from '../../../../demo/answers'
 import { tickets } from '../../../../demo/uavorders/tickets'
 import {
   answer,
@@ -362,3 +362,14 @@ test.each([
     expect(ctrl.loading.ready).toBe(shown === 'ticketDetail')
   },
 )
+
+test('a ticket that has moved on opens also where the server fails to say for whom it waits', async () => {
+  signIn('liuyang')
+  const row = tickets(client.world).find(({ id }) => id === 'ticket-1-audit0')!
+  const item = { ...row }
+  row.actTaskDefKey = 'audit'
+  answer('POST /uav/ticketList', () => new Reply(500))
+  const { ctrl } = openScreen(() => ticketDetailCtrl({ workType: 1, item }))
+  await settled()
+  expect(ctrl.loading.ready).toBe(true)
+})

@@ -5,6 +5,7 @@ import { type Answer, jxHttp, ok, RequestFailed, tellFailed } from '@/core/http'
 import { getUUID } from '@/core/ids'
 import { asList } from '@/core/locals'
 import { getAppSetting } from '@/core/settings'
+import { unlessLost } from '@/domain/detection/sameTower'
 import type { FlightPlan } from '@/domain/flight/dayPlan'
 import type { Action } from '@/kit/list/listTable'
 import { files } from '@/plugins/files'
@@ -19,7 +20,7 @@ const applying = <T>(work: () => Promise<T>) => busy('申请中...', work)
 export type StatusNow = () => Promise<string | undefined>
 /** Whether the plan still stands as its row says. A plan is its team's: a colleague may be flying it by now. */
 async function isAsShown({ status }: FlightPlan, statusNow: StatusNow) {
-  const now = await applying(statusNow)
+  const now = await unlessLost(applying(statusNow))
   const isSame = now === undefined || now === String(status)
   if (!isSame) void notice('该计划状态已变化，请核对！')
   return isSame

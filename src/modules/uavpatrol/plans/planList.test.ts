@@ -147,6 +147,13 @@ test.each(['申请离线飞行', '空域终结'])(
   },
 )
 
+test('a plan is handed over also where the server fails to say how it stands', async () => {
+  const screen = await open('provinceFlightPlan')
+  answer(urls.provinceFlightPlan, () => new Reply(500))
+  await tap(screen.actions(screen.rows[0]), '申请离线飞行', '是')
+  expect(askedAll(`POST ${cloud}/uploadTaskDayConfirm`)).toHaveLength(1)
+})
+
 test('an application that the cloud refuses, or does not answer, says so', async () => {
   const screen = await open('provinceFlightPlan')
   for (const reply of [() => ({ status: '1' }), silence]) {

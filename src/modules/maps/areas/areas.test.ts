@@ -91,6 +91,12 @@ describe('an area from tower to tower', () => {
     expect(question()?.text).toBe('110kV东山线003号杆塔已有树竹区，仍要新增吗？')
     expect(asked(save)).toBeUndefined()
   })
+  test('is saved all the same where the server cannot say which towers have one', async () => {
+    const ctrl = await filled('树竹区')
+    answer('POST /bascTowerArea/getAreasByArea', () => new Reply(500))
+    await tapSubmit(ctrl)
+    expect(shownScreen()?.name).toBe('index')
+  })
   test('left open overnight it is of the new day', async () => {
     vi.useFakeTimers({ now: new Date(2026, 10, 30, 17), toFake: ['Date'] })
     const ctrl = await filled('树竹区')

@@ -697,6 +697,7 @@ test('a false report is withdrawn on the main server', async () => {
   expect(shownScreen()?.name).toBe('defectMyList')
   // its new photo follows nobody
   expect({ waiting: outbox.entries, filesLeft: client.files.size }).toEqual({ waiting: [], filesLeft: 0 })
+  expect(recordsBegun()).toBe(0)
 })
 
 test('a correction that comes too late ends with the word that its defect has gone on', async () => {

@@ -2,6 +2,7 @@ import { alert, loading, openPopup } from '@/core/feedback'
 import { http } from '@/core/http'
 import { type DangerRecord, kindName, isAccepted, uriText } from '@/domain/danger/dangerRecord'
 import { corrected } from '@/domain/danger/events'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { shareCard } from '@/plugins/share'
 import type { Texts } from './reviewKind'
 
@@ -17,7 +18,7 @@ interface Options {
  * his colleague, which his own would replace.
  */
 async function isAsRead(record: DangerRecord, text: string, reload: Options['reload']) {
-  const now = reload && (await loading(reload))?.recordRemarks
+  const now = reload && (await unlessLost(loading(reload)))?.recordRemarks
   const isKnown = [record.recordRemarks, text].some(known => known?.trim() === now?.trim())
   if (!now || isKnown) return true
   record.recordRemarks = now

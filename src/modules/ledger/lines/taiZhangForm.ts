@@ -189,7 +189,7 @@ export function taiZhangFormCtrl(item_detail: LedgerDetail) {
   }
   const save = kept.saving({
     name: '线路',
-    /** A colleague may have entered the new line since its name was typed, when it was still free. */
+    // a colleague may have entered the new line since its name was typed, when it was still free
     async prepare() {
       if (id || nameTaken.value) return true
       await unlessLost(checkName())

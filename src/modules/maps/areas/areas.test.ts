@@ -194,8 +194,13 @@ test('an area on several towers names them in the order of the ticks', async () 
   done([props.rows[4], props.rows[1]])
   await choose(ctrl, '管控状态', '管控中')
   ctrl.form.remarks = '#5'
-  await tapSubmit(ctrl)
   const { towers } = client.world.lines[2]
+  // one of them has an area of this type already
+  areas(client.world).unshift({ id: 'theirs', area: 'tree', towerId: towers[1].id, deptId: 'o-2', companyId: 'c-jn' })
+  await tapSubmit(ctrl)
+  expect(question()?.text).toBe('110kV东山线002号杆塔已有树竹区，仍要新增吗？')
+  expect(askedAll('POST /bascTowerArea/getAreasByArea')).toHaveLength(1)
+  await tapQuestion('确定')
   expect(asked('POST /bascTowerArea/saveBasCTowerAreas')).toMatchObject({
     towerIds: `${towers[4].id},${towers[1].id}`,
     remarks: '~5',

@@ -2,6 +2,7 @@ import { alert, loading, openPopup } from '@/core/feedback'
 import { http } from '@/core/http'
 import { type DangerRecord, kindName, isAccepted, uriText } from '@/domain/danger/dangerRecord'
 import { corrected } from '@/domain/danger/events'
+import { bare } from '@/kit/form/said'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { shareCard } from '@/plugins/share'
 import type { Texts } from './reviewKind'
@@ -19,7 +20,7 @@ interface Options {
  */
 async function isAsRead(record: DangerRecord, text: string, reload: Options['reload']) {
   const now = reload && (await unlessLost(loading(reload)))?.recordRemarks
-  const isKnown = [record.recordRemarks, text].some(known => known?.trim() === now?.trim())
+  const isKnown = [record.recordRemarks, text].some(known => bare(known) === bare(now))
   if (!now || isKnown) return true
   record.recordRemarks = now
   await alert('提示', `同事已将描述改为：${now}\n请核对后重新保存。`)

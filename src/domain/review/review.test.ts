@@ -108,5 +108,8 @@ test('a decision waits until its user has read what the reporter has corrected m
   answer(`GET ${url}`, () => ({ status: '0' }))
   expect(await ctrl.sendStep(url, {})).toBeUndefined()
   expect(ctrl.state.record.recordRemarks).toBe('绝缘子破损3片')
+  // his own correction, as the server keeps it, is no other text
+  ctrl.state.record.recordRemarks = '绝缘子破损3片\n已拍照 '
+  record.recordRemarks = '绝缘子破损3片\r\n已拍照'
   expect(await ctrl.sendStep(url, {})).toBe(true)
 })

@@ -10,6 +10,7 @@ import { decided, reviewed } from '@/domain/danger/events'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { showsTheSame } from '@/kit/form/again'
+import { bare } from '@/kit/form/said'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { TwinTower } from './facts'
 import { optionGroups } from './optionGroups'
@@ -217,7 +218,7 @@ export function shownRecord(
     // a decision only goes out if the description on the page is still the server's, and so is the grade where the decision
     // carries one. If not, the page takes over the server's, and the user looks at it first
     prepare(_url, { dangerRange }) {
-      const shows = () => [state.record.recordRemarks?.trim(), dangerRange && String(state.record.dangerRange ?? '')]
+      const shows = () => [bare(state.record.recordRemarks), dangerRange && String(state.record.dangerRange ?? '')]
       return showsTheSame(shows, async () => {
         if (latest?.recordRemarks) state.record.recordRemarks = latest.recordRemarks
         await takeGrade(latest)

@@ -144,8 +144,8 @@ export function keepEntered(parts: object, options: Options = {}) {
     const { day, text } = await place.text.read()
     const isStillOpen = () => !isClosed && place.name === name
     const before: Kept | undefined = text && JSON.parse(text)
-    // what the release before has kept has no `changes`
-    if (before?.changes && isStillOpen() && before.step === step?.()) {
+    // what the release before has kept has no `changes`, and may have no step
+    if (before?.changes && isStillOpen() && [undefined, step?.()].includes(before.step)) {
       const textBefore = textNow()
       before.changes.forEach(put)
       enterAgain(form, before.entries)

@@ -50,8 +50,7 @@ export function warningBatch<R extends Handled>({ word, say, share, screen }: Ba
     const question = `有${inDoubt.length}条${word}已有变化，可能是上次提交已成功，也可能已由同事处理。仍要提交吗？`
     const buttons = { cancel: '不提交', ok: '仍要提交' }
     const sendsAgain = !!inDoubt.length && (await confirm(`${word}处理`, question, buttons))
-    const open = chosen.filter(row => !changed.includes(row) || (sendsAgain && inDoubt.includes(row)))
-    return open
+    return chosen.filter(row => !changed.includes(row) || (sendsAgain && inDoubt.includes(row)))
   }
   /** `clFlag`: 1 confirms, 2 ignores, -1 finds them false. */
   async function plClSubmit(ticked: R[], decision: { clFlag: number; scgd?: number }) {

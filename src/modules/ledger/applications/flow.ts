@@ -8,6 +8,7 @@ import type { Memory } from '@/kit/draft/attempts'
 import { alike, allPages, byId, type IsLast, isUser, resembling, rowsWith } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { counted, serverPage } from '@/kit/list/serverPage'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { askCovered } from '../askCovered'
 import { applyStates, listTypes, mode, type Mode } from './changes'
 
@@ -144,8 +145,8 @@ export function ledgerChanges(memory?: Memory, shows?: Step[]) {
    */
   async function hasReadSteps(application: Application) {
     if (!shows) return true
-    const answer = await passedSteps(application)
-    const added = ok(answer, '0') ? asList(answer.t?.histoicFlowList).slice(shows.length) : []
+    const answer = await unlessLost(passedSteps(application))
+    const added = ok(answer, '0') ? asList(answer?.t?.histoicFlowList).slice(shows.length) : []
     shows.push(...added)
     if (added.every(({ assigneeName }) => isUser(assigneeName))) return true
     void alert('提示', `该申请已退回。${added.at(-1)?.comment ?? ''}\n请核对后重新提交。`)

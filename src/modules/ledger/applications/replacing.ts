@@ -1,4 +1,5 @@
 import { confirm, loading } from '@/core/feedback'
+import { unlessLost } from '@/kit/load/unlessLost'
 
 const goesOn = (question: string) => confirm('提示', question, { ok: '继续', cancel: '返回' })
 /**
@@ -7,7 +8,7 @@ const goesOn = (question: string) => confirm('提示', question, { ok: '继续',
  * `isStopped` reads whether the old record is out of service by now.
  */
 export async function takesItsPlace(isStopped: () => Promise<boolean>) {
-  if (!(await loading(isStopped))) return true
+  if (!(await unlessLost(loading(isStopped)))) return true
   return goesOn('原设备已停运或已被更换，继续可能使台账中出现重复设备。是否继续？')
 }
 /**
@@ -15,6 +16,6 @@ export async function takesItsPlace(isStopped: () => Promise<boolean>) {
  * line.
  */
 export async function isNewTower(towerNo: string, isThere: () => Promise<boolean>) {
-  if (!(await loading(isThere))) return true
+  if (!(await unlessLost(loading(isThere)))) return true
   return goesOn(`该线路已有编号为${towerNo}的杆塔，继续可能使台账中出现重复杆塔。是否继续？`)
 }

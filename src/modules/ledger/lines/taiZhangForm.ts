@@ -15,6 +15,7 @@ import { type Field, gaps, yesNo } from '@/kit/form/fields'
 import type { Section } from '@/kit/form/FormSections.vue'
 import { whenTyped } from '@/kit/list/whenTyped'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { mode } from '../applications/changes'
 import { keptName, type LedgerDetail } from '../applications/review'
 import { leaveRefused } from '../refusedForm'
@@ -188,10 +189,10 @@ export function taiZhangFormCtrl(item_detail: LedgerDetail) {
   }
   const save = kept.saving({
     name: '线路',
-    /** A colleague may have entered the new line since its name was typed, when it was still free. */
+    // a colleague may have entered the new line since its name was typed, when it was still free
     async prepare() {
       if (id || nameTaken.value) return true
-      await checkName()
+      await unlessLost(checkName())
       const question = `台账中已有${record.lineName}，可能由同事刚刚新增。是否继续？`
       return !nameTaken.value || confirm('提示', question, { ok: '继续', cancel: '返回' })
     },

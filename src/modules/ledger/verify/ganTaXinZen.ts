@@ -14,6 +14,7 @@ import { enterInto } from '@/kit/form/entries'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { type Field, gaps } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { saveTower } from '../assumed'
 import { fourFixes } from './fourFixes'
 import { checkHasQuanXian } from './tabs'
@@ -219,7 +220,7 @@ export function ganTaXinZenCtrl() {
     wait: '正在提交...',
     async prepare() {
       if (!isOnNewLine(draft.form)) return true
-      await loadLists()
+      await unlessLost(loadLists())
       const line = lineNamed(draft.form.lineName)
       if (!line) return true
       // a colleague has entered the line with another of its towers, and it would be there twice

@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { alert, busy, confirm } from '@/core/feedback'
 import { httpBare, refusedInWords } from '@/core/http'
 import type { Tower } from '@/domain/towers/records'
+import { unlessLost } from '@/kit/load/unlessLost'
 import type { Mean } from './fourFixes'
 
 const waiting = <T>(work: () => Promise<T>) => busy('加载中...', work)
@@ -18,16 +19,16 @@ export async function saveCoordinates({ id }: Pick<Tower, 'id'>, at: Mean, agree
   // the server takes the GPS coordinates under these names
   const measured = { id, longitudeBaidu: at.lontitude, latitudeBaidu: at.latitude }
   const getDistance = () => waiting(() => httpBare({ method: 'get', url: '/bas/getDistance', params: measured }))
-  let distance: unknown
-  let now = await getDistance()
-  // while the question stood open, a colleague may have put the tower right: then it is asked anew
-  while (now !== distance) {
-    const isMoved = distance !== undefined
+  const isDistance = (answer: unknown) => /^\d/.test(String(answer))
+  let distance = await getDistance()
+  if (!isDistance(distance)) return refused(refusedInWords(distance) ?? '未获取到与原坐标的距离，请重试')
+  for (let moved = ''; ; moved = '原坐标刚被修改。') {
+    const question = `${moved}此次定位的坐标与原坐标相距${distance}米，确认提交？`
+    if (!(await confirm('杆塔校验', question))) return false
+    // while the question stood open, a colleague may have put the tower right: then it is asked anew
+    const now = await unlessLost(getDistance())
+    if (now === distance || !isDistance(now)) break
     distance = now
-    if (!/^\d/.test(String(distance))) return refused(refusedInWords(distance) ?? '未获取到与原坐标的距离，请重试')
-    const question = `此次定位的坐标与原坐标相距${distance}米，确认提交？`
-    if (!(await confirm('杆塔校验', isMoved ? `原坐标刚被修改。${question}` : question))) return false
-    now = await getDistance()
   }
   await agreed?.()
   const params = {

@@ -7,6 +7,7 @@ import { outbox, reloadOutbox, sendWaiting } from '@/core/outbox'
 import { goto, leave, resumes, stack } from '@/core/screens'
 import { forgetSession } from '@/core/session'
 import { recordsBegun } from '@/domain/local/waiting'
+import { Reply } from '../../../../demo/answers'
 import {
   answer,
   asked,
@@ -291,6 +292,19 @@ test('a tower that a colleague puts right while the question stands open is aske
   await tapQuestion('取消')
   expect(await submitted).toBe(false)
   expect(tower).toMatchObject(colleagues)
+})
+
+test.each([
+  ['fails', () => new Reply(500)],
+  ['is refused', () => '查询失败'],
+])('a place that the user has agreed to is recorded, also where the second look at the tower %s', async (_, reply) => {
+  const { ctrl } = await open(xiugaizuobiaoCtrl)
+  const submitted = ctrl.submit(client.world.tower('l-ds-012')!, { longitude: '117.21', latitude: '36.58' })
+  await settled()
+  answer('GET /bas/getDistance', reply)
+  await tapQuestion('确定')
+  await submitted
+  expect(client.world.tower('l-ds-012')).toMatchObject({ jdgps: '117.21', wdgps: '36.58' })
 })
 
 test('a place that is known by GPS alone brings neither NaN nor 0 into the ledger', async () => {

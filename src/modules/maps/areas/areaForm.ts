@@ -9,11 +9,13 @@ import { goHome, switchTo } from '@/core/screens'
 import { companyPlaces, placeFields } from '@/domain/pick/lineTower'
 import { teamItems } from '@/domain/pick/staff'
 import { keepEntered } from '@/kit/draft/keepEntered'
+import { allPages } from '@/kit/draft/lookUps'
 import { haveCommon } from '@/kit/draft/saving'
 import { type Check, passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { timesGoOn } from '@/kit/form/timesGoOn'
 import { refusalText } from '@/kit/list/serverPage'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { pickMany } from '@/kit/pick/pickRows'
 import { escaped, getAreasByArea, getTowerAreaConfigs, saveArea } from './requests'
 
@@ -79,19 +81,24 @@ const lastFields: Field<Form>[] = [
   { key: 'remarks', label: '备注', type: 'area', maxLength: 100, placeholder: '请输入描述...' },
 ]
 
+/** What two names begin with. */
+function startOfBoth(one: string, other: string) {
+  const end = [...one].findIndex((letter, at) => letter !== other[at])
+  return end < 0 ? one : one.slice(0, end)
+}
 /**
  * Asks before a tower gets a second area of this type: a colleague may just have marked the first, or an earlier try whose
  * answer got lost. Of a stretch the towers at its ends are compared.
  */
 async function mayBeMarked({ area, areaName, towerName, endTowerName, towerNames }: Form) {
   const names = [...new Set([towerName, endTowerName, ...asList(towerNames)])].filter(Boolean)
-  const isMarked = async (name: string) => {
-    const params = { area, companyId: context.user.companyId, towerName: encodeURI(name) }
-    const found = await getAreasByArea(1, params)
-    return 'rows' in found && found.rows.some(row => row.towerName === name)
-  }
-  const marked = await Promise.all(names.map(isMarked))
-  const twice = names.filter((_, at) => marked[at])
+  // a form that an earlier release has kept does not name its ticked towers
+  if (!names.length) return true
+  // the towers of a line are named alike: one search finds them all
+  const params = { area, companyId: context.user.companyId, towerName: encodeURI(names.reduce(startOfBoth)) }
+  const found = await unlessLost(allPages(pageNo => getAreasByArea(pageNo, params)))
+  const marked = found && 'rows' in found ? found.rows.map(row => row.towerName) : []
+  const twice = names.filter(name => marked.includes(name))
   return !twice.length || confirm('新增管控区域', `${twice.join('、')}已有${areaName}，仍要新增吗？`)
 }
 

@@ -91,6 +91,12 @@ describe('an area from tower to tower', () => {
     expect(question()?.text).toBe('110kV东山线003号杆塔已有树竹区，仍要新增吗？')
     expect(asked(save)).toBeUndefined()
   })
+  test('is saved all the same where the server cannot say which towers have one', async () => {
+    const ctrl = await filled('树竹区')
+    answer('POST /bascTowerArea/getAreasByArea', () => new Reply(500))
+    await tapSubmit(ctrl)
+    expect(shownScreen()?.name).toBe('index')
+  })
   test('left open overnight it is of the new day', async () => {
     vi.useFakeTimers({ now: new Date(2026, 10, 30, 17), toFake: ['Date'] })
     const ctrl = await filled('树竹区')
@@ -188,8 +194,13 @@ test('an area on several towers names them in the order of the ticks', async () 
   done([props.rows[4], props.rows[1]])
   await choose(ctrl, '管控状态', '管控中')
   ctrl.form.remarks = '#5'
-  await tapSubmit(ctrl)
   const { towers } = client.world.lines[2]
+  // one of them has an area of this type already
+  areas(client.world).unshift({ id: 'theirs', area: 'tree', towerId: towers[1].id, deptId: 'o-2', companyId: 'c-jn' })
+  await tapSubmit(ctrl)
+  expect(question()?.text).toBe('110kV东山线002号杆塔已有树竹区，仍要新增吗？')
+  expect(askedAll('POST /bascTowerArea/getAreasByArea')).toHaveLength(1)
+  await tapQuestion('确定')
   expect(asked('POST /bascTowerArea/saveBasCTowerAreas')).toMatchObject({
     towerIds: `${towers[4].id},${towers[1].id}`,
     remarks: '~5',

@@ -5,6 +5,7 @@ import { goto, onShown } from '@/core/screens'
 import type { Flow } from '@/domain/danger/dangerRecord'
 import { ownRoles } from '@/domain/review/ownRoles'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { unrefused } from '@/kit/load/unrefused'
 import type { StoredFile } from '@/kit/record/storedFiles'
 import { auditStep } from './audit'
@@ -71,7 +72,7 @@ export function dangerRecordDetailsCtrl(params: CaseParams) {
   const flow = flowRecord(id, {
     offered,
     async renewOffered() {
-      if (hasOrder(record.value.defectType)) await files.state.again()
+      if (hasOrder(record.value.defectType)) await unlessLost(files.state.again())
     },
     saved: renew,
   })

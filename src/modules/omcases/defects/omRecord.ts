@@ -12,6 +12,7 @@ import { recordIn } from '@/kit/draft/lookUps'
 import { showsTheSame } from '@/kit/form/again'
 import type { Field } from '@/kit/form/fields'
 import { refusalText } from '@/kit/list/serverPage'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { unrefused } from '@/kit/load/unrefused'
 
 // What the reviews of both workflows share.
@@ -84,7 +85,7 @@ export function waysOn(shown: ShownRecord, options: WaysOptions) {
       if (!(await confirm('删除', '确认删除', { cancel: '返回' }))) return
       // a record that a colleague has decided since is no longer the user's to delete; or it has come back, corrected
       const standing = () => [kind.step(state.record), state.flowList.length]
-      if (!(await loading(() => showsTheSame(standing, shown.renew)))) return
+      if (!(await loading(() => showsTheSame(standing, () => unlessLost(shown.renew()))))) return
       const params = { id: state.record.id }
       const refusal = await loading(async () => {
         const answer = await http({ method: 'get', url: '/defects/deleteDanger', params })

@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { recordsBegun } from '@/domain/local/waiting'
-import { keptNames } from '@/kit/draft/keptText'
+import { keptNames, keptText } from '@/kit/draft/keptText'
 import { recordOf, records, statuses } from '../../../../demo/register/store'
 import {
   answer,
@@ -21,7 +21,7 @@ import {
   tapThrough,
   toasts,
 } from '../../../../test/client'
-import { open } from '../../../../test/forms'
+import { endClient, open } from '../../../../test/forms'
 import { tapButton } from '../../../../test/lists'
 import { defectsListNewCtrl } from './defectsNewList'
 import { defectMyListCtrl, historyListCtrl, shListCtrl } from './lists'
@@ -245,16 +245,31 @@ test('a reviewer who was overtaken sees the record among the reviewed', async ()
   expect((await opened(() => shListCtrl(screens.hazardShList.params))).ctrl.tab).toBe('2')
 })
 
-test('a verdict that was begun is no record that is on this phone alone: the logout does not count it', async () => {
-  const verdict = { as: 'sunhao', state: 'defectSh', params: { item: { id: 'defect-l-qd-002' } } } as const
-  const { ctrl } = await open({
-    ...verdict,
-    open: () => reviewCtrl({ ...screens.defectSh.params, ...verdict.params }),
+const params = { item: { id: 'defect-l-qd-002' } }
+const openVerdict = () =>
+  open({
+    as: 'sunhao',
+    state: 'defectSh',
+    params,
+    open: () => reviewCtrl({ ...screens.defectSh.params, ...params }),
     fill() {},
     entered() {},
   })
+test('a verdict that was begun is no record that is on this phone alone: the logout does not count it', async () => {
+  const { ctrl } = await openVerdict()
   ctrl.form.reviewComment = '请补拍'
   await settled()
   expect(keptNames('')).toHaveLength(1)
   expect(recordsBegun()).toBe(0)
+})
+
+test('a verdict that was begun in an earlier release, which noted no step, comes back', async () => {
+  const { ctrl } = await openVerdict()
+  ctrl.form.reviewComment = '请补拍'
+  await settled()
+  const kept = keptText(keptNames('')[0])
+  const { text } = await kept.read()
+  kept.write(JSON.stringify({ ...JSON.parse(text), step: undefined }))
+  endClient()
+  expect((await openVerdict()).ctrl.form.reviewComment).toBe('请补拍')
 })

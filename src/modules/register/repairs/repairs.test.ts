@@ -249,6 +249,8 @@ test('a team that the office has added meanwhile stays beside that of the crew',
   Object.assign(repairingRecord!, { workTeams: 'o-2', workTeamNames: '二班' })
   await next()
   expect(asked(save)).toMatchObject({ workTeams: 'o-2,o-4' })
+  // read once as the form was opened, and once for the save
+  expect(askedAll(task)).toHaveLength(2)
 })
 
 test('a repair that a colleague has recorded meanwhile is not replaced; the photos go up, and nothing counts as unsent', async () => {

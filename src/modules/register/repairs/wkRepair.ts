@@ -87,9 +87,11 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
       remarks: uriText(form.remarks),
     }
   }
+  /** The task as `lookUp` has read it, right before each save. */
+  let latest: WorkTask | undefined
   /** The record as the office has left it since. */
   async function loadLatest() {
-    const task = await getWorkTask(item.id)
+    const task = latest ?? (await getWorkTask(item.id))
     return task ? formOf(task) : void showToastTop('添加失败')
   }
   /** The repair is recorded, here or by a colleague: the outbox sends what is left of its photos. */
@@ -117,12 +119,13 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
       // `from` and `at` say whether the task waits for its repair
       from: () => true,
       async now(sent?: Params) {
-        const task = await getWorkTask(item.id)
-        if (!task?.taskStatus) return
-        const { repairingRecord } = task
+        latest = undefined
+        latest = await getWorkTask(item.id)
+        if (!latest?.taskStatus) return
+        const { repairingRecord } = latest
         // an earlier release noted `sent` without the office's latest changes: `record()` has them, as they went out
         const isOwn = !!repairingRecord && [sent ?? {}, record()].some(params => isFrom(params, repairingRecord))
-        return { record: task, at: awaitsRepair(task), by: isOwn ? context.user.id : undefined }
+        return { record: latest, at: awaitsRepair(latest), by: isOwn ? context.user.id : undefined }
       },
       leave() {
         endPhotos()

@@ -157,14 +157,14 @@ export function correctionCtrl(params: CorrectionParams) {
   async function loadLatest() {
     const detail = await recordDetail(params, item.id)
     if (!detail) return void notice('获取记录失败，请稍后重试')
-    const latest = withRow(detail)
+    const { reviewComment: comment } = detail
     // the answer of an earlier try got lost, and the reviewer has returned that one too: sent unchanged, it would only come
     // back once more
-    if (latest.reviewComment && latest.reviewComment !== reviewComment.value) {
-      reviewComment.value = latest.reviewComment
-      return void alert('提示', `该记录已再次退回，审核意见：${latest.reviewComment}\n请核对后重新提交。`)
+    if (comment && comment !== reviewComment.value) {
+      reviewComment.value = comment
+      return void alert('提示', `该记录已再次退回，审核意见：${comment}\n请核对后重新提交。`)
     }
-    return formOf(what, latest)
+    return formOf(what, withRow(detail))
   }
   async function addDanger() {
     const { id = '', name = '', procInstId = '' } = item.task ?? {}

@@ -13,6 +13,7 @@ import {
   tapQuestion,
 } from '../../../../../test/client'
 import { feedback } from '@/core/feedback'
+import { Reply } from '../../../../../demo/answers'
 import { tapButton } from '../../../../../test/lists'
 import { fill, shownText } from '@/kit/form/fields'
 import { transPictureInfoIndexCtrl } from './transPictureInfoIndex'
@@ -103,6 +104,14 @@ test('a device that a colleague has reported since the list was loaded is not re
   }
   expect(feedback.questions.map(({ text }) => text)).toContain('该设备已上报，不需再次上报！')
   expect(askedAll('POST /trans/reportXunshiEquip')).toHaveLength(1)
+})
+
+test('a device is reported all the same where the list cannot be read again', async () => {
+  const { screen } = await open()
+  answer(list, () => new Reply(500))
+  await tapButton(screen.actions(screen.rows[0]), '上报无图片')
+  await tapQuestion('确定')
+  expect(question()?.text).toBe('设备未上传图片，上报成功！')
 })
 
 test('a device whose report got no answer is not reported a second time', async () => {

@@ -11,6 +11,7 @@ import { saving } from '@/kit/draft/saving'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import { serverSized } from '@/kit/list/serverSized'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { pickAmong } from '@/kit/pick/pickRows'
 import type { Device } from '../devices'
 import { warningBatch } from '../warningBatch'
@@ -140,7 +141,7 @@ function reportWithoutPicture() {
     wait: '上报中...',
     // a colleague may have reported it since the list was loaded
     async prepare(device: IndexedDevice) {
-      const now = await listed(device)
+      const now = await unlessLost(listed(device))
       return !now || !isReported(now) || tellReported()
     },
     about: ({ equipId }: IndexedDevice) => equipId,

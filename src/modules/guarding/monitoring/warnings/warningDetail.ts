@@ -8,6 +8,7 @@ import { repeatable } from '@/kit/draft/lookUps'
 import { showsTheSame } from '@/kit/form/again'
 import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { feedbackType } from '../assumed'
 import type { CentreWarning } from './requests'
 
@@ -80,7 +81,7 @@ export function warningDetailCtrl({ kind, item: id, messageFlag }: WarningDetail
     lookUp: repeatable,
     async prepare() {
       // the picture was pushed to several people: one's feedback must not replace another's unread
-      if (!answeredOnce) return showsTheSame(doneByOthers, state.again)
+      if (!answeredOnce) return showsTheSame(doneByOthers, () => unlessLost(state.again()))
       // a colleague may have given feedback meanwhile; or an earlier try has arrived, though its answer got lost
       await state.again()
       if (!answered.value) return true

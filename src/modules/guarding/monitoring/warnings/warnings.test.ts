@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { closeChoices, tapChoice } from '../../../../../test/choices'
+import { Reply } from '../../../../../demo/answers'
 import {
   answer,
   asked,
@@ -286,6 +287,14 @@ test('who answers a pushed picture first reads what a colleague has answered mea
   await tapQuestion('确定')
   await mine.sendFeedback()
   expect(askedAll('GET /trans/updateWarnRecordsRt')).toHaveLength(2)
+})
+
+test('a pushed picture is answered all the same where it cannot be read again', async () => {
+  const ctrl = await detail('warning')
+  answer('GET /trans/getWarnRecordsRtDetail', () => new Reply(500))
+  ctrl.fkRemark.value = '已告知司机'
+  await ctrl.sendFeedback()
+  expect(asked('GET /trans/updateWarnRecordsRt')).toMatchObject({ fkRemark: '已告知司机' })
 })
 
 test('one that can only be read says so', async () => {

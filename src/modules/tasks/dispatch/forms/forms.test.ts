@@ -7,6 +7,7 @@ import { saving } from '@/kit/draft/saving'
 import { change as enter, type Field, fill } from '@/kit/form/fields'
 import { monthPlans, tasks } from '../../../../../demo/tasks/work'
 import { choices, closeChoices, tapChoice } from '../../../../../test/choices'
+import { Reply } from '../../../../../demo/answers'
 import {
   answer,
   asked,
@@ -109,6 +110,27 @@ test('towers that a colleague has dispatched since the form was opened are not d
   form.tap(at, 0)
   await said(form.submit)
   expect(toasts().at(-1)).toBe('任务下达成功！')
+})
+
+test('towers are planned and dispatched all the same where the server cannot say which of them are already', async () => {
+  const ids = monthPlans(client.world).flatMap(({ id, kind }) => (kind === 'periodic' ? `${id},` : []))
+  const form = await open(() => periodic({ selectedYuedujihuaIds: ids.join(''), renwudate: '' }))
+  const openPlanAt = form.groups.value.findIndex(({ places }) => places.length > 0)
+  form.tap(openPlanAt, 0)
+  form.tapPerson('李伟')
+  answer('GET /task/getTowersByYueDujihuaIds', () => new Reply(500))
+  await said(form.submit)
+  expect(toasts().at(-1)).toBe('任务下达成功！')
+
+  const plan = await openPlan(false)
+  Object.assign(plan.plan, { year: '2031', voltageLevel: '220', manager: 'u-liwei', lineId: 'l-qd' })
+  await settled()
+  Object.assign(plan.plan, { importantGrade: '0', inspectionCycle: '30' })
+  plan.months.tap(3)
+  plan.towers.tap(plan.towerList.rows[11])
+  answer('GET /task/changeYueDuJiHua', () => new Reply(500))
+  await said(plan.submit)
+  expect(askedAll('GET /task/submitForMonthTask')).toHaveLength(1)
 })
 
 test('a periodic task names its towers plan by plan, and stays as it is after a refusal', async () => {

@@ -10,6 +10,7 @@ import { type Field, gaps } from '@/kit/form/fields'
 import { pagedList } from '@/kit/list/pagedList'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { ticks } from '@/kit/ticks/ticks'
 import {
   commaList,
@@ -192,7 +193,8 @@ export function monthTaskXiaDaCtrl(special: boolean) {
       const { whtaskmonthList } = await get<{ whtaskmonthList?: MonthlyPlan[] }>('/task/changeYueDuJiHua', params)
       return Promise.all(asList(whtaskmonthList).map(({ id }) => towersOfPlan(id)))
     }
-    const ids = (await Promise.all(months.chosen.map(plannedIn))).flat(2).map(({ id }) => id)
+    const planned = await unlessLost(Promise.all(months.chosen.map(plannedIn)))
+    const ids = asList(planned?.flat(2)).map(({ id }) => id)
     const twice = towers.chosen.filter(({ towerId }) => ids.includes(towerId)).map(({ towerNo }) => `#${towerNo}`)
     return !twice.length || confirm('计划制定', `${twice.join('、')}在所选月份已有计划，仍要制定吗？`)
   }

@@ -7,6 +7,7 @@ import { asList } from '@/core/locals'
 import { back } from '@/core/screens'
 import type { Field } from '@/kit/form/fields'
 import { askedAhead } from '@/kit/load/askedAhead'
+import { unlessLost } from '@/kit/load/unlessLost'
 import {
   dispatching,
   type FormLists,
@@ -150,7 +151,7 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, month, manager
   }
   /** A colleague, or the user himself elsewhere, may have dispatched some of the towers since the form was opened. */
   async function areOpen(groups: Group[]) {
-    const now = await plans()
+    const now = (await unlessLost(plans())) ?? []
     const taken = groups.flatMap(plan => {
       const open = now.find(({ id }) => id === plan.id)?.places
       return plan.places.filter(place => open && !open.some(({ id }) => id === place.id))

@@ -4,6 +4,7 @@ import { feedback } from '@/core/feedback'
 import { goto, stack } from '@/core/screens'
 import { tasks } from '../../../../../demo/tasks/work'
 import { choices, closeChoices, tapChoice } from '../../../../../test/choices'
+import { Reply } from '../../../../../demo/answers'
 import {
   answer,
   asked,
@@ -203,6 +204,15 @@ test('daily control: "0" is no picture and no record, only state 1 opens, and a 
   await tapButton(list.actions(list.rows[0]), '删除')
   await tapQuestion('确定')
   expect(toasts()).toEqual(['删除失败，请重试！', '删除成功!'])
+})
+
+test('an entry of the daily control is deleted all the same where the list cannot be read again', async () => {
+  answer('GET /task/getRiGuanKongList', () => ({ riGuanKongList: [{ id: 'a', towerId: 'ta', status: 0 }] }))
+  const list = await open(() => riguankongListCtrl({ id: 'w' }))
+  answer('GET /task/getRiGuanKongList', () => new Reply(500))
+  await tapButton(list.actions(list.rows[0]), '删除')
+  await tapQuestion('确定')
+  expect(asked('GET /task/deleteTaskForDay')).toEqual({ id: 'a' })
 })
 
 test('a tower that was patrolled since the daily control was loaded stays on its task', async () => {

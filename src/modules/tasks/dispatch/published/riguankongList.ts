@@ -3,6 +3,7 @@ import type { Answer } from '@/core/http'
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { onServer } from '@/kit/record/storedFiles'
 import { get, type PublishedTask, refusalOf, rowsOr } from '../requests'
 
@@ -52,7 +53,7 @@ async function entriesOf(workId: string) {
 }
 async function deleteEntry(entry: DayEntry, workId: string) {
   const { id } = entry
-  const now = await loading(() => entriesOf(workId))
+  const now = await unlessLost(loading(() => entriesOf(workId)))
   // patrolled since the list was loaded: off the task, that work would no longer count for it
   const isDoneNow = Array.isArray(now) && now.some(one => one.id === id && patrolled(one))
   if (isDoneNow && !patrolled(entry)) {

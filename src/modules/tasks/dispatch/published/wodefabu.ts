@@ -69,10 +69,9 @@ async function xiugaiTask({ id }: PublishedTask) {
 
 /** Says that linemen have been at work on the task, which its row does not show. */
 async function patrolledNote({ id, lineId }: PublishedTask) {
-  const ask = () =>
-    httpBare<TaskDetails>({ method: 'get', url: '/task/getTaskDetails', params: { id, lineId }, quiet: true })
-  // without an answer the user is asked all the same
-  const details = await orNothing(loading(ask))
+  const what = { method: 'get', url: '/task/getTaskDetails', params: { id, lineId }, quiet: true } as const
+  // without an answer the user is asked all the same, and does not wait long for it
+  const details = await orNothing(loading(() => httpBare<TaskDetails>({ ...what, timeout: 5000 })))
   const done = asList(details?.towers).filter(({ opId = '0' }) => !['', '0'].includes(String(opId))).length
   return done ? `已完成巡视${done}处，删除后不再计入该任务` : ''
 }

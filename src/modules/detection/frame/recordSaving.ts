@@ -128,6 +128,15 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
     const texts = [nameOfTower(row), ...ofMarks, ...times.map(({ key }) => spokenTime(textOf(row[key])))]
     return [...new Set(texts)].filter(Boolean).join(' ')
   }
+  /**
+   * Two linemen may measure the same insulator, and their records look alike: where a listed one reads differently, the
+   * user is told in what, or he would take his colleague's for his own.
+   */
+  function toldApart(row: R) {
+    const differing = corrections(row, record())
+    const labels = correctable.filter(({ key, label }) => label && key in differing).map(({ label }) => label)
+    return labels.length ? `${told(row)}（与您填写的不同：${labels.join('、')}）` : told(row)
+  }
   /** The form holds the next record: the photos of the one that was `sent` belong to that alone. */
   function takeOutPhotos(sent: R) {
     const sentPhotos = photoKeys.filter(key => record()[key] === sent[key])
@@ -144,7 +153,7 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
         const rows = list.rows.filter(({ id = '' }) => !context.savedDetections?.includes(id))
         return sameIn(fields, { rows }, sent, subject, photoKeys)
       },
-      shows: told,
+      shows: toldApart,
     })
   const subjectOf = (detection: R) => subject.map(key => about(detection[key as keyof R]))
   const lastSent = () => draft.attempts.at(-1)?.sent as R | undefined

@@ -495,6 +495,24 @@ describe('saving', () => {
     expect(failed.record).toMatchObject({ jyzNum: '2', ifhg: '02' })
   })
 
+  test('after a lost answer a colleague’s other verdict on the same insulator does not pass for the own record', async () => {
+    const key = 'POST /olvuDetectionLzjc/save'
+    const save = client.answers[key]
+    // the own record has not arrived, but that of a colleague, who has measured the same string
+    answer(key, (sent, world, about) => {
+      save(sent, world, { ...about, json: { ...about.json, ifhg: '01', ifhgStr: '合格' } })
+      return silence()
+    })
+    const form = await zeroValue('不合格')
+    await form.save()
+    answer(key, save)
+    void form.save()
+    await settled()
+    expect(sheet()?.[0]).toMatch(/^是：220kV泉东线 003 A相 2 今天.*（与您填写的不同：是否合格）$/)
+    await tapSheet('不是，再次提交')
+    expect(stored('LZJC').map(one => one.record.ifhg)).toEqual(['02', '01'])
+  })
+
   test('a record whose answer got lost is found after a restart, and changed instead of doubled', async () => {
     const save = client.answers['POST /olvuDetectionLzjc/save']
     answer('POST /olvuDetectionLzjc/save', (...call) => (save(...call), silence()))

@@ -67,8 +67,10 @@ const problemsOf = async (record: FailedDetection['record'], quiet?: boolean) =>
  * refuses to say.
  */
 export async function isSettled({ towerName, problemId }: Pick<QxItem, 'towerName' | 'problemId'>) {
-  const [lineName, towerNo] = towerName.split('#')
-  const problems = await unlessLost(problemsAt({ lineName, towerNo }))
+  // the name of a line may have a "#" too
+  const end = towerName.lastIndexOf('#')
+  const tower = { lineName: towerName.slice(0, end), towerNo: towerName.slice(end + 1) }
+  const problems = await unlessLost(problemsAt(tower))
   return !!problems && 'rows' in problems && !problems.rows.some(({ id }) => id === problemId)
 }
 /**

@@ -93,10 +93,7 @@ export type CheckType = keyof typeof measurementKinds
 const foundation = '9' satisfies CheckType
 const checkTypes = (Object.keys(measurementKinds) as CheckType[]).sort((a, b) => Number(a) - Number(b))
 
-/**
- * The server's records of a kind, the newest first. A record whose save got no answer stands on the first page, if it
- * arrived.
- */
+/** The server's records of a kind, the latest measurement first. */
 export function latestOf<Item>(checkType: CheckType, { pageNo = 1, quiet = false } = {}) {
   const { url, params } = measurementKinds[checkType]
   return serverPage<Item>(pageNo, {

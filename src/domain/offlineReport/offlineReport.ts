@@ -59,7 +59,8 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
   })
   const draft = recordDraft({ name: `offlineReport_${name}_${openedAt?.id ?? ''}`, fresh, photos: () => photos })
   const begun = begunReports('offlineReport', draft, openedAt)
-  // only the upgraded edition has a detailed class. The home opens another form than a visit does: each goes on with both
+  // the home and a visit open different editions, and each can go on with what was begun in the other. Not so the upgraded
+  // one: only its reports have a detailed class
   begun.rows = begun.rows.filter(kept => kept.name.startsWith('offlineReport_upgraded_') === !!edition.upgraded)
   // the client may have been closed right after the report was stored: its draft is still there, but not needed any
   // more

@@ -229,6 +229,26 @@ describe('a clearance record', () => {
     expect(asked(saveRecord)).toMatchObject({ id, jckyid, jkjj: '13.0' })
   })
 
+  test('that is refused, and then made at another crossing, does not go to the entry of the first', async () => {
+    const [known] = crossings(client.world)
+    const place = { voltageGrade: '220', lineId: 'l-qd', towerId: 'l-qd-003' }
+    const river = { kywType: '4', kywLevel: '41', kywName: '小清河', kywMethod: '1', jckyStatus: '1' }
+    Object.assign(known, { ...place, ...river, kywGth: '' })
+    const form = await openForm(() => addJckyTaiZhangRecodeCtrl({}))
+    enterInto(form.record, { ...place, ...river, surveyuser: 'u-wangfang', surveydate: '2026-12-01 09:00:00' })
+    form.type({ ddjl: '20', bkywgd: '2' })
+    const accept = client.answers[saveRecord]
+    answer(saveRecord, () => no('保存失败'))
+    await form.save()
+    expect(asked(saveRecord)?.jckyid).toBe(known.id)
+    await tapQuestion('确定')
+    answer(saveRecord, accept)
+    enterInto(form.record, { kywName: '大沙河' })
+    await form.save()
+    expect(askedAll(saveRecord)).toHaveLength(2)
+    expect(records(client.world)[0].jckyid).not.toBe(known.id)
+  })
+
   test('keeps its entry after a lost answer, also where the list of records does not name that', async () => {
     const form = await openForm(() => addJckyTaiZhangRecodeCtrl({ ...entry, type: '0' }))
     enterInto(form.record, { surveyuser: 'u-wangfang', surveydate: '2026-12-01 09:00:00' })

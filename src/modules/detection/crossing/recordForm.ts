@@ -88,23 +88,12 @@ async function storedClearance(id: string) {
   const record = await getRecord(id)
   return record ?? void alert('提示', '没有找到这条检测记录')
 }
-/**
- * Saving a crossing's first measurement also makes its entry in the ledger, and without the id of that entry the next one
- * would enter the crossing once more: a correction in the same form of one that did not pass, or the measurement of a
- * colleague who has begun at the same time.
- */
-async function takeEntry(record: CrossingForm) {
-  const { id, towerId } = record
-  if (record.jckyid) return true
-  if (id) {
-    const stored = await loading(() => storedClearance(id))
-    record.jckyid = stored?.jckyid
-    return !!stored
-  }
+/** The id of the entry that the ledger has for this crossing, for example by the measurement of a colleague. */
+async function entryOf(record: CrossingForm) {
+  const { towerId } = record
   const ledger = await unlessLost(loading(() => listedCrossings('list', { sortType: '1', towerId })))
   const isSame = (entry: CrossingForm) => subject.every(key => textOf(entry[key]) === textOf(record[key]))
-  if (ledger && 'rows' in ledger) record.jckyid = ledger.rows.find(isSame)?.id
-  return true
+  return ledger && 'rows' in ledger ? ledger.rows.find(isSame)?.id : undefined
 }
 
 interface NewRecord {
@@ -138,6 +127,27 @@ export function addJckyTaiZhangRecodeCtrl({ item, type, jkItem }: NewRecord) {
     const isAgreed = await confirm('提示', `${old}仍为上次测量的值，确定提交吗？`, { ok: '提交', cancel: '返回修改' })
     if (isAgreed) agreed = old
     return isAgreed
+  }
+  /** The entry that was found at the last try to save. */
+  let found: string | undefined
+  /**
+   * Saving a crossing's first measurement also makes its entry in the ledger, and without the id of that entry the next
+   * one would enter the crossing once more: a correction in the same form of one that did not pass, or the measurement of
+   * a colleague who has begun at the same time.
+   */
+  async function takeEntry(record: CrossingForm) {
+    const { id } = record
+    // a try that did not get through may have been about another crossing
+    const isAsked = !record.jckyid || (!id && record.jckyid === found)
+    if (!isAsked) return true
+    if (!id) {
+      found = await entryOf(record)
+      record.jckyid = found
+      return true
+    }
+    const stored = await loading(() => storedClearance(id))
+    record.jckyid = stored?.jckyid
+    return !!stored
   }
   const form = detectionForm<CrossingForm>({
     ...usual,

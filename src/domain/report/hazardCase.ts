@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { showToastTop } from '@/core/feedback'
-import { http, ok, type Params, RequestFailed, tellFailure } from '@/core/http'
+import { http, ok, type Params, RequestFailed, tellFailed, tellFailure } from '@/core/http'
 import { insertHazardStatus, insertHazardUrl } from '@/domain/danger/assumed'
 import { type DangerRecord, isAccepted } from '@/domain/danger/dangerRecord'
 import { byId, rowsWith } from '@/kit/draft/lookUps'
@@ -23,15 +23,19 @@ const caseOf = async (id: string) =>
 /**
  * Looks up whether a case has arrived, by the id that the phone gave it. A reviewer may have closed it since: then it is
  * not among the open ones, and is asked for by itself. Where the server answers that with an error, as it may for an id
- * that it does not know, the list alone counts.
+ * that it does not know, the list alone counts, and the user is told of no error.
  */
 export const caseById = (id: () => string) =>
   byId(async () => {
     const open = await caseOf(id())
     if ('refused' in open || open.rows.length) return open
-    const url = '/olvuHiddenDangerYJ/getDangerRecord'
-    const asked = http<DangerRecord | undefined>({ method: 'get', url, params: { id: id() }, timeout: 15_000 })
-    const closed = (await unlessLost(asked))?.t
+    const what = { method: 'get', url: '/olvuHiddenDangerYJ/getDangerRecord', params: { id: id() } } as const
+    const asked = http<DangerRecord | undefined>({ ...what, timeout: 15_000, quiet: true })
+    const answer = await unlessLost(asked).catch(failure => {
+      tellFailed(failure, () => tellFailure(failure.status))
+      throw failure
+    })
+    const closed = answer?.t
     return rowsWith({ rows: closed ? [closed] : [] }, { id: id() })
   })
 

@@ -155,7 +155,7 @@ export function auditStep(record: Ref<Case>, { state, holds, savedBefore, audits
     if (!(await savedBefore(title))) return
     if (key() === 'yhqr') return confirmCase()
     // loaded each time: some questions begin with the case's own values, which may have been corrected since
-    if (panel.asks) await (groups.complete ? loadLists() : loading(loadLists))
+    if (panel.asks) await loading(loadLists)
     const props = { title: record.value.task?.name ?? '审核', panel }
     if (await openPopup(() => import('./AuditSheet.vue'), props)) await updateStep()
   }

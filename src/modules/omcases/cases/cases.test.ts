@@ -202,10 +202,17 @@ test('a case that has not arrived goes out again, though the server has only an 
   const { next } = await filled()
   answer(post('insertDangerous'), silence)
   await expect(next()).rejects.toThrow()
-  answer('GET /olvuHiddenDangerYJ/getDangerRecord', () => new Reply(500))
+  feedback.toasts = []
+  const look = 'GET /olvuHiddenDangerYJ/getDangerRecord'
+  answer(look, silence)
+  await expect(next()).rejects.toThrow()
+  expect(toasts()).toEqual(['网络超时，请稍后再试!'])
+  feedback.toasts = []
+  answer(look, () => new Reply(500))
   answer(post('insertDangerous'), () => ({ status: '1' }))
   await next()
   expect(askedAll(post('insertDangerous'))).toHaveLength(2)
+  expect(toasts()).not.toContain('系统错误，请稍后再试!')
 })
 
 test('a photo of the safety notice that is taken after a lost answer goes up with the next tap', async () => {

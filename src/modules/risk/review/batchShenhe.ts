@@ -28,7 +28,8 @@ export function batchShenheCtrl({ item, type, page, marked }: BatchParams) {
     return upgradedGroups.review({ ...marked?.list.params, id: '' })
   }
   const loading = loadOnce(() => groups.load(questions()))
-  // the list in which the records were marked may have been asked for otherwise since
+  // named by its records: the list in which they were marked may have been asked for otherwise since. All of them stand at
+  // the step of that list, its `type`
   const kept = keepEntered(
     { answers: groups.answers, ...(leftover && { leftover }) },
     { name: `batch_${type}_${item}`, state: loading, step: () => String(type) },

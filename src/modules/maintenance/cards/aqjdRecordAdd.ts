@@ -171,7 +171,7 @@ export function AqjdRecordAddCtrl({ item }: BriefingParams) {
     // the signature writes the form's values too: older ones would undo what colleagues have saved since
     const isAsSeen = async () =>
       (await showsTheSame(() => readable(draft.form), draft.refresh)) &&
-      (isSignedAnew || isUnsigned(content, signature(sign)))
+      (isSignedAnew || isUnsigned(content, !!signature(sign)))
     // before the save, which would take over unseen what they have changed
     if ((await loading(isAsSeen)) && (await draft.saveEntered()))
       signRecord({ ...collected(draft.form), pushType: 'safeSign', id, currentSignType, content }, isAsSeen)

@@ -216,7 +216,7 @@ test.each([
   [{ status: '1' }, '该日志已提交，请先撤回再修改。'],
   [
     { status: '1', signList: [{ name: '何静', filePath: '' }] },
-    '该日志已由接班人签名，您的修改无法保存，离开后将清除。',
+    '该日志已由接班人签名，不能再改，请核对。此页的内容离开后将清除。',
   ],
 ])('a log that a colleague has submitted meanwhile is not taken back by a save: %o', async (meanwhile, told) => {
   signIn('sunhao')

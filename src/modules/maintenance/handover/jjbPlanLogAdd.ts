@@ -75,7 +75,8 @@ export function jjbPlanLogAddCtrl({ item, dutyDateStr = item ? dutyDay(item) : '
     const isSubmitted = String(log.status) === '1'
     // one that was withdrawn may still have its signatures
     isTooLate = isSubmitted && !!log.signList?.length
-    if (isTooLate) return void alert('提示', '该日志已由接班人签名，您的修改无法保存，离开后将清除。')
+    // where an answer got lost, it may have been signed with what stands here
+    if (isTooLate) return void alert('提示', '该日志已由接班人签名，不能再改，请核对。此页的内容离开后将清除。')
     if (status === '0' && isSubmitted) return void alert('提示', '该日志已提交，请先撤回再修改。')
     return log
   }

@@ -172,11 +172,11 @@ async function isStillDue(request: SignRequest) {
     const roles = await unlessLost(getRwdRoleFlag())
     const due = roles && (await unlessLost(messageCardSignList(roles)))
     const isDue = !due || due.some(({ request }) => request?.id === id && request.content === content)
-    return isUnsigned(content, isDue ? '' : 'signed')
+    return isUnsigned(content, !isDue)
   }
   const answer = await unlessLost(askCards<Briefing>('/jxWorkTask/getAqjdDetail', { id }))
   const slot = briefingSigns.find(sign => sign.currentSignType === currentSignType)?.slot
-  return isUnsigned(content, slot && answer?.t?.workSafeDeliveryRecord?.[`${slot}SignPath`])
+  return isUnsigned(content, !!slot && !!answer?.t?.workSafeDeliveryRecord?.[`${slot}SignPath`])
 }
 
 /** The user's messages, and all that waits for his signature. */

@@ -49,7 +49,7 @@ export const briefingSigns = [
  * Several of a crew may be asked for the same signature of a briefing, each on his own phone: the second would replace
  * the first. False where the place is signed by now, which the user is told. After a lost answer that may be his own.
  */
-export function isUnsigned(content: string, signature?: string) {
-  if (signature) void alert('提示', `“${content}”处已有签名，请核对是否为本人所签。`)
-  return !signature
+export function isUnsigned(content: string, isSigned: boolean) {
+  if (isSigned) void alert('提示', `“${content}”处已有签名，请核对是否为本人所签。`)
+  return !isSigned
 }

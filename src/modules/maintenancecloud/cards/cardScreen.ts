@@ -264,12 +264,14 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   })
   /**
    * The cloud takes a card as a whole. Where a crew signs on several phones at once, a colleague's save that was under way
-   * together with this one has put the card back as he had read it, without what has just been saved.
+   * together with this one has put the card back as he had read it, without what has just been saved. Nothing where the
+   * cloud does not answer.
    */
   async function isOverwritten() {
     if (!item?.id) return false
     const answer = await orNothing(cloudAsk<Card>(kind.detail, { id: item.id }, true))
-    const stored = answer?.t
+    if (!answer) return undefined
+    const stored = answer.t
     return !!stored && signaturesIn(card()).some(signature => !signaturesIn(stored).includes(signature))
   }
   const save = once(async ({ status = card().status }: Save) => {

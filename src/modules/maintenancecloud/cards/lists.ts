@@ -17,8 +17,8 @@ import { type Card, safetyTypes } from './card'
 interface SignedCard {
   name: string
   savedAt: number
-  /** Whether it has lost one of them since. */
-  isOverwritten: () => Promise<boolean>
+  /** Whether it has lost one of them since; nothing where the cloud does not answer. */
+  isOverwritten: () => Promise<boolean | undefined>
 }
 declare module '@/core/context' {
   interface Context {
@@ -36,10 +36,16 @@ declare module '@/core/context' {
 function lookAfterSigned() {
   every(15_000, async () => {
     const isDue = ({ savedAt }: SignedCard) => Date.now() - savedAt >= 60_000
-    const due = asList(context.signedCards).filter(isDue)
-    context.signedCards = context.signedCards?.filter(card => !isDue(card))
-    for (const { name, isOverwritten } of due)
-      if (await isOverwritten()) void alert('提示', `${name}被同事同时保存，有签名未能保留，请打开该卡核对后补签。`)
+    for (const card of asList(context.signedCards).filter(isDue)) {
+      const hasLostOne = await card.isOverwritten()
+      // without an answer it is looked at again the next time
+      if (hasLostOne === undefined) continue
+      const listed = asList(context.signedCards)
+      // it has been saved anew meanwhile, or the user has logged out
+      if (!listed.includes(card)) continue
+      context.signedCards = listed.filter(other => other !== card)
+      if (hasLostOne) void alert('提示', `${card.name}被同事同时保存，有签名未能保留，请打开该卡核对后补签。`)
+    }
   })
 }
 

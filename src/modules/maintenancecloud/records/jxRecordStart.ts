@@ -1,6 +1,6 @@
 import { choose, loading, once, openPopup, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
-import { goto, returnTo } from '@/core/screens'
+import { goto, returnTo, whetherShown } from '@/core/screens'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
@@ -77,11 +77,13 @@ export function jxRecordStartCtrl(item: DayRecord) {
     open()
     if (hasEnded(item) && draft.resumed) void offerToClear()
   })
+  const isShown = whetherShown()
   /**
    * The day has ended without what the user has filled in: he can still pass that on. Cleared away, it does not count as
-   * unsent any more.
+   * unsent any more. Whoever has gone elsewhere meanwhile is asked when he opens the record again.
    */
   async function offerToClear() {
+    if (!isShown()) return
     const text = '该记录已完工或取消，您填写的内容无法再提交。'
     // a sheet, which leaves what he has come for in sight, and closes harmlessly
     if ((await choose(text, [{ text: '清除并离开' }], '留在此页')) === undefined) return

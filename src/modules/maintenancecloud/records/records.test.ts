@@ -464,6 +464,16 @@ test('a day that a colleague has finished meanwhile is not written over, and wha
   expect(ctrl.draft.form.finishWork).toBe('更换绝缘子')
 })
 
+test('who no longer waits for the answer, and has left, is asked nothing on the next screen', async () => {
+  const { ctrl, leave } = await form()
+  ctrl.draft.entered.finishWork = '更换绝缘子'
+  dayRecords(client.world).find(({ id }) => id === 'day-2')!.recordStatus = '3'
+  const list = client.cloudAnswers[key('recordTaskList')]
+  answer(key('recordTaskList'), (...call) => (leave(), list(...call)))
+  await finish(ctrl)
+  expect([askedAll(key('recordTaskList')).length, question()]).toEqual([2, undefined])
+})
+
 test('what was filled in for a day that a colleague has finished is found again, and counts until it is cleared away', async () => {
   const { ctrl, leave } = await form()
   ctrl.draft.entered.finishWork = '更换绝缘子'

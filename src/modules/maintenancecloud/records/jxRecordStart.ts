@@ -1,4 +1,4 @@
-import { confirm, loading, once, openPopup, showToastTop } from '@/core/feedback'
+import { choose, loading, once, openPopup, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { goto, returnTo } from '@/core/screens'
 import { stepTaken } from '@/kit/draft/lookUps'
@@ -83,7 +83,8 @@ export function jxRecordStartCtrl(item: DayRecord) {
    */
   async function offerToClear() {
     const text = '该记录已完工或取消，您填写的内容无法再提交。'
-    if (!(await confirm('提示', text, { ok: '清除并离开', cancel: '留在此页' }))) return
+    // a sheet, which leaves what he has come for in sight, and closes harmlessly
+    if ((await choose(text, [{ text: '清除并离开' }], '留在此页')) === undefined) return
     await draft.discard()
     returnTo('jxRecordTask')
   }

@@ -10,7 +10,7 @@ import { enterInto } from '@/kit/form/entries'
 import { addRow } from '@/kit/form/repeated'
 import { type Field, fill } from '@/kit/form/fields'
 import { dayRecords, recorders } from '../../../../demo/maintenancecloud/records'
-import { choices, tapChoice } from '../../../../test/choices'
+import { choices, closeChoices, tapChoice } from '../../../../test/choices'
 import {
   answer,
   asked,
@@ -458,8 +458,8 @@ test('a day that a colleague has finished meanwhile is not written over, and wha
   ctrl.draft.entered.finishWork = '更换绝缘子'
   dayRecords(client.world).find(({ id }) => id === 'day-2')!.recordStatus = '3'
   await finish(ctrl)
-  expect(question()?.text).toBe('该记录已完工或取消，您填写的内容无法再提交。')
-  await tapQuestion('留在此页')
+  expect(feedback.sheets.at(-1)?.title).toBe('该记录已完工或取消，您填写的内容无法再提交。')
+  await closeChoices()
   expect(askedAll(key('saveRecordTask'))).toEqual([])
   expect(ctrl.draft.form.finishWork).toBe('更换绝缘子')
 })
@@ -478,7 +478,7 @@ test('what was filled in for a day that a colleague has finished is found again,
   expect(shownScreen()?.name).toBe('jxRecordStart')
   const { ctrl: again } = await open(() => jxRecordStartCtrl(row))
   expect([again.draft.form.finishWork, recordsBegun()]).toEqual(['更换绝缘子', 1])
-  await tapQuestion('清除并离开')
+  await tapChoice('清除并离开')
   expect([list.actions(row).filter(Boolean), recordsBegun()]).toEqual([[], 0])
 })
 

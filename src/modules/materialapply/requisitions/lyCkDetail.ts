@@ -3,9 +3,10 @@ import { context } from '@/core/context'
 import { alert, loading } from '@/core/feedback'
 import { http } from '@/core/http'
 import { back, goHome } from '@/core/screens'
+import { applicationLines } from '@/domain/material/applicationLines'
 import { payloadOf, storeQuery } from '@/domain/material/labels'
 import { listScreen } from '@/kit/list/listScreen'
-import { counted, serverPage, refusalText } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 
 interface Outbound {
   materialName?: string
@@ -29,16 +30,7 @@ export function lyCkDetailCtrl({ item: rId, messageId }: { item: string; message
   }
   return listScreen<Outbound>({
     title: '物资出库详情页',
-    pages: ({ pageNo }) =>
-      serverPage(pageNo, {
-        method: 'post',
-        url: '/MeterialCKrecord/getCkApplicationFormDetail',
-        params: { 'updateBy.id': context.user.id, rId },
-        timeout: pageNo === 1 ? 5000 : 15_000,
-        success: '0',
-        none: '1',
-        paging: counted(5),
-      }),
+    pages: ({ pageNo }) => applicationLines('out', rId, pageNo),
     row: row => ({
       title: row.materialName,
       right: row.ckNum === undefined ? undefined : `已出库 ${row.ckNum}${row.materialDw ?? ''}`,

@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { http, httpBare, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
+import { applicationLines } from '@/domain/material/applicationLines'
 import { payloadOf, storeQuery, type MaterialRecord } from '@/domain/material/labels'
 import { allPages } from '@/kit/draft/lookUps'
 import { counted, serverPage } from '@/kit/list/serverPage'
@@ -43,16 +44,7 @@ export interface ReceiptLine {
   materialInfo?: Partial<MaterialRecord>
 }
 export const remaining = ({ rNum, pNum }: ReceiptLine) => Number(rNum ?? 0) - Number(pNum ?? 0)
-export const receiptLines = (rId: string, pageNo: number) =>
-  serverPage<ReceiptLine>(pageNo, {
-    method: 'post',
-    url: '/MeterialCKrecord/getrkApplicationFormDetail',
-    params: { 'updateBy.id': context.user.id, rId },
-    timeout: pageNo === 1 ? 5000 : 15_000,
-    success: '0',
-    none: '1',
-    paging: counted(5, { first: 0 }), // the first page is number 0 here
-  })
+export const receiptLines = (rId: string, pageNo: number) => applicationLines<ReceiptLine>('in', rId, pageNo)
 /**
  * How much of a line is still to come in: a colleague may have taken in some of it since it was opened. Nothing where the
  * server does not say. Several lines may name the same material: any that still lacks `count` will do.

@@ -6,7 +6,7 @@ import { listFilter } from '@/kit/filter/listFilter'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { currentRow } from '../currentRow'
-import { applicationLines, type ListedLine } from './assumed'
+import { requisitionLines, type ListedLine } from './assumed'
 import { type Application, ckRecord } from './requests'
 
 declare module '@/core/context' {
@@ -90,7 +90,7 @@ export function cksqdmxCtrl({ item: { item: application } }: { item: { item: App
 
   const screen: ListScreen<ListedLine> = listScreen({
     title: '出库申请单明细',
-    pages: ({ pageNo }) => applicationLines(application.id, pageNo),
+    pages: ({ pageNo }) => requisitionLines(application.id, pageNo),
     row: line => ({
       title: line.materialName,
       right: isIssued(line) ? '已出库' : '待出库',

@@ -1,6 +1,5 @@
-import { context } from '@/core/context'
-import { counted, serverPage } from '@/kit/list/serverPage'
-import { type ApplicationLine, ckRecord } from './requests'
+import { applicationLines } from '@/domain/material/applicationLines'
+import type { ApplicationLine } from './requests'
 
 /** A line as the detail lists it; `ckNum` is how much of it has been issued. */
 export interface ListedLine extends ApplicationLine {
@@ -9,11 +8,5 @@ export interface ListedLine extends ApplicationLine {
   specification?: string
   areaName?: string
 }
-/** Asks for the outbound records of an application. That these have the members of `ListedLine` is assumed. */
-export const applicationLines = (rId: string, pageNo: number) =>
-  serverPage<ListedLine>(pageNo, {
-    ...ckRecord('getCkApplicationFormDetail', { 'updateBy.id': context.user.id, rId }),
-    success: '0',
-    none: '1',
-    paging: counted(5),
-  })
+/** That the lines of a requisition have the members of `ListedLine` is assumed. */
+export const requisitionLines = (rId: string, pageNo: number) => applicationLines<ListedLine>('out', rId, pageNo)

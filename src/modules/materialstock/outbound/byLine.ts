@@ -15,7 +15,7 @@ import {
 import { type CargoSpace, getCargoSpaceInfo } from '../labels/spaces'
 import { allPages, byId, type Rows } from '@/kit/draft/lookUps'
 import { orNothing } from '@/kit/load/orNothing'
-import { applicationLines, type ListedLine } from './assumed'
+import { requisitionLines, type ListedLine } from './assumed'
 import { lockSave, materialOf, outboundScreen, outboundState, refuseCount, showScanned } from './outbound'
 import { ckRecord, ckTypes, type OpenedLine, type StockRow } from './requests'
 
@@ -65,7 +65,7 @@ const userAgrees = (text = '是否确认出库?') => confirm('出库确认', tex
 /** How much of its material the line still needs; nothing where the server does not say. */
 async function neededNow(opened: OpenedLine) {
   const isOpened = (row: ListedLine) => lineKeys.every(key => row[key] === opened[key])
-  const lines = await allPages(pageNo => applicationLines(opened.requisitionid, pageNo), isOpened)
+  const lines = await allPages(pageNo => requisitionLines(opened.requisitionid, pageNo), isOpened)
   const line = 'rows' in lines ? lines.rows.find(isOpened) : undefined
   // in the list, `pNum` is all that was applied for; in the opened line, what was still needed
   return line?.ckNum === undefined ? undefined : Number(line.pNum) - Number(line.ckNum)

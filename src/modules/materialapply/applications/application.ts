@@ -8,7 +8,7 @@ import { byId, type Rows, rowsWith } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { enterInto, nameRow } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
-import { orNothing } from '@/kit/load/orNothing'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { type Line, numberOf, type Paper } from './papers'
 
 interface Taken {
@@ -150,7 +150,7 @@ export function application(kind: ApplicationKind) {
     async function goneOf([label, items]: [string, Taken[]]) {
       const present = items.filter(({ id }) => lines.some(line => idOf(line) === id))
       if (!present.length) return []
-      const found = await orNothing(kind.linesOf(label, []))
+      const found = await unlessLost(kind.linesOf(label, []))
       if (!found || found.refusals?.includes(systemError)) return []
       return present.filter(({ id }) => !found.lines?.some(line => idOf(line) === id))
     }

@@ -5,7 +5,7 @@ import { goHome } from '@/core/screens'
 import { judgeSave, markMessage, materialPage, materialRows } from '@/domain/material/answers'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Action, Actions } from '@/kit/list/listTable'
-import { orNothing } from '@/kit/load/orNothing'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { isStorekeeper } from '../applications/papers'
 import { listRequest, saveRequest } from '../applications/requests'
 import { searchByTab, searchIn } from '../applications/searches'
@@ -26,7 +26,7 @@ interface Outgoing {
 const waitingLines = () => listRequest('getJcdckList')
 /** Without those that a colleague has sent out since the list was loaded. Nothing when the user does not agree. */
 async function stillWaiting(lines: Outgoing[]) {
-  const ask = () => orNothing(materialRows<Outgoing>({ ...waitingLines(), quiet: true }))
+  const ask = () => unlessLost(materialRows<Outgoing>({ ...waitingLines(), quiet: true }))
   const waiting = await busy('保存中 请稍后...', ask)
   if (!waiting || 'refused' in waiting) return lines
   const left = lines.filter(({ id }) => waiting.rows.some(row => row.id === id))

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { Reply } from '../../../../demo/answers'
 import { answers } from '../../../../demo/materials/applications'
 import { code, takeOut, unitByCode } from '../../../../demo/materials/stock'
 import {
@@ -43,12 +44,15 @@ test('a repair that a colleague has registered meanwhile keeps what he has writt
   expect(askedAll('POST /Material/saveWxJl')).toEqual([])
 })
 
-test('a repair is registered also when nobody says whether it still waits for that', async () => {
+test('a repair is registered also when the server fails to say whether it still waits for that, but not without signal', async () => {
   signIn('tianjing')
   const { mcrId: id } = takeOut(unitByCode(client.world, code(33).id)!, '070')
   const { mcontent, save } = openScreen(() => wxjlCtrl({ id, materialName: '验电器' })).ctrl
-  answer('GET /Material/findWxWdjList', () => silence())
   mcontent.value = '更换伸缩杆'
+  answer('GET /Material/findWxWdjList', silence)
+  await expect(save()).rejects.toThrow()
+  expect(askedAll('POST /Material/saveWxJl')).toEqual([])
+  answer('GET /Material/findWxWdjList', () => new Reply(500))
   await save()
   expect(askedAll('POST /Material/saveWxJl')).toHaveLength(1)
 })

@@ -5,7 +5,7 @@ import { back } from '@/core/screens'
 import { materialRows, materialSave } from '@/domain/material/answers'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { byId, rowsWith } from '@/kit/draft/lookUps'
-import { orNothing } from '@/kit/load/orNothing'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { saveWxJl } from './assumed'
 import { registeredRepairs, type Repair, scanRepair, unregisteredRepairs } from './repairs'
 
@@ -16,7 +16,7 @@ export function wxjlCtrl(opened?: Repair) {
   const kept = keepEntered({ item, mcontent })
   /** Whether the item still waits for its registration; nothing where the server does not say. */
   async function waits() {
-    const waiting = await orNothing(materialRows<Repair>(unregisteredRepairs()))
+    const waiting = await unlessLost(materialRows<Repair>(unregisteredRepairs()))
     return waiting && 'rows' in waiting ? waiting.rows.some(({ id }) => id === item.value?.id) : undefined
   }
   const send = kept.saving({

@@ -263,6 +263,19 @@ test.each([
   expect(asked('GET /Material/saveUseInfo')).toBeUndefined()
 })
 
+test('nor is what a colleague takes over while the user is writing', async () => {
+  const { rows } = await opened(holdMaterialCtrl)
+  const item = rows.find(row => !row.subDetail)!
+  const { shown, save } = await opened(() => userRegisterCtrl({ item, onHoldLists: rows }))
+  const [line] = client.world.lines
+  Object.assign(shown.pageData, { useLine: line.id, useTower: line.towers[0].id })
+  answers[transfer]({ id: item.id, ckId: item.ckId, cUser: 'u-malin' }, client.world, {} as never)
+  void save()
+  await settled()
+  expect(question()?.text).toMatch(/^该物资已由马林接收/)
+  expect(asked('GET /Material/saveUseInfo')).toBeUndefined()
+})
+
 test('a registration whose answer got lost is known again, also while a colleague holds the rest of the box', async () => {
   const [use, split] = ['GET /Material/saveUseInfo', 'GET /Material/splitSubMaterial'] as const
   signIn('zhaolei')

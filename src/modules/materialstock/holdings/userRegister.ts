@@ -20,6 +20,7 @@ import { byId } from '@/kit/draft/lookUps'
 import { passes } from '@/kit/form/checks'
 import { gaps } from '@/kit/form/fields'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
+import { unlessLost } from '@/kit/load/unlessLost'
 import {
   type HeldMaterial,
   type Holding,
@@ -93,7 +94,8 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
     keptAs: 'userRegister',
     about: (id: string) => id,
     async prepare(id: string) {
-      // since the user's list was loaded a colleague has taken it over, and may have used it up: this would name his use
+      // while the user was writing a colleague may have taken it over, and used it up: this would name his use
+      await unlessLost(findLzList())
       if (shown.lzList[0]?.cUser && !shown.lzList.some(isOwn)) {
         const holder = shown.lzList.find(isTheirs)
         return void alert(
@@ -113,10 +115,10 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
       // A registered use ends the holding. For a quantity this cannot be checked: the server may have ended an equal
       // one from the same outbound. The user is asked.
       async ({ isQuantity, ...holding }) => (isQuantity ? { refused: '' } : usedUp(holding)),
-      (id: string, { haveSub, mcrId }: Params) => ({
+      (id: string, { haveSub }: Params) => ({
         id,
         ckId: shown.material?.ckId ?? '',
-        mcrId: String(mcrId),
+        mcrId: shown.material?.mcrId,
         isQuantity: String(haveSub) === '1',
       }),
     ),

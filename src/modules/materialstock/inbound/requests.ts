@@ -5,7 +5,7 @@ import { applicationLines } from '@/domain/material/applicationLines'
 import { payloadOf, storeQuery, type MaterialRecord } from '@/domain/material/labels'
 import { allPages } from '@/kit/draft/lookUps'
 import { counted, serverPage } from '@/kit/list/serverPage'
-import { orNothing } from '@/kit/load/orNothing'
+import { unlessLost } from '@/kit/load/unlessLost'
 
 /** A purchase receipt application. */
 export interface Receipt {
@@ -51,7 +51,7 @@ export const receiptLines = (rId: string, pageNo: number) => applicationLines<Re
  */
 export async function remainingNow({ rId, mId }: ReceiptLine, count: number) {
   const isEnough = (line: ReceiptLine) => line.mId === mId && remaining(line) >= count
-  const lines = await orNothing(allPages(pageNo => receiptLines(rId, pageNo), isEnough))
+  const lines = await unlessLost(allPages(pageNo => receiptLines(rId, pageNo), isEnough))
   const same = lines && 'rows' in lines ? lines.rows.filter(line => line.mId === mId) : []
   return same.length ? Math.max(...same.map(remaining)) : undefined
 }

@@ -5,7 +5,7 @@ import { httpBare, type Params, refusedInWords, type Request, RequestFailed } fr
 import { materialRows, materialSave } from '@/domain/material/answers'
 import { commaList, storeQuery } from '@/domain/material/labels'
 import { refusalText } from '@/kit/list/serverPage'
-import { orNothing } from '@/kit/load/orNothing'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { getBfrkJl, inboundCondition } from './assumed'
 import { hasSubs, type InboundRow, saveCodeRelation } from './requests'
 
@@ -79,7 +79,7 @@ const waitingLists: Record<string, Request | undefined> = {
 /** A colleague may have taken the items of some applications in since they were chosen: the user has the last word. */
 export async function areStillOut(sqdId = '', sqdType = '') {
   const list = waitingLists[sqdType]
-  const waiting = list && (await orNothing(materialRows<{ id: string | number }>(list)))
+  const waiting = list && (await unlessLost(materialRows<{ id: string | number }>(list)))
   if (!waiting || 'refused' in waiting) return true
   const ended = sqdId.split(',').filter(id => id && waiting.rows.every(row => String(row.id) !== id))
   return !ended.length || confirm('提示', `所选申请中有${ended.length}个已办理入库，是否仍要入库？`)

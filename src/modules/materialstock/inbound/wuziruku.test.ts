@@ -263,11 +263,11 @@ test('what a colleague has taken in for the same line meanwhile is not booked on
 test.each<[string, () => InboundParams]>([
   ['POST /MeterialCKrecord/getrkApplicationFormDetail', () => ({ rkType: '01', rksqInfo: clamps })],
   ['GET /Material/getWxrkJl', () => repaired],
-])('an inbound is booked also when %s gets no answer', async (list, params) => {
+])('an inbound is booked also when %s has an error', async (list, params) => {
   const ctrl = await open(params(), '扫码入库')
   if (params().rksqInfo) await scan(ctrl, 36, 37)
   await complete(ctrl)
-  answer(list, () => silence())
+  answer(list, () => new Reply(500))
   void ctrl.save()
   await settled()
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)

@@ -14,7 +14,7 @@ import {
 } from '@/domain/material/labels'
 import { type CargoSpace, getCargoSpaceInfo } from '../labels/spaces'
 import { allPages, byId, type Rows } from '@/kit/draft/lookUps'
-import { orNothing } from '@/kit/load/orNothing'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { requisitionLines, type ListedLine } from './assumed'
 import { lockSave, materialOf, outboundScreen, outboundState, refuseCount, showScanned } from './outbound'
 import { ckRecord, ckTypes, type OpenedLine, type StockRow } from './requests'
@@ -34,7 +34,7 @@ const forLine = (line: OpenedLine) => ({
   formerAbout: line.maaId,
   /** A colleague may have issued some of it since the line was opened. */
   async prepare({ params }: Request) {
-    const needed = await orNothing(neededNow(line))
+    const needed = await unlessLost(neededNow(line))
     if (needed === undefined || Number(params?.ckNum ?? params?.sMNum ?? 1) <= needed) return true
     const left = needed > 0 ? `只需再出库${needed}，请核对后重新提交。` : '已全部出库。'
     // this screen goes on with what the line needed before

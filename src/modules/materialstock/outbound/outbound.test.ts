@@ -16,6 +16,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { account } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { locals } from '@/core/locals'
+import { Reply } from '../../../../demo/answers'
 import { code, issue, labelText, stock, unitByCode } from '../../../../demo/materials/stock'
 import { endClient, open as openForm } from '../../../../test/forms'
 import { labels, tapButton } from '../../../../test/lists'
@@ -310,10 +311,16 @@ test.each([
   expect(shownScreen()?.name).toBe('cksqdmx')
 })
 
-test('an item is issued also when nobody says how much the line still needs', async () => {
+test('an item is issued also when the server fails to say how much the line still needs, but not without signal', async () => {
   const screen = await opened(() => materialCkCtrl(line(1, 'wz-clamp', 1)))
   await scan(screen, 11)
-  answer('POST /MeterialCKrecord/getCkApplicationFormDetail', () => silence())
+  const lines = 'POST /MeterialCKrecord/getCkApplicationFormDetail'
+  answer(lines, silence)
+  await save(screen)
+  await said()
+  await settled()
+  expect(askedAll('POST /MeterialCKrecord/saveCkRecord')).toEqual([])
+  answer(lines, () => new Reply(500))
   await save(screen)
   await said()
   expect((await said()).title).toBe('出库成功')

@@ -6,7 +6,7 @@ import type { KeptForm } from '@/kit/draft/keepEntered'
 import { listIn } from '@/kit/draft/lookUps'
 import { type Saving, saving } from '@/kit/draft/saving'
 import { refusalText } from '@/kit/list/serverPage'
-import { orNothing } from '@/kit/load/orNothing'
+import { unlessLost } from '@/kit/load/unlessLost'
 
 /** The equipment service lies on the main server, in every edition. */
 const address = (operation: string) => `/uavMaterialApp/${operation}`
@@ -61,11 +61,12 @@ export async function recordOf<T>(operation: string, params: Params, success?: s
   return isGiven && answer.t && typeof answer.t === 'object' ? answer.t : undefined
 }
 /**
- * The record as it is now, for a check right before a step is taken. Without an answer there is nothing to check, and the
- * step is taken all the same.
+ * The record as it is now, for a check right before a step is taken. Where the service answers with an error there is
+ * nothing to check, and the step is taken all the same.
  */
 export async function latestOf<T extends object>(operation: string, params: Params) {
-  const answer = await waiting(() => orNothing(http<T | undefined>(equipmentRequest(operation, { params }))))
+  const ask = () => unlessLost(http<T | undefined>(equipmentRequest(operation, { params })))
+  const answer = await waiting(() => tellingFailure(ask))
   return refusedInWords(answer) || typeof answer?.t !== 'object' ? undefined : answer.t
 }
 

@@ -7,7 +7,7 @@ import { byId } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { orNothing } from '@/kit/load/orNothing'
+import { unlessLost } from '@/kit/load/unlessLost'
 import type { IssuedRow } from '../common/groups'
 import { recordOf, store, storingWait, tellingFailure } from '../common/service'
 import { signAndSave, signingWait, storeSigned } from '../common/signing'
@@ -83,7 +83,7 @@ export function orderCtrl({ view, ckId, signed }: OrderParams) {
     wait: storingWait,
     async prepare() {
       // an earlier try may have arrived before this screen was opened: a colleague has the devices by now
-      const gone = await orNothing(passedOn(id()))
+      const gone = await unlessLost(passedOn(id()))
       return !gone || 'refused' in gone || void alert('提示', '该出库单已流转，不在您名下。')
     },
     send: ({ id: recipient }: Colleague) =>

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { Reply } from '../../../../demo/answers'
 import { equipment } from '../../../../demo/equipment/stock'
 import { storeOutOrders } from '../../../../demo/equipment/storeOut'
 import { personCode } from '../../../../demo/materials/stock'
@@ -153,8 +154,8 @@ test('an order that a colleague has by now is not passed on to a third', async (
   expect(askedAll(passOn)).toEqual([])
   await tapQuestion('确定')
 
-  // where the list gets no answer, nothing speaks against it
-  answer(orders, () => silence())
+  // where the service fails to list them, nothing speaks against it
+  answer(orders, () => new Reply(500))
   void order.lzQrCode!()
   await settled()
   for (const _ of ['扫码', '流转']) await tapQuestion('确定')

@@ -3,7 +3,7 @@ import { alert, confirm, toast } from '@/core/feedback'
 import { goHome, goto } from '@/core/screens'
 import { alike, rowsWith, stepTaken } from '@/kit/draft/lookUps'
 import type { Actions, RowLook } from '@/kit/list/listTable'
-import { orNothing } from '@/kit/load/orNothing'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { listOf, rowsOf, storing } from '../common/service'
 import { keywordList, statusList, type StatusTab } from '../common/statusList'
 import { type RepairRecord, repairStatuses } from './assumed'
@@ -84,7 +84,7 @@ export const registrationLookUp = (device: () => Partial<RepairRecord>) =>
  * replace what he has written. One that he has scrapped is gone.
  */
 export async function maySave(opened: Partial<RepairRecord>) {
-  const now = await orNothing(recordNow(opened))
+  const now = await unlessLost(recordNow(opened))
   const record = now && 'rows' in now ? now.rows[0] : undefined
   if (!record || !isConcluded(record) || isConcluded(opened)) return true
   if (isRepaired(record)) return confirm('提示', `${deviceName(record)}已登记为已修复，是否用本次登记替换？`)

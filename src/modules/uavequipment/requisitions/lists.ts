@@ -5,18 +5,14 @@ import { isWithApplicant } from '../common/applying'
 import { kindOf } from '../common/assumed'
 import { byKind } from '../common/byKind'
 import { kindNames, numbered } from '../common/papers'
-import { act, listOf } from '../common/service'
+import { listOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
-import { type Listed, myRequisitions, stageOf, stages, withdraw } from './requests'
+import { type Listed, myRequisitions, remove, stageOf, stages, withdraw } from './requests'
 
 const names = {
-  device: { detail: 'applyDetail', change: 'applyAgain', remove: 'deleteApply' },
-  consumable: { detail: 'hcApplyDetail', change: 'hcApplyAgain', remove: 'deleteHcApply' },
+  device: { detail: 'applyDetail', change: 'applyAgain' },
+  consumable: { detail: 'hcApplyDetail', change: 'hcApplyAgain' },
 } as const
-
-/** True also after a refusal: the list is then loaded again, and shows what the service has. */
-const remove = (row: Listed) =>
-  byKind(row, kind => act(names[kind].remove, { params: { id: row.id } }).then(() => true))
 
 const look = (row: Listed): RowLook => ({
   title: row.reason || kindNames[kindOf(row)!] || row.applyNo,
@@ -24,6 +20,7 @@ const look = (row: Listed): RowLook => ({
   lines: [row.reason && kindNames[kindOf(row)!], numbered(row.applyNo, row.lyDate)],
 })
 const open = (row: Listed) => byKind(row, kind => goto(names[kind].detail, { applyId: row.id }))
+// deleting and withdrawing return true also after a refusal: the list is then loaded again, and shows what the service has
 const actions = (row: Listed, question: string): Actions => {
   const mayChange = isWithApplicant(row)
   const isSubmitted = String(row.status) === '1'
@@ -31,7 +28,7 @@ const actions = (row: Listed, question: string): Actions => {
     mayChange && {
       label: '删除',
       look: 'danger',
-      run: () => remove(row),
+      run: () => byKind(row, kind => remove(kind, row.id).then(() => true)),
       after: 'reload',
     },
     isSubmitted && {

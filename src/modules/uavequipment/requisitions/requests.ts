@@ -33,8 +33,22 @@ export interface Requisition extends Partial<Listed> {
 
 /** Devices and consumables are asked for in the same way, by requests of their own. */
 export const kinds = {
-  device: { name: '设备', pick: choseType, save: 'saveApply', detail: 'getApplyDeatil', cancel: 'cancleApply' },
-  consumable: { name: '耗材', pick: choseHc, save: 'saveHcApply', detail: 'getHcApplyDeatil', cancel: 'cancleHcApply' },
+  device: {
+    name: '设备',
+    pick: choseType,
+    save: 'saveApply',
+    detail: 'getApplyDeatil',
+    cancel: 'cancleApply',
+    remove: 'deleteApply',
+  },
+  consumable: {
+    name: '耗材',
+    pick: choseHc,
+    save: 'saveHcApply',
+    detail: 'getHcApplyDeatil',
+    cancel: 'cancleHcApply',
+    remove: 'deleteHcApply',
+  },
 } as const satisfies Record<Kind, object>
 
 /** How far a requisition has come; the tabs of its list. */
@@ -64,6 +78,8 @@ export const ownRequisitions = async () => withNumbers(await rowsOf<Listed>('get
 export const requisitionOf = (kind: Kind, id: string) => recordOf<Requisition>(kinds[kind].detail, { id })
 /** See `latestOf`. */
 export const requisitionNow = (kind: Kind, id: string) => latestOf<Requisition>(kinds[kind].detail, { id })
+/** Deletes a requisition: its applicant one that he has not submitted, the keeper one that he will not issue. */
+export const remove = (kind: Kind, id: string, wait?: string) => act(kinds[kind].remove, { params: { id } }, { wait })
 export const cancel = (kind: Kind, id: string) => act(kinds[kind].cancel, { params: { id } }, { success: '0' })
 /**
  * Takes a requisition back from its approver. The same request cancels one that its applicant has already, and it would be

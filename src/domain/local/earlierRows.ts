@@ -5,7 +5,8 @@ import { dangerRecords } from './dangers'
 import { faultFiles, faultOrders, faultTowers } from './faults'
 import { measurementTables } from './measurements'
 import { spotRecords } from './spotRecords'
-import { unsentVisits, visits } from './visits'
+import { visits } from './visits'
+import { waitingVisits } from './visitUploads'
 
 /** Where work waits for its upload, and the column that names its user. */
 const owners = (): [table: string, column: string][] => [
@@ -25,7 +26,7 @@ export async function takeOverEarlierRows() {
     sql: `UPDATE ${table} SET account = ? WHERE coalesce(account, '') = '' AND ${owned}`,
     params: [account(), owner],
   })
-  const earlierVisits = await visits.all({ ...unsentVisits(), account: null, opuserid: context.user.id })
+  const earlierVisits = await visits.all({ ...waitingVisits(), account: null, opuserid: context.user.id })
   const ids = earlierVisits.map(({ opid }) => opid)
   // any of them may have been sent, and its answer lost: the server is asked before it goes up
   await note(ids, 'unanswered')

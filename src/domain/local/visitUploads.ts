@@ -7,7 +7,6 @@ import {
   myVisits,
   planOf,
   towerInPlan,
-  unsentVisits,
   type VisitFile,
   visitFiles,
   visits,
@@ -19,7 +18,7 @@ import {
  * The user's finished visits of which the server lacks something, as part of a condition. A spot photo visit whose record
  * has gone up, but not all of its photos, is one of them.
  */
-export const waitingVisits = unsentVisits
+export const waitingVisits = () => ({ ...myVisits(), opstatus: '2', remark: null })
 /** Those among them that were made as spot photos. */
 export const waitingSpotVisits = () => ({ ...waitingVisits(), sspflag: '1' })
 

@@ -107,9 +107,7 @@ export const fileTypes = { photo: '1', clip: '8', towerCheck: '99' } as const
 
 /** The visits of whoever is logged in, as part of a condition. */
 export const myVisits = () => ({ account: account() })
-/** The finished ones among them that the server does not have. */
-export const unsentVisits = () => ({ ...myVisits(), opstatus: '2', remark: null })
-/** Those that he has not checked out of: no upload offers them. */
+/** Those among them that he has not checked out of: no upload offers them. */
 export const openVisits = () => visits.all({ ...myVisits(), opstatus: '1' })
 
 /**

@@ -65,7 +65,7 @@ export async function recordsStored() {
   const others = flown.filter(flight => !(flownOffline(flight) && isFinished(flight))).length
   const begun = (await openVisits()).length
   const records = [...Object.values(await recordsWaiting()), others, begun, (await keptTracks()).length]
-  const countedTwice = await visits.count({ ...waitingVisits(), sspflag: '1' })
+  const countedTwice = await visits.count(waitingSpotVisits())
   return records.reduce((sum, count) => sum + count, 0) - countedTwice
 }
 /**

@@ -1,5 +1,6 @@
 import { watch } from 'vue'
 import { disown, entriesOf, enterInto, noteOf } from './entries'
+import { said } from './said'
 
 /**
  * What a record is begun with, its time or its tower, counts as entered from the first entry, photo or voice note on: it
@@ -14,16 +15,17 @@ export function keepsFirst<F extends object>(
   const hasOthers = () =>
     entriesOf(draft.form).some(({ values }) => Object.keys(values).some(key => !members.some(own => own === key)))
   const isBegun = () => hasOthers() || [...draft.photos.photos, ...draft.voices.notes].some(file => !file.stored)
-  let isKept = false
+  /** What was entered here, and not by the user. */
+  let kept: Partial<F> | undefined
   watch(isBegun, begun => {
     const { form } = draft
     if (begun && form[member] && !noteOf(form, member)) {
-      enterInto(form, Object.fromEntries(members.map(own => [own, form[own]])) as Partial<F>)
-      isKept = true
-    } else if (!begun && isKept) {
-      // the only file has been deleted: nothing is begun any more
-      for (const own of members) disown(form, own)
-      isKept = false
+      kept = Object.fromEntries(members.map(own => [own, form[own]])) as Partial<F>
+      enterInto(form, kept)
+    } else if (!begun && kept) {
+      // the only file has been deleted: nothing is begun any more, unless the user has chosen another since
+      if (said(form[member]) === said(kept[member])) for (const own of members) disown(form, own)
+      kept = undefined
     }
   })
 }

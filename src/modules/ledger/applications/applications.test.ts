@@ -323,6 +323,17 @@ test('an application that its applicant has corrected since it was opened is not
   expect(askedAll(save)).toEqual([])
 })
 
+test('an application whose withdrawal got no answer stands as the server has it', async () => {
+  signIn('wangfang')
+  const { list, actions } = await openList(listTypes.own)
+  const buttons = () => actions(list.rows[0])
+  const back = 'POST /dsjTzApply/backTask'
+  answer(back, (...call) => (server[back](...call), silence()))
+  await tapButton(buttons(), '撤回')
+  await tapQuestion('确定')
+  expect(labels(buttons())).toEqual(['重新提交', '删除'])
+})
+
 test('a stop that came back is submitted without a form', async () => {
   signIn()
   const list = await openList(listTypes.own)

@@ -1,14 +1,14 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import type { DictItem } from '@/core/dicts'
-import { ok, type Params, RequestFailed } from '@/core/http'
+import { ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { settle } from '@/domain/approvals/settle'
 import { spokenDays } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
-import type { Action, Actions } from '@/kit/list/listTable'
+import type { Actions } from '@/kit/list/listTable'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { cameBack, isBegun, type Leave, olvuApplyApp, opened, type OpenedFor, rejected } from './application'
 import { forgetBegun } from './begunLeave'
@@ -55,30 +55,19 @@ export function rsApplyListCtrl() {
   }
 
   /** The button that takes an application back, or deletes it, once the user has confirmed that. */
-  const settling = (label: string, path: string, params: Params): Action => {
-    const action = settle(label, {
+  const settling = (label: string, path: string, params: Params) =>
+    settle(label, {
       url: `/olvuApplyApp/${path}`,
       params: { ...params, userId: context.user.id },
       success: '0',
       question: `确认${label}该请假申请吗？`,
       done: `${label}成功！`,
       tellBy: 'toast',
+      arrived() {
+        forgetBegun(params.id)
+        cleanSearch()
+      },
     })
-    async function run() {
-      try {
-        if (!(await action.run())) return
-      } catch (failure) {
-        // it may have arrived all the same: the list is loaded again, and shows how the application stands. Without a
-        // connection nothing went out, and the list, which could not be loaded either, stays
-        if (failure instanceof RequestFailed && !failure.unsent) return true
-        throw failure
-      }
-      forgetBegun(params.id)
-      cleanSearch()
-      return true
-    }
-    return { ...action, run }
-  }
   const gotoDetail = (row: Leave, isReadOnly: OpenedFor) => goto('rsApplyForm', { item: { ...row, isReadOnly } })
   function actions(row: Leave, tab: string): Actions {
     const { id, taskDefKeyBackFlag } = row

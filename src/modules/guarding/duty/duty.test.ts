@@ -369,13 +369,15 @@ test('a sign-in that was begun and never made is not counted as unsent on the ne
 })
 
 test('a guard whose phone ended the client in the morning signs in anew when he comes back in the afternoon', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 11, 29, 8, 30), toFake: ['Date'] })
+  // the duty is today's
+  const at = (hour: number) => new Date().setHours(hour, 30)
+  vi.useFakeTimers({ now: at(8), toFake: ['Date'] })
   const first = await arrive()
   await first.qianDao(first.visit.places[0])
   expect(first.visit.recordId).not.toBe('')
   endClient()
   signIn('zhaolei')
-  vi.setSystemTime(new Date(2026, 11, 29, 16, 30))
+  vi.setSystemTime(at(16))
   expect((await arrive()).visit.recordId).toBe('')
 })
 

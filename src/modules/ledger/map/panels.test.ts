@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
@@ -21,7 +21,11 @@ import { deptTzTjCtrl } from './deptTzTj'
 import { lineTzTjCtrl } from './lineTzTj'
 import { towerTzTjCtrl } from './towerTzTj'
 
-beforeEach(() => void signIn())
+beforeEach(() => {
+  // the figures begin as those of this year: in the first days of January there are none
+  vi.useFakeTimers({ now: new Date(2026, 11, 15, 10), toFake: ['Date'] })
+  signIn()
+})
 async function open<T>(ctrl: () => T) {
   const opened = openScreen(ctrl).ctrl
   await settled()

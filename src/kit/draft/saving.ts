@@ -1,5 +1,6 @@
-import { alert, busy, choose } from '@/core/feedback'
+import { alert, busy, choose, confirm } from '@/core/feedback'
 import { RequestFailed } from '@/core/http'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { type Attempt, attemptsIn, type ContentOf, type Memory, memoryOfToday } from './attempts'
 import { type Found, isUser, type LookUp, repeatable } from './lookUps'
 
@@ -37,6 +38,11 @@ export interface Saving<T, A extends unknown[], R, N = undefined> {
    * record has not gone out, and nothing is in doubt.
    */
   prepare?: (...args: A) => Promise<boolean | undefined>
+  /**
+   * For what is to be there once: what a colleague has done already ("该随手记已处理过"), as the server knows. The user is
+   * then asked whether to send his own all the same.
+   */
+  already?: (...args: A) => Promise<string | false | undefined>
   /**
    * What has to be done for this record once it is saved, such as listing its tower among those of the day. Runs as
    * soon as the record is known to be on the server. The form may hold the next one by then: `arrived` reads nothing
@@ -217,7 +223,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   /** The server has records that look like this one: the user sees them, and knows whether one of them is his. */
   function askWhichRecord({ records, shows }: Found<R> & { is: 'alike' }, tap: Tap): Outcome {
     const choices = records.map((record): Choice => [`是：${shows(record)}`, () => acceptOrAsk(record, tap)])
-    choices.push(['不是，再次提交', () => send(tap)])
+    choices.push(['不是，再次提交', () => send(tap, true)])
     return ask(`上次提交没有收到答复。服务器上有相同的${recordName()}，是刚才提交的吗？`, choices)
   }
   /** The client cannot look the record up: the user has to. */
@@ -241,8 +247,16 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   /** An attempt of an earlier release has no note: it is made from the form as it stands now. */
   const noteOfEarlier = (tap: Tap) => tap.attempts.at(-1)?.note ?? noteFromForm(tap)
 
-  async function send(tap: Tap): Outcome {
+  /** Where a colleague was quicker, the user has the last word. */
+  async function isWanted(tap: Tap) {
+    const { already } = how
+    const done = already && (await covered(tap, () => unlessLost(already(...tap.args))))
+    return !done || confirm('提示', `${done}，仍要提交吗？`, { ok: '仍要提交' })
+  }
+  /** With `isAnother` the user has seen what is there already. */
+  async function send(tap: Tap, isAnother = false): Outcome {
     if (draft && !(await covered(tap, draft.bringUpToDate))) return undefined
+    if (!isAnother && !(await isWanted(tap))) return undefined
     const note = noteFromForm(tap)
     return carryOut(tap, note, async () => {
       if (how.prepare && !(await how.prepare(...tap.args))) return undefined

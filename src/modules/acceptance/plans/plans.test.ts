@@ -170,7 +170,7 @@ test('a plan that a colleague has made for the same group, day and towers is not
   Object.assign(second.form, filled())
   void second.submit()
   await tapQuestion('确定')
-  await expect.poll(() => question()?.text).toBe('该小组当天已有相同的计划，仍要新增吗？')
+  await expect.poll(() => question()?.text).toBe('该小组当天已有相同的计划，仍要提交吗？')
   await tapQuestion('取消')
   expect(askedAll(save)).toHaveLength(1)
 })
@@ -321,7 +321,7 @@ test('who has said after a lost answer that the plan there is not his is not ask
   answer(save, silence)
   const lost = confirmed()
   await expect.poll(() => question()?.text).toContain('已有相同的计划')
-  await tapQuestion('仍要新增')
+  await tapQuestion('仍要提交')
   await lost
   answer(save, stores)
   await tapThrough(confirmed, '不是，再次提交')

@@ -88,7 +88,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
 
   // ---- its save
 
-  const { saveRecord, subjectOf, load, isWanted } = recordSaving(table, {
+  const { saveRecord, subjectOf, load } = recordSaving(table, {
     fields,
     draft,
     isStored: () => !!loaded.id,
@@ -206,7 +206,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
       if (isNext) return (await busy('加载中...', () => startNextRecord(earlier))) && checkAndSave()
     }
     if (table.confirm && !(await table.confirm(record()))) return
-    if (!(await isWanted()) || !(await sign())) return
+    if (!(await sign())) return
 
     const answer = (await saveRecord()) as SaveAnswer | undefined
     if (!answer) return

@@ -115,7 +115,7 @@ async function made(kind: Kind, ...saves: [Fate, change?: object][]) {
   async function saveSigned() {
     await form.save()
     // the ledger has one like it
-    if (question()) await tapQuestion('仍要添加')
+    if (question()) await tapQuestion('仍要提交')
     if (shownScreen()?.name === 'signaDetectCtrl') shownScreen()!.params.answer('/upload/sign/1.png')
     await settled()
   }
@@ -365,9 +365,9 @@ test.each(['entry', 'main crossing'])(
     const form = await openForm(controller)
     enterInto(form.record, entered)
     await form.save()
-    expect(question()?.text).toMatch(/^台账中已有.*(小清河|京沪高铁)，仍要添加吗？$/)
+    expect(question()?.text).toMatch(/^台账中已有.*(小清河|京沪高铁)，仍要提交吗？$/)
     expect([stored().length, askedAll(`POST ${url}`).length]).toEqual([before, 1])
-    await tapQuestion('仍要添加')
+    await tapQuestion('仍要提交')
     expect(stored()).toHaveLength(before + 1)
   },
 )

@@ -218,7 +218,7 @@ test('what was changed after a lost answer does not pass for sent', async () => 
   // both have one name and span
   const saving = submit()
   await expect.poll(() => question()?.text).toContain('已有相同的交跨点')
-  await tapQuestion('仍要新增')
+  await tapQuestion('仍要提交')
   await saving
   expect(askedAll(savePoint).length).toBe(2)
   expect(shownScreen()?.name).toBe('acrossCheck')
@@ -236,7 +236,11 @@ test.each([
   await expect(submit()).rejects.toThrow()
   enterInto(draft.form, change)
   answer(savePoint, good)
-  await submit()
+  const saving = submit()
+  await settled()
+  // there is one of that name, which nobody takes for this one
+  if (arrives) await tapQuestion('仍要提交')
+  await saving
   expect(askedAll(savePoint)).toHaveLength(arrives ? 2 : 3)
 })
 

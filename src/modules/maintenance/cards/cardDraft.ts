@@ -22,6 +22,8 @@ interface CardDraft<F> {
   send: (json: object) => Promise<Answer<{ msg?: string }>>
   /** Whether the card can be sent as it stands; where not, the user has been told. */
   isComplete: () => boolean | Promise<boolean>
+  /** As in saving.ts. */
+  already?: () => Promise<string | false>
   photos?: () => PhotoListOf
   /** See `recordDraft`. */
   notForNext?: readonly (keyof F & string)[]
@@ -31,7 +33,7 @@ interface CardDraft<F> {
  * under the sheet's id; after that under the card's own, with what has been entered since the last save.
  */
 export function cardDraft<F extends { id: string; rwdId: string }>(options: CardDraft<F>) {
-  const { kind, blank, load, body, isComplete, photos, notForNext } = options
+  const { kind, blank, load, body, isComplete, already, photos, notForNext } = options
   /** The card as the server has it, or a new one as it begins now. */
   let fresh = () => blank
   const storedId = () => fresh().id
@@ -65,6 +67,7 @@ export function cardDraft<F extends { id: string; rwdId: string }>(options: Card
   }
   const saveOnce = draft.saving({
     name: options.name,
+    already,
     async prepare() {
       if (await refresh()) return true
       toast('未取得该记录，请稍后再试', 'bottom')

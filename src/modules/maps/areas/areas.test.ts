@@ -88,7 +88,7 @@ describe('an area from tower to tower', () => {
     const { companyId } = client.world.tower('l-ds-003')!
     areas(client.world).unshift({ id: 'theirs', area: 'tree', towerId: 'l-ds-003', deptId: 'o-2', companyId })
     await tapSubmit(ctrl)
-    expect(question()?.text).toBe('110kV东山线003号杆塔已有树竹区，仍要新增吗？')
+    expect(question()?.text).toBe('110kV东山线003号杆塔已有树竹区，仍要提交吗？')
     expect(asked(save)).toBeUndefined()
   })
   test('is saved all the same where the server cannot say which towers have one', async () => {
@@ -143,8 +143,8 @@ describe('an area from tower to tower', () => {
     await settled()
     await choose(ctrl, '结束杆塔', '007')
     await tapSubmit(ctrl)
-    expect(question()?.text).toBe('110kV东山线005号杆塔已有树竹区，仍要新增吗？')
-    await tapQuestion('确定')
+    expect(question()?.text).toBe('110kV东山线005号杆塔已有树竹区，仍要提交吗？')
+    await tapQuestion('仍要提交')
     expect(askedAll(save)).toHaveLength(2)
     expect(shownScreen()?.name).toBe('index')
   })
@@ -198,9 +198,9 @@ test('an area on several towers names them in the order of the ticks', async () 
   // one of them has an area of this type already
   areas(client.world).unshift({ id: 'theirs', area: 'tree', towerId: towers[1].id, deptId: 'o-2', companyId: 'c-jn' })
   await tapSubmit(ctrl)
-  expect(question()?.text).toBe('110kV东山线002号杆塔已有树竹区，仍要新增吗？')
+  expect(question()?.text).toBe('110kV东山线002号杆塔已有树竹区，仍要提交吗？')
   expect(askedAll('POST /bascTowerArea/getAreasByArea')).toHaveLength(1)
-  await tapQuestion('确定')
+  await tapQuestion('仍要提交')
   expect(asked('POST /bascTowerArea/saveBasCTowerAreas')).toMatchObject({
     towerIds: `${towers[4].id},${towers[1].id}`,
     remarks: '~5',

@@ -149,7 +149,7 @@ test('a problem that a colleague has reported meanwhile is not reported a second
   await fill(ctrl)
   becameDefect(client.world, qxItem.problemId)
   void ctrl.next()
-  await expect.poll(() => question()?.text).toBe('该问题已生成缺陷或已忽略，仍要上报吗？')
+  await expect.poll(() => question()?.text).toBe('该问题已生成缺陷或已忽略，仍要提交吗？')
   await tapQuestion('取消')
   expect(askedAll(insert)).toEqual([])
   expect(ctrl.draft.form.recordRemarks).toBe('B相 破损')

@@ -427,8 +427,8 @@ test('who reports a note that a colleague has handled since is asked first', asy
   const sent = () => askedAll('POST /olvuHiddenDangerYJ/insertDangerous').length
   void ctrl.next()
   await settled()
-  expect([question()?.text, sent()]).toEqual(['该随手记已处理过，仍要上报吗？', 0])
-  await tapQuestion('仍要上报')
+  expect([question()?.text, sent()]).toEqual(['该随手记已处理过，仍要提交吗？', 0])
+  await tapQuestion('仍要提交')
   expect(sent()).toBe(1)
 })
 

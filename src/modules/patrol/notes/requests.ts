@@ -3,7 +3,6 @@ import { http, type Params } from '@/core/http'
 import type { Tower } from '@/domain/towers/records'
 import { allPages } from '@/kit/draft/lookUps'
 import { counted, type PageRequest, serverPage } from '@/kit/list/serverPage'
-import { unlessLost } from '@/kit/load/unlessLost'
 import type { StoredFile } from '@/kit/record/storedFiles'
 
 /**
@@ -65,15 +64,13 @@ export const noteRows = (pageNo: number, params: Params, took?: PageRequest['too
 export async function isHandled({ id, lineName = '', towerNo = '' }: QuickNote) {
   // the server decodes line and tower in two different ways
   const params = { isDeal: '1', lineName: encodeURI(lineName), towerNo: escape(towerNo) }
-  const handled = await unlessLost(
-    allPages(
-      pageNo => noteRows(pageNo, params),
-      row => row.id === id,
-      // one tower has few of them, and a save on a weak signal waits for this
-      3,
-    ),
+  const handled = await allPages(
+    pageNo => noteRows(pageNo, params),
+    row => row.id === id,
+    // one tower has few of them, and a save on a weak signal waits for this
+    3,
   )
-  return !!handled && 'rows' in handled && handled.rows.some(row => row.id === id)
+  return 'rows' in handled && handled.rows.some(row => row.id === id)
 }
 
 /** A stored note; without an id, what a new note begins with. */

@@ -167,7 +167,8 @@ export const dispatches = ref(0)
 interface Dispatch {
   /** What of the parameters the user has entered. */
   entered?: (params: object) => object
-  /** As in saving.ts. */
+  /** These two are as in saving.ts. */
+  already?: () => Promise<string | false>
   prepare?: () => Promise<boolean>
 }
 /**
@@ -177,7 +178,7 @@ interface Dispatch {
 export function dispatching(
   title: string,
   { saving }: Pick<KeptForm, 'saving'>,
-  { entered = params => params, prepare }: Dispatch = {},
+  { entered = params => params, already, prepare }: Dispatch = {},
 ) {
   const save = saving({
     name: '任务',
@@ -214,6 +215,7 @@ export function dispatching(
       shows: ({ weekname, lineName, startDate, endDate }: PublishedTask) =>
         `${weekname ?? lineName ?? '未命名任务'} ${spokenDays(startDate, endDate)}`.trim(),
     }),
+    already,
     prepare,
     async send(url: string, params: Params) {
       const sent = { ...params, createId: context.user.id }

@@ -563,9 +563,9 @@ test("a team's leader plans for his own team, and is told each gap in turn", asy
 })
 
 test.each([
-  ['just planned', 'l-qd-012', 'u-liwei', '计划制定 #012在所选月份已有计划，仍要制定吗？'],
-  ['planned for another owner', 'l-qd-012', 'u-wangfang', '计划制定 #012在所选月份已有计划，仍要制定吗？'],
-  ['planned and dispatched', 'l-qd-012', 'u-liwei', '计划制定 #012在所选月份已有计划，仍要制定吗？'],
+  ['just planned', 'l-qd-012', 'u-liwei', '提示 #012在所选月份已有计划，仍要提交吗？'],
+  ['planned for another owner', 'l-qd-012', 'u-wangfang', '提示 #012在所选月份已有计划，仍要提交吗？'],
+  ['planned and dispatched', 'l-qd-012', 'u-liwei', '提示 #012在所选月份已有计划，仍要提交吗？'],
   ['just planned', 'l-qd-013', 'u-liwei', undefined],
 ])('where a colleague has %s %s with %s, the user is asked %j', async (done, towerId, managerId, asks) => {
   const form = await openPlan(false)

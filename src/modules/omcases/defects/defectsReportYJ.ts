@@ -130,9 +130,17 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
     recordTower: draft.form.tower!.id,
     ...defectParams(draft.form),
   })
+  /** The problem library is open to the whole team: two of them must not report the same problem unawares. */
+  async function isWanted() {
+    const { towerName = '', problemId } = draft.form.tower ?? {}
+    if (!problemId || !(await isSettled({ towerName, problemId }))) return true
+    return confirm('提示', '该问题已生成缺陷或已忽略，仍要上报吗？', { ok: '仍要上报' })
+  }
   const save = draft.saving({
     name: '记录',
     wait: '风险提交中...',
+    // after a lost answer `lookUp` comes first: the problem may be settled by this very report
+    prepare: isWanted,
     send: () => sendReport('/recordYJ/insertDangerous', record()),
     lookUp: reportById(() => draft.id, '/recordYJ/getDangerDetail'),
     // for `arrived`: by then the form may hold the next report
@@ -143,15 +151,6 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
       reported.tell(towerId)
     },
   })
-
-  /** The problem library is open to the whole team: two of them must not report the same problem unawares. */
-  async function isWanted() {
-    const { towerName = '', problemId } = draft.form.tower ?? {}
-    // after a lost answer the problem may be settled by this very report, which `save` looks up
-    if (!problemId || draft.attempts.length) return true
-    if (!(await loading(() => isSettled({ towerName, problemId })))) return true
-    return confirm('提示', '该问题已生成缺陷或已忽略，仍要上报吗？', { ok: '仍要上报' })
-  }
 
   return {
     draft,
@@ -167,7 +166,7 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
       // the user has been told of a failure, and can report with photos of his own
       await loading(copied).catch(() => {})
       if (!passes(defectGaps(draft.form, draft.photos.photos.length), 'notice')) return
-      if (!(await isWanted()) || !(await save())) return
+      if (!(await save())) return
       const { tower, more } = draft.form
       const takenOver = {
         tower: { ...tower!, problemId: undefined },

@@ -165,9 +165,16 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     ...rules.params(draft.form),
     ssjId: isReported.value ? undefined : item_detail.id,
   })
+  /** The notes are open to the whole team: two of them must not report the same one unawares. */
+  async function isWanted() {
+    if (isReported.value || !note || !(await isHandled({ ...note, id: item_detail.id }))) return true
+    return confirm('提示', '该随手记已处理过，仍要上报吗？', { ok: '仍要上报' })
+  }
   const save = draft.saving({
     name: '记录',
     wait: '风险提交中...',
+    // after a lost answer `lookUp` comes first: the note may be handled by this very report
+    prepare: isWanted,
     send: () => rules.send(draft.id, record()),
     lookUp: rules.lookUp(() => draft.id),
     // what `arrived` needs of this report (not the quick note): the form may hold the next report by then
@@ -179,14 +186,6 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
       reported.tell(towerId)
     },
   })
-  /** The notes are open to the whole team: two of them must not report the same one unawares. */
-  async function isWanted() {
-    // after a lost answer the note may be handled by this very report, which `save` looks up
-    if (isReported.value || !note || draft.isInDoubt()) return true
-    const { id } = item_detail
-    if (!(await loading(() => isHandled({ ...note, id })))) return true
-    return confirm('提示', '该随手记已处理过，仍要上报吗？', { ok: '仍要上报' })
-  }
   return {
     rules,
     draft,
@@ -198,7 +197,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
       await draft.ready()
       if (!draft.form.tower) await loading(waitForNote)
       if (!passes(rules.gaps(draft.form, draft.photos.photos.length), 'notice')) return
-      if (!(await isWanted()) || !(await save())) return
+      if (!(await save())) return
       const { tower, more } = draft.form
       const takenOver = (rules.goesOnWith ?? []).map(key => [key, more[key]])
       draft.beginNext({ tower, more: { ...fresh().more, ...Object.fromEntries(takenOver) } })

@@ -15,12 +15,12 @@ interface Options {
   reload?: () => Promise<DangerRecord | undefined>
 }
 /**
- * Whether the server still has the description that the user has read, or this `text` of his. If not, he is shown that of
- * his colleague, which his own would replace.
+ * Whether the server still has the description that the user has read, or one of these `texts` of his. If not, he is shown
+ * that of his colleague, which his own would replace.
  */
-async function isAsRead(record: DangerRecord, text: string, reload: Options['reload']) {
+async function isAsRead(record: DangerRecord, texts: readonly string[], reload: Options['reload']) {
   const now = reload && (await unlessLost(loading(reload)))?.recordRemarks
-  const isKnown = [record.recordRemarks, text].some(known => bare(known) === bare(now))
+  const isKnown = [record.recordRemarks, ...texts].some(known => bare(known) === bare(now))
   if (!now || isKnown) return true
   record.recordRemarks = now
   await alert('提示', `同事已将描述改为：${now}\n请核对后重新保存。`)
@@ -28,13 +28,13 @@ async function isAsRead(record: DangerRecord, text: string, reload: Options['rel
 }
 /**
  * Lets the user correct the description of a record. If that fails, the sheet opens again with his text, which `texts`
- * has until then. `inDoubt`: an earlier try got no answer.
+ * has until then. `sent` are the texts of earlier tries that got no answer.
  */
 export async function showPopup(
   record: DangerRecord,
   texts: Pick<Texts, 'description'>,
   options: Options = {},
-  inDoubt = false,
+  sent: readonly string[] = [],
 ): Promise<void> {
   const props = {
     text: texts.description ?? record.recordRemarks ?? '',
@@ -45,18 +45,17 @@ export async function showPopup(
   if (!text) {
     texts.description = undefined
     // he gives up a correction that may have arrived: the page must not go on showing the earlier text
-    if (inDoubt) await options.renew?.()
+    if (sent.length) await options.renew?.()
     return
   }
   texts.description = text
-  // in doubt, the server may have the user's own earlier text
-  if (!inDoubt && !(await isAsRead(record, text, options.reload).catch(() => false)))
-    return showPopup(record, texts, options)
+  if (!(await isAsRead(record, [...sent, text], options.reload).catch(() => false)))
+    return showPopup(record, texts, options, sent)
   const params = { id: record.id, recordRemarks: uriText(text) }
   const save = () => http({ method: 'get', url: '/danger/updateRecordRemarks', params })
   const saved = await loading(save).then(isAccepted, () => undefined)
   texts.description = saved ? undefined : text
-  if (!saved) return showPopup(record, texts, options, inDoubt || saved === undefined)
+  if (!saved) return showPopup(record, texts, options, saved === undefined ? [...sent, text] : sent)
   record.recordRemarks = text
   corrected.tell(record.id)
 }

@@ -370,6 +370,18 @@ describe('the report', () => {
     expect([asked('POST /lineReYs/delLineReYs'), shown.task?.name]).toEqual([undefined, '缺陷复检'])
   })
 
+  test('a second tap does not delete it either where the page does not show its step', async () => {
+    const { nextDel } = await opened('yangfan', () => lineYsDangerXiugaiCtrl({ item: row('ys-2') }))
+    stored('ys-2').stage = '2'
+    for (let tap = 1; tap <= 2; tap++) {
+      await run(nextDel())
+      await tapQuestion('确定')
+      expect(question()?.text).toBe('该缺陷已进入新的环节，没有删除，请核对。')
+      await tapQuestion('确定')
+    }
+    expect(asked('POST /lineReYs/delLineReYs')).toBeUndefined()
+  })
+
   test('a refused deletion is told, and the defect stays; a deleted one takes along the change that was begun', async () => {
     const change = await opened('yangfan', () => lineYsDangerXiugaiCtrl({ item: row('ys-1') }))
     enterInto(change.draft.form, { recordFinishRemarks: '螺栓松动' })

@@ -46,7 +46,8 @@ export function lineYsDangerXiugaiCtrl({ item }: { item: YsDefect }) {
     toOwnDefects()
   })
   const remove = once(async () => {
-    if (!(await nextDel(defect.value))) return
+    // this page does not name the step: also a second tap is held against the one that he has read in the list
+    if (!(await nextDel({ ...defect.value, ...item }))) return
     await draft.discard()
     toOwnDefects()
   })

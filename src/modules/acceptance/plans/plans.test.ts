@@ -162,18 +162,32 @@ test('a new plan goes out with its stretches side by side, and its list opens', 
   expect(shownScreen()?.name).toBe('acceptancePlanRe')
 })
 
-test('a plan that a colleague has made for the same group, day and towers is not made again unasked', async () => {
-  const first = await open()
-  Object.assign(first.form, filled())
-  await first.confirmed()
-  const second = await open()
-  Object.assign(second.form, filled())
-  void second.submit()
-  await tapQuestion('确定')
-  await expect.poll(() => question()?.text).toBe('该小组当天已有相同的计划，仍要提交吗？')
-  await tapQuestion('取消')
-  expect(askedAll(save)).toHaveLength(1)
-})
+test.each([
+  ['', 0],
+  [', also after a lost answer for another group', 1],
+])(
+  'a plan that a colleague has made for the same group, day and towers is not made again unasked%s',
+  async (...how) => {
+    const [, tries] = how
+    const first = await open()
+    Object.assign(first.form, filled())
+    await first.confirmed()
+    const second = await open()
+    if (tries) {
+      const stores = client.answers[save]
+      answer(save, silence)
+      Object.assign(second.form, filled(), { panelName: '1' })
+      await second.confirmed()
+      answer(save, stores)
+    }
+    Object.assign(second.form, filled())
+    void second.submit()
+    await tapQuestion('确定')
+    await expect.poll(() => question()?.text).toBe('该小组当天已有相同的计划，仍要提交吗？')
+    await tapQuestion('取消')
+    expect(askedAll(save)).toHaveLength(1 + tries)
+  },
+)
 
 test('a new plan goes out also where the server fails to list the others', async () => {
   const { form, confirmed } = await open()

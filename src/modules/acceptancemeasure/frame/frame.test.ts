@@ -89,11 +89,17 @@ test('a stored record shows its stored verdict until its value changes, and is s
   expect(item.boltrate).toBe('98.5')
 })
 
-test('who corrects a stored reading that had failed hears of the defect that it may have raised', async () => {
+test.each([
+  ['at once', false],
+  ['after a lost answer', true],
+])('who corrects a reading that had failed hears %s of the defect that it may have raised', async (_when, loses) => {
   const record = Object.assign(records()[0], { boltrate: '90', result: '2' })
   const form = await open({ item: { ...record }, type: '2' })
   form.type({ boltrate: '99' })
+  const real = client.answers[save]
+  if (loses) answer(save, (...call) => (answer(save, real), real(...call), silence()))
   await form.save()
+  if (loses) await form.save()
   expect(question()?.text).toBe('修改前的不合格记录可能已生成缺陷，请在验收缺陷记录中核实')
   expect(shownScreen()?.name).toBe('boltRate')
 })

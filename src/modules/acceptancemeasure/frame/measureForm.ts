@@ -278,8 +278,8 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
     if (!(await confirm('提示', caveat + question()))) return
     timing.renew()
     if (!(await save())) return
-    // `item` is still the record as it was before this change
-    const hadFailed = isChange && item && hasFailed(table.storedVerdict?.(item))
+    // as the record was opened, and right before this change: an earlier try may have arrived without an answer
+    const hadFailed = isChange && [params.item, item].some(row => row && hasFailed(table.storedVerdict?.(row)))
     if (hadFailed && !hasFailed(verdict())) void alertPopup('修改前的不合格记录可能已生成缺陷，请在验收缺陷记录中核实')
     // a task's towers look the same after a save as after the back key
     showToastTop('保存成功！')

@@ -139,15 +139,29 @@ test('the list that was searched begins anew after a new point, which the search
   expect(stack.at(-1)!.life).not.toBe(life)
 })
 
-test('a point that a colleague has added before is not added again unasked', async () => {
+test.each([
+  ['', 0],
+  [', also after a lost answer for another', 1],
+])('a point that a colleague has added before is not added again unasked%s', async (_when, tries) => {
   await (await newPoint()).submit()
   signIn('wangfang')
-  const { submit } = await newPoint()
+  const { draft, submit } = await newPoint()
+  if (tries) {
+    const good = client.answers[savePoint]
+    const { towerIds, kydQz } = draft.form
+    answer(savePoint, silence)
+    enterInto(draft.form, { towerIds: ['l-qd-040', 'l-qd-041'], spanName: '公路' })
+    await expect(submit()).rejects.toThrow()
+    answer(savePoint, good)
+    enterInto(draft.form, { towerIds, spanName: '索道' })
+    await settled()
+    enterInto(draft.form, { kydQz })
+  }
   const saving = submit()
   await expect.poll(() => question()?.text).toContain('已有相同的交跨点')
   await tapQuestion('取消')
   await saving
-  expect(askedAll(savePoint).length).toBe(1)
+  expect(askedAll(savePoint).length).toBe(1 + tries)
 })
 
 test('a point is added also where the server fails to search for others', async () => {

@@ -84,7 +84,8 @@ export function waysOn(shown: ShownRecord, options: WaysOptions) {
     deleteDanger: once(async () => {
       if (!(await confirm('删除', '确认删除', { cancel: '返回' }))) return
       // a record that a colleague has decided since is no longer the user's to delete; or it has come back, corrected
-      const standing = () => [kind.step(state.record), state.flowList.length]
+      const { flowsFailed } = state
+      const standing = () => [kind.step(state.record), flowsFailed || state.flowList.length]
       if (!(await loading(() => showsTheSame(standing, () => unlessLost(shown.renew()))))) return
       const params = { id: state.record.id }
       const refusal = await loading(async () => {

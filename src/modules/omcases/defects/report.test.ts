@@ -144,14 +144,19 @@ test("a detection's photos are copied once, also over a second visit, and not to
   expect(ctrl.lists.rows[0].recordRemarks).toBe('B相 破损')
 })
 
-test('a problem that a colleague has reported meanwhile is not reported a second time unasked', async () => {
+test.each([
+  ['at the first try', 0],
+  ['after a try that got no answer', 1],
+])('a problem that a colleague has reported is not reported a second time unasked, %s', async (_when, tries) => {
   const { ctrl } = await open({ item: null, qxItem })
   await fill(ctrl)
+  answer(insert, silence)
+  if (tries) await expect(ctrl.next()).rejects.toThrow()
   becameDefect(client.world, qxItem.problemId)
   void ctrl.next()
   await expect.poll(() => question()?.text).toBe('该问题已生成缺陷或已忽略，仍要提交吗？')
   await tapQuestion('取消')
-  expect(askedAll(insert)).toEqual([])
+  expect(askedAll(insert)).toHaveLength(tries)
   expect(ctrl.draft.form.recordRemarks).toBe('B相 破损')
 })
 

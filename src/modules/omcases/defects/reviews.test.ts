@@ -420,6 +420,16 @@ test('a deletion whose answer got lost is finished by the next tap; a refused on
   expect(shownScreen()?.name).toBe('index')
 })
 
+test('a record whose past steps could not be loaded is deleted by the first tap', async () => {
+  const key = 'GET /recordYJ/findFlowList'
+  const flows = client.answers[key]
+  answer(key, silence)
+  const ctrl = await review('sunhao', '002')
+  answer(key, flows)
+  await tap(ctrl.deleteDanger, '确定')
+  expect(asked('GET /defects/deleteDanger')).toBeDefined()
+})
+
 test.each([
   ['passed on', ['1'], false],
   ['sent back, and its reporter has corrected', ['3', ''], true],

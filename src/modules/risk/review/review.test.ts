@@ -621,6 +621,29 @@ test('a description that a colleague has corrected meanwhile is read before it i
   expect(asked(save)!.recordRemarks).toBe(encodeURI('塔吊2台'))
 })
 
+test("after a lost answer a description is replaced if it is his own, and read first if it is a colleague's", async () => {
+  signIn('wangfang')
+  answer('GET /danger/updateRecordRemarks', silence)
+  let stored = '吊车'
+  const reload = async () => ({ id: 'r', recordRemarks: stored })
+  const asking = showPopup({ id: 'r', recordRemarks: '吊车' }, {}, { reload })
+  await vi.waitFor(() => expect(feedback.popups).not.toEqual([]))
+  for (const [text, then] of [
+    ['塔吊', '塔吊'],
+    ['塔吊2台', '吊车已离开'],
+    ['塔吊3台', ''],
+  ]) {
+    feedback.popups[0].done(text)
+    await settled()
+    stored = then
+  }
+  expect(askedAll('GET /danger/updateRecordRemarks')).toHaveLength(2)
+  expect(question()?.text).toContain('同事已将描述改为：吊车已离开')
+  await tapQuestion('确定')
+  feedback.popups[0].done()
+  await asking
+})
+
 test('a corrected description is saved though the server cannot say what it has', async () => {
   signIn('wangfang')
   answer('GET /danger/updateRecordRemarks', () => ({ status: '0' }))

@@ -7,7 +7,7 @@ import { passes } from '@/kit/form/checks'
 import type { Field } from '@/kit/form/fields'
 import { toMember } from '@/kit/photos/destinations'
 import { photoList, smallGallery } from '@/kit/photos/photoList'
-import { type Gathered, inboundRows, lookUpAgain, sNum, type Way, wayNames } from './inboundRows'
+import { type Gathered, handedBack, inboundRows, lookUpAgain, purchased, sNum, type Way, wayNames } from './inboundRows'
 import { materialChoice } from './materialChoice'
 import {
   findGysList,
@@ -45,12 +45,10 @@ interface Booked extends Pick<Form, 'rows' | 'attached'> {
   rNum?: ReceiptLine['rNum']
 }
 
-/** The `rkType` of items that are handed back. */
-const handedBack = '03'
 /** The `sqdType` of an application for inspection. */
 const inspection = '03'
 const rkTypes = [
-  { value: '01', label: '采购入库' },
+  { value: purchased, label: '采购入库' },
   { value: handedBack, label: '归还入库' },
   { value: '04', label: '检测入库' },
   { value: '05', label: '维修入库' },

@@ -141,7 +141,12 @@ test('a fresh label goes to one item, and nothing is booked before the checks ha
   expect(unit(42)).toBeUndefined()
   await complete(ctrl)
   await ctrl.save()
-  expect(asked('GET /Material/saveCodeRelation')).toEqual({ mId: 'wz-belt', cId: code(42).id, mFlag: '010', dFlag: '1' })
+  expect(asked('GET /Material/saveCodeRelation')).toEqual({
+    mId: 'wz-belt',
+    cId: code(42).id,
+    mFlag: '010',
+    dFlag: '1',
+  })
   expect(unit(42)).toMatchObject({ materialId: 'wz-belt', spaceId: 'cs-4', useFlag: '06' })
 })
 

@@ -161,6 +161,10 @@ test('what was labelled, but never in store, comes in as a purchase; what was is
   void ctrl.saoma()
   await settled()
   expect(ctrl.draft.form).toMatchObject({ rkType: '03', rows: [{ mdId: issued.codeId }] })
+  const caution = () => ctrl.fields[0].caution!(ctrl.draft.form)
+  expect(caution()).toBeUndefined()
+  ctrl.draft.form.rows[0].useFlag = '04' // under inspection
+  expect(caution()).toContain('检测审核')
 })
 
 test.each([

@@ -121,7 +121,17 @@ export function wuzirukuCtrl(params: InboundParams) {
   // items come back from an inspection only by their application
   const types = rkType ? rkTypes : rkTypes.filter(type => type.label !== '检测入库')
   const fields: Field<Form>[] = [
-    { key: 'rkType', label: '物资来源', items: types, readonly: !!rkType },
+    {
+      key: 'rkType',
+      label: '物资来源',
+      items: types,
+      readonly: !!rkType,
+      // without its application, which stays open, such an item would count as handed back
+      caution: ({ rows }) =>
+        !rkType && rows.some(({ useFlag = '' }) => ['03', '04'].includes(useFlag))
+          ? '维修、检测中的物资请从“维修审核”“检测审核”办理入库'
+          : undefined,
+    },
     {
       key: 'gysId',
       labelKey: 'gysName',

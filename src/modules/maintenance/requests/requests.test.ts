@@ -158,6 +158,19 @@ it('does not replace the signature that another of the crew has given on a brief
   expect(toasts()).not.toContain('保存签名成功!')
 })
 
+it('says that a control card may be for another leader to review by now', async () => {
+  const card = controlCards(client.world).find(({ reviewerSignPath }) => !reviewerSignPath)!
+  card.editorSignPath = 'of-hejing.png'
+  const ctrl = await messages('wujun')
+  await ctrl.open(ctrl.rows.find(row => row.content === '审核签名')!)
+  const pad = signing(JxglCtrl(shownScreen()!.params as JxglParams))
+  pad.image.value = picture
+  sheetOf(client.world, card.rwdId)!.ticketManagerId = 'u-malin'
+  await pad.save()
+  expect(card.reviewerSignPath).toBeUndefined()
+  expect(question()?.text).toBe('“审核签名”已有签名，或已改由他人签署，请核对。')
+})
+
 it('does not replace the signature that another technician has given on a control card meanwhile', async () => {
   const ctrl = await messages('sunhao')
   holds('yjzjsy')

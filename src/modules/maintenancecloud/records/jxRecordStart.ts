@@ -1,6 +1,6 @@
 import { choose, loading, once, openPopup, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
-import { goto, returnTo, whetherShown } from '@/core/screens'
+import { returnTo, whetherShown } from '@/core/screens'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
@@ -21,6 +21,7 @@ import {
   type LineTower,
   type PersonField,
   personFields,
+  reportDefect,
   stageOf,
   statuses,
   type TeamUser,
@@ -207,20 +208,6 @@ export function jxRecordStartCtrl(item: DayRecord) {
     ],
   } satisfies Record<string, Field<DayRecord>[]>
 
-  /**
-   * Opens the report of a new defect. That screen reads `about` from this record, and writes the defect's tower into
-   * `addRemoveDefects` or `addUnDefects`: it is given `entered`, so that the draft keeps what it writes.
-   */
-  function reportDefect(eliminated: boolean) {
-    const about = {
-      foundWay: '4', // during maintenance
-      defectStatus: defectStatuses[eliminated ? 'eliminated' : 'leftOpen'],
-      dangerType: '1', // a defect
-      jxRecordId: item.id,
-    } as const
-    goto('defectReport', { item: Object.assign(draft.entered, about) })
-  }
-
   /** The record as it is sent; nothing when the picture of a defect cannot be read, which the user has been told. */
   async function finishedRecord(): Promise<DayRecord | undefined> {
     const defectRecordList = await defects.asSent()
@@ -268,5 +255,16 @@ export function jxRecordStartCtrl(item: DayRecord) {
     returnTo('jxRecordTask')
   })
 
-  return { state, draft, fields, towers, defects, pictures, reportDefect, finish }
+  return {
+    state,
+    draft,
+    fields,
+    towers,
+    defects,
+    pictures,
+    // given `entered`, so that the draft keeps what the report writes into the record
+    reportDefect: (eliminated: boolean) =>
+      reportDefect(draft.entered, defectStatuses[eliminated ? 'eliminated' : 'leftOpen']),
+    finish,
+  }
 }

@@ -4,7 +4,17 @@ import { gotoDetail } from '@/core/screens'
 import type { ListScreen } from '@/kit/list/listScreen'
 import type { Action, Actions, RowLook } from '@/kit/list/listTable'
 import { paperList } from '../paperList'
-import { confirmFinish, type DayRecord, draftsOf, hasEnded, nameOf, stageLooks, stageOf, statuses } from './record'
+import {
+  confirmFinish,
+  type DayRecord,
+  draftsOf,
+  hasEnded,
+  nameOf,
+  reportDefect,
+  stageLooks,
+  stageOf,
+  statuses,
+} from './record'
 import { beginRecord, updateRecordTask } from './requests'
 import { weatherAt } from './weather'
 
@@ -49,9 +59,13 @@ function actions(record: DayRecord, fillIn: () => unknown): Actions {
   }
   if (hasEnded(record)) {
     // a colleague has finished the day: what was begun here is found again, to be passed on or cleared away
-    const begun = draftsOf(record)
-    const left = begun.record && { label: '未提交的内容', run: fillIn }
-    return [left, begun.pictures && pictures, begun.recorders && recorders]
+    const { defect, ...begun } = draftsOf(record)
+    return [
+      begun.record && { label: '未提交的内容', run: fillIn },
+      !!defect && { label: '未提交的缺陷', run: () => reportDefect({ ...record }, defect) },
+      begun.pictures && pictures,
+      begun.recorders && recorders,
+    ]
   }
   const work: Actions =
     stageOf(record) === 'waiting'

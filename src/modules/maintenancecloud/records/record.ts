@@ -1,5 +1,6 @@
 import { confirm } from '@/core/feedback'
 import { asList } from '@/core/locals'
+import { goto } from '@/core/screens'
 import { reportDraft } from '@/domain/flight/photoReports'
 import { hasDraft } from '@/kit/draft/recordDraft'
 import type { RowLook } from '@/kit/list/listTable'
@@ -190,13 +191,27 @@ export function filledLists(detail: Partial<DayRecord> | undefined, ...names: (k
 
 /** The `defectStatus` of a new defect that the crew has eliminated at once, or leaves open. */
 export const defectStatuses = { eliminated: '3', leftOpen }
-/** The report of a new defect has been begun, and is only found again from this record. */
-const hasDefectDraft = ({ id }: DayRecord) =>
-  Object.values(defectStatuses).some(status => hasDraft(reportDraft('defect', 'edition', [id, status])))
+/**
+ * Opens the report of a new defect. That screen reads `about` from the record, and writes the defect's tower into its
+ * `addRemoveDefects` or `addUnDefects`.
+ */
+export function reportDefect(record: DayRecord, defectStatus: string) {
+  const about = {
+    foundWay: '4', // during maintenance
+    defectStatus,
+    dangerType: '1', // a defect
+    jxRecordId: record.id,
+  } as const
+  goto('defectReport', { item: Object.assign(record, about) })
+}
+/** The `defectStatus` of a report that has been begun, and is only found again from this record. */
+const begunDefect = ({ id }: DayRecord) =>
+  Object.values(defectStatuses).find(status => hasDraft(reportDraft('defect', 'edition', [id, status])))
 
 /** What was begun on this phone for a record. */
 export const draftsOf = (record: DayRecord) => ({
-  record: hasDraft(draftName('jxRecord', record)) || hasDefectDraft(record),
+  record: hasDraft(draftName('jxRecord', record)),
+  defect: begunDefect(record),
   pictures: hasDraft(draftName('jxRecordPictures', record)),
   recorders: hasDraft(draftName('jxRecorders', record)),
 })
@@ -207,7 +222,7 @@ export const draftsOf = (record: DayRecord) => ({
  */
 export function confirmFinish(record: DayRecord, sent?: Draft) {
   const left = (Object.keys(drafts) as Draft[]).filter(draft => draft !== sent && hasDraft(draftName(draft, record)))
-  const names = [...left.map(draft => drafts[draft]), ...(hasDefectDraft(record) ? ['新发现缺陷'] : [])]
+  const names = [...left.map(draft => drafts[draft]), ...(begunDefect(record) ? ['新发现缺陷'] : [])]
   const warnings = [
     // a colleague may be filling it in on his phone
     !sent && '从这里完工不含“填写记录”的内容，同事正在填写的也无法再提交。',

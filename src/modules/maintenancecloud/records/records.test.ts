@@ -492,6 +492,20 @@ test('what was filled in for a day that a colleague has finished is found again,
   expect([list.actions(row).filter(Boolean), recordsBegun()]).toEqual([[], 0])
 })
 
+test('the report of a defect that was begun on a day that has ended is found again from its row', async () => {
+  const name = reportDraft('defect', 'edition', ['day-2', '1'])
+  enterInto(recordDraft({ name, fresh: () => ({ content: '' }) }).form, { content: '绝缘子破损' })
+  await settled()
+  dayRecords(client.world).find(({ id }) => id === 'day-2')!.recordStatus = '3'
+  const { ctrl: list } = await open(jxRecordTaskCtrl)
+  await list.show('3')
+  const row = list.rows.find(({ id }) => id === 'day-2')!
+  expect(labels(list.actions(row))).toEqual(['未提交的缺陷'])
+  await tapButton(list.actions(row), '未提交的缺陷')
+  const item = { foundWay: '4', jxRecordId: 'day-2', defectStatus: '1' }
+  expect(shownScreen()).toMatchObject({ name: 'defectReport', params: { item } })
+})
+
 test('the question before a finish names the pictures that have not gone up', async () => {
   const panel = await open(() => picturePanel(day('day-2'), () => {}))
   await photograph(panel.ctrl.pictures, '其他', 1)

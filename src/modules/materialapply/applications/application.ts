@@ -45,8 +45,11 @@ interface ApplicationKind extends SaveRules {
   scanButton: string
   /** The items of the earlier application that it repeats. */
   repeats?: Line[]
-  /** Asks for the lines that a scanned label adds to those of the form, and says why it does not add others. */
-  linesOf(id: string, lines: readonly Line[]): Promise<Found>
+  /**
+   * Asks for the lines that a scanned label adds to those of the form, and says why it does not add others. A save that
+   * `isChecking` them goes on when the store fails: that needs no alert.
+   */
+  linesOf(id: string, lines: readonly Line[], isChecking?: boolean): Promise<Found>
   /** The title of the prompt for a line's remark. */
   remarkTitle: string
   remarkCancel?: string
@@ -150,7 +153,7 @@ export function application(kind: ApplicationKind) {
     async function goneOf([label, items]: [string, Taken[]]) {
       const present = items.filter(({ id }) => lines.some(line => idOf(line) === id))
       if (!present.length) return []
-      const found = await unlessLost(kind.linesOf(label, []))
+      const found = await unlessLost(kind.linesOf(label, [], true))
       if (!found || found.refusals?.includes(systemError)) return []
       return present.filter(({ id }) => !found.lines?.some(line => idOf(line) === id))
     }

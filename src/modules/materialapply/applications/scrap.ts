@@ -3,6 +3,7 @@ import { alert } from '@/core/feedback'
 import { http, ok, tellFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
+import { isLost } from '@/core/upload'
 import { systemError } from '@/domain/material/answers'
 import { isCount, type MaterialRecord, storeQuery } from '@/domain/material/labels'
 import { format } from '@/kit/dates/format'
@@ -25,7 +26,7 @@ const notScrapped: Record<string, string | undefined> = {
   '05': '该物资已使用，暂不可申请报废！',
 }
 /** Why the item with that label cannot be scrapped. Nothing when it can. */
-async function scrapRefusal(cId: string) {
+async function scrapRefusal(cId: string, isChecking?: boolean) {
   try {
     const answer = await http<MaterialRecord | undefined>({
       ...storeQuery('/Material/findRkSqList', { cId }),
@@ -36,13 +37,13 @@ async function scrapRefusal(cId: string) {
     if (useFlag !== '06') return notScrapped[useFlag] ?? '该物资未入库，暂不可申请报废！'
     if (checkFlag === '02') return '物资正在审核中！'
   } catch (failure) {
-    tellFailed(failure, () => alert('提示', '系统内部错误！'))
+    tellFailed(failure, () => (isChecking && !isLost(failure)) || alert('提示', '系统内部错误！'))
     throw failure
   }
 }
 /** The lines that a scanned label adds to those of the form. */
-async function scrapLines(mdId: string, lines: readonly Line[]): Promise<Found> {
-  const refusal = await scrapRefusal(mdId)
+async function scrapLines(mdId: string, lines: readonly Line[], isChecking?: boolean): Promise<Found> {
+  const refusal = await scrapRefusal(mdId, isChecking)
   if (refusal) return refused(refusal)
   const answer = await http<Line[]>(storeQuery('/Material/bfsqList', { mdId }))
   if (!ok(answer, '0')) return refused(answer.flag || systemError)

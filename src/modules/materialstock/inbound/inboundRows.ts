@@ -22,8 +22,14 @@ import {
 export const wayNames = { scan: '扫码入库', label: '贴码入库', plain: '无码入库' }
 export type Way = keyof typeof wayNames
 
+/** The `rkType` of items that were bought, and of items that are handed back. */
+export const [purchased, handedBack] = ['01', '03']
+/** Whether an item was never in store: its label is new, or the store knows the item, but no use of it. */
+const isNew = ({ newLabel, checkFlag, useFlag }: Partial<InboundRow>) => newLabel || (!!checkFlag && !useFlag)
+
 export interface Gathered {
   rows: InboundRow[]
+  rkType: string
   way?: Way
   /** A free label that the user has scanned: he still has to name the material that it is stuck on. */
   held?: Label
@@ -62,12 +68,14 @@ export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
   const isShown = whetherShown()
   /** Returns the row as it now stands in the form; nothing when the item was refused, which the user has been told. */
   function add(item: InboundItem & Partial<InboundRow>) {
-    const { rows } = form()
+    const { rows, rkType } = form()
     if (item.mdId && rows.some(row => row.mdId === item.mdId)) return void alert('提示', '该物资已扫描过')
     if (line && item.id !== line.mId) return void alert('物资不可用', '扫码物资非申请物资')
     if (line && sNum([...rows, item]) > Number(line.rNum)) return void alert('提示', tooMany(Number(line.rNum)))
     const row = { ...item, key: getUUID(), isDamaged: '02', state: false }
     enterInto(form(), { rows: [...rows, row] }, { field: 'rows' })
+    // the form begins with "归还入库"; what was never in store cannot come back to it
+    if (!rows.length && rkType === handedBack && isNew(row)) enterInto(form(), { rkType: purchased })
     return form().rows.at(-1)
   }
 

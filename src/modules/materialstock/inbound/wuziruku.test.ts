@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { attached, takenIn } from '../../../../demo/materials/inbound'
 import { Reply } from '../../../../demo/answers'
 import { receiptLine, receipts } from '../../../../demo/materials/receipts'
-import { code, labelText, stock, unitByCode } from '../../../../demo/materials/stock'
+import { addUnit, code, labelText, stock, unitByCode } from '../../../../demo/materials/stock'
 import {
   answer,
   asked,
@@ -141,8 +141,30 @@ test('a fresh label goes to one item, and nothing is booked before the checks ha
   expect(unit(42)).toBeUndefined()
   await complete(ctrl)
   await ctrl.save()
-  expect(asked('GET /Material/saveCodeRelation')).toEqual({ mId: 'wz-belt', cId: code(42).id, mFlag: '', dFlag: '1' })
+  expect(asked('GET /Material/saveCodeRelation')).toEqual({
+    mId: 'wz-belt',
+    cId: code(42).id,
+    mFlag: '010',
+    dFlag: '1',
+  })
   expect(unit(42)).toMatchObject({ materialId: 'wz-belt', spaceId: 'cs-4', useFlag: '06' })
+})
+
+test('what was labelled, but never in store, comes in as a purchase; what was issued as returned', async () => {
+  addUnit(client.world, 'wz-belt', { codeId: code(42).id })
+  const ctrl = await open({}, '扫码入库')
+  await scan(ctrl, 42)
+  expect(ctrl.draft.form).toMatchObject({ rkType: '01', rows: [{ id: 'wz-belt' }] })
+  await ctrl.draft.discard()
+  const issued = stock(client.world).units.find(({ useFlag, codeId }) => useFlag === '01' && codeId)!
+  client.script['BarcodeScanner scan'] = () => ({ text: issued.codeId! })
+  void ctrl.saoma()
+  await settled()
+  expect(ctrl.draft.form).toMatchObject({ rkType: '03', rows: [{ mdId: issued.codeId }] })
+  const caution = () => ctrl.fields[0].caution!(ctrl.draft.form)
+  expect(caution()).toBeUndefined()
+  ctrl.draft.form.rows[0].useFlag = '04' // under inspection
+  expect(caution()).toContain('检测审核')
 })
 
 test.each([

@@ -7,7 +7,7 @@ import { passes } from '@/kit/form/checks'
 import type { Field } from '@/kit/form/fields'
 import { toMember } from '@/kit/photos/destinations'
 import { photoList, smallGallery } from '@/kit/photos/photoList'
-import { type Gathered, inboundRows, lookUpAgain, sNum, type Way, wayNames } from './inboundRows'
+import { type Gathered, handedBack, inboundRows, lookUpAgain, purchased, sNum, type Way, wayNames } from './inboundRows'
 import { materialChoice } from './materialChoice'
 import {
   findGysList,
@@ -45,12 +45,10 @@ interface Booked extends Pick<Form, 'rows' | 'attached'> {
   rNum?: ReceiptLine['rNum']
 }
 
-/** The `rkType` of items that are handed back. */
-const handedBack = '03'
 /** The `sqdType` of an application for inspection. */
 const inspection = '03'
 const rkTypes = [
-  { value: '01', label: '采购入库' },
+  { value: purchased, label: '采购入库' },
   { value: handedBack, label: '归还入库' },
   { value: '04', label: '检测入库' },
   { value: '05', label: '维修入库' },
@@ -123,7 +121,17 @@ export function wuzirukuCtrl(params: InboundParams) {
   // items come back from an inspection only by their application
   const types = rkType ? rkTypes : rkTypes.filter(type => type.label !== '检测入库')
   const fields: Field<Form>[] = [
-    { key: 'rkType', label: '物资来源', items: types, readonly: !!rkType },
+    {
+      key: 'rkType',
+      label: '物资来源',
+      items: types,
+      readonly: !!rkType,
+      // without its application, which stays open, such an item would count as handed back
+      caution: ({ rows }) =>
+        !rkType && rows.some(({ useFlag = '' }) => ['03', '04'].includes(useFlag))
+          ? '维修、检测中的物资请从“维修审核”“检测审核”办理入库'
+          : undefined,
+    },
     {
       key: 'gysId',
       labelKey: 'gysName',

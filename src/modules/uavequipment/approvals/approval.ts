@@ -139,8 +139,8 @@ export function approvalCtrl(params: ApprovalParams) {
   const state = loadOnce(async () => {
     void noteSteps().catch(() => {})
     await loadApplication()
-    const stored = earlier.value
-    if (stored) Object.assign(form, { caseNo: stored.caseNo ?? '', analysisCost: stored.analysisCost ?? '' })
+    const { caseNo = '', analysisCost = '', sourceCost = '' } = earlier.value ?? {}
+    Object.assign(form, { caseNo, analysisCost, sourceCost })
     return !!application()
   })
   /**
@@ -157,7 +157,14 @@ export function approvalCtrl(params: ApprovalParams) {
   const caseFields: Field<typeof form>[] = [
     { key: 'caseNo', label: '案件编号' },
     { key: 'analysisCost', label: '分析费用', type: 'number', unit: '元' },
-    { key: 'sourceCost', label: '费用来源', dict: costSources },
+    {
+      key: 'sourceCost',
+      label: '费用来源',
+      dict: costSources,
+      // the service may not hand it out: the decision would empty what an earlier approver has chosen
+      caution: ({ sourceCost }) =>
+        earlier.value?.analysisCost && !sourceCost ? '已有分析费用，请选择来源' : undefined,
+    },
   ]
 
   // what is sent, with keys in the order that the service expects

@@ -160,9 +160,10 @@ test.each<[ApprovalParams, string, object]>([
 // "1": it was returned since, and submitted again
 test.each(['1', '2'])('who decides at status %s finds what was entered about the case before', async status => {
   signIn('sunhao')
-  Object.assign(repairs(client.world)[0], { status, caseAnalysis: { caseNo: 'AJ-1', casePath: '/a/b.pdf,' } })
+  const caseAnalysis = { caseNo: 'AJ-1', analysisCost: '300', sourceCost: '1', casePath: '/a/b.pdf,' }
+  Object.assign(repairs(client.world)[0], { status, caseAnalysis })
   const ctrl = await opened(() => approvalCtrl({ approvalType: 3, repairId: 'ep-1', repairType: '1' }), 'liuyang')
-  expect(ctrl.form.caseNo).toBe('AJ-1')
+  expect(ctrl.form).toMatchObject({ caseNo: 'AJ-1', analysisCost: '300', sourceCost: '1' })
   expect(ctrl.earlier.value?.caseFile).toEqual([{ fileName: 'b.pdf', filePath: '/a/b.pdf' }])
 })
 

@@ -35,17 +35,22 @@ interface Submission {
   id?: string
   saveType: string
 }
-/** Submits an application that the service has already, with its applicant's signature; for `form` see `storing`. */
+/**
+ * Submits an application that the service has already, with its applicant's signature; for `form` see `storing`, for
+ * `prepare` see `saving`.
+ */
 export function submitting(
   operation: string,
   applications: () => Promise<Rows<Application>>,
   form: Pick<KeptForm, 'saving'> = { saving },
+  prepare?: () => Promise<boolean>,
 ) {
   /** Not an argument of `save`: each try has a new signature, and the same application would count as changed. */
   let signUrl = ''
   const save = form.saving({
     wait: signingWait,
     about: ({ id }: Submission) => id,
+    prepare,
     send: (record: Submission) => storeSigned(operation, { ...record, signUrl }),
     lookUp: byId(
       async id => submittedOnly(rowsWith(await applications(), { id })),

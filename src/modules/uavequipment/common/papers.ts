@@ -32,6 +32,7 @@ export const numbered = (number?: string, time?: string) => [spokenTime(time), n
 export interface CaseAnalysis {
   caseNo?: string
   analysisCost?: string
+  sourceCost?: string
   caseFile?: StoredPaper[]
 }
 

@@ -3,6 +3,7 @@ import { confirm, once, toast } from '@/core/feedback'
 import { goto, returnTo } from '@/core/screens'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { hasDraft } from '@/kit/draft/recordDraft'
+import { showsTheSame } from '@/kit/form/again'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { isWithApplicant, submitting } from '../common/applying'
 import type { Kind } from '../common/assumed'
@@ -14,6 +15,7 @@ import {
   kinds,
   ownRequisitions,
   type Requisition,
+  requisitionNow,
   requisitionOf,
   submission,
   withdraw,
@@ -36,8 +38,15 @@ export function applyDetailCtrl({ kind, applyId, item }: DetailParams) {
     record.value = requisition
     groups.splice(0, Infinity, ...groupByType(requisition.modelList ?? []))
   })
-  const submit = submitting(kinds[kind].save, ownRequisitions, keepEntered({ groups }, { state }))
   const id = () => record.value.id ?? applyId ?? item
+  /** An earlier try may have arrived without its answer, and been returned: the user reads what its approver has written. */
+  const hasReadRemarks = () =>
+    showsTheSame(
+      () => ({ remarks: record.value.remarks }),
+      async () => (record.value = (await requisitionNow(kind, id()!)) ?? record.value),
+      [{ key: 'remarks', label: '审批备注' }],
+    )
+  const submit = submitting(kinds[kind].save, ownRequisitions, keepEntered({ groups }, { state }), hasReadRemarks)
   const status = () => String(record.value.status)
   return {
     title: `${kind === 'device' ? '领用' : '耗材'}申请详情`,

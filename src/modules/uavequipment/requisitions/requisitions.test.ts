@@ -438,6 +438,31 @@ test('a new requisition that has arrived without its answer, and was returned si
   expect(askedAll(saveDevices)).toHaveLength(1)
 })
 
+test.each([
+  ['its form', () => requisitionCtrl({ kind: 'device', applyId: 'er-4' }).submit],
+  ['its detail', () => applyDetailCtrl({ kind: 'device', applyId: 'er-4' }).commitApply],
+])('a requisition that is returned again after a lost answer is not submitted unread from %s', async (_, screen) => {
+  signIn('chenfei')
+  const returned = Object.assign(requisitionOf(client.world, 'er-4')!, { status: '3', remarks: '数量过多' })
+  const submit = await opened(screen)
+  const { [saveDevices]: stored } = client.answers
+  answer(saveDevices, (...given) => (stored(...given), silence()))
+  void submit()
+  await settled()
+  expect(await signOnTop()).toBeUndefined()
+  answer(saveDevices, stored)
+  Object.assign(returned, { status: '3', remarks: '请先用库存电池' })
+  expect(await signOnTop()).toBe('refused')
+  expect(question()?.text).toContain('审批备注')
+  await tapQuestion('确定')
+  expect(askedAll(saveDevices)).toHaveLength(1)
+
+  void submit()
+  await settled()
+  await signOnTop()
+  expect(returned.status).toBe('1')
+})
+
 test('a requisition that was submitted elsewhere, and granted, is not submitted once more', async () => {
   const form = await opened(() => requisitionCtrl({ kind: 'device', applyId: 'er-4' }))
   enterInto(form.draft.form, { reason: '训练' })

@@ -424,24 +424,3 @@ test('two replacements of one record do not both go into the ledger unseen', asy
   await tapQuestion('返回')
   expect(askedAll('POST /dsjTzApply/save')).toHaveLength(1)
 })
-
-test('a replacement that came back does not go out unasked beside that of a colleague', async () => {
-  signIn('liwei')
-  const item_detail = { id: '', beforeId: conductorId, lineId: 'l-tq', show: mode.replace }
-  async function submit({ ctrl }: Awaited<ReturnType<typeof openForm>>) {
-    void ctrl.saveSh()
-    await settled()
-    await pickPeople('孙浩')
-  }
-  await submit(await openForm({ item_detail }))
-  decideAll('驳回')
-  signIn('wangfang')
-  await submit(await openForm({ item_detail }))
-  signIn('liwei')
-  const own = await openList(listTypes.own)
-  await tapButton(own.actions(own.rows[0]), '重新提交')
-  await submit(await openForm())
-  expect(question()?.text).toMatch(/^该设备已有停运或更换申请在审批中/)
-  await tapQuestion('返回')
-  expect(askedAll('POST /dsjTzApply/save')).toHaveLength(2)
-})

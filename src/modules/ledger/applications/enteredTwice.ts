@@ -16,12 +16,6 @@ async function mayEnter(isThere: () => Promise<boolean>, found: string) {
  */
 export const takesItsPlace = (isStopped: () => Promise<boolean>) =>
   mayEnter(isStopped, '原设备已停运或已被更换，继续可能使台账中出现重复设备。')
-/**
- * For a stop or a replacement that came back from its approver: a colleague may have applied for the same meanwhile, which
- * `isWaiting` asks. It is a question, as a server may count the returned one too.
- */
-export const isOnlyOne = (isWaiting: () => Promise<boolean>) =>
-  mayEnter(isWaiting, '该设备已有停运或更换申请在审批中，可能由同事提交。')
 /** For a new tower: `isThere` asks whether its number is taken on the line. */
 export const isNewTower = (towerNo: string, isThere: () => Promise<boolean>) =>
   mayEnter(isThere, `该线路已有编号为${towerNo}的杆塔，继续可能使台账中出现重复杆塔。`)

@@ -11,7 +11,6 @@ import { counted, serverPage } from '@/kit/list/serverPage'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { askCovered } from '../askCovered'
 import { applyStates, listTypes, mode, type Mode } from './changes'
-import { isOnlyOne } from './enteredTwice'
 
 /**
  * A change of the ledger that approvers must accept: the server prepares an application from the record, the applicant
@@ -48,14 +47,12 @@ export interface Application {
   lineName?: string
   sbName?: string
 }
-/** Whether a stop or a replacement of the record already waits for a decision. Without an answer the action goes on. */
-async function hasWaiting(applyId: string) {
-  const what = { method: 'post', url: '/dsjTzApply/checkStatus', params: { applyId }, timeout: 15_000 } as const
-  return ok(await askCovered('加载中...', what).catch(() => {}), '1')
-}
-/** The same, for one who has not applied for anything yet: he is told that he cannot. */
+/** Whether a stop or a replacement of the record already waits for a decision, which the user is then told. */
 export async function isBeingChanged(applyId: string) {
-  if (!(await hasWaiting(applyId))) return false
+  // without an answer the action goes on
+  const what = { method: 'post', url: '/dsjTzApply/checkStatus', params: { applyId }, timeout: 15_000 } as const
+  const answer = await askCovered('加载中...', what).catch(() => {})
+  if (!ok(answer, '1')) return false
   void alert('提示', '该设备停运或更换申请中，不能进行停运或更换操作')
   return true
 }
@@ -160,12 +157,7 @@ export function ledgerChanges(memory?: Memory, shows?: Step[]) {
     {
       wait: '提交中...',
       about: ({ id }) => id,
-      async prepare(application) {
-        if (!(await hasReadSteps(application))) return false
-        const { applyId, operateType } = application
-        const endsRecord = [mode.replace, mode.stop].some(type => type === String(operateType))
-        return !applyId || !endsRecord || isOnlyOne(() => hasWaiting(applyId))
-      },
+      prepare: hasReadSteps,
       send: save,
       lookUp: byId(
         async sent => {

@@ -5,9 +5,9 @@ import { alert, loading, once, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { ask, returnTo } from '@/core/screens'
 import { byId, stepTaken } from '@/kit/draft/lookUps'
-import { enterAgain, fillStored, renew, showsTheSame } from '@/kit/form/again'
+import { fillStored, renew, showsTheSame } from '@/kit/form/again'
 import { type Check, passes } from '@/kit/form/checks'
-import { entriesOf, type Entry, enterInto, nameRow } from '@/kit/form/entries'
+import { enterInto, nameRow } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
 import { noteSent } from '@/kit/form/rows'
 import { keepEntered } from '@/kit/draft/keepEntered'
@@ -15,7 +15,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { orNothing } from '@/kit/load/orNothing'
 import type { PaperStep } from '@/kit/paper/paperSteps'
 import { inPerson } from '@/kit/signature/inPerson'
-import { cloudAsk, cloudSave, type Posting, uploadLost } from '../cloud'
+import { cloudAsk, cloudSave, uploadLost } from '../cloud'
 import type { GroupTaskChoice } from '../groupTasks'
 import { hasOwnSignature, picturesIn } from '../paperPictures'
 import { type Card, type Division, readForCards, type Signer, withoutGone } from './card'
@@ -217,8 +217,11 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     // whoever only signs a card has to have seen what stands in it
     return showsTheSame(card, () => renew(card(), { load, fields: () => kind.rows }))
   }
-  const post = (next: Card, lost?: Posting['lost']) =>
-    cloudSave(kind.save, kind.body?.(next) ?? next, { deed: '保存', lost, envelope: 'status' })
+  /** The card on the screen keeps its status until the cloud has taken the new one. */
+  function post(status?: string, id = card().id) {
+    const next = { ...card(), id, status }
+    return cloudSave(kind.save, kind.body?.(next) ?? next, { deed: '保存', lost: uploadLost, envelope: 'status' })
+  }
   const saveCard = kept.saving({
     name: kind.title,
     // a card that was opened from the list, or that still has the number and the task that were sent, is certainly the one
@@ -232,8 +235,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     wait: '正在提交,请稍后...',
     prepare: () => renewed(),
     // `remembered` is not posted: it is kept with the attempt, and a new card is looked up by its number
-    // the card on the screen keeps its status until the cloud has taken the new one
-    send: (status: string | undefined, _remembered: Card) => post({ ...card(), status }, uploadLost),
+    send: (status: string | undefined, _remembered: Card) => post(status),
     // of a stored card: has its step been taken? Of a new one: has the cloud a card with its number?
     lookUp: item?.id
       ? stepTaken({
@@ -251,8 +253,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
           (_status: string | undefined, remembered: Card) => remembered,
         ),
     async change(stored: Card, status) {
-      if (stageOf(stored) === stageOf(card()))
-        return (await renewed(stored.id)) && post({ ...card(), id: stored.id, status }, uploadLost)
+      if (stageOf(stored) === stageOf(card())) return (await renewed(stored.id)) && post(status, stored.id)
       // the next step is somebody else's: nothing can be added any more
       kept.saved()
       kept.memory.attempts = []
@@ -261,42 +262,29 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       return false
     },
   })
-  let hasSignedAgain = false
   /**
    * The cloud takes a card as a whole. Where a crew signs on several phones at once, a colleague's save that was under way
-   * together with this one has put the card back as he had read it, without what has just been saved. What was signed here
-   * then goes once more into the card as he has left it. True where that does not help; nothing where it has to be looked
-   * at again, also because the cloud does not answer.
+   * together with this one has put the card back as he had read it, without what has just been saved. Nothing where the
+   * cloud does not answer.
    */
-  async function isOverwritten(status?: string) {
+  async function isOverwritten() {
     if (!item?.id) return false
     const answer = await orNothing(cloudAsk<Card>(kind.detail, { id: item.id }, true))
     if (!answer) return undefined
     const stored = answer.t
-    const lacksOne = () => signaturesIn(card()).some(signature => !signaturesIn(stored!).includes(signature))
-    if (!stored || !lacksOne()) return false
-    // at its next step nothing can be added any more
-    if (!form || hasSignedAgain || stageOf(stored) !== stageOf(card())) return true
-    hasSignedAgain = true
-    namePeople(stored)
-    const isSignature = ({ values }: Entry) => ['sign64Url', ...signatures].some(key => values[key])
-    enterAgain(stored, entriesOf(card()).filter(isSignature))
-    if (lacksOne()) return true
-    await orNothing(post({ ...stored, status }))
-    return undefined
+    return !!stored && signaturesIn(card()).some(signature => !signaturesIn(stored).includes(signature))
   }
   const save = once(async ({ status = card().status }: Save) => {
     if (!passes(kind.gaps(card(), status), 'toast')) return
     if (!(await saveCard(status, card()))) return
-    const isLost = () => isOverwritten(status)
-    if (await loading(isLost)) await alert('提示', '同事同时保存了该卡，有签名未能保存，请打开该卡核对后补签。')
+    if (await loading(isOverwritten)) await alert('提示', '同事同时保存了该卡，有签名未能保存，请打开该卡核对后补签。')
     else {
       showToastTop('保存成功!')
       // his save may still be under way. A signature that was taken back here since the last save is not missed
       const name = [kind.title, numberOf(card())].join('')
       const others = asList(context.signedCards).filter(signed => signed.name !== name)
       const isSigned = !!item?.id && signaturesIn(card()).length > 0
-      context.signedCards = isSigned ? [...others, { name, savedAt: Date.now(), isOverwritten: isLost }] : others
+      context.signedCards = isSigned ? [...others, { name, savedAt: Date.now(), isOverwritten }] : others
     }
     returnTo(kind.list)
   })

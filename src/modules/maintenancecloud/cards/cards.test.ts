@@ -541,26 +541,17 @@ test('a card that was left without an answer is not made again, unless it is ano
   expect(cards()).toHaveLength(2)
 })
 
-test('two who sign a card on their phones at the same moment both stand in it', async () => {
+test('tells who signs while a colleague saves the same card that his signature is gone', async () => {
   const screen = await open(() => workSafetyFormCtrl({ item: { id: 'safety-1' } }))
-  const [own, colleague] = [1, 0].map(at => screen.card.safetyUserList![at])
-  await signs(() => screen.signAs(own))
+  await signs(() => screen.signAs(screen.card.safetyUserList![1]))
   // the colleague's save arrives right after this one, and puts the card back as he had read it
-  const save = key('saveWorkSafetyCard')
-  const real = client.cloudAnswers[save]
-  const signedBy = (userId: string) => safetyCards(client.world)[0].safetyUserList!.find(one => one.userId === userId)!
-  answer(save, () => {
-    signedBy(colleague.userId).signUrl = '/sign/colleague.png'
-    answer(save, real)
-    return yes()
-  })
+  answer(key('saveWorkSafetyCard'), () => yes())
   await tap(() => screen.save({ label: '', status: '1' }))
-  expect([toasts(), question()]).toEqual([['保存成功!'], undefined])
-  expect(signedBy(own.userId).sign64Url).toBeTruthy()
-  expect(signedBy(colleague.userId).signUrl).toBe('/sign/colleague.png')
+  expect(question()).toMatchObject({ text: expect.stringContaining('有签名未能保存') })
+  expect(toasts()).toEqual([])
 })
 
-test('a signature that a colleague overwrites only after a while is put back by the list; the second time it says so once', async () => {
+test('a signature that a colleague overwrites only after a while is missed by the list, which says so once', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
   const screen = await open(() => workSafetyFormCtrl({ item: { id: 'safety-1' } }))
   const [card] = safetyCards(client.world)
@@ -569,7 +560,7 @@ test('a signature that a colleague overwrites only after a while is put back by 
   await tap(() => screen.save({ label: '', status: '1' }))
   expect([toasts(), question()]).toEqual([['保存成功!'], undefined])
   await open(workSafetyListCtrl)
-  Object.assign(card, structuredClone(asReadByColleague))
+  Object.assign(card, asReadByColleague)
   vi.advanceTimersByTime(45_000)
   await settled()
   expect(question()).toBeUndefined()
@@ -581,10 +572,6 @@ test('a signature that a colleague overwrites only after a while is put back by 
   expect([askedAll(detail).length, question()]).toEqual([4, undefined])
   // there was no signal: it looks again
   answer(detail, real)
-  vi.advanceTimersByTime(15_000)
-  await settled()
-  expect([card.safetyUserList![1].sign64Url, question()]).toEqual([expect.stringMatching(/^data:/), undefined])
-  Object.assign(card, structuredClone(asReadByColleague))
   vi.advanceTimersByTime(15_000)
   await settled()
   expect(question()?.text).toMatch(/^作业控制卡JX2026\d+被同事同时保存，有签名未能保留/)

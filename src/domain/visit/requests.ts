@@ -47,7 +47,7 @@ async function ownRecords(opstatus: '1' | '2', startDateStr: string, quiet = fal
 /** Clocks of phones and servers differ a little. */
 const tolerance = 5 * 60_000
 /** The visit of this plan that the user has begun at a tower after that time, and not ended. */
-export async function openRecord({ id }: CheckInTarget, since: Date, dayTaskId: string) {
+export async function openRecord({ id }: Pick<CheckInTarget, 'id'>, since: Date, dayTaskId: string) {
   const isLater = ({ intime }: PatrolRecord) => {
     const begun = readDate(intime)
     return !begun || begun.getTime() >= since.getTime() - tolerance

@@ -88,10 +88,10 @@ test.each([false, true])('a visit that was begun with signal stays one (answer o
   await http({
     method: 'post',
     url: '/xunshi/towerSignIn',
-    params: { opobjid: 'l-qd-002', userid: 'u-liwei', major: '1' },
+    params: { opobjid: 'l-qd-002', userid: 'u-liwei', major: '1', dayTaskId: 'dp-3' },
   })
   ofServer[0].startedAt -= 3_600_000
-  await waiting.visit('002', [photo('unit')], { op_type: '0' })
+  await waiting.visit('002', [photo('unit')], inPlan)
   await waiting.visit('003')
   await waiting.problem('p1', '002', ['p1.jpg'])
   if (lost) {
@@ -104,6 +104,7 @@ test.each([false, true])('a visit that was begun with signal stays one (answer o
     ['l-qd-002', '2', 1],
     ['l-qd-003', '2', 0],
   ])
+  expect(dayPlan(client.world, 'dp-3')!.towers[0].done).toBe(true)
   expect([askedAll(checkIn), askedAll(checkOut)].map(({ length }) => length)).toEqual([1, 1])
   expect(dangers(client.world).filter(({ id }) => id === 'p1')).toHaveLength(1)
   expect(await visits.count({ remark: null })).toBe(0)

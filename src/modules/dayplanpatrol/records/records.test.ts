@@ -8,6 +8,7 @@ import { takeOverEarlierRows } from '@/domain/local/earlierRows'
 import { faultFiles, faultTowers } from '@/domain/local/faults'
 import { dayTasks, planTowers } from '@/domain/local/plans'
 import { checkIn, visits } from '@/domain/local/visits'
+import { keptVisit } from '@/domain/visit/keptVisit'
 import { files } from '@/plugins/files'
 import { phone, PhoneFault } from '@/plugins/phone'
 import { answers } from '../../../../demo'
@@ -91,6 +92,7 @@ test.each([false, true])('a visit that was begun with signal stays one (answer o
     params: { opobjid: 'l-qd-002', userid: 'u-liwei', major: '1', dayTaskId: 'dp-3' },
   })
   ofServer[0].startedAt -= 3_600_000
+  keptVisit(ofServer[0].opid).change({ remark: '塔基有积水' })
   await waiting.visit('002', [photo('unit')], inPlan)
   await waiting.visit('003')
   await waiting.problem('p1', '002', ['p1.jpg'])
@@ -104,6 +106,7 @@ test.each([false, true])('a visit that was begun with signal stays one (answer o
     ['l-qd-002', '2', 1],
     ['l-qd-003', '2', 0],
   ])
+  expect(ofServer[0].remark).toBe('塔基有积水')
   expect(dayPlan(client.world, 'dp-3')!.towers[0].done).toBe(true)
   expect([askedAll(checkIn), askedAll(checkOut)].map(({ length }) => length)).toEqual([1, 1])
   expect(dangers(client.world).filter(({ id }) => id === 'p1')).toHaveLength(1)

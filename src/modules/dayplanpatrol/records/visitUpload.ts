@@ -18,6 +18,7 @@ import { photoFields, visitFields } from '@/domain/offlineUpload/visitFields'
 import { hasProblem, hasVisit, problemFilesAt } from '@/domain/offlineUpload/lookUps'
 import { isSettled, sendProblem } from '@/domain/offlineUpload/problems'
 import { towerRecordRequest } from '@/domain/visit/assumed'
+import { keptVisit } from '@/domain/visit/keptVisit'
 import { openRecord } from '@/domain/visit/requests'
 import { signOutFields } from '@/domain/visit/target'
 import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
@@ -84,6 +85,8 @@ async function checkOutOf(visit: LocalVisit): Promise<Request> {
     fenxiancount: await visitFiles.count({ opid, isdanger: '1' }),
     companionIds: visit.buiid,
     companionNames: visit.isoperated,
+    // typed while there was signal
+    remark: keptVisit(opid).read().remark,
   }
   return { method: 'post', url: '/xunshi/towerSignOut', params, timeout: 120_000 }
 }

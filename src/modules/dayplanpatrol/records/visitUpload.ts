@@ -32,7 +32,7 @@ import type { Sending } from '@/kit/upload/uploadRun'
 export async function sendVisit(opid: string, run: Sending, tellNotTaken: () => void) {
   const waiting = await visits.one({ ...waitingVisits(), opid })
   if (!waiting) return true
-  const visit = await joined(waiting)
+  const visit = await joined(waiting, run)
   const { carried, posted } = await problemsOf(visit, run)
   const photos = (await visitFiles.all({ opid: visit.opid, sent: null })).map(file =>
     uploadPictureForXunshi(file, visit),
@@ -67,12 +67,12 @@ const wasOpen = ({ lixian }: LocalVisit) => lixian === 0
  * check out there. That visit is still open on the server, and the one on the phone goes up as part of it: they would
  * else be two.
  */
-async function joined(visit: LocalVisit) {
+async function joined(visit: LocalVisit, run: Sending) {
   const { opid, opobjid = '', day_task_id = '', intime = '', outtime = '', sspflag } = visit
   const day = readDate(intime.slice(0, 10))
   // a visit of which the server has some photos goes on under its own id
   if (sspflag === 'tdfile' || wasOpen(visit) || !day || (await visitFiles.count({ opid, sent: '1' }))) return visit
-  const open = await openRecord({ id: opobjid }, day, day_task_id)
+  const open = await run.lookedUp(() => openRecord({ id: opobjid }, day, day_task_id, { quiet: true }))
   // one that was begun after he had left is another
   const isSame = open && Number(readDate(open.intime)) <= Number(readDate(outtime))
   return isSame && String(open.major ?? visit.major) === visit.major ? takeOver(visit, open.opid) : visit

@@ -2,6 +2,7 @@ import { account, context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { getUUID } from '@/core/ids'
 import { type RecordFor, type RowOf, table } from '@/core/tables'
+import { towers } from './towers'
 
 /** A fault of a line, as the control centre has registered it. */
 export const faultRegister = table(
@@ -169,6 +170,13 @@ async function myOrders(): Promise<OrderWithFault[]> {
 }
 export const ordersToPatrol = async () => (await myOrders()).filter(order => order.status !== toUpload)
 export const ordersToUpload = async () => (await myOrders()).filter(order => order.status === toUpload)
+/** The lines to be searched whose towers the phone does not have: there nobody can say where he has searched. */
+export async function linesWithoutTowers() {
+  const lines = new Map((await ordersToPatrol()).map(({ fault }) => [fault?.line_id, fault?.line_name]))
+  const known = await towers.all({ user_id: context.user.id, line_id: [...lines.keys()] })
+  for (const { line_id } of known) lines.delete(line_id)
+  return [...lines.values()].filter(name => !!name)
+}
 
 /** In the order in which they were chosen: as texts, tower 10 would come before tower 9. */
 export const patrolTowers = (patrol_id: string) =>

@@ -52,6 +52,15 @@ export const removeVisitIfThrough = (opid: string) =>
       WHERE opid = ? AND posted = '2' AND NOT EXISTS (SELECT 1 FROM ${visitFiles.name} WHERE opid = ?)`,
     [opid, opid],
   )
+/** The server has the visit open, under an id of its own: from now on it is that one. */
+export async function takeOver(visit: LocalVisit, opid: string): Promise<LocalVisit> {
+  const changes = { opid, lixian: 0 }
+  await qavdb.transaction([
+    visits.update({ opid: visit.opid }, changes),
+    visitFiles.update({ opid: visit.opid }, { opid }),
+  ])
+  return { ...visit, ...changes }
+}
 export async function discardVisit(opid: string) {
   const files = await visitFiles.all({ opid })
   await qavdb.transaction([visitFiles.remove({ opid }), visits.remove({ opid })])

@@ -28,6 +28,7 @@ export const visits = table(
     major: 'text',
     /** "0" without a task, "1" for a task, a day plan or a channel, "2" for a special day plan. */
     op_type: 'text',
+    /** 1; 0 once it is known that the visit was begun with signal, and is open on the server. */
     lixian: 'integer',
     /** "1" under way, "2" finished. */
     opstatus: 'text',

@@ -1,6 +1,6 @@
 import { account, context, isProvincial } from '@/core/context'
 import { daysFrom, formatDay, getNowDate } from '@/core/dates'
-import { locals, storedList } from '@/core/locals'
+import { locals } from '@/core/locals'
 import { outbox } from '@/core/outbox'
 import type { Kept } from '@/kit/draft/keepEntered'
 import { keyOf } from '@/kit/draft/keptDraft'
@@ -50,11 +50,6 @@ export function staffFormsBegun() {
   })
   return unanswered.length + Number(Object.values(words).some(Boolean))
 }
-/** How many of his chat messages have not gone out. They wait until he is logged in on this phone again. */
-export const messagesUnsent = () =>
-  storedList(`${account()}_chat`)
-    .flatMap(({ messages }) => messages)
-    .filter(({ state }) => state && state !== 'unsure').length
 /**
  * How many of the user's records are on this phone alone, by the phone's tables. A flight stays there until all is
  * sent.

@@ -5,7 +5,7 @@ import { once } from '@/core/feedback'
 import { playVoice } from '@/core/prompts'
 import { whetherShown } from '@/core/screens'
 import { getAppSetting } from '@/core/settings'
-import { mayBegin } from './besideOffline'
+import { mayVisit } from './besideOffline'
 import { pollRange } from './range'
 import { openRecord } from './requests'
 import { signIn } from './signIn'
@@ -87,7 +87,7 @@ export function arrival(
     },
   })
   // a second tap does not ask him twice
-  const asksFirst = once(mayBegin)
+  const asksFirst = once(mayVisit)
   async function qiandao(auto = false) {
     if (item.opId || checkIn.running) return
     await whenLoaded()

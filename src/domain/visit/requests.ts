@@ -47,7 +47,12 @@ async function ownRecords(opstatus: '1' | '2', startDateStr: string, quiet = fal
 /** Clocks of phones and servers differ a little. */
 const tolerance = 5 * 60_000
 /** The visit of this plan that the user has begun at a tower after that time, and not ended. */
-export async function openRecord({ id }: CheckInTarget, since: Date, dayTaskId: string) {
+export async function openRecord(
+  { id }: Pick<CheckInTarget, 'id'>,
+  since: Date,
+  dayTaskId: string,
+  { quiet = false } = {},
+) {
   const isLater = ({ intime }: PatrolRecord) => {
     const begun = readDate(intime)
     return !begun || begun.getTime() >= since.getTime() - tolerance
@@ -57,7 +62,7 @@ export async function openRecord({ id }: CheckInTarget, since: Date, dayTaskId: 
     // nothing is noted of a visit whose answer got lost: it may be of this plan
     return noted === undefined || noted === dayTaskId
   }
-  const rows = await ownRecords('1', formatDay(daysFrom(since, -1)))
+  const rows = await ownRecords('1', formatDay(daysFrom(since, -1)), quiet)
   return rows.find(row => row.opobjid === id && isLater(row) && isOfPlan(row))
 }
 /** Whether the server has the user's visit among those that are ended. */

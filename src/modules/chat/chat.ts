@@ -8,6 +8,7 @@ import { isOffLine } from '@/core/offlineMode'
 import { currentScreen } from '@/core/screens'
 import { getAppSetting } from '@/core/settings'
 import { upload, whyNotSent } from '@/core/upload'
+import { toBeSent } from '@/domain/local/messages'
 import { deleteFileByPath } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { markMissedRead } from './assumed'
@@ -26,7 +27,6 @@ import {
   restoreConversations,
   settleUnconfirmed,
   titleOf,
-  toBeSent,
 } from './conversations'
 import { chatFrame, cmd, decodeBody, decodeModel, heartbeatAnswer, loginFrame } from './frames'
 import { pictureEntry, voiceEntry } from './markup'

@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { readDate } from '@/core/dates'
 import { locals, storedList } from '@/core/locals'
 import { unexpected } from '@/core/unexpected'
+import { toBeSent } from '@/domain/local/messages'
 import { deleteFileByPath } from '@/plugins/files'
 import { chatAccount, type ChatType, groupOf, imObj, personOf } from './contacts'
 import { summary } from './markup'
@@ -32,8 +33,6 @@ export interface Message {
   /** Where the server keeps the recording. */
   pcContent?: string
 }
-/** Whether the message goes out by itself once there is a connection. If it may have arrived, the user decides. */
-export const toBeSent = ({ state }: Message) => !!state && state !== 'unsure'
 /** When a message was sent, in whatever form a server says it. */
 export function milliseconds(time: unknown) {
   const date = readDate(time)

@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { faultOrders } from '../../../demo/dayplanpatrol/faults'
+import { loginDataCame } from '../../../test/browserDownloads'
 import { openState } from '../../../test/browserPhone'
 import { demoWorld, login, openPhone, screenOf, shutter, tap, told } from '../../../test/e2e/browser'
 
@@ -56,6 +57,7 @@ test('a fault order is signed for, patrolled and closed, and its detail shows se
 test('without signal a patrol outlasts restarts, and reaches the server once', async () => {
   const page = await openPhone()
   await login(page, 'liwei')
+  await loginDataCame(page)
   await openState(page, 'offLine')
   const orders = page.getByRole('region', { name: '故障巡视单' })
   await tap(orders, '下载')

@@ -1,18 +1,21 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
+import { http } from '@/core/http'
 import { goto, stack } from '@/core/screens'
 import { dangerRecords } from '@/domain/local/dangers'
 import { takeOverEarlierRows } from '@/domain/local/earlierRows'
 import { faultFiles, faultTowers } from '@/domain/local/faults'
 import { dayTasks, planTowers } from '@/domain/local/plans'
 import { checkIn, visits } from '@/domain/local/visits'
+import { keptVisit } from '@/domain/visit/keptVisit'
 import { files } from '@/plugins/files'
 import { phone, PhoneFault } from '@/plugins/phone'
 import { answers } from '../../../../demo'
 import { Reply } from '../../../../demo/answers'
 import { faultOrders } from '../../../../demo/dayplanpatrol/faults'
 import { dayPlan } from '../../../../demo/dayplanpatrol/plans'
+import { visits as visitsOf } from '../../../../demo/patrol/patrol'
 import { dangers, recordFiles } from '../../../../demo/risk/dangers'
 import { answer, asked, askedAll, client, shownScreen, signIn, silence } from '../../../../test/client'
 import { download } from '../../../../test/downloads'
@@ -40,7 +43,7 @@ test("a visit goes up files first, with the user's own problems of its tower", a
   await waiting.problem('elsewhere', '003')
 
   expect(await through(send.visits())).toEqual(['数据上传: 确定进行上传吗？', '巡视记录: 巡视记录上传成功'])
-  const [first, second, third, voice, record, ...rest] = client.requests.map(seen => seen.params)
+  const [, first, second, third, voice, record, ...rest] = client.requests.map(seen => seen.params)
   const position = { longitudeBaidu: '117.1', latitudeBaidu: '36.6' }
   expect(first).toMatchObject({ type: 'gtjy', ...position, buiid: 'l-qd-002', towerId: 'entry' })
   expect(second).toEqual({
@@ -76,6 +79,38 @@ test("a visit goes up files first, with the user's own problems of its tower", a
   expect(rest).toEqual([])
   expect((await dangerRecords.all()).map(row => row.id)).toEqual(['p1', 'acceptance', 'elsewhere'])
   expect((await visits.one())!.remark).toBe('1')
+})
+
+test.each([false, true])('a visit that was begun with signal stays one (answer of its end lost: %s)', async lost => {
+  const [checkIn, checkOut] = ['POST /xunshi/towerSignIn', 'POST /xunshi/towerSignOut']
+  const ofServer = visitsOf(client.world)
+  ofServer.length = 0
+  // its answer gets lost in the valley, and he begins anew without signal
+  await http({
+    method: 'post',
+    url: '/xunshi/towerSignIn',
+    params: { opobjid: 'l-qd-002', userid: 'u-liwei', major: '1', dayTaskId: 'dp-3' },
+  })
+  ofServer[0].startedAt -= 3_600_000
+  keptVisit(ofServer[0].opid).change({ remark: '塔基有积水' })
+  await waiting.visit('002', [photo('unit')], inPlan)
+  await waiting.visit('003')
+  await waiting.problem('p1', '002', ['p1.jpg'])
+  if (lost) {
+    answer(checkOut, (...call) => (answers.main[checkOut](...call), silence()))
+    await through(send.visits())
+    answer(checkOut, answers.main[checkOut])
+  }
+  await through(send.visits())
+  expect(ofServer.map(({ towerId, opstatus, photos }) => [towerId, opstatus, photos.length])).toEqual([
+    ['l-qd-002', '2', 1],
+    ['l-qd-003', '2', 0],
+  ])
+  expect(ofServer[0].remark).toBe('塔基有积水')
+  expect(dayPlan(client.world, 'dp-3')!.towers[0].done).toBe(true)
+  expect([askedAll(checkIn), askedAll(checkOut)].map(({ length }) => length)).toEqual([1, 1])
+  expect(dangers(client.world).filter(({ id }) => id === 'p1')).toHaveLength(1)
+  expect(await visits.count({ remark: null })).toBe(0)
 })
 
 test.each([false, true])('a problem goes on waiting for its own upload (answer lost: %s)', async lost => {

@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
+import { readDate } from '@/core/dates'
 import { alert, showToastTop } from '@/core/feedback'
-import { ok, type Params } from '@/core/http'
+import { ok, type Params, type Request } from '@/core/http'
 import {
   type DangerFile,
   dangerFiles,
@@ -11,12 +12,15 @@ import {
   myDangers,
 } from '@/domain/local/dangers'
 import { fileTypes, type LocalVisit, type VisitFile, visitFiles, visits } from '@/domain/local/visits'
-import { closeVisit, markVisitFileSent, waitingVisits } from '@/domain/local/visitUploads'
+import { closeVisit, markVisitFileSent, takeOver, waitingVisits } from '@/domain/local/visitUploads'
 import { reportTransfer } from '@/domain/offlineUpload/errorReport'
 import { photoFields, visitFields } from '@/domain/offlineUpload/visitFields'
 import { hasProblem, hasVisit, problemFilesAt } from '@/domain/offlineUpload/lookUps'
 import { isSettled, sendProblem } from '@/domain/offlineUpload/problems'
 import { towerRecordRequest } from '@/domain/visit/assumed'
+import { keptVisit } from '@/domain/visit/keptVisit'
+import { openRecord } from '@/domain/visit/requests'
+import { signOutFields } from '@/domain/visit/target'
 import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
 
@@ -26,10 +30,13 @@ import type { Sending } from '@/kit/upload/uploadRun'
  * has sent them whole.
  */
 export async function sendVisit(opid: string, run: Sending, tellNotTaken: () => void) {
-  const visit = await visits.one({ ...waitingVisits(), opid })
-  if (!visit) return true
+  const waiting = await visits.one({ ...waitingVisits(), opid })
+  if (!waiting) return true
+  const visit = await joined(waiting, run)
   const { carried, posted } = await problemsOf(visit, run)
-  const photos = (await visitFiles.all({ opid, sent: null })).map(file => uploadPictureForXunshi(file, visit))
+  const photos = (await visitFiles.all({ opid: visit.opid, sent: null })).map(file =>
+    uploadPictureForXunshi(file, visit),
+  )
   const ofProblems = await getDangerFileList(carried, visit)
   const areSent = [await run.files('巡视图片数量', photos), await run.files('风险图片数量', ofProblems)]
   for (const problem of posted) areSent.push(await sendProblem(problem.id, run))
@@ -39,10 +46,11 @@ export async function sendVisit(opid: string, run: Sending, tellNotTaken: () => 
   // columns
   await markDangersCarried(carried.map(problem => problem.id))
   const params = withBlanks({ ...recordFields(visit), ...problemFields(carried) })
+  const add = { method: 'post', url: '/manualPatrol/addOlvuJobOP', params, timeout: 120_000 } as const
   return run.post({
-    id: opid,
-    request: { method: 'post', url: '/manualPatrol/addOlvuJobOP', params, timeout: 120_000 },
-    accepted: answer => ok(answer, '1'),
+    id: visit.opid,
+    request: wasOpen(visit) ? await checkOutOf(visit) : add,
+    accepted: answer => ok(answer, wasOpen(visit) ? '0' : '1'),
     lookUp: () => hasVisit(visit),
     strikeOff: () => closeVisit(visit),
     failed(trouble) {
@@ -52,12 +60,45 @@ export async function sendVisit(opid: string, run: Sending, tellNotTaken: () => 
   })
 }
 
+/** The server has this visit open: it only lacks its photos and its check-out. */
+const wasOpen = ({ lixian }: LocalVisit) => lixian === 0
+/**
+ * The user may have checked in with signal before he did so without: the answer got lost in the valley, or he could not
+ * check out there. That visit is still open on the server, and the one on the phone goes up as part of it: they would
+ * else be two.
+ */
+async function joined(visit: LocalVisit, run: Sending) {
+  const { opid, opobjid = '', day_task_id = '', intime = '', outtime = '', sspflag } = visit
+  const day = readDate(intime.slice(0, 10))
+  // a visit of which the server has some photos goes on under its own id
+  if (sspflag === 'tdfile' || wasOpen(visit) || !day || (await visitFiles.count({ opid, sent: '1' }))) return visit
+  const open = await run.lookedUp(() => openRecord({ id: opobjid }, day, day_task_id, { quiet: true }))
+  // one that was begun after he had left is another
+  const isSame = open && Number(readDate(open.intime)) <= Number(readDate(outtime))
+  return isSame && String(open.major ?? visit.major) === visit.major ? takeOver(visit, open.opid) : visit
+}
+async function checkOutOf(visit: LocalVisit): Promise<Request> {
+  const { opid, opobjid: id = '', opobjname: towerName = '', op_type: taskFlag, day_task_id: workIdForDay } = visit
+  const at = { latitude: visit.out_wd_gps ?? '', lontitude: visit.out_jd_gps ?? '', time: visit.outtime }
+  const params = {
+    ...signOutFields({ id, towerName, opId: opid, taskFlag, workIdForDay }, at),
+    fenxiancount: await visitFiles.count({ opid, isdanger: '1' }),
+    companionIds: visit.buiid,
+    companionNames: visit.isoperated,
+    // typed while there was signal
+    remark: keptVisit(opid).read().remark,
+  }
+  return { method: 'post', url: '/xunshi/towerSignOut', params, timeout: 120_000 }
+}
+
 /**
  * The user's problems at the tower. Those that are `posted` are on the server already: their own upload was cut after
- * that, and is now brought to its end. The others are `carried` by the visit.
+ * that, and is now brought to its end. The others are `carried` by the visit. A check-out carries none: they go by
+ * themselves.
  */
 async function problemsOf(visit: LocalVisit, run: Sending) {
   const problems = await myDangers({ recordTower: visit.opobjid })
+  if (wasOpen(visit)) return { carried: [], posted: problems }
   for (const problem of problems) {
     if (await isSettled(problem, run)) {
       problem.posted = '1'

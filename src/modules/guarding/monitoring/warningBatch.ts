@@ -72,7 +72,7 @@ export function warningBatch<R extends Handled>({ word, say, share, screen }: Ba
       if (hasLeft) for (const { id } of chosen) unanswered.add(id)
       throw failure
     })
-    unanswered.clear()
+    for (const { id } of chosen) unanswered.delete(id)
     // the list is opened anew without its search, which may have been for these rows alone
     if (done && currentScreen() === listState) switchToNamed(listState)
   }

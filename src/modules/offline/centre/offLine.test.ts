@@ -111,6 +111,17 @@ test('an order that the server has as patrolled does not wait for an upload; a b
   expect(question()?.title).toBe('下载失败')
 })
 
+test('who downloads a fault order learns at once that he needs the towers of its line', async () => {
+  await sectionCalled('故障巡视单').tap()
+  await settled()
+  expect(question()?.text).toMatch('220kV泉东线、500kV泰泉I线的杆塔尚未下载')
+  await tapQuestion('确定')
+  await download.towers()
+  await sectionCalled('故障巡视单').tap()
+  await settled()
+  expect(question()).toBeUndefined()
+})
+
 test("a province's drone parameters name the main server, and stay when the next download fails", async () => {
   context.provincial = '1'
   const first = sectionCalled('无人机参数')

@@ -6,7 +6,7 @@ import { downloadPartLibrary } from '@/domain/acceptance/localLibrary'
 import { baseDataCount, downloadBaseData } from '@/domain/baseData/baseData'
 import { downloadRiskLibrary } from '../downloads/riskLibrary'
 import { partTypes } from '@/domain/local/acceptance'
-import { faultOrders } from '@/domain/local/faults'
+import { faultOrders, linesWithoutTowers } from '@/domain/local/faults'
 import { haveLibrary } from '@/domain/local/riskLibrary'
 import { towerGroups } from '@/domain/local/towerGroups'
 import { type Download, downloading, DownloadRefused } from '@/kit/download/download'
@@ -59,7 +59,15 @@ function dataSection(
 // Despite their names, the functions that begin with `goto` open no screen: each downloads its data.
 
 const gotoTtshData = () => downloading(downloadTowerGroups)
-const gotoFaultSet = () => downloading(downloadFaults)
+async function gotoFaultSet() {
+  const done = await downloading(downloadFaults)
+  // those of the user's own group may be on their way since his login
+  const lines = done && context.towerOfflineFlag !== false ? await linesWithoutTowers() : []
+  // out there it would be too late
+  const text = `${lines.join('、')}的杆塔尚未下载，没有信号时无法选择排查区段，也就无法提交。请先在“杆塔下载”中下载。`
+  if (lines.length) void alert('故障巡视单', text)
+  return done
+}
 
 const otherDataCount = async () => (isProvincial() || (await haveLibrary()) ? baseDataCount() : 0)
 async function gotoOtherData() {

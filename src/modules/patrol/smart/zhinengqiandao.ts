@@ -9,6 +9,7 @@ import { goto, useShown, whenOutdated } from '@/core/screens'
 import { type Brought, pagedList } from '@/kit/list/pagedList'
 import { refusalText } from '@/kit/list/serverPage'
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import { mayVisit } from '@/domain/visit/besideOffline'
 import { keptVisit } from '@/domain/visit/keptVisit'
 import type { SignInAnswer } from '@/domain/visit/signIn'
 import { signInFields, signOutFields } from '@/domain/visit/target'
@@ -209,6 +210,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
   // ---- checking in and out ----
   const checkIn = (task: NearbyTask, { saysName = false, byHand = false } = {}) =>
     act(task, async () => {
+      if (!(await mayVisit(task.id, byHand))) return
       const params = signInFields(task, state.currentposition!)
       const url = '/xunshi/towerSignIn'
       const answer = await http<SignInAnswer>({ method: 'post', url, params, timeout: 120_000 })
@@ -231,6 +233,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     })
   const qiantui = (task: NearbyTask) =>
     act(task, async () => {
+      if (!(await mayVisit(task.id, false))) return
       // how many of the photos are marked with a problem: on this page none can be
       const fenxiancount = 0
       // typed on the tower's own page, which the user has left with the patrol still open

@@ -97,9 +97,15 @@ test('whoever has checked in there without signal is asked before he begins a se
   expect(asked(signInUrl)).toBeUndefined()
   const wanted = page.qiandao()
   await settled()
-  await tapQuestion('仍要签到')
+  await tapQuestion('仍要继续')
   await wanted
   expect(askedAll(signInUrl)).toHaveLength(1)
+  // left open, it is ended by the upload of the other
+  const leaving = page.out.run()
+  await settled()
+  await tapQuestion('取消')
+  await leaving
+  expect(asked(signOutUrl)).toBeUndefined()
 })
 
 test('a whole visit: into range, photo check-in, units, check-out', async () => {

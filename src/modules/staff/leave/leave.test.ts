@@ -244,8 +244,11 @@ test('an application that is begun anew without signal waits for its own id, and
   expect(apply.id).not.toBe(id)
 })
 
-test('the words of an application that the user has deleted from the list are not in the next one', async () => {
+test.each([false, true])('a deleted application leaves no words to the next one (answer lost: %s)', async lost => {
   signIn()
+  const deletion = 'POST /olvuApplyApp/deleteApply'
+  const served = client.answers[deletion]
+  if (lost) answer(deletion, (...sent) => (served(...sent), silence()))
   const { apply, addedPictures } = await openForm()
   apply.applyReason = '搬家'
   await addedPictures.put(localFile('a.jpg'))

@@ -55,19 +55,24 @@ export function rsApplyListCtrl() {
   }
 
   /** The button that takes an application back, or deletes it, once the user has confirmed that. */
-  const settling = (label: string, path: string, params: Params) =>
-    settle(label, {
+  function settling(label: string, path: string, params: Params) {
+    const action = settle(label, {
       url: `/olvuApplyApp/${path}`,
       params: { ...params, userId: context.user.id },
       success: '0',
       question: `确认${label}该请假申请吗？`,
       done: `${label}成功！`,
       tellBy: 'toast',
-      arrived() {
-        forgetBegun(params.id)
-        cleanSearch()
-      },
+      arrived: cleanSearch,
     })
+    async function run() {
+      // true also where the answer got lost: what was typed into a deleted application must not go on in the next one
+      const mayBeDone = await action.run()
+      if (mayBeDone) forgetBegun(params.id)
+      return mayBeDone
+    }
+    return { ...action, run }
+  }
   const gotoDetail = (row: Leave, isReadOnly: OpenedFor) => goto('rsApplyForm', { item: { ...row, isReadOnly } })
   function actions(row: Leave, tab: string): Actions {
     const { id, taskDefKeyBackFlag } = row

@@ -175,7 +175,7 @@ test.each([
   ],
 ])('a confirmation that %s does not replace what a colleague has decided since', async (_, cut, told, button) => {
   const screen = await open()
-  const [row] = screen.rows
+  const [row, other] = screen.rows
   screen.ticks!.tap(row)
   const { answers } = client
   const answersBefore = { ...answers }
@@ -184,6 +184,13 @@ test.each([
   await tapQuestion('确定')
   Object.assign(answers, answersBefore)
   client.network = 'wifi'
+  // the answer to another batch says nothing of this one
+  for (const one of [row, other]) screen.ticks!.tap(one)
+  answer(batch, () => ({ status: '1' }))
+  await tapButton(screen.tickActions(), '误报')
+  await tapQuestion('确定')
+  for (const one of [row, other]) screen.ticks!.tap(one)
+  Object.assign(answers, answersBefore)
   await http({ method: 'post', url: '/trans/plcl', params: { ids: row.id, clFlag: -1 } })
   await tapButton(screen.tickActions(), '确认')
   await tapQuestion('确定')

@@ -46,7 +46,7 @@ const partsOf = ({ findings, conclusions }: SpotKind): Part<Spot>[] => [
       { key: 'sizeSide', label: '大小号侧', dict: spotDictionaries.sizeSide, required: true },
       { key: 'phase', label: '相别', dict: spotDictionaries.phase, required: true },
       ...findings,
-      { key: 'conclusion', label: '检测结果', dict: conclusions, required: true },
+      { key: 'conclusion', labelKey: 'conclusionName', label: '检测结果', dict: conclusions, required: true },
       freeText({ key: 'remarks', label: '备注', type: 'area' }, lengths.remarks),
       {
         key: 'detectDateStr',
@@ -161,7 +161,11 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
       datedByServer: true,
       ids: ['id', 'detectDateStr'],
     },
-    failed: { xmCode: kind.code, when: (record, { params }) => !wantsNoProblem(params) && kind.failed(record) },
+    failed: {
+      xmCode: kind.code,
+      when: (record, { params }) => !wantsNoProblem(params) && kind.failed(record),
+      passes: kind.passes,
+    },
     leave: () => returnTo(kind.list),
   })
 }

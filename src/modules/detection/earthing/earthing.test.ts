@@ -295,6 +295,14 @@ test('a failed acceptance goes back to retrofit, and names no method', async () 
   expect(asked(gzsave)).not.toHaveProperty('stantanceStates')
 })
 
+test('the time of a retrofit does not stand beside the name of who has led the first measurement', async () => {
+  const { ctrl } = openScreen(clresistanceListCtrl)
+  await settled()
+  const lastLine = (type: string) => ctrl.look(ctrl.rows.find(row => row.type === type)!).lines?.at(-1)
+  expect(lastLine('1')).toMatch(/ · 王芳$/)
+  expect(lastLine('2')).toMatch(/^[-\d]+ · 待验收$/)
+})
+
 test('whoever accepts a retrofit is led to the problem that still waits for its tower', async () => {
   problems(client.world).unshift({ id: 'wt-9', detectionId: 'jd-2', xmCode: 'GPJDDZCL', state: '01' })
   const form = await openForm(() => ysDetectionClresistanceCtrl({ item: failed('1') }))

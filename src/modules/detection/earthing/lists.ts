@@ -59,7 +59,8 @@ const earthingList = (type: Step) =>
       tone: verdicts[row.gaugeflag ?? '']?.tone,
       lines: [
         ...measuredIn(row),
-        [spokenTime(row.examineTime?.slice(0, 10)), row.personName, progress(row)].filter(Boolean).join(' · '),
+        // the time is that of the last step; the person has led the first measurement
+        [spokenTime(row.examineTime?.slice(0, 10)), progress(row) ?? row.personName].filter(Boolean).join(' · '),
       ],
     }),
   }) satisfies Partial<RecordList<Row>>

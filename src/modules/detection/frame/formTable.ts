@@ -51,7 +51,12 @@ export interface FormTable<R extends Detection> {
   button?: string
   save: Save<R>
   /** For kinds whose failed records are offered to the problem library. */
-  failed?: { xmCode: KindCode; when(record: R, answer: SaveAnswer): boolean }
+  failed?: {
+    xmCode: KindCode
+    when(record: R, answer: SaveAnswer): boolean
+    /** Whether the record says that the equipment has passed, where `when` leaves that to the server. */
+    passes?(record: R): boolean
+  }
   /** Leaves the form when the record is saved: `returnTo` its list, mostly. */
   leave(record: R): unknown
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { no, Reply, yes } from '../../../../demo/answers'
+import { problems } from '../../../../demo/detection/problems'
 import { detectionsOf } from '../../../../demo/detection/store'
 import {
   answer,
@@ -183,6 +184,26 @@ test('whoever corrects a failed record so that it passes is led to the problem t
   await tapQuestion('去处理')
   expect(shownScreen()?.name).toBe('olvuDetectionRroblemList')
 })
+
+test.each([
+  ['HWJC', addInfraredCtrl, '危急缺陷', '正常'],
+  ['XGJC', addXRryCtrl, '不合格', '合格'],
+] as const)(
+  'a failed %s that is corrected, and fails still, does not count as passed',
+  async (code, ctrl, bad, good) => {
+    const { record } = detectionsOf<Spot & { id: string }>(client.world, code).find(({ failed }) => failed)!
+    problems(client.world).find(problem => problem.detectionId === record.id)!.state = '01'
+    const item = { ...record, conclusionName: '严重缺陷' }
+    const form = await openForm(() => ctrl({ item }))
+    await form.choose('conclusion', bad)
+    await form.save()
+    expect(question()).toBeUndefined()
+    const again = await openForm(() => ctrl({ item }))
+    await again.choose('conclusion', good)
+    await again.save()
+    expect(question()?.text).toContain('该检测已改为合格')
+  },
+)
 
 test('a record that is only shown names no team where it has none', async () => {
   const form = await openForm(() => addInfraredCtrl({ item: { id: 'n-1', ...tower }, type: '2' }))

@@ -1,5 +1,6 @@
 import { notice } from '@/core/feedback'
 import type { Params } from '@/core/http'
+import { resultTone } from '@/domain/detection/results'
 import type { Check } from '@/kit/form/checks'
 import { exact } from '@/kit/form/decimals'
 import { type Field, type Member, membersOf } from '@/kit/form/fields'
@@ -58,6 +59,8 @@ export interface SpotKind {
   sends(record: Spot): Params
   /** Whether a saved record is offered to the problem library. */
   failed(record: Spot): boolean
+  /** Whether its conclusion is a pass, where `failed` does not say so. */
+  passes?(record: Spot): boolean
 }
 
 export const lengths = { implementationUnit: 49, abnormalDescription: 84, remarks: 84 }
@@ -154,4 +157,5 @@ export const xRay: SpotKind = {
   }),
   // only the server judges a picture: its answer says where no problem is wanted
   failed: () => true,
+  passes: ({ conclusionName }) => resultTone(conclusionName) === 'good',
 }

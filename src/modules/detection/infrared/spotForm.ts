@@ -7,7 +7,8 @@ import { detectionKinds, type TowerPrefill } from '@/domain/detection/kinds'
 import { resultTone } from '@/domain/detection/results'
 import { placeFields } from '@/domain/pick/lineTower'
 import { stationItems } from '@/domain/pick/staff'
-import { change, membersOf } from '@/kit/form/fields'
+import { dictItems } from '@/kit/form/dictionaries'
+import { change, membersOf, textOf } from '@/kit/form/fields'
 import { companyPlaces } from '../frame/companyPlaces'
 import { detectionForm } from '../frame/detectionForm'
 import { type Part, wantsNoProblem } from '../frame/formTable'
@@ -46,7 +47,17 @@ const partsOf = ({ findings, conclusions }: SpotKind): Part<Spot>[] => [
       { key: 'sizeSide', label: '大小号侧', dict: spotDictionaries.sizeSide, required: true },
       { key: 'phase', label: '相别', dict: spotDictionaries.phase, required: true },
       ...findings,
-      { key: 'conclusion', label: '检测结果', dict: conclusions, required: true },
+      {
+        key: 'conclusion',
+        label: '检测结果',
+        dict: conclusions,
+        required: true,
+        // without its words the record is saved all the same
+        async changed(record) {
+          const items = await dictItems(conclusions).catch(() => undefined)
+          record.conclusionName = items?.find(({ value }) => textOf(value) === textOf(record.conclusion))?.label
+        },
+      },
       freeText({ key: 'remarks', label: '备注', type: 'area' }, lengths.remarks),
       {
         key: 'detectDateStr',
@@ -161,7 +172,11 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
       datedByServer: true,
       ids: ['id', 'detectDateStr'],
     },
-    failed: { xmCode: kind.code, when: (record, { params }) => !wantsNoProblem(params) && kind.failed(record) },
+    failed: {
+      xmCode: kind.code,
+      when: (record, { params }) => !wantsNoProblem(params) && kind.failed(record),
+      passes: kind.passes,
+    },
     leave: () => returnTo(kind.list),
   })
 }

@@ -218,9 +218,13 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     lookUp: item.patrolRecordId ? lookUpSubmission : lookUpNew,
     // if an earlier attempt has arrived, what was changed since is written over it
     async change(stored, type) {
-      if (isColleagues(stored) && !(await confirm('提示', changedByColleague, { ok: '覆盖', cancel: '返回填写' })))
-        return false
-      return addData(type, true)
+      if (!isColleagues(stored)) return addData(type, true)
+      if (!(await confirm('提示', changedByColleague, { ok: '覆盖', cancel: '返回填写' }))) return false
+      // while the question stood, the colleague may have submitted the record
+      const now = await savedRecord(draft.id, true)
+      if (String(now?.status) === statuses.saved) return addData(type, true)
+      void alert('提示', '该记录已进入下一步，您的修改没有保存。')
+      return false
     },
   })
   /**

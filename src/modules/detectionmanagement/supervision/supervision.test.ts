@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
+import { http } from '@/core/http'
 import { stack } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
 import { enter } from '@/kit/form/fields'
@@ -18,6 +19,7 @@ import {
   shownScreen,
   signIn,
   silence,
+  tapQuestion,
   toasts,
 } from '../../../../test/client'
 import { jsjdDayPatrolDetailsCtrl } from './jsjdDayPatrolDetails'
@@ -341,6 +343,26 @@ test.each(['1', '2'] as const)(
     expect(question()!.text).toContain('提交后将覆盖原记录')
   },
 )
+
+test('a colleague submits the record while the user is asked whether to write over it: it stays as submitted', async () => {
+  const first = await formAt()
+  first.fill()
+  const saving = client.answers[save]
+  answer(save, (...asked) => (saving(...asked), silence()))
+  await first.saveRecord('1')
+  answer(save, saving)
+  signIn('wangfang')
+  const hers = await formAt()
+  await hers.saveRecord('1')
+  signIn('liwei')
+  void first.saveRecord('2')
+  await settled()
+  const submitted = { ...sent().at(-1)!, status: '2', jixuFlag: '1' }
+  await http({ method: 'post', url: '/jsjdPlanDay/savePatrolRecord', json: { JsjdPatrolRecord: submitted } })
+  await tapQuestion('覆盖')
+  expect(question()!.text).toContain('该记录已进入下一步')
+  expect(sent().at(-1)).toEqual(submitted)
+})
 
 test('who throws away his changes to a saved record goes on with that record', async () => {
   const first = await formAt()

@@ -6,42 +6,53 @@ import { unlessLost } from '@/kit/load/unlessLost'
 import type { Mean } from './fourFixes'
 
 const waiting = <T>(work: () => Promise<T>) => busy('加载中...', work)
+const movedText = '原坐标刚被修改。'
 function refused(why: string) {
   void alert('杆塔校验', why)
   return false
 }
 
 /**
- * Says how far the measured place lies from the recorded one. If the user agrees, `agreed` runs, and then the measured
- * place is recorded.
+ * Returns the function with which a screen records a measured place. It says how far that lies from the recorded one. If the
+ * user agrees, `agreed` runs, and then the place is recorded.
  */
-export async function saveCoordinates({ id }: Pick<Tower, 'id'>, at: Mean, agreed?: () => Promise<unknown>) {
-  // the server takes the GPS coordinates under these names
-  const measured = { id, longitudeBaidu: at.lontitude, latitudeBaidu: at.latitude }
-  const getDistance = () => waiting(() => httpBare({ method: 'get', url: '/bas/getDistance', params: measured }))
-  const isDistance = (answer: unknown) => /^\d/.test(String(answer))
-  let distance = await getDistance()
-  if (!isDistance(distance)) return refused(refusedInWords(distance) ?? '未获取到与原坐标的距离，请重试')
-  for (let moved = ''; ; moved = '原坐标刚被修改。') {
-    const question = `${moved}此次定位的坐标与原坐标相距${distance}米，确认提交？`
-    if (!(await confirm('杆塔校验', question))) return false
-    // while the question stood open, a colleague may have put the tower right: then it is asked anew
-    const now = await unlessLost(getDistance())
-    if (now === distance || !isDistance(now)) break
-    distance = now
+export function coordinatesSaving() {
+  /** What the user has agreed to, while no answer has told whether it was recorded. */
+  let unanswered: { place: string; distance: string } | undefined
+
+  return async ({ id }: Pick<Tower, 'id'>, at: Mean, agreed?: () => Promise<unknown>) => {
+    // the server takes the GPS coordinates under these names
+    const measured = { id, longitudeBaidu: at.lontitude, latitudeBaidu: at.latitude }
+    const getDistance = () => waiting(() => httpBare({ method: 'get', url: '/bas/getDistance', params: measured }))
+    const isDistance = (answer: unknown) => /^\d/.test(String(answer))
+    let distance = await getDistance()
+    if (!isDistance(distance)) return refused(refusedInWords(distance) ?? '未获取到与原坐标的距离，请重试')
+    const place = JSON.stringify(measured)
+    // the tower stands neither where it stood then nor where the user has put it: a colleague has put it right since
+    const isMoved = unanswered?.place === place && ![unanswered.distance, '0'].includes(String(distance))
+    for (let moved = isMoved ? movedText : ''; ; moved = movedText) {
+      const question = `${moved}此次定位的坐标与原坐标相距${distance}米，确认提交？`
+      if (!(await confirm('杆塔校验', question))) return false
+      // while the question stood open, a colleague may have put the tower right: then it is asked anew
+      const now = await unlessLost(getDistance())
+      if (now === distance || !isDistance(now)) break
+      distance = now
+    }
+    await agreed?.()
+    const params = {
+      id,
+      updateById: context.user.id,
+      towerDistance: String(distance),
+      longitudeBaidu: at.baidujd,
+      latitudeBaidu: at.baiduwd,
+      longitudeGb: at.googlejd,
+      latitudeGb: at.googlewd,
+      jdgps: at.lontitude,
+      wdgps: at.latitude,
+    }
+    unanswered = { place, distance: String(distance) }
+    const refusal = refusedInWords(await waiting(() => httpBare({ method: 'get', url: '/bas/jiaoYanTower', params })))
+    unanswered = undefined
+    return refusal ? refused(refusal) : true
   }
-  await agreed?.()
-  const params = {
-    id,
-    updateById: context.user.id,
-    towerDistance: String(distance),
-    longitudeBaidu: at.baidujd,
-    latitudeBaidu: at.baiduwd,
-    longitudeGb: at.googlejd,
-    latitudeGb: at.googlewd,
-    jdgps: at.lontitude,
-    wdgps: at.latitude,
-  }
-  const refusal = refusedInWords(await waiting(() => httpBare({ method: 'get', url: '/bas/jiaoYanTower', params })))
-  return refusal ? refused(refusal) : true
 }

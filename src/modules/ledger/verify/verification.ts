@@ -11,7 +11,7 @@ import { guardUnsaved } from '@/kit/form/unsaved'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { fourFixes } from './fourFixes'
-import { saveCoordinates } from './saveCoordinates'
+import { coordinatesSaving } from './saveCoordinates'
 
 const title = '杆塔校验'
 
@@ -56,6 +56,7 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
   // a draft that has come back counts as unsaved too: it is compared with a form that has neither photo nor fixes
   const guard = guardUnsaved(() => [check.photo?.file, check.fixes.left], { ready: true, empty: [undefined, 4] })
   const isShown = whetherShown()
+  const saveCoordinates = coordinatesSaving()
   const save = draft.saving({
     // `send` asks the user about the distance
     wait: '',

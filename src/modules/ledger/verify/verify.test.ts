@@ -294,6 +294,23 @@ test('a tower that a colleague puts right while the question stands open is aske
   expect(tower).toMatchObject(colleagues)
 })
 
+test('whoever tries again after a lost answer is told that a colleague has put the tower right meanwhile', async () => {
+  const { ctrl } = await open(xiugaizuobiaoCtrl)
+  const tower = client.world.tower('l-ds-012')!
+  const submit = () => ctrl.submit(tower, { longitude: '117.21', latitude: '36.58' })
+  const lost = submit().catch(() => {})
+  await settled()
+  answer('GET /bas/jiaoYanTower', silence)
+  await tapQuestion('确定')
+  await lost
+  Object.assign(tower, { jdgps: '117.3', wdgps: '36.6', longitudeGps: '117.3', latitudeGps: '36.6' })
+  const again = submit()
+  await settled()
+  expect(question()!.text).toMatch(/^原坐标刚被修改。/)
+  await tapQuestion('取消')
+  expect(await again).toBe(false)
+})
+
 test.each([
   ['fails', () => new Reply(500)],
   ['is refused', () => '查询失败'],

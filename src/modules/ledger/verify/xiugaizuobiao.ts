@@ -9,7 +9,7 @@ import { keepEntered } from '@/kit/draft/keepEntered'
 import { unrefusedBare } from '@/kit/load/unrefused'
 import { point } from '@/kit/map/map'
 import { meanOf } from './fourFixes'
-import { saveCoordinates } from './saveCoordinates'
+import { coordinatesSaving } from './saveCoordinates'
 import { tellLocked } from './signTowers'
 
 /** Coordinates as they are typed: GPS, in degrees. */
@@ -65,6 +65,7 @@ export function xiugaizuobiaoCtrl() {
     () => entered.tower,
     tower => tower && openSheet(tower),
   )
+  const saveCoordinates = coordinatesSaving()
   const save = kept.saving({
     // `send` asks the user about the distance
     wait: '',

@@ -1,6 +1,6 @@
 import { alert, notice } from '@/core/feedback'
 import type { StateName } from '@/core/screens'
-import { type DangerRecord, stepInForm, stepOf } from '@/domain/danger/dangerRecord'
+import { awaitsRepair, type DangerRecord, stepInForm, stepOf } from '@/domain/danger/dangerRecord'
 import { dangerPage, type RowsRequest } from '@/domain/danger/dangerRows'
 
 /** The screens that decide several records at once. */
@@ -26,6 +26,13 @@ export const batchIds = (records: readonly DangerRecord[]) => records.map(({ id 
 
 const isAtSameStep = (record: DangerRecord, other: DangerRecord) =>
   stepOf(record) === stepOf(other) && stepInForm(record) === stepInForm(other)
+const repairOf = ({ gzpzList }: DangerRecord) => (gzpzList ?? []).map(({ id }) => id).sort()
+/**
+ * Whether two rows show the same repair. A repair that was refused and done anew stands at the same step, but nobody has
+ * looked at it yet. While it is being done, its photos come and go.
+ */
+const hasSameRepair = (record: DangerRecord, other: DangerRecord) =>
+  awaitsRepair(record) || repairOf(record).join() === repairOf(other).join()
 /**
  * The marked records that still wait for the step at which they were marked; nothing where the server refuses to say. A
  * batch does not name its step: if a colleague has taken it meanwhile, the batch would decide the next step, unseen.
@@ -35,11 +42,13 @@ export async function stillMarked({ records, list }: Marked) {
   const params = { ...list.params, pageNo: undefined, pageSize: undefined }
   const page = await dangerPage()({ ...list, params })
   if ('refused' in page) return undefined
-  return records.filter(record => page.rows.some(row => row.id === record.id && isAtSameStep(row, record)))
+  return records.filter(record =>
+    page.rows.some(row => row.id === record.id && isAtSameStep(row, record) && hasSameRepair(row, record)),
+  )
 }
 /** Says how many of the marked records were left out of a batch. */
 export function tellLeftOut(leftOut: number) {
-  if (leftOut) void alert('批量处理', `有${leftOut}条记录已不在待办中，本次未提交。`)
+  if (leftOut) void alert('批量处理', `有${leftOut}条记录已被处理或更新，本次未提交。`)
 }
 
 /** What the ticks of all these lists have in common. */

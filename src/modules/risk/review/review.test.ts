@@ -449,7 +449,28 @@ test('what a colleague has decided meanwhile is left out of a batch', async () =
   await settled()
   await tapQuestion('确定')
   expect(asked('GET /dangerUpgrades/updateBatchDangerRecord')).toMatchObject({ ids: 'a,' })
-  expect(question()?.text).toBe('有1条记录已不在待办中，本次未提交。')
+  expect(question()?.text).toBe('有1条记录已被处理或更新，本次未提交。')
+})
+
+test('a repair that was refused and done anew since its record was marked is left out of a batch', async () => {
+  signIn('wangfang')
+  const repaired = (id: string, ...photos: string[]) => ({
+    id,
+    taskDefinitionKey: 'fxbhsh_simple',
+    gzpzList: photos.map(photo => ({ id: photo, filepath: `${photo}.jpg` })),
+  })
+  const records = [repaired('a', 'a1'), repaired('b', 'b1')]
+  const rows = [records[0], repaired('b', 'b1', 'b2')]
+  answer('GET /dangerUpgrades/defectsTodoList', () => ({ status: '1', t: rows }))
+  goto('defectsUpgradesShenHe')
+  const params = { item: 'a,b,', type: 1, page: 'defectsUpgradesShenHe', marked: { ...marked, records } } as const
+  const { ctrl } = openScreen(() => batchShenheCtrl(params))
+  await settled()
+  for (const group of ctrl.groups.groups) ctrl.groups.choose(group, '1')
+  void ctrl.sumbit()
+  await settled()
+  await tapQuestion('确定')
+  expect(asked('GET /dangerUpgrades/updateBatchDangerRecord')).toMatchObject({ ids: 'a,' })
 })
 
 test('a batch whose questions have not come is not sent', async () => {

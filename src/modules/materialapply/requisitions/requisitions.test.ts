@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { writtenRow } from '../../../../demo/materials/firstGeneration'
 import { stock } from '../../../../demo/materials/stock'
 import {
   answer,
@@ -271,7 +272,7 @@ test('who has only looked at the stock, or has not decided after all, may leave 
     await settled()
     return ctrl
   }
-  const { materialInfoList, showKQ } = await onTop(() => lyDetailCtrl('lyo-1', true))
+  const { materialInfoList, showKQ } = await onTop(() => lyDetailCtrl(writtenRow(client.world, 'lyo-1'), true))
   void showKQ(materialInfoList[0])
   await settled()
   feedback.popups[0].done()
@@ -320,7 +321,9 @@ test('a held quantity that the stock has no longer becomes 0', () => {
 })
 
 test('what the applicant has changed since is not granted before its approver has seen it', async () => {
-  const { materialInfoList, opinion, save } = await opened('sunhao', () => lyDetailCtrl('lyo-1', true))
+  const { materialInfoList, opinion, save } = await opened('sunhao', () =>
+    lyDetailCtrl(writtenRow(client.world, 'lyo-1'), true),
+  )
   opinion.path = '/s.png'
   const [line] = materialInfoList
   answer('GET /Material/findMaterialByrId', () => ({ status: '0', t: [{ ...line, rNum: 99 }] }))
@@ -331,8 +334,22 @@ test('what the applicant has changed since is not granted before its approver ha
   expect(asked('POST /Material/saveLySh')).toBeDefined()
 })
 
+test('who is to get the materials is not approved either before the approver has seen it', async () => {
+  const { requisition, opinion, save } = await opened('sunhao', () =>
+    lyDetailCtrl(writtenRow(client.world, 'lyo-1'), true),
+  )
+  opinion.path = '/s.png'
+  const changed = { ...requisition.value, applicationUnit: { id: 'wldw-2', name: '泉城电力安装公司' } }
+  answer('GET /Material/getlylb', () => ({ status: '0', t: [changed] }))
+  await said(save(false))
+  expect(asked('POST /Material/saveLySh')).toBeUndefined()
+  expect(requisition.value).toEqual(changed)
+  await said(save(false))
+  expect(asked('POST /Material/saveLySh')).toBeDefined()
+})
+
 test('a requisition that a colleague has decided meanwhile is not decided again', async () => {
-  const { opinion, save } = await opened('sunhao', () => lyDetailCtrl('lyo-1', true))
+  const { opinion, save } = await opened('sunhao', () => lyDetailCtrl(writtenRow(client.world, 'lyo-1'), true))
   opinion.path = '/s.png'
   const json = { id: 'lyo-1', approver: 'u-sunhao', approveSignPath: '/2.png', sResult: '02' }
   void client.answers['POST /Material/saveLySh']({}, client.world, { json } as never)
@@ -420,7 +437,9 @@ test('an application takes no number that a colleague has used while it was writ
 })
 
 test('what the first generation grants by area reaches the store', async () => {
-  const { materialInfoList, opinion, showKQ, save } = await opened('sunhao', () => lyDetailCtrl('lyo-1', true))
+  const { materialInfoList, opinion, showKQ, save } = await opened('sunhao', () =>
+    lyDetailCtrl(writtenRow(client.world, 'lyo-1'), true),
+  )
   expect(await said(save(true))).toBe('请填写拟发数量！')
   void showKQ(materialInfoList[0])
   await settled()

@@ -84,7 +84,7 @@ export function lyDetailCtrl(item: Listed, decides: boolean) {
       mrListData.splice(0, Infinity, ...others, { wzId: line.mId, mrListDataList })
     }
     const title = `${infoName}（申请 ${rNum}）`
-    await openPopup(() => import('./AreaSheet.vue'), { title, rows, check: decides && check })
+    await openPopup(() => import('./AreaSheet.vue'), { title, rows, check: decides ? check : undefined })
   }
   async function save(agreed: boolean) {
     const mrListSaveData = materialInfoList.flatMap(line =>

@@ -110,6 +110,41 @@ test('an application whose answer got lost is found when its draft is taken up, 
   expect(openScreen(() => lysqCtrl({})).ctrl.draft.form.lines).toEqual([])
 })
 
+test.each([
+  ['POST /Material/saveLySq', () => lysqCtrl({}), { rootName: '消缺' }],
+  [
+    'POST /Material/saveLyWorkSq',
+    () => lyWorkSqCtrl({ item: { lyData: { mApplyType: 'type-1' } } }),
+    { warehouseAreaName: 'area-1', phoneNum: '138', wId: 'gzp-1' },
+  ],
+])(
+  '%s: what was corrected after a lost answer goes into the requisition that has arrived',
+  async (key, open, entries) => {
+    const saves = client.answers[key]
+    answer(key, (...call) => (saves(...call), silence()))
+    const { draft, save } = await opened<any>('zhaolei', open)
+    const lines = (rNum: number) => ({ lines: [{ mId: 'wz-bolts', infoName: '防盗螺栓', rNum }] })
+    enterInto(draft.form, { ...entries, ...lines(2) }, { field: 'lines' })
+    await save().catch(() => {})
+    await settled()
+    answer(key, saves)
+    enterInto(draft.form, lines(3), { field: 'lines' })
+    await tapThrough(save, '是：LYLS', '把修改补到这一条')
+    const written = (await client.answers['GET /Material/getlylb'](
+      { applicant: 'u-zhaolei', currentPage: '1', pageNum: '9' },
+      client.world,
+      {} as never,
+    )) as { t: { id: string }[] }
+    expect(written.t).toHaveLength(4)
+    const stored = client.answers['GET /Material/findMaterialByrId'](
+      { rId: written.t[0].id },
+      client.world,
+      {} as never,
+    )
+    expect(stored).toMatchObject({ t: [{ mId: 'wz-bolts', rNum: 3 }] })
+  },
+)
+
 test('a draft that comes back names its unit and its materials as they are called today', async () => {
   answer('GET /Material/findWldwList', () => ({ status: '0', t: [{ id: 'unit-1', name: '岱东送变电' }] }))
   const { draft, fields } = await opened('zhaolei', () => lysqCtrl({}))

@@ -112,6 +112,7 @@ test('an application whose answer got lost is found when its draft is taken up, 
 
 test.each([
   ['POST /Material/saveLySq', () => lysqCtrl({}), { rootName: '消缺' }],
+  ['POST /Material/saveLySq', () => lyUrgentSqCtrl({}), { warehouseAreaName: 'area-1', reason: '大风' }],
   [
     'POST /Material/saveLyWorkSq',
     () => lyWorkSqCtrl({ item: { lyData: { mApplyType: 'type-1' } } }),

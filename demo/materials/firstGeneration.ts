@@ -67,6 +67,8 @@ function rowOf(world: World, { lines: _, urgent, ...one }: Written) {
     urgentId: urgent && one.id,
   }
 }
+/** A requisition as the list has it. */
+export const writtenRow = (world: World, id: string) => rowOf(world, byId(world, id)!)
 function save(world: World, record: Partial<Written>, sent: AppliedLine[], more: Partial<Written>) {
   if (inStock(world, record.id)) return { status: '2' }
   const old = byId(world, record.id)

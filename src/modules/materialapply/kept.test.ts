@@ -1,6 +1,7 @@
 import { feedback } from '@/core/feedback'
 import { enterInto } from '@/kit/form/entries'
 import { paperRow } from '../../../demo/materials/applications'
+import { writtenRow } from '../../../demo/materials/firstGeneration'
 import { client, settled, shownScreen } from '../../../test/client'
 import { form, type, walkForms } from '../../../test/forms'
 import { WxshCtrl } from './approvals/approval'
@@ -61,7 +62,7 @@ walkForms([
       as: 'sunhao',
       state: 'lyDetail',
       params: { item: { id: 'lyo-1' }, type: '1' },
-      open: () => lyDetailCtrl('lyo-1', true),
+      open: () => lyDetailCtrl(writtenRow(client.world, 'lyo-1'), true),
       async fill({ showKQ, materialInfoList }) {
         void showKQ(materialInfoList[0])
         await settled()

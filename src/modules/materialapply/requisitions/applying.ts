@@ -18,15 +18,24 @@ interface Applying<R> extends Pick<SaveRules, 'refusals'>, Pick<Saving<true, [],
   /** The application as it stands in the form. */
   request: () => Request
   lookUp: LookUp<[], R>
+  /**
+   * The same for a new application that has arrived though its answer got lost: what the user has corrected since goes
+   * into it.
+   */
+  correction?: (stored: R) => Request
 }
 /**
  * Returns the function that saves an application, and then closes its form: also when it has been decided meanwhile.
  */
 export function applying<R>(
   draft: Pick<ReturnType<typeof recordDraft>, 'saving'>,
-  { request, refusals = decidedMeanwhile, ...how }: Applying<R>,
+  { request, correction, refusals = decidedMeanwhile, ...how }: Applying<R>,
 ) {
-  const save = draft.saving({ ...how, send: () => materialSave(request(), { refusals }) })
+  const save = draft.saving({
+    ...how,
+    send: () => materialSave(request(), { refusals }),
+    change: correction && ((stored: R) => materialSave(correction(stored), { refusals })),
+  })
   return async function apply() {
     const outcome = await save()
     if (!outcome) return

@@ -89,13 +89,14 @@ export function lyUrgentSqCtrl({ item: opened = {} }: Opening) {
   }
   const tree = async () =>
     area() ? findMaterialByType({ params: { warehouseAreaName: area() } }) : void alert('提示', '请选择库区！')
+  function request({ id, materialCode }: Requisition, urgentId?: string) {
+    const { warehouseAreaName, lineId, reason, lines } = draft.form
+    const record = { id, materialCode, dzStatus: dzStatus.urgent, warehouseAreaName }
+    return saveLySq(record, lines, { id: urgentId, lineId, reason })
+  }
   const apply = applying(draft, {
-    request() {
-      const { warehouseAreaName, lineId, reason, lines } = draft.form
-      const { id, materialCode } = requisition
-      const record = { id, materialCode, dzStatus: dzStatus.urgent, warehouseAreaName }
-      return saveLySq(record, lines, { id: urgent.id, lineId, reason })
-    },
+    request: () => request(requisition, urgent.id),
+    correction: (stored: Requisition) => request(stored, stored.urgentId),
     name: opened.id ? undefined : newRequisition,
     /** Colleagues who have opened the form since may have been given the same number: a new one takes the next. */
     async prepare() {

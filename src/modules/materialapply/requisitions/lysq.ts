@@ -44,15 +44,14 @@ export function lysqCtrl({ item = {}, materialLists }: Opening) {
     { key: 'rootName', label: '领用事由' },
   ]
   const kind = item.dzStatus || dzStatus.plain
+  function request({ id, materialCode }: Requisition) {
+    const { unitId, unitName, rootName, lines } = draft.form
+    const applicationUnit = unitId ? { id: unitId, name: unitName } : undefined
+    return saveLySq({ id, materialCode, dzStatus: kind, applicationUnit, rootName }, lines)
+  }
   const apply = applying(draft, {
-    request() {
-      const { unitId, unitName, rootName, lines } = draft.form
-      const applicationUnit = unitId ? { id: unitId, name: unitName } : undefined
-      return saveLySq(
-        { id: item.id, materialCode: item.materialCode, dzStatus: kind, applicationUnit, rootName },
-        lines,
-      )
-    },
+    request: () => request(item),
+    correction: request,
     name: item.id ? undefined : newRequisition,
     lookUp: item.id ? repeatable : writtenAlike(() => ({ dzStatus: kind, rootName: draft.form.rootName })),
   })

@@ -183,6 +183,21 @@ test('a head does not sign for numbers that the inspector has corrected since', 
   expect(shownScreen()?.name).toBe('dhysSign')
 })
 
+test('a head does not sign for numbers that were corrected and signed anew while he had the pad', async () => {
+  signIn('sunhao')
+  const [record] = arrivals(client.world)
+  Object.assign(record, { pFlag: '02', signPath: '/1.png' })
+  const info = await opened(() => dhysInfoCtrl({ item: 'dhys-1' }))
+  await info.leader1Sign()
+  const { signing } = dhysSignCtrl({ item: shownScreen()!.params.item })
+  Object.assign(record, { aNum: 2, signPath: '/2.png' })
+  void signing.store!(png)
+  await settled()
+  expect(question()?.text).toContain('该记录刚被修改')
+  expect(askedAll('POST /Material/dhysSignaSave1')).toEqual([])
+  expect(shownScreen()?.name).not.toBe('dhysSign')
+})
+
 test('a head who signs his own inspection from a message does not sign as the head by a second tap', async () => {
   signIn('sunhao')
   arrivals(client.world)[0].operaterId = 'u-sunhao'

@@ -4,8 +4,9 @@ import { http, ok, type Request, tellFailed } from '@/core/http'
 import { back, goHome } from '@/core/screens'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
+import { showsTheSame } from '@/kit/form/again'
 import type { Signing } from '@/kit/signature/signing'
-import { infoDhys, isDepartmentHead, isMine } from './requests'
+import { type Arrival, infoDhys, inspected, isDepartmentHead, isMine } from './requests'
 
 /** "02" is the inspector, "03" the department head. `pFlag` is the record's state while it waits for him. */
 const signers = {
@@ -13,9 +14,9 @@ const signers = {
   '03': { url: '/Material/dhysSignaSave1', pFlag: '02' },
 }
 type Signer = keyof typeof signers
-/** A push message only gives the record's id. */
+/** A push message only gives the record's id; the record itself hands on what the user has `read` there. */
 export interface ArrivalSignParams {
-  item: { id: string; pFlag: Signer } | string
+  item: { id: string; pFlag: Signer; read?: Arrival } | string
 }
 
 /** Posts a signature. Returns nothing when the server has refused it, which the user has been told. */
@@ -39,9 +40,25 @@ export function dhysSignCtrl({ item }: ArrivalSignParams) {
   const id = isPushed ? item : item.id
   const leave = isPushed ? goHome : back
   let signer: Signer | undefined
+  /**
+   * While the pad was open the inspector may have corrected the record, and signed it anew: it then waits for the head
+   * as before, with other numbers. He goes back to read them.
+   */
+  async function isAsRead() {
+    const read = isPushed ? undefined : item.read
+    if (!read) return true
+    let now: Arrival | undefined
+    const isSame = await showsTheSame(
+      () => inspected(now ?? read),
+      async () => !!(now = await infoDhys(id)),
+    )
+    if (now && !isSame) leave()
+    return isSame
+  }
   const send = saving({
     wait: '签名提交中,请稍候...',
     about: (as: Signer) => as,
+    prepare: isAsRead,
     send: (as: Signer, base64Str: string) =>
       postSignature({
         url: signers[as].url,

@@ -1,4 +1,5 @@
 import { context } from '@/core/context'
+import { getNowFormatDate } from '@/core/dates'
 import { loading } from '@/core/feedback'
 import { http, type Params, refusedInWords } from '@/core/http'
 import {
@@ -95,6 +96,22 @@ export async function infoDhys(id: string) {
   const answer = await http<Arrival | string | undefined>(post('/Material/infoDhys', { id }))
   return typeof answer.t === 'string' || refusedInWords(answer) ? undefined : answer.t
 }
+/** What the inspector and the department head sign. */
+export const inspected = (arrival: Arrival) =>
+  [
+    ['物资名称', arrival.materialInfo?.materialName],
+    ['规格型号', arrival.materialInfo?.specification],
+    ['质量标准代号', arrival.mCode],
+    ['进货厂家', arrival.gysName],
+    ['来货经办人', arrival.leader],
+    ['交货量', arrival.rNum ?? arrival.rnum],
+    ['抽签数', arrival.pNum ?? arrival.pnum],
+    ['合格数', arrival.aNum ?? arrival.anum],
+    ['检验记录', arrival.jcResult],
+    ['处理意见', arrival.mah],
+    ['检验时间', arrival.otime && getNowFormatDate(arrival.otime)],
+    ['检验员', arrival.operater?.name],
+  ] as const
 export const isMine = ({ operater }: Arrival) => operater?.id === context.user.id
 export const isDepartmentHead = () => context.user.roleEname === 'wzbmzg'
 

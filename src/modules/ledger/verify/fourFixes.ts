@@ -13,7 +13,9 @@ export function meanOf(fixes: readonly Position[]): Mean {
     fixes.reduce((sum, fix) => sum + Number(fix[key] || NaN), 0) / fixes.length,
   ])
   // what the phone did not say, or left empty, is left out: "NaN" or a wrong mean would go into the ledger
-  return Object.fromEntries(means.filter(([, mean]) => !Number.isNaN(mean)))
+  const known = means.filter(([, mean]) => !Number.isNaN(mean))
+  // doubles make a 117.05555000000001 of such a sum
+  return Object.fromEntries(known.map(([key, mean]) => [key, Number(Number(mean).toFixed(10))]))
 }
 
 const wanted = 4

@@ -131,8 +131,7 @@ test('four fixes are averaged, the distance is confirmed, then place and photo g
   const sent = asked('GET /bas/jiaoYanTower')!
   expect(sent.id).toBe('l-qd-002')
   expect(sent.updateById).toBe('u-wangfang')
-  expect(Number(sent.jdgps)).toBeCloseTo(117.0542, 9)
-  expect(Number(sent.wdgps)).toBeCloseTo(36.6622, 9)
+  expect([sent.jdgps, sent.wdgps].map(String)).toEqual(['117.0542', '36.6622'])
   expect(Number(sent.longitudeBaidu)).toBeGreaterThan(117.06)
   expect(asked('POST /image/uploadImageForNewURL')).toEqual({ type: 'gtjy', id: 'l-qd-002', fileName: 'tower.jpg' })
   expect(question()!.text).toBe('杆塔校验成功')

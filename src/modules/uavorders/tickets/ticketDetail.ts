@@ -107,18 +107,26 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
     }))
     return stepsAt(nodes, nodeIndex.value, true) // true: the ticket waits for the user himself
   })
+  type Decision = NonNullable<ReturnType<typeof decisionAt>>
+  const factOf = ({ userName, actComment, createDate }: Decision) =>
+    [userName ?? '', [actComment, spokenTime(createDate)].join(' ').trim()] as const
+  /**
+   * Why the ticket has come back: the last decision was made at a later node. The node that it has come back to shows no
+   * section of that node, and the ticket would go out again as it was.
+   */
+  const returned = computed(() => {
+    const last = asList(ticket.value?.issueList).at(-1)
+    const isBack = nodeIndex.value >= 0 && Object.keys(kind.nodes).indexOf(last?.actTaskDefKey ?? '') > nodeIndex.value
+    return isBack ? [factOf(last!)] : undefined
+  })
   function factsOf({ nodes, shows = [] }: Section) {
     const decisions = nodes.flatMap(key => decisionAt(key) ?? [])
     const modeName = (value?: string) => modes.value.find(mode => textOf(mode.value) === textOf(value))?.label ?? value
     const shownOf = (key: Key & keyof Ticket) =>
       key === 'premitMode' ? modeName(ticket.value![key]) : ticket.value![key]
-    return [
-      ...decisions.map(
-        ({ userName, actComment, createDate }) =>
-          [userName ?? '', [actComment, spokenTime(createDate)].join(' ').trim()] as const,
-      ),
-      ...shows.map(key => [labels[key], shownOf(key)] as const),
-    ].filter(([, value]) => value)
+    return [...decisions.map(factOf), ...shows.map(key => [labels[key], shownOf(key)] as const)].filter(
+      ([, value]) => value,
+    )
   }
   const sections = computed(() =>
     kind.sections.slice(0, node.value.sections).map(section => ({ title: section.title, facts: factsOf(section) })),
@@ -185,6 +193,7 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
     ticket,
     node,
     steps,
+    returned,
     sections,
     blocks,
     notes: fieldsOf(kind.fields.notes),

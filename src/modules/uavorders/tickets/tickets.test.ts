@@ -373,3 +373,20 @@ test('a ticket that has moved on opens also where the server fails to say for wh
   await settled()
   expect(ctrl.loading.ready).toBe(true)
 })
+
+test('a ticket that comes back says why, until it is signed again', async () => {
+  const opened = async (login: string, node: string) => {
+    signIn(login)
+    return open(1, node)
+  }
+  expect((await opened('liuyang', 'audit0')).returned.value).toBeUndefined()
+  const reviewer = await opened('liuyang', 'audit0')
+  reviewer.entered.actComment = '监护内容不全'
+  await reviewer.decide(false)
+
+  const leader = await opened('xuming', 'audit0')
+  expect(leader.returned.value).toEqual([['刘洋', expect.stringContaining('监护内容不全')]])
+  await signed(leader.sign)
+  await leader.decide(true)
+  expect((await opened('liuyang', 'audit0')).returned.value).toBeUndefined()
+})

@@ -100,12 +100,23 @@ function clearFrom(chosen: Classification, first: number) {
   }
 }
 
+/**
+ * Whether the deployment wants a drone's or a patrol's defect to have this level. Its setting says how many levels there
+ * are, 2 to 4; the first is never asked for, as it comes with the second.
+ */
+export function isRequired(level: Part) {
+  const depth = Number(setting('danger_tier'))
+  return depth <= 4 && level !== 'sdss' && parts.indexOf(level) < depth
+}
+
 interface ChainOptions {
   library: Library
   /** The levels that the screen shows, from the top. */
   rows: readonly Part[]
   /** Labels that differ from those of the library. */
   labels?: Partial<Record<Part, string>>
+  /** The levels that the record must have: they are marked as the other required fields are. */
+  required?: (part: Part) => boolean
   /** The record type that narrows the library; left out where the screen has none. */
   dangerType?: () => unknown
   /** Brings the entries of a level in place of the server. Where it brings none (`undefined`), no sheet opens. */
@@ -162,7 +173,8 @@ export function classificationChain(chosen: () => Classification, options: Chain
         const canChoose = !parent || chosen()[`${parent}_value`]
         const filled = !!chosen()[`${part}_value`]
         const hint = canChoose ? '请选择' : ''
-        return { part, label: labels[part], text: filled ? chosen()[`${part}_value_str`] : hint, filled }
+        const text = filled ? chosen()[`${part}_value_str`] : hint
+        return { part, label: labels[part], text, filled, required: !!options.required?.(part) }
       }),
     /** Offers the entries of one level. */
     select: once(choose),

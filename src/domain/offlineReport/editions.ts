@@ -1,5 +1,5 @@
 import type { DictItem } from '@/core/dicts'
-import { setting } from '@/core/locals'
+import { isRequired } from '@/domain/classification/classification'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { kindName } from '@/domain/danger/dangerRecord'
 import type { LocalDanger } from '@/domain/local/dangers'
@@ -106,13 +106,13 @@ const upgraded: Edition = {
   mark: tower => tower,
   checks({ tower, type, entity, category, grade, recordRemarks, photos, library }) {
     // without a library on the phone no level can be chosen, and none is required
-    const depth = library ? Number(setting('danger_tier')) : 0
+    const lacks = (level: 'sblx' | 'sdsb' | 'sbbj') => library && isRequired(level) && !entity[`${level}_value`]
     const kind = kindName(type?.value)
     return [
       [!tower, '请选择杆塔...'],
-      [[2, 3, 4].includes(depth) && !entity.sblx_value, `请选择${kind}部件...`],
-      [[3, 4].includes(depth) && !entity.sdsb_value, `请选择${kind}部位...`],
-      [depth === 4 && !entity.sbbj_value, '请选择部位种类...'],
+      [lacks('sblx'), `请选择${kind}部件...`],
+      [lacks('sdsb'), `请选择${kind}部位...`],
+      [lacks('sbbj'), '请选择部位种类...'],
       [!category, '请选择详细分类...'],
       [!grade, '请选择风险等级...'],
       [!recordRemarks, '请填写风险描述...'],

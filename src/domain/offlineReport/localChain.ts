@@ -1,5 +1,6 @@
+import { ref } from 'vue'
 import { showToastTop } from '@/core/feedback'
-import { classificationChain, type Entry } from '@/domain/classification/classification'
+import { classificationChain, type Entry, isRequired } from '@/domain/classification/classification'
 import type { Classification, Part } from '@/domain/classification/riskLibrary'
 import { haveLibrary, libraryLevels as levels } from '@/domain/local/riskLibrary'
 
@@ -20,14 +21,19 @@ const steps: Record<'first' | 'upgraded', Partial<Record<Part, (parentId: string
 const labels = { first: {}, upgraded: { sblx: '部件', sdsb: '部位', sbbj: '部位种类' } }
 
 /** Classifies level by level against the library on the phone. */
-export const localChain = (chosen: () => Classification, library: keyof typeof steps) =>
-  classificationChain(chosen, {
+export function localChain(chosen: () => Classification, library: keyof typeof steps) {
+  /** Without a library on the phone no level can be chosen, and none is required. */
+  const canChoose = ref(false)
+  void haveLibrary().then(have => (canChoose.value = have))
+  return classificationChain(chosen, {
     library,
     labels: labels[library],
     rows: Object.keys(steps[library]) as Part[],
+    required: level => library === 'upgraded' && canChoose.value && isRequired(level),
     async local(part, parentId) {
       if (!(await haveLibrary())) return void showToastTop(noLibrary)
       const entries = await steps[library][part]!(parentId)
       return entries.length ? entries : undefined
     },
   })
+}

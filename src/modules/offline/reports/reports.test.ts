@@ -239,7 +239,7 @@ test('the upgraded edition wants the classification as deep as the deployment ke
   saveSetting('danger_tier', 4)
   saveSetting('danger_type_show', 2)
   const ctrl = await form('upgraded', planTower)
-  expect(ctrl.chain.rows().map(row => row.label)).toEqual(['部件', '部位', '部位种类'])
+  expect(ctrl.chain.rows().map(row => row.required && row.label)).toEqual(['部件', '部位', '部位种类'])
   await refused(ctrl, '请选择隐患部件...')
   await tap(() => ctrl.chain.select('sblx'), '绝缘子')
   await refused(ctrl, '请选择隐患部位...')

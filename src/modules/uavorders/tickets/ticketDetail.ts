@@ -15,7 +15,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { stepsAt } from '@/kit/paper/paperSteps'
 import { refusedFlag } from './assumed'
 import { fieldOf, labels, nothingEntered, presetOf } from './entered'
-import { type Key, kinds, type Section, type WorkType } from './kinds'
+import { type Key, kinds, type Node, type Section, type WorkType } from './kinds'
 import { permitModes, post, type Ticket, type TicketRow, waitsForMe } from './requests'
 import { forgetSignatures, signaturesOf, signCrew, signOwn } from './ticketSign'
 
@@ -40,6 +40,10 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
   const paper = () => `${workType} ${item.id} ${ticket.value?.actTaskId}`
   const signatures = computed(() => signaturesOf(paper()))
 
+  /** The fields of the blocks that a node shows. */
+  const fieldsAt = ({ blocks }: Pick<Node, 'blocks'>) =>
+    blocks.flatMap((block): Key[] => (block === 'review' ? [] : kind.fields[block]))
+
   /** What this node has filled in by itself. */
   let presets: Partial<Record<Key, string>> = {}
   function preset(keys: Key[]) {
@@ -61,10 +65,19 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
     }
     ticket.value = answer.t
     for (const key of allKeys) entered[key] = Reflect.get(answer.t, key) ?? ''
+    const nodesBefore = Object.entries(kind.nodes).slice(0, Math.max(nodeIndex.value, 0))
+    // where the record does not name its permitter, his decision does
+    const permitting = nodesBefore.findLast(([, { blocks, confirms }]) => blocks.includes('permit') && !confirms)
+    const permit = permitting && decisionAt(permitting[0])
+    entered.permitUser ||= permit?.userName ?? ''
+    entered.permitTimeStr ||= permit?.createDate ?? ''
     // a preset replaces what was entered at an earlier node only where this node asks for it anew
-    const { blocks, presets: ofNode = [], confirms } = node.value
-    const asksFor = confirms ? [] : blocks.flatMap((block): Key[] => (block === 'review' ? [] : kind.fields[block]))
-    preset([...kind.presets, ...ofNode].filter(key => asksFor.includes(key) || !entered[key]))
+    const { presets: ofNode = [], confirms } = node.value
+    const shown = fieldsAt(node.value)
+    // what has been asked before, and is out of sight here, is not this user's to fill: he would pass for the permitter
+    const asked = nodesBefore.flatMap(([, earlier]) => fieldsAt(earlier))
+    const mayFill = (key: Key) => !entered[key] && (shown.includes(key) || !asked.includes(key))
+    preset([...kind.presets, ...ofNode].filter(key => (!confirms && shown.includes(key)) || mayFill(key)))
   })
   void permitModes().then(items => (modes.value = items ?? []))
   const isPreset = (key: string) => key in presets && entered[key as Key] === presets[key as Key]
@@ -107,18 +120,26 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
     }))
     return stepsAt(nodes, nodeIndex.value, true) // true: the ticket waits for the user himself
   })
+  type Decision = NonNullable<ReturnType<typeof decisionAt>>
+  const factOf = ({ userName, actComment, createDate }: Decision) =>
+    [userName ?? '', [actComment, spokenTime(createDate)].join(' ').trim()] as const
+  /**
+   * Why the ticket has come back: the last decision was made at a later node. The node that it has come back to shows no
+   * section of that node, and the ticket would go out again as it was.
+   */
+  const returned = computed(() => {
+    const last = asList(ticket.value?.issueList).at(-1)
+    const isBack = nodeIndex.value >= 0 && Object.keys(kind.nodes).indexOf(last?.actTaskDefKey ?? '') > nodeIndex.value
+    return isBack ? [factOf(last!)] : undefined
+  })
   function factsOf({ nodes, shows = [] }: Section) {
     const decisions = nodes.flatMap(key => decisionAt(key) ?? [])
     const modeName = (value?: string) => modes.value.find(mode => textOf(mode.value) === textOf(value))?.label ?? value
     const shownOf = (key: Key & keyof Ticket) =>
       key === 'premitMode' ? modeName(ticket.value![key]) : ticket.value![key]
-    return [
-      ...decisions.map(
-        ({ userName, actComment, createDate }) =>
-          [userName ?? '', [actComment, spokenTime(createDate)].join(' ').trim()] as const,
-      ),
-      ...shows.map(key => [labels[key], shownOf(key)] as const),
-    ].filter(([, value]) => value)
+    return [...decisions.map(factOf), ...shows.map(key => [labels[key], shownOf(key)] as const)].filter(
+      ([, value]) => value,
+    )
   }
   const sections = computed(() =>
     kind.sections.slice(0, node.value.sections).map(section => ({ title: section.title, facts: factsOf(section) })),
@@ -185,6 +206,7 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
     ticket,
     node,
     steps,
+    returned,
     sections,
     blocks,
     notes: fieldsOf(kind.fields.notes),

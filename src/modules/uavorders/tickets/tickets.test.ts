@@ -106,7 +106,13 @@ test.each([
   [
     1,
     'final2',
-    { sections: 4, blocks: ['终结'], opinion: ['终结'], refuses: false, filled: ['finishTimeStr', 'reportDateStr'] },
+    {
+      sections: 4,
+      blocks: ['终结'],
+      opinion: ['终结'],
+      refuses: false,
+      filled: ['permitUser', 'permitTimeStr', 'finishTimeStr', 'reportDateStr'],
+    },
   ],
   [2, 'edit', { sections: 0, blocks: ['审核'], opinion: ['审核'], refuses: true, filled: ['permitUser'] }],
   [
@@ -122,7 +128,7 @@ test.each([
       blocks: ['终结'],
       opinion: ['终结'],
       refuses: false,
-      filled: ['permitUser', 'actualStartStr', 'finishTimeStr', 'reportDateStr'],
+      filled: ['permitUser', 'permitTimeStr', 'actualStartStr', 'finishTimeStr', 'reportDateStr'],
     },
   ],
   [
@@ -219,6 +225,20 @@ test.each([
   await signed(ctrl.sign)
   await ctrl.decide(true)
   expect(asked(kind === 3 ? 'POST /uav/jobTicketAudit' : audit)).toMatchObject(entered)
+})
+
+test.each([
+  [1, 'persion', 'xuming', '刘洋'],
+  [2, 'final', 'xuming', '孙浩'],
+  [3, 'final', 'chenfei', '刘洋'],
+] as const)('kind %i at %s: the permitter is not %s, but who has permitted', async (kind, node, who, permitter) => {
+  signIn(who)
+  const { permitUser } = (await open(kind, node)).entered
+  expect(permitUser).toBe(permitter)
+  // nobody knows him: then at least nobody else passes for him where the user cannot see it
+  const ticket = tickets(client.world).find(({ id }) => id === `ticket-${kind}-${node}`)!
+  ticket.issueList = []
+  if (node === 'final') expect((await open(kind, node)).entered.permitUser).toBe('')
 })
 
 test('a job ticket names its own members, and sends an empty opinion when the leader confirms', async () => {
@@ -372,4 +392,21 @@ test('a ticket that has moved on opens also where the server fails to say for wh
   const { ctrl } = openScreen(() => ticketDetailCtrl({ workType: 1, item }))
   await settled()
   expect(ctrl.loading.ready).toBe(true)
+})
+
+test('a ticket that comes back says why, until it is signed again', async () => {
+  const opened = async (login: string, node: string) => {
+    signIn(login)
+    return open(1, node)
+  }
+  expect((await opened('liuyang', 'audit0')).returned.value).toBeUndefined()
+  const reviewer = await opened('liuyang', 'audit0')
+  reviewer.entered.actComment = '监护内容不全'
+  await reviewer.decide(false)
+
+  const leader = await opened('xuming', 'audit0')
+  expect(leader.returned.value).toEqual([['刘洋', expect.stringContaining('监护内容不全')]])
+  await signed(leader.sign)
+  await leader.decide(true)
+  expect((await opened('liuyang', 'audit0')).returned.value).toBeUndefined()
 })

@@ -125,6 +125,10 @@ describe('a defect from photos', () => {
     expect(said()).toEqual(text)
     expect(await flightDangers.count()).toBe(0)
   })
+  test('marks the levels that it demands', async () => {
+    const marked = (await form('3')).chain.rows().filter(row => row.required)
+    expect(marked.map(row => row.label)).toEqual(['部件', '部位'])
+  })
   test('is written with its photos, or not at all', async () => {
     const screen = await form('1')
     void fill(screen.fields[0], screen.form)

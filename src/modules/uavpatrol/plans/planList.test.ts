@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
+import { locals } from '@/core/locals'
 import type { FlightPlan } from '@/domain/flight/dayPlan'
+import { keyOf } from '@/kit/draft/keptDraft'
 import type { ListButton } from '@/kit/list/listScreen'
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
@@ -24,6 +26,7 @@ import {
   toasts,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
+import { wingDraft } from '../requests'
 import { type PlanList, planListCtrl } from './planList'
 
 const cloud = '/plantask/app/flightTaskDay'
@@ -72,6 +75,21 @@ test.each<[PlanList, Partial<FlightPlan>, string | undefined]>([
   expect(shownScreen()?.name ?? question()?.text).toBe(brought)
   // only the flight itself takes the plan from who is walking one
   expect(context.dayTaskId).toBe('on foot')
+})
+
+test.each([
+  { status: '1', taskstatus: '2' },
+  { status: '5', taskstatus: '1' },
+])('a plan that stands at %o leads to the flight that was begun in it', async plan => {
+  const screen = await open('provinceFixFlightPlan', { id: 'wing-4', ...plan })
+  void screen.open(screen.rows[0])
+  await settled()
+  expect(shownScreen()).toBeUndefined()
+
+  locals.setObject(keyOf(wingDraft({ id: 'wing-4' })), { id: 'a-flight' })
+  void screen.open(screen.rows[0])
+  await settled()
+  expect(shownScreen()?.name).toBe('provinceFixPlanDayRecord')
 })
 
 test('a search by days narrows all tabs but the first; the next list opens on the same tab; a tap shows the other type', async () => {

@@ -5,11 +5,12 @@ import type { Params, Request } from '@/core/http'
 import { goto, type StateTaking } from '@/core/screens'
 import { tourCategory } from '@/domain/flight/assumed'
 import { type FlightPlan, type OfPlan, planLook, planTypeName } from '@/domain/flight/dayPlan'
+import { hasDraft } from '@/kit/draft/recordDraft'
 import { listFilter } from '@/kit/filter/listFilter'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Action, Actions, RowLook } from '@/kit/list/listTable'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
-import { planStatus } from '../requests'
+import { planStatus, wingDraft } from '../requests'
 import { airspaceEnd, callPhone, offlineInCity, offlineInProvince, routeExport, type StatusNow } from './planActions'
 
 declare module '@/core/context' {
@@ -34,6 +35,11 @@ interface Edition {
   flyLabel?: string
   /** Whether a tap on the plan does nothing. */
   closed?(plan: FlightPlan): boolean
+  /**
+   * The user has begun to write down a flight of it. That record lies behind the plan, which opens for it however it
+   * stands: a colleague's flight may have ended it, or his own, whose answer got lost.
+   */
+  begun?(plan: FlightPlan): boolean
   actions(plan: FlightPlan, now: StatusNow): Actions
   /** Stands at the foot of the list. */
   button?: Action
@@ -89,6 +95,7 @@ const editions: Record<PlanList, Edition> = {
     flyLabel: '飞行记录',
     // "2": all of it has been patrolled
     closed: plan => String(plan.taskstatus) === '2',
+    begun: plan => hasDraft(wingDraft(plan)),
     actions: (plan, now) => [airspaceEnd(plan, now), routeExport(plan)],
     button: { label: '联系电话', icon: 'phone-o', run: callPhone },
   },
@@ -137,12 +144,13 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
   const type = ref(item ?? normal)
   const otherType = () => (type.value === special ? normal : special)
 
-  const opens = (plan: FlightPlan) => !edition.closed?.(plan) && !!standings[String(plan.status)]
+  const isBegun = (plan: FlightPlan) => !!edition.begun?.(plan)
+  const opens = (plan: FlightPlan) => isBegun(plan) || (!edition.closed?.(plan) && !!standings[String(plan.status)])
   function gotoDetail(plan: FlightPlan) {
     if (!opens(plan)) return
     const opened = { item: plan, type: type.value }
     const status = String(plan.status)
-    if (status === planStatus.confirmed) return edition.fly(opened)
+    if (status === planStatus.confirmed || isBegun(plan)) return edition.fly(opened)
     if (status === planStatus.unconfirmed) return goto(edition.confirm, opened)
     return alert('温馨提示', '该计划暂未审批，请联系审批人员!')
   }
@@ -153,8 +161,8 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
       [planStatus.unconfirmed]: '环境确认',
       [planStatus.confirmed]: edition.flyLabel,
     }
-    const label = labels[String(plan.status)]
-    if (!label || edition.closed?.(plan) || isFlownOffline(plan)) return
+    const label = isBegun(plan) ? edition.flyLabel : labels[String(plan.status)]
+    if (!label || !opens(plan) || isFlownOffline(plan)) return
     return { label, look: 'main', run: () => gotoDetail(plan) }
   }
   function changeType() {

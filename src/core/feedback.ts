@@ -207,6 +207,14 @@ export function closeSheets() {
   for (const popup of feedback.popups.slice()) popup.done()
 }
 
+/**
+ * The session has ended: what its user was asked is not for the next one to answer, who would save the former one's form.
+ * What is only told stays.
+ */
+export function withdrawQuestions() {
+  for (const question of feedback.questions.slice()) if (!question.told) question.answer(false)
+}
+
 /** A message that covers the screen for a moment. Afterwards the same text stays a little longer as a toast. */
 export function notice(text: string, ms = 500, strong?: StrongWord) {
   return new Promise<void>(resolve => {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { fill } from '@/kit/form/fields'
 import { detailsOf, publishedRow } from '../../../demo/tasks/dispatch'
 import { tasks } from '../../../demo/tasks/work'
@@ -98,4 +98,24 @@ test('what a colleague has ticked meanwhile stays ticked when the change of a ta
     .towerIds.push(theirs.id)
   const again = (await open(change)).ctrl.groups.value[0].ticks
   expect([mine, theirs].map(again.has)).toEqual([true, true])
+})
+
+test('the December of a plan that comes back in January is not ticked as that of the new year', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 31, 17), toFake: ['Date'] })
+  const plan: Form<ReturnType<typeof monthTaskXiaDaCtrl>> = {
+    as: 'wangfang',
+    state: 'monthTaskXiaDa',
+    open: () => monthTaskXiaDaCtrl(false),
+    fill() {},
+    entered: ({ months }) => months.chosen,
+  }
+  const { ctrl } = await open(plan)
+  ctrl.plan.taskName = '年末特巡'
+  ctrl.months.tap(12)
+  await settled()
+  endClient()
+  vi.setSystemTime(new Date(2027, 0, 1, 8))
+  const again = (await open(plan)).ctrl
+  vi.useRealTimers()
+  expect([again.plan.taskName, again.months.chosen]).toEqual(['年末特巡', []])
 })

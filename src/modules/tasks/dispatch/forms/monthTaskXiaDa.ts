@@ -101,8 +101,10 @@ export function monthTaskXiaDaCtrl(special: boolean) {
   const allMonths = Array.from({ length: 12 }, (_, index) => index + 1)
   // without a year the plan is for what is left of this one
   const yuefenList = computed(() => allMonths.slice(plan.year ? 0 : now.getMonth()))
-  // the months of another year are others
-  const months = ticks(() => yuefenList.value, { key: month => `${plan.year ?? ''}-${month}` })
+  /** `monthStr` of the request takes the year. */
+  const year = () => plan.year || years[0]
+  // the months of another year are others: a tick of December that comes back in January is none of the new year's
+  const months = ticks(() => yuefenList.value, { key: month => `${year()}-${month}` })
 
   /** Choices that depend on other fields. They are asked for as soon as those are filled, before the user taps. */
   function dependingOn<T>(members: Chosen[], ask: () => Promise<T[]>) {
@@ -178,8 +180,6 @@ export function monthTaskXiaDaCtrl(special: boolean) {
   }
   // the team that `state` fills in is no entry of the user's
   const kept = keepEntered({ plan, months: toRef(months, 'keys'), towers: toRef(towers, 'keys') }, { state })
-  /** `monthStr` of the request takes the year. */
-  const year = () => plan.year || years[0]
   /**
    * Towers that have a plan of this type in one of the months, whoever owns it: a colleague may just have made it, and
    * given it out already, or an earlier try whose answer got lost.

@@ -96,6 +96,16 @@ test('a task whose deletion never arrived is listed again', async () => {
   expect(ids()).toEqual(before)
 })
 
+test('a person whom a colleague has just added is not added twice', async () => {
+  const { screen } = await open(wodefabuCtrl)
+  await tapButton(screen.actions(screen.rows[0]), '添加参与人')
+  const task = tasks(client.world).at(-1)!
+  task.userIds.push('u-wangfang')
+  await tapChoice('王芳')
+  expect(question()?.text).toBe('所选人员已是该任务的参与人')
+  expect(task.userIds).toEqual(['u-liwei', 'u-wangfang'])
+})
+
 test('only those who are not on a task can be added, and a refusal is no success', async () => {
   const { screen } = await open(wodefabuCtrl)
   const add = () => tapButton(screen.actions(screen.rows[0]), '添加参与人')

@@ -45,12 +45,14 @@ const kinds: Filter[] = [
 
 /** Adds people to a task; nobody can be taken off it here. */
 async function xiugaiTask({ id }: PublishedTask) {
-  const { userList, selectedUserList } = await loading(() =>
-    get<{ userList?: Member[]; selectedUserList?: { objId: string }[] }>('/task/getEmpByVisitaId', { taskId: id }),
-  )
-  const takesPart = (person: Member) => asList(selectedUserList).some(({ objId }) => objId === person.id)
-  const candidates = asList(userList).filter(person => !takesPart(person))
-  const present = asList(userList).filter(takesPart)
+  async function people() {
+    type Answered = { userList?: Member[]; selectedUserList?: { objId: string }[] }
+    const { userList, selectedUserList } = await get<Answered>('/task/getEmpByVisitaId', { taskId: id })
+    const takesPart = (person: Member) => asList(selectedUserList).some(({ objId }) => objId === person.id)
+    const rows = asList(userList)
+    return { candidates: rows.filter(person => !takesPart(person)), present: rows.filter(takesPart) }
+  }
+  const { candidates, present } = await loading(people)
   const marked = await pickMany({
     title: present.length ? `添加参与人（已有：${present.map(person => person.empName).join('、')}）` : '添加参与人',
     rows: candidates,
@@ -60,9 +62,13 @@ async function xiugaiTask({ id }: PublishedTask) {
     tellBy: 'alert',
   })
   if (!marked) return
-  const selectedCanrurenIds = idList(candidates.filter(person => marked.some(({ id }) => id === person.id)))
+  // a colleague may have added the same people meanwhile: the server would list them twice
+  const now = (await loading(people)).present
+  const has = (list: readonly Member[], person: Member) => list.some(({ id }) => id === person.id)
+  const missing = candidates.filter(person => has(marked, person) && !has(now, person))
+  if (!missing.length) return alert('提示', '所选人员已是该任务的参与人')
   const answer = await busy('加载中...', () =>
-    post<Answer>('/task/changeCanyurenForVisita', { selectedCanrurenIds, id }),
+    post<Answer>('/task/changeCanyurenForVisita', { selectedCanrurenIds: idList(missing), id }),
   )
   await alert('提示', refusalOf(answer, '修改失败，请重试！') ?? '修改成功!')
 }

@@ -305,7 +305,7 @@ test('the members who have not signed do so in turn; a failure keeps the signer 
   expect(question()?.text).toBe('签名已完成!')
 })
 
-test('a leader who was replaced takes no signatures any more, and who has signed on another phone is not asked', async () => {
+test('a replaced leader takes no signatures any more, and two phones have no member sign twice unasked', async () => {
   signIn('zhouqiang')
   const { signs } = controlRecords(client.world).find(({ kind }) => kind === 'xRay')!
   signs.splice(2)

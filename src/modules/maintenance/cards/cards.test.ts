@@ -232,8 +232,9 @@ describe('a control card', () => {
     expect(ctrl.dangers.ids()).toEqual(['d1', 'd1-0'])
   })
 
-  it('is reviewed by the work leader of its own sheet', async () => {
-    const ctrl = await opened('wujun', () => ZykzkDetailsCtrl({ item: { ...item, ticketManagerId: 'u-other' } }))
+  it('is reviewed by the work leader of its own sheet, also where he has taken over only now', async () => {
+    sheetOf(client.world, item.rwdId)!.ticketManagerId = 'u-other'
+    const ctrl = await opened('wujun', () => ZykzkDetailsCtrl({ item: { ...item, ticketManagerId: 'u-wujun' } }))
     expect(ctrl.mayAudit()).toBe(false)
     void ctrl.doSignature()
     await settled()

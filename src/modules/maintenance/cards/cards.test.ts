@@ -6,6 +6,7 @@ import { entriesOf, enterInto } from '@/kit/form/entries'
 import { signing } from '@/kit/signature/signing'
 import { no, yes } from '../../../../demo/answers'
 import { briefings, controlCards, lineCards } from '../../../../demo/maintenance/sheetCards'
+import { sheetOf } from '../../../../demo/maintenance/sheets'
 import {
   answer,
   askedAll,
@@ -231,8 +232,9 @@ describe('a control card', () => {
     expect(ctrl.dangers.ids()).toEqual(['d1', 'd1-0'])
   })
 
-  it('is reviewed by the work leader of its own sheet', async () => {
-    const ctrl = await opened('wujun', () => ZykzkDetailsCtrl({ item: { ...item, ticketManagerId: 'u-other' } }))
+  it('is reviewed by the work leader of its own sheet, also where he has taken over only now', async () => {
+    sheetOf(client.world, item.rwdId)!.ticketManagerId = 'u-other'
+    const ctrl = await opened('wujun', () => ZykzkDetailsCtrl({ item: { ...item, ticketManagerId: 'u-wujun' } }))
     expect(ctrl.mayAudit()).toBe(false)
     void ctrl.doSignature()
     await settled()
@@ -472,6 +474,14 @@ describe('a line card', () => {
     await ctrl.draft.photos.put(localFile('a.jpg'), { slot: 'uploadPath' })
     expect(question()?.text).toBe('网络不稳定，请重新上传!')
     expect(ctrl.draft.form.uploadPath).toBe('img/photo.jpg')
+    void ctrl.sign('02')
+    await settled()
+    expect(question()?.text).toBe('此处应由小组负责人填写，请致电联系!')
+  })
+
+  it('is not signed by the group leader who was replaced while it lay open', async () => {
+    const ctrl = await opened('zhouqiang', () => XlsbkAddCtrl({ item: { id: 'sbk-rwd-work', rwdId: 'rwd-work' } }))
+    sheetOf(client.world, 'rwd-work')!.groupLeder = 'u-malin'
     void ctrl.sign('02')
     await settled()
     expect(question()?.text).toBe('此处应由小组负责人填写，请致电联系!')

@@ -157,8 +157,9 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
     }
     if (currentSignType === '02') {
       if (card().jobChargeSignpath) return toast('已签名!', 'bottom')
-      if (!roles.has('xzfzr')) await roles.known()
-      if (!roles.has('xzfzr')) return alert('温馨提示', '此处应由小组负责人填写，请致电联系!')
+      // another may lead the group since the card was opened
+      const held = await loading(() => rolesOf(rwdId))
+      if (!held.includes('xzfzr')) return alert('温馨提示', '此处应由小组负责人填写，请致电联系!')
     }
     // first what colleagues have changed: the save would take it over unseen
     if (!(await loading(isAsSeen)) || !(await draft.saveEntered())) return

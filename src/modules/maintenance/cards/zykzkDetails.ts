@@ -63,13 +63,17 @@ function renumber<K extends string>(rows: Record<K, string>[], key: K) {
 }
 
 /** One work control card: its danger points, its key steps, its acceptance; and its audit. */
-export function ZykzkDetailsCtrl({ item: { id, rwdId, ticketManagerId } }: CardParams) {
+export function ZykzkDetailsCtrl({ item }: CardParams) {
+  const { id, rwdId } = item
   const userId = context.user.id
   const roles = heldRoles(rolesOf)
   const cardIds = { idValue: id, workTaskId: rwdId, userId }
   const dangers = dangerTable(cardIds, roles)
   const data = shallowRef<ControlCardData>({})
   const form = reactive({ operations: [] as KeyOperation[], acceptances: [] as Acceptance[], remarks: '' })
+
+  /** Who leads the work now: another may have taken it over since the list was loaded. */
+  const workLeader = () => data.value.workJobControlCard?.ticketManagerId ?? item.ticketManagerId
 
   /** Reads the card. The rows in the form stay as the user has them. */
   async function loadData() {
@@ -129,7 +133,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId, ticketManagerId } }: CardP
   }
   /** Whoever passes or signs the card has read it: what colleagues have changed since is shown to him first. */
   function isAsSeen() {
-    const shown = () => [form.operations, form.acceptances, dangers.ids()]
+    const shown = () => [form.operations, form.acceptances, dangers.ids(), workLeader()]
     // the danger points do not go out with it: where the server does not give them, those on the screen count
     const renewDangers = () => unlessLost(dangers.refresh().then(() => true))
     return showsTheSame(shown, async () => (await refreshRows()) && renewDangers())
@@ -187,7 +191,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId, ticketManagerId } }: CardP
     arrived: subType => toast(subType === '01' ? '通过' : '已驳回', 'bottom'),
   })
   /** Whoever leads the work on other sheets has the role too. */
-  const leadsWork = () => roles.has('gzrwdfzr') && (!ticketManagerId || isMe(ticketManagerId))
+  const leadsWork = () => roles.has('gzrwdfzr') && (!workLeader() || isMe(workLeader()))
   const mayAudit = () => leadsWork() || roles.has('yjzjsy')
   /** Sends the audit: "01" passes the card, "02" sends it back. */
   const submitFuc = once(async (subType: '01' | '02') => {
@@ -201,7 +205,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId, ticketManagerId } }: CardP
   async function doSignature() {
     await roles.known()
     if (!roles.has('gzrwdfzr')) return alert('温馨提示', '此处应由工作负责人签名,请致电联系！')
-    if (await inPerson({ id: ticketManagerId, name: '该任务单的工作负责人' }))
+    if (await inPerson({ id: workLeader(), name: '该任务单的工作负责人' }))
       signRecord({ pushType: 'cardSign', content: '审核签名', id }, isAsSeen)
   }
   /** Lets the user correct the card's number. */

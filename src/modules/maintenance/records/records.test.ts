@@ -5,6 +5,7 @@ import { enterInto } from '@/kit/form/entries'
 import { signing } from '@/kit/signature/signing'
 import { no, yes } from '../../../../demo/answers'
 import { controlRecords } from '../../../../demo/maintenance/controlRecords'
+import { sheetOf } from '../../../../demo/maintenance/sheets'
 import {
   answer,
   asked,
@@ -302,6 +303,26 @@ test('the members who have not signed do so in turn; a failure keeps the signer 
   await settled()
   await detail.groupSign()
   expect(question()?.text).toBe('签名已完成!')
+})
+
+test('a replaced leader takes no signatures any more, and two phones have no member sign twice unasked', async () => {
+  signIn('zhouqiang')
+  const { signs } = controlRecords(client.world).find(({ kind }) => kind === 'xRay')!
+  signs.splice(2)
+  goto('lineXRayScanningOneXiangqing', { item: { id: 'xRay-1' } })
+  const detail = await shown()
+  await detail.groupSign()
+  const { sign } = pad()
+  signs.push({ signRole: '02', name: '赵磊' })
+  void sign()
+  await settled()
+  expect(question()?.text).toBe('赵磊已签名，仍要提交吗？')
+  await tapQuestion('取消')
+
+  sheetOf(client.world, 'rwd-work')!.groupLeder = 'u-malin'
+  await sign()
+  expect(question()?.text).toBe('此处应由小组负责人操作,请致电联系!')
+  expect([shownScreen()?.name, bodies(signSave)]).toEqual(['lineXRayScanningOneXiangqing', []])
 })
 
 test('after a signature the record is read again before the next one is called', async () => {

@@ -5,6 +5,7 @@ import { asList } from '@/core/locals'
 import { gotoDetail } from '@/core/screens'
 import { stepsAt } from '@/kit/paper/paperSteps'
 import type { Kind } from './kinds'
+import { notTheLeader } from './leader'
 import type { ControlRecord } from './requests'
 import type { SignRequest } from './workSign'
 
@@ -43,8 +44,6 @@ export function recordSteps(kind: Kind, record: ControlRecord, { isSaved, mine }
     done[place] ? { ...step, state: 'done' as const } : step,
   )
 }
-
-export const notTheLeader = () => void alert('提示', '此处应由小组负责人操作,请致电联系!')
 
 interface Signing {
   kind: Kind

@@ -7,6 +7,7 @@ import { saving } from '@/kit/draft/saving'
 import type { Signing } from '@/kit/signature/signing'
 import { orNothing } from '@/kit/load/orNothing'
 import { kinds, type RecordState } from './kinds'
+import { leadsGroup, notTheLeader } from './leader'
 import type { Member } from './requests'
 
 /** What a control record asks to have signed. */
@@ -31,12 +32,16 @@ export interface WorkSignParams {
 
 const titles = { '01': '负责人签名', '02': '施工人员签名' }
 
-/** The signatures that the record already has: its leader's, or its members', as `signRole` says. */
-async function signaturesOf({ workId, signType, signRole }: SignRequest): Promise<Rows<{ name: string }>> {
-  const kind = Object.values(kinds).find(({ signType: type }) => type === signType)
-  const record = await kind?.toSign({ id: workId })
-  const signatures = record?.[signRole === '01' ? 'leaderSignList' : kind!.signatures]
-  return signatures ? { rows: signatures } : { refused: '' }
+/**
+ * The record as it is now: whether the user still leads its group, and the signatures that it has, its leader's or its
+ * members', as `signRole` says.
+ */
+async function standingOf({ workId, signType, signRole }: SignRequest) {
+  const kind = Object.values(kinds).find(({ signType: type }) => type === signType)!
+  const record = await kind.toSign({ id: workId })
+  const signatures = record?.[signRole === '01' ? 'leaderSignList' : kind.signatures]
+  const rows: Rows<{ name: string }> = signatures ? { rows: signatures } : { refused: '' }
+  return { isLed: !record || leadsGroup(kind, record), rows }
 }
 
 /**
@@ -58,9 +63,24 @@ export function workSignCtrl({ item, messageId }: WorkSignParams): Signing {
     return false
   })
 
+  /** Another has taken over the group since the record was opened: he signs it now, and has his members sign. */
+  let isReplaced = false
   const save = saving({
     wait: '签名提交中,请稍候...',
     about: () => name.value, // an earlier attempt counts for the same member only
+    async already() {
+      if (!request) return false
+      const { isLed, rows } = await standingOf(request)
+      isReplaced = !isLed
+      // on another phone, which takes the group's signatures too
+      const isSigned = isLed && 'rows' in rows && rows.rows.some(signature => signature.name === name.value)
+      return isSigned && `${name.value}已签名`
+    },
+    async prepare() {
+      if (!isReplaced) return true
+      notTheLeader()
+      void goBack()
+    },
     async send(base64Str: string) {
       // "woekId" is how the server spells it
       const { rwdId, workId: woekId, signType, signRole } = request ?? {}
@@ -77,7 +97,7 @@ export function workSignCtrl({ item, messageId }: WorkSignParams): Signing {
       return ok(answer, '0')
     },
     // a message does not say whose signature its record waits for: the user is asked
-    lookUp: request && byId(async () => rowsWith(await signaturesOf(request), { name: name.value })),
+    lookUp: request && byId(async () => rowsWith((await standingOf(request)).rows, { name: name.value })),
   })
 
   return {

@@ -108,6 +108,8 @@ export function completion(sheet: () => SheetDetail, sheetState: { ready: boolea
   const save = once(async () => {
     // the remark may have been corrected since the form was opened, and the crew may have removed its wires
     if (!(await loading(() => renew(entry, { load: loadEntry, fields: () => entryFields })))) return
+    // another may lead the work by now
+    if (!leads(sheet(), 'gzrwdfzr')) return tell('暂无操作权限!')
     const { finishTime, wRemarks } = entry
     const end = readDate(finishTime)
     if (end && end > new Date()) return toast('终结时间不可迟于当前系统时间！', 'bottom')

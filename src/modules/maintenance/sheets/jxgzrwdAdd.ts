@@ -83,21 +83,16 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     if (ending.texts) void ending.loadTexts()
   })
 
-  /** Whether the sheet stands at that step. If not, it is loaded again: a colleague may have moved it on meanwhile. */
-  async function hasReached(code: string) {
-    if (!standsAt(current(), code)) await loading(reload)
-    return standsAt(current(), code)
-  }
-
   // ---- permit mode and end type
   const chosen = reactive({ licenseMode: '', endType: '' })
   const codeOf = (key: Mode['key']) => chosen[key] || (current()[key] ?? '')
   const modeText = ({ key, texts }: Mode) => texts[modeCodes.indexOf(codeOf(key))]
   const chooseMode = once(async ({ key, step, title, texts }: Mode) => {
-    const roles = await loading(getRwdRoleFlag)
+    // colleagues move a sheet on, and replace its leaders
+    const [roles] = await loading(() => Promise.all([getRwdRoleFlag(), reload()]))
     if (!roles) return
     if (!roles.includes('gzrwdfzr') || !leads(current(), 'gzrwdfzr')) return say('此处应由工作负责人操作！')
-    if (!(await hasReached(step))) return say(isPast(current(), step) ? `已选择过${title}` : '还没有到这一步')
+    if (!standsAt(current(), step)) return say(isPast(current(), step) ? `已选择过${title}` : '还没有到这一步')
     const buttons = texts.map(text => ({ text }))
     const at = await choose(title, buttons, '取消')
     if (at === undefined) return

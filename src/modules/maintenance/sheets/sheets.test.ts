@@ -218,6 +218,25 @@ describe('a sheet', () => {
     },
   )
 
+  it('is neither permitted nor ended by who was replaced as its leader while it lay open', async () => {
+    sends({ ...finished, workStatus: '070', isguazai: true, ischaichu: true })
+    const ctrl = await detail('wujun', { workStatus: '070' })
+    await ctrl.ending.request()
+    enterInto(ctrl.ending.entry, { finishTime: '2020-01-01 08:00' })
+    sheetOf(client.world, 'rwd-work')!.ticketManagerId = 'u-malin'
+    void ctrl.ending.save()
+    await settled()
+    expect(question()?.text).toBe('暂无操作权限!')
+    await tapQuestion('确定')
+
+    sends({ workStatus: '030', ticketManagerId: 'u-wujun' })
+    const permit = await detail('wujun', { workStatus: '030' })
+    sends({ workStatus: '030', ticketManagerId: 'u-malin' })
+    void permit.chooseMode(modes[0])
+    await settled()
+    expect([toasts(), sheet(), askedAll(save)]).toEqual([['此处应由工作负责人操作！'], undefined, []])
+  })
+
   it('ends with the remark as it was corrected while the end was entered', async () => {
     sends({ ...finished, isguazai: true, ischaichu: true })
     const { ending } = await detail('wujun', { wRemarks: '更换2片' })

@@ -425,6 +425,27 @@ test('a card whose risks were corrected under the work leader is looked at befor
   expect(posted()).toMatchObject({ workLeader64Sign: image })
 })
 
+test("a colleague's signature does not pass for one under rows that were changed since", async () => {
+  signIn('malin')
+  const screen = await open(() => workSafetyMoreFormCtrl({ item: { id: 'safety-2' } }))
+  const [resubmit] = screen.kind.saves(screen.card)
+  await tap(() => removeRow(screen.kind.rows[0], screen.card, screen.card.dangerRiskList![0]))
+  await tapQuestion('确定')
+  await tap(() => screen.save(resubmit))
+  expect([sheet(), posted()]).toEqual([['清除签名，请其重新签名', '仅更正文字，保留签名'], undefined])
+  await tapSheet('清除签名，请其重新签名')
+  await screen.save(resubmit)
+  expect(toasts()).toContain('请先进行签名!')
+  expect(posted()).toBeUndefined()
+
+  // he signs here, on the phone of his colleague
+  await tap(() => screen.sign(screen.kind.slots(screen.card)[0]))
+  await tapQuestion('是本人')
+  await tap(() => shownScreen()!.params.answer(image))
+  await screen.save(resubmit)
+  expect(posted()).toMatchObject({ dangerRiskList: [], teamLeader64Sign: image })
+})
+
 test('what was added after a card has been handed in, though nobody said so, holds up nobody', async () => {
   const screen = await open(() => workSafetyFormCtrl({ item: { id: 'safety-1' } }))
   await signSlot(screen)

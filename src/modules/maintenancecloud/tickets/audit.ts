@@ -189,8 +189,12 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     for (const key of replaced.flatMap(({ slots = [] }) => slots)) delete entered.signs[key]
     const [opened, form] = [kind.fresh(paper.value!), { ...kind.fresh(latest) }]
     for (const key in form) if (entered.form[key] !== opened[key]) form[key] = entered.form[key]
+    // who signs on his own phone meanwhile, also once more, is not put back to what this one had read
+    const asOpened = asList(paper.value!.teamUsersList)
+    const signed = signedMembers(entered).filter(
+      ({ id, sign64Url }) => sign64Url !== asOpened.find(member => member.id === id)?.sign64Url,
+    )
     paper.value = latest
-    const signed = signedMembers(entered)
     const members = asList(latest.teamUsersList).map(member => {
       const { sign64Url, signDateStr } = signed.find(({ id }) => id === member.id) ?? member
       return { ...member, sign64Url, signDateStr }
@@ -234,7 +238,8 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
      * step, with the entries still on the screen, and the user checks what of them belongs to that step.
      */
     async change(stored: P) {
-      paper.value = stored
+      latest = stored
+      showLatest()
       void alert('温馨提示', '上次提交已经保存，不含之后的签名和修改，请核对。')
       return undefined // keeps the form open
     },

@@ -18,7 +18,7 @@ import { goto, resumes } from '@/core/screens'
 import { whoseTurn } from '@/kit/paper/paperSteps'
 import type { Audit } from './audit'
 import { wospListsCtrl } from './lists'
-import type { Ticket } from './requests'
+import type { MemberRow, Ticket } from './requests'
 import { jxGroupTaskShCtrl } from './sheetKind'
 import { GzpqfCtrl, jxTypeOf, ticketAuditCtrl } from './ticketKinds'
 
@@ -244,6 +244,28 @@ describe('accepting a ticket', () => {
     await save(ctrl)
     expect(posted()[1]).toMatchObject({ ticketStatus: '21', teamUsersList: [{ sign64Url: picture('member') }] })
     expect(toasts()).toContain('保存成功!')
+  })
+  test('who has signed on his own phone meanwhile need not sign on this one, and stays as he has signed', async () => {
+    const ctrl = await openTicket('wujun', ticket(2))
+    await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')
+    const cloud = client.cloudAnswers[path('saveOneTicketSign')]
+    answer(path('saveOneTicketSign'), (...request) => (cloud(...request), silence()))
+    await save(ctrl)
+    await tapQuestion(question()!.ok)
+    answer(path('saveOneTicketSign'), cloud)
+    ticket(2).teamUsersList![0].sign64Url = picture('own phone')
+    ctrl.entered.form.actualStartTimeStr = '2026-01-05 08:00'
+    await save(ctrl)
+    expect(ctrl.entered.members[0].sign64Url).toBe(picture('own phone'))
+
+    await tapQuestion('确定')
+    ticket(2).teamUsersList![0].sign64Url = picture('once more')
+    await sign(() => ctrl.signMember(ctrl.entered.members[1]), 'member')
+    await save(ctrl)
+    expect(posted()[1].teamUsersList.map((member: MemberRow) => member.sign64Url)).toEqual([
+      picture('once more'),
+      picture('member'),
+    ])
   })
 })
 

@@ -1,4 +1,5 @@
 import { textOf } from '@/kit/form/fields'
+import { isRecord, said } from '@/kit/form/said'
 
 // For `change` in saving.ts, where a record had arrived without an answer: by the next tap colleagues may have found it, and
 // gone on with it. The form knows nothing of that.
@@ -14,9 +15,10 @@ export function correctedSince<R extends object>(
   sent: readonly (Partial<R> | undefined)[],
   together: readonly (readonly (keyof R)[])[] = [],
 ): Partial<R> {
-  const isAsSent = (member: keyof R) => sent.every(one => !!one && textOf(one[member]) === textOf(now[member]))
+  const plain = (value: unknown) => (isRecord(value) ? said(value) : textOf(value))
+  const isAsSent = (member: keyof R) => sent.every(one => !!one && plain(one[member]) === plain(now[member]))
   const isLeft = (member: keyof R) => (together.find(group => group.includes(member)) ?? [member]).every(isAsSent)
-  const members = (Object.keys(stored) as (keyof R)[]).filter(member => member in now)
+  const members = (Object.keys(stored) as (keyof R)[]).filter(member => member in now && stored[member] !== undefined)
   return Object.fromEntries(members.filter(isLeft).map(member => [member, stored[member]])) as Partial<R>
 }
 

@@ -418,7 +418,7 @@ test('a change after a lost answer leaves alone what was corrected on another ph
   expect(stored).toMatchObject({ defectType: '3', qxlbstr: '变形', fxlxstr: 'B腿,A腿' })
 })
 
-test('a change that is refused in words stays on the phone', async () => {
+test('a change that is refused in words stays on the phone, and the user hears why', async () => {
   const item = await kept('d1')
   const takes = client.answers[post]
   answer(post, (...call) => (takes(...call), silence()))
@@ -426,7 +426,9 @@ test('a change that is refused in words stays on the phone', async () => {
   const { loading, next } = openScreen(() => myDangerUpdate_offlineCtrl({ item })).ctrl
   await loading.again()
   await next()
-  answer('POST /lineReYs/updateDangerous', () => ({ status: '2', flag: '保存失败' }))
+  // reviewed meanwhile: "upload it again later" would never help
+  ysDefects(client.world).find(one => one.id === 'd1')!.stage = '2'
   expect(await uploadDefects([item])).toBe(false)
+  expect(question()?.text).toContain('该缺陷已审核，不能修改。')
   expect((await keptYsDefects({ id: 'd1' })).map(({ posted }) => !!posted)).toEqual([false])
 })

@@ -14,6 +14,7 @@ import {
 } from '@/domain/local/dangers'
 import { goOn, tellRefusal } from '@/domain/offlineUpload/problems'
 import { dropDraft } from '@/kit/draft/keptDraft'
+import { refusalText } from '@/kit/list/serverPage'
 import { happened } from '@/kit/upload/attempts'
 import type { FileStep, Trouble } from '@/kit/upload/sending'
 import { type Job, type Sending, uploadRun } from '@/kit/upload/uploadRun'
@@ -112,14 +113,24 @@ async function uploadChange(defect: LocalDanger, run: Sending) {
   // an earlier release has not noted what was sent: then all that the phone has counts as the user's
   const changed = sent.length ? overCorrected(formOf(defect), sent, now) : formOf(defect)
   const params = changeParams(stored, { ...stored, ...changed })
+  let reason = ''
+  /** The defect itself is there, and may be under review or past it by now: then no later upload helps. */
+  function changeFailed(trouble: Trouble) {
+    const text = `${reason || '服务器未接收修改'}。\n该缺陷此前已上传，只有之后的修改留在手机中，不再需要时请删除。`
+    if (trouble === 'refused') void alert('离线数据上传', text)
+    return goOn(trouble)
+  }
   return run.post({
     id,
     request: { method: 'post', url: '/lineReYs/updateDangerous', params },
-    accepted: answer => !refusesChange(answer),
+    accepted(answer) {
+      reason = refusalText(answer)
+      return !refusesChange(answer)
+    },
     // the same change does no harm a second time
     lookUp: async () => false,
     strikeOff: () => markDangerPosted(id),
-    failed,
+    failed: changeFailed,
   })
 }
 

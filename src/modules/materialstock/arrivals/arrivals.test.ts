@@ -135,7 +135,10 @@ test('what is corrected after a lost answer, also the material, is written over 
   answer(key, saves)
   const before = arrivals(client.world).length
   enterInto(form, { aNum: '4', mah: '退货', materialInfo: materialOf('wz-detector') })
+  // a colleague has put the day right meanwhile
+  arrivals(client.world).find(one => one.rNum === 8)!.otime = new Date(2026, 11, 20, 9).getTime()
   await tapThrough(save, '是：', '把修改补到这一条')
+  expect(askedAll(key).at(-1)!.json.oTimeStr).toBe('2026-12-20 09:00:00')
   expect(arrivals(client.world)).toHaveLength(before)
   const corrected = { mId: 'wz-detector', leader: '韩梅', rNum: 8, aNum: 4, mah: '退货' }
   expect(arrivals(client.world)).toContainEqual(expect.objectContaining(corrected))

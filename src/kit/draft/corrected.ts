@@ -1,0 +1,31 @@
+import { textOf } from '@/kit/form/fields'
+import { isRecord, said } from '@/kit/form/said'
+
+// For `change` in saving.ts, where a record had arrived without an answer: by the next tap colleagues may have found it, and
+// gone on with it. The form knows nothing of that.
+
+/**
+ * What `stored`, the record as the server has it by now, says otherwise than the form and is to stay. Not among it is what
+ * the user himself has changed after one of the attempts that he has `sent`; of one of an earlier release nothing may be
+ * noted. Members that belong `together`, such as a line and its towers, stay or go as one.
+ */
+export function correctedSince<R extends object>(
+  stored: Partial<R>,
+  now: R,
+  sent: readonly (Partial<R> | undefined)[],
+  together: readonly (readonly (keyof R)[])[] = [],
+): Partial<R> {
+  const plain = (value: unknown) => (isRecord(value) ? said(value) : textOf(value))
+  const isAsSent = (member: keyof R) => sent.every(one => !!one && plain(one[member]) === plain(now[member]))
+  const isLeft = (member: keyof R) => (together.find(group => group.includes(member)) ?? [member]).every(isAsSent)
+  const members = (Object.keys(stored) as (keyof R)[]).filter(member => member in now && stored[member] !== undefined)
+  return Object.fromEntries(members.filter(isLeft).map(member => [member, stored[member]])) as Partial<R>
+}
+
+/** The same for photos that a record names by their paths, joined by commas: what colleagues have added stays. */
+export function pathsOver(stored: string | undefined, now: string, sent: readonly (string | undefined)[]) {
+  const split = (paths = '') => paths.split(',').filter(Boolean)
+  const [there, here, before] = [split(stored), split(now), sent.flatMap(paths => split(paths))]
+  const left = there.filter(path => here.includes(path) || !before.includes(path))
+  return [...new Set([...left, ...here])].join(',')
+}

@@ -46,12 +46,15 @@ async function ownRecords(opstatus: '1' | '2', startDateStr: string, quiet = fal
 }
 /** Clocks of phones and servers differ a little. */
 const tolerance = 5 * 60_000
-/** The visit of this plan that the user has begun at a tower after that time, and not ended. */
+/**
+ * The visit of this plan that the user has begun at a tower after that time, and not ended. With `orWithoutPlan` it is
+ * enough that no other plan has it: he may begin a visit from his tasks, and end it from the list of nearby towers.
+ */
 export async function openRecord(
   { id }: Pick<CheckInTarget, 'id'>,
   since: Date,
   dayTaskId: string,
-  { quiet = false } = {},
+  { quiet = false, orWithoutPlan = false } = {},
 ) {
   const isLater = ({ intime }: PatrolRecord) => {
     const begun = readDate(intime)
@@ -60,7 +63,7 @@ export async function openRecord(
   function isOfPlan({ opid }: PatrolRecord) {
     const noted = keptVisit(opid).read().dayTaskId
     // nothing is noted of a visit whose answer got lost: it may be of this plan
-    return noted === undefined || noted === dayTaskId
+    return noted === undefined || noted === dayTaskId || (orWithoutPlan && !(noted && dayTaskId))
   }
   const rows = await ownRecords('1', formatDay(daysFrom(since, -1)), quiet)
   return rows.find(row => row.opobjid === id && isLater(row) && isOfPlan(row))

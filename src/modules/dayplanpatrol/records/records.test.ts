@@ -113,6 +113,23 @@ test.each([false, true])('a visit that was begun with signal stays one (answer o
   expect(await visits.count({ remark: null })).toBe(0)
 })
 
+test.each([
+  { begun: 'task', ended: '', visits: 1 },
+  { begun: '', ended: 'dp-3', visits: 1 },
+  { begun: 'dp-1', ended: 'dp-3', visits: 2 },
+])('a visit begun with signal for $begun, ended without it for $ended: $visits', async ({ begun, ended, visits }) => {
+  const ofServer = visitsOf(client.world)
+  ofServer.length = 0
+  const params = { opobjid: 'l-qd-002', userid: 'u-liwei', major: '1', dayTaskId: begun }
+  await http({ method: 'post', url: '/xunshi/towerSignIn', params })
+  ofServer[0].startedAt -= 3_600_000
+  keptVisit(ofServer[0].opid).change({ dayTaskId: begun })
+  await waiting.visit('002', [photo('unit')], { day_task_id: ended })
+  await through(send.visits())
+  expect(ofServer).toHaveLength(visits)
+  if (visits === 1) expect(asked('POST /xunshi/towerSignOut')).toMatchObject({ dayTaskId: begun || ended })
+})
+
 test.each([false, true])('a problem goes on waiting for its own upload (answer lost: %s)', async lost => {
   const whole = { dangerRange: '3', FXLX: 'type', FXBX: 'symptom', recordJdGps: '117.05' }
   await waiting.visit('002')

@@ -72,7 +72,9 @@ async function joined(visit: LocalVisit, run: Sending) {
   const day = readDate(intime.slice(0, 10))
   // a visit of which the server has some photos goes on under its own id
   if (sspflag === 'tdfile' || wasOpen(visit) || !day || (await visitFiles.count({ opid, sent: '1' }))) return visit
-  const open = await run.lookedUp(() => openRecord({ id: opobjid }, day, day_task_id, { quiet: true }))
+  const open = await run.lookedUp(() =>
+    openRecord({ id: opobjid }, day, day_task_id, { quiet: true, orWithoutPlan: true }),
+  )
   // one that was begun after he had left is another
   const isSame = open && Number(readDate(open.intime)) <= Number(readDate(outtime))
   return isSame && String(open.major ?? visit.major) === visit.major ? takeOver(visit, open.opid) : visit

@@ -130,6 +130,26 @@ test.each([
   if (visits === 1) expect(asked('POST /xunshi/towerSignOut')).toMatchObject({ dayTaskId: begun || ended })
 })
 
+test.each([
+  { minutesAgo: 5, visits: 1 },
+  { minutesAgo: 300, visits: 2 },
+])(
+  'a check-out without an answer, $minutesAgo minutes before another visit: $visits',
+  async ({ minutesAgo, visits }) => {
+    const ofServer = visitsOf(client.world)
+    ofServer.length = 0
+    const params = { opobjid: 'l-qd-002', userid: 'u-liwei', major: '1' }
+    await http({ method: 'post', url: '/xunshi/towerSignIn', params })
+    Object.assign(ofServer[0], { opstatus: '2', remark: '塔基有积水' })
+    keptVisit(ofServer[0].opid).change({ dayTaskId: '', leftAt: Date.now() - minutesAgo * 60_000 })
+    await waiting.visit('002', [photo('unit')])
+    await through(send.visits())
+    expect(ofServer).toHaveLength(visits)
+    expect(ofServer.at(-1)!.photos).toHaveLength(1)
+    expect(ofServer[0].remark).toBe('塔基有积水')
+  },
+)
+
 test.each([false, true])('a problem goes on waiting for its own upload (answer lost: %s)', async lost => {
   const whole = { dangerRange: '3', FXLX: 'type', FXBX: 'symptom', recordJdGps: '117.05' }
   await waiting.visit('002')

@@ -93,7 +93,7 @@ test.each([false, true])('a visit that was begun with signal stays one (answer o
   })
   ofServer[0].startedAt -= 3_600_000
   keptVisit(ofServer[0].opid).change({ remark: '塔基有积水' })
-  await waiting.visit('002', [photo('unit')], inPlan)
+  const { intime, outtime } = await waiting.visit('002', [photo('unit')], inPlan)
   await waiting.visit('003')
   await waiting.problem('p1', '002', ['p1.jpg'])
   if (lost) {
@@ -106,7 +106,7 @@ test.each([false, true])('a visit that was begun with signal stays one (answer o
     ['l-qd-002', '2', 1],
     ['l-qd-003', '2', 0],
   ])
-  expect(ofServer[0].remark).toBe('塔基有积水')
+  expect(ofServer[0].remark).toBe(`塔基有积水；离线签到 ${intime}，签退 ${outtime}`)
   expect(dayPlan(client.world, 'dp-3')!.towers[0].done).toBe(true)
   expect([askedAll(checkIn), askedAll(checkOut)].map(({ length }) => length)).toEqual([1, 1])
   expect(dangers(client.world).filter(({ id }) => id === 'p1')).toHaveLength(1)

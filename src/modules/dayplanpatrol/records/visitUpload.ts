@@ -96,8 +96,11 @@ async function checkOutOf(visit: LocalVisit): Promise<Request> {
     fenxiancount: await visitFiles.count({ opid, isdanger: '1' }),
     companionIds: visit.buiid,
     companionNames: visit.isoperated,
-    // typed while there was signal
-    remark: keptVisit(opid).read().remark,
+    // typed while there was signal. A server that goes by its own clock would have him at the tower until the upload: the
+    // remark tells the true times
+    remark: [keptVisit(opid).read().remark, `离线签到 ${visit.intime}，签退 ${visit.outtime}`]
+      .filter(Boolean)
+      .join('；'),
   }
   return { method: 'post', url: '/xunshi/towerSignOut', params, timeout: 120_000 }
 }

@@ -98,8 +98,11 @@ test.each([false, true])('a visit that was begun with signal stays one (answer o
   await waiting.problem('p1', '002', ['p1.jpg'])
   if (lost) {
     answer(checkOut, (...call) => (answers.main[checkOut](...call), silence()))
-    await through(send.visits())
+    const list = await visitList()
+    list.ticks!.tapAll()
+    await through(list.tickActions()[0].tap())
     answer(checkOut, answers.main[checkOut])
+    expect(list.ticks!.chosen.map(({ opobjid }) => opobjid)).toEqual(['l-qd-002', 'l-qd-003'])
   }
   await through(send.visits())
   expect(ofServer.map(({ towerId, opstatus, photos }) => [towerId, opstatus, photos.length])).toEqual([

@@ -78,6 +78,12 @@ export function keptVisit(opid: string) {
   }
 }
 
+/**
+ * What the user has typed at a tower before his check-in there, and for which plan. It is still here where the check-in got
+ * no answer.
+ */
+export const visitToBegin = (towerId: string, day: string) => keptVisit(`${context.user.id}/${towerId}/${day}`)
+
 /** A unit's photo, as it was handed to the outbox. */
 export function photoIn({ file, fields }: Outgoing): KeptPhoto {
   const { typeId, isdanger, contentId, bxid, filedesc } = fields as Record<string, string | undefined>

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
+import { getNowDate } from '@/core/dates'
 import { http } from '@/core/http'
 import { goto, stack } from '@/core/screens'
 import { dangerRecords } from '@/domain/local/dangers'
@@ -8,7 +9,7 @@ import { takeOverEarlierRows } from '@/domain/local/earlierRows'
 import { faultFiles, faultTowers } from '@/domain/local/faults'
 import { dayTasks, planTowers } from '@/domain/local/plans'
 import { checkIn, visits } from '@/domain/local/visits'
-import { keptVisit } from '@/domain/visit/keptVisit'
+import { keptVisit, visitToBegin } from '@/domain/visit/keptVisit'
 import { files } from '@/plugins/files'
 import { phone, PhoneFault } from '@/plugins/phone'
 import { answers } from '../../../../demo'
@@ -92,8 +93,8 @@ test.each([false, true])('a visit that was begun with signal stays one (answer o
     params: { opobjid: 'l-qd-002', userid: 'u-liwei', major: '1', dayTaskId: 'dp-3' },
   })
   ofServer[0].startedAt -= 3_600_000
-  keptVisit(ofServer[0].opid).change({ remark: '塔基有积水' })
-  const { intime, outtime } = await waiting.visit('002', [photo('unit')], inPlan)
+  visitToBegin('l-qd-002', getNowDate()).change({ remark: '塔基有积水', dayTaskId: 'dp-3' })
+  const { intime, outtime } = await waiting.visit('002', [photo('unit')])
   await waiting.visit('003')
   await waiting.problem('p1', '002', ['p1.jpg'])
   if (lost) {

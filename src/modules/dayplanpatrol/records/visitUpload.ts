@@ -18,7 +18,7 @@ import { photoFields, visitFields } from '@/domain/offlineUpload/visitFields'
 import { hasProblem, hasVisit, problemFilesAt } from '@/domain/offlineUpload/lookUps'
 import { isSettled, sendProblem } from '@/domain/offlineUpload/problems'
 import { towerRecordRequest } from '@/domain/visit/assumed'
-import { keptVisit } from '@/domain/visit/keptVisit'
+import { keptVisit, visitToBegin } from '@/domain/visit/keptVisit'
 import { endedUnheard, openRecord } from '@/domain/visit/requests'
 import { signOutFields } from '@/domain/visit/target'
 import { note } from '@/kit/upload/attempts'
@@ -89,7 +89,10 @@ async function joined(visit: LocalVisit, run: Sending) {
   return takeOver(visit, onServer.opid)
 }
 async function checkOutOf(visit: LocalVisit): Promise<Request> {
-  const { opid, opobjid: id = '', opobjname: towerName = '', op_type: taskFlag, day_task_id: workIdForDay } = visit
+  const { opid, opobjid: id = '', opobjname: towerName = '', op_type: taskFlag, intime = '' } = visit
+  // where the check-in got no answer, the phone does not know what it has noted by the visit's id
+  const noted = { ...visitToBegin(id, intime.slice(0, 10)).read(), ...keptVisit(opid).read() }
+  const workIdForDay = visit.day_task_id || noted.dayTaskId
   const at = { latitude: visit.out_wd_gps ?? '', lontitude: visit.out_jd_gps ?? '', time: visit.outtime }
   const params = {
     ...signOutFields({ id, towerName, opId: opid, taskFlag, workIdForDay }, at),
@@ -98,9 +101,7 @@ async function checkOutOf(visit: LocalVisit): Promise<Request> {
     companionNames: visit.isoperated,
     // typed while there was signal. A server that goes by its own clock would have him at the tower until the upload: the
     // remark tells the true times
-    remark: [keptVisit(opid).read().remark, `离线签到 ${visit.intime}，签退 ${visit.outtime}`]
-      .filter(Boolean)
-      .join('；'),
+    remark: [noted.remark, `离线签到 ${intime}，签退 ${visit.outtime}`].filter(Boolean).join('；'),
   }
   return { method: 'post', url: '/xunshi/towerSignOut', params, timeout: 120_000 }
 }

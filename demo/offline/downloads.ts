@@ -3,7 +3,7 @@ import { dayPlan, isFlown } from '../dayplanpatrol/plans'
 import { isDone, parametersOf, planOf, plansOf } from '../detectionmanagement/supervision'
 import { towerDetails } from '../ledger/ledger'
 import { now } from '../patrol/patrol'
-import { dueTowers, workOf } from '../tasks/work'
+import { dayTaskId, dueTowers, workOf } from '../tasks/work'
 import { extendWorld, labelOf, type Person, teams, type Tower, type World } from '../world'
 
 export const towersOf = (world: World, teamId: string) =>
@@ -61,7 +61,7 @@ export function taskTowers(world: World, me: Person) {
     ...tower,
     ...work,
     // each day has rows of its own
-    id: `task-${me.loginName}-${work.workId}-${now().slice(0, 10)}-${tower.id}`,
+    id: dayTaskId(me, work.workId, tower),
     userId: me.id,
     towerId: tower.id,
     type: work.workId === 'w-3' ? '2' : '1',

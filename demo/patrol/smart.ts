@@ -3,8 +3,8 @@ import { channelsNear, channelVisits } from './channel'
 import { dangers, openDangers } from '../risk/dangers'
 import { toDoCounts } from '../home/home'
 import { addMenus } from '../menus'
-import { dueTowers, type Kind, runningTasks, workOf } from '../tasks/work'
-import { distanceText, now, patrolTower, rules, visits } from './patrol'
+import { dayTaskId, dueTowers, type Kind, runningTasks, workOf } from '../tasks/work'
+import { distanceText, patrolTower, rules, visits } from './patrol'
 import type { Person, World } from '../world'
 
 addMenus('巡视', 140, ['智能签到', 'zhinengqiandao'])
@@ -15,7 +15,7 @@ const tasksNear = (world: World, me: Person, latitude: unknown, longitude: unkno
   dueTowers(world, me.id, kind)
     .map(({ tower, task }) => {
       const metres = world.metresTo(tower.id, latitude, longitude)
-      const ofTask = { taskFlag: 1, workIdForDay: `${now().slice(0, 10)}-${tower.id}`, ...workOf(world, task) }
+      const ofTask = { taskFlag: 1, workIdForDay: dayTaskId(me, task.id, tower), ...workOf(world, task) }
       return { ...patrolTower(world, tower, me, metres), ...ofTask, metres }
     })
     .sort((a, b) => a.metres - b.metres)

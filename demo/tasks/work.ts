@@ -1,6 +1,6 @@
 import { type Visit, visits } from '../patrol/patrol'
 import { type Danger, dangers } from '../risk/dangers'
-import { part, type Tower, type World } from '../world'
+import { part, type Person, type Tower, type World } from '../world'
 
 /**
  * The office's patrol work: what was planned and dispatched, and what came of it in the last months. Every report and
@@ -208,6 +208,10 @@ export function dueTowers(world: World, userId: string, kind?: Kind) {
   }
   return [...due.values()]
 }
+
+/** The id under which one of a person's towers stands among the tasks of today, with signal and without. */
+export const dayTaskId = (me: Person, workId: string, tower: Pick<Tower, 'id'>) =>
+  `task-${me.loginName}-${workId}-${dayOf()}-${tower.id}`
 
 /** One past visit in six found a problem, which has been eliminated since. */
 const pastDangers = part(world =>

@@ -12,6 +12,7 @@ import { deleteFileByPath } from '@/plugins/files'
 import { onScopeDispose, reactive, watch } from 'vue'
 import { mayVisit } from './besideOffline'
 import { askCompanions } from './companions'
+import { keptVisit } from './keptVisit'
 import { isOver } from './requests'
 import { signOutFields } from './target'
 import type { TowerVisit } from './towerVisit'
@@ -131,11 +132,12 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
       const remark = visit.state.remark || undefined
       const params = { ...signOutFields(item, at), remark, ...fields?.(), fenxiancount: risks, ...companions }
       if (visit.state.outWithPhoto) return sendWithPhoto(params, [`${item.towerName}(签退)`, at.addr ?? ''])
-      unanswered = visit.state.remark
+      setOut()
       return http({ method: 'post', url, params, timeout: 120_000 })
     }).finally(() => (hasTurnedAway = true))
     if (!answer) return
     unanswered = undefined
+    keptVisit(item.opId!).change({ leftAt: undefined })
     if (ok(answer, '0')) return end()
     const isTooEarly = ok(answer, '6')
     // a web view sends a request again by itself when the connection breaks: the first may have ended the visit, and
@@ -143,6 +145,11 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     if (!isTooEarly && (await isOver(item).catch(() => false))) return end()
     if (isTooEarly && !refused) countDown(Number(answer.count) || 0)
     await alert('巡视', refused ?? (answer.flag || '签退失败，请尝试重新签退！'))
+  }
+  /** Notes that the check-out is on its way: the page may be closed before it hears of an answer. */
+  function setOut() {
+    unanswered = visit.state.remark
+    keptVisit(item.opId!).change({ leftAt: Date.now() })
   }
   function whyNotYet(): NotYet[] {
     if (!item.opId) return [{ text: '请先签到再进行操作' }]
@@ -154,7 +161,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     shot ??= await takePhoto(watermark(...lines))
     const file = shot
     if (!file) return
-    unanswered = visit.state.remark
+    setOut()
     try {
       const answer = await upload<Answer>({ url, file, fields: { ...params, paizhaoFlag: 1 } })
       dropShot()

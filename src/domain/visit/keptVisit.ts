@@ -35,6 +35,8 @@ interface KeptVisit {
   /** The units without whose photos the page of the check-in lets nobody check out, by their values. */
   required?: string[]
   remark?: string
+  /** When a check-out was sent that has got no answer, in ms: the server may have ended the visit. */
+  leftAt?: number
 }
 declare module '@/core/locals' {
   interface Stored {
@@ -44,6 +46,9 @@ declare module '@/core/locals' {
 
 /** A visit that was ended elsewhere, or never, is forgotten after so many milliseconds. */
 const forgottenAfter = 30 * 24 * 3_600_000
+
+/** What is remembered of the visits on this deployment. */
+export const keptVisits = () => storedList('xunshi_visits').filter(({ serverUrl }) => serverUrl === context.serverUrl)
 
 export function keptVisit(opid: string) {
   const { serverUrl } = context
@@ -72,6 +77,12 @@ export function keptVisit(opid: string) {
     dropPhoto: (file: string) => change({ photos: read().photos.filter(photo => photo.imageURI !== file) }),
   }
 }
+
+/**
+ * What the user has typed at a tower before his check-in there, and for which plan. It is still here where the check-in got
+ * no answer.
+ */
+export const visitToBegin = (towerId: string, day: string) => keptVisit(`${context.user.id}/${towerId}/${day}`)
 
 /** A unit's photo, as it was handed to the outbox. */
 export function photoIn({ file, fields }: Outgoing): KeptPhoto {

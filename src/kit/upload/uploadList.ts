@@ -10,8 +10,8 @@ interface UploadListTable<R> extends Omit<ListTable<R>, 'title' | 'ticks' | 'key
   key: (row: R) => string
   /** Said when nothing is ticked. */
   noneTicked: string
-  /** Which rows can be ticked, when not all; and what runs after a tick. */
-  ticks?: Pick<ListTicks<R>, 'offered' | 'tapped'>
+  /** Which rows can be ticked, when not all; what runs after a tick; and the key of ticks, where an upload changes `key`. */
+  ticks?: Partial<Pick<ListTicks<R>, 'offered' | 'tapped' | 'key'>>
   /** Asked before they go up, when there is more to say than usual. */
   question?: (chosen: R[]) => string | false
   /** True when all have gone up: their ticks then go. Else the rows that are left stay ticked, for the next attempt. */
@@ -46,8 +46,8 @@ export function uploadList<R>({ noneTicked, question, upload, ...table }: Upload
       table.actions?.(row, tab).map(action => action && asksWhereInDoubt(action, table.key(row))) ?? [],
     title: () => (screen.rows.length ? `${table.title}(${screen.rows.length})` : table.title),
     ticks: {
-      ...table.ticks,
       key: table.key,
+      ...table.ticks,
       order: 'tap',
       untickAll: '取消',
       none: () => uploadDatas_new([]),

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
+import { getNowDate } from '@/core/dates'
 import { http } from '@/core/http'
 import { goto, stack } from '@/core/screens'
 import { dangerRecords } from '@/domain/local/dangers'
@@ -8,7 +9,7 @@ import { takeOverEarlierRows } from '@/domain/local/earlierRows'
 import { faultFiles, faultTowers } from '@/domain/local/faults'
 import { dayTasks, planTowers } from '@/domain/local/plans'
 import { checkIn, visits } from '@/domain/local/visits'
-import { keptVisit } from '@/domain/visit/keptVisit'
+import { keptVisit, visitToBegin } from '@/domain/visit/keptVisit'
 import { files } from '@/plugins/files'
 import { phone, PhoneFault } from '@/plugins/phone'
 import { answers } from '../../../../demo'
@@ -92,26 +93,66 @@ test.each([false, true])('a visit that was begun with signal stays one (answer o
     params: { opobjid: 'l-qd-002', userid: 'u-liwei', major: '1', dayTaskId: 'dp-3' },
   })
   ofServer[0].startedAt -= 3_600_000
-  keptVisit(ofServer[0].opid).change({ remark: '塔基有积水' })
-  await waiting.visit('002', [photo('unit')], inPlan)
+  visitToBegin('l-qd-002', getNowDate()).change({ remark: '塔基有积水', dayTaskId: 'dp-3' })
+  const { intime, outtime } = await waiting.visit('002', [photo('unit')])
   await waiting.visit('003')
   await waiting.problem('p1', '002', ['p1.jpg'])
   if (lost) {
     answer(checkOut, (...call) => (answers.main[checkOut](...call), silence()))
-    await through(send.visits())
+    const list = await visitList()
+    list.ticks!.tapAll()
+    await through(list.tickActions()[0].tap())
     answer(checkOut, answers.main[checkOut])
+    expect(list.ticks!.chosen.map(({ opobjid }) => opobjid)).toEqual(['l-qd-002', 'l-qd-003'])
   }
   await through(send.visits())
   expect(ofServer.map(({ towerId, opstatus, photos }) => [towerId, opstatus, photos.length])).toEqual([
     ['l-qd-002', '2', 1],
     ['l-qd-003', '2', 0],
   ])
-  expect(ofServer[0].remark).toBe('塔基有积水')
+  expect(ofServer[0].remark).toBe(`塔基有积水；离线签到 ${intime}，签退 ${outtime}`)
   expect(dayPlan(client.world, 'dp-3')!.towers[0].done).toBe(true)
   expect([askedAll(checkIn), askedAll(checkOut)].map(({ length }) => length)).toEqual([1, 1])
   expect(dangers(client.world).filter(({ id }) => id === 'p1')).toHaveLength(1)
   expect(await visits.count({ remark: null })).toBe(0)
 })
+
+test.each([
+  { begun: 'task', ended: '', visits: 1 },
+  { begun: '', ended: 'dp-3', visits: 1 },
+  { begun: 'dp-1', ended: 'dp-3', visits: 2 },
+])('a visit begun with signal for $begun, ended without it for $ended: $visits', async ({ begun, ended, visits }) => {
+  const ofServer = visitsOf(client.world)
+  ofServer.length = 0
+  const params = { opobjid: 'l-qd-002', userid: 'u-liwei', major: '1', dayTaskId: begun }
+  await http({ method: 'post', url: '/xunshi/towerSignIn', params })
+  ofServer[0].startedAt -= 3_600_000
+  keptVisit(ofServer[0].opid).change({ dayTaskId: begun })
+  await waiting.visit('002', [photo('unit')], { day_task_id: ended })
+  await through(send.visits())
+  expect(ofServer).toHaveLength(visits)
+  if (visits === 1) expect(asked('POST /xunshi/towerSignOut')).toMatchObject({ dayTaskId: begun || ended })
+})
+
+test.each([
+  { minutesAgo: 5, visits: 1 },
+  { minutesAgo: 300, visits: 2 },
+])(
+  'a check-out without an answer, $minutesAgo minutes before another visit: $visits',
+  async ({ minutesAgo, visits }) => {
+    const ofServer = visitsOf(client.world)
+    ofServer.length = 0
+    const params = { opobjid: 'l-qd-002', userid: 'u-liwei', major: '1' }
+    await http({ method: 'post', url: '/xunshi/towerSignIn', params })
+    Object.assign(ofServer[0], { opstatus: '2', remark: '塔基有积水' })
+    keptVisit(ofServer[0].opid).change({ dayTaskId: '', leftAt: Date.now() - minutesAgo * 60_000 })
+    await waiting.visit('002', [photo('unit')])
+    await through(send.visits())
+    expect(ofServer).toHaveLength(visits)
+    expect(ofServer.at(-1)!.photos).toHaveLength(1)
+    expect(ofServer[0].remark).toBe('塔基有积水')
+  },
+)
 
 test.each([false, true])('a problem goes on waiting for its own upload (answer lost: %s)', async lost => {
   const whole = { dangerRange: '3', FXLX: 'type', FXBX: 'symptom', recordJdGps: '117.05' }

@@ -23,6 +23,8 @@ export const rgMyXunshiRecordOfflineCtrl = () =>
     title: '巡视记录',
     pages: loadMyRecord,
     key: visit => visit.opid,
+    // an upload may find the visit on the server under another `opid`: if it is cut then, the row stays ticked
+    ticks: { key: ({ opobjid, intime }) => `${opobjid}/${intime}` },
     empty: '暂无待上传的巡视记录',
     row: visit => ({
       title: visit.opobjname,

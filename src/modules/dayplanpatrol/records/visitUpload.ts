@@ -18,9 +18,10 @@ import { photoFields, visitFields } from '@/domain/offlineUpload/visitFields'
 import { hasProblem, hasVisit, problemFilesAt } from '@/domain/offlineUpload/lookUps'
 import { isSettled, sendProblem } from '@/domain/offlineUpload/problems'
 import { towerRecordRequest } from '@/domain/visit/assumed'
-import { keptVisit } from '@/domain/visit/keptVisit'
-import { openRecord } from '@/domain/visit/requests'
+import { keptVisit, visitToBegin } from '@/domain/visit/keptVisit'
+import { endedUnheard, openRecord } from '@/domain/visit/requests'
 import { signOutFields } from '@/domain/visit/target'
+import { note } from '@/kit/upload/attempts'
 import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
 
@@ -64,29 +65,43 @@ export async function sendVisit(opid: string, run: Sending, tellNotTaken: () => 
 const wasOpen = ({ lixian }: LocalVisit) => lixian === 0
 /**
  * The user may have checked in with signal before he did so without: the answer got lost in the valley, or he could not
- * check out there. That visit is still open on the server, and the one on the phone goes up as part of it: they would
- * else be two.
+ * check out there. That visit is still open on the server, or has ended there without his knowing. The one on the phone
+ * goes up as part of it: they would else be two.
  */
 async function joined(visit: LocalVisit, run: Sending) {
-  const { opid, opobjid = '', day_task_id = '', intime = '', outtime = '', sspflag } = visit
-  const day = readDate(intime.slice(0, 10))
+  const { opid, opobjid: id = '', day_task_id = '', intime = '', outtime = '', sspflag } = visit
+  const [begun, day] = [readDate(intime), readDate(intime.slice(0, 10))]
   // a visit of which the server has some photos goes on under its own id
-  if (sspflag === 'tdfile' || wasOpen(visit) || !day || (await visitFiles.count({ opid, sent: '1' }))) return visit
-  const open = await run.lookedUp(() => openRecord({ id: opobjid }, day, day_task_id, { quiet: true }))
+  if (sspflag === 'tdfile' || wasOpen(visit) || !begun || !day || (await visitFiles.count({ opid, sent: '1' })))
+    return visit
+  const onServer = await run.lookedUp(
+    async () =>
+      (await openRecord({ id }, day, day_task_id, { quiet: true, orWithoutPlan: true })) ??
+      (await endedUnheard({ id }, begun, day_task_id)),
+  )
   // one that was begun after he had left is another
-  const isSame = open && Number(readDate(open.intime)) <= Number(readDate(outtime))
-  return isSame && String(open.major ?? visit.major) === visit.major ? takeOver(visit, open.opid) : visit
+  const isSame = onServer && Number(readDate(onServer.intime)) <= Number(readDate(outtime))
+  if (!isSame || String(onServer.major ?? visit.major) !== visit.major) return visit
+  // another visit on the phone is that one already
+  if (await visits.count({ opid: onServer.opid })) return visit
+  // its check-out has set out once before: the upload will find that it has arrived, and sends no other
+  if (String(onServer.opstatus) === '2') await note([onServer.opid], 'unanswered')
+  return takeOver(visit, onServer.opid)
 }
 async function checkOutOf(visit: LocalVisit): Promise<Request> {
-  const { opid, opobjid: id = '', opobjname: towerName = '', op_type: taskFlag, day_task_id: workIdForDay } = visit
+  const { opid, opobjid: id = '', opobjname: towerName = '', op_type: taskFlag, intime = '' } = visit
+  // where the check-in got no answer, the phone does not know what it has noted by the visit's id
+  const noted = { ...visitToBegin(id, intime.slice(0, 10)).read(), ...keptVisit(opid).read() }
+  const workIdForDay = visit.day_task_id || noted.dayTaskId
   const at = { latitude: visit.out_wd_gps ?? '', lontitude: visit.out_jd_gps ?? '', time: visit.outtime }
   const params = {
     ...signOutFields({ id, towerName, opId: opid, taskFlag, workIdForDay }, at),
     fenxiancount: await visitFiles.count({ opid, isdanger: '1' }),
     companionIds: visit.buiid,
     companionNames: visit.isoperated,
-    // typed while there was signal
-    remark: keptVisit(opid).read().remark,
+    // typed while there was signal. A server that goes by its own clock would have him at the tower until the upload: the
+    // remark tells the true times
+    remark: [noted.remark, `离线签到 ${intime}，签退 ${visit.outtime}`].filter(Boolean).join('；'),
   }
   return { method: 'post', url: '/xunshi/towerSignOut', params, timeout: 120_000 }
 }

@@ -27,6 +27,7 @@ import {
 } from '../../../../test/client'
 import { visits as visitsOnPhone } from '@/domain/local/visits'
 import type { arrival } from '@/domain/visit/arrival'
+import { keptVisit } from '@/domain/visit/keptVisit'
 import { checkOut } from '@/domain/visit/checkOut'
 import type { CheckInTarget } from '@/domain/visit/target'
 import { mayOpen } from '@/domain/visit/towerLinks'
@@ -560,6 +561,8 @@ test('a check-out whose answer got lost is not sent again, and a remark typed si
     return new Reply(-1)
   })
   await expect(page.out.run()).rejects.toThrow()
+  // by that the upload of a visit without signal finds this one
+  expect(keptVisit(page.state.item.opId!).read().leftAt).toBeGreaterThan(0)
   page.state.remark = '塔基有积水'
   const leaving = page.out.run()
   await settled()

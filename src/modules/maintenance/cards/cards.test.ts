@@ -487,12 +487,15 @@ describe('a line card', () => {
     expect(question()?.text).toBe('此处应由小组负责人填写，请致电联系!')
   })
 
-  it.each([no('系统繁忙'), new Reply(500)])('is signed also where the server does not name its leader: %o', async busy => {
-    const ctrl = await opened('zhouqiang', () => XlsbkAddCtrl({ item: { id: 'sbk-rwd-work', rwdId: 'rwd-work' } }))
-    answer('POST /jxWorkTask/getIsSignRoleByRwd', () => busy)
-    await ctrl.sign('02')
-    expect(shownScreen()?.name).toBe('jxgl')
-  })
+  it.each([no('系统繁忙'), new Reply(500)])(
+    'is signed also where the server does not name its leader: %o',
+    async busy => {
+      const ctrl = await opened('zhouqiang', () => XlsbkAddCtrl({ item: { id: 'sbk-rwd-work', rwdId: 'rwd-work' } }))
+      answer('POST /jxWorkTask/getIsSignRoleByRwd', () => busy)
+      await ctrl.sign('02')
+      expect(shownScreen()?.name).toBe('jxgl')
+    },
+  )
 })
 
 describe('a briefing', () => {

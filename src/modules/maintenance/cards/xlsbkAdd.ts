@@ -160,7 +160,8 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
       if (card().jobChargeSignpath) return toast('已签名!', 'bottom')
       // another may lead the group since the card was opened. Where the server does not say, the roles of then count
       const held = await loading(() => unlessLost(rolesOf(rwdId)))
-      if (!(held ? held.includes('xzfzr') : roles.has('xzfzr'))) return alert('温馨提示', '此处应由小组负责人填写，请致电联系!')
+      if (!(held ? held.includes('xzfzr') : roles.has('xzfzr')))
+        return alert('温馨提示', '此处应由小组负责人填写，请致电联系!')
     }
     // first what colleagues have changed: the save would take it over unseen
     if (!(await loading(isAsSeen)) || !(await draft.saveEntered())) return

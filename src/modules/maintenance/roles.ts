@@ -14,10 +14,10 @@ function askRoles(rwdId?: string) {
 }
 const codesOf = (answer: Answer<{ enname: string }[]>) => asList(answer.t).map(role => role.enname)
 
-/** The user's role codes, anywhere or on one sheet; none when the server refuses. */
+/** The user's role codes, anywhere or on one sheet; nothing when the server refuses. */
 export async function rolesOf(rwdId?: string) {
   const answer = await askRoles(rwdId)
-  return ok(answer, '0') ? codesOf(answer) : []
+  return ok(answer, '0') ? codesOf(answer) : undefined
 }
 
 /** The user's codes on one sheet, by a request that the wire screens alone use. */
@@ -39,10 +39,10 @@ export async function getRwdRoleFlag() {
  * they have come. A tap that would be refused without them waits for `known()` first, which asks again if the answer
  * got lost.
  */
-export function heldRoles(ask: () => Promise<string[]>) {
+export function heldRoles(ask: () => Promise<string[] | undefined>) {
   const held = reactive(new Set<string>())
   const state = loadOnce(async () => {
-    for (const code of await ask()) held.add(code)
+    for (const code of asList(await ask())) held.add(code)
   })
   return {
     has: (code: RoleCode) => held.has(code),

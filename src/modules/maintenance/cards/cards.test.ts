@@ -4,7 +4,7 @@ import { feedback } from '@/core/feedback'
 import { goto, resumes } from '@/core/screens'
 import { entriesOf, enterInto } from '@/kit/form/entries'
 import { signing } from '@/kit/signature/signing'
-import { no, yes } from '../../../../demo/answers'
+import { no, Reply, yes } from '../../../../demo/answers'
 import { briefings, controlCards, lineCards } from '../../../../demo/maintenance/sheetCards'
 import { sheetOf } from '../../../../demo/maintenance/sheets'
 import {
@@ -486,6 +486,16 @@ describe('a line card', () => {
     await settled()
     expect(question()?.text).toBe('此处应由小组负责人填写，请致电联系!')
   })
+
+  it.each([no('系统繁忙'), new Reply(500)])(
+    'is signed also where the server does not name its leader: %o',
+    async busy => {
+      const ctrl = await opened('zhouqiang', () => XlsbkAddCtrl({ item: { id: 'sbk-rwd-work', rwdId: 'rwd-work' } }))
+      answer('POST /jxWorkTask/getIsSignRoleByRwd', () => busy)
+      await ctrl.sign('02')
+      expect(shownScreen()?.name).toBe('jxgl')
+    },
+  )
 })
 
 describe('a briefing', () => {

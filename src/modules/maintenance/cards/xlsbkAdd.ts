@@ -11,6 +11,7 @@ import { enterInto } from '@/kit/form/entries'
 import { type Field, gaps } from '@/kit/form/fields'
 import { timesGoOn } from '@/kit/form/timesGoOn'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { toMember } from '@/kit/photos/destinations'
 import { type Photo, photoList } from '@/kit/photos/photoList'
 import { xlsbkSave } from '../assumed'
@@ -157,9 +158,10 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
     }
     if (currentSignType === '02') {
       if (card().jobChargeSignpath) return toast('已签名!', 'bottom')
-      // another may lead the group since the card was opened
-      const held = await loading(() => rolesOf(rwdId))
-      if (!held.includes('xzfzr')) return alert('温馨提示', '此处应由小组负责人填写，请致电联系!')
+      // another may lead the group since the card was opened. Where the server does not say, the roles of then count
+      const held = await loading(() => unlessLost(rolesOf(rwdId)))
+      if (!(held ? held.includes('xzfzr') : roles.has('xzfzr')))
+        return alert('温馨提示', '此处应由小组负责人填写，请致电联系!')
     }
     // first what colleagues have changed: the save would take it over unseen
     if (!(await loading(isAsSeen)) || !(await draft.saveEntered())) return

@@ -325,6 +325,19 @@ test('a replaced leader takes no signatures any more, and two phones have no mem
   expect([shownScreen()?.name, bodies(signSave)]).toEqual(['lineXRayScanningOneXiangqing', []])
 })
 
+test('on a signal too weak for the record to come in time, its signature goes out all the same', async () => {
+  signIn('zhouqiang')
+  controlRecords(client.world)
+    .find(({ kind }) => kind === 'xRay')!
+    .signs.splice(2)
+  goto('lineXRayScanningOneXiangqing', { item: { id: 'xRay-1' } })
+  const detail = await shown()
+  await detail.groupSign()
+  answer('POST /jxWorkTask/lineXRayScanningRecordSelectOne', silence)
+  await pad().sign()
+  expect(bodies(signSave)).toMatchObject([{ name: '赵磊' }])
+})
+
 test('after a signature the record is read again before the next one is called', async () => {
   signIn('zhouqiang')
   const { signs } = controlRecords(client.world).find(({ kind }) => kind === 'xRay')!

@@ -69,8 +69,10 @@ export function workSignCtrl({ item, messageId }: WorkSignParams): Signing {
     wait: '签名提交中,请稍候...',
     about: () => name.value, // an earlier attempt counts for the same member only
     async already() {
-      if (!request) return false
-      const { isLed, rows } = await standingOf(request)
+      // the picture has two minutes, and this question five seconds: on a weak signal the signature goes out without it
+      const standing = request && (await orNothing(standingOf(request)))
+      if (!standing) return false
+      const { isLed, rows } = standing
       isReplaced = !isLed
       // on another phone, which takes the group's signatures too
       const isSigned = isLed && 'rows' in rows && rows.rows.some(signature => signature.name === name.value)

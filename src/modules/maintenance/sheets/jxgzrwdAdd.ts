@@ -6,6 +6,7 @@ import { keepEntered } from '@/kit/draft/keepEntered'
 import { isUser } from '@/kit/draft/lookUps'
 import { showsTheSame } from '@/kit/form/again'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { addressOf } from '@/kit/record/storedFiles'
@@ -89,7 +90,7 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
   const modeText = ({ key, texts }: Mode) => texts[modeCodes.indexOf(codeOf(key))]
   const chooseMode = once(async ({ key, step, title, texts }: Mode) => {
     // colleagues move a sheet on, and replace its leaders
-    const [roles] = await loading(() => Promise.all([getRwdRoleFlag(), reload()]))
+    const [roles] = await loading(() => Promise.all([getRwdRoleFlag(), unlessLost(reload())]))
     if (!roles) return
     if (!roles.includes('gzrwdfzr') || !leads(current(), 'gzrwdfzr')) return say('此处应由工作负责人操作！')
     if (!standsAt(current(), step)) return say(isPast(current(), step) ? `已选择过${title}` : '还没有到这一步')

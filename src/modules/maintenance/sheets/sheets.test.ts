@@ -4,7 +4,7 @@ import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { lifeKey, newLife } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
-import { no, page, yes } from '../../../../demo/answers'
+import { no, page, Reply, yes } from '../../../../demo/answers'
 import { sheetOf, type StoredSheet } from '../../../../demo/maintenance/sheets'
 import {
   answer,
@@ -131,6 +131,14 @@ describe('a sheet', () => {
     await (await detail(who, stored)).chooseMode(modes[0])
     expect(toasts()).toEqual([text])
     expect(sheet()).toBeUndefined()
+  })
+
+  it('is permitted also where the server fails to say how it stands now', async () => {
+    const ctrl = await detail('wujun', { workStatus: '030' })
+    answer('POST /User/getGzrwdDetail', () => new Reply(500))
+    void ctrl.chooseMode(modes[0])
+    await settled()
+    expect(sheet()).toEqual(modes[0].texts)
   })
 
   it('is looked at again before its user reads that a colleague has still to do his part', async () => {

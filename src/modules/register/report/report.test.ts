@@ -488,7 +488,7 @@ test('a defect found during maintenance carries its record, which gets it back w
     eliminatingUserName: '周强',
   })
   await tapQuestion('取消')
-  expect(shownScreen()).toMatchObject({ name: 'jxRecordStart', params: { item: { addRemoveDefects: '012#共1项。' } } })
+  expect([shownScreen()?.name, item.addRemoveDefects]).toEqual(['signList', '012#共1项。'])
 })
 
 test('the tower of a defect whose answer got lost is noted, though the next one was written over it', async () => {

@@ -148,7 +148,6 @@ export function reportCtrl(params: ReportParams) {
   }
   /** Goes back to where the user came from, or to the list of his defects. His hazards are listed on this screen. */
   function leave() {
-    if (maintenance) return returnTo('jxRecordStart', { item: maintenance })
     if (item) return back()
     const { span, hazardSources } = form()
     // the next report may be about another tower

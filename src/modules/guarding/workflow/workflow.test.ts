@@ -18,6 +18,7 @@ import {
   tapThrough,
 } from '../../../../test/client'
 import { getNowDate } from '@/core/dates'
+import { http } from '@/core/http'
 import { goto, resumes } from '@/core/screens'
 import { signing } from '@/kit/signature/signing'
 import { change } from '@/kit/form/fields'
@@ -169,6 +170,21 @@ test('who signs does not take back the end that a colleague has set meanwhile', 
   await settled()
   expect(shownScreen()?.name).toBe('signa')
   expect(askedAll('POST /fenraDundian/updateDundian')).toEqual([])
+})
+
+test('who signs under a new end leaves the distance that a colleague has set meanwhile', async () => {
+  const ctrl = await open()
+  const end = String(ctrl.detail.value!.dundian.dundianTime).slice(0, 10)
+  change(ctrl.fields[0], ctrl.draft.form, { dundianEndTimeStr: end })
+  const theirs = { id: 'yjds-2', dundianEndTimeStr: `${end.slice(0, 4)}-12-31`, signDistance: '500' }
+  await http({ method: 'post', url: '/fenraDundian/updateDundian', params: theirs })
+  void ctrl.signPost()
+  await settled()
+  expect(asked('POST /fenraDundian/updateDundian')).toEqual({
+    id: 'yjds-2',
+    dundianEndTimeStr: end,
+    signDistance: '500',
+  })
 })
 
 test('a refused step can be sent again; one whose answer got lost does not decide the next step too', async () => {

@@ -243,6 +243,23 @@ test('who decides otherwise after a lost answer learns what the server has', asy
   expect(shownScreen()?.name).toBe('yjDsTaskList')
 })
 
+test('who decides otherwise after a lost answer learns that the task has come back meanwhile', async () => {
+  signIn('wangfang')
+  const ctrl = await open({ id: 'yjds-3' })
+  ctrl.draft.entered.imagePath = '/upload/sign/1.png'
+  const make = client.answers[save]
+  answer(save, (...call) => (make(...call), silence()))
+  await ctrl.submit('继续蹲守').catch(() => {})
+  answer(save, make)
+  const { current: _, ...sent } = asked(save)!
+  const params = { ...sent, current: 'u-zhaolei', comment: '申请终结' }
+  await http({ method: 'post', url: '/fenraDundian/saveFlowAndActivity', params })
+  void ctrl.submit('同意终结')
+  await settled()
+  expect(question()?.text).toBe('您上次的提交已成功，之后该记录又回到本环节，请查看后重新办理。')
+  expect(askedAll(save)).toHaveLength(2)
+})
+
 test('a signature and an opinion outlive the app, for the step that they were given for', async () => {
   signIn('sunhao')
   const opened = { item_yjDsTaskDetail: { id: 'yjds-1' } }

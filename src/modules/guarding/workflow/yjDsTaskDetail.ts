@@ -146,7 +146,10 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
         const steps = stepsOf(task)
         // the first step that has come since the form was opened
         const taken = steps[stepsPassed()]
-        return task && { record: task, at: steps.length, by: taken?.assigneeName }
+        // it takes one step to leave, and another to come back
+        const hasComeBack = task?.dundian.taskDefKey === detail.value?.dundian.taskDefKey
+        const isReturned = hasComeBack && steps.length > stepsPassed() + 1
+        return task && { record: task, at: steps.length, by: taken?.assigneeName, isReturned }
       },
       leave: back,
     }),

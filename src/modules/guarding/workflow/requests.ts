@@ -71,9 +71,9 @@ export const me = () => ({ current: context.user.id })
 export const timeout = 15_000
 
 /** The task with its workflow; nothing when the server refuses. */
-export async function yjDsTaskDetail(id: string) {
+export async function yjDsTaskDetail(id: string, { quiet = false } = {}) {
   const params = { ...me(), id }
-  const answer = await http<TaskDetail>({ method: 'get', url: '/fenraDundian/yjDsTaskDetail', params, timeout })
+  const answer = await http<TaskDetail>({ method: 'get', url: '/fenraDundian/yjDsTaskDetail', params, timeout, quiet })
   return ok(answer, '1') && answer.t?.dundian ? answer.t : undefined
 }
 

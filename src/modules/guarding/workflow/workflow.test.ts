@@ -18,6 +18,7 @@ import {
   tapThrough,
 } from '../../../../test/client'
 import { getNowDate } from '@/core/dates'
+import { http } from '@/core/http'
 import { goto, resumes } from '@/core/screens'
 import { signing } from '@/kit/signature/signing'
 import { change } from '@/kit/form/fields'
@@ -171,6 +172,21 @@ test('who signs does not take back the end that a colleague has set meanwhile', 
   expect(askedAll('POST /fenraDundian/updateDundian')).toEqual([])
 })
 
+test('who signs under a new end leaves the distance that a colleague has set meanwhile', async () => {
+  const ctrl = await open()
+  const end = String(ctrl.detail.value!.dundian.dundianTime).slice(0, 10)
+  change(ctrl.fields[0], ctrl.draft.form, { dundianEndTimeStr: end })
+  const theirs = { id: 'yjds-2', dundianEndTimeStr: `${end.slice(0, 4)}-12-31`, signDistance: '500' }
+  await http({ method: 'post', url: '/fenraDundian/updateDundian', params: theirs })
+  void ctrl.signPost()
+  await settled()
+  expect(asked('POST /fenraDundian/updateDundian')).toEqual({
+    id: 'yjds-2',
+    dundianEndTimeStr: end,
+    signDistance: '500',
+  })
+})
+
 test('a refused step can be sent again; one whose answer got lost does not decide the next step too', async () => {
   const ctrl = await open()
   ctrl.draft.entered.imagePath = '/upload/sign/1.png'
@@ -225,6 +241,23 @@ test('who decides otherwise after a lost answer learns what the server has', asy
   expect(askedAll(save)).toHaveLength(1)
   expect(toasts().at(-1)).toBe('上次提交已保存成功！')
   expect(shownScreen()?.name).toBe('yjDsTaskList')
+})
+
+test('who decides otherwise after a lost answer learns that the task has come back meanwhile', async () => {
+  signIn('wangfang')
+  const ctrl = await open({ id: 'yjds-3' })
+  ctrl.draft.entered.imagePath = '/upload/sign/1.png'
+  const make = client.answers[save]
+  answer(save, (...call) => (make(...call), silence()))
+  await ctrl.submit('继续蹲守').catch(() => {})
+  answer(save, make)
+  const { current: _, ...sent } = asked(save)!
+  const params = { ...sent, current: 'u-zhaolei', comment: '申请终结' }
+  await http({ method: 'post', url: '/fenraDundian/saveFlowAndActivity', params })
+  void ctrl.submit('同意终结')
+  await settled()
+  expect(question()?.text).toBe('您上次的提交已成功，之后该记录又回到本环节，请查看后重新办理。')
+  expect(askedAll(save)).toHaveLength(2)
 })
 
 test('a signature and an opinion outlive the app, for the step that they were given for', async () => {

@@ -1,7 +1,7 @@
 import { computed, shallowRef, watch } from 'vue'
 import { dayText, getNowDate } from '@/core/dates'
 import { alert, once, toast } from '@/core/feedback'
-import { http, ok, tellFailed } from '@/core/http'
+import { http, ok, type Params, tellFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { ask, back, goto } from '@/core/screens'
 import { stepTaken } from '@/kit/draft/lookUps'
@@ -82,18 +82,22 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
     },
     { key: 'signDistance', label: '签到距离', type: 'number', unit: '米' },
   ]
-  const endAndDistance = () => {
-    const { dundianEndTimeStr, signDistance } = draft.form
-    return { dundianEndTimeStr, signDistance }
-  }
+  const endAndDistance = ({ dundianEndTimeStr, signDistance }: StepForm) => ({ dundianEndTimeStr, signDistance })
 
-  /** Sends the new end of the guarding ahead of the signature. */
-  async function updateDundian() {
-    const params = { id, ...endAndDistance() }
-    const request = { method: 'post', url: '/fenraDundian/updateDundian', params, timeout, quiet: true } as const
+  /**
+   * Sends the end and the distance that the user has `entered` ahead of the signature. The request always names both: the
+   * other one goes out as colleagues have left it by now.
+   */
+  async function updateDundian(entered: Params) {
     const sayNotSaved = () => toast('数据异常，可能无法更新蹲守信息！', 'middle')
-    await http(request).then(
-      answer => void (ok(answer, '1') || sayNotSaved()),
+    async function send() {
+      const task = await yjDsTaskDetail(id, { quiet: true })
+      if (!task) return false
+      const params = { id, ...endAndDistance(formOf(task)), ...entered }
+      return ok(await http({ method: 'post', url: '/fenraDundian/updateDundian', params, timeout, quiet: true }), '1')
+    }
+    await send().then(
+      isSaved => void (isSaved || sayNotSaved()),
       failure => tellFailed(failure, sayNotSaved),
     )
   }
@@ -103,7 +107,8 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
     if (taskDefKey === 'dsz') {
       if (!draft.form.dundianEndTimeStr) return sayNoEnd()
       // left as they were loaded, they would undo what a colleague has changed since
-      if (noteOf(draft.form, 'dundianEndTimeStr') || noteOf(draft.form, 'signDistance')) void updateDundian()
+      const entered = Object.entries(endAndDistance(draft.form)).filter(([member]) => noteOf(draft.form, member))
+      if (entered.length) void updateDundian(Object.fromEntries(entered))
     }
     const imagePath = await ask('signa', { item: { titleName: actName } })
     if (imagePath) enterInto(draft.form, { imagePath })
@@ -126,7 +131,7 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
         qavDundianFlowRemark: remark.trim() && remark,
         qavDundianFlowImagePath: imagePath,
         messageId,
-        ...endAndDistance(),
+        ...endAndDistance(draft.form),
         comment,
       }
       const request = { method: 'post', url: '/fenraDundian/saveFlowAndActivity', params, timeout } as const
@@ -141,7 +146,10 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
         const steps = stepsOf(task)
         // the first step that has come since the form was opened
         const taken = steps[stepsPassed()]
-        return task && { record: task, at: steps.length, by: taken?.assigneeName }
+        // it takes one step to leave, and another to come back
+        const hasComeBack = task?.dundian.taskDefKey === detail.value?.dundian.taskDefKey
+        const isReturned = hasComeBack && steps.length > stepsPassed() + 1
+        return task && { record: task, at: steps.length, by: taken?.assigneeName, isReturned }
       },
       leave: back,
     }),

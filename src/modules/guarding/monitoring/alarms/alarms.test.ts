@@ -360,6 +360,22 @@ test('a review that a colleague has made meanwhile is not undone', async () => {
   expect(question()?.text).toBe('该记录已由王芳处理，您的提交未被采用。')
   expect(askedAll(approval)).toEqual([])
 })
+
+test('a disposal made since a rejection without an answer does not count as rejected too', async () => {
+  signIn('sunhao')
+  const { ctrl } = openScreen(() => shenheAlarmOrderCtrl(order('alarm-3')))
+  await settled()
+  ctrl.approvalOpinion.value = '照片不清'
+  const takes = client.answers[approval]
+  answer(approval, (...sent) => (takes(...sent), silence()))
+  await ctrl.decide(false).catch(() => {})
+  disposes('alarm-3', '赵磊')
+  void ctrl.decide(false)
+  await settled()
+  expect(question()?.text).toBe('您上次的提交已成功，之后该记录又回到本环节，请查看后重新办理。')
+  expect(toasts()).not.toContain('已驳回！')
+})
+
 test('a reviewer rejects with a reason, and the lineman reads it', async () => {
   signIn('sunhao')
   goto('dshwjlistDangerRecord')

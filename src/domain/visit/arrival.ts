@@ -28,7 +28,7 @@ interface ArrivalParts {
 
 /** How a visit begins: coming into range, and checking in there, by hand or, where the server wants it, by itself. */
 export function arrival(
-  { state, units, whenLoaded, begin, finished }: TowerVisit,
+  { state, units, whenLoaded, noteAim, begin, finished }: TowerVisit,
   { patrol, retries }: ArrivalParts = {},
 ) {
   const { item } = state
@@ -95,6 +95,7 @@ export function arrival(
     if (!(await asksFirst(item.id, !auto))) return
     // an automatic check-in takes no photo, and neither does a further attempt by hand after it has failed
     if (auto) state.withPhoto = false
+    noteAim(dayTaskId)
     await checkIn.run()
   }
 

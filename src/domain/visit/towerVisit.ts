@@ -54,6 +54,20 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
   /** A patrol that is over, or a colleague's, is only looked at. */
   const readonly = () => finished() || isColleagues(state.item)
   const units = photoUnits(state.item, () => state.currentPosition?.addr, photos, whenLoaded)
+  /** What the visit is for: its task, and the photos that the page of the check-in asks for. */
+  const purpose = (dayTaskId: string) => {
+    const required = units.units.filter(isRequired).map(({ value }) => value)
+    return { dayTaskId, required }
+  }
+  /**
+   * For the check-in, before it goes out: when the phone ends the client before an answer has come, the visit is found
+   * again in another list, which does not know its task.
+   */
+  const noteAim = (dayTaskId: string) => beforeCheckIn.change(purpose(dayTaskId))
+  if (item.opId && !readonly() && kept().read().dayTaskId === undefined) {
+    const { dayTaskId, required } = beforeCheckIn.read()
+    if (dayTaskId !== undefined) kept().change({ dayTaskId, required })
+  }
   const stay = minimumStay(
     () => state.qiandaoPosition?.time,
     () => state.secondsToStay,
@@ -67,8 +81,12 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
     state.remark ||= keptRemark()
     // from now on the remark belongs to this record, and to no other visit of the same tower
     beforeCheckIn.forget()
-    const required = units.units.filter(isRequired).map(({ value }) => value)
-    kept().change({ addr: at.addr, intime: state.qiandaoPosition?.time, dayTaskId, required, remark: state.remark })
+    kept().change({
+      ...purpose(dayTaskId),
+      addr: at.addr,
+      intime: state.qiandaoPosition?.time,
+      remark: state.remark,
+    })
     // the photos that were taken before the check-in
     await units.uploadPicForBeforeQianDao()
   }
@@ -131,6 +149,6 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
     )
   }
 
-  return { state, units, stay, loading, whenLoaded, begin, end, finished, readonly }
+  return { state, units, stay, loading, whenLoaded, noteAim, begin, end, finished, readonly }
 }
 export type TowerVisit = ReturnType<typeof towerVisit>

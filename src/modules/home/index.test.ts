@@ -23,6 +23,7 @@ import {
 } from '../../../test/client'
 import {
   addCommonMenu,
+  checkInText,
   daohang,
   findwjCount,
   getDaiBanShuLiang,
@@ -35,6 +36,17 @@ import {
 
 const tower = (entry: Partial<NearbyTower> = {}) =>
   ({ id: 't-1', towerName: '泉东线001号杆塔', towerNo: '001', distance: '12米', ...entry }) as NearbyTower
+
+test.each([
+  ['签到', { opstatus: '-1' }],
+  ['继续巡视', { opstatus: '1', opId: 'op-1', ismyflag: '1' }],
+  ['签到', { opstatus: '1', ismyflag: '0' }],
+  ['查看', { opstatus: '2', opId: 'op-1', ismyflag: '1' }],
+  // of a colleague's, which the server does not hand out
+  ['签到', { opstatus: '2', ismyflag: '0' }],
+])('the button of a tower says what it opens: %s', (text, entry) => {
+  expect(checkInText(tower(entry))).toBe(text)
+})
 
 test('the home gathers what is around the user and what waits for him', async () => {
   const me = signIn('yangfan')

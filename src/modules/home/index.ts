@@ -18,6 +18,7 @@ import { gotoQianDao as checkIn, heldByOther, type PatrolEntry } from '@/domain/
 import { type NearbyTower, nearbyTowers, problemsOf } from '@/domain/towers/nearby'
 import { nameOfTower } from '@/domain/towers/records'
 import { isOM } from '@/domain/danger/edition'
+import { isFinished } from '@/domain/visit/target'
 
 export { travelToTower as daohang } from '@/domain/towers/patrolEntry'
 
@@ -204,6 +205,12 @@ export async function getMachineParams() {
 export const gotoQianDao = (entry: PatrolEntry, mode: 0 | '1') =>
   // `ismyflag` "0": the patrol is known to be a colleague's. Where it is missing, the check-in opens
   checkIn(entry, mode, { held: heldByOther(entry) && String(entry.ismyflag) === '0' })
+
+/** The text of its button: a patrol that is finished today can only be looked at. */
+export function checkInText(tower: NearbyTower) {
+  if (isFinished(tower)) return '查看'
+  return String(tower.opstatus) === '1' && String(tower.ismyflag) === '1' ? '继续巡视' : '签到'
+}
 
 export function gotodangerDetail({ id, dangerRecordType }: NearbyDanger) {
   if (!isOM()) return gotoDetail('defectsUpgradesShenHeDetail', id)

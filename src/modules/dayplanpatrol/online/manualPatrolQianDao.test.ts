@@ -135,6 +135,23 @@ describe('the check-out', () => {
     expect(dayPlan(client.world, towerBody)!.towers[0].done).toBe(true)
   })
 
+  test('counts for the plan also where the answer of the check-in got lost, and the phone then ended the client', async () => {
+    const page = await visit(towerBody)
+    answer(inUrl, (...call) => (answers.main[inUrl](...call), silence()))
+    await said(page.qiandao())
+    const { id, towerName, opId } = page.tower
+    expect(opId).toBeUndefined()
+    page.leave()
+    const [{ opid }] = visits(client.world)
+    const found = { id, towerName, opId: opid, opstatus: '1' }
+    const { ctrl } = openScreen(() => qianDaoCtrl({ qianDaoTowerParams: found }))
+    await settled()
+    expect(await said(ctrl.out.run())).toBe('巡视: 通道必须拍摄一张以上照片！')
+    for (const unit of ctrl.units.units) await ctrl.units.takePhotoForBefore(unit)
+    await ctrl.out.run()
+    expect(dayPlan(client.world, towerBody)!.towers[0].done).toBe(true)
+  })
+
   test("of a tower's body wants a photo of every unit, and moves the tower to the patrolled ones", async () => {
     const page = await checkedIn(towerBody)
     await page.units.gotoTakePhoto()

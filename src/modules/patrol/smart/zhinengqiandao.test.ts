@@ -212,8 +212,14 @@ describe('on the way', () => {
 
   test('who walks on is checked out, a colleague is not', async () => {
     rows = [task('a', { ...mine }), task('b', { ...mine, ismyflag: '0', distanceDou: 500 })]
-    // typed on the tower's own page
-    keptVisit('op').change({ remark: '塔基有积水' })
+    // typed and marked on the tower's own page
+    const photos = ['pc-1', undefined].map((contentId, at) => ({
+      imageURI: `${at}.jpg`,
+      typeId: '1',
+      isdanger: contentId ? (1 as const) : (0 as const),
+      contentId,
+    }))
+    keptVisit('op').change({ remark: '塔基有积水', photos })
     const page = await open()
     expect(page.state.currentTower?.id).toBe('a')
     rows[0].distanceDou = 500
@@ -226,7 +232,7 @@ describe('on the way', () => {
     await move()
     await move()
     expect(askedAll(signOutUrl).map(({ params }) => params)).toMatchObject([
-      { opobjid: 'a', opid: 'op', fenxiancount: '0', remark: '塔基有积水' },
+      { opobjid: 'a', opid: 'op', fenxiancount: '1', remark: '塔基有积水' },
       { opobjid: 'a' },
     ])
     expect(page.state.currentTower).toBeUndefined()

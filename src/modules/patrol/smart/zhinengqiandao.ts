@@ -234,11 +234,11 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
   const qiantui = (task: NearbyTask) =>
     act(task, async () => {
       if (!(await mayVisit(task.id, false))) return
-      // how many of the photos are marked with a problem: on this page none can be
-      const fenxiancount = 0
-      // typed on the tower's own page, which the user has left with the patrol still open
-      const remark = keptVisit(task.opId!).read().remark || undefined
-      const params = { ...signOutFields(task, state.currentposition!), fenxiancount, remark }
+      // typed and marked on the tower's own page, which the user has left with the patrol still open: the server makes a
+      // risk record of each photo that shows a problem, as many as it is told
+      const { remark, photos } = keptVisit(task.opId!).read()
+      const fenxiancount = photos.filter(({ contentId }) => contentId).length
+      const params = { ...signOutFields(task, state.currentposition!), fenxiancount, remark: remark || undefined }
       const answer = await http({ method: 'post', url: '/xunshi/towerSignOut', params, timeout: 500_000 })
       // the task is shown as done already. Where the check-out is refused it is open again, and the next list sends the
       // check-out once more

@@ -130,6 +130,8 @@ export function application(kind: ApplicationKind) {
     // stays until it is known whether the application has arrived.)
     today: ['mcode'],
     madeByForm: ['mcode'],
+    // the user signs each application for itself
+    notForNext: ['signature'],
   })
   const signature = () => draft.form.signature!
 

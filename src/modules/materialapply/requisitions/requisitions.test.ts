@@ -18,6 +18,7 @@ import {
   tapThrough,
   toasts,
 } from '../../../../test/client'
+import { endClient, open as openForm } from '../../../../test/forms'
 import { tapButton } from '../../../../test/lists'
 import { feedback } from '@/core/feedback'
 import { goto, leave, stack } from '@/core/screens'
@@ -423,6 +424,36 @@ test('a requisition that was withdrawn, changed and submitted again is not passe
     infoFlowRemark: '先发一件',
   })
 })
+
+test.each(['while it is open', 'while his phone is off'])(
+  'what an approver grants of one material does not pass to another that replaces it %s',
+  async when => {
+    const form = {
+      as: 'sunhao',
+      state: 'lysqTwoForm' as const,
+      params: { item: 'lyt-1', type: '2' },
+      open: () => twoReviewCtrl('lyt-1', true),
+      fill() {},
+      entered() {},
+    }
+    const { shown, applySave } = (await openForm(form)).ctrl
+    shown.materialLyRequisition.infoFlowImagePath = '/s.png'
+    shown.infoList[0].pNum = '1'
+    await settled()
+    const { t } = client.answers['POST /MaterialTwo/formTwoApp']({ id: 'lyt-1' }, client.world, {} as never) as any
+    // the server has given the new line the id of the one that was removed
+    const infoList = [{ ...t.infoList[0], mId: 'wz-clamp', infoName: '悬垂线夹' }]
+    answer('POST /MaterialTwo/formTwoApp', () => ({ status: '0', t: { ...t, infoList } }))
+    if (when === 'while it is open') {
+      await said(applySave('0'))
+      expect(shown.infoList).toMatchObject([{ infoName: '悬垂线夹' }])
+      expect(shown.infoList[0].pNum).toBeUndefined()
+    } else {
+      endClient()
+      expect((await openForm(form)).ctrl.shown.infoList[0].pNum).toBeUndefined()
+    }
+  },
+)
 
 test('the approver of a requisition that was withdrawn is told so', async () => {
   const { shown, applySave } = await opened('sunhao', () => twoReviewCtrl('lyt-1', true))

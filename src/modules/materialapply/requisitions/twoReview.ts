@@ -38,15 +38,19 @@ export function twoReviewCtrl(id: string, decides: boolean) {
   function show({ materialLyRequisition, infoList }: TwoForm) {
     const { infoFlowImagePath, infoFlowRemark } = record()
     const before = shown.infoList
-    // a line gets another id when its applicant saves it again: its material then tells which one it was
-    const formerOf = ({ id, mId }: StoredLine) =>
-      before.find(line => line.id === id) ?? before.find(line => mId && line.mId === mId)
+    // when its applicant saves it again, a line may get another id, or the id of one that he has removed: its material
+    // tells which one it was
+    const formerOf = ({ id, mId }: StoredLine) => before.find(line => (mId ? line.mId === mId : line.id === id))
     shown.materialLyRequisition = { ...materialLyRequisition, infoFlowImagePath, infoFlowRemark }
     shown.infoList = asList(infoList).map(line => ({ ...line, pNum: formerOf(line)?.pNum ?? line.pNum }))
   }
   const form = keepEntered(
     { lines: toRef(shown, 'infoList'), requisition: toRef(shown, 'materialLyRequisition') },
-    { state, step: () => record().currentStatusStr },
+    {
+      state,
+      // with other materials by now, a quantity would come back in the line of another one
+      step: () => [record().currentStatusStr, ...shown.infoList.map(({ mId }) => mId)].join(' '),
+    },
   )
 
   /** Sees to the signature that the step needs. False when there is none, which the user has been told. */

@@ -97,7 +97,8 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
       // while the user was writing a colleague may have taken it over, and used it up: this would name his use
       await unlessLost(findLzList())
       if (shown.lzList[0]?.cUser && !shown.lzList.some(isOwn)) {
-        const holder = shown.lzList.find(isTheirs)
+        // others hold their own quantities out of the same box
+        const holder = String(shown.material?.haveSub) === '1' ? undefined : shown.lzList.find(isTheirs)
         return void alert(
           '提示',
           holder ? `该物资已由${holder.cUserName ?? '他人'}接收，不能登记` : '您已不再持有该物资',

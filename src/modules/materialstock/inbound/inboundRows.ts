@@ -92,7 +92,9 @@ export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
     const place = await placeOf(item)
     if (!place) return toast('没有该物资的入库信息', 'bottom')
     const ownLabel = { mdId: item.mdId || label.id, mdName: item.mdName || label.number }
-    const row = add({ ...item, ...ownLabel, ...place })
+    // other sub-materials may leave a box at any time
+    const backFrom = hasSubs(item) ? undefined : item.ckId
+    const row = add({ ...item, ...ownLabel, ...place, backFrom })
     if (row && hasSubs(row) && !line) void noteUsers(row, label.id)
     return row
   }

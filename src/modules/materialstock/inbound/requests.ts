@@ -66,11 +66,15 @@ export interface InboundItem extends MaterialRecord {
   isSub?: string | boolean
   /** The id of the application that it belongs to. */
   sid?: string
+  /** The outbound by which it left the store last. */
+  ckId?: string
 }
 /** One item of an inbound, and where it goes. */
 export interface InboundRow extends InboundItem {
   /** An id made here, as a row without a label has none. */
   key: string
+  /** The outbound (`ckId`) that it was coming back from when it was added. */
+  backFrom?: string
   /** The user has chosen its cargo space. */
   placed?: boolean
   huoweiId?: string

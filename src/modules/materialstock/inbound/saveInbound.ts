@@ -2,12 +2,13 @@ import { context } from '@/core/context'
 import { watch } from 'vue'
 import { alert, busy, confirm, feedback } from '@/core/feedback'
 import { httpBare, type Params, refusedInWords, type Request, RequestFailed } from '@/core/http'
+import { asList } from '@/core/locals'
 import { materialRows, materialSave } from '@/domain/material/answers'
-import { commaList, storeQuery } from '@/domain/material/labels'
+import { commaList, payloadOf, storeQuery } from '@/domain/material/labels'
 import { refusalText } from '@/kit/list/serverPage'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { getBfrkJl, inboundCondition } from './assumed'
-import { hasSubs, type InboundRow, saveCodeRelation } from './requests'
+import { hasSubs, type InboundRow, materidalRkList, saveCodeRelation } from './requests'
 
 export interface Inbound {
   rows: InboundRow[]
@@ -83,6 +84,22 @@ export async function areStillOut(sqdId = '', sqdType = '') {
   if (!waiting || 'refused' in waiting) return true
   const ended = sqdId.split(',').filter(id => id && waiting.rows.every(row => String(row.id) !== id))
   return !ended.length || confirm('提示', `所选申请中有${ended.length}个已办理入库，是否仍要入库？`)
+}
+/**
+ * A colleague may have taken in some of the items since they were added, and issued them again: this inbound would take
+ * them from whoever holds them now. The user has the last word, as they may have come back once more.
+ */
+export async function areNotIssuedAgain(rows: readonly InboundRow[]) {
+  async function isIssuedAgain({ mdId, backFrom }: InboundRow) {
+    if (!mdId || !backFrom) return false
+    const answer = await unlessLost(materidalRkList({ mdId }))
+    const [item] = asList(answer && payloadOf(answer))
+    return !!item?.ckId && item.ckId !== backFrom
+  }
+  const issued = await Promise.all(rows.map(isIssuedAgain))
+  const names = rows.filter((_row, at) => issued[at]).map(row => row.mdName || row.materialName)
+  if (!names.length) return true
+  return confirm('提示', `${names.join('、')}在添加后已重新出库，是否仍要入库？`, { ok: '仍要入库' })
 }
 
 /** Settles when no question is open: where the session has ended, the user logs in before he is asked anything else. */

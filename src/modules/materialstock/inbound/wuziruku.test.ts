@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { attached, takenIn } from '../../../../demo/materials/inbound'
 import { Reply } from '../../../../demo/answers'
 import { receiptLine, receipts } from '../../../../demo/materials/receipts'
-import { addUnit, code, labelText, stock, unitByCode } from '../../../../demo/materials/stock'
+import { addUnit, code, issue, labelText, stock, takeIn, unitByCode } from '../../../../demo/materials/stock'
 import {
   answer,
   asked,
@@ -477,6 +477,28 @@ test('repairs that a colleague has taken in meanwhile are booked again only when
   await tapQuestion('取消')
   await settled()
   expect(askedAll('POST /Material/saveRuku')).toEqual([])
+})
+
+test('what a colleague has taken in and issued again since it was scanned is taken from its holder only when the user says so', async () => {
+  const ctrl = await open({}, '扫码入库')
+  await scan(ctrl, 31)
+  await complete(ctrl)
+  const belt = unit(31)!
+  issue(client.world, takeIn(belt, 'cs-4'), { operater: 'u-tianjing' })
+  // the next morning the draft comes back, and the store is asked about its items
+  const again = await open()
+  await again.draft.ready()
+  void again.save()
+  await settled()
+  expect(question()?.text).toBe(`${code(31).name}在添加后已重新出库，是否仍要入库？`)
+  await tapQuestion('取消')
+  await settled()
+  expect(askedAll('POST /Material/saveRuku')).toEqual([])
+  void again.save()
+  await settled()
+  await tapQuestion('仍要入库')
+  await settled()
+  expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
 })
 
 test('an inspection is ended with an item still away only when the user says so', async () => {

@@ -18,7 +18,16 @@ import {
   stillInspected,
   tooMany,
 } from './requests'
-import { areStillOut, bindLabels, bookingText, type Inbound, saveFujian, saveRuku, updateRkStatus } from './saveInbound'
+import {
+  areNotIssuedAgain,
+  areStillOut,
+  bindLabels,
+  bookingText,
+  type Inbound,
+  saveFujian,
+  saveRuku,
+  updateRkStatus,
+} from './saveInbound'
 
 export interface InboundParams {
   /** The type of the inbound; without it the user chooses one. */
@@ -190,7 +199,7 @@ export function wuzirukuCtrl(params: InboundParams) {
       const count = sNum(form().rows)
       const left = line && ((await remainingNow(line, count)) ?? Number(line.rNum))
       if (left !== undefined && count > left) return void alert('提示', tooMany(left))
-      if (!(await areStillOut(sqdId, sqdType))) return false
+      if (!(await areStillOut(sqdId, sqdType)) || !(await areNotIssuedAgain(form().rows))) return false
       return bindLabels(form(), { isAgain: draft.isInDoubt() })
     },
     send: () => saveRuku(form(), line?.rId),

@@ -113,6 +113,27 @@ test.each([false, true])('a visit that was begun with signal stays one (answer o
   expect(await visits.count({ remark: null })).toBe(0)
 })
 
+test('two visits of one tower that was left open on the server do not become one', async () => {
+  const ofServer = visitsOf(client.world)
+  ofServer.length = 0
+  await http({
+    method: 'post',
+    url: '/xunshi/towerSignIn',
+    params: { opobjid: 'l-qd-002', userid: 'u-liwei', major: '1', dayTaskId: '' },
+  })
+  ofServer[0].startedAt -= 3_600_000
+  await waiting.visit('002', [photo('morning')])
+  await waiting.visit('002', [photo('evening')], { opid: 'evening' })
+  // the first one waits for its photo, and the run goes on with the second
+  answer(photos, () => (answer(photos, answers.main[photos]), { resultInfo: 'error' }))
+  await through(send.visits())
+  await through(send.visits())
+  expect(ofServer.map(({ opstatus, photos: taken }) => [opstatus, taken.length])).toEqual([
+    ['2', 1],
+    ['2', 1],
+  ])
+})
+
 test.each([false, true])('a problem goes on waiting for its own upload (answer lost: %s)', async lost => {
   const whole = { dangerRange: '3', FXLX: 'type', FXBX: 'symptom', recordJdGps: '117.05' }
   await waiting.visit('002')

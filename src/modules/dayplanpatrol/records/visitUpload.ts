@@ -75,7 +75,9 @@ async function joined(visit: LocalVisit, run: Sending) {
   const open = await run.lookedUp(() => openRecord({ id: opobjid }, day, day_task_id, { quiet: true }))
   // one that was begun after he had left is another
   const isSame = open && Number(readDate(open.intime)) <= Number(readDate(outtime))
-  return isSame && String(open.major ?? visit.major) === visit.major ? takeOver(visit, open.opid) : visit
+  if (!isSame || String(open.major ?? visit.major) !== visit.major) return visit
+  // an earlier visit of the phone may be that one by now, and still wait for a photo
+  return (await visits.count({ opid: open.opid })) ? visit : takeOver(visit, open.opid)
 }
 async function checkOutOf(visit: LocalVisit): Promise<Request> {
   const { opid, opobjid: id = '', opobjname: towerName = '', op_type: taskFlag, day_task_id: workIdForDay } = visit

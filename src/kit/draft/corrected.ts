@@ -24,9 +24,9 @@ export function correctedSince<R extends object>(
 
 /** The same for members that name photos by their paths, joined by commas: what colleagues have added stays. */
 export function pathsOver<K extends string>(
-  stored: { [member in K]?: string },
+  stored: { [member in NoInfer<K>]?: string },
   now: Record<K, string>,
-  sent: readonly { [member in K]?: string }[],
+  sent: readonly { [member in NoInfer<K>]?: string }[],
 ) {
   const split = (paths = '') => paths.split(',').filter(Boolean)
   function joined(member: K) {

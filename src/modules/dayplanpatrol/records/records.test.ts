@@ -113,15 +113,17 @@ test.each([false, true])('a visit that was begun with signal stays one (answer o
   expect(await visits.count({ remark: null })).toBe(0)
 })
 
-test('two visits of one tower that was left open on the server do not become one', async () => {
+/** Of the tower 002: its answer got lost, and nobody has ended it. */
+async function leftOpen() {
   const ofServer = visitsOf(client.world)
   ofServer.length = 0
-  await http({
-    method: 'post',
-    url: '/xunshi/towerSignIn',
-    params: { opobjid: 'l-qd-002', userid: 'u-liwei', major: '1', dayTaskId: '' },
-  })
+  const params = { opobjid: 'l-qd-002', userid: 'u-liwei', major: '1', dayTaskId: '' }
+  await http({ method: 'post', url: '/xunshi/towerSignIn', params })
   ofServer[0].startedAt -= 3_600_000
+  return ofServer
+}
+test('two visits of one tower that was left open on the server do not become one', async () => {
+  const ofServer = await leftOpen()
   await waiting.visit('002', [photo('morning')])
   await waiting.visit('002', [photo('evening')], { opid: 'evening' })
   // the first one waits for its photo, and the run goes on with the second
@@ -132,6 +134,20 @@ test('two visits of one tower that was left open on the server do not become one
     ['2', 1],
     ['2', 1],
   ])
+})
+
+test.each(['ended', 'deleted'])('a visit that was left open, and is %s there during its upload, goes up', async how => {
+  const ofServer = await leftOpen()
+  await waiting.visit('002')
+  answer('POST /xunshi/towerSignOut', () => {
+    if (how === 'ended') ofServer[0].opstatus = '2'
+    else ofServer.length = 0
+    return { status: '1', flag: '没有进行中的巡视' }
+  })
+  await through(send.visits())
+  await through(send.visits())
+  expect(ofServer.map(({ towerId, opstatus }) => [towerId, opstatus])).toEqual([['l-qd-002', '2']])
+  expect(await visits.count({ remark: null })).toBe(0)
 })
 
 test.each([false, true])('a problem goes on waiting for its own upload (answer lost: %s)', async lost => {

@@ -21,6 +21,7 @@ import { towerRecordRequest } from '@/domain/visit/assumed'
 import { keptVisit } from '@/domain/visit/keptVisit'
 import { openRecord } from '@/domain/visit/requests'
 import { signOutFields } from '@/domain/visit/target'
+import { happened } from '@/kit/upload/attempts'
 import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
 
@@ -70,9 +71,16 @@ const wasOpen = ({ lixian }: LocalVisit) => lixian === 0
 async function joined(visit: LocalVisit, run: Sending) {
   const { opid, opobjid = '', day_task_id = '', intime = '', outtime = '', sspflag } = visit
   const day = readDate(intime.slice(0, 10))
+  if (sspflag === 'tdfile' || !day) return visit
+  const openThere = () => run.lookedUp(() => openRecord({ id: opobjid }, day, day_task_id, { quiet: true }))
+  if (wasOpen(visit)) {
+    // after a refusal: where the server has it open no more, it goes up whole, unless it is found to be ended
+    const isGone = (await happened(opid, 'notTaken')) && (await openThere())?.opid !== opid
+    return isGone ? { ...visit, lixian: 1 } : visit
+  }
   // a visit of which the server has some photos goes on under its own id
-  if (sspflag === 'tdfile' || wasOpen(visit) || !day || (await visitFiles.count({ opid, sent: '1' }))) return visit
-  const open = await run.lookedUp(() => openRecord({ id: opobjid }, day, day_task_id, { quiet: true }))
+  if (await visitFiles.count({ opid, sent: '1' })) return visit
+  const open = await openThere()
   // one that was begun after he had left is another
   const isSame = open && Number(readDate(open.intime)) <= Number(readDate(outtime))
   if (!isSame || String(open.major ?? visit.major) !== visit.major) return visit

@@ -170,6 +170,7 @@ test.each<[keyof typeof waitingWork, (keyof typeof send)[]]>([
   60_000,
 )
 
+const unitPhotos = 'POST /manualPatrol/uploadImageForNewURL'
 test('300 photos are in memory one at a time', async () => {
   await waiting.visit(
     '001',
@@ -178,7 +179,7 @@ test('300 photos are in memory one at a time', async () => {
   const read = files.read.bind(files)
   let most = 0
   const reads = vi.spyOn(files, 'read').mockImplementation(address => {
-    most = Math.max(most, reads.mock.calls.length - client.requests.length)
+    most = Math.max(most, reads.mock.calls.length - askedAll(unitPhotos).length)
     return read(address)
   })
   await through(send.visits())
@@ -211,6 +212,8 @@ test.each(Object.entries(strangers))('a run ends in silence when %s is there', a
   const { serverUrl } = context
   const whole = transports.web
   transports.web = sent => {
+    // the run asks first whether the visit is open on the server
+    if (!sent.url.includes('uploadImage')) return whole(sent)
     transports.web = whole
     return whole(sent).finally(change)
   }

@@ -37,6 +37,8 @@ export interface Question {
   /** For an alert, which only says something: settles when it has been read. */
   told?: Promise<void>
   answer(yes: boolean): void
+  /** Takes it back without an answer: what was to follow from either button does not happen. */
+  withdraw?(): void
 }
 interface SheetButton {
   text: string
@@ -129,12 +131,16 @@ interface ConfirmOptions extends Pick<Question, 'grave'> {
 }
 export function confirm(title: string, text: string, options: ConfirmOptions = {}) {
   const { ok = '确定', cancel = '取消', grave, emphasis, running, signal } = options
-  return new Promise<boolean>(resolve => {
+  return new Promise<boolean>((resolve, fail) => {
     function answer(yes: boolean) {
       remove()
       resolve(yes)
     }
-    const remove = put(feedback.questions, { title, text, emphasis, running, ok, grave, cancel, answer })
+    function withdraw() {
+      remove()
+      fail(new RequestFailed(title, 0))
+    }
+    const remove = put(feedback.questions, { title, text, emphasis, running, ok, grave, cancel, answer, withdraw })
     signal?.addEventListener('abort', () => answer(false))
   })
 }
@@ -212,7 +218,11 @@ export function closeSheets() {
  * What is only told stays.
  */
 export function withdrawQuestions() {
-  for (const question of feedback.questions.slice()) if (!question.told) question.answer(false)
+  for (const question of feedback.questions.slice()) {
+    // a "no" may go on too: "不保存，继续"
+    if (question.withdraw) question.withdraw()
+    else if (!question.told) question.answer(false)
+  }
 }
 
 /** A message that covers the screen for a moment. Afterwards the same text stays a little longer as a toast. */

@@ -5,7 +5,7 @@ import { asList } from '@/core/locals'
 import { type NewOutgoing, whyWaiting } from '@/core/outbox'
 import { unrefusedBare } from '@/kit/load/unrefused'
 import { towerRecordRequest } from './assumed'
-import { keptVisit, keptVisits } from './keptVisit'
+import { keptVisit } from './keptVisit'
 import type { CheckInTarget, TowerDanger, StoredRecord } from './target'
 import type { CatalogueUnit } from './unitList'
 
@@ -67,20 +67,6 @@ export async function openRecord(
   }
   const rows = await ownRecords('1', formatDay(daysFrom(since, -1)), quiet)
   return rows.find(row => row.opobjid === id && isLater(row) && isOfPlan(row))
-}
-/** Who checks in again so soon after a check-out that got no answer is still on the same visit. */
-const sameStay = 3_600_000
-/**
- * The visit that the user has ended at a tower, though no answer has told him so: he has checked in there anew at `begun`,
- * without signal. A day plan that its check-out did not name would not count it.
- */
-export async function endedUnheard({ id }: Pick<CheckInTarget, 'id'>, begun: Date, dayTaskId: string) {
-  const left = keptVisits()
-    .filter(({ leftAt }) => leftAt && begun.getTime() <= leftAt + sameStay)
-    .filter(visit => !dayTaskId || visit.dayTaskId === dayTaskId)
-  if (!left.length) return undefined
-  const rows = await ownRecords('2', formatDay(begun), true)
-  return rows.find(row => row.opobjid === id && left.some(({ opid }) => opid === row.opid))
 }
 /** Whether the server has the user's visit among those that are ended. */
 export async function isOver({ opId, intime }: Pick<CheckInTarget, 'opId' | 'intime'>, { quiet = false } = {}) {

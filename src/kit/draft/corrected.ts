@@ -22,10 +22,17 @@ export function correctedSince<R extends object>(
   return Object.fromEntries(members.filter(isLeft).map(member => [member, stored[member]])) as Partial<R>
 }
 
-/** The same for photos that a record names by their paths, joined by commas: what colleagues have added stays. */
-export function pathsOver(stored: string | undefined, now: string, sent: readonly (string | undefined)[]) {
+/** The same for members that name photos by their paths, joined by commas: what colleagues have added stays. */
+export function pathsOver<K extends string>(
+  stored: { [member in NoInfer<K>]?: string },
+  now: Record<K, string>,
+  sent: readonly { [member in NoInfer<K>]?: string }[],
+) {
   const split = (paths = '') => paths.split(',').filter(Boolean)
-  const [there, here, before] = [split(stored), split(now), sent.flatMap(paths => split(paths))]
-  const left = there.filter(path => here.includes(path) || !before.includes(path))
-  return [...new Set([...left, ...here])].join(',')
+  function joined(member: K) {
+    const [here, before] = [split(now[member]), sent.flatMap(one => split(one[member]))]
+    const left = split(stored[member]).filter(path => here.includes(path) || !before.includes(path))
+    return [...new Set([...left, ...here])].join(',')
+  }
+  return Object.fromEntries((Object.keys(now) as K[]).map(member => [member, joined(member)]))
 }

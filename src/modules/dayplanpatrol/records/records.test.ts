@@ -134,25 +134,42 @@ test.each([
   if (visits === 1) expect(asked('POST /xunshi/towerSignOut')).toMatchObject({ dayTaskId: begun || ended })
 })
 
-test.each([
-  { minutesAgo: 5, visits: 1 },
-  { minutesAgo: 300, visits: 2 },
-])(
-  'a check-out without an answer, $minutesAgo minutes before another visit: $visits',
-  async ({ minutesAgo, visits }) => {
-    const ofServer = visitsOf(client.world)
-    ofServer.length = 0
-    const params = { opobjid: 'l-qd-002', userid: 'u-liwei', major: '1' }
-    await http({ method: 'post', url: '/xunshi/towerSignIn', params })
-    Object.assign(ofServer[0], { opstatus: '2', remark: '塔基有积水' })
-    keptVisit(ofServer[0].opid).change({ dayTaskId: '', leftAt: Date.now() - minutesAgo * 60_000 })
-    await waiting.visit('002', [photo('unit')])
-    await through(send.visits())
-    expect(ofServer).toHaveLength(visits)
-    expect(ofServer.at(-1)!.photos).toHaveLength(1)
-    expect(ofServer[0].remark).toBe('塔基有积水')
-  },
-)
+/** Of the tower 002: its answer got lost, and nobody has ended it. */
+async function leftOpen() {
+  const ofServer = visitsOf(client.world)
+  ofServer.length = 0
+  const params = { opobjid: 'l-qd-002', userid: 'u-liwei', major: '1', dayTaskId: '' }
+  await http({ method: 'post', url: '/xunshi/towerSignIn', params })
+  ofServer[0].startedAt -= 3_600_000
+  return ofServer
+}
+test('two visits of one tower that was left open on the server do not become one', async () => {
+  const ofServer = await leftOpen()
+  await waiting.visit('002', [photo('morning')])
+  await waiting.visit('002', [photo('evening')], { opid: 'evening', intime: `${getNowDate()} 18:00:00` })
+  // the first one waits for its photo, and the run goes on with the second
+  answer(photos, () => (answer(photos, answers.main[photos]), { resultInfo: 'error' }))
+  await through(send.visits())
+  await through(send.visits())
+  expect(ofServer.map(({ opstatus, photos: taken }) => [opstatus, taken.length])).toEqual([
+    ['2', 1],
+    ['2', 1],
+  ])
+})
+
+test.each(['ended', 'deleted'])('a visit that was left open, and is %s there during its upload, goes up', async how => {
+  const ofServer = await leftOpen()
+  await waiting.visit('002')
+  answer('POST /xunshi/towerSignOut', () => {
+    if (how === 'ended') ofServer[0].opstatus = '2'
+    else ofServer.length = 0
+    return { status: '1', flag: '没有进行中的巡视' }
+  })
+  await through(send.visits())
+  await through(send.visits())
+  expect(ofServer.map(({ towerId, opstatus }) => [towerId, opstatus])).toEqual([['l-qd-002', '2']])
+  expect(await visits.count({ remark: null })).toBe(0)
+})
 
 test.each([false, true])('a problem goes on waiting for its own upload (answer lost: %s)', async lost => {
   const whole = { dangerRange: '3', FXLX: 'type', FXBX: 'symptom', recordJdGps: '117.05' }

@@ -19,9 +19,9 @@ import { hasProblem, hasVisit, problemFilesAt } from '@/domain/offlineUpload/loo
 import { isSettled, sendProblem } from '@/domain/offlineUpload/problems'
 import { towerRecordRequest } from '@/domain/visit/assumed'
 import { keptVisit, visitToBegin } from '@/domain/visit/keptVisit'
-import { endedUnheard, openRecord } from '@/domain/visit/requests'
+import { openRecord } from '@/domain/visit/requests'
 import { signOutFields } from '@/domain/visit/target'
-import { note } from '@/kit/upload/attempts'
+import { happened } from '@/kit/upload/attempts'
 import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
 
@@ -65,28 +65,28 @@ export async function sendVisit(opid: string, run: Sending, tellNotTaken: () => 
 const wasOpen = ({ lixian }: LocalVisit) => lixian === 0
 /**
  * The user may have checked in with signal before he did so without: the answer got lost in the valley, or he could not
- * check out there. That visit is still open on the server, or has ended there without his knowing. The one on the phone
- * goes up as part of it: they would else be two.
+ * check out there. That visit is still open on the server, and the one on the phone goes up as part of it: they would
+ * else be two.
  */
 async function joined(visit: LocalVisit, run: Sending) {
-  const { opid, opobjid: id = '', day_task_id = '', intime = '', outtime = '', sspflag } = visit
-  const [begun, day] = [readDate(intime), readDate(intime.slice(0, 10))]
+  const { opid, opobjid = '', day_task_id = '', intime = '', outtime = '', sspflag } = visit
+  const day = readDate(intime.slice(0, 10))
+  if (sspflag === 'tdfile' || !day) return visit
+  const openThere = () =>
+    run.lookedUp(() => openRecord({ id: opobjid }, day, day_task_id, { quiet: true, orWithoutPlan: true }))
+  if (wasOpen(visit)) {
+    // after a refusal: where the server has it open no more, it goes up whole, unless it is found to be ended
+    const isGone = (await happened(opid, 'notTaken')) && (await openThere())?.opid !== opid
+    return isGone ? { ...visit, lixian: 1 } : visit
+  }
   // a visit of which the server has some photos goes on under its own id
-  if (sspflag === 'tdfile' || wasOpen(visit) || !begun || !day || (await visitFiles.count({ opid, sent: '1' })))
-    return visit
-  const onServer = await run.lookedUp(
-    async () =>
-      (await openRecord({ id }, day, day_task_id, { quiet: true, orWithoutPlan: true })) ??
-      (await endedUnheard({ id }, begun, day_task_id)),
-  )
+  if (await visitFiles.count({ opid, sent: '1' })) return visit
+  const open = await openThere()
   // one that was begun after he had left is another
-  const isSame = onServer && Number(readDate(onServer.intime)) <= Number(readDate(outtime))
-  if (!isSame || String(onServer.major ?? visit.major) !== visit.major) return visit
-  // another visit on the phone is that one already
-  if (await visits.count({ opid: onServer.opid })) return visit
-  // its check-out has set out once before: the upload will find that it has arrived, and sends no other
-  if (String(onServer.opstatus) === '2') await note([onServer.opid], 'unanswered')
-  return takeOver(visit, onServer.opid)
+  const isSame = open && Number(readDate(open.intime)) <= Number(readDate(outtime))
+  if (!isSame || String(open.major ?? visit.major) !== visit.major) return visit
+  // an earlier visit of the phone may be that one by now, and still wait for a photo
+  return (await visits.count({ opid: open.opid })) ? visit : takeOver(visit, open.opid)
 }
 async function checkOutOf(visit: LocalVisit): Promise<Request> {
   const { opid, opobjid: id = '', opobjname: towerName = '', op_type: taskFlag, intime = '' } = visit

@@ -117,17 +117,18 @@ describe('on the way', () => {
 
   test('nobody is checked in or out by himself at a tower that he visits without signal', async () => {
     const begun = { opid: 'v', account: account(), opstatus: '2', intime: getNowFormatDate() }
-    await qavdb.transaction([visits.insert(['a', 'b'].map(opobjid => ({ ...begun, opobjid })))])
-    rows = [task('a'), task('b', { ...mine, distanceDou: 500 }), task('c')]
+    const ofOther = { ...begun, opobjid: 'd', day_task_id: 'task-1' }
+    await qavdb.transaction([visits.insert([...['a', 'b'].map(opobjid => ({ ...begun, opobjid })), ofOther])])
+    rows = [task('a'), task('b', { ...mine, distanceDou: 500 }), task('c'), task('d', { workIdForDay: 'task-2' })]
     const page = await open()
     await move()
     await pass(3000)
-    expect({ in: signedIn(), out: askedAll(signOutUrl) }).toEqual({ in: ['c'], out: [] })
+    expect({ in: signedIn(), out: askedAll(signOutUrl) }).toEqual({ in: ['c', 'd'], out: [] })
     const tap = page.choose(page.list.rows[0])
     await settled()
     await tapQuestion('仍要继续')
     await tap
-    expect(signedIn()).toEqual(['c', 'a'])
+    expect(signedIn()).toEqual(['c', 'd', 'a'])
   })
 
   test('a visit that is ended from the home counts for its task', async () => {

@@ -27,7 +27,6 @@ import {
 } from '../../../../test/client'
 import { visits as visitsOnPhone } from '@/domain/local/visits'
 import type { arrival } from '@/domain/visit/arrival'
-import { keptVisit } from '@/domain/visit/keptVisit'
 import { checkOut } from '@/domain/visit/checkOut'
 import type { CheckInTarget } from '@/domain/visit/target'
 import { mayOpen } from '@/domain/visit/towerLinks'
@@ -101,9 +100,21 @@ test('whoever has checked in there without signal is asked before he begins a se
   await tapQuestion('仍要继续')
   await wanted
   expect(askedAll(signInUrl)).toHaveLength(1)
-  // left open, it is ended by the upload of the other
+  // he is not asked the same again as he leaves
+  void page.out.run()
+  await settled()
+  expect(question()?.text).toBe('塔全貌必须拍摄一张以上照片！')
+})
+
+test('a visit that was begun before the one without signal is left open, if the user wants, for its upload to end', async () => {
+  stand()
+  const page = await visit()
+  await page.qiandao()
+  const begun = { opid: 'later', opobjid: 'l-qd-001', account: account(), opstatus: '2', intime: getNowFormatDate() }
+  await qavdb.transaction([visitsOnPhone.insert(begun)])
   const leaving = page.out.run()
   await settled()
+  expect(question()!.text).toMatch('已在“离线作业”中签到该杆塔')
   await tapQuestion('取消')
   await leaving
   expect(asked(signOutUrl)).toBeUndefined()
@@ -561,8 +572,6 @@ test('a check-out whose answer got lost is not sent again, and a remark typed si
     return new Reply(-1)
   })
   await expect(page.out.run()).rejects.toThrow()
-  // by that the upload of a visit without signal finds this one
-  expect(keptVisit(page.state.item.opId!).read().leftAt).toBeGreaterThan(0)
   page.state.remark = '塔基有积水'
   const leaving = page.out.run()
   await settled()

@@ -172,25 +172,12 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
     if (!stored) return tellNotSaved()
     const sent = draft.attempts.map(attempt => attempt.sent as Sent)
     const now = asStored(stored)
-    const form = {
-      ...draft.form,
-      ...correctedSince(
-        now,
-        draft.form,
-        sent.map(one => one.form),
-      ),
-    }
+    const sentForms = sent.map(one => one.form)
+    const form = { ...draft.form, ...correctedSince(now, draft.form, sentForms) }
     const isRaised = sent.every(one => Number(one.form?.percent) < Number(now.percent))
     if (isRaised && Number(form.percent) < Number(now.percent))
       return void alert('每日上报', `同事已将现场进度改为${now.percent}%，请核对后重新提交。`)
-    const pathsOf = (part: 'startFiles' | 'endFiles') =>
-      pathsOver(
-        stored[part],
-        files()[part],
-        sent.map(one => one[part]),
-      )
-    const paths = { startFiles: pathsOf('startFiles'), endFiles: pathsOf('endFiles') }
-    return sendRecord('saveDayReport', { ...record(form), ...paths, id: storedId })
+    return sendRecord('saveDayReport', { ...record(form), ...pathsOver(stored, files(), sent), id: storedId })
   }
   const save = draft.saving({
     name: '每日上报',

@@ -141,21 +141,15 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
     // earlier releases have noted less
     const earlier = draft.attempts.map(attempt => attempt.sent as Partial<ReturnType<typeof sent>>)
     const who = ['deptId', 'deptName', 'userId', 'userName'] as const
-    const corrected = correctedSince(
-      scene,
-      draft.form,
-      earlier.map(one => one.form),
-      [who],
-    )
-    const pathsOf = (part: 'startFiles' | 'endFiles') =>
-      pathsOver(
-        scene[part],
-        files()[part],
-        earlier.map(one => one[part]),
-      )
-    const paths = { startFiles: pathsOf('startFiles'), endFiles: pathsOf('endFiles') }
+    const sentForms = earlier.map(one => one.form)
+    const corrected = correctedSince(scene, draft.form, sentForms, [who])
     const members = record({ ...draft.form, ...corrected })
-    return sendRecord('saveScene', { ...members, ...paths, id: storedId, sceneDateStr: sceneDate })
+    return sendRecord('saveScene', {
+      ...members,
+      ...pathsOver(scene, files(), earlier),
+      id: storedId,
+      sceneDateStr: sceneDate,
+    })
   }
   const saveScene = draft.saving({
     name: '现场',

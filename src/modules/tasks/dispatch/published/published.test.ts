@@ -106,6 +106,14 @@ test('a person whom a colleague has just added is not added twice', async () => 
   expect(task.userIds).toEqual(['u-liwei', 'u-wangfang'])
 })
 
+test('a person is added also where the server fails to say who takes part by now', async () => {
+  const { screen } = await open(wodefabuCtrl)
+  await tapButton(screen.actions(screen.rows[0]), '添加参与人')
+  answer('GET /task/getEmpByVisitaId', () => new Reply(500))
+  await tapChoice('王芳')
+  expect(tasks(client.world).at(-1)!.userIds).toEqual(['u-liwei', 'u-wangfang'])
+})
+
 test('only those who are not on a task can be added, and a refusal is no success', async () => {
   const { screen } = await open(wodefabuCtrl)
   const add = () => tapButton(screen.actions(screen.rows[0]), '添加参与人')

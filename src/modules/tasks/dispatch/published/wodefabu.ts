@@ -11,6 +11,7 @@ import { type FilterMenu, pickOrAll } from '@/kit/filter/menus'
 import { listScreen } from '@/kit/list/listScreen'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { orNothing } from '@/kit/load/orNothing'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { pickMany } from '@/kit/pick/pickRows'
 import { pickLevel, pickLineOf } from '../areaMenu'
 import {
@@ -63,7 +64,7 @@ async function xiugaiTask({ id }: PublishedTask) {
   })
   if (!marked) return
   // a colleague may have added the same people meanwhile: the server would list them twice
-  const now = (await loading(people)).present
+  const now = (await unlessLost(loading(people)))?.present ?? []
   const has = (list: readonly Member[], person: Member) => list.some(({ id }) => id === person.id)
   const missing = candidates.filter(person => has(marked, person) && !has(now, person))
   if (!missing.length) return alert('提示', '所选人员已是该任务的参与人')

@@ -1,6 +1,7 @@
 import type { DictItem } from '@/core/dicts'
 import type { Params } from '@/core/http'
 import type { Measurement } from '@/domain/crossings/records'
+import { resultTone } from '@/domain/detection/results'
 import { lineTowers } from '@/domain/pick/lineTower'
 import { dictionaries } from '@/kit/form/dictionaries'
 import { membersOf } from '@/kit/form/fields'
@@ -42,6 +43,7 @@ export const circuitParams = (record: CrossingForm) => ({
 export const failed = {
   xmCode: 'JKJC',
   when: (_: unknown, { flag, params1 }: SaveAnswer) => String(flag) === '0' && !wantsNoProblem(params1),
+  passes: ({ ifhgName }: CrossingForm) => resultTone(ifhgName) === 'good',
 } as const
 
 /** What a crossing is known by, as there may be several at one tower. */

@@ -63,6 +63,9 @@ const lookUpAgain = (record: Earthing) =>
     },
   )
 
+/** After a retrofit, a first measurement would be written over what the retrofit has measured. */
+const isRetrofitted = (record?: Earthing) => (record?.type ?? '1') !== '1'
+
 const parts: Part<Earthing>[] = [
   {
     title: '杆塔',
@@ -144,6 +147,7 @@ const measurement = (differences: Differences) =>
       done: '保存成功！',
       listed: ({ towerId }) => firstRows(`${family}/list`, { type: '1', sortType: '1', towerId }),
       subject: ['towerId', 'examineTime'],
+      hasMovedOn: async id => isRetrofitted(await storedMeasurement(id)),
     },
     failed: {
       xmCode: 'GPJDDZCL',
@@ -187,8 +191,6 @@ export const updateClDetectionClresistanceCtrl = ({ item }: { item: string }) =>
     async load() {
       const record = await storedMeasurement(item)
       if (!record) return
-      // after a retrofit, the correction would be written over what the retrofit has measured
-      const isRetrofitted = (record.type ?? '1') !== '1'
-      return isRetrofitted ? tellMovedOn() : record
+      return isRetrofitted(record) ? tellMovedOn() : record
     },
   })

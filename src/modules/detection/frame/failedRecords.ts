@@ -83,12 +83,18 @@ export function failedRecords<R extends Detection>(xmCode: KindCode, photoKeys: 
     askLater: (record: R) => remember({ record, corrected: true, attempts: [] }),
     /**
      * Asks about those whose form, or the whole client, was closed before their user had answered; not about the one
-     * that the form `goesOnWith`.
+     * that the form `goesOnWith`, nor where it `hasPassedSince`: a colleague has corrected it since, or the tower was
+     * retrofitted, and its problem would be none.
      */
-    async askAboutEarlier(goesOnWith?: R) {
+    async askAboutEarlier(hasPassedSince: (record: R) => Promise<boolean>, goesOnWith?: R) {
       for (const { record, corrected } of storedList(key)) {
         if (!inFront()) return
         if (record.id === goesOnWith?.id) continue
+        if (await hasPassedSince(record as R)) {
+          forget(record)
+          continue
+        }
+        if (!inFront()) return
         await alert('提示', `${nameOfTower(record)}上次检测不合格，请选择如何处理`)
         await settle(record as R, corrected)
       }

@@ -102,6 +102,11 @@ export interface Save<R> {
   step?: LookUp<[], R>
   /** The members that say what is measured, and when, as far as the form knows that. Without it, the tower alone. */
   subject?: readonly Member<R>[]
+  /**
+   * For a record that later steps write over, as a retrofit does over the first measurement: whether one has by now. The
+   * record is then left as it is.
+   */
+  hasMovedOn?(id: string): Promise<boolean>
   /** A ledger has each subject once: where a colleague has entered it already, the user is asked. */
   ledger?: true
   /** The server sets the date: whether a second record at a tower is a new one, only the user can say. */

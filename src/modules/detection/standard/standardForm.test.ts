@@ -287,6 +287,16 @@ describe('saving', () => {
     expect(question()).toBeUndefined()
   })
 
+  test('a failed record that a colleague has since corrected to passed is not offered to the library', async () => {
+    const form = await zeroValue('不合格')
+    await form.save()
+    form.leave()
+    feedback.sheets.splice(0)
+    stored('LZJC')[0].record.ifhg = '01'
+    await open('Lzjc', at('003'))
+    expect(question()).toBeUndefined()
+  })
+
   test('a failed phase whose answer got lost is asked about too, once the next phase is saved', async () => {
     const save = client.answers['POST /olvuDetectionLzjc/save']
     answer('POST /olvuDetectionLzjc/save', (...call) => (save(...call), silence()))

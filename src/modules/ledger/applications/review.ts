@@ -104,6 +104,11 @@ export function applicationReview(
     opinion,
     /** The whole record of an addition or a replacement that waits for a decision: the ledger does not have it yet. */
     newRecord: application && !id ? { ...valuesOf(shown), id } : undefined,
+    /**
+     * Whether the form begins with what the ledger has: a correction, and a replacement, which begins as a copy of the old
+     * record. What colleagues have corrected there since has to go out with it.
+     */
+    beginsStored: show === mode.modify || (show === mode.replace && !application),
     history: reactive([...asList(histoicFlowList)]),
     decides,
     proposal: () => proposal(application, show),

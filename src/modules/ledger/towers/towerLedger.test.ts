@@ -90,6 +90,21 @@ test('a correction goes to the approvers with the values before and after', asyn
   expect(client.world.tower('l-qd-004')).not.toMatchObject({ nominalHeight: '45' })
 })
 
+test('a replacement goes out with what colleagues have corrected at the old tower since', async () => {
+  const ctrl = await openForm({ id: 'l-qd-004', beforeId: 'l-qd-004', show: '3' })
+  enterInto(ctrl.record, { nominalHeight: '45' })
+  enterInto(ctrl.record.dsjTower, { pmsId: 'PMS9' })
+  Object.assign(client.world.tower('l-qd-004')!, { jdgps: '117.0639', nominalHeight: '39' })
+  void ctrl.saveSh()
+  await approve()
+  const [{ json }] = askedAll('POST /dsjTzApply/save')
+  expect(JSON.parse(json.hzdJson)).toMatchObject({
+    jdgps: '117.0639',
+    nominalHeight: '45',
+    dsjTower: { pmsId: 'PMS9' },
+  })
+})
+
 test.each<[string, LedgerDetail, string | undefined, boolean]>([
   ['a tower that keeps its own id', { id: 'l-qd-004', show: '2' }, undefined, true],
   ['a tower that takes the id of another', { id: 'l-qd-004', show: '2' }, 'PMS00009', false],

@@ -186,7 +186,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
       if (await isPmsIdTaken({ pmsId, lineId: record.lineId }, openedPmsId)) return
       if (show === mode.add && !(await isNew())) return
       const renewed = () => renew(record, { load: loadLatest, fields: allFields })
-      if (show === mode.modify && !(await busy('提交中...', renewed))) return
+      if (review.beginsStored && !(await busy('提交中...', renewed))) return
       const change = {
         url: '/towerTaiZhang/checkUpdate',
         record: beforeId ? { ...record, beforeId } : record,

@@ -94,7 +94,8 @@ test('a replacement goes out with what colleagues have corrected at the old towe
   const ctrl = await openForm({ id: 'l-qd-004', beforeId: 'l-qd-004', show: '3' })
   enterInto(ctrl.record, { nominalHeight: '45' })
   enterInto(ctrl.record.dsjTower, { pmsId: 'PMS9' })
-  Object.assign(client.world.tower('l-qd-004')!, { jdgps: '117.0639', nominalHeight: '39' })
+  const stopped = { status: '0', dsjTower: { pmsId: 'PMS00004', sbState: '停运' } }
+  Object.assign(client.world.tower('l-qd-004')!, { jdgps: '117.0639', nominalHeight: '39', ...stopped })
   void ctrl.saveSh()
   await approve()
   const [{ json }] = askedAll('POST /dsjTzApply/save')

@@ -165,6 +165,11 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     const tower = answer.basCTower
     if (!tower) return void alert('提示', '该杆塔已不在台账中，无法提交')
     const latest = { ...tower, dsjTower: extensionOf(tower) }
+    if (show === mode.replace) {
+      // the old tower may have been taken out of service since, which says nothing of the new one
+      const { sbState, stopTime } = record.dsjTower
+      merge(latest, { status: record.status, dsjTower: { sbState, stopTime } })
+    }
     merge(latest, review.proposal().intoRecord)
     return latest
   }

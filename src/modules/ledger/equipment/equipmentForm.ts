@@ -83,6 +83,7 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
     if (isStored) openedPmsId = record.pmsId
     const { intoRecord, beside } = review.proposal()
     merge(record, intoRecord)
+    merge(record, review.correctedSince(beforeSb))
     merge(proposed, beside)
     givenName.value = kind.named?.(record)
     if (review.decides) void nameChangedSince(application!, sections, proposed, recordIn(answer) ?? {})

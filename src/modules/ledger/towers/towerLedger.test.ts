@@ -106,6 +106,17 @@ test('a replacement goes out with what colleagues have corrected at the old towe
   })
 })
 
+test('a replacement that came back goes on with what colleagues have corrected since, and with its own values', async () => {
+  const dsjTzApply: Application = {
+    operateType: '3',
+    qzdJson: '{"jdgps":"117.06","nominalHeight":"30","status":"1"}',
+    hzdJson: '{"jdgps":"117.06","nominalHeight":"45","status":"1"}',
+  }
+  Object.assign(client.world.tower('l-qd-004')!, { jdgps: '117.0639', nominalHeight: '39', status: '0' })
+  const { record } = await openForm({ id: '', beforeId: 'l-qd-004', show: '3', dsjTzApply })
+  expect(record).toMatchObject({ jdgps: '117.0639', nominalHeight: '45', status: '1' })
+})
+
 test.each<[string, LedgerDetail, string | undefined, boolean]>([
   ['a tower that keeps its own id', { id: 'l-qd-004', show: '2' }, undefined, true],
   ['a tower that takes the id of another', { id: 'l-qd-004', show: '2' }, 'PMS00009', false],

@@ -78,6 +78,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     if (isStored) openedPmsId = record.dsjTower.pmsId
     const { intoRecord, beside } = review.proposal()
     merge(record, intoRecord)
+    merge(record, review.correctedSince(answer.beforeSb))
     merge(proposed, beside)
     if (stored?.pylonModel) models.remember({ id: stored.dsjTower?.pylonModelId ?? '', name: stored.pylonModel })
     if (review.application) void nameProposals(stored)

@@ -1,6 +1,6 @@
 import type { RegisterRecord, What } from '@/modules/register/requests'
 import { openProblems } from '../home/home'
-import { filesOf } from '../risk/dangers'
+import { dangers, filesOf } from '../risk/dangers'
 import { part, type World } from '../world'
 import { classified } from './library'
 
@@ -24,13 +24,14 @@ const openOnes = (world: World, what: What): Open[] => openProblems(world)[`${wh
 const reporters = ['u-zhaolei', 'u-zhouqiang', 'u-wangfang', 'u-chenfei', 'u-gaolin']
 const { inReview, accepted, returned } = statuses
 const turns = [inReview, returned, accepted, accepted, accepted, accepted, accepted]
-/** The record behind a problem that is open at a tower, and was not reported here. */
+/** The record behind a problem that is open at a tower, and was not reported here. It keeps its reporter and its time. */
 function oldRecord(world: World, what: What, problem: Open): Kept {
   const { lineId, orders } = world.tower(problem.towerId)!
   const turn = Math.floor(orders / (what === 'defect' ? 4 : 5))
   // the first towers of a line have as many problems of each status
   const round = turn < 15 ? 3 : turns.length
-  const status = lineId === 'l-tq' ? accepted : turns[turn % round]
+  const reported = dangers(world).find(danger => danger.id === problem.id)
+  const status = reported ? inReview : lineId === 'l-tq' ? accepted : turns[turn % round]
   const text = 'defectContent' in problem ? problem.defectContent : problem.hazardDescription
   const classes = classified(what, text)
   photos(world).push({ id: `photo-${problem.id}`, opid: problem.id, fileType: '1', filePath: '/img/photo.jpg' })
@@ -39,8 +40,10 @@ function oldRecord(world: World, what: What, problem: Open): Kept {
     ...classes,
     ...(what === 'defect' ? { foundWay: '2' } : { hazardSources: '2', hazardJaneTopic: classes.hazardDetailTypeName }),
     lineId,
-    foundUser: reporters[turn % reporters.length],
-    createDate: `2026-${lineId === 'l-tq' ? 11 : 12}-${String(24 - (turn % 24)).padStart(2, '0')} 10:20:00`,
+    foundUser: reported?.recordUserId ?? reporters[turn % reporters.length],
+    createDate:
+      reported?.recordStartTimeStr ??
+      `2026-${lineId === 'l-tq' ? 11 : 12}-${String(24 - (turn % 24)).padStart(2, '0')} 10:20:00`,
     status,
     reviewUser: status === inReview ? undefined : 'u-sunhao',
     reviewComment: status === returned ? '照片看不清部位，请补拍' : undefined,

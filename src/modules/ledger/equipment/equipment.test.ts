@@ -159,6 +159,17 @@ test('a replacement whose answer got lost is not mistaken for the record that it
   expect(toasts()).toContain('保存成功！')
 })
 
+test('a replacement goes out with what colleagues have corrected at the old piece since', async () => {
+  signIn()
+  const beforeId = 'dsjBileiqi-l-tq-001'
+  const form = await openForm('Bileiqi', { beforeId, show: mode.replace })
+  enterInto(form.record, { sbCode: 'B-9' })
+  recordIn(client.world, beforeId).remarks = '同事更正'
+  await form.saveData()
+  const [{ json }] = askedAll('POST /dsjBileiqi/saveForDsjBileiqi')
+  expect(json).toMatchObject({ id: '', beforeId, sbCode: 'B-9', remarks: '同事更正' })
+})
+
 test('a piece that stands there by an unanswered replacement is not replaced again unasked', async () => {
   signIn()
   const beforeId = 'dsjBileiqi-l-tq-001'

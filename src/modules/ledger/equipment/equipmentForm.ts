@@ -83,6 +83,7 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
     if (isStored) openedPmsId = record.pmsId
     const { intoRecord, beside } = review.proposal()
     merge(record, intoRecord)
+    merge(record, review.correctedSince(beforeSb))
     merge(proposed, beside)
     givenName.value = kind.named?.(record)
     if (review.decides) void nameChangedSince(application!, sections, proposed, recordIn(answer) ?? {})
@@ -178,7 +179,7 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
     ...sentBefore,
     prepare: mayReplace,
     async send() {
-      if (id && !(await renewed())) return false
+      if (review.beginsStored && !(await renewed())) return false
       const what = { method: 'post', url: url(`saveForDsj${name}`), json: record, timeout: 60_000 } as const
       const saved = ok(await http(what), '0')
       if (!saved) void alert('保存失败，请重新提交！', '')
@@ -224,7 +225,7 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
       if (!found) return
       if (found !== 'none') return leaveSaved()
       const { submitted } = kind
-      if (show === mode.modify && !(await busy('提交中...', renewed))) return
+      if (review.beginsStored && !(await busy('提交中...', renewed))) return
       if (await flow.apply({ url: url('checkUpdate'), record, show, opened: application, submitted })) back()
     }),
   }

@@ -90,6 +90,33 @@ test('a correction goes to the approvers with the values before and after', asyn
   expect(client.world.tower('l-qd-004')).not.toMatchObject({ nominalHeight: '45' })
 })
 
+test('a replacement goes out with what colleagues have corrected at the old tower since', async () => {
+  const ctrl = await openForm({ id: 'l-qd-004', beforeId: 'l-qd-004', show: '3' })
+  enterInto(ctrl.record, { nominalHeight: '45' })
+  enterInto(ctrl.record.dsjTower, { pmsId: 'PMS9' })
+  const stopped = { status: '0', dsjTower: { pmsId: 'PMS00004', sbState: '停运' } }
+  Object.assign(client.world.tower('l-qd-004')!, { jdgps: '117.0639', nominalHeight: '39', ...stopped })
+  void ctrl.saveSh()
+  await approve()
+  const [{ json }] = askedAll('POST /dsjTzApply/save')
+  expect(JSON.parse(json.hzdJson)).toMatchObject({
+    jdgps: '117.0639',
+    nominalHeight: '45',
+    dsjTower: { pmsId: 'PMS9' },
+  })
+})
+
+test('a replacement that came back goes on with what colleagues have corrected since, and with its own values', async () => {
+  const dsjTzApply: Application = {
+    operateType: '3',
+    qzdJson: '{"jdgps":"117.06","nominalHeight":"30","status":"1"}',
+    hzdJson: '{"jdgps":"117.06","nominalHeight":"45","status":"1"}',
+  }
+  Object.assign(client.world.tower('l-qd-004')!, { jdgps: '117.0639', nominalHeight: '39', status: '0' })
+  const { record } = await openForm({ id: '', beforeId: 'l-qd-004', show: '3', dsjTzApply })
+  expect(record).toMatchObject({ jdgps: '117.0639', nominalHeight: '45', status: '1' })
+})
+
 test.each<[string, LedgerDetail, string | undefined, boolean]>([
   ['a tower that keeps its own id', { id: 'l-qd-004', show: '2' }, undefined, true],
   ['a tower that takes the id of another', { id: 'l-qd-004', show: '2' }, 'PMS00009', false],

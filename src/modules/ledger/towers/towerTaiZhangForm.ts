@@ -78,6 +78,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     if (isStored) openedPmsId = record.dsjTower.pmsId
     const { intoRecord, beside } = review.proposal()
     merge(record, intoRecord)
+    merge(record, review.correctedSince(answer.beforeSb))
     merge(proposed, beside)
     if (stored?.pylonModel) models.remember({ id: stored.dsjTower?.pylonModelId ?? '', name: stored.pylonModel })
     if (review.application) void nameProposals(stored)
@@ -165,6 +166,11 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     const tower = answer.basCTower
     if (!tower) return void alert('提示', '该杆塔已不在台账中，无法提交')
     const latest = { ...tower, dsjTower: extensionOf(tower) }
+    if (show === mode.replace) {
+      // the old tower may have been taken out of service since, which says nothing of the new one
+      const { sbState, stopTime } = record.dsjTower
+      merge(latest, { status: record.status, dsjTower: { sbState, stopTime } })
+    }
     merge(latest, review.proposal().intoRecord)
     return latest
   }
@@ -186,7 +192,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
       if (await isPmsIdTaken({ pmsId, lineId: record.lineId }, openedPmsId)) return
       if (show === mode.add && !(await isNew())) return
       const renewed = () => renew(record, { load: loadLatest, fields: allFields })
-      if (show === mode.modify && !(await busy('提交中...', renewed))) return
+      if (review.beginsStored && !(await busy('提交中...', renewed))) return
       const change = {
         url: '/towerTaiZhang/checkUpdate',
         record: beforeId ? { ...record, beforeId } : record,

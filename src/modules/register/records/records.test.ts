@@ -5,6 +5,7 @@ import { goto } from '@/core/screens'
 import { recordsBegun } from '@/domain/local/waiting'
 import { keptNames, keptText } from '@/kit/draft/keptText'
 import { recordOf, records, statuses } from '../../../../demo/register/store'
+import { addDanger } from '../../../../demo/risk/risk'
 import {
   answer,
   asked,
@@ -33,6 +34,18 @@ async function opened<T>(ctrl: () => T) {
   await settled()
   return screen
 }
+
+test('a hazard that was reported from a patrol stands in the register under the name of its reporter', () => {
+  const danger = {
+    id: 'h-9',
+    recordUserId: 'u-liwei',
+    recordTower: 'l-qd-004',
+    recordRemarks: '堆土',
+    dangerRecordType: '1',
+  }
+  const { recordStartTimeStr: createDate } = addDanger(danger, client.world)!
+  expect(recordOf(client.world, 'hazard', 'h-9')).toMatchObject({ foundUser: 'u-liwei', createDate })
+})
 
 test('a row of my defects opens by its status, and decides the tab that the list comes back on', async () => {
   signIn('zhouqiang')

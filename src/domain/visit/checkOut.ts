@@ -12,7 +12,6 @@ import { deleteFileByPath } from '@/plugins/files'
 import { onScopeDispose, reactive, watch } from 'vue'
 import { mayVisit } from './besideOffline'
 import { askCompanions } from './companions'
-import { keptVisit } from './keptVisit'
 import { isOver } from './requests'
 import { signOutFields } from './target'
 import type { TowerVisit } from './towerVisit'
@@ -105,7 +104,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
         await alert('巡视', `签退已成功，但不含此后修改的备注，如有需要请另行上报。\n${remark}`.trim())
       return end()
     }
-    if (item.opId && !(await mayVisit(item.id, true))) return
+    if (item.opId && !(await mayVisit(item.id, true, item.intime))) return
     await loading(async () => {
       await whenLoaded()
       await qiantuiInitSet()
@@ -132,12 +131,11 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
       const remark = visit.state.remark || undefined
       const params = { ...signOutFields(item, at), remark, ...fields?.(), fenxiancount: risks, ...companions }
       if (visit.state.outWithPhoto) return sendWithPhoto(params, [`${item.towerName}(签退)`, at.addr ?? ''])
-      setOut()
+      unanswered = visit.state.remark
       return http({ method: 'post', url, params, timeout: 120_000 })
     }).finally(() => (hasTurnedAway = true))
     if (!answer) return
     unanswered = undefined
-    keptVisit(item.opId!).change({ leftAt: undefined })
     if (ok(answer, '0')) return end()
     const isTooEarly = ok(answer, '6')
     // a web view sends a request again by itself when the connection breaks: the first may have ended the visit, and
@@ -145,11 +143,6 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     if (!isTooEarly && (await isOver(item).catch(() => false))) return end()
     if (isTooEarly && !refused) countDown(Number(answer.count) || 0)
     await alert('巡视', refused ?? (answer.flag || '签退失败，请尝试重新签退！'))
-  }
-  /** Notes that the check-out is on its way: the page may be closed before it hears of an answer. */
-  function setOut() {
-    unanswered = visit.state.remark
-    keptVisit(item.opId!).change({ leftAt: Date.now() })
   }
   function whyNotYet(): NotYet[] {
     if (!item.opId) return [{ text: '请先签到再进行操作' }]
@@ -161,7 +154,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     shot ??= await takePhoto(watermark(...lines))
     const file = shot
     if (!file) return
-    setOut()
+    unanswered = visit.state.remark
     try {
       const answer = await upload<Answer>({ url, file, fields: { ...params, paizhaoFlag: 1 } })
       dropShot()

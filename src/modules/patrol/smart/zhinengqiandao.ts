@@ -233,7 +233,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     })
   const qiantui = (task: NearbyTask) =>
     act(task, async () => {
-      if (!(await mayVisit(task.id, false))) return
+      if (!(await mayVisit(task.id, false, task.intime))) return
       // typed and marked on the tower's own page, which the user has left with the patrol still open: the server makes a
       // risk record of each photo that shows a problem, as many as it is told
       const { remark, photos } = keptVisit(task.opId!).read()

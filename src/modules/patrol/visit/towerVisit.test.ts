@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { account } from '@/core/context'
 import { qavdb } from '@/core/database'
-import { daysFrom, getNowFormatDate } from '@/core/dates'
+import { daysFrom, getNowDate, getNowFormatDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { locals, storedList } from '@/core/locals'
 import { outbox, reloadOutbox, sendWaiting, waitingFor } from '@/core/outbox'
@@ -27,7 +27,6 @@ import {
 } from '../../../../test/client'
 import { visits as visitsOnPhone } from '@/domain/local/visits'
 import type { arrival } from '@/domain/visit/arrival'
-import { keptVisit } from '@/domain/visit/keptVisit'
 import { checkOut } from '@/domain/visit/checkOut'
 import type { CheckInTarget } from '@/domain/visit/target'
 import { mayOpen } from '@/domain/visit/towerLinks'
@@ -86,9 +85,11 @@ const pass = async (ms: number) => {
 
 test('whoever has checked in there without signal is asked before he begins a second visit', async () => {
   stand()
-  const intime = getNowFormatDate()
-  const begun = { opid: 'v', opobjid: 'l-qd-001', account: account(), opstatus: '1', intime }
-  await qavdb.transaction([visitsOnPhone.insert(begun)])
+  const begin = (intime: string) => {
+    const begun = { opid: intime, opobjid: 'l-qd-001', account: account(), opstatus: '1', intime }
+    return qavdb.transaction([visitsOnPhone.insert(begun)])
+  }
+  await begin(`${getNowDate()} 00:00:00`)
   const page = await visit()
   const [tap, again] = [page.qiandao(), page.qiandao()]
   await settled()
@@ -101,11 +102,18 @@ test('whoever has checked in there without signal is asked before he begins a se
   await tapQuestion('仍要继续')
   await wanted
   expect(askedAll(signInUrl)).toHaveLength(1)
-  // left open, it is ended by the upload of the other
-  const leaving = page.out.run()
-  await settled()
-  await tapQuestion('取消')
-  await leaving
+  // he is not asked the same again, but where he has gone on without signal: left open, it is ended by that one's upload
+  const leaves = async () => {
+    const leaving = page.out.run()
+    await settled()
+    const { text } = question()!
+    for (; question(); await settled()) question()!.answer(false)
+    await leaving
+    return text
+  }
+  expect(await leaves()).not.toMatch('离线作业')
+  await begin(`${getNowDate()} 23:59:59`)
+  expect(await leaves()).toMatch('已在“离线作业”中签到该杆塔')
   expect(asked(signOutUrl)).toBeUndefined()
 })
 
@@ -561,8 +569,6 @@ test('a check-out whose answer got lost is not sent again, and a remark typed si
     return new Reply(-1)
   })
   await expect(page.out.run()).rejects.toThrow()
-  // by that the upload of a visit without signal finds this one
-  expect(keptVisit(page.state.item.opId!).read().leftAt).toBeGreaterThan(0)
   page.state.remark = '塔基有积水'
   const leaving = page.out.run()
   await settled()

@@ -35,8 +35,6 @@ interface KeptVisit {
   /** The units without whose photos the page of the check-in lets nobody check out, by their values. */
   required?: string[]
   remark?: string
-  /** When a check-out was sent that has got no answer, in ms: the server may have ended the visit. */
-  leftAt?: number
 }
 declare module '@/core/locals' {
   interface Stored {
@@ -46,9 +44,6 @@ declare module '@/core/locals' {
 
 /** A visit that was ended elsewhere, or never, is forgotten after so many milliseconds. */
 const forgottenAfter = 30 * 24 * 3_600_000
-
-/** What is remembered of the visits on this deployment. */
-export const keptVisits = () => storedList('xunshi_visits').filter(({ serverUrl }) => serverUrl === context.serverUrl)
 
 export function keptVisit(opid: string) {
   const { serverUrl } = context

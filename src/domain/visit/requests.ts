@@ -5,7 +5,7 @@ import { asList } from '@/core/locals'
 import { type NewOutgoing, whyWaiting } from '@/core/outbox'
 import { unrefusedBare } from '@/kit/load/unrefused'
 import { towerRecordRequest } from './assumed'
-import { keptVisit, keptVisits } from './keptVisit'
+import { keptVisit } from './keptVisit'
 import type { CheckInTarget, TowerDanger, StoredRecord } from './target'
 import type { CatalogueUnit } from './unitList'
 
@@ -47,14 +47,14 @@ async function ownRecords(opstatus: '1' | '2', startDateStr: string, quiet = fal
 /** Clocks of phones and servers differ a little. */
 const tolerance = 5 * 60_000
 /**
- * The visit of this plan that the user has begun at a tower after that time, and not ended. With `orWithoutPlan` it is
- * enough that no other plan has it: he may begin a visit from his tasks, and end it from the list of nearby towers.
+ * The visit of this plan that the user has begun at a tower after that time, and not ended. An upload asks quietly, and to
+ * it also a visit without a plan is of this one: he may begin it from his tasks, and end it from the nearby towers.
  */
 export async function openRecord(
   { id }: Pick<CheckInTarget, 'id'>,
   since: Date,
   dayTaskId: string,
-  { quiet = false, orWithoutPlan = false } = {},
+  { byUpload = false } = {},
 ) {
   const isLater = ({ intime }: PatrolRecord) => {
     const begun = readDate(intime)
@@ -63,24 +63,10 @@ export async function openRecord(
   function isOfPlan({ opid }: PatrolRecord) {
     const noted = keptVisit(opid).read().dayTaskId
     // nothing is noted of a visit whose answer got lost: it may be of this plan
-    return noted === undefined || noted === dayTaskId || (orWithoutPlan && !(noted && dayTaskId))
+    return noted === undefined || noted === dayTaskId || (byUpload && !(noted && dayTaskId))
   }
-  const rows = await ownRecords('1', formatDay(daysFrom(since, -1)), quiet)
+  const rows = await ownRecords('1', formatDay(daysFrom(since, -1)), byUpload)
   return rows.find(row => row.opobjid === id && isLater(row) && isOfPlan(row))
-}
-/** Who checks in again so soon after a check-out that got no answer is still on the same visit. */
-const sameStay = 3_600_000
-/**
- * The visit that the user has ended at a tower, though no answer has told him so: he has checked in there anew at `begun`,
- * without signal. A day plan that its check-out did not name would not count it.
- */
-export async function endedUnheard({ id }: Pick<CheckInTarget, 'id'>, begun: Date, dayTaskId: string) {
-  const left = keptVisits()
-    .filter(({ leftAt }) => leftAt && begun.getTime() <= leftAt + sameStay)
-    .filter(visit => !dayTaskId || visit.dayTaskId === dayTaskId)
-  if (!left.length) return undefined
-  const rows = await ownRecords('2', formatDay(begun), true)
-  return rows.find(row => row.opobjid === id && left.some(({ opid }) => opid === row.opid))
 }
 /** Whether the server has the user's visit among those that are ended. */
 export async function isOver({ opId, intime }: Pick<CheckInTarget, 'opId' | 'intime'>, { quiet = false } = {}) {

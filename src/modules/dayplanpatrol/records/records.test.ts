@@ -28,6 +28,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
 })
 const [post, photos] = ['POST /manualPatrol/addOlvuJobOP', 'POST /manualPatrol/uploadImageForNewURL']
+const notTaken = '数据上传: 上传失败，请稍后尝试重新上传'
 const inPlan = { day_task_id: 'dp-3' }
 const plan = async () => {
   const row = await dayTasks.one({ id: 'dp-3' })
@@ -135,24 +136,25 @@ test.each([
 })
 
 test.each([
-  { minutesAgo: 5, visits: 1 },
-  { minutesAgo: 300, visits: 2 },
-])(
-  'a check-out without an answer, $minutesAgo minutes before another visit: $visits',
-  async ({ minutesAgo, visits }) => {
-    const ofServer = visitsOf(client.world)
-    ofServer.length = 0
-    const params = { opobjid: 'l-qd-002', userid: 'u-liwei', major: '1' }
-    await http({ method: 'post', url: '/xunshi/towerSignIn', params })
-    Object.assign(ofServer[0], { opstatus: '2', remark: '塔基有积水' })
-    keptVisit(ofServer[0].opid).change({ dayTaskId: '', leftAt: Date.now() - minutesAgo * 60_000 })
-    await waiting.visit('002', [photo('unit')])
-    await through(send.visits())
-    expect(ofServer).toHaveLength(visits)
-    expect(ofServer.at(-1)!.photos).toHaveLength(1)
-    expect(ofServer[0].remark).toBe('塔基有积水')
-  },
-)
+  { what: 'refuses to end', uploads: 2, visits: 2 },
+  { what: 'has ended meanwhile', uploads: 1, visits: 1 },
+])('a visit begun with signal that the server $what does not hold up the upload', async ({ what, uploads, visits }) => {
+  const ofServer = visitsOf(client.world)
+  ofServer.length = 0
+  const params = { opobjid: 'l-qd-002', userid: 'u-liwei', major: '1' }
+  await http({ method: 'post', url: '/xunshi/towerSignIn', params })
+  const isEnded = what.startsWith('has')
+  await waiting.visit('002', [photo('unit')])
+  answer(photos, (...call) => {
+    if (isEnded) ofServer[0].opstatus = '2'
+    return answers.main[photos](...call)
+  })
+  answer('POST /xunshi/towerSignOut', () => ({ status: '1', flag: '巡视记录异常' }))
+  for (let upload = 1; upload < uploads; upload++) expect(await through(send.visits())).toContain(notTaken)
+  expect(await through(send.visits())).toContain('巡视记录: 巡视记录上传成功')
+  expect(ofServer).toHaveLength(visits)
+  expect(ofServer.at(-1)).toMatchObject({ opstatus: '2', photos: [{}] })
+})
 
 test.each([false, true])('a problem goes on waiting for its own upload (answer lost: %s)', async lost => {
   const whole = { dangerRange: '3', FXLX: 'type', FXBX: 'symptom', recordJdGps: '117.05' }
@@ -318,7 +320,7 @@ test('a refused visit ends the run; the one before it is closed', async () => {
   answer(post, ({ opid }) => ({ status: opid === 'v002' ? '0' : '1', flag: '内部原因' }))
   const list = await visitList()
   list.ticks!.tapAll()
-  expect((await through(list.tickActions()[0].tap())).slice(1)).toEqual(['数据上传: 上传失败，请稍后尝试重新上传'])
+  expect((await through(list.tickActions()[0].tap())).slice(1)).toEqual([notTaken])
   expect(askedAll(post)).toHaveLength(2)
   expect(list.rows.map(row => row.opid)).toEqual(['v002', 'v003'])
 })

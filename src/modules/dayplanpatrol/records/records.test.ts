@@ -128,11 +128,13 @@ test.each([
   const params = { opobjid: 'l-qd-002', userid: 'u-liwei', major: '1', dayTaskId: begun }
   await http({ method: 'post', url: '/xunshi/towerSignIn', params })
   ofServer[0].startedAt -= 3_600_000
-  keptVisit(ofServer[0].opid).change({ dayTaskId: begun })
+  const marked = { imageURI: 'a.jpg', typeId: '1', isdanger: 1, contentId: 'pc-1' } as const
+  keptVisit(ofServer[0].opid).change({ dayTaskId: begun, photos: [marked] })
   await waiting.visit('002', [photo('unit')], { day_task_id: ended })
   await through(send.visits())
   expect(ofServer).toHaveLength(visits)
-  if (visits === 1) expect(asked('POST /xunshi/towerSignOut')).toMatchObject({ dayTaskId: begun || ended })
+  if (visits === 1)
+    expect(asked('POST /xunshi/towerSignOut')).toMatchObject({ dayTaskId: begun || ended, fenxiancount: '1' })
 })
 
 test.each([

@@ -18,16 +18,18 @@ const fates = {
 }
 type Fate = keyof typeof fates
 
-/** Uploads a visit that was begun with signal, with one of its requests cut, until nothing of it waits any more. */
-async function upload(cut?: { at: number; fate: Fate }) {
+/** Uploads a visit, with one of its requests cut, until nothing of it waits any more. */
+async function upload(begunWithSignal: boolean, cut?: { at: number; fate: Fate }) {
   resetClient()
   signIn('liwei')
   await qavdb.ready()
   const ofServer = visitsOf(client.world)
   ofServer.length = 0
   const params = { opobjid: 'l-qd-002', userid: 'u-liwei', major: '1' }
-  await http({ method: 'post', url: '/xunshi/towerSignIn', params })
-  ofServer[0].startedAt -= 3_600_000
+  if (begunWithSignal) {
+    await http({ method: 'post', url: '/xunshi/towerSignIn', params })
+    ofServer[0].startedAt -= 3_600_000
+  }
   await waiting.visit('002', [photo('a'), photo('b', { isdanger: '1' })])
   await waiting.problem('p1', '002', ['p1.jpg'])
 
@@ -41,7 +43,7 @@ async function upload(cut?: { at: number; fate: Fate }) {
   }
   let tries = 0
   for (; tries < 4 && (await visits.count({ remark: null })); tries++) await through(send.visits(), '以后再说')
-  if (await dangerRecords.count()) await through(send.dangers())
+  for (let more = 0; more < 2 && (await dangerRecords.count()); more++) await through(send.dangers())
   transports.web = transports.native = sends
   const { opstatus, photos } = ofServer.at(-1)!
   const problems = dangers(client.world).filter(({ id }) => id === 'p1')
@@ -50,13 +52,13 @@ async function upload(cut?: { at: number; fate: Fate }) {
   return { requests, tries, visits: ofServer.length, whole }
 }
 
-test('a visit begun with signal goes up whole, whichever request of its upload is cut', async () => {
+test.each([true, false])('a visit goes up whole, whichever request is cut (begun with signal: %s)', async begun => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const { requests, ...uncut } = await upload()
+  const { requests, ...uncut } = await upload(begun)
   expect(uncut).toEqual({ tries: 1, visits: 1, whole: ['2', 2, 1, 1, 0] })
   for (const [at, request] of requests.entries()) {
     for (const fate of Object.keys(fates) as Fate[]) {
-      const { tries, visits, whole } = await upload({ at, fate })
+      const { tries, visits, whole } = await upload(begun, { at, fate })
       expect.soft(whole, `${request} ${fate}`).toEqual(uncut.whole)
       expect.soft(tries, `${request} ${fate}`).toBeLessThan(3)
       // a server that does not say which visit is open, or does not end it, has two

@@ -52,12 +52,15 @@ export const removeVisitIfThrough = (opid: string) =>
       WHERE opid = ? AND posted = '2' AND NOT EXISTS (SELECT 1 FROM ${visitFiles.name} WHERE opid = ?)`,
     [opid, opid],
   )
-/** The server has the visit open, under an id of its own: from now on it is that one. */
-export async function takeOver(visit: LocalVisit, opid: string): Promise<LocalVisit> {
-  const changes = { opid, lixian: 0 }
+/**
+ * Gives a visit another id: that of one which the server has open (`lixian` is 0 then), or again one of its own. All its
+ * photos go up under that.
+ */
+export async function renameVisit(visit: LocalVisit, opid: string, lixian: 0 | 1): Promise<LocalVisit> {
+  const changes = { opid, lixian }
   await qavdb.transaction([
     visits.update({ opid: visit.opid }, changes),
-    visitFiles.update({ opid: visit.opid }, { opid }),
+    visitFiles.update({ opid: visit.opid }, { opid, sent: null }),
   ])
   return { ...visit, ...changes }
 }

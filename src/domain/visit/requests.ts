@@ -47,14 +47,14 @@ async function ownRecords(opstatus: '1' | '2', startDateStr: string, quiet = fal
 /** Clocks of phones and servers differ a little. */
 const tolerance = 5 * 60_000
 /**
- * The visit of this plan that the user has begun at a tower after that time, and not ended. With `orWithoutPlan` it is
- * enough that no other plan has it: he may begin a visit from his tasks, and end it from the list of nearby towers.
+ * The visit of this plan that the user has begun at a tower after that time, and not ended. An upload asks quietly, and to
+ * it also a visit without a plan is of this one: he may begin it from his tasks, and end it from the nearby towers.
  */
 export async function openRecord(
   { id }: Pick<CheckInTarget, 'id'>,
   since: Date,
   dayTaskId: string,
-  { quiet = false, orWithoutPlan = false } = {},
+  { byUpload = false } = {},
 ) {
   const isLater = ({ intime }: PatrolRecord) => {
     const begun = readDate(intime)
@@ -63,9 +63,9 @@ export async function openRecord(
   function isOfPlan({ opid }: PatrolRecord) {
     const noted = keptVisit(opid).read().dayTaskId
     // nothing is noted of a visit whose answer got lost: it may be of this plan
-    return noted === undefined || noted === dayTaskId || (orWithoutPlan && !(noted && dayTaskId))
+    return noted === undefined || noted === dayTaskId || (byUpload && !(noted && dayTaskId))
   }
-  const rows = await ownRecords('1', formatDay(daysFrom(since, -1)), quiet)
+  const rows = await ownRecords('1', formatDay(daysFrom(since, -1)), byUpload)
   return rows.find(row => row.opobjid === id && isLater(row) && isOfPlan(row))
 }
 /** Whether the server has the user's visit among those that are ended. */

@@ -28,6 +28,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
 })
 const [post, photos] = ['POST /manualPatrol/addOlvuJobOP', 'POST /manualPatrol/uploadImageForNewURL']
+const notTaken = '数据上传: 上传失败，请稍后尝试重新上传'
 const inPlan = { day_task_id: 'dp-3' }
 const plan = async () => {
   const row = await dayTasks.one({ id: 'dp-3' })
@@ -127,48 +128,34 @@ test.each([
   const params = { opobjid: 'l-qd-002', userid: 'u-liwei', major: '1', dayTaskId: begun }
   await http({ method: 'post', url: '/xunshi/towerSignIn', params })
   ofServer[0].startedAt -= 3_600_000
-  keptVisit(ofServer[0].opid).change({ dayTaskId: begun })
+  const marked = { imageURI: 'a.jpg', typeId: '1', isdanger: 1, contentId: 'pc-1' } as const
+  keptVisit(ofServer[0].opid).change({ dayTaskId: begun, photos: [marked] })
   await waiting.visit('002', [photo('unit')], { day_task_id: ended })
   await through(send.visits())
   expect(ofServer).toHaveLength(visits)
-  if (visits === 1) expect(asked('POST /xunshi/towerSignOut')).toMatchObject({ dayTaskId: begun || ended })
+  if (visits === 1)
+    expect(asked('POST /xunshi/towerSignOut')).toMatchObject({ dayTaskId: begun || ended, fenxiancount: '1' })
 })
 
-/** Of the tower 002: its answer got lost, and nobody has ended it. */
-async function leftOpen() {
+test.each([
+  { what: 'refuses to end', uploads: 2, visits: 2 },
+  { what: 'has ended meanwhile', uploads: 1, visits: 1 },
+])('a visit begun with signal that the server $what does not hold up the upload', async ({ what, uploads, visits }) => {
   const ofServer = visitsOf(client.world)
   ofServer.length = 0
-  const params = { opobjid: 'l-qd-002', userid: 'u-liwei', major: '1', dayTaskId: '' }
+  const params = { opobjid: 'l-qd-002', userid: 'u-liwei', major: '1' }
   await http({ method: 'post', url: '/xunshi/towerSignIn', params })
-  ofServer[0].startedAt -= 3_600_000
-  return ofServer
-}
-test('two visits of one tower that was left open on the server do not become one', async () => {
-  const ofServer = await leftOpen()
-  await waiting.visit('002', [photo('morning')])
-  await waiting.visit('002', [photo('evening')], { opid: 'evening', intime: `${getNowDate()} 18:00:00` })
-  // the first one waits for its photo, and the run goes on with the second
-  answer(photos, () => (answer(photos, answers.main[photos]), { resultInfo: 'error' }))
-  await through(send.visits())
-  await through(send.visits())
-  expect(ofServer.map(({ opstatus, photos: taken }) => [opstatus, taken.length])).toEqual([
-    ['2', 1],
-    ['2', 1],
-  ])
-})
-
-test.each(['ended', 'deleted'])('a visit that was left open, and is %s there during its upload, goes up', async how => {
-  const ofServer = await leftOpen()
-  await waiting.visit('002')
-  answer('POST /xunshi/towerSignOut', () => {
-    if (how === 'ended') ofServer[0].opstatus = '2'
-    else ofServer.length = 0
-    return { status: '1', flag: '没有进行中的巡视' }
+  const isEnded = what.startsWith('has')
+  await waiting.visit('002', [photo('unit')])
+  answer(photos, (...call) => {
+    if (isEnded) ofServer[0].opstatus = '2'
+    return answers.main[photos](...call)
   })
-  await through(send.visits())
-  await through(send.visits())
-  expect(ofServer.map(({ towerId, opstatus }) => [towerId, opstatus])).toEqual([['l-qd-002', '2']])
-  expect(await visits.count({ remark: null })).toBe(0)
+  answer('POST /xunshi/towerSignOut', () => ({ status: '1', flag: '巡视记录异常' }))
+  for (let upload = 1; upload < uploads; upload++) expect(await through(send.visits())).toContain(notTaken)
+  expect(await through(send.visits())).toContain('巡视记录: 巡视记录上传成功')
+  expect(ofServer).toHaveLength(visits)
+  expect(ofServer.at(-1)).toMatchObject({ opstatus: '2', photos: [{}] })
 })
 
 test.each([false, true])('a problem goes on waiting for its own upload (answer lost: %s)', async lost => {
@@ -335,7 +322,7 @@ test('a refused visit ends the run; the one before it is closed', async () => {
   answer(post, ({ opid }) => ({ status: opid === 'v002' ? '0' : '1', flag: '内部原因' }))
   const list = await visitList()
   list.ticks!.tapAll()
-  expect((await through(list.tickActions()[0].tap())).slice(1)).toEqual(['数据上传: 上传失败，请稍后尝试重新上传'])
+  expect((await through(list.tickActions()[0].tap())).slice(1)).toEqual([notTaken])
   expect(askedAll(post)).toHaveLength(2)
   expect(list.rows.map(row => row.opid)).toEqual(['v002', 'v003'])
 })

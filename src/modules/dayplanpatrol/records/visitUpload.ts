@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { readDate } from '@/core/dates'
 import { alert, showToastTop } from '@/core/feedback'
 import { ok, type Params, type Request } from '@/core/http'
+import { getUUID } from '@/core/ids'
 import {
   type DangerFile,
   dangerFiles,
@@ -12,7 +13,7 @@ import {
   myDangers,
 } from '@/domain/local/dangers'
 import { fileTypes, type LocalVisit, type VisitFile, visitFiles, visits } from '@/domain/local/visits'
-import { closeVisit, markVisitFileSent, takeOver, waitingVisits } from '@/domain/local/visitUploads'
+import { closeVisit, markVisitFileSent, renameVisit, waitingVisits } from '@/domain/local/visitUploads'
 import { reportTransfer } from '@/domain/offlineUpload/errorReport'
 import { photoFields, visitFields } from '@/domain/offlineUpload/visitFields'
 import { hasProblem, hasVisit, problemFilesAt } from '@/domain/offlineUpload/lookUps'
@@ -21,7 +22,7 @@ import { towerRecordRequest } from '@/domain/visit/assumed'
 import { keptVisit, visitToBegin } from '@/domain/visit/keptVisit'
 import { openRecord } from '@/domain/visit/requests'
 import { signOutFields } from '@/domain/visit/target'
-import { happened } from '@/kit/upload/attempts'
+import { happened, note } from '@/kit/upload/attempts'
 import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
 
@@ -65,38 +66,36 @@ export async function sendVisit(opid: string, run: Sending, tellNotTaken: () => 
 const wasOpen = ({ lixian }: LocalVisit) => lixian === 0
 /**
  * The user may have checked in with signal before he did so without: the answer got lost in the valley, or he could not
- * check out there. That visit is still open on the server, and the one on the phone goes up as part of it: they would
- * else be two.
+ * check out there. The server still has that visit open, and the one on the phone goes up as its end: they would else be
+ * two. Only if the server has refused to end it, they are.
  */
 async function joined(visit: LocalVisit, run: Sending) {
-  const { opid, opobjid = '', day_task_id = '', intime = '', outtime = '', sspflag } = visit
+  const { opid, opobjid: id = '', day_task_id = '', intime = '', outtime = '', sspflag, major } = visit
+  if (wasOpen(visit)) return (await happened(opid, 'notTaken')) ? renameVisit(visit, getUUID(), 1) : visit
   const day = readDate(intime.slice(0, 10))
-  if (sspflag === 'tdfile' || !day) return visit
-  const openThere = () =>
-    run.lookedUp(() => openRecord({ id: opobjid }, day, day_task_id, { quiet: true, orWithoutPlan: true }))
-  if (wasOpen(visit)) {
-    // after a refusal: where the server has it open no more, it goes up whole, unless it is found to be ended
-    const isGone = (await happened(opid, 'notTaken')) && (await openThere())?.opid !== opid
-    return isGone ? { ...visit, lixian: 1 } : visit
-  }
   // a visit of which the server has some photos goes on under its own id
-  if (await visitFiles.count({ opid, sent: '1' })) return visit
-  const open = await openThere()
+  if (sspflag === 'tdfile' || !day || (await visitFiles.count({ opid, sent: '1' }))) return visit
+  const open = await run.lookedUp(() => openRecord({ id }, day, day_task_id, { byUpload: true }))
   // one that was begun after he had left is another
   const isSame = open && Number(readDate(open.intime)) <= Number(readDate(outtime))
-  if (!isSame || String(open.major ?? visit.major) !== visit.major) return visit
-  // an earlier visit of the phone may be that one by now, and still wait for a photo
-  return (await visits.count({ opid: open.opid })) ? visit : takeOver(visit, open.opid)
+  if (!isSame || String(open.major ?? major) !== major) return visit
+  if ((await visits.count({ opid: open.opid })) || (await happened(open.opid, 'notTaken'))) return visit
+  // the user may end it himself before this upload does: it is looked up before its check-out goes out
+  await note([open.opid], 'unanswered')
+  return renameVisit(visit, open.opid, 0)
 }
 async function checkOutOf(visit: LocalVisit): Promise<Request> {
   const { opid, opobjid: id = '', opobjname: towerName = '', op_type: taskFlag, intime = '' } = visit
   // where the check-in got no answer, the phone does not know what it has noted by the visit's id
   const noted = { ...visitToBegin(id, intime.slice(0, 10)).read(), ...keptVisit(opid).read() }
   const workIdForDay = visit.day_task_id || noted.dayTaskId
+  // the server makes a risk record of each photo that shows a problem, as many as it is told. Some may have been taken with
+  // signal
+  const risks = noted.photos.filter(({ contentId }) => contentId).length
   const at = { latitude: visit.out_wd_gps ?? '', lontitude: visit.out_jd_gps ?? '', time: visit.outtime }
   const params = {
     ...signOutFields({ id, towerName, opId: opid, taskFlag, workIdForDay }, at),
-    fenxiancount: await visitFiles.count({ opid, isdanger: '1' }),
+    fenxiancount: risks + (await visitFiles.count({ opid, isdanger: '1' })),
     companionIds: visit.buiid,
     companionNames: visit.isoperated,
     // typed while there was signal. A server that goes by its own clock would have him at the tower until the upload: the

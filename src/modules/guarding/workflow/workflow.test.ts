@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
-import { no, yes } from '../../../../demo/answers'
+import { no, Reply, yes } from '../../../../demo/answers'
 import {
   answer,
   asked,
@@ -172,18 +172,23 @@ test('who signs does not take back the end that a colleague has set meanwhile', 
   expect(askedAll('POST /fenraDundian/updateDundian')).toEqual([])
 })
 
-test('who signs under a new end leaves the distance that a colleague has set meanwhile', async () => {
+test.each([
+  ['leaves the distance that a colleague has set meanwhile', '500'],
+  ['has it saved also where the server fails to say what colleagues have set', undefined],
+])('who signs under a new end %s', async (_what, distance) => {
   const ctrl = await open()
+  const { signDistance } = ctrl.draft.form
   const end = String(ctrl.detail.value!.dundian.dundianTime).slice(0, 10)
   change(ctrl.fields[0], ctrl.draft.form, { dundianEndTimeStr: end })
   const theirs = { id: 'yjds-2', dundianEndTimeStr: `${end.slice(0, 4)}-12-31`, signDistance: '500' }
-  await http({ method: 'post', url: '/fenraDundian/updateDundian', params: theirs })
+  if (distance) await http({ method: 'post', url: '/fenraDundian/updateDundian', params: theirs })
+  else answer('GET /fenraDundian/yjDsTaskDetail', () => new Reply(500, ''))
   void ctrl.signPost()
   await settled()
   expect(asked('POST /fenraDundian/updateDundian')).toEqual({
     id: 'yjds-2',
     dundianEndTimeStr: end,
-    signDistance: '500',
+    signDistance: distance ?? signDistance,
   })
 })
 

@@ -10,6 +10,7 @@ import { renew } from '@/kit/form/again'
 import { entriesOf, enterInto, noteOf } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { me, type Opened, type TaskDetail, timeout, yjDsTaskDetail } from './requests'
 
 /** What the user enters before he sends the task on to its next step. */
@@ -91,9 +92,8 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
   async function updateDundian(entered: Params) {
     const sayNotSaved = () => toast('数据异常，可能无法更新蹲守信息！', 'middle')
     async function send() {
-      const task = await yjDsTaskDetail(id, { quiet: true })
-      if (!task) return false
-      const params = { id, ...endAndDistance(formOf(task)), ...entered }
+      const task = await unlessLost(yjDsTaskDetail(id, { quiet: true }))
+      const params = { id, ...endAndDistance(task ? formOf(task) : draft.form), ...entered }
       return ok(await http({ method: 'post', url: '/fenraDundian/updateDundian', params, timeout, quiet: true }), '1')
     }
     await send().then(

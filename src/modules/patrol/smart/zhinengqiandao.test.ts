@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { account, context } from '@/core/context'
 import { qavdb } from '@/core/database'
-import { getNowFormatDate } from '@/core/dates'
+import { getNowDate, getNowFormatDate } from '@/core/dates'
 import { outbox, sendWaiting } from '@/core/outbox'
 import { moves } from '@/core/position'
 import { visits } from '@/domain/local/visits'
@@ -117,18 +117,21 @@ describe('on the way', () => {
 
   test('nobody is checked in or out by himself at a tower that he visits without signal', async () => {
     const begun = { opid: 'v', account: account(), opstatus: '2', intime: getNowFormatDate() }
-    const ofOther = { ...begun, opobjid: 'd', day_task_id: 'task-1' }
-    await qavdb.transaction([visits.insert([...['a', 'b'].map(opobjid => ({ ...begun, opobjid })), ofOther])])
-    rows = [task('a'), task('b', { ...mine, distanceDou: 500 }), task('c'), task('d', { workIdForDay: 'task-2' })]
+    await qavdb.transaction([visits.insert(['a', 'b', 'd'].map(opobjid => ({ ...begun, opobjid })))])
+    const left = { ...mine, distanceDou: 500 }
+    // one that was begun since, as he wanted a second, ends as ever
+    const second = task('d', { ...left, intime: `${getNowDate()} 23:59:59` })
+    rows = [task('a'), task('b', left), task('c'), second]
     const page = await open()
     await move()
     await pass(3000)
-    expect({ in: signedIn(), out: askedAll(signOutUrl) }).toEqual({ in: ['c', 'd'], out: [] })
+    const out = askedAll(signOutUrl).map(({ params }) => params.opobjid)
+    expect({ in: signedIn(), out: [...new Set(out)] }).toEqual({ in: ['c'], out: ['d'] })
     const tap = page.choose(page.list.rows[0])
     await settled()
     await tapQuestion('仍要继续')
     await tap
-    expect(signedIn()).toEqual(['c', 'd', 'a'])
+    expect(signedIn()).toEqual(['c', 'a'])
   })
 
   test('a visit that is ended from the home counts for its task', async () => {

@@ -210,7 +210,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
   // ---- checking in and out ----
   const checkIn = (task: NearbyTask, { saysName = false, byHand = false } = {}) =>
     act(task, async () => {
-      if (!(await mayVisit(task, byHand))) return
+      if (!(await mayVisit(task.id, byHand))) return
       const params = signInFields(task, state.currentposition!)
       const url = '/xunshi/towerSignIn'
       const answer = await http<SignInAnswer>({ method: 'post', url, params, timeout: 120_000 })
@@ -233,7 +233,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     })
   const qiantui = (task: NearbyTask) =>
     act(task, async () => {
-      if (!(await mayVisit(task, false))) return
+      if (!(await mayVisit(task.id, false, task.intime))) return
       // typed and marked on the tower's own page, which the user has left with the patrol still open: the server makes a
       // risk record of each photo that shows a problem, as many as it is told
       const { remark, photos } = keptVisit(task.opId!).read()

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { account } from '@/core/context'
 import { qavdb } from '@/core/database'
-import { daysFrom, getNowFormatDate } from '@/core/dates'
+import { daysFrom, getNowDate, getNowFormatDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { locals, storedList } from '@/core/locals'
 import { outbox, reloadOutbox, sendWaiting, waitingFor } from '@/core/outbox'
@@ -85,9 +85,11 @@ const pass = async (ms: number) => {
 
 test('whoever has checked in there without signal is asked before he begins a second visit', async () => {
   stand()
-  const intime = getNowFormatDate()
-  const begun = { opid: 'v', opobjid: 'l-qd-001', account: account(), opstatus: '1', intime }
-  await qavdb.transaction([visitsOnPhone.insert(begun)])
+  const begin = (intime: string) => {
+    const begun = { opid: intime, opobjid: 'l-qd-001', account: account(), opstatus: '1', intime }
+    return qavdb.transaction([visitsOnPhone.insert(begun)])
+  }
+  await begin(`${getNowDate()} 00:00:00`)
   const page = await visit()
   const [tap, again] = [page.qiandao(), page.qiandao()]
   await settled()
@@ -100,23 +102,18 @@ test('whoever has checked in there without signal is asked before he begins a se
   await tapQuestion('仍要继续')
   await wanted
   expect(askedAll(signInUrl)).toHaveLength(1)
-  // he is not asked the same again as he leaves
-  void page.out.run()
-  await settled()
-  expect(question()?.text).toBe('塔全貌必须拍摄一张以上照片！')
-})
-
-test('a visit that was begun before the one without signal is left open, if the user wants, for its upload to end', async () => {
-  stand()
-  const page = await visit()
-  await page.qiandao()
-  const begun = { opid: 'later', opobjid: 'l-qd-001', account: account(), opstatus: '2', intime: getNowFormatDate() }
-  await qavdb.transaction([visitsOnPhone.insert(begun)])
-  const leaving = page.out.run()
-  await settled()
-  expect(question()!.text).toMatch('已在“离线作业”中签到该杆塔')
-  await tapQuestion('取消')
-  await leaving
+  // he is not asked the same again, but where he has gone on without signal: left open, it is ended by that one's upload
+  const leaves = async () => {
+    const leaving = page.out.run()
+    await settled()
+    const { text } = question()!
+    for (; question(); await settled()) question()!.answer(false)
+    await leaving
+    return text
+  }
+  expect(await leaves()).not.toMatch('离线作业')
+  await begin(`${getNowDate()} 23:59:59`)
+  expect(await leaves()).toMatch('已在“离线作业”中签到该杆塔')
   expect(asked(signOutUrl)).toBeUndefined()
 })
 

@@ -155,7 +155,9 @@ test('what was labelled, but never in store, comes in as a purchase; what was is
   const ctrl = await open({}, '扫码入库')
   await scan(ctrl, 42)
   expect(ctrl.draft.form).toMatchObject({ rkType: '01', rows: [{ id: 'wz-belt' }] })
-  await ctrl.draft.discard()
+  // the wrong one
+  ctrl.all(true)
+  ctrl.chooseDelete()
   const issued = stock(client.world).units.find(({ useFlag, codeId }) => useFlag === '01' && codeId)!
   client.script['BarcodeScanner scan'] = () => ({ text: issued.codeId! })
   void ctrl.saoma()

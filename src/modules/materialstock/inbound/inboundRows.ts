@@ -5,7 +5,7 @@ import { whetherShown } from '@/core/screens'
 import { asList } from '@/core/locals'
 import { checkQrCode, flowState, payloadOf, getEwmIdByDname, type Label, refuseLabel } from '@/domain/material/labels'
 import { scanCycle } from '@/domain/material/scanCycle'
-import { enterInto } from '@/kit/form/entries'
+import { enterInto, noteOf } from '@/kit/form/entries'
 import {
   getMaterialInfoQS,
   getMaterialInfoRK,
@@ -82,9 +82,10 @@ export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
     if (line && sNum([...rows, item]) > Number(line.rNum)) return void alert('提示', tooMany(Number(line.rNum)))
     const row = { ...item, key: getUUID(), isDamaged: '02', state: false }
     enterInto(form(), { rows: [...rows, row] }, { field: 'rows' })
-    // the first item tells the two apart. What is for a receipt's `line` was bought
-    const type = typeOf(row)
-    if (!rows.length && !line && type && [purchased, handedBack].includes(rkType)) enterInto(form(), { rkType: type })
+    // until the user chooses one of the two, the first item tells them apart. What is for a receipt's `line` was bought
+    const isOpen = !rows.length && !line && [purchased, handedBack].includes(rkType) && !noteOf(form(), 'rkType')?.field
+    const type = isOpen && typeOf(row)
+    if (type) enterInto(form(), { rkType: type })
     return form().rows.at(-1)
   }
 

@@ -26,6 +26,7 @@ import { locals } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { keyOf } from '@/kit/draft/keptDraft'
 import { enterInto } from '@/kit/form/entries'
+import { enter } from '@/kit/form/fields'
 import { bfrkCtrl } from './bfrk'
 import { chooseHuoweiCtrl, type SpaceParams } from './chooseHuowei'
 import { rksqdmxCtrl } from './rksqdmx'
@@ -167,6 +168,13 @@ test('what was labelled, but never in store, comes in as a purchase; what was is
   expect(caution()).toBeUndefined()
   ctrl.draft.form.rows[0].useFlag = '04' // under inspection
   expect(caution()).toContain('检测审核')
+  // what the user has chosen himself stays
+  ctrl.all(true)
+  ctrl.chooseDelete()
+  enter(ctrl.fields[0], ctrl.draft.form, '01')
+  void ctrl.saoma()
+  await settled()
+  expect(ctrl.draft.form).toMatchObject({ rkType: '01', rows: [{ mdId: issued.codeId }] })
 })
 
 test.each([

@@ -511,6 +511,17 @@ test('what a colleague has taken in and issued again since it was scanned is tak
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
 })
 
+test('items are taken in also where the store does not say in time who has them', async () => {
+  const ctrl = await open({}, '扫码入库')
+  await scan(ctrl, 31)
+  await complete(ctrl)
+  answer('GET /Material/materidalRkList', silence)
+  await ctrl.save()
+  expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
+  expect(toasts()).toContain('入库成功！')
+  expect(toasts()).not.toContain('网络超时，请稍后再试!')
+})
+
 test('an inspection is ended with an item still away only when the user says so', async () => {
   const belts = [28, 36].map(serial => ({ mcId: unit(serial)!.mcrId, mdName: code(serial).name, useFlag: '04' }))
   answer('GET /Material/getWzJcBysIdList', () => ({ status: '0', t: [...belts, { mcId: 'back', useFlag: '06' }] }))

@@ -425,18 +425,18 @@ test('a requisition that was withdrawn, changed and submitted again is not passe
   })
 })
 
+const twoReview = {
+  as: 'sunhao',
+  state: 'lysqTwoForm' as const,
+  params: { item: 'lyt-1', type: '2' },
+  open: () => twoReviewCtrl('lyt-1', true),
+  fill() {},
+  entered() {},
+}
 test.each(['while it is open', 'while his phone is off'])(
   'what an approver grants of one material does not pass to another that replaces it %s',
   async when => {
-    const form = {
-      as: 'sunhao',
-      state: 'lysqTwoForm' as const,
-      params: { item: 'lyt-1', type: '2' },
-      open: () => twoReviewCtrl('lyt-1', true),
-      fill() {},
-      entered() {},
-    }
-    const { shown, applySave } = (await openForm(form)).ctrl
+    const { shown, applySave } = (await openForm(twoReview)).ctrl
     shown.materialLyRequisition.infoFlowImagePath = '/s.png'
     shown.infoList[0].pNum = '1'
     await settled()
@@ -450,10 +450,28 @@ test.each(['while it is open', 'while his phone is off'])(
       expect(shown.infoList[0].pNum).toBeUndefined()
     } else {
       endClient()
-      expect((await openForm(form)).ctrl.shown.infoList[0].pNum).toBeUndefined()
+      expect((await openForm(twoReview)).ctrl.shown.infoList[0].pNum).toBeUndefined()
     }
   },
 )
+
+test('each of two lines of one material keeps its own quantity, also after a restart and in another order', async () => {
+  const key = 'POST /MaterialTwo/formTwoApp'
+  const { t } = client.answers[key]({ id: 'lyt-1' }, client.world, {} as never) as any
+  const [line] = t.infoList
+  const infoList = ['line-1', 'line-2', 'line-3'].map((id, at) => ({ ...line, id, mId: at ? line.mId : 'wz-clamp' }))
+  answer(key, () => ({ status: '0', t: { ...t, infoList } }))
+  const { shown, lineFields } = (await openForm(twoReview)).ctrl
+  for (const [at, row] of shown.infoList.entries()) enter(lineFields(row)[1], row, String(at))
+  await settled()
+  endClient()
+  infoList.reverse()
+  const again = (await openForm(twoReview)).ctrl
+  again.shown.materialLyRequisition.infoFlowImagePath = '/s.png'
+  await said(again.applySave('0'))
+  const granted = JSON.parse(asked('POST /MaterialTwo/saveTwoApp')!.materialRequisitionInfoListStr as string)
+  expect(granted).toEqual(infoList.map(({ id }, at) => ({ id, pNum: String(2 - at) })))
+})
 
 test('the approver of a requisition that was withdrawn is told so', async () => {
   const { shown, applySave } = await opened('sunhao', () => twoReviewCtrl('lyt-1', true))

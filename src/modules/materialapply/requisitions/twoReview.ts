@@ -39,8 +39,11 @@ export function twoReviewCtrl(id: string, decides: boolean) {
     const { infoFlowImagePath, infoFlowRemark } = record()
     const before = shown.infoList
     // when its applicant saves it again, a line may get another id, or the id of one that he has removed: its material
-    // tells which one it was
-    const formerOf = ({ id, mId }: StoredLine) => before.find(line => (mId ? line.mId === mId : line.id === id))
+    // tells which one it was. Several lines may name the same material
+    function formerOf({ id, mId }: StoredLine) {
+      const same = before.filter(line => line.mId === mId)
+      return same.find(line => line.id === id) ?? (mId ? same[0] : undefined)
+    }
     shown.materialLyRequisition = { ...materialLyRequisition, infoFlowImagePath, infoFlowRemark }
     shown.infoList = asList(infoList).map(line => ({ ...line, pNum: formerOf(line)?.pNum ?? line.pNum }))
   }
@@ -49,7 +52,7 @@ export function twoReviewCtrl(id: string, decides: boolean) {
     {
       state,
       // with other materials by now, a quantity would come back in the line of another one
-      step: () => [record().currentStatusStr, ...shown.infoList.map(({ mId }) => mId)].join(' '),
+      step: () => [record().currentStatusStr, ...shown.infoList.map(({ mId }) => mId).sort()].join(' '),
     },
   )
 

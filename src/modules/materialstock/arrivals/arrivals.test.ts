@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { yes } from '../../../../demo/answers'
+import { Reply, yes } from '../../../../demo/answers'
 import { arrivals, damages, inspections } from '../../../../demo/materials/arrivals'
 import { code, labelText, materialOf, unitByCode } from '../../../../demo/materials/stock'
 import {
@@ -199,6 +199,16 @@ test('a head does not sign for numbers that were corrected and signed anew while
   expect(question()?.text).toContain('该记录刚被修改')
   expect(askedAll('POST /Material/dhysSignaSave1')).toEqual([])
   expect(shownScreen()?.name).not.toBe('dhysSign')
+})
+
+test('a head signs what he has read also where the server fails to give the record once more', async () => {
+  signIn('sunhao')
+  Object.assign(arrivals(client.world)[0], { pFlag: '02', signPath: '/1.png' })
+  await (await opened(() => dhysInfoCtrl({ item: 'dhys-1' }))).leader1Sign()
+  const { signing } = dhysSignCtrl({ item: shownScreen()!.params.item })
+  answer('POST /Material/infoDhys', () => new Reply(500))
+  expect(await signing.store!(png)).toBe(png)
+  expect(askedAll('POST /Material/dhysSignaSave1')).toHaveLength(1)
 })
 
 test('a head who signs his own inspection from a message does not sign as the head by a second tap', async () => {

@@ -5,6 +5,7 @@ import { back, goHome } from '@/core/screens'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { showsTheSame } from '@/kit/form/again'
+import { unlessLost } from '@/kit/load/unlessLost'
 import type { Signing } from '@/kit/signature/signing'
 import { type Arrival, infoDhys, inspected, isDepartmentHead, isMine } from './requests'
 
@@ -42,7 +43,8 @@ export function dhysSignCtrl({ item }: ArrivalSignParams) {
   let signer: Signer | undefined
   /**
    * While the pad was open the inspector may have corrected the record, and signed it anew: it then waits for the head
-   * as before, with other numbers. He goes back to read them.
+   * as before, with other numbers. He goes back to read them. Where the server does not give the record, he signs what he
+   * has read.
    */
   async function isAsRead() {
     const read = isPushed ? undefined : item.read
@@ -50,9 +52,9 @@ export function dhysSignCtrl({ item }: ArrivalSignParams) {
     let now: Arrival | undefined
     const isSame = await showsTheSame(
       () => inspected(now ?? read),
-      async () => !!(now = await infoDhys(id)),
+      async () => void (now = await unlessLost(infoDhys(id))),
     )
-    if (now && !isSame) leave()
+    if (!isSame) leave()
     return isSame
   }
   const send = saving({

@@ -3,9 +3,9 @@ import { ok, RequestFailed } from '@/core/http'
 import { getUUID } from '@/core/ids'
 import { whetherShown } from '@/core/screens'
 import { asList } from '@/core/locals'
-import { checkQrCode, payloadOf, getEwmIdByDname, type Label, refuseLabel } from '@/domain/material/labels'
+import { checkQrCode, flowState, payloadOf, getEwmIdByDname, type Label, refuseLabel } from '@/domain/material/labels'
 import { scanCycle } from '@/domain/material/scanCycle'
-import { enterInto } from '@/kit/form/entries'
+import { enterInto, noteOf } from '@/kit/form/entries'
 import {
   getMaterialInfoQS,
   getMaterialInfoRK,
@@ -24,8 +24,16 @@ export type Way = keyof typeof wayNames
 
 /** The `rkType` of items that were bought, and of items that are handed back. */
 export const [purchased, handedBack] = ['01', '03']
-/** Whether an item was never in store: its label is new, or the store knows the item, but no use of it. */
-const isNew = ({ newLabel, checkFlag, useFlag }: Partial<InboundRow>) => newLabel || (!!checkFlag && !useFlag)
+/**
+ * The type for a labelled item; nothing where the store does not say. One that was never in store has a new label, or the
+ * store knows the item, but no use of it.
+ */
+function typeOf(item: InboundItem & Partial<InboundRow>) {
+  const { mdId, newLabel, checkFlag, useFlag } = item
+  if (newLabel) return purchased
+  if (mdId && (useFlag || flowState(item).moved === 'out')) return handedBack
+  return mdId && checkFlag ? purchased : undefined
+}
 
 export interface Gathered {
   rows: InboundRow[]
@@ -74,8 +82,10 @@ export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
     if (line && sNum([...rows, item]) > Number(line.rNum)) return void alert('提示', tooMany(Number(line.rNum)))
     const row = { ...item, key: getUUID(), isDamaged: '02', state: false }
     enterInto(form(), { rows: [...rows, row] }, { field: 'rows' })
-    // the form begins with "归还入库"; what was never in store cannot come back to it
-    if (!rows.length && rkType === handedBack && isNew(row)) enterInto(form(), { rkType: purchased })
+    // until the user chooses one of the two, the first item tells them apart. What is for a receipt's `line` was bought
+    const isOpen = !rows.length && !line && [purchased, handedBack].includes(rkType) && !noteOf(form(), 'rkType')?.field
+    const type = isOpen && typeOf(row)
+    if (type) enterInto(form(), { rkType: type })
     return form().rows.at(-1)
   }
 

@@ -113,8 +113,8 @@ interface InboundInfo {
 }
 
 /** Asks for the item with a label, or for an item of a material. */
-export const materidalRkList = (params: { mdId: string } | { id: string }) =>
-  http<InboundItem[] | undefined>(storeQuery('/Material/materidalRkList', params))
+export const materidalRkList = (params: { mdId: string } | { id: string }, { quiet = false } = {}) =>
+  http<InboundItem[] | undefined>({ ...storeQuery('/Material/materidalRkList', params), quiet })
 /** Whether an item was signed for. An inbound asks this first, and goes on whatever the answer. */
 export const getMaterialInfoQS = (mCId?: string) => http(storeQuery('/Material/getMaterialInfoQS', { mCId }))
 export const getMaterialInfoRK = async (mCId?: string) =>

@@ -6,6 +6,7 @@ import { asList } from '@/core/locals'
 import { materialRows, materialSave } from '@/domain/material/answers'
 import { commaList, payloadOf, storeQuery } from '@/domain/material/labels'
 import { refusalText } from '@/kit/list/serverPage'
+import { orNothing } from '@/kit/load/orNothing'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { getBfrkJl, inboundCondition } from './assumed'
 import { hasSubs, type InboundRow, materidalRkList, saveCodeRelation } from './requests'
@@ -92,7 +93,8 @@ export async function areStillOut(sqdId = '', sqdType = '') {
 export async function areNotIssuedAgain(rows: readonly InboundRow[]) {
   async function isIssuedAgain({ mdId, backFrom }: InboundRow) {
     if (!mdId || !backFrom) return false
-    const answer = await unlessLost(materidalRkList({ mdId }))
+    // of forty items one may well get no answer in time: that does not keep the inbound back
+    const answer = await orNothing(materidalRkList({ mdId }, { quiet: true }))
     const [item] = asList(answer && payloadOf(answer))
     return !!item?.ckId && item.ckId !== backFrom
   }

@@ -26,6 +26,7 @@ import { locals } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { keyOf } from '@/kit/draft/keptDraft'
 import { enterInto } from '@/kit/form/entries'
+import { enter } from '@/kit/form/fields'
 import { bfrkCtrl } from './bfrk'
 import { chooseHuoweiCtrl, type SpaceParams } from './chooseHuowei'
 import { rksqdmxCtrl } from './rksqdmx'
@@ -155,7 +156,9 @@ test('what was labelled, but never in store, comes in as a purchase; what was is
   const ctrl = await open({}, '扫码入库')
   await scan(ctrl, 42)
   expect(ctrl.draft.form).toMatchObject({ rkType: '01', rows: [{ id: 'wz-belt' }] })
-  await ctrl.draft.discard()
+  // the wrong one
+  ctrl.all(true)
+  ctrl.chooseDelete()
   const issued = stock(client.world).units.find(({ useFlag, codeId }) => useFlag === '01' && codeId)!
   client.script['BarcodeScanner scan'] = () => ({ text: issued.codeId! })
   void ctrl.saoma()
@@ -165,6 +168,13 @@ test('what was labelled, but never in store, comes in as a purchase; what was is
   expect(caution()).toBeUndefined()
   ctrl.draft.form.rows[0].useFlag = '04' // under inspection
   expect(caution()).toContain('检测审核')
+  // what the user has chosen himself stays
+  ctrl.all(true)
+  ctrl.chooseDelete()
+  enter(ctrl.fields[0], ctrl.draft.form, '01')
+  void ctrl.saoma()
+  await settled()
+  expect(ctrl.draft.form).toMatchObject({ rkType: '01', rows: [{ mdId: issued.codeId }] })
 })
 
 test.each([
@@ -499,6 +509,17 @@ test('what a colleague has taken in and issued again since it was scanned is tak
   await tapQuestion('仍要入库')
   await settled()
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
+})
+
+test('items are taken in also where the store does not say in time who has them', async () => {
+  const ctrl = await open({}, '扫码入库')
+  await scan(ctrl, 31)
+  await complete(ctrl)
+  answer('GET /Material/materidalRkList', silence)
+  await ctrl.save()
+  expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
+  expect(toasts()).toContain('入库成功！')
+  expect(toasts()).not.toContain('网络超时，请稍后再试!')
 })
 
 test('an inspection is ended with an item still away only when the user says so', async () => {

@@ -138,7 +138,7 @@ export function wuzirukuCtrl(params: InboundParams) {
       // without its application, which stays open, such an item would count as handed back
       caution: ({ rows }) =>
         !rkType && rows.some(({ useFlag = '' }) => ['03', '04'].includes(useFlag))
-          ? '维修、检测中的物资请从“维修审核”“检测审核”办理入库'
+          ? '维修、检测中的物资请从“维修入库”“检测审核”办理入库'
           : undefined,
     },
     {

@@ -45,6 +45,8 @@ interface FailedDetection {
   memory: Memory
   /** The screen that asks is about something else, and is not closed. */
   staysOpen: boolean
+  /** Whether the record has been corrected to one that passes. Asked once the user has chosen. */
+  hasPassedSince: () => Promise<boolean>
 }
 
 /** The problems at a tower that nobody has ignored or reported as a defect yet, or the library's refusal. */
@@ -83,12 +85,18 @@ async function earlierProblem(record: FailedDetection['record']) {
 }
 /**
  * Asks what is to become of a failed detection. Returns a function that leads on, for the caller to run; "neither" where
- * it becomes no problem and no defect ("提交检测"), nothing when the problem was not saved.
+ * it becomes no problem and no defect ("提交检测"), "passed" where there is none to make, nothing when the problem was not
+ * saved.
  */
 export async function failedMenu(failed: FailedDetection) {
-  const { xmCode, record, imgUrls, corrected, memory, staysOpen } = failed
+  const { xmCode, record, imgUrls, corrected, memory, staysOpen, hasPassedSince } = failed
   const chosen = await choose('', choices, '提交检测')
   if (chosen === undefined) return 'neither'
+  // the choices may have stood open for long
+  if (await hasPassedSince()) {
+    void alert('提示', '该检测已改为合格，无需再处理。')
+    return 'passed'
+  }
 
   // a defect is reported from a problem, so both choices save one
   const json = { detectionId: record.id, state: openState, xmCode }

@@ -34,6 +34,9 @@ const asProblem = { text: '提交检测并加入问题库' }
 const asDefect = { text: '提交检测并生成缺陷' }
 const choices = [asProblem, asDefect]
 
+/** Who chooses so soon need not wait for the question whether a colleague has corrected the record meanwhile. */
+const soonMs = 60_000
+
 /** A detection that the equipment has not passed. Its record is saved already. */
 interface FailedDetection {
   xmCode: KindCode
@@ -45,7 +48,7 @@ interface FailedDetection {
   memory: Memory
   /** The screen that asks is about something else, and is not closed. */
   staysOpen: boolean
-  /** Whether the record has been corrected to one that passes. Asked once the user has chosen. */
+  /** Whether the record has been corrected to one that passes. Asked if the choices have stood open for long. */
   hasPassedSince: () => Promise<boolean>
 }
 
@@ -90,10 +93,10 @@ async function earlierProblem(record: FailedDetection['record']) {
  */
 export async function failedMenu(failed: FailedDetection) {
   const { xmCode, record, imgUrls, corrected, memory, staysOpen, hasPassedSince } = failed
+  const begun = Date.now()
   const chosen = await choose('', choices, '提交检测')
   if (chosen === undefined) return 'neither'
-  // the choices may have stood open for long
-  if (await hasPassedSince()) {
+  if (Date.now() - begun > soonMs && (await hasPassedSince())) {
     void alert('提示', '该检测已改为合格，无需再处理。')
     return 'passed'
   }

@@ -222,8 +222,7 @@ describe('saving', () => {
   ])('a failed record that was corrected %s', async (_, readable, made) => {
     const id = 'jc-LZJC-0'
     problems(client.world).unshift({ id: 'p-1', detectionId: id, xmCode: 'LZJC', state: '01' })
-    const save = client.answers['POST /olvuDetectionLzjc/save']
-    answer('POST /olvuDetectionLzjc/save', (...sent) => (save(...sent), yes(id)))
+    answer('POST /olvuDetectionLzjc/save', () => yes(id))
     if (!readable) answer('POST /olvuDetectionRroblem/listForOlvuDetectionRroblem', () => no('没有权限'))
     const form = await open('Lzjc', { id, show: '2' })
     await form.choose('ifhg', '不合格')
@@ -299,8 +298,10 @@ describe('saving', () => {
   })
 
   test('it becomes no problem either if he corrects it while the choices stand open', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] })
     const form = await zeroValue('不合格')
     await form.save()
+    vi.setSystemTime(Date.now() + 600_000)
     stored('LZJC')[0].record.ifhg = '01'
     await tapSheet('提交检测并加入问题库')
     expect(question()?.text).toBe('该检测已改为合格，无需再处理。')

@@ -34,6 +34,9 @@ const asProblem = { text: '提交检测并加入问题库' }
 const asDefect = { text: '提交检测并生成缺陷' }
 const choices = [asProblem, asDefect]
 
+/** Who chooses so soon need not wait for the question whether a colleague has corrected the record meanwhile. */
+const soonMs = 60_000
+
 /** A detection that the equipment has not passed. Its record is saved already. */
 interface FailedDetection {
   xmCode: KindCode
@@ -45,6 +48,8 @@ interface FailedDetection {
   memory: Memory
   /** The screen that asks is about something else, and is not closed. */
   staysOpen: boolean
+  /** Whether the record has been corrected to one that passes. Asked if the choices have stood open for long. */
+  hasPassedSince: () => Promise<boolean>
 }
 
 /** The problems at a tower that nobody has ignored or reported as a defect yet, or the library's refusal. */
@@ -83,12 +88,18 @@ async function earlierProblem(record: FailedDetection['record']) {
 }
 /**
  * Asks what is to become of a failed detection. Returns a function that leads on, for the caller to run; "neither" where
- * it becomes no problem and no defect ("提交检测"), nothing when the problem was not saved.
+ * it becomes no problem and no defect ("提交检测"), "passed" where there is none to make, nothing when the problem was not
+ * saved.
  */
 export async function failedMenu(failed: FailedDetection) {
-  const { xmCode, record, imgUrls, corrected, memory, staysOpen } = failed
+  const { xmCode, record, imgUrls, corrected, memory, staysOpen, hasPassedSince } = failed
+  const begun = Date.now()
   const chosen = await choose('', choices, '提交检测')
   if (chosen === undefined) return 'neither'
+  if (Date.now() - begun > soonMs && (await hasPassedSince())) {
+    void alert('提示', '该检测已改为合格，无需再处理。')
+    return 'passed'
+  }
 
   // a defect is reported from a problem, so both choices save one
   const json = { detectionId: record.id, state: openState, xmCode }

@@ -28,9 +28,14 @@ const noProblem = { ok: '不加入', cancel: '重新选择' }
 
 /**
  * The failed records of a kind. Each is saved already, and waits for its user to say what becomes of it: a problem, a
- * defect, or neither. Until then the phone remembers it, and the next form of that kind asks again.
+ * defect, or neither. Until then the phone remembers it, and the next form of that kind asks again. Where it
+ * `hasPassedSince`, nothing is made of it: a colleague has corrected it, or the tower was retrofitted.
  */
-export function failedRecords<R extends Detection>(xmCode: KindCode, photoKeys: readonly Member<R>[]) {
+export function failedRecords<R extends Detection>(
+  xmCode: KindCode,
+  photoKeys: readonly Member<R>[],
+  hasPassedSince: (record: R) => Promise<boolean>,
+) {
   const key = `failedDetections_${account()}_${xmCode}` as const
   const inFront = whetherShown()
   function write(all: Failed[]) {
@@ -63,15 +68,22 @@ export function failedRecords<R extends Detection>(xmCode: KindCode, photoKeys: 
     // writes the record down, also when it has no attempts yet
     memory.attempts = attempts
     const imgUrls = photoKeys.length ? imgUrlsOf(record, photoKeys) : undefined
-    const goOn = await failedMenu({ xmCode, record, imgUrls, corrected, memory, staysOpen: !leave })
+    const goOn = await failedMenu({
+      xmCode,
+      record,
+      imgUrls,
+      corrected,
+      memory,
+      staysOpen: !leave,
+      hasPassedSince: () => hasPassedSince(record),
+    })
     // the sheet also closes when a message that was tapped opens another screen
     if (!goOn || !inFront()) return
-    const isNeither = goOn === 'neither'
     // it closes by a touch beside it too, which happens in gloves
-    if (isNeither && !(await confirm('提示', '该检测不合格，确定不加入问题库吗？', noProblem)))
+    if (goOn === 'neither' && !(await confirm('提示', '该检测不合格，确定不加入问题库吗？', noProblem)))
       return settle(record, corrected, leave)
     forget(record)
-    return isNeither ? leave?.() : goOn()
+    return typeof goOn === 'string' ? leave?.() : goOn()
   }
   return {
     settle,
@@ -83,10 +95,9 @@ export function failedRecords<R extends Detection>(xmCode: KindCode, photoKeys: 
     askLater: (record: R) => remember({ record, corrected: true, attempts: [] }),
     /**
      * Asks about those whose form, or the whole client, was closed before their user had answered; not about the one
-     * that the form `goesOnWith`, nor where it `hasPassedSince`: a colleague has corrected it since, or the tower was
-     * retrofitted, and its problem would be none.
+     * that the form `goesOnWith`.
      */
-    async askAboutEarlier(hasPassedSince: (record: R) => Promise<boolean>, goesOnWith?: R) {
+    async askAboutEarlier(goesOnWith?: R) {
       for (const { record, corrected } of storedList(key)) {
         if (!inFront()) return
         if (record.id === goesOnWith?.id) continue

@@ -297,6 +297,28 @@ describe('saving', () => {
     expect(question()).toBeUndefined()
   })
 
+  test('it becomes no problem either if he corrects it while the choices stand open', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] })
+    const form = await zeroValue('不合格')
+    await form.save()
+    vi.setSystemTime(Date.now() + 600_000)
+    stored('LZJC')[0].record.ifhg = '01'
+    await tapSheet('提交检测并加入问题库')
+    expect(question()?.text).toBe('该检测已改为合格，无需再处理。')
+    expect(asked('POST /olvuDetectionRroblem/save')).toBeUndefined()
+    expect(shownScreen()?.name).toBe('olvuDetectionLzjcList')
+  })
+
+  test('a failed record whose verdict the list leaves empty is still asked about', async () => {
+    const form = await zeroValue('不合格')
+    await form.save()
+    form.leave()
+    feedback.sheets.splice(0)
+    Object.assign(stored('LZJC')[0].record, { ifhg: '' })
+    await open('Lzjc', at('003'))
+    expect(question()?.text).toContain('上次检测不合格')
+  })
+
   test('a failed phase whose answer got lost is asked about too, once the next phase is saved', async () => {
     const save = client.answers['POST /olvuDetectionLzjc/save']
     answer('POST /olvuDetectionLzjc/save', (...call) => (save(...call), silence()))

@@ -15,6 +15,7 @@ import { enterInto, entriesOf } from '@/kit/form/entries'
 import { gaps } from '@/kit/form/fields'
 import { timesGoOn } from '@/kit/form/timesGoOn'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { unlessLost } from '@/kit/load/unlessLost'
 import type { Photo } from '@/kit/photos/photoList'
 import { getParameters } from './assumed'
 import { fieldsOf, filled, type Form, formOf } from './patrolForm'
@@ -221,8 +222,8 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
       if (!isColleagues(stored)) return addData(type, true)
       if (!(await confirm('提示', changedByColleague, { ok: '覆盖', cancel: '返回填写' }))) return false
       // while the question stood, the colleague may have submitted the record
-      const now = await savedRecord(draft.id, true)
-      if (String(now?.status) === statuses.saved) return addData(type, true)
+      const now = await unlessLost(savedRecord(draft.id, true))
+      if (String(now?.status) !== statuses.submitted) return addData(type, true)
       void alert('提示', '该记录已进入下一步，您的修改没有保存。')
       return false
     },

@@ -344,7 +344,10 @@ test.each(['1', '2'] as const)(
   },
 )
 
-test('a colleague submits the record while the user is asked whether to write over it: it stays as submitted', async () => {
+test.each([
+  ['stays as submitted', true],
+  ['is written over, where the server refuses to say', false],
+])('a colleague submits the record while the user is asked whether to write over it: it %s', async (_, says) => {
   const first = await formAt()
   first.fill()
   const saving = client.answers[save]
@@ -359,9 +362,11 @@ test('a colleague submits the record while the user is asked whether to write ov
   await settled()
   const submitted = { ...sent().at(-1)!, status: '2', jixuFlag: '1' }
   await http({ method: 'post', url: '/jsjdPlanDay/savePatrolRecord', json: { JsjdPatrolRecord: submitted } })
+  if (!says) answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', () => no('系统繁忙'))
+  const before = sent().length
   await tapQuestion('覆盖')
-  expect(question()!.text).toContain('该记录已进入下一步')
-  expect(sent().at(-1)).toEqual(submitted)
+  expect(sent()).toHaveLength(says ? before : before + 1)
+  if (says) expect(question()!.text).toContain('该记录已进入下一步')
 })
 
 test('who throws away his changes to a saved record goes on with that record', async () => {

@@ -15,6 +15,7 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
+import { yes } from '../../../../demo/answers'
 import { answers as server } from '../../../../demo/ledger/equipment'
 import { tapButton } from '../../../../test/lists'
 import { recordIn } from '../../../../test/roads'
@@ -164,10 +165,42 @@ test('a replacement goes out with what colleagues have corrected at the old piec
   const beforeId = 'dsjBileiqi-l-tq-001'
   const form = await openForm('Bileiqi', { beforeId, show: mode.replace })
   enterInto(form.record, { sbCode: 'B-9' })
-  recordIn(client.world, beforeId).remarks = '同事更正'
+  // the old piece has itself replaced another
+  Object.assign(recordIn(client.world, beforeId), { remarks: '同事更正', beforeId: 'dsjBileiqi-0' })
   await form.saveData()
   const [{ json }] = askedAll('POST /dsjBileiqi/saveForDsjBileiqi')
   expect(json).toMatchObject({ id: '', beforeId, sbCode: 'B-9', remarks: '同事更正' })
+})
+
+test('a replacement that could not be renewed has not gone out: nothing is in doubt', async () => {
+  signIn()
+  const beforeId = 'dsjBileiqi-l-tq-001'
+  const form = await openForm('Bileiqi', { beforeId, show: mode.replace })
+  enterInto(form.record, { sbCode: 'B-9' })
+  const load = 'POST /dsjBileiqi/formForDsjBileiqi'
+  let asks = 0
+  // the first asks whether the old piece still stands there
+  answer(load, (...sent) => (++asks > 1 ? silence() : server[load](...sent)))
+  await form.saveData().catch(() => {})
+  answer(load, server[load])
+  await form.saveData()
+  expect(askedAll('POST /dsjBileiqi/listForDsjBileiqi')).toEqual([])
+  expect(askedAll('POST /dsjBileiqi/saveForDsjBileiqi')).toHaveLength(1)
+})
+
+test('a replacement is saved though the server has no record to begin it with', async () => {
+  signIn()
+  const beforeId = 'dsjBileiqi-l-tq-001'
+  const load = 'POST /dsjBileiqi/formForDsjBileiqi'
+  const whole = client.answers[load]
+  answer(load, (...sent) => {
+    const { t } = whole(...sent) as { t: object }
+    return yes({ ...t, dsjBileiqi: undefined })
+  })
+  const form = await openForm('Bileiqi', { beforeId, show: mode.replace })
+  enterInto(form.record, { name: '避雷器', towerNo: '001' })
+  await form.saveData()
+  expect(askedAll('POST /dsjBileiqi/saveForDsjBileiqi')[0]?.json).toMatchObject({ beforeId, towerNo: '001' })
 })
 
 test('a piece that stands there by an unanswered replacement is not replaced again unasked', async () => {

@@ -133,8 +133,10 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
     const answer = await ask()
     if (!ok(answer, '0')) return void alert('保存失败，请重新提交！', '')
     const stored = recordIn(answer)
-    if (!stored) return void alert('提示', `该${kind.label}已不在台账中，无法提交`)
-    const latest = { ...stored, ...lineIn(answer) }
+    if (id && !stored) return void alert('提示', `该${kind.label}已不在台账中，无法提交`)
+    // the old piece may have replaced another, or have been stopped since, which says nothing of the new one
+    const own = beforeId && { beforeId, sbState: record.sbState }
+    const latest: Equipment = { ...stored, ...lineIn(answer), ...own }
     merge(latest, review.proposal().intoRecord)
     return latest
   }
@@ -177,9 +179,8 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
   }
   const save = kept.saving({
     ...sentBefore,
-    prepare: mayReplace,
+    prepare: async () => (await mayReplace()) && (!review.beginsStored || renewed()),
     async send() {
-      if (review.beginsStored && !(await renewed())) return false
       const what = { method: 'post', url: url(`saveForDsj${name}`), json: record, timeout: 60_000 } as const
       const saved = ok(await http(what), '0')
       if (!saved) void alert('保存失败，请重新提交！', '')

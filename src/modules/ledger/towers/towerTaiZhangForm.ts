@@ -163,8 +163,8 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
   async function loadLatest() {
     const answer = await ask()
     if (!answer) return
-    const tower = answer.basCTower
-    if (!tower) return void alert('提示', '该杆塔已不在台账中，无法提交')
+    const { basCTower: tower = {} } = answer
+    if (!beforeId && !answer.basCTower) return void alert('提示', '该杆塔已不在台账中，无法提交')
     const latest = { ...tower, dsjTower: extensionOf(tower) }
     if (show === mode.replace) {
       // the old tower may have been taken out of service since, which says nothing of the new one

@@ -28,8 +28,10 @@ export function coordinatesSaving() {
     let distance = await getDistance()
     if (!isDistance(distance)) return refused(refusedInWords(distance) ?? '未获取到与原坐标的距离，请重试')
     const place = JSON.stringify(measured)
-    // the tower stands neither where it stood then nor where the user has put it: a colleague has put it right since
-    const isMoved = unanswered?.place === place && ![unanswered.distance, '0'].includes(String(distance))
+    // the tower stands neither where it stood then nor where the user has put it, which the server may reckon as "0.02"
+    // metres off: a colleague has put it right since
+    const isMoved =
+      unanswered?.place === place && unanswered.distance !== String(distance) && parseFloat(String(distance)) >= 1
     for (let moved = isMoved ? movedText : ''; ; moved = movedText) {
       const question = `${moved}此次定位的坐标与原坐标相距${distance}米，确认提交？`
       if (!(await confirm('杆塔校验', question))) return false

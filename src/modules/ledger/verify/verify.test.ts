@@ -293,6 +293,20 @@ test('a tower that a colleague puts right while the question stands open is aske
   expect(tower).toMatchObject(colleagues)
 })
 
+test('the place that the user has recorded without an answer is not taken for one that a colleague has moved', async () => {
+  const { ctrl } = await open(xiugaizuobiaoCtrl)
+  const submit = () => ctrl.submit(client.world.tower('l-ds-012')!, { longitude: '117.21', latitude: '36.58' })
+  const lost = submit().catch(() => {})
+  await settled()
+  answer('GET /bas/jiaoYanTower', silence)
+  await tapQuestion('确定')
+  await lost
+  answer('GET /bas/getDistance', () => '0.02')
+  void submit()
+  await settled()
+  expect(question()!.text).toBe('此次定位的坐标与原坐标相距0.02米，确认提交？')
+})
+
 test('whoever tries again after a lost answer is told that a colleague has put the tower right meanwhile', async () => {
   const { ctrl } = await open(xiugaizuobiaoCtrl)
   const tower = client.world.tower('l-ds-012')!

@@ -336,6 +336,15 @@ test('a re-report whose answer got lost is not repeated when the case has been s
   })
 })
 
+test('a case that was sent back is reported again though the server fails to give its history', async () => {
+  answer(get('getDangerRecordFlowsSH'), () => new Reply(500))
+  const { form, loading, submit } = await open(() => dangerRecordReReportCtrl({ item: 'case-6' }))
+  expect(loading.ready).toBe(true)
+  enterInto(form, { simpleRemarks: '彩钢房' })
+  await submit()
+  expect(shownScreen()?.name).toBe('dangerManage')
+})
+
 test('what was entered after one return does not answer the next, also after a restart', async () => {
   const params = { item: 'case-6' }
   const reReport = form({

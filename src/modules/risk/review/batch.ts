@@ -1,4 +1,5 @@
 import { alert, notice } from '@/core/feedback'
+import { asList } from '@/core/locals'
 import type { StateName } from '@/core/screens'
 import { awaitsRepair, type DangerRecord, stepInForm, stepOf } from '@/domain/danger/dangerRecord'
 import { dangerPage, type RowsRequest } from '@/domain/danger/dangerRows'
@@ -26,7 +27,10 @@ export const batchIds = (records: readonly DangerRecord[]) => records.map(({ id 
 
 const isAtSameStep = (record: DangerRecord, other: DangerRecord) =>
   stepOf(record) === stepOf(other) && stepInForm(record) === stepInForm(other)
-const repairOf = ({ gzpzList }: DangerRecord) => (gzpzList ?? []).map(({ id }) => id).sort()
+const repairOf = ({ gzpzList }: DangerRecord) =>
+  asList(gzpzList)
+    .map(({ id }) => id)
+    .sort()
 /**
  * Whether two rows show the same repair. A repair that was refused and done anew stands at the same step, but nobody has
  * looked at it yet. While it is being done, its photos come and go.

@@ -459,18 +459,20 @@ test('a repair that was refused and done anew since its record was marked is lef
     taskDefinitionKey: 'fxbhsh_simple',
     gzpzList: photos.map(photo => ({ id: photo, filepath: `${photo}.jpg` })),
   })
-  const records = [repaired('a', 'a1'), repaired('b', 'b1')]
-  const rows = [records[0], repaired('b', 'b1', 'b2')]
+  // a server may write an empty text for an empty list
+  const bare = { ...repaired('c'), gzpzList: '' as never }
+  const records = [repaired('a', 'a1'), repaired('b', 'b1'), bare]
+  const rows = [records[0], repaired('b', 'b1', 'b2'), bare]
   answer('GET /dangerUpgrades/defectsTodoList', () => ({ status: '1', t: rows }))
   goto('defectsUpgradesShenHe')
-  const params = { item: 'a,b,', type: 1, page: 'defectsUpgradesShenHe', marked: { ...marked, records } } as const
+  const params = { item: 'a,b,c,', type: 1, page: 'defectsUpgradesShenHe', marked: { ...marked, records } } as const
   const { ctrl } = openScreen(() => batchShenheCtrl(params))
   await settled()
   for (const group of ctrl.groups.groups) ctrl.groups.choose(group, '1')
   void ctrl.sumbit()
   await settled()
   await tapQuestion('确定')
-  expect(asked('GET /dangerUpgrades/updateBatchDangerRecord')).toMatchObject({ ids: 'a,' })
+  expect(asked('GET /dangerUpgrades/updateBatchDangerRecord')).toMatchObject({ ids: 'a,c,' })
 })
 
 test('a batch whose questions have not come is not sent', async () => {

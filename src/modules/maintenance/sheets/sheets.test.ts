@@ -255,6 +255,19 @@ describe('a sheet', () => {
     expect(asked(save)).toMatchObject({ finishTimeStr: '2020-01-01 08:00:00', wRemarks: '更换3片' })
   })
 
+  it('ends with the remark as it was corrected while the leader called the crew about its wires', async () => {
+    sends({ ...finished, isguazai: true, ischaichu: false })
+    const { ending } = await detail('wujun', { wRemarks: '更换2片' })
+    await ending.request()
+    enterInto(ending.entry, { finishTime: '2020-01-01 08:00' })
+    void ending.save()
+    await settled()
+    sheetOf(client.world, 'rwd-work')!.wRemarks = '更换3片'
+    await tapQuestion('确定')
+    await settled()
+    expect([question()?.text, asked(save)]).toMatchObject(['保存成功!', { wRemarks: '更换3片' }])
+  })
+
   it.each([
     ['malin', '040', '040', '此处应由任务单小组负责人签名，请致电联系！'],
     ['malin', '030', '040', '还没有到这一步！'],

@@ -376,6 +376,21 @@ describe('a sheet', () => {
     await correcting
   })
 
+  it('shows what a colleague has made of a text meanwhile before it is replaced', async () => {
+    const ctrl = await detail('malin', { wRemarks: '更换2片' })
+    const correcting = ctrl.correct(correctable[1])
+    sheetOf(client.world, 'rwd-work')!.wRemarks = '更换2片，缺销钉'
+    feedback.popups[0].props.onTyped('更换3片')
+    feedback.popups[0].done('更换3片')
+    await settled()
+    expect(question()?.text).toBe('同事已将内容改为：更换2片，缺销钉\n请核对后重新保存。')
+    await tapQuestion('确定')
+    expect([feedback.popups[0].props.text, askedAll('POST /User/updateBusiness')]).toEqual(['更换3片', []])
+    feedback.popups[0].done('更换3片，缺销钉')
+    await correcting
+    expect(ctrl.sheet.value!.wRemarks).toBe('更换3片，缺销钉')
+  })
+
   it('looks for a photo whose answer got lost before it sends it again', async () => {
     const key = 'POST /Image/upload'
     const upload = client.answers[key]

@@ -12,8 +12,12 @@ export type Business = {
   businessContent: string
 }
 
-/** What the user types while he puts texts right, by their fields. It belongs into the `keepEntered` of the screen. */
-export type Corrections = Partial<Record<Business['businessField'], string>>
+type Field = Business['businessField']
+/**
+ * What the user types while he puts texts right, by their fields, and what he has found there. It belongs into the
+ * `keepEntered` of the screen.
+ */
+export type Corrections = Partial<Record<Field | `${Field} found`, string>>
 
 interface Correcting {
   max: number
@@ -29,16 +33,20 @@ export async function correctText(
   text: Business,
   how: Correcting,
   corrections: Corrections,
-  known: readonly string[] = [text.businessContent],
+  known: readonly string[] = [corrections[`${text.businessField} found`] ?? text.businessContent],
 ): Promise<boolean> {
   const { businessField: field, businessContent: stored } = text
   if (!stored) return false
+  function forget() {
+    delete corrections[field]
+    delete corrections[`${field} found`]
+  }
   const props = {
     title: '内容修改',
     text: corrections[field] ?? stored,
     max: how.max,
     emptyToo: true,
-    onTyped: (typed: string) => void (corrections[field] = typed),
+    onTyped: (typed: string) => void Object.assign(corrections, { [field]: typed, [`${field} found`]: known.at(-1) }),
   }
   const corrected = await openPopup<string>(() => import('@/domain/review/DescriptionSheet.vue'), props)
   const isChanged = corrected !== undefined && corrected !== stored
@@ -53,10 +61,10 @@ export async function correctText(
     if (!answer) return correctText(text, how, corrections, [...known, corrected])
     const isTaken = ok(answer, '0')
     toast(answer.flag || (isTaken ? '修改成功' : '修改失败'), 'bottom')
-    if (isTaken) delete corrections[field]
+    if (isTaken) forget()
     return isTaken
   }
   if (isChanged) toast('内容不能为空！', 'bottom')
-  delete corrections[field]
+  forget()
   return false
 }

@@ -391,6 +391,21 @@ describe('a sheet', () => {
     expect(ctrl.sheet.value!.wRemarks).toBe('更换3片，缺销钉')
   })
 
+  it('shows it also where what the user was typing has come back after a restart', async () => {
+    const before = await detail('malin', { wRemarks: '更换2片' })
+    void before.correct(correctable[1])
+    feedback.popups[0].props.onTyped('更换3片')
+    const kept = { ...before.corrections }
+    feedback.popups[0].done()
+    await settled()
+    const ctrl = await detail('malin', { wRemarks: '更换2片，缺销钉' })
+    Object.assign(ctrl.corrections, kept)
+    void ctrl.correct(correctable[1])
+    feedback.popups[0].done('更换3片')
+    await settled()
+    expect(question()?.text).toContain('同事已将内容改为：更换2片，缺销钉')
+  })
+
   it('looks for a photo whose answer got lost before it sends it again', async () => {
     const key = 'POST /Image/upload'
     const upload = client.answers[key]

@@ -14,15 +14,16 @@ interface Options {
   /** Reads the record as it is now. */
   reload?: () => Promise<DangerRecord | undefined>
 }
+type Correction = Pick<Texts, 'description' | 'found'>
 /**
- * Whether the server still has the description that the user has read, or one of these `texts` of his. If not, he is shown
- * that of his colleague, which his own would replace.
+ * Whether the server still has the description that the user has read, or one of his `own`. If not, he is shown that of his
+ * colleague, which his own would replace.
  */
-async function isAsRead(record: DangerRecord, texts: readonly string[], reload: Options['reload']) {
+async function isAsRead(record: DangerRecord, texts: Correction, own: readonly string[], reload: Options['reload']) {
   const now = reload && (await unlessLost(loading(reload)))?.recordRemarks
-  const isKnown = [record.recordRemarks, ...texts].some(known => bare(known) === bare(now))
+  const isKnown = [texts.found ?? record.recordRemarks, ...own].some(known => bare(known) === bare(now))
   if (!now || isKnown) return true
-  record.recordRemarks = now
+  texts.found = record.recordRemarks = now
   await alert('提示', `同事已将描述改为：${now}\n请核对后重新保存。`)
   return false
 }
@@ -32,29 +33,33 @@ async function isAsRead(record: DangerRecord, texts: readonly string[], reload: 
  */
 export async function showPopup(
   record: DangerRecord,
-  texts: Pick<Texts, 'description'>,
+  texts: Correction,
   options: Options = {},
   sent: readonly string[] = [],
 ): Promise<void> {
   const props = {
     text: texts.description ?? record.recordRemarks ?? '',
     max: options.max ?? Infinity,
-    onTyped: (typed: string) => void (texts.description = typed),
+    onTyped(typed: string) {
+      // should the phone end the client, the record may have a colleague's description when he comes back
+      texts.found ??= record.recordRemarks
+      texts.description = typed
+    },
   }
   const text = await openPopup<string>(() => import('./DescriptionSheet.vue'), props)
   if (!text) {
-    texts.description = undefined
+    Object.assign(texts, { description: undefined, found: undefined })
     // he gives up a correction that may have arrived: the page must not go on showing the earlier text
     if (sent.length) await options.renew?.()
     return
   }
   texts.description = text
-  if (!(await isAsRead(record, [...sent, text], options.reload).catch(() => false)))
+  if (!(await isAsRead(record, texts, [...sent, text], options.reload).catch(() => false)))
     return showPopup(record, texts, options, sent)
   const params = { id: record.id, recordRemarks: uriText(text) }
   const save = () => http({ method: 'get', url: '/danger/updateRecordRemarks', params })
   const saved = await loading(save).then(isAccepted, () => undefined)
-  texts.description = saved ? undefined : text
+  Object.assign(texts, saved ? { description: undefined, found: undefined } : { description: text })
   if (!saved) return showPopup(record, texts, options, saved === undefined ? [...sent, text] : sent)
   record.recordRemarks = text
   corrected.tell(record.id)

@@ -13,6 +13,8 @@ export interface Texts {
   leftoverDate?: string
   /** The record's description, while he corrects it. */
   description?: string
+  /** The description that he found there when he began to correct it. */
+  found?: string
 }
 /** One step of the review workflow: what it asks the user, and what it sends. */
 export interface Step {

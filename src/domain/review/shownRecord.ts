@@ -63,7 +63,13 @@ export function shownRecord(
     /** The name of the record's category. */
     category: undefined as string | undefined,
   })
-  const blank = (): Texts => ({ opinion: '', leftoverProblem: '', leftoverDate: undefined, description: undefined })
+  const blank = (): Texts => ({
+    opinion: '',
+    leftoverProblem: '',
+    leftoverDate: undefined,
+    description: undefined,
+    found: undefined,
+  })
   const texts = reactive(blank())
   const groups = optionGroups(kind.members)
   const kept = keepEntered(

@@ -1,5 +1,7 @@
-import { loading, openPopup, toast } from '@/core/feedback'
+import { alert, loading, openPopup, toast } from '@/core/feedback'
 import { type Answer, ok } from '@/core/http'
+import { bare } from '@/kit/form/said'
+import { orNothing } from '@/kit/load/orNothing'
 import type { businessTables } from './assumed'
 
 /** One field of one record. Kind and field are the code's own words, never something that was typed. */
@@ -10,37 +12,59 @@ export type Business = {
   businessContent: string
 }
 
-/** What the user types while he puts texts right, by their fields. It belongs into the `keepEntered` of the screen. */
-export type Corrections = Partial<Record<Business['businessField'], string>>
+type Field = Business['businessField']
+/**
+ * What the user types while he puts texts right, by their fields, and what he has found there. It belongs into the
+ * `keepEntered` of the screen.
+ */
+export type Corrections = Partial<Record<Field | `${Field} found`, string>>
 
-/** Lets the user put a stored text right; true when the server has the new one. */
+interface Correcting {
+  max: number
+  /** Reads the record anew, and returns the text as colleagues have left it. */
+  read: () => Promise<string | undefined>
+  send: (text: Business) => Promise<Answer>
+}
+/**
+ * Lets the user put a stored text right; true when the server has the new one. `known` are the texts that he has read, or
+ * sent without an answer: any other is a colleague's, and shown to him first.
+ */
 export async function correctText(
   text: Business,
-  max: number,
-  send: (text: Business) => Promise<Answer>,
+  how: Correcting,
   corrections: Corrections,
+  known: readonly string[] = [corrections[`${text.businessField} found`] ?? text.businessContent],
 ): Promise<boolean> {
   const { businessField: field, businessContent: stored } = text
   if (!stored) return false
+  function forget() {
+    delete corrections[field]
+    delete corrections[`${field} found`]
+  }
   const props = {
     title: '内容修改',
     text: corrections[field] ?? stored,
-    max,
+    max: how.max,
     emptyToo: true,
-    onTyped: (typed: string) => void (corrections[field] = typed),
+    onTyped: (typed: string) => void Object.assign(corrections, { [field]: typed, [`${field} found`]: known.at(-1) }),
   }
   const corrected = await openPopup<string>(() => import('@/domain/review/DescriptionSheet.vue'), props)
   const isChanged = corrected !== undefined && corrected !== stored
   if (isChanged && corrected.trim()) {
-    const answer = await loading(() => send({ ...text, businessContent: corrected })).catch(() => undefined)
+    const now = await orNothing(loading(how.read))
+    if (now && ![...known, corrected].some(one => bare(one) === bare(now))) {
+      await alert('提示', `同事已将内容改为：${now}\n请核对后重新保存。`)
+      return correctText({ ...text, businessContent: now }, how, corrections, [...known, now])
+    }
+    const answer = await loading(() => how.send({ ...text, businessContent: corrected })).catch(() => undefined)
     // without an answer the pop-up opens again, with the text as it was typed
-    if (!answer) return correctText(text, max, send, corrections)
+    if (!answer) return correctText(text, how, corrections, [...known, corrected])
     const isTaken = ok(answer, '0')
     toast(answer.flag || (isTaken ? '修改成功' : '修改失败'), 'bottom')
-    if (isTaken) delete corrections[field]
+    if (isTaken) forget()
     return isTaken
   }
   if (isChanged) toast('内容不能为空！', 'bottom')
-  delete corrections[field]
+  forget()
   return false
 }

@@ -15,7 +15,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { inPerson, isMe } from '@/kit/signature/inPerson'
 import { isUnrefused } from '../answers'
 import { businessTables } from '../assumed'
-import { type Corrections, correctText } from '../correction'
+import { type Business, type Corrections, correctText } from '../correction'
 import { signRecord } from '../requests/signRequest'
 import { heldRoles, rolesOf } from '../roles'
 import { dangerTable } from './dangerTable'
@@ -217,8 +217,12 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
       businessField: 'jobCode',
       businessContent,
     } as const
-    if (await correctText(text, 50, params => askCards('/jxWorkTask/updateBusiness', params), corrections))
-      await loadData()
+    const how = {
+      max: 50,
+      read: async () => ((await loadData()) ? data.value.workJobControlCard?.jobCode : undefined),
+      send: (params: Business) => askCards('/jxWorkTask/updateBusiness', params),
+    }
+    if (await correctText(text, how, corrections)) await loadData()
   }
 
   function steps() {

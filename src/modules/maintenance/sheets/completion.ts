@@ -106,17 +106,22 @@ export function completion(sheet: () => SheetDetail, sheetState: { ready: boolea
     return entryOf(sheet())
   }
   const save = once(async () => {
-    // the remark may have been corrected since the form was opened, and the crew may have removed its wires
-    if (!(await loading(() => renew(entry, { load: loadEntry, fields: () => entryFields })))) return
-    // another may lead the work by now
-    if (!leads(sheet(), 'gzrwdfzr')) return tell('暂无操作权限!')
-    const { finishTime, wRemarks } = entry
-    const end = readDate(finishTime)
-    if (end && end > new Date()) return toast('终结时间不可迟于当前系统时间！', 'bottom')
-    const warning = working() && end ? wireWarning(sheet()) : undefined
-    if (warning && !(await confirm('提示信息', warning))) return
+    for (let agreed: string | undefined; ;) {
+      // the remark may have been corrected since the form was opened, and the crew may have removed its wires
+      if (!(await loading(() => renew(entry, { load: loadEntry, fields: () => entryFields })))) return
+      // another may lead the work by now
+      if (!leads(sheet(), 'gzrwdfzr')) return tell('暂无操作权限!')
+      const end = readDate(entry.finishTime)
+      if (end && end > new Date()) return toast('终结时间不可迟于当前系统时间！', 'bottom')
+      const warning = working() && end ? wireWarning(sheet()) : undefined
+      if (!warning || warning === agreed) break
+      if (!(await confirm('提示信息', warning))) return
+      // he may have called the crew about its wires before he agreed: all is read once more
+      agreed = warning
+    }
+    const end = readDate(entry.finishTime)
     const finishTimeStr = end ? getNowFormatDate(end) : ''
-    if (!(await saveEnd({ wRemarks, finishTimeStr }))) return
+    if (!(await saveEnd({ wRemarks: entry.wRemarks, finishTimeStr }))) return
     void alert('提示', '保存成功!')
     back()
   })

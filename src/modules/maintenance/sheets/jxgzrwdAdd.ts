@@ -11,7 +11,7 @@ import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { addressOf } from '@/kit/record/storedFiles'
 import { businessTables } from '../assumed'
-import { type Corrections, correctText } from '../correction'
+import { type Business, type Corrections, correctText } from '../correction'
 import { signRecord } from '../requests/signRequest'
 import { getRwdRoleFlag } from '../roles'
 import { isPast, leads, membersStep, requestOf, signatureDue, standsAt, type Step } from '../steps'
@@ -154,7 +154,12 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
   async function correct({ key, max }: (typeof correctable)[number]) {
     const businessContent = current()[key] ?? ''
     const text = { businessTable: businessTables.sheet, businessId: id, businessField: key, businessContent }
-    if (await correctText(text, max, params => askUser('/User/updateBusiness', params), corrections)) await reload()
+    const how = {
+      max,
+      read: async () => ((await reload()) === false ? undefined : current()[key]),
+      send: (params: Business) => askUser('/User/updateBusiness', params),
+    }
+    if (await correctText(text, how, corrections)) await reload()
   }
 
   return {

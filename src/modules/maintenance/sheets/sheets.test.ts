@@ -255,6 +255,19 @@ describe('a sheet', () => {
     expect(asked(save)).toMatchObject({ finishTimeStr: '2020-01-01 08:00:00', wRemarks: '更换3片' })
   })
 
+  it('ends with the remark as it was corrected while the leader called the crew about its wires', async () => {
+    sends({ ...finished, isguazai: true, ischaichu: false })
+    const { ending } = await detail('wujun', { wRemarks: '更换2片' })
+    await ending.request()
+    enterInto(ending.entry, { finishTime: '2020-01-01 08:00' })
+    void ending.save()
+    await settled()
+    sheetOf(client.world, 'rwd-work')!.wRemarks = '更换3片'
+    await tapQuestion('确定')
+    await settled()
+    expect([question()?.text, asked(save)]).toMatchObject(['保存成功!', { wRemarks: '更换3片' }])
+  })
+
   it.each([
     ['malin', '040', '040', '此处应由任务单小组负责人签名，请致电联系！'],
     ['malin', '030', '040', '还没有到这一步！'],
@@ -361,6 +374,36 @@ describe('a sheet', () => {
     expect(feedback.popups[0].props.text).toBe('泰泉I线')
     feedback.popups[0].done()
     await correcting
+  })
+
+  it('shows what a colleague has made of a text meanwhile before it is replaced', async () => {
+    const ctrl = await detail('malin', { wRemarks: '更换2片' })
+    const correcting = ctrl.correct(correctable[1])
+    sheetOf(client.world, 'rwd-work')!.wRemarks = '更换2片，缺销钉'
+    feedback.popups[0].props.onTyped('更换3片')
+    feedback.popups[0].done('更换3片')
+    await settled()
+    expect(question()?.text).toBe('同事已将内容改为：更换2片，缺销钉\n请核对后重新保存。')
+    await tapQuestion('确定')
+    expect([feedback.popups[0].props.text, askedAll('POST /User/updateBusiness')]).toEqual(['更换3片', []])
+    feedback.popups[0].done('更换3片，缺销钉')
+    await correcting
+    expect(ctrl.sheet.value!.wRemarks).toBe('更换3片，缺销钉')
+  })
+
+  it('shows it also where what the user was typing has come back after a restart', async () => {
+    const before = await detail('malin', { wRemarks: '更换2片' })
+    void before.correct(correctable[1])
+    feedback.popups[0].props.onTyped('更换3片')
+    const kept = { ...before.corrections }
+    feedback.popups[0].done()
+    await settled()
+    const ctrl = await detail('malin', { wRemarks: '更换2片，缺销钉' })
+    Object.assign(ctrl.corrections, kept)
+    void ctrl.correct(correctable[1])
+    feedback.popups[0].done('更换3片')
+    await settled()
+    expect(question()?.text).toContain('同事已将内容改为：更换2片，缺销钉')
   })
 
   it('looks for a photo whose answer got lost before it sends it again', async () => {

@@ -195,22 +195,30 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   }
 
   /**
-   * Who signs the card as a whole answers for its rows. Where the user has changed those of a `stored` card under the
-   * signature of somebody else, he says what becomes of it. False when the card is not to be sent as it stands.
+   * Who signs the card as a whole answers for its rows. Where the user has changed those of a stored card under the
+   * signature of somebody else, he says what becomes of it. `read` puts the card into the form as it is stored, and
+   * returns it so. False when the card is not to be sent as it stands.
    */
-  async function isSignedAsRead(stored: Card) {
+  async function isSignedAsRead(read: () => Promise<Card | false>) {
     const rowsOf = (of: Card) => said(kind.rows.map(({ key }) => of[key] ?? []))
-    if (rowsOf(stored) === rowsOf(card())) return true
-    const theirs = kind.slots(card()).filter(({ key, whose }) => {
-      const { id, name } = whose(card())
-      return card()[key] && card()[key] === stored[key] && !isMe(id, name)
-    })
-    if (!theirs.length) return true
-    const names = theirs.map(({ whose, label }) => whose(card()).name ?? label).join('、')
-    const choices = [{ text: '清除签名，请其重新签名' }, { text: '仅更正文字，保留签名' }]
-    const chosen = await choose(`${names}签名后，内容有改动。`, choices, '返回填写')
-    if (chosen === 0) for (const { key, also } of theirs) enterInto(card(), { [key]: '', ...also?.('') })
-    return chosen === 1
+    for (let answered = ''; ;) {
+      const stored = await read()
+      if (!stored) return false
+      if (rowsOf(stored) === rowsOf(card())) return true
+      const theirs = kind.slots(card()).filter(({ key, whose }) => {
+        const { id, name } = whose(card())
+        return card()[key] && card()[key] === stored[key] && !isMe(id, name)
+      })
+      const names = theirs.map(({ whose, label }) => whose(card()).name ?? label).join('、')
+      const asked = names + rowsOf(stored)
+      if (!theirs.length || asked === answered) return true
+      const choices = [{ text: '清除签名，请其重新签名' }, { text: '仅更正文字，保留签名' }]
+      const chosen = await choose(`${names}签名后，内容有改动。`, choices, '返回填写')
+      if (chosen === 0) for (const { key, also } of theirs) enterInto(card(), { [key]: '', ...also?.('') })
+      if (chosen !== 1) return false
+      // while he asked the signer, the crew may have signed the card, or handed it in: it is read once more
+      answered = asked
+    }
   }
 
   /** That of the card which has arrived last: the form may hold the next one by then, which needs its own. */
@@ -236,7 +244,10 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       return true
     }
     // colleagues may have signed the stored card since: only what was entered here replaces what it has
-    if (form) return (await renew(card(), { load, fields: () => kind.rows, step: 'status' })) && isSignedAsRead(before)
+    if (form)
+      return isSignedAsRead(
+        async () => (await renew(card(), { load, fields: () => kind.rows, step: 'status' })) && before,
+      )
     // whoever only signs a card has to have seen what stands in it
     return showsTheSame(card, () => renew(card(), { load, fields: () => kind.rows }))
   }

@@ -446,6 +446,18 @@ test("a colleague's signature does not pass for one under rows that were changed
   expect(posted()).toMatchObject({ dangerRiskList: [], teamLeader64Sign: image })
 })
 
+test('who asks a signer about his signature does not take back what the crew has signed meanwhile', async () => {
+  signIn('malin')
+  const screen = await open(() => workSafetyMoreFormCtrl({ item: { id: 'safety-2' } }))
+  await tap(() => removeRow(screen.kind.rows[0], screen.card, screen.card.dangerRiskList![0]))
+  await tapQuestion('确定')
+  await tap(() => screen.save(screen.kind.saves(screen.card)[0]))
+  safetyCards(client.world)[1].workLeader64Sign = image
+  await tapSheet('仅更正文字，保留签名')
+  await settled()
+  expect([sheet(), posted()]).toMatchObject([undefined, { dangerRiskList: [], workLeader64Sign: image }])
+})
+
 test('what was added after a card has been handed in, though nobody said so, holds up nobody', async () => {
   const screen = await open(() => workSafetyFormCtrl({ item: { id: 'safety-1' } }))
   await signSlot(screen)

@@ -561,6 +561,23 @@ test('what a colleague has sent out for its inspection meanwhile is not sent out
   expect(paper.sentOut).toEqual({ [belts[0]]: 'u-liwei', [belts[1]]: 'u-tianjing' })
 })
 
+test('what a colleague sends out while the user asks him about the rest is not sent out again', async () => {
+  const belts = [27, 29].map(serial => unitByCode(client.world, code(serial).id)!.mcrId)
+  const decisions = [{ approver: '', shResult: '同意', approveRemark: '', approveTimeStr: '' }]
+  const [paper] = papers(client.world)
+  Object.assign(paper, { mcrIds: belts, waitsFor: [], decisions })
+  const list = await opened('tianjing', () => JcckCtrl({}))
+  list.ticks!.tapAll()
+  paper.sentOut[belts[0]] = 'u-liwei'
+  await tapButton(list.tickActions(), '批量出库')
+  await tapQuestion('确定')
+  await settled()
+  paper.sentOut[belts[1]] = 'u-liwei'
+  await tapQuestion('确定')
+  await settled()
+  expect([question()?.text, posted('saveJcck')]).toEqual([`${code(29).name}已出库`, []])
+})
+
 test('an item leaves for its inspection also when the list of those that wait has an error', async () => {
   const decisions = [{ approver: '', shResult: '同意', approveRemark: '', approveTimeStr: '' }]
   const mcrIds = [unitByCode(client.world, code(27).id)!.mcrId]

@@ -25,7 +25,7 @@ interface Outgoing {
 
 const waitingLines = () => listRequest('getJcdckList')
 /** Without those that a colleague has sent out since the list was loaded. Nothing when the user does not agree. */
-async function stillWaiting(lines: Outgoing[]) {
+async function stillWaiting(lines: Outgoing[]): Promise<Outgoing[] | undefined> {
   const ask = () => unlessLost(materialRows<Outgoing>({ ...waitingLines(), quiet: true }))
   const waiting = await busy('保存中 请稍后...', ask)
   if (!waiting || 'refused' in waiting) return lines
@@ -33,7 +33,9 @@ async function stillWaiting(lines: Outgoing[]) {
   const gone = lines.filter(line => !left.includes(line)).map(line => line.dName || line.materialName)
   if (!gone.length) return lines
   if (!left.length) return void alert('提示', `${gone.join('、')}已出库`)
-  return (await confirm('提示', `${gone.join('、')}已出库，其余${left.length}个是否继续出库？`)) ? left : undefined
+  const goesOn = await confirm('提示', `${gone.join('、')}已出库，其余${left.length}个是否继续出库？`)
+  // he may have asked that colleague first, who goes on meanwhile
+  return goesOn ? stillWaiting(left) : undefined
 }
 /**
  * Tells the server that items leave the store for their inspection. Returns true also after a failure, so that the list

@@ -644,6 +644,24 @@ test('a description that a colleague has corrected meanwhile is read before it i
   expect(asked(save)!.recordRemarks).toBe(encodeURI('塔吊2台'))
 })
 
+test("a description that was being corrected before a restart does not go over a colleague's unread", async () => {
+  signIn('wangfang')
+  const texts: { description?: string; found?: string } = {}
+  const waitForSheet = () => vi.waitFor(() => expect(feedback.popups).not.toEqual([]))
+  void showPopup({ id: 'r', recordRemarks: '吊车' }, texts)
+  await waitForSheet()
+  feedback.popups[0].props.onTyped('塔吊')
+  const kept = { ...texts }
+  feedback.popups[0].done()
+  await settled()
+  const now = { id: 'r', recordRemarks: '吊车2台' }
+  void showPopup({ ...now }, kept, { reload: async () => now })
+  await waitForSheet()
+  feedback.popups[0].done('塔吊')
+  await settled()
+  expect(question()?.text).toContain('同事已将描述改为：吊车2台')
+})
+
 test("after a lost answer a description is replaced if it is his own, and read first if it is a colleague's", async () => {
   signIn('wangfang')
   answer('GET /danger/updateRecordRemarks', silence)

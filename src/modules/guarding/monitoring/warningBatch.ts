@@ -30,7 +30,7 @@ export function warningBatch<R extends Handled>({ word, say, share, screen }: Ba
    * The chosen rows that still stand in the list as the user has seen them. For a row that a colleague has handled
    * meanwhile, the server would replace his decision by the user's.
    */
-  async function stillOpen(chosen: R[]): Promise<R[]> {
+  async function stillOpen(chosen: R[]) {
     const { list } = screen()
     const isMissing = () => chosen.some(({ id }) => list.rows.every(row => row.id !== id))
     await loading(async () => {
@@ -47,14 +47,10 @@ export function warningBatch<R extends Handled>({ word, say, share, screen }: Ba
     const inDoubt = changed.filter(({ id }) => unanswered.has(id))
     const leftOut = changed.length - inDoubt.length
     if (leftOut) void alert(`${word}处理`, `有${leftOut}条${word}已有变化，本次未提交，请核对。`)
-    const unchanged = chosen.filter(row => !changed.includes(row))
-    if (!inDoubt.length) return unchanged
     const question = `有${inDoubt.length}条${word}已有变化，可能是上次提交已成功，也可能已由同事处理。仍要提交吗？`
     const buttons = { cancel: '不提交', ok: '仍要提交' }
-    const sendsAgain = await confirm(`${word}处理`, question, buttons)
-    // he may have asked that colleague, who goes on meanwhile
-    const others = unchanged.length ? await stillOpen(unchanged) : []
-    return sendsAgain ? [...inDoubt, ...others] : others
+    const sendsAgain = !!inDoubt.length && (await confirm(`${word}处理`, question, buttons))
+    return chosen.filter(row => !changed.includes(row) || (sendsAgain && inDoubt.includes(row)))
   }
   /** `clFlag`: 1 confirms, 2 ignores, -1 finds them false. */
   async function plClSubmit(ticked: R[], decision: { clFlag: number; scgd?: number }) {

@@ -100,21 +100,6 @@ test('who withdraws a log reads whose it is, and who of the next shift has signe
   expect(question()?.emphasis).toBe('该日志由何静提交，撤回后请通知其重新提交。')
 })
 
-test('who withdraws a log reads also who has signed it while he was asked', async () => {
-  const ctrl = await list(390, 844)
-  const [log] = logs(client.world)
-  log.signList = []
-  await tapButton(ctrl.actions(ctrl.rows[0]), '撤回')
-  log.signList = [{ name: '何静', filePath: '' }]
-  await tapQuestion('是')
-  await settled()
-  const withdrawal = 'POST /jjbPlanLog/jjbPlanLogReback'
-  expect([question()?.emphasis, askedAll(withdrawal)]).toEqual(['何静已签名接班，修改后请通知其重新核对。', []])
-  await tapQuestion('是')
-  await settled()
-  expect(askedAll(withdrawal)).toHaveLength(1)
-})
-
 test('unfinished work is carried over once, and only routine work is taken back', async () => {
   const { draft, add, cell } = await form()
   add('workInfo02List')

@@ -31,32 +31,17 @@ async function goToAdd() {
   else await alert('温馨提示', '该设备不支持交接班添加，请使用pad登录!')
 }
 
-/** Who of the next shift has signed the log. */
-async function signersOf({ id }: LogRow) {
-  const detail = await orNothing(loading(() => findPlanLogDetail(id)))
-  return asList(detail?.t?.signList)
-    .map(({ name }) => name)
-    .join('、')
-}
-/** Whether the user withdraws the log, and knows whose signatures would stand under whatever is written then. */
-async function mayTakeBack(row: LogRow) {
-  let signers = await signersOf(row)
-  for (;;) {
-    const warnings = [
-      // the list has the logs of all shifts
-      row.createName && !isUser(row.createName) && `该日志由${row.createName}提交，撤回后请通知其重新提交。`,
-      signers && `${signers}已签名接班，修改后请通知其重新核对。`,
-    ]
-    const emphasis = warnings.filter(Boolean).join('') || undefined
-    if (!(await confirm('撤回', '是否撤回该交接班日志?', { ok: '是', cancel: '否', emphasis }))) return false
-    // while he was asking about it, somebody may have signed
-    const seen = signers
-    signers = await signersOf(row)
-    if (!signers || signers === seen) return true
-  }
-}
 async function jjbPlanLogReback(row: LogRow) {
-  if (!(await mayTakeBack(row))) return
+  // the next shift may have signed it since: its signature would stand under whatever is written then
+  const detail = await orNothing(loading(() => findPlanLogDetail(row.id)))
+  const signers = asList(detail?.t?.signList).map(({ name }) => name)
+  const warnings = [
+    // the list has the logs of all shifts
+    row.createName && !isUser(row.createName) && `该日志由${row.createName}提交，撤回后请通知其重新提交。`,
+    signers.length > 0 && `${signers.join('、')}已签名接班，修改后请通知其重新核对。`,
+  ]
+  const emphasis = warnings.filter(Boolean).join('') || undefined
+  if (!(await confirm('撤回', '是否撤回该交接班日志?', { ok: '是', cancel: '否', emphasis }))) return
   if (!isSubmitted(row)) return notice('不可重复撤回！')
   const what = { method: 'post', url: '/jjbPlanLog/jjbPlanLogReback', params: { id: row.id, status: 0 } } as const
   const answer = await busy('撤回中...', () => http(what))

@@ -161,30 +161,6 @@ test('a warning that a colleague has confirmed since the list was loaded is not 
   expect(question()?.text).toBe('有1条告警已有变化，本次未提交，请核对。')
 })
 
-test('a warning that a colleague confirms while the user asks him about another is not dismissed', async () => {
-  const screen = await open()
-  const [row, other] = screen.rows
-  for (const one of [row, other]) screen.ticks!.tap(one)
-  const works = client.answers[batch]
-  answer(batch, silence)
-  await tapButton(screen.tickActions(), '误报')
-  await tapQuestion('确定')
-  await settled()
-  answer(batch, works)
-  const confirms = ({ id }: { id: string }) =>
-    http({ method: 'post', url: '/trans/plcl', params: { ids: id, clFlag: 1, scgd: 1 } })
-  await confirms(row)
-  await tapButton(screen.tickActions(), '误报')
-  await tapQuestion('确定')
-  await settled()
-  expect(question()?.text).toContain('可能已由同事处理')
-  await confirms(other)
-  await tapQuestion('不提交')
-  await settled()
-  // the one that got no answer, and the colleague's two
-  expect(askedAll(batch)).toHaveLength(3)
-})
-
 test.each([
   ['got no answer', () => answer(batch, silence), '可能是上次提交已成功，也可能已由同事处理。仍要提交吗？', '不提交'],
   [

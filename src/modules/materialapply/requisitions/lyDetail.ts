@@ -76,6 +76,8 @@ export function lyDetailCtrl(item: Listed, decides: boolean) {
     const rows = reactive(asList(stock.mrList)) as AreaRow[]
     putBack(rows, mrListData)
     const { infoName, rNum } = { ...line, ...stock.info?.[0] }
+    // the applicant may have changed his quantity: the limit is the one that the approver reads here
+    line.rNum = rNum
     const before = [...mrListData]
     function check(row: AreaRow) {
       checkNums(row, before)

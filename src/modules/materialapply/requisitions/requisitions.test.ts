@@ -384,6 +384,32 @@ test('what the applicant has changed since is not granted before its approver ha
   expect(asked('POST /Material/saveLySh')).toBeDefined()
 })
 
+test('the approver can grant the quantity that he reads beside the stock, though the applicant has just raised it', async () => {
+  const { materialInfoList, granted, showKQ, opinion, save } = await opened('sunhao', () =>
+    lyDetailCtrl(writtenRow(client.world, 'lyo-1'), true),
+  )
+  const [line] = materialInfoList
+  const stock = client.answers['GET /Material/infoMDetail']
+  answer('GET /Material/infoMDetail', (...call) => {
+    const { t } = stock(...call) as { t: { info: object[] } }
+    return { status: '0', t: { ...t, info: [{ ...t.info[0], rNum: 3 }] } }
+  })
+  void showKQ(line)
+  await settled()
+  const { props, done } = feedback.popups[0]
+  expect(props.title).toContain('申请 3')
+  const [area] = props.rows as AreaRow[]
+  area.pNums = 3
+  ;(props.check as (row: AreaRow) => void)(area)
+  done()
+  await settled()
+  expect(granted(line)).toBe(3)
+  opinion.path = '/s.png'
+  void save(true)
+  await settled()
+  expect(question()?.text).toBe('确认审核通过？')
+})
+
 test('who is to get the materials is not approved either before the approver has seen it', async () => {
   const { requisition, opinion, save } = await opened('sunhao', () =>
     lyDetailCtrl(writtenRow(client.world, 'lyo-1'), true),

@@ -52,8 +52,8 @@ export async function listOf<R>(operation: string, params?: Params, contentType?
   throw new RequestFailed(operation, 200)
 }
 /** The rows of such a list for a look-up after a lost answer: only a proper list can say that a record is missing. */
-export const rowsOf = async <R>(operation: string, params?: Params) =>
-  listIn<R>(await http<R[]>(equipmentRequest(operation, { params })))
+export const rowsOf = async <R>(operation: string, params?: Params, contentType?: string) =>
+  listIn<R>(await http<R[]>(equipmentRequest(operation, { params, contentType })))
 /** The record of a screen; nothing when the service did not give it, or answered words in its place. */
 export async function recordOf<T>(operation: string, params: Params, success?: string) {
   const answer = await post<T>(operation, { params })

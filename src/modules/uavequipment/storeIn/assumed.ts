@@ -1,7 +1,7 @@
 import type { StoredPaper } from '../common/assumed'
 import type { DeviceRecord, ModelRecord } from '../common/groups'
 
-// What no server is known to speak, and is only shown; docs/servers/ lists it.
+// What no server is known to speak, and is only shown, but for what `storedSince.ts` reads; docs/servers/ lists it.
 
 /** A row of the store-in records; `orderFlag` tells its kind. */
 export interface StoreInRow {

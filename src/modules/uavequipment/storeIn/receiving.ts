@@ -14,6 +14,7 @@ import { type DeviceRecord, filledRows, type ModelRow, removeDevice } from '../c
 import { checkCodeForMaterial, scanDevices } from '../common/scanning'
 import { askStore, listOf, post, recordOf, store, storingWait, tellingFailure, waiting } from '../common/service'
 import { deviceTicks } from './deviceTicks'
+import { storedSince } from './storedSince'
 
 /** What a scanned code gives: a device, a storage location, or the order's rows with the device among them. */
 type Found = Partial<DeviceRecord> & { modelList?: ModelRow[] }
@@ -84,6 +85,8 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
   const purchased = of === 'purchase'
   const rows = ref<ModelRow[]>([])
   const header = reactive({ rkDate: '', operator: '', areaName: '' })
+  /** When each device was scanned, by its id. */
+  const scannedAt = ref<Record<string, string | undefined>>({})
   const photos = purchased ? undefined : equipmentPhotos()
   const ticks = deviceTicks(() => rows.value)
   const stamp = () => Object.assign(header, { rkDate: getNowFormatDate(), operator: context.user.empName })
@@ -94,7 +97,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
     // the scanned devices are matched to the order's models: without a model there is nothing to receive
     return rows.value.length > 0
   })
-  const kept = keepEntered({ rows, header, ticked: ticks.ticked }, { state, photos })
+  const kept = keepEntered({ rows, header, scannedAt, ticked: ticks.ticked }, { state, photos })
 
   const devices = () => rows.value.flatMap(row => row.materialList ?? [])
   const chosen = () => devices().filter(ticks.has)
@@ -116,7 +119,13 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
     const answer = await way.find(tdCode, rows.value)
     const status = String(answer.status)
     // "1" the code of a device, "2" that of a storage location
-    if (answer.t && status === '1') rows.value = way.take(rows.value, answer.t)
+    if (answer.t && status === '1') {
+      rows.value = way.take(rows.value, answer.t)
+      // shown once more, the device is in the keeper's hands now
+      const shown = devices().filter(device => device.tdCode === tdCode || !scannedAt.value[device.id])
+      const now = getNowFormatDate()
+      scannedAt.value = { ...scannedAt.value, ...Object.fromEntries(shown.map(({ id }) => [id, now])) }
+    }
     if (answer.t && status === '2') void putAt(answer.t)
     if (way.refusals[status]) void alert('提示', way.refusals[status])
     return way.goesOn(status)
@@ -150,10 +159,24 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
     const statuses = (await Promise.all(checked.map(check))).map(({ status }) => String(status))
     // "0" a device outside the store, "5" one in store; any other answer leaves it open: the user is asked
     if (statuses.some(status => !['0', '5'].includes(status))) return { is: 'unknown' }
-    const inStore = checked.filter((_device, at) => statuses[at] === '5')
+    // those that are outside may have been in store meanwhile, and be somebody's by now
+    const issued = await storedSince(
+      checked.filter((_device, at) => statuses[at] === '0'),
+      scannedAt.value,
+    )
+    const inStore = checked.filter((device, at) => statuses[at] === '5' || issued.includes(device))
     if (inStore.length === checked.length) return { is: 'present', record: true }
     inStore.forEach(takeOut)
     return { is: 'absent' }
+  }
+  /**
+   * A colleague may have stored in some of the devices since they were scanned, and issued them again: this save would take
+   * them from whoever has signed for them. The keeper has the last word, as they may have come back once more.
+   */
+  async function mayTakeBack() {
+    const names = (await storedSince(outgoing(), scannedAt.value)).map(labelOf).join('、')
+    const text = `${names}在扫描后已办理过入库，可能又已由他人领用。是否仍要入库？`
+    return !names || confirm('提示', text, { ok: '仍要入库' })
   }
   const storeDevices = kept.saving({
     // two receipts may name the same device
@@ -162,6 +185,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
     about: outgoingIds,
     overlaps: haveCommon,
     lookUp: { sent: () => [outgoingIds(), photos && pathsOf(photos)], find: findInStore },
+    prepare: mayTakeBack,
     send() {
       // the time is noted when a location is scanned; devices that came with their location need no scan
       const rkDate = header.rkDate || getNowFormatDate()

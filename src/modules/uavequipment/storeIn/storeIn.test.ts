@@ -224,6 +224,37 @@ test.each([
   ).toEqual([['ed-21'], ['ed-23']])
 })
 
+test.each([
+  ['his save has arrived, its answer lost', true],
+  ['a colleague has stored it in', false],
+])('a form from before takes no device from whoever has signed for it since: %s', async (_case, isOwn) => {
+  const ctrl = await opened({ of: 'stock' })
+  await scan(ctrl, 18)
+  ctrl.ticks.allButton()
+  await scan(ctrl, 1)
+  const save = 'POST /uavMaterialApp/saveShebeiRk'
+  const works = client.answers[save]
+  if (isOwn) {
+    answer(save, (...call) => (works(...call), silence()))
+    await expect(ctrl.save()).rejects.toThrow()
+    await said()
+    answer(save, works)
+  } else {
+    const { rkDate } = ctrl.header
+    storeIns(client.world).push({ id: 'ek-9', operator: 'u-xuming', rkDate, devices: ['ed-18'] })
+  }
+  const records = storeIns(client.world).length
+  Object.assign(deviceOf('ed-18')!, { state: 'issued', areaId: '', holder: 'u-xuming' })
+
+  const saved = ctrl.save()
+  await settled()
+  expect(question()?.text).toBe(isOwn ? undefined : 'SN2600018在扫描后已办理过入库，可能又已由他人领用。是否仍要入库？')
+  if (!isOwn) await tapQuestion('取消')
+  await saved
+  expect(deviceOf('ed-18')).toMatchObject({ state: 'issued', holder: 'u-xuming' })
+  expect(storeIns(client.world)).toHaveLength(records)
+})
+
 test('consumables are stored in by count, and stand in the records with their details', async () => {
   vi.useRealTimers()
   const { ctrl } = openScreen(hcRukuCtrl)

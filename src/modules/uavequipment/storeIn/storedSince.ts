@@ -1,0 +1,29 @@
+import { asList } from '@/core/locals'
+import { unlessLost } from '@/kit/load/unlessLost'
+import { kindOf } from '../common/assumed'
+import type { DeviceRecord } from '../common/groups'
+import { latestOf, rowsOf } from '../common/service'
+import type { StoreInRecord, StoreInRow } from './assumed'
+
+/** Times are compared by the minute, whether or not the service keeps the seconds. */
+const minuteOf = (time = '') => String(time).slice(0, 16)
+
+/**
+ * Those of the devices that were stored in after the keeper had scanned them: by his own save whose answer got lost, or by
+ * a colleague. Such a device may have been issued again, and then belongs to whoever has signed for it, though the service
+ * calls it "outside" as before. `scannedAt` has the times by the devices' ids.
+ */
+export async function storedSince(devices: readonly DeviceRecord[], scannedAt: Record<string, string | undefined>) {
+  const known = devices.filter(({ id }) => scannedAt[id])
+  if (!known.length) return []
+  const list = await unlessLost(rowsOf<StoreInRow>('getRkMaterial', undefined, 'application/json'))
+  const rows = list && 'rows' in list ? list.rows : []
+  const isSince = ({ rkDate }: StoreInRow, { id }: DeviceRecord) => minuteOf(rkDate) >= minuteOf(scannedAt[id])
+  const later = rows.filter(row => kindOf(row) !== 'consumable' && known.some(device => isSince(row, device)))
+  const stored = new Set<DeviceRecord>()
+  for (const row of later) {
+    const items = asList((await latestOf<StoreInRecord>('getSbRkDetail', { id: row.id }))?.rkDetList)
+    for (const device of known) if (isSince(row, device) && items.some(({ id }) => id === device.id)) stored.add(device)
+  }
+  return [...stored]
+}

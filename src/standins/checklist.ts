@@ -49,6 +49,14 @@ export async function checklistRound(units: PhotoUnit[]) {
   return {
     units: units.map(unit => String(unit.name)),
     shots,
+    /**
+     * The next unit without a shot, first among those that follow `index`; -1 if there is none. Who has begun with the
+     * second unit goes on with the third: back at the first, he would photograph it under a wrong name.
+     */
+    lackingAfter(index: number) {
+      const next = shots.findIndex((shot, at) => !shot && at > index)
+      return next >= 0 ? next : shots.findIndex(shot => !shot)
+    },
     async keep(index: number, picture: Blob) {
       const [unit, old] = [units[index], shots[index]]
       const mark = String(unit.shuiying) === '1' ? unit : undefined

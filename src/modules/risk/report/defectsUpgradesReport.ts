@@ -174,6 +174,8 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     if (filesLeft) await alert('图片上传', whyWaiting(draft.id, '上传出错了，请联系管理员？'))
     const { tower, dangerRecordType, category, fxdept, fxphone } = draft.form
     draft.beginNext({ tower, dangerRecordType, category, fxdept, fxphone })
+    // the form is empty by now: without a word, the question could be about the report that has just gone out
+    if (!filesLeft) showToastTop('上报成功！')
     await page.askForMore()
   }
 

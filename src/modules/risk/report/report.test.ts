@@ -167,6 +167,7 @@ test('a report from a patrol: the record, then its photos, and back to the tower
   await settled()
   await settled()
   expect(question()).toMatchObject({ title: '风险上报', text: '是否继续上报？' })
+  expect(toasts().at(-1)).toBe('上报成功！')
   expect(askedAll(insert)).toHaveLength(1)
   expect(asked(insert)).toMatchObject({
     id: first,

@@ -6,6 +6,7 @@ import { recordsBegun } from '@/domain/local/waiting'
 import { enterInto, entriesOf } from '@/kit/form/entries'
 import { enter, fill, rowsOf } from '@/kit/form/fields'
 import { addRow } from '@/kit/form/repeated'
+import { whoseTurn } from '@/kit/paper/paperSteps'
 import { no, Reply, yes } from '../../../../demo/answers'
 import { logs } from '../../../../demo/maintenance/handover'
 import {
@@ -352,6 +353,16 @@ test('who signs a log has read it: one that was withdrawn and corrected meanwhil
   expect(JSON.stringify(ctrl.sections.value)).toContain('告警两条未处理')
   await ctrl.saveSignature()
   expect(logs(client.world)[0].signList).toMatchObject([{ name: '何静' }])
+})
+
+test('a log that was withdrawn while its signature was drawn cannot be signed, and does not wait for the user', async () => {
+  const ctrl = await signaturePage()
+  expect(ctrl.signable.value).toBe(true)
+  logs(client.world)[0].status = '0'
+  await ctrl.saveSignature()
+  expect(question()?.text).toBe('该记录刚被修改，请核对后重新提交')
+  expect(ctrl.signable.value).toBe(false)
+  expect(whoseTurn(ctrl.steps.value)).toBe('等待 孙浩 交班')
 })
 
 test('where a log comes without its signatures, the user is asked whether his has arrived', async () => {

@@ -34,6 +34,8 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
     return !!t
   }
   const state = loadOnce(load)
+  /** Not submitted yet, or withdrawn while it waited for the user: it can only be read, as it may still be rewritten. */
+  const isOpen = () => String(planLog.value.status) === '0'
   /** The lists that have rows, and each row as facts. */
   const sections = computed(() =>
     sectionsOf(() => planLog.value).flatMap(({ title, field }) => {
@@ -112,9 +114,8 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
     planLog,
     image,
     saveSignature,
-    steps: computed(() => logSteps(planLog.value, { mine: !item.flag })),
-    /** A log that is not submitted yet can only be read. */
-    signable: computed(() => state.ready && !(item.flag && String(planLog.value.status) === '0')),
+    steps: computed(() => logSteps(planLog.value, { mine: !item.flag && !isOpen() })),
+    signable: computed(() => state.ready && !isOpen()),
     sections,
   }
 }

@@ -192,6 +192,22 @@ test.each([
   })
 })
 
+test('an end that a colleague has set since is read before the step goes out with it', async () => {
+  const ctrl = await open()
+  ctrl.draft.entered.imagePath = '/upload/sign/1.png'
+  const { dundianTime, signDistance } = ctrl.detail.value!.dundian
+  const end = String(dundianTime).slice(0, 10)
+  const params = { id: 'yjds-2', dundianEndTimeStr: end, signDistance }
+  await http({ method: 'post', url: '/fenraDundian/updateDundian', params })
+  void ctrl.submit('申请终结')
+  await settled()
+  expect(question()?.text).toBe('该记录刚被修改（终结时间），请核对后重新提交')
+  expect([askedAll(save), ctrl.draft.form.dundianEndTimeStr]).toEqual([[], end])
+  await tapQuestion('确定')
+  await ctrl.submit('申请终结')
+  expect(asked(save)).toMatchObject({ dundianEndTimeStr: end })
+})
+
 test('a refused step can be sent again; one whose answer got lost does not decide the next step too', async () => {
   const ctrl = await open()
   ctrl.draft.entered.imagePath = '/upload/sign/1.png'

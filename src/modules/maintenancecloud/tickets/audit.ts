@@ -48,8 +48,11 @@ export interface AuditStep<P> {
   mayBeTaken?: (paper: P) => Promise<boolean>
   /** What its save sends besides the `inEverySave` of the kind. */
   body?: (now: Audited<P>) => object
-  /** For a step with a save of its own. It tells the user how that went, and returns true when the step is taken. */
-  ownSave?: (paper: P) => Promise<boolean>
+  /**
+   * For a step with a save of its own. It tells the user how that went, and returns true when the step is taken. It asks
+   * `isAsSeen` right before it sends: false where a colleague has changed the paper, which the user has been told.
+   */
+  ownSave?: (paper: P, isAsSeen: () => Promise<boolean>) => Promise<boolean>
 }
 /** A kind of paper that is moved on by signatures. */
 export interface AuditKind<P> {
@@ -248,9 +251,9 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     const now = { ...entered, paper: paper.value! }
     const gap = step.gap?.(now)
     if (gap) return showToastTop(gap)
-    const renew = () => unlessLost(readLatest().then(showLatest))
-    if (step.ownSave && !(await loading(() => showsTheSame(said, renew)))) return
-    const isTaken = await (step.ownSave ? step.ownSave(now.paper) : saveSign(step, entered))
+    const isAsSeen = () => showsTheSame(said, () => unlessLost(readLatest().then(showLatest)))
+    if (step.ownSave && !(await loading(isAsSeen))) return
+    const isTaken = await (step.ownSave ? step.ownSave(now.paper, isAsSeen) : saveSign(step, entered))
     if (!isTaken) return
     if (!step.ownSave) showToastTop('保存成功!')
     back()

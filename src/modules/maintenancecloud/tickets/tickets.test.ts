@@ -83,6 +83,17 @@ test.each([{ workContent: '014号更换绝缘子' }, { ticketStatus: '2' }])(
   },
 )
 
+test('a ticket that is changed while its issuer signs is read before it is issued', async () => {
+  const ctrl = await opened('sunhao', () => GzpqfCtrl({ item: ticket(1) }))
+  void ctrl.save(ctrl.offered.value[0])
+  await settled()
+  ticket(1).workContent = '014号更换绝缘子'
+  expect(await shownScreen()!.params.store(picture('a'))).toBeUndefined()
+  await settled()
+  expect([question()?.text, shownScreen()?.name]).toEqual(['该记录刚被修改，请核对后重新提交', 'gzpsh'])
+  expect([posted('saveSignaturePicApp'), toasts()]).toEqual([[], []])
+})
+
 test('a ticket is issued also where the cloud fails to read it again', async () => {
   const ctrl = await opened('sunhao', () => GzpqfCtrl({ item: ticket(1) }))
   answer(path('oneTicketDetail'), () => new Reply(500))

@@ -118,6 +118,7 @@ async function recordsToSign(url: string, pushType: 'safeSign' | 'lineSign') {
     return rowOf({ id, pushType, currentSignType, content }, lineName)
   })
 }
+const lineCardsToSign = () => recordsToSign('/jxgl/getLineSignList', 'lineSign')
 
 async function getSignPost() {
   const roles = await getRwdRoleFlag()
@@ -126,7 +127,7 @@ async function getSignPost() {
     messageWorkSignList(roles),
     messageCardSignList(roles),
     recordsToSign('/jxgl/getSafeSignList', 'safeSign'),
-    recordsToSign('/jxgl/getLineSignList', 'lineSign'),
+    lineCardsToSign(),
   ])
 }
 
@@ -161,16 +162,20 @@ function isStillHis({ id, workStatus }: SignRequest) {
     },
   )
 }
+async function cardsToSign() {
+  const roles = await getRwdRoleFlag()
+  return roles && messageCardSignList(roles)
+}
 /**
  * Whether a record still waits for this signature, asked right before it goes out. Each technician of a station is asked
- * to sign its control cards. Where the server does not say, the signature goes out.
+ * to sign its control cards, and a group may have got another leader. Where the server does not say, the signature goes
+ * out.
  */
 async function isStillDue(request: SignRequest) {
   const { id, pushType, currentSignType, content } = request
   if (pushType === 'workSign') return isStillHis(request)
-  if (pushType === 'cardSign') {
-    const roles = await unlessLost(getRwdRoleFlag())
-    const due = roles && (await unlessLost(messageCardSignList(roles)))
+  if (pushType !== 'safeSign') {
+    const due = await unlessLost(pushType === 'lineSign' ? lineCardsToSign() : cardsToSign())
     const isDue = !due || due.some(({ request }) => request?.id === id && request.content === content)
     // the list does not say which of the two it is
     if (!isDue) void alert('提示', `“${content}”已有签名，或已改由他人签署，请核对。`)
@@ -196,8 +201,9 @@ export const MessageCtrl = () =>
       opensNothing: !request && !ticketMess,
     }),
     open({ request, ticketMess }) {
-      // a line card lists all who sign it
-      if (request) signRecord(request, request.pushType === 'lineSign' ? undefined : () => isStillDue(request))
+      // a line card lists all who sign it on the tower
+      const isOneOfMany = request?.pushType === 'lineSign' && request.currentSignType === '01'
+      if (request) signRecord(request, isOneOfMany ? undefined : () => isStillDue(request))
       if (ticketMess) gotoDetail('jxgl', ticketMess)
     },
     // the permit ("030") and the end ("080") of the work also ask for a choice, which is made on the sheet

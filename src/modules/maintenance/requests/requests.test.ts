@@ -4,7 +4,7 @@ import { getNowDate } from '@/core/dates'
 import { goto } from '@/core/screens'
 import { signing } from '@/kit/signature/signing'
 import { no, Reply, yes } from '../../../../demo/answers'
-import { briefings, controlCards } from '../../../../demo/maintenance/sheetCards'
+import { briefings, controlCards, lineCards } from '../../../../demo/maintenance/sheetCards'
 import { sheetOf } from '../../../../demo/maintenance/sheets'
 import {
   answer,
@@ -169,6 +169,23 @@ it('says that a control card may be for another leader to review by now', async 
   await pad.save()
   expect(card.reviewerSignPath).toBeUndefined()
   expect(question()?.text).toBe('“审核签名”已有签名，或已改由他人签署，请核对。')
+})
+
+it('does not sign a line card for a group that another leads by now', async () => {
+  const [card] = lineCards(client.world)
+  const sheet = sheetOf(client.world, card.rwdId)!
+  card.jobChargeSignpath = undefined
+  const ctrl = await messages('zhouqiang')
+  await ctrl.open(ctrl.rows.find(row => row.request?.id === card.id)!)
+  const pad = signing(JxglCtrl(shownScreen()!.params as JxglParams))
+  pad.image.value = picture
+  sheet.groupLeder = 'u-malin'
+  await pad.save()
+  expect(card.jobChargeSignpath).toBeUndefined()
+  expect(question()?.text).toBe('“工作负责人签名”已有签名，或已改由他人签署，请核对。')
+  sheet.groupLeder = 'u-zhouqiang'
+  await pad.save()
+  expect(card.jobChargeSignpath).toBeTruthy()
 })
 
 it('does not replace the signature that another technician has given on a control card meanwhile', async () => {

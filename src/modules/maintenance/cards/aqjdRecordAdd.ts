@@ -38,6 +38,12 @@ export function AqjdRecordAddCtrl({ item }: BriefingParams) {
     send: aqjdSave,
     isComplete: (): boolean => checkDivision(),
     already: (): Promise<string | false> => already(),
+    signed: {
+      names: (): string[] => briefingSigns.filter(signature).map(sign => sign.content),
+      // a row that was added and left empty is not sent
+      text: ({ divisions }) =>
+        asList(divisions).flatMap(row => (row.workContent ? [[row.workContent, row.workUser]] : [])),
+    },
   })
   const record = shallowRef<Briefing>(opened)
   const sheet = shallowRef<Sheet>()

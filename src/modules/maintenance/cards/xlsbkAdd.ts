@@ -80,6 +80,13 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
     },
     send: xlsbkSave,
     isComplete: async (): Promise<boolean> => passes(gaps(fields, draft.form), 'bottom') && draft.photos.sendMissing(),
+    signed: {
+      names: () => [
+        ...(data.value.wlist?.length ? ['塔上人员签名'] : []),
+        ...(card().jobChargeSignpath ? ['小组负责人签名'] : []),
+      ],
+      text: ({ runRodNum, idFlag }) => [runRodNum, idFlag],
+    },
     photos: picturesOf,
     notForNext: ['idFlag', 'date', ...slots],
   })

@@ -460,6 +460,24 @@ test('a mistyped measurement is corrected and signed again; one that was retrofi
   expect(shownScreen()?.name).toBe('clresistanceList')
 })
 
+test('a reading that a colleague corrects while it is signed is read, and signed for itself', async () => {
+  const { id, record } = detectionsOf<Earthing>(client.world, 'GPJDDZCL').find(one => one.record.type === '1')!
+  const form = await openForm(() => updateClDetectionClresistanceCtrl({ item: id }))
+  form.type({ gaugeda: '4' })
+  async function saveAndSign() {
+    void form.save()
+    await settled()
+    if (question()) await tapQuestion('是本人')
+    await sign()
+  }
+  record.remarks = 'C腿已复测'
+  await saveAndSign()
+  expect([question()?.text, asked(save)]).toEqual(['该记录刚被修改（备注），请核对后重新提交', undefined])
+  await tapQuestion(question()!.ok)
+  await saveAndSign()
+  expect(asked(save)).toMatchObject({ gaugeda: '4', remarks: encodeURI('C腿已复测') })
+})
+
 test('two people who each tick somebody who took part both find him in the record', async () => {
   const { id, record } = detectionsOf<Earthing>(client.world, 'GPJDDZCL').find(one => one.record.type === '1')!
   const { participants, save: submit } = await openForm(() => updateClDetectionClresistanceCtrl({ item: id }))

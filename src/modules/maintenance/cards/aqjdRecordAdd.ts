@@ -40,9 +40,7 @@ export function AqjdRecordAddCtrl({ item }: BriefingParams) {
     already: (): Promise<string | false> => already(),
     signed: {
       names: (): string[] => briefingSigns.filter(signature).map(sign => sign.content),
-      // a row that was added and left empty is not sent
-      text: ({ divisions }) =>
-        asList(divisions).flatMap(row => (row.workContent ? [[row.workContent, row.workUser]] : [])),
+      texts: ({ divisions }) => asList(divisions).map(row => row.workUser && `${row.workContent}：${row.workUser}`),
     },
   })
   const record = shallowRef<Briefing>(opened)

@@ -85,7 +85,7 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
         ...(data.value.wlist?.length ? ['塔上人员签名'] : []),
         ...(card().jobChargeSignpath ? ['小组负责人签名'] : []),
       ],
-      text: ({ runRodNum, idFlag }) => [runRodNum, idFlag],
+      texts: ({ runRodNum, idFlag }) => [runRodNum, idFlag],
     },
     photos: picturesOf,
     notForNext: ['idFlag', 'date', ...slots],

@@ -22,6 +22,7 @@ import {
 import { labels, tapButton } from '../../../../test/lists'
 import { choose, notices, openForm } from '../../../../test/standardForms'
 import { goto } from '@/core/screens'
+import { earthingDetailCtrl } from './earthingDetail'
 import { gzDetectionClresistanceCtrl, ysDetectionClresistanceCtrl } from './followUp'
 import { clresistanceListCtrl } from './lists'
 import { addDetectionClresistanceCtrl, updateClDetectionClresistanceCtrl } from './measurement'
@@ -321,6 +322,11 @@ test('the time of a retrofit does not stand beside the name of who has led the f
   const lastLine = (type: string) => ctrl.look(ctrl.rows.find(row => row.type === type)!).lines?.at(-1)
   expect(lastLine('1')).toMatch(/ · 王芳$/)
   expect(lastLine('2')).toMatch(/^[-\d]+ · 待验收$/)
+})
+
+test('under the readings of a retrofit the signature of the first measurement says whose it is', () => {
+  const signatureOf = (type: '1' | '2') => earthingDetailCtrl({ item: { type }, step: '1' }).signature
+  expect([signatureOf('1'), signatureOf('2')]).toEqual(['签名', '首次测量签名'])
 })
 
 test('whoever accepts a retrofit is led to the problem that still waits for its tower', async () => {

@@ -18,9 +18,9 @@ function verdictAt(record: Earthing, point: Point) {
   if (isMeasured(record, point) && judge(record).gaugeflag)
     return fields.storedFailure(record, point) ? '不合格' : '合格'
 }
-const people: Field<Earthing>[] = [
+const people = (ofFirst: string): Field<Earthing>[] => [
   { key: 'officeName', label: '班组' },
-  { key: 'personName', label: '负责人' },
+  { key: 'personName', label: `${ofFirst}负责人` },
   { key: 'weather', label: '天气' },
   { key: 'unit', label: '单位' },
 ]
@@ -42,14 +42,17 @@ function buttonOf({ item, step, type }: DetailParams) {
 export function earthingDetailCtrl(params: DetailParams) {
   const { item, step } = params
   const extra = step === '3' ? { label: '判定', text: verdictAt } : undefined
+  // a retrofit and its acceptance write their readings over the first ones, and leave who has led and signed those
+  const ofFirst = (item.type ?? '1') === '1' ? '' : '首次测量'
   const measurement = [fields.design, fields.jjxs, ...fields.pointFields({ stored: true, extra }), fields.instrument]
   return {
     title: titles[step],
     sections: [
       { title: '杆塔', fields: [...fields.placeShown, fields.towerType] },
       { title: '测量', fields: item.stantanceStates ? [fields.method, ...measurement] : measurement },
-      { title: '其他', fields: [...people, ...fields.times, fields.remarks] },
+      { title: '其他', fields: [...people(ofFirst), ...fields.times, fields.remarks] },
     ],
+    signature: `${ofFirst}签名`,
     verdict: fields.verdicts[item.gaugeflag ?? ''],
     button: buttonOf(params),
   }

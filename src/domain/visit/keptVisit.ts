@@ -35,6 +35,8 @@ interface KeptVisit {
   /** The units without whose photos the page of the check-in lets nobody check out, by their values. */
   required?: string[]
   remark?: string
+  /** Under tower and day: the user has ended a visit there with signal. */
+  ended?: boolean
 }
 declare module '@/core/locals' {
   interface Stored {

@@ -99,6 +99,7 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
   function end() {
     kept().forget()
     beforeCheckIn.forget()
+    beforeCheckIn.change({ ended: true })
     state.item.opstatus = '2'
   }
 

@@ -2,10 +2,12 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
 import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
+import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { locals, saveSetting, setting, storedList } from '@/core/locals'
 import { goto, resumes, stack } from '@/core/screens'
 import { visitFiles, visits } from '@/domain/local/visits'
+import { visitToBegin } from '@/domain/visit/keptVisit'
 import VisitHead from '@/domain/visit/VisitHead.vue'
 import { phone } from '@/plugins/phone'
 import {
@@ -98,6 +100,17 @@ describe('at a tower', () => {
     const page = await open({ qiandaodistance: 1e11 })
     await page.qiandao()
     expect([question()?.text, await visits.count()]).toEqual([expect.stringContaining('无法获取到位置信息'), 0])
+  })
+
+  test('who has ended a visit there with signal today is asked before he begins another', async () => {
+    visitToBegin(tower.id, getNowDate()).change({ ended: true })
+    const page = await open({ qiandaodistance: 5000 })
+    void page.qiandao()
+    await until(question)
+    expect([question()?.text, await visits.count()]).toEqual([expect.stringContaining('今天已完成该杆塔的巡视'), 0])
+    await tapQuestion('仍要签到')
+    await until(() => page.state.visit)
+    expect(await visits.count()).toBe(1)
   })
 
   test('a tower without coordinates says at once that nobody can check in there', async () => {

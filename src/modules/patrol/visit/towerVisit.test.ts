@@ -504,7 +504,9 @@ describe('the server lacks something', () => {
     const page = await visit(first.state.item)
     expect([page.state.lacks.record, page.units.lacking()]).toEqual([true, undefined])
     await page.out.run()
-    expect([visits(client.world)[0].opstatus, storedList('xunshi_visits')]).toEqual(['2', []])
+    // of the visit itself nothing stays: only that the tower has had one today
+    const noted = expect.objectContaining({ ended: true, photos: [] })
+    expect([visits(client.world)[0].opstatus, storedList('xunshi_visits')]).toEqual(['2', [noted]])
   })
 })
 

@@ -119,8 +119,9 @@ export const openState = (page: Page, name: string, params: object = {}) =>
 /** The phone ends the client, which then starts anew with what it has written down. */
 export async function restart(page: Page) {
   const { origin } = new URL(page.url())
-  // the back key may still be at work, which interrupts the first try
-  await page.goto(origin).catch(() => page.goto(origin))
+  // the back key, and then the first try, may still be at work, which interrupts the next one
+  const tryIt = () => page.goto(origin)
+  await tryIt().catch(tryIt).catch(tryIt)
   await page.locator('[data-screen^=index]').waitFor()
   await atRest(page)
 }

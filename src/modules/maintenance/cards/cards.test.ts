@@ -401,6 +401,15 @@ describe('a line card', () => {
     expect(sent(save)).toBeUndefined()
   })
 
+  it('is saved also where the server sends its pole number as a number', async () => {
+    const stored = lineCards(client.world).find(({ id }) => id === 'sbk-rwd-work')!
+    Object.assign(stored, { runRodNum: 14 })
+    const ctrl = await opened('zhouqiang', () => XlsbkAddCtrl({ item: { id: 'sbk-rwd-work', rwdId: 'rwd-work' } }))
+    enterInto(ctrl.draft.form, { identifyItem: '色标' })
+    await ctrl.save()
+    expect(stored.identifyItem).toBe('色标')
+  })
+
   it('is signed only with all that has been entered, its photo too', async () => {
     const stored = lineCards(client.world).find(({ id }) => id === 'sbk-rwd-work')!
     const { uploadPath } = stored

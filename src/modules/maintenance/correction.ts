@@ -1,7 +1,7 @@
 import { alert, loading, openPopup, toast } from '@/core/feedback'
 import { type Answer, ok } from '@/core/http'
 import { bare } from '@/kit/form/said'
-import { orNothing } from '@/kit/load/orNothing'
+import { unlessLost } from '@/kit/load/unlessLost'
 import type { businessTables } from './assumed'
 
 /** One field of one record. Kind and field are the code's own words, never something that was typed. */
@@ -41,6 +41,8 @@ export async function correctText(
     delete corrections[field]
     delete corrections[`${field} found`]
   }
+  /** Without an answer the pop-up opens again, with the text as it was typed. `sent` may have arrived. */
+  const again = (sent: string[] = []) => correctText(text, how, corrections, [...known, ...sent])
   const props = {
     title: '内容修改',
     text: corrections[field] ?? stored,
@@ -51,14 +53,18 @@ export async function correctText(
   const corrected = await openPopup<string>(() => import('@/domain/review/DescriptionSheet.vue'), props)
   const isChanged = corrected !== undefined && corrected !== stored
   if (isChanged && corrected.trim()) {
-    const now = await orNothing(loading(how.read))
+    let now: string | undefined
+    try {
+      now = await unlessLost(loading(how.read))
+    } catch {
+      return again()
+    }
     if (now && ![...known, corrected].some(one => bare(one) === bare(now))) {
       await alert('提示', `同事已将内容改为：${now}\n请核对后重新保存。`)
       return correctText({ ...text, businessContent: now }, how, corrections, [...known, now])
     }
     const answer = await loading(() => how.send({ ...text, businessContent: corrected })).catch(() => undefined)
-    // without an answer the pop-up opens again, with the text as it was typed
-    if (!answer) return correctText(text, how, corrections, [...known, corrected])
+    if (!answer) return again([corrected])
     const isTaken = ok(answer, '0')
     toast(answer.flag || (isTaken ? '修改成功' : '修改失败'), 'bottom')
     if (isTaken) forget()

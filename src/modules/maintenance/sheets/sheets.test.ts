@@ -376,6 +376,18 @@ describe('a sheet', () => {
     await correcting
   })
 
+  it('does not send a corrected text where the connection is lost before the stored one is read', async () => {
+    const ctrl = await detail('malin')
+    answer('POST /User/getGzrwdDetail', silence)
+    const correcting = ctrl.correct(correctable[0])
+    feedback.popups[0].props.onTyped('泰泉I线')
+    feedback.popups[0].done('泰泉I线')
+    await settled()
+    expect([feedback.popups[0].props.text, askedAll('POST /User/updateBusiness')]).toEqual(['泰泉I线', []])
+    feedback.popups[0].done()
+    await correcting
+  })
+
   it('shows what a colleague has made of a text meanwhile before it is replaced', async () => {
     const ctrl = await detail('malin', { wRemarks: '更换2片' })
     const correcting = ctrl.correct(correctable[1])

@@ -71,11 +71,22 @@ export function cardDraft<F extends { id: string; rwdId: string }>(options: Card
   }
 
   /** A signature stays when the card is changed: who has given it has to hear of that. */
-  async function mayChangeSigned() {
+  function changedUnderSignature() {
     const names = storedId() ? signed.names().join('、') : ''
     const texts = textsOf(draft.form as F)
-    if (!names || signedTexts.every(text => texts.includes(text))) return true
-    return confirm('提示', `该卡已有${names}，修改后请通知签名人重新核对，是否保存？`, { ok: '保存' })
+    if (!names || signedTexts.every(text => texts.includes(text))) return undefined
+    return `该卡已有${names}，修改后请通知签名人重新核对，是否保存？`
+  }
+  /** Right before a save. False when the card must not be sent, which the user has been told. */
+  async function prepare(agreed?: string): Promise<boolean> {
+    if (!(await refresh())) {
+      toast('未取得该记录，请稍后再试', 'bottom')
+      return false
+    }
+    const question = changedUnderSignature()
+    if (!question || question === agreed) return true
+    // while he is asked, colleagues fill the card further: it is read once more
+    return (await confirm('提示', question, { ok: '保存' })) && prepare(question)
   }
 
   /** How often the card has gone out since the form was opened: earlier attempts are of a form that was left. */
@@ -97,10 +108,7 @@ export function cardDraft<F extends { id: string; rwdId: string }>(options: Card
   const saveOnce = draft.saving({
     name: options.name,
     already,
-    async prepare() {
-      if (await refresh()) return mayChangeSigned()
-      toast('未取得该记录，请稍后再试', 'bottom')
-    },
+    prepare: () => prepare(),
     async send() {
       triesHere++
       const answer = await options.send({ ...body(), uuid: draft.id })

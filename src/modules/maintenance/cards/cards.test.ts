@@ -647,6 +647,21 @@ describe('a briefing', () => {
     expect(sent(save)).toMatchObject({ workPersonDivisionArr: [{ workUser: '李伟' }, { workUser: '赵磊' }] })
   })
 
+  it('keeps what a colleague has answered while the user was asked about a signature', async () => {
+    const ctrl = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: { id: 'aqjd-rwd-work' } }))
+    enterInto(ctrl.draft.form.divisions[0], { workUser: '李伟' })
+    void ctrl.save('2')
+    await settled()
+    const [stored] = briefings(client.world)
+    Object.assign(stored.workJobOperationRecordList![0], { remarks: '补讲' })
+    await tapQuestion('保存')
+    await settled()
+    expect(sent(save)).toMatchObject({
+      workPersonDivisionArr: [{ workUser: '李伟' }],
+      workJobOperationRecordList: expect.arrayContaining([expect.objectContaining({ remarks: '补讲' })]),
+    })
+  })
+
   it('keeps the signature that a colleague has given at the same place meanwhile, unless it is signed anew', async () => {
     const ctrl = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: { id: 'aqjd-rwd-work' } }))
     const [stored] = briefings(client.world)

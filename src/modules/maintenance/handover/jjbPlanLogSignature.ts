@@ -28,14 +28,17 @@ export interface LogSignatureParams {
 /** A hand-over log as the next shift reads and signs it. */
 export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
   const planLog = shallowRef<Log>({})
+  const hasStatus = (status: '0' | '1') => String(planLog.value.status) === status
+  let wasSubmitted = false
   async function load() {
     const { t } = await findPlanLogDetail(item.id)
     if (t) planLog.value = withTicks(t)
+    wasSubmitted ||= hasStatus('1')
     return !!t
   }
   const state = loadOnce(load)
-  /** Not submitted yet, or withdrawn while it waited for the user: it can only be read, as it may still be rewritten. */
-  const isOpen = () => String(planLog.value.status) === '0'
+  /** Not submitted yet, or withdrawn while the user had it open: it can only be read, as it may still be rewritten. */
+  const isOpen = () => hasStatus('0') && (!!item.flag || wasSubmitted)
   /** The lists that have rows, and each row as facts. */
   const sections = computed(() =>
     sectionsOf(() => planLog.value).flatMap(({ title, field }) => {

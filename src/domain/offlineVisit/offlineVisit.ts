@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { getNowDate, getNowFormatDate } from '@/core/dates'
+import { getNowFormatDate } from '@/core/dates'
 import { alert, busy, confirm, once, showToastTop } from '@/core/feedback'
 import { checkPosition, getPosition, noPositionText, type Position } from '@/core/position'
 import { playVoice, vibrate } from '@/core/prompts'
@@ -20,7 +20,7 @@ import {
 } from '@/domain/local/visits'
 import { type KeptDanger, keptDangersAt } from '@/domain/offlineReport/keptDangers'
 import { chooseCompanions } from '@/domain/visit/companions'
-import { visitToBegin } from '@/domain/visit/keptVisit'
+import { patrolOfToday } from '@/domain/visit/keptVisit'
 import { minimumStay } from '@/domain/visit/minimumStay'
 import type { PhotoUnit } from '@/domain/visit/photoUnits'
 import { pollUntil } from '@/domain/visit/range'
@@ -158,8 +158,9 @@ export function offlineVisit(rules: OfflineRules) {
   // where the position or the camera does not answer, the check-in can be tapped again after four seconds
   const qiandao = oneAtATime(async () => {
     if (state.visit || !loading.ready) return
-    // the phone's lists do not know what was patrolled with signal
-    const isAgain = visitToBegin(towerId, getNowDate()).read().ended
+    // the phone's lists do not know what was patrolled with signal. "2" are spot photos, which are no patrol
+    const { major, day_task_id } = columns()
+    const isAgain = major !== '2' && patrolOfToday(towerId, day_task_id).read().ended
     const warning = '您今天已完成该杆塔的巡视，再次签到会产生两条巡视记录。'
     if (isAgain && !(await confirm('巡视', warning, { ok: '仍要签到' }))) return
     const at = await locate()

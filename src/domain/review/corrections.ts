@@ -37,6 +37,8 @@ export async function showPopup(
   options: Options = {},
   sent: readonly string[] = [],
 ): Promise<void> {
+  // before a restart his correction had arrived, though without an answer: that is no colleague's
+  if (texts.found && bare(texts.description) === bare(record.recordRemarks)) texts.found = record.recordRemarks
   const props = {
     text: texts.description ?? record.recordRemarks ?? '',
     max: options.max ?? Infinity,

@@ -1,4 +1,5 @@
 import { context } from '@/core/context'
+import { getNowDate } from '@/core/dates'
 import { locals, storedList } from '@/core/locals'
 import { onAccepted, type Outgoing } from '@/core/outbox'
 import { idIn } from '@/core/upload'
@@ -35,7 +36,7 @@ interface KeptVisit {
   /** The units without whose photos the page of the check-in lets nobody check out, by their values. */
   required?: string[]
   remark?: string
-  /** Under tower and day: the user has ended a visit there with signal. */
+  /** Only in what `patrolOfToday` names. */
   ended?: boolean
 }
 declare module '@/core/locals' {
@@ -46,11 +47,13 @@ declare module '@/core/locals' {
 
 /** A visit that was ended elsewhere, or never, is forgotten after so many milliseconds. */
 const forgottenAfter = 30 * 24 * 3_600_000
+/** There is one note of an ended patrol for each tower: they must not pile up. */
+const endedForgottenAfter = 24 * 3_600_000
 
 export function keptVisit(opid: string) {
   const { serverUrl } = context
   const isThis = (visit: KeptVisit) => visit.opid === opid && visit.serverUrl === serverUrl
-  const isRecent = ({ time }: KeptVisit) => Date.now() - time < forgottenAfter
+  const isRecent = ({ time, ended }: KeptVisit) => Date.now() - time < (ended ? endedForgottenAfter : forgottenAfter)
   const read = () => storedList('xunshi_visits').find(isThis) ?? { opid, serverUrl, time: Date.now(), photos: [] }
   function replaceBy(...visits: KeptVisit[]) {
     const others = storedList('xunshi_visits').filter(visit => !isThis(visit) && isRecent(visit))
@@ -80,6 +83,13 @@ export function keptVisit(opid: string) {
  * no answer.
  */
 export const visitToBegin = (towerId: string, day: string) => keptVisit(`${context.user.id}/${towerId}/${day}`)
+
+/**
+ * Has `ended` where the user has ended his patrol of a tower today, with signal: lists that were downloaded before do not
+ * know of it. Each task and each day plan has its own patrol of the tower.
+ */
+export const patrolOfToday = (towerId: string, dayTaskId = '') =>
+  keptVisit(['ended', context.user.id, towerId, getNowDate(), dayTaskId].join('/'))
 
 /** A unit's photo, as it was handed to the outbox. */
 export function photoIn({ file, fields }: Outgoing): KeptPhoto {

@@ -2,12 +2,11 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
 import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
-import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { locals, saveSetting, setting, storedList } from '@/core/locals'
 import { goto, resumes, stack } from '@/core/screens'
 import { visitFiles, visits } from '@/domain/local/visits'
-import { visitToBegin } from '@/domain/visit/keptVisit'
+import { patrolOfToday } from '@/domain/visit/keptVisit'
 import VisitHead from '@/domain/visit/VisitHead.vue'
 import { phone } from '@/plugins/phone'
 import {
@@ -103,7 +102,7 @@ describe('at a tower', () => {
   })
 
   test('who has ended a visit there with signal today is asked before he begins another', async () => {
-    visitToBegin(tower.id, getNowDate()).change({ ended: true })
+    patrolOfToday(tower.id).change({ ended: true })
     const page = await open({ qiandaodistance: 5000 })
     void page.qiandao()
     await until(question)
@@ -111,6 +110,16 @@ describe('at a tower', () => {
     await tapQuestion('仍要签到')
     await until(() => page.state.visit)
     expect(await visits.count()).toBe(1)
+  })
+
+  test.each([
+    ['takes spot photos there', { richang_type: 2 as const }],
+    ['patrols it for another task', { workIdForDay: 'task-2' }],
+  ])('who has ended a patrol there today is not asked when he then %s', async (_, target) => {
+    patrolOfToday(tower.id).change({ ended: true })
+    const page = await open({ qiandaodistance: 5000, ...target })
+    await page.qiandao()
+    expect([question(), await visits.count()]).toEqual([undefined, 1])
   })
 
   test('a tower without coordinates says at once that nobody can check in there', async () => {

@@ -28,6 +28,7 @@ import {
 import { visits as visitsOnPhone } from '@/domain/local/visits'
 import type { arrival } from '@/domain/visit/arrival'
 import { checkOut } from '@/domain/visit/checkOut'
+import { patrolOfToday } from '@/domain/visit/keptVisit'
 import type { CheckInTarget } from '@/domain/visit/target'
 import { mayOpen } from '@/domain/visit/towerLinks'
 import type { TowerVisit } from '@/domain/visit/towerVisit'
@@ -446,6 +447,20 @@ test('opened without a connection, the page still asks for the photos that are r
   void page.out.run()
   await settled()
   expect(question()?.text).toBe('塔全貌必须拍摄一张以上照片！')
+})
+
+test.each<[string, Partial<CheckInTarget>, string[]]>([
+  ['a daily patrol', { richang_type: 1 }, ['']],
+  ['the patrol of a task', { taskFlag: 1, workIdForDay: 'd1' }, ['d1']],
+  ['spot photos', { richang_type: 2 }, []],
+])('what a visit without signal is told of an earlier one: %s', async (_, target, ended) => {
+  stand()
+  const page = await visit(target)
+  await page.qiandao()
+  await page.units.gotoTakePhoto()
+  await page.out.run()
+  expect(visits(client.world)[0].opstatus).toBe('2')
+  expect(['', 'd1'].filter(task => patrolOfToday('l-qd-001', task).read().ended)).toEqual(ended)
 })
 
 describe('the server lacks something', () => {

@@ -662,6 +662,20 @@ test("a description that was being corrected before a restart does not go over a
   expect(question()?.text).toContain('同事已将描述改为：吊车2台')
 })
 
+test('a correction that had arrived before a restart is not taken for that of a colleague', async () => {
+  signIn('wangfang')
+  const now = { id: 'r', recordRemarks: '塔吊' }
+  const asking = showPopup({ ...now }, { description: '塔吊', found: '吊车' }, { reload: async () => now })
+  await vi.waitFor(() => expect(feedback.popups).not.toEqual([]))
+  feedback.popups[0].done('塔吊2台')
+  await settled()
+  expect([question(), asked('GET /danger/updateRecordRemarks')?.recordRemarks]).toEqual([
+    undefined,
+    encodeURI('塔吊2台'),
+  ])
+  await asking
+})
+
 test("after a lost answer a description is replaced if it is his own, and read first if it is a colleague's", async () => {
   signIn('wangfang')
   answer('GET /danger/updateRecordRemarks', silence)

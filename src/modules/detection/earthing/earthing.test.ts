@@ -21,6 +21,7 @@ import {
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
 import { choose, notices, openForm } from '../../../../test/standardForms'
+import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { earthingDetailCtrl } from './earthingDetail'
 import { gzDetectionClresistanceCtrl, ysDetectionClresistanceCtrl } from './followUp'
@@ -482,6 +483,37 @@ test('a reading that a colleague corrects while it is signed is read, and signed
   await tapQuestion(question()!.ok)
   await saveAndSign()
   expect(asked(save)).toMatchObject({ gaugeda: '4', remarks: encodeURI('C腿已复测') })
+})
+
+test('a correction whose answer got lost is saved again without a word of a colleague', async () => {
+  const { id } = detectionsOf<Earthing>(client.world, 'GPJDDZCL').find(one => one.record.type === '1')!
+  const form = await openForm(() => updateClDetectionClresistanceCtrl({ item: id }))
+  form.type({ gaugeda: '4' })
+  const works = client.answers[save]
+  answer(save, (...call) => (works(...call), silence()))
+  const first = form.save().catch(() => {})
+  await settled()
+  if (question()) await tapQuestion('是本人')
+  await sign()
+  await first
+  answer(save, works)
+  await form.save()
+  expect([question()?.text, askedAll(save).length]).toEqual([undefined, 2])
+})
+
+test('who goes back to his own remarks is not told that the record could not be read', async () => {
+  const { id, record } = detectionsOf<Earthing>(client.world, 'GPJDDZCL').find(one => one.record.type === '1')!
+  const form = await openForm(() => updateClDetectionClresistanceCtrl({ item: id }))
+  form.type({ remarks: '已复测' })
+  record.remarks = 'C腿积水'
+  void form.save()
+  await settled()
+  if (question()) await tapQuestion('是本人')
+  await sign()
+  expect(sheet()).toContain('只保留我填写的')
+  feedback.sheets.at(-1)!.choose(undefined)
+  await settled()
+  expect([question(), toasts(), askedAll(save)]).toEqual([undefined, [], []])
 })
 
 test('two people who each tick somebody who took part both find him in the record', async () => {

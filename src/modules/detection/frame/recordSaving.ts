@@ -56,19 +56,26 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
     const answer = await table.load()
     return answer === 'over' ? undefined : answer
   }
-  /** Takes over what colleagues have changed in the stored record since. Who has signed it reads that first. */
+  const renewal = () => renew(record(), { load, fields: () => fields })
+  /** What is signed. What follows from it is left out: his own save, its answer lost, may have changed that. */
+  const signedKeys = fields.filter(({ computed }) => !computed).map(({ key }) => key)
+  /** Who has signed the record reads first what colleagues have changed in it. */
+  async function renewedAsSigned() {
+    let isRenewed = false
+    const isSame = await showsTheSame(
+      () => membersOf(record(), signedKeys),
+      async () => {
+        // returns nothing: where it fails, `renew` has told the user why
+        isRenewed = await renewal()
+      },
+      fields,
+    )
+    return isRenewed && isSame
+  }
+  /** Takes over what colleagues have changed in the stored record since. */
   async function renewed() {
     if (!isStored()) return true
-    const renewal = () => renew(record(), { load, fields: () => fields })
-    const readings = () =>
-      membersOf(
-        record(),
-        fields.map(({ key }) => key),
-      )
-    return keepsVerdict(
-      () => table.verdict?.(record())?.text,
-      () => (table.signature ? showsTheSame(readings, renewal, fields) : renewal()),
-    )
+    return keepsVerdict(() => table.verdict?.(record())?.text, table.signature ? renewedAsSigned : renewal)
   }
   /**
    * The answer for a record that has been saved before, and over which a later step has been written since: it stays as

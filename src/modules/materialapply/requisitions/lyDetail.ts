@@ -76,8 +76,9 @@ export function lyDetailCtrl(item: Listed, decides: boolean) {
     const rows = reactive(asList(stock.mrList)) as AreaRow[]
     putBack(rows, mrListData)
     const { infoName, rNum } = { ...line, ...stock.info?.[0] }
-    // the applicant may have changed his quantity: the limit is the one that the approver reads here
-    line.rNum = rNum
+    // the applicant may have changed his quantity: the limit is the one that the approver reads here. The same number
+    // written in another way stays, or the line would pass for changed when it is decided
+    if (rNum && Number(rNum) !== Number(line.rNum)) line.rNum = rNum
     const before = [...mrListData]
     function check(row: AreaRow) {
       checkNums(row, before)
@@ -85,7 +86,7 @@ export function lyDetailCtrl(item: Listed, decides: boolean) {
       const others = mrListData.filter(({ wzId }) => wzId !== line.mId)
       mrListData.splice(0, Infinity, ...others, { wzId: line.mId, mrListDataList })
     }
-    const title = `${infoName}（申请 ${rNum}）`
+    const title = `${infoName}（申请 ${line.rNum}）`
     await openPopup(() => import('./AreaSheet.vue'), { title, rows, check: decides ? check : undefined })
   }
   async function save(agreed: boolean) {

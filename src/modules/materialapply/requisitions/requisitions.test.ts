@@ -410,6 +410,21 @@ test('the approver can grant the quantity that he reads beside the stock, though
   expect(question()?.text).toBe('确认审核通过？')
 })
 
+test.each(['2.00', ''])('a quantity of 2 that comes as "%s" beside the stock does not pass for changed', async rNum => {
+  const { materialInfoList, showKQ, opinion, save } = await opened('sunhao', () =>
+    lyDetailCtrl(writtenRow(client.world, 'lyo-1'), true),
+  )
+  answer('GET /Material/infoMDetail', () => ({ status: '0', t: { info: [{ rNum }], mrList: [] } }))
+  void showKQ(materialInfoList[0])
+  await settled()
+  expect(feedback.popups[0].props.title).toContain('申请 2）')
+  feedback.popups[0].done()
+  await settled()
+  opinion.path = '/s.png'
+  await said(save(false))
+  expect(asked('POST /Material/saveLySh')).toBeDefined()
+})
+
 test('who is to get the materials is not approved either before the approver has seen it', async () => {
   const { requisition, opinion, save } = await opened('sunhao', () =>
     lyDetailCtrl(writtenRow(client.world, 'lyo-1'), true),

@@ -255,6 +255,18 @@ test.each([
   expect(storeIns(client.world)).toHaveLength(records)
 })
 
+test('a device that came back after an earlier store-in is stored in without a question, however that time is written', async () => {
+  const ctrl = await opened({ of: 'stock' })
+  storeIns(client.world).push({ id: 'ek-9', operator: 'u-xuming', rkDate: '2026/01/05 09:20', devices: ['ed-18'] })
+  await scan(ctrl, 18)
+  ctrl.ticks.allButton()
+  await scan(ctrl, 1)
+  void ctrl.save()
+  await settled()
+  expect(question()).toBeUndefined()
+  expect(asked('POST /uavMaterialApp/saveShebeiRk')).toBeDefined()
+})
+
 test('consumables are stored in by count, and stand in the records with their details', async () => {
   vi.useRealTimers()
   const { ctrl } = openScreen(hcRukuCtrl)

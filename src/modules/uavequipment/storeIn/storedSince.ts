@@ -1,3 +1,4 @@
+import { readDate } from '@/core/dates'
 import { asList } from '@/core/locals'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { kindOf } from '../common/assumed'
@@ -5,8 +6,8 @@ import type { DeviceRecord } from '../common/groups'
 import { latestOf, rowsOf } from '../common/service'
 import type { StoreInRecord, StoreInRow } from './assumed'
 
-/** Times are compared by the minute, whether or not the service keeps the seconds. */
-const minuteOf = (time = '') => String(time).slice(0, 16)
+/** Times are compared by the minute, however the service writes them, and whether or not it keeps the seconds. */
+const minuteOf = (time?: string) => readDate(time)?.setSeconds(0, 0) ?? 0
 
 /**
  * Those of the devices that were stored in after the keeper had scanned them: by his own save whose answer got lost, or by

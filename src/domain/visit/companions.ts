@@ -50,7 +50,8 @@ export async function chooseCompanions() {
   const last = new Set(lastCompanions().map(({ id }) => id))
   const chosen = rows.filter(user => last.has(user.id))
   const picked = await pickMany({ title: '选择陪同人员', rows, label: user => user.empName, chosen, mayBeNone: true })
-  if (!picked) return
+  // who is alone may close the list, and walk on
+  if (!picked) return void showToastTop('尚未签退，没有陪同人员请直接点确定')
   const came = rows.filter(user => picked.includes(user))
   saveSetting(
     'peitongrenyuanHis',

@@ -251,6 +251,19 @@ describe('an answer that comes late', () => {
     expect([covered, feedback.overlays, page.finished()]).toEqual([[true, true], [], true])
   })
 
+  test('who closes the list of his companions is told that he is still checked in', async () => {
+    client.world.settings.qiantui_show_ptr = { value: '1' }
+    stand()
+    const page = await visit()
+    await page.qiandao()
+    await page.units.gotoTakePhoto()
+    void page.out.run()
+    await settled()
+    feedback.popups.at(-1)!.done()
+    await settled()
+    expect([toasts().at(-1), page.finished()]).toEqual([expect.stringContaining('尚未签退'), false])
+  })
+
   test('tells the user that the camera has a fault', async () => {
     client.world.settings.patrol_app_out = { value: '1' }
     stand()

@@ -614,6 +614,28 @@ test('a signature that a colleague overwrites only after a while is missed by th
   expect(question()).toBeUndefined()
 })
 
+test('who has left the list meanwhile hears of his lost signature when he is back there', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
+  const screen = await open(() => workSafetyFormCtrl({ item: { id: 'safety-1' } }))
+  const [card] = safetyCards(client.world)
+  const asReadByColleague = structuredClone(card)
+  await signs(() => screen.signAs(screen.card.safetyUserList![1]))
+  await tap(() => screen.save({ label: '', status: '1' }))
+  const list = openScreen(workSafetyListCtrl)
+  await settled()
+  Object.assign(card, asReadByColleague)
+  const looks = () => askedAll(key('workSafetyCardDetail')).length
+  const before = looks()
+  vi.advanceTimersByTime(60_000)
+  list.cover()
+  await settled()
+  expect([looks() - before, question()]).toEqual([1, undefined])
+  list.show()
+  vi.advanceTimersByTime(15_000)
+  await settled()
+  expect(question()?.text).toContain('有签名未能保留')
+})
+
 test('a signature that the user himself has taken back since is not missed', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
   const openCard = () => open(() => workSafetyFormCtrl({ item: { id: 'safety-1' } }))

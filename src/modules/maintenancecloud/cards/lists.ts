@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { dayText } from '@/core/dates'
 import { alert } from '@/core/feedback'
 import { asList } from '@/core/locals'
-import { every, goto, gotoDetail } from '@/core/screens'
+import { every, goto, gotoDetail, whetherShown } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { earlierThan, type IsLast, type Rows, rowsWith } from '@/kit/draft/lookUps'
 import type { RowLook } from '@/kit/list/listTable'
@@ -34,12 +34,13 @@ declare module '@/core/context' {
  * looks once more.
  */
 function lookAfterSigned() {
+  const isShown = whetherShown()
   every(15_000, async () => {
     const isDue = ({ savedAt }: SignedCard) => Date.now() - savedAt >= 60_000
     for (const card of asList(context.signedCards).filter(isDue)) {
       const hasLostOne = await card.isOverwritten()
-      // without an answer it is looked at again the next time
-      if (hasLostOne === undefined) continue
+      // without an answer, or where the user has gone elsewhere meanwhile, it is looked at again the next time
+      if (hasLostOne === undefined || !isShown()) continue
       const listed = asList(context.signedCards)
       // it has been saved anew meanwhile, or the user has logged out
       if (!listed.includes(card)) continue

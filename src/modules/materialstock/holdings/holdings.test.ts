@@ -340,6 +340,23 @@ test('the way to what is held asks before it drops a half-filled registration', 
   expect([shownScreen()?.name, ctrl.shown.pageData.remark]).toEqual(['userRegister', '更换'])
 })
 
+test('so does another scan', async () => {
+  const { shown, scan } = await opened(() => userRegisterCtrl())
+  scans(labelText(22))
+  await scan()
+  shown.pageData.remark = '更换'
+  void scan()
+  await settled()
+  expect(question()?.text).toContain('还没有保存')
+  await tapQuestion('取消')
+  expect(shown.pageData.remark).toBe('更换')
+  void scan()
+  await settled()
+  await tapQuestion('确定')
+  expect(shown.pageData.remark).toBeUndefined()
+  expect(shown.possible).toBe(true)
+})
+
 test('who leaves is not asked about a registration that is stored, nor about a scan that was refused', async () => {
   signIn('zhaolei')
   goto('userRegister')

@@ -199,6 +199,7 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
     scan: once(async () => {
       const label = await scanLabel()
       if (!label) return
+      if (kept.isUnsaved() && !(await confirm('提示', '填写的内容还没有保存，确定登记另一件物资吗？'))) return
       clear()
       shown.qrCodeName = label.number
       // a scan alone is soon done again

@@ -5,6 +5,7 @@ import { byId, type Rows, rowsWith } from '@/kit/draft/lookUps'
 import type { KeptForm } from '@/kit/draft/keepEntered'
 import type { recordDraft } from '@/kit/draft/recordDraft'
 import { saving } from '@/kit/draft/saving'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { saveType } from './assumed'
 import { equipmentRequest, post, store, storingWait, tellingFailure, waiting } from './service'
 import { signingWait, storeSigned } from './signing'
@@ -47,10 +48,17 @@ export function submitting(
 ) {
   /** Not an argument of `save`: each try has a new signature, and the same application would count as changed. */
   let signUrl = ''
+  /** Submitted from elsewhere since it was loaded, it may have been granted by now: once more, it would begin anew. */
+  async function isStillKept(id?: string) {
+    const listed = await unlessLost(applications())
+    const found = listed && rowsWith(listed, { id })
+    const isSubmitted = found && 'rows' in found && found.rows.some(row => row.status && !isWithApplicant(row))
+    return !isSubmitted || void alert('提示', '该申请已提交，请勿重复提交。')
+  }
   const save = form.saving({
     wait: signingWait,
     about: ({ id }: Submission) => id,
-    prepare,
+    prepare: async ({ id }) => (!prepare || (await prepare())) && isStillKept(id),
     send: (record: Submission) => storeSigned(operation, { ...record, signUrl }),
     lookUp: byId(
       async id => submittedOnly(rowsWith(await applications(), { id })),

@@ -522,6 +522,17 @@ test('an application that was approved since the list was loaded is not cancelle
   expect(list.rows.find(({ id }) => id === 'ep-1')).toMatchObject({ status: '4' })
 })
 
+test('an application that was submitted since the list was loaded is not submitted once more', async () => {
+  const list = await opened(repairApplyCtrl)
+  const row = list.rows.find(({ id }) => id === 'ep-2')!
+  repairs(client.world)[1].status = '4'
+  void tapButton(list.actions(row), '签名提交')
+  await settled()
+  expect(await signOnTop()).toBe('refused')
+  expect(question()?.text).toBe('该申请已提交，请勿重复提交。')
+  expect(askedAll(save)).toEqual([])
+})
+
 test('an application is cancelled, and a repair registered, also when the service fails to say how they stand now', async () => {
   const list = await opened(repairApplyCtrl)
   const cancel = () => tapButton(list.actions(list.rows.find(({ id }) => id === 'ep-1')!), '消单')

@@ -473,3 +473,14 @@ test('a requisition that was submitted elsewhere, and granted, is not submitted 
   expect(toasts()).toEqual(['该申请已提交，不能再修改'])
   expect(askedAll(saveDevices)).toEqual([])
 })
+
+test('a requisition that was submitted elsewhere while its detail was open is not submitted once more', async () => {
+  const detail = await opened(() => applyDetailCtrl({ kind: 'device', applyId: 'er-4' }))
+  requisitionOf(client.world, 'er-4')!.status = '5'
+  void detail.commitApply()
+  await settled()
+  expect(await signOnTop()).toBe('refused')
+  expect(question()?.text).toBe('该申请已提交，请勿重复提交。')
+  expect(askedAll(saveDevices)).toEqual([])
+  expect(detail.maySubmit()).toBe(false)
+})

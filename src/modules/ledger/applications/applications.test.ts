@@ -256,9 +256,15 @@ test('an application that was rejected again, before its answer came, does not g
   await submit()
   answer(save, server[save])
   decideAll('驳回')
+  const passed = 'POST /dsjTzApply/form'
+  answer(passed, (...call) => {
+    const { t } = server[passed](...call) as { t: { histoicFlowList: object[] } }
+    // a workflow may also list the step that waits for the applicant now
+    return { status: '0', t: { histoicFlowList: [...t.histoicFlowList, { assigneeName: '李伟' }] } }
+  })
   await submit()
-  expect(question()?.text).toContain('该申请已退回')
-  expect(form.review.history.map(({ assigneeName }) => assigneeName)).toEqual(['李伟', '孙浩', '李伟', '孙浩'])
+  expect(question()?.text).toContain('该申请已退回。驳回')
+  expect(form.review.history.map(({ assigneeName }) => assigneeName)).toEqual(['李伟', '孙浩', '李伟', '孙浩', '李伟'])
   expect(askedAll(save)).toHaveLength(2)
   await tapQuestion('确定')
   await submit()

@@ -17,7 +17,7 @@ export const applyStates = { running: '1', passed: '2', rejected: '3', withdrawn
 export type Values = Record<string, unknown>
 /** The values before or after a change, as an application carries them. */
 export const valuesOf = (json?: string): Values => (json && JSON.parse(json)) || {}
-const isRecord = (value: unknown): value is Values => typeof value === 'object' && value !== null
+export const isRecord = (value: unknown): value is Values => typeof value === 'object' && value !== null
 /** Puts values into a record; a record inside it is not replaced whole. */
 export function merge(into: object, values: object) {
   const record = into as Values

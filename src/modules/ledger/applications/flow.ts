@@ -148,8 +148,10 @@ export function ledgerChanges(memory?: Memory, shows?: Step[]) {
     const answer = await unlessLost(passedSteps(application))
     const added = ok(answer, '0') ? asList(answer?.t?.histoicFlowList).slice(shows.length) : []
     shows.push(...added)
-    if (added.every(({ assigneeName }) => isUser(assigneeName))) return true
-    void alert('提示', `该申请已退回。${added.at(-1)?.comment ?? ''}\n请核对后重新提交。`)
+    // the last step may be the applicant's own again: to correct what came back
+    const rejection = added.findLast(({ assigneeName }) => !isUser(assigneeName))
+    if (!rejection) return true
+    void alert('提示', `该申请已退回。${rejection.comment ?? ''}\n请核对后重新提交。`)
     return false
   }
   /** An application that came back from its approvers keeps its id. */

@@ -109,12 +109,14 @@ test('a replacement goes out with what colleagues have corrected at the old towe
 test('a replacement that came back goes on with what colleagues have corrected since, and with its own values', async () => {
   const dsjTzApply: Application = {
     operateType: '3',
-    qzdJson: '{"jdgps":"117.06","nominalHeight":"30","status":"1"}',
-    hzdJson: '{"jdgps":"117.06","nominalHeight":"45","status":"1"}',
+    qzdJson: '{"jdgps":"117.06","nominalHeight":"30","status":"1","dsjTower":{"towerWeight":"8","pmsId":"PMS4"}}',
+    hzdJson: '{"jdgps":"117.06","nominalHeight":"45","status":"1","dsjTower":{"towerWeight":"8","pmsId":"PMS9"}}',
   }
-  Object.assign(client.world.tower('l-qd-004')!, { jdgps: '117.0639', nominalHeight: '39', status: '0' })
+  const dsjTower = { towerWeight: '8.5', pmsId: 'PMS00004', sbState: '停运' }
+  Object.assign(client.world.tower('l-qd-004')!, { jdgps: '117.0639', nominalHeight: '39', status: '0', dsjTower })
   const { record } = await openForm({ id: '', beforeId: 'l-qd-004', show: '3', dsjTzApply })
   expect(record).toMatchObject({ jdgps: '117.0639', nominalHeight: '45', status: '1' })
+  expect(record.dsjTower).toEqual({ towerWeight: '8.5', pmsId: 'PMS9' })
 })
 
 test.each<[string, LedgerDetail, string | undefined, boolean]>([

@@ -19,7 +19,7 @@ import { photoFields, visitFields } from '@/domain/offlineUpload/visitFields'
 import { hasProblem, hasVisit, problemFilesAt } from '@/domain/offlineUpload/lookUps'
 import { isSettled, sendProblem } from '@/domain/offlineUpload/problems'
 import { towerRecordRequest } from '@/domain/visit/assumed'
-import { keptVisit, visitToBegin } from '@/domain/visit/keptVisit'
+import { keptVisit, risksIn, visitToBegin } from '@/domain/visit/keptVisit'
 import { openRecord } from '@/domain/visit/requests'
 import { signOutFields } from '@/domain/visit/target'
 import { happened, note } from '@/kit/upload/attempts'
@@ -98,13 +98,11 @@ async function checkOutOf(visit: LocalVisit): Promise<Request> {
   const [begun, known] = notedWithSignal(visit)
   const noted = { ...begun.read(), ...known.read() }
   const workIdForDay = visit.day_task_id || noted.dayTaskId
-  // the server makes a risk record of each photo that shows a problem, as many as it is told. Some may have been taken with
-  // signal
-  const risks = noted.photos.filter(({ contentId }) => contentId).length
   const at = { latitude: visit.out_wd_gps ?? '', lontitude: visit.out_jd_gps ?? '', time: visit.outtime }
   const params = {
     ...signOutFields({ id, towerName, opId: opid, taskFlag, workIdForDay }, at),
-    fenxiancount: risks + (await visitFiles.count({ opid, isdanger: '1' })),
+    // some photos may have been taken with signal
+    fenxiancount: risksIn(noted) + (await visitFiles.count({ opid, isdanger: '1' })),
     companionIds: visit.buiid,
     companionNames: visit.isoperated,
     // typed while there was signal. A server that goes by its own clock would have him at the tower until the upload: the

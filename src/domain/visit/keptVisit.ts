@@ -91,6 +91,12 @@ export const visitToBegin = (towerId: string, day: string) => keptVisit(`${conte
 export const patrolOfToday = (towerId: string, dayTaskId = '') =>
   keptVisit(['ended', context.user.id, towerId, getNowDate(), dayTaskId].join('/'))
 
+/**
+ * For a check-out from elsewhere than the visit's own page: how many of its photos show a problem. The server makes a risk
+ * record of each, as many as it is told.
+ */
+export const risksIn = ({ photos }: Pick<KeptVisit, 'photos'>) => photos.filter(({ contentId }) => contentId).length
+
 /** A unit's photo, as it was handed to the outbox. */
 export function photoIn({ file, fields }: Outgoing): KeptPhoto {
   const { typeId, isdanger, contentId, bxid, filedesc } = fields as Record<string, string | undefined>

@@ -112,6 +112,8 @@ test.each([false, true])('a visit that was begun with signal stays one (answer o
     ['l-qd-003', '2', 0],
   ])
   expect(ofServer[0].remark).toBe(`塔基有积水；离线签到 ${intime}，签退 ${outtime}`)
+  // his next visit there begins without it
+  expect(visitToBegin('l-qd-002', getNowDate()).read().remark).toBeUndefined()
   expect(dayPlan(client.world, 'dp-3')!.towers[0].done).toBe(true)
   expect([askedAll(checkIn), askedAll(checkOut)].map(({ length }) => length)).toEqual([1, 1])
   expect(dangers(client.world).filter(({ id }) => id === 'p1')).toHaveLength(1)

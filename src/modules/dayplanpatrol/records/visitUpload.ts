@@ -19,7 +19,7 @@ import { photoFields, visitFields } from '@/domain/offlineUpload/visitFields'
 import { hasProblem, hasVisit, problemFilesAt } from '@/domain/offlineUpload/lookUps'
 import { isSettled, sendProblem } from '@/domain/offlineUpload/problems'
 import { towerRecordRequest } from '@/domain/visit/assumed'
-import { keptVisit, visitToBegin } from '@/domain/visit/keptVisit'
+import { keptVisit, risksIn, visitToBegin } from '@/domain/visit/keptVisit'
 import { openRecord } from '@/domain/visit/requests'
 import { signOutFields } from '@/domain/visit/target'
 import { happened, note } from '@/kit/upload/attempts'
@@ -54,7 +54,11 @@ export async function sendVisit(opid: string, run: Sending, tellNotTaken: () => 
     request: wasOpen(visit) ? await checkOutOf(visit) : add,
     accepted: answer => ok(answer, wasOpen(visit) ? '0' : '1'),
     lookUp: () => hasVisit(visit),
-    strikeOff: () => closeVisit(visit),
+    async strikeOff() {
+      await closeVisit(visit)
+      // the next visit of this tower must not begin with what went out with this one
+      if (wasOpen(visit)) for (const noted of notedWithSignal(visit)) noted.forget()
+    },
     failed(trouble) {
       if (trouble !== 'cancelled') tellNotTaken()
       return 'stop'
@@ -84,18 +88,21 @@ async function joined(visit: LocalVisit, run: Sending) {
   await note([open.opid], 'unanswered')
   return renameVisit(visit, open.opid, 0)
 }
+/** What the phone has noted of it. Where the check-in got no answer, that does not lie under the visit's id. */
+const notedWithSignal = ({ opid, opobjid = '', intime = '' }: LocalVisit) => [
+  visitToBegin(opobjid, intime.slice(0, 10)),
+  keptVisit(opid),
+]
 async function checkOutOf(visit: LocalVisit): Promise<Request> {
   const { opid, opobjid: id = '', opobjname: towerName = '', op_type: taskFlag, intime = '' } = visit
-  // where the check-in got no answer, the phone does not know what it has noted by the visit's id
-  const noted = { ...visitToBegin(id, intime.slice(0, 10)).read(), ...keptVisit(opid).read() }
+  const [begun, known] = notedWithSignal(visit)
+  const noted = { ...begun.read(), ...known.read() }
   const workIdForDay = visit.day_task_id || noted.dayTaskId
-  // the server makes a risk record of each photo that shows a problem, as many as it is told. Some may have been taken with
-  // signal
-  const risks = noted.photos.filter(({ contentId }) => contentId).length
   const at = { latitude: visit.out_wd_gps ?? '', lontitude: visit.out_jd_gps ?? '', time: visit.outtime }
   const params = {
     ...signOutFields({ id, towerName, opId: opid, taskFlag, workIdForDay }, at),
-    fenxiancount: risks + (await visitFiles.count({ opid, isdanger: '1' })),
+    // some photos may have been taken with signal
+    fenxiancount: risksIn(noted) + (await visitFiles.count({ opid, isdanger: '1' })),
     companionIds: visit.buiid,
     companionNames: visit.isoperated,
     // typed while there was signal. A server that goes by its own clock would have him at the tower until the upload: the

@@ -5,10 +5,11 @@ import { getNowDate, getNowFormatDate } from '@/core/dates'
 import { outbox, sendWaiting } from '@/core/outbox'
 import { moves } from '@/core/position'
 import { visits } from '@/domain/local/visits'
-import { keptVisit } from '@/domain/visit/keptVisit'
+import { keptVisit, visitToBegin } from '@/domain/visit/keptVisit'
 import { signOutFields } from '@/domain/visit/target'
 import {
   answer,
+  asked,
   askedAll,
   client,
   localFile,
@@ -240,6 +241,18 @@ describe('on the way', () => {
       { opobjid: 'a' },
     ])
     expect(page.state.currentTower).toBeUndefined()
+  })
+
+  test('what was typed before the tower was in range goes out with this visit, and not with the next', async () => {
+    const begun = visitToBegin('a', getNowDate())
+    begun.change({ remark: '塔基有积水' })
+    rows = [task('a')]
+    await open()
+    rows[0].distanceDou = 500
+    await move()
+    await move()
+    expect(asked(signOutUrl)).toMatchObject({ opid: 'op-a', remark: '塔基有积水' })
+    expect(begun.read().remark).toBeUndefined()
   })
 
   test('one bad position neither ends a patrol nor begins one; who has walked on and stands still is noticed', async () => {

@@ -26,7 +26,10 @@ export function faBuDetailCtrl(item: PublishedTask) {
     // where the answer lacks the line or the name, the task keeps those from its row in the list
     for (const member of ['lineId', 'lineName', 'taskName'] as const) task[member] = details[member] || task[member]
     const places = asList(details.towers).map(place => (isPatrolled(place) ? place : { ...place, opId: undefined }))
-    task[String(type) === '2' ? 'tongdaos' : 'towers'] = places
+    // a task of channels may have been changed to one of towers since
+    const isOfChannels = String(type) === '2'
+    task.tongdaos = isOfChannels ? places : undefined
+    task.towers = isOfChannels ? undefined : places
   })
   // the user may come back from the daily control, where he has deleted towers
   onShown(() => void state.again())

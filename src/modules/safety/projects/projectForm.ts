@@ -134,14 +134,18 @@ export function projectForm(id?: string) {
 
   const toList = () => returnTo('olvuJobProjectList')
   /** Writes the form over the stored project with that id, or without an id into a new one. */
-  async function writeTo({ id: storedId, sceneId }: Partial<Pick<Project, 'id' | 'sceneId'>>, project: Form = form) {
+  async function writeTo(
+    { id: storedId, sceneId }: Partial<Pick<Project, 'id' | 'sceneId'>>,
+    project: Form = form,
+    { userName, deptName } = picked,
+  ) {
     const answer = await post('saveJobProject', {
       ...sentMembers(project, plain, texts),
       id: storedId,
       sceneId,
       companyId: ownCompany(),
-      userName: encodeURI(picked.userName),
-      deptName: encodeURI(picked.deptName),
+      userName: encodeURI(userName),
+      deptName: encodeURI(deptName),
     })
     if (ok(answer, '1')) return true
     void notice(answer.flag || '保存失败，请联系管理员！')
@@ -155,7 +159,10 @@ export function projectForm(id?: string) {
       ['lineId', 'lineName'],
       ['deptName', ...people],
     ])
-    return writeTo(arrived, { ...form, ...corrected })
+    // a colleague has given it to others: the names that the user has chosen are not theirs
+    const isReassigned = people.some(member => member in corrected && corrected[member] !== form[member])
+    const names = isReassigned ? { userName: '', deptName: '' } : picked
+    return writeTo(arrived, { ...form, ...corrected }, names)
   }
   const saveProject = kept.saving({
     name: '工程',

@@ -141,6 +141,8 @@ export interface PublishedTask {
   canrurenNames?: string
   selectedCanrurenIds?: string
 }
+/** Where nobody has been yet, the server names the visit "0", or not at all. */
+export const isPatrolled = ({ opId }: TaskTower) => !!opId && String(opId) !== '0'
 export const isSpecial = (task: PublishedTask) => String(task.workType) === '4'
 export const isSupervision = (task: PublishedTask) => String(task.workContent) === '2'
 

@@ -4,7 +4,7 @@ import type { Answer } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto, gotoDetail, onShown } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { get, isSpecial, type PublishedTask, type TaskTower } from '../requests'
+import { get, isPatrolled, isSpecial, type PublishedTask, type TaskTower } from '../requests'
 import { backToPublished } from './published'
 
 /** With `type` "2" the `towers` are channels. */
@@ -25,11 +25,11 @@ export function faBuDetailCtrl(item: PublishedTask) {
     Object.assign(task, { canrurenNames, selectedCanrurenIds })
     // where the answer lacks the line or the name, the task keeps those from its row in the list
     for (const member of ['lineId', 'lineName', 'taskName'] as const) task[member] = details[member] || task[member]
-    // "0": nobody has patrolled there
-    const places = asList(details.towers).map(place =>
-      String(place.opId) === '0' ? { ...place, opId: undefined } : place,
-    )
-    task[String(type) === '2' ? 'tongdaos' : 'towers'] = places
+    const places = asList(details.towers).map(place => (isPatrolled(place) ? place : { ...place, opId: undefined }))
+    // a task of channels may have been changed to one of towers since
+    const isOfChannels = String(type) === '2'
+    task.tongdaos = isOfChannels ? places : undefined
+    task.towers = isOfChannels ? undefined : places
   })
   // the user may come back from the daily control, where he has deleted towers
   onShown(() => void state.again())

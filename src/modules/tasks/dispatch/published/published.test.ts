@@ -173,6 +173,15 @@ test('a task is revised only with what its detail adds; channels are no towers',
   })
 })
 
+test('a task of channels that was changed to towers since shows its towers alone', async () => {
+  answer('GET /task/getTaskDetails', () => ({ type: '2', towers: [{ id: 'c' }] }))
+  const { task, state } = await open(() => faBuDetailCtrl({ id: 't' }))
+  expect(task.tongdaos).toEqual([{ id: 'c' }])
+  answer('GET /task/getTaskDetails', () => ({ type: '1', towers: [{ id: 't1' }] }))
+  await state.again()
+  expect([task.tongdaos, task.towers]).toEqual([undefined, [{ id: 't1' }]])
+})
+
 test('a revision begins with the task as it is now, and not at all where the server does not say', async () => {
   const item: PublishedTask = { id: 'task-today' }
   const detail = await open(() => faBuDetailCtrl(item))

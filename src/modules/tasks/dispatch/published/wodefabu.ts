@@ -18,6 +18,7 @@ import {
   filterLists,
   get,
   idList,
+  isPatrolled,
   isSpecial,
   isSupervision,
   post,
@@ -79,7 +80,7 @@ async function patrolledNote({ id, lineId }: PublishedTask) {
   const what = { method: 'get', url: '/task/getTaskDetails', params: { id, lineId }, quiet: true } as const
   // without an answer the user is asked all the same, and does not wait long for it
   const details = await orNothing(loading(() => httpBare<TaskDetails>({ ...what, timeout: 5000 })))
-  const done = asList(details?.towers).filter(({ opId = '0' }) => !['', '0'].includes(String(opId))).length
+  const done = asList(details?.towers).filter(isPatrolled).length
   return done ? `已完成巡视${done}处，删除后不再计入该任务` : ''
 }
 

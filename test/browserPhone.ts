@@ -119,9 +119,9 @@ export const openState = (page: Page, name: string, params: object = {}) =>
 /** The phone ends the client, which then starts anew with what it has written down. */
 export async function restart(page: Page) {
   const { origin } = new URL(page.url())
-  // the back key, and then the first try, may still be at work, which interrupts the next one
-  const tryIt = () => page.goto(origin)
-  await tryIt().catch(tryIt).catch(tryIt)
+  // the back key may still be at work and interrupts this; without the pause each try would interrupt the next
+  const pause = () => page.waitForTimeout(1000)
+  for (let tries = 0; tries < 10 && !(await page.goto(origin).catch(pause));) tries++
   await page.locator('[data-screen^=index]').waitFor()
   await atRest(page)
 }

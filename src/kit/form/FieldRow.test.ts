@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { createApp, h, nextTick, reactive } from 'vue'
+import { passes } from './checks'
 import FieldRow from './FieldRow.vue'
-import type { Field } from './fields'
+import { type Field, gaps } from './fields'
+import FormFields from './FormFields.vue'
 import { cleanNumber } from './numbers'
 
 test.each(['number', 'digit'] as const)('a %s field makes no number of a stored text that is none', async type => {
@@ -89,4 +91,20 @@ test('a comma in an angle becomes a point also while the keyboard still composes
   minutes.dispatchEvent(new InputEvent('input', { isComposing: true }))
   await nextTick()
   expect(record.f).toBe('5.2')
+})
+
+test('what a form lacks comes into sight, also in a row of many', () => {
+  const page = document.body.appendChild(document.createElement('div'))
+  page.dataset.screen = 'form'
+  const shown = vi.spyOn(Element.prototype, 'scrollIntoView').mockReturnValue()
+  const inRow = [{ key: 'depth', label: '深度', required: true }] as const
+  const fields: Field<Record<string, unknown>>[] = [
+    { key: 'name', label: '名称', required: true },
+    { key: 'pits', label: '基坑', required: true, rows: { fields: inRow } },
+  ]
+  const record = reactive({ name: '1号', pits: [{ depth: '3' }, { depth: '' }] })
+  createApp(() => h(FormFields<Record<string, unknown>>, { fields, record })).mount(page)
+  expect(passes(gaps(fields, record), () => {})).toBe(false)
+  expect(shown.mock.contexts).toEqual([page.querySelectorAll('input')[2].closest('.van-field')])
+  page.remove()
 })

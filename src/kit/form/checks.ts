@@ -14,13 +14,22 @@ export function tell(text: string, how: Telling) {
 export type Check = readonly [failed: boolean, text: string]
 export const firstFailure = (checks: readonly Check[]) => checks.find(([failed]) => failed)?.[1]
 
+/** Brings the field that has this gap into sight: in a long form it may lie far from the button that was tapped. */
+function scrollToGap(gap: string) {
+  const fields = [...document.querySelectorAll('[data-screen]')].at(-1)?.querySelectorAll<HTMLElement>('[data-gap]')
+  const field = [...(fields ?? [])].find(({ dataset }) => dataset.gap === gap)
+  field?.scrollIntoView({ behavior: 'smooth', block: 'center' })
+}
+
 /**
- * Tells the first check that fails; true when none does.
+ * Tells the first check that fails, and shows its field; true when none does.
  *
  *     if (!passes([...gaps(fields, form), [!photos.length, '请拍摄照片！']], 'notice')) return
  */
 export function passes(checks: readonly Check[], how: Telling) {
   const failure = firstFailure(checks)
-  if (failure !== undefined) tell(failure, how)
-  return failure === undefined
+  if (failure === undefined) return true
+  tell(failure, how)
+  scrollToGap(failure)
+  return false
 }

@@ -213,7 +213,7 @@ function missingText<R>(field: Field<R>) {
   if (field.rows) return `请添加${field.label}！`
   return `${isChosen(field) ? '请选择' : '请输入'}${field.label}！`
 }
-function gapsOf<R>(field: Field<R>, record: R): Check[] {
+export function gapsOf<R>(field: Field<R>, record: R): Check[] {
   const { rows, angle = [] } = field
   const texts = [valueOf(field, record), ...angle.map(part => textOf(record[part]))]
   // the ± button was tapped, and no number has followed

@@ -7,11 +7,11 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { onServer } from '@/kit/record/storedFiles'
 import { reactive, watch } from 'vue'
 import { towerRecord } from './assumed'
-import { keptVisit, patrolOfToday, visitToBegin } from './keptVisit'
+import { keptVisit, visitToBegin } from './keptVisit'
 import { minimumStay } from './minimumStay'
 import { type PhotoParts, photoUnits } from './photoUnits'
 import { filesOfType, type RecordFile, unitCatalogue } from './requests'
-import { type CheckInTarget, isColleagues, isFinished, majorOf } from './target'
+import { type CheckInTarget, isColleagues, isFinished, noteEnd } from './target'
 import { chooseUnits, companyUnits, isRequired } from './unitList'
 
 interface VisitParts extends PhotoParts {
@@ -97,12 +97,8 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
   )
   /** For the check-out, when the server has it. */
   function end() {
-    const dayTaskId = state.item.workIdForDay || kept().read().dayTaskId
-    kept().forget()
+    noteEnd(state.item)
     beforeCheckIn.forget()
-    // "2": spot photos, which are no patrol
-    if (String(state.item.major ?? majorOf(state.item)) !== '2')
-      patrolOfToday(state.item.id, dayTaskId).change({ ended: true })
     state.item.opstatus = '2'
   }
 

@@ -11,9 +11,9 @@ import { type Brought, pagedList } from '@/kit/list/pagedList'
 import { refusalText } from '@/kit/list/serverPage'
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { mayVisit } from '@/domain/visit/besideOffline'
-import { keptVisit, patrolOfToday, risksIn, visitToBegin } from '@/domain/visit/keptVisit'
+import { keptVisit, risksIn, visitToBegin } from '@/domain/visit/keptVisit'
 import type { SignInAnswer } from '@/domain/visit/signIn'
-import { signInFields, signOutFields } from '@/domain/visit/target'
+import { noteEnd, signInFields, signOutFields } from '@/domain/visit/target'
 import { openReport } from '@/domain/visit/towerLinks'
 import { onMovedBetweenLoads } from '../onMovedBetweenLoads'
 import { isDone, isMine, keyOf, type NearbyTask, readTasks } from './nearbyTasks'
@@ -249,10 +249,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       // check-out once more
       const isEnded = ok(answer, '0')
       book.note(task, { opstatus: isEnded ? '2' : '1' }, list.rows)
-      if (!isEnded) return
-      const dayTaskId = task.workIdForDay || keptVisit(task.opId!).read().dayTaskId
-      keptVisit(task.opId!).forget()
-      patrolOfToday(task.id, dayTaskId).change({ ended: true })
+      if (isEnded) noteEnd(task)
     })
 
   /** The user has tapped a task: he is checked in there, or works on there if he already is. */

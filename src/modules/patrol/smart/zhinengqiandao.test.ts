@@ -243,7 +243,12 @@ describe('on the way', () => {
     expect(page.state.currentTower).toBeUndefined()
   })
 
-  test('what was typed before the tower was in range goes out with this visit, and not with the next', async () => {
+  test.each([
+    ['was answered', false],
+    ['got no answer', true],
+  ])('what was typed before a check-in that %s goes out with this visit, and not with the next', async (_, isLost) => {
+    const check = client.answers[signInUrl]
+    if (isLost) answer(signInUrl, (...call) => (check(...call), silence()))
     const begun = visitToBegin('a', getNowDate())
     begun.change({ remark: '塔基有积水' })
     rows = [task('a')]

@@ -128,6 +128,8 @@ describe('on the way', () => {
     await pass(3000)
     const out = askedAll(signOutUrl).map(({ params }) => params.opobjid)
     expect({ in: signedIn(), out: [...new Set(out)] }).toEqual({ in: ['c'], out: ['d'] })
+    // the one that waits for its upload is not done yet
+    expect(page.done().map(({ id }) => id)).toEqual(['d'])
     const tap = page.choose(page.list.rows[0])
     await settled()
     await tapQuestion('仍要继续')

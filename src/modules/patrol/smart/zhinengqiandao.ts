@@ -233,7 +233,8 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     })
   const qiantui = (task: NearbyTask) =>
     act(task, async () => {
-      if (!(await mayVisit(task.id, false, task.intime))) return
+      // where he has gone on without signal, the patrol is open until that is uploaded
+      if (!(await mayVisit(task.id, false, task.intime))) return book.note(task, { opstatus: '1' }, list.rows)
       // typed and marked on the tower's own page, which the user has left with the patrol still open
       const noted = begunVisit(task.opId!, task.id).read()
       const more = { fenxiancount: risksIn(noted), remark: noted.remark || undefined }

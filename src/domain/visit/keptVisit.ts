@@ -85,6 +85,21 @@ export function keptVisit(opid: string) {
 export const visitToBegin = (towerId: string, day: string) => keptVisit(`${context.user.id}/${towerId}/${day}`)
 
 /**
+ * What the phone knows of a visit that the server has opened. What was typed before a check-in that got no answer belongs to
+ * this visit from now on, and to no other of its tower.
+ */
+export function begunVisit(opid: string, towerId: string, day = getNowDate()) {
+  const visit = keptVisit(opid)
+  if (visit.read().dayTaskId === undefined) {
+    const begun = visitToBegin(towerId, day)
+    const { dayTaskId, required, remark } = begun.read()
+    begun.forget()
+    visit.change({ dayTaskId, required, remark, ...visit.read() })
+  }
+  return visit
+}
+
+/**
  * Has `ended` where the user has ended his patrol of a tower today, with signal: lists that were downloaded before do not
  * know of it. Each task and each day plan has its own patrol of the tower.
  */

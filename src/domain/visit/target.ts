@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import type { Params } from '@/core/http'
 import type { Position } from '@/core/position'
 import type { Tower } from '@/domain/towers/records'
-import { keptVisit } from './keptVisit'
+import { keptVisit, patrolOfToday } from './keptVisit'
 import type { SignInMemory } from './signIn'
 
 /** A risk, hazard or defect that is open at a tower, as the patrol lists and pages get it. */
@@ -119,6 +119,13 @@ export const userFields = (): Params => ({
 /** The kind of patrol that a tower was opened for. */
 export const majorOf = (tower: CheckInTarget) => (tower.fromOthers === '1' ? 2 : tower.richang_type)
 
+/**
+ * A patrol that was begun from a day plan may be ended from a list that knows nothing of plans, such as the home's: it still
+ * counts for its plan.
+ */
+const planOf = ({ workIdForDay, opId }: CheckInTarget) =>
+  workIdForDay || (opId && keptVisit(opId).read().dayTaskId) || ''
+
 /** What a check-in at a tower tells the server. */
 export const signInFields = (tower: CheckInTarget, at: Position): Params => ({
   type: 'qiandao',
@@ -132,10 +139,7 @@ export const signInFields = (tower: CheckInTarget, at: Position): Params => ({
   workContent: tower.workContent ?? '',
   dayTaskId: tower.workIdForDay ?? '',
 })
-/**
- * The same for the check-out of the user's patrol there. A patrol that was begun from a day plan may be ended from a list
- * that knows nothing of plans, such as the home's: it still counts for its plan.
- */
+/** The same for the check-out of the user's patrol there. */
 export const signOutFields = (tower: CheckInTarget, at: Position): Params => ({
   type: 'qiantui',
   major: '1',
@@ -145,5 +149,12 @@ export const signOutFields = (tower: CheckInTarget, at: Position): Params => ({
   ...userFields(),
   opid: tower.opId,
   opType: tower.taskFlag,
-  dayTaskId: tower.workIdForDay || (tower.opId && keptVisit(tower.opId).read().dayTaskId) || '',
+  dayTaskId: planOf(tower),
 })
+/** For a check-out that the server has: what the phone has kept for it goes, and the tower is patrolled for today. */
+export function noteEnd(tower: CheckInTarget) {
+  const plan = planOf(tower)
+  keptVisit(tower.opId!).forget()
+  // "2": spot photos, which are no patrol
+  if (String(tower.major ?? majorOf(tower)) !== '2') patrolOfToday(tower.id, plan).change({ ended: true })
+}

@@ -7,11 +7,11 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { onServer } from '@/kit/record/storedFiles'
 import { reactive, watch } from 'vue'
 import { towerRecord } from './assumed'
-import { keptVisit, patrolOfToday, visitToBegin } from './keptVisit'
+import { begunVisit, keptVisit, visitToBegin } from './keptVisit'
 import { minimumStay } from './minimumStay'
 import { type PhotoParts, photoUnits } from './photoUnits'
 import { filesOfType, type RecordFile, unitCatalogue } from './requests'
-import { type CheckInTarget, isColleagues, isFinished, majorOf } from './target'
+import { type CheckInTarget, isColleagues, isFinished, noteEnd } from './target'
 import { chooseUnits, companyUnits, isRequired } from './unitList'
 
 interface VisitParts extends PhotoParts {
@@ -29,7 +29,8 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
   // what is typed before the check-in has no record yet: until `begin` it lies under user, tower and day
   const beforeCheckIn = visitToBegin(item.id, getNowDate())
   const kept = () => (item.opId ? keptVisit(item.opId) : beforeCheckIn)
-  const keptRemark = () => kept().read().remark ?? beforeCheckIn.read().remark ?? ''
+  const keptRemark = () => kept().read().remark ?? ''
+  if (item.opId && !isFinished(item) && !isColleagues(item)) begunVisit(item.opId, item.id)
   const state = reactive({
     item,
     currentPosition: undefined as Position | undefined,
@@ -64,10 +65,6 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
    * again in another list, which does not know its task.
    */
   const noteAim = (dayTaskId: string) => beforeCheckIn.change(purpose(dayTaskId))
-  if (item.opId && !readonly() && kept().read().dayTaskId === undefined) {
-    const { dayTaskId, required } = beforeCheckIn.read()
-    if (dayTaskId !== undefined) kept().change({ dayTaskId, required })
-  }
   const stay = minimumStay(
     () => state.qiandaoPosition?.time,
     () => state.secondsToStay,
@@ -97,12 +94,7 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
   )
   /** For the check-out, when the server has it. */
   function end() {
-    const dayTaskId = state.item.workIdForDay || kept().read().dayTaskId
-    kept().forget()
-    beforeCheckIn.forget()
-    // "2": spot photos, which are no patrol
-    if (String(state.item.major ?? majorOf(state.item)) !== '2')
-      patrolOfToday(state.item.id, dayTaskId).change({ ended: true })
+    noteEnd(state.item)
     state.item.opstatus = '2'
   }
 

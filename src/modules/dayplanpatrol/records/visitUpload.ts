@@ -19,7 +19,7 @@ import { photoFields, visitFields } from '@/domain/offlineUpload/visitFields'
 import { hasProblem, hasVisit, problemFilesAt } from '@/domain/offlineUpload/lookUps'
 import { isSettled, sendProblem } from '@/domain/offlineUpload/problems'
 import { towerRecordRequest } from '@/domain/visit/assumed'
-import { keptVisit, risksIn, visitToBegin } from '@/domain/visit/keptVisit'
+import { begunVisit, keptVisit, risksIn } from '@/domain/visit/keptVisit'
 import { openRecord } from '@/domain/visit/requests'
 import { signOutFields } from '@/domain/visit/target'
 import { happened, note } from '@/kit/upload/attempts'
@@ -57,7 +57,7 @@ export async function sendVisit(opid: string, run: Sending, tellNotTaken: () => 
     async strikeOff() {
       await closeVisit(visit)
       // the next visit of this tower must not begin with what went out with this one
-      if (wasOpen(visit)) for (const noted of notedWithSignal(visit)) noted.forget()
+      if (wasOpen(visit)) keptVisit(visit.opid).forget()
     },
     failed(trouble) {
       if (trouble !== 'cancelled') tellNotTaken()
@@ -88,15 +88,9 @@ async function joined(visit: LocalVisit, run: Sending) {
   await note([open.opid], 'unanswered')
   return renameVisit(visit, open.opid, 0)
 }
-/** What the phone has noted of it. Where the check-in got no answer, that does not lie under the visit's id. */
-const notedWithSignal = ({ opid, opobjid = '', intime = '' }: LocalVisit) => [
-  visitToBegin(opobjid, intime.slice(0, 10)),
-  keptVisit(opid),
-]
 async function checkOutOf(visit: LocalVisit): Promise<Request> {
   const { opid, opobjid: id = '', opobjname: towerName = '', op_type: taskFlag, intime = '' } = visit
-  const [begun, known] = notedWithSignal(visit)
-  const noted = { ...begun.read(), ...known.read() }
+  const noted = begunVisit(opid, id, intime.slice(0, 10)).read()
   const workIdForDay = visit.day_task_id || noted.dayTaskId
   const at = { latitude: visit.out_wd_gps ?? '', lontitude: visit.out_jd_gps ?? '', time: visit.outtime }
   const params = {

@@ -128,6 +128,8 @@ describe('on the way', () => {
     await pass(3000)
     const out = askedAll(signOutUrl).map(({ params }) => params.opobjid)
     expect({ in: signedIn(), out: [...new Set(out)] }).toEqual({ in: ['c'], out: ['d'] })
+    // the one that waits for its upload is not done yet
+    expect(page.done().map(({ id }) => id)).toEqual(['d'])
     const tap = page.choose(page.list.rows[0])
     await settled()
     await tapQuestion('仍要继续')
@@ -243,7 +245,12 @@ describe('on the way', () => {
     expect(page.state.currentTower).toBeUndefined()
   })
 
-  test('what was typed before the tower was in range goes out with this visit, and not with the next', async () => {
+  test.each([
+    ['was answered', false],
+    ['got no answer', true],
+  ])('what was typed before a check-in that %s goes out with this visit, and not with the next', async (_, isLost) => {
+    const check = client.answers[signInUrl]
+    if (isLost) answer(signInUrl, (...call) => (check(...call), silence()))
     const begun = visitToBegin('a', getNowDate())
     begun.change({ remark: '塔基有积水' })
     rows = [task('a')]

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { locals } from '@/core/locals'
 import { RequestFailed } from '@/core/http'
-import type { DangerRecord } from '@/domain/danger/dangerRecord'
+import type { DangerRecord, Flow } from '@/domain/danger/dangerRecord'
 import { answer, asked, askedAll, client, localFile, openScreen, settled, signIn, silence } from '../../../test/client'
+import { endClient, form, open } from '../../../test/forms'
 import type { RecordKind } from './reviewKind'
 import { shownRecord } from './shownRecord'
 import { recordWalk } from './walk'
@@ -50,6 +51,33 @@ test('a decision that got no answer leaves the next record out of doubt', async 
   isBusy = true
   expect(await ctrl.sendStep(url, {})).toBe(true)
   expect(askedAll(`GET ${url}`).map(({ params }) => params.id)).toEqual(['a', 'b'])
+})
+
+test('an opinion that was typed before a restart is gone when its record comes round again', async () => {
+  const flowList: Flow[] = []
+  const kind: RecordKind = {
+    load: async id => ({ id, taskDefinitionKey: 'jsysb', task: { name: '审核' } }),
+    history: async () => [...flowList],
+    step: ({ taskDefinitionKey }) => taskDefinitionKey,
+    actor: () => ({ deed: '审核' }),
+    mark: () => [],
+  }
+  const params = { item: 'a' }
+  const page = form({
+    as: 'wangfang',
+    state: 'shenhe',
+    params,
+    open: () => shownRecord(kind, params),
+    fill: ({ texts }) => (texts.opinion = '同意'),
+    entered: ({ texts }) => texts.opinion,
+  })
+  await page.fill((await open(page)).ctrl)
+  await settled()
+  endClient()
+  expect(page.entered((await open(page)).ctrl)).toBe('同意')
+  endClient()
+  flowList.push({ currentNode: '审核' }, { currentNode: '上报' })
+  expect(page.entered((await open(page)).ctrl)).toBe('')
 })
 
 test('who pulls a review sees what a colleague has corrected, and keeps his own opinion', async () => {

@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import type { DictItem } from '@/core/dicts'
+import { notice } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Decided } from '@/domain/danger/dangerRecord'
@@ -56,6 +57,8 @@ export function optionGroups(ownMembers: Record<string, string> = {}) {
       return state.loaded.filter(group => group === asked || !grades.includes(group))
     },
     rejectFrees: true,
+    /** How often the user was told that questions are open: from then on these are marked. */
+    reminded: 0,
     /**
      * Loads the questions. Each begins with the record's own value, and an answer that the user has given stays. Of two
      * questions for the grade only the first begins with a value: the record has been graded by that scale.
@@ -102,11 +105,17 @@ export function optionGroups(ownMembers: Record<string, string> = {}) {
     get canSub(): boolean {
       return state.rejected || (state.complete && state.groups.every(group => group.value))
     },
+    /** Tells the user that questions are open, and leads him to the first. */
+    remind(text: string) {
+      state.reminded++
+      return notice(text)
+    },
     getValue: (): Params =>
       Object.fromEntries(state.groups.filter(group => group.value).map(({ code, value }) => [memberOf(code), value])),
     clear() {
       run++
       state.loaded = []
+      state.reminded = 0
       for (const code of Object.keys(state.answers)) delete state.answers[code]
     },
   })

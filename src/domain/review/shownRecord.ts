@@ -71,10 +71,17 @@ export function shownRecord(
     found: undefined,
   })
   const texts = reactive(blank())
+  /** How often the record's present step was taken: after a refusal it comes once more. */
+  const turn = () => timesTaken(state.record.task?.name, state.flowList)
   const groups = optionGroups(kind.members)
   const kept = keepEntered(
     { texts, answers: groups.answers, ...chosen },
-    { walks: true, isNew: false, step: () => kind.step(record.value) },
+    {
+      walks: true,
+      isNew: false,
+      step: () => kind.step(record.value),
+      turn: () => (state.flowsFailed ? undefined : turn()),
+    },
   )
   // an older screen may show the same record, whose steps it asks about in another way
   const [stateName] = (openedFor().name ?? '').split(' ')
@@ -90,9 +97,7 @@ export function shownRecord(
     () => state.record,
     () => {
       const step = kind.step(state.record)
-      // after a refusal the same step comes once more
-      const before = timesTaken(state.record.task?.name, state.flowList)
-      return before ? `${step} ${before}` : step
+      return turn() ? `${step} ${turn()}` : step
     },
     () => files.repair.photos,
   )
@@ -135,10 +140,11 @@ export function shownRecord(
     files.clearRepair({ next: details })
     Object.assign(state, { record: details, flowList: [], ttsh: undefined, category: undefined })
     undecided.value = true
-    const screenReset = emptyEntries()
+    const history = flowData()
+    const screenReset = emptyEntries(history)
     const otherParts = [
       screenReset,
-      flowData(),
+      history,
       loadTracking(),
       kind.twinTower && findTwin(details),
       details.defectType && nameCategory(details),
@@ -200,12 +206,12 @@ export function shownRecord(
    * Empties what was entered for an earlier decision, and shows the record's files as the server has them. Returns the
    * promise of `resetScreen`.
    */
-  function emptyEntries() {
+  function emptyEntries(history?: Promise<void>) {
     Object.assign(texts, blank())
     groups.clear()
     files.show(state.record)
     const screenReset = resetScreen?.(state.record)
-    if (!readonly) void kept.open(`review_${stateName}_${state.record.id}`)
+    if (!readonly) void kept.open(`review_${stateName}_${state.record.id}`, Promise.allSettled([history]))
     return screenReset
   }
   const loading = loadOnce(() => fxrecord(state.record.id))
@@ -249,10 +255,7 @@ export function shownRecord(
         const at = kind.step(details)
         const step = state.record.task?.name
         const flows = asList(await kind.history(details))
-        const isReturned =
-          at === kind.step(state.record) &&
-          !state.flowsFailed &&
-          timesTaken(step, flows) > timesTaken(step, state.flowList)
+        const isReturned = at === kind.step(state.record) && !state.flowsFailed && timesTaken(step, flows) > turn()
         return { record: details, at, by: whoTook(step, flows), isReturned }
       },
       // a colleague has decided the step, or refused what the user has done in it: the page shows the record as it is now

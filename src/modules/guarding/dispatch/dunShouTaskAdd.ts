@@ -7,6 +7,7 @@ import { alike, listIn, resembling } from '@/kit/draft/lookUps'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
+import { takesAlong } from '@/kit/form/takesAlong'
 import { pagedList } from '@/kit/list/pagedList'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { asItems, type GuardingTask, joinedIds, myCompany, doneText } from './requests'
@@ -64,7 +65,7 @@ export function dunShouTaskAddCtrl() {
     dictField('shootLimit', '重复拍照', 'SHOOT_LIMIT', '请选择重复拍照！'),
   ]
   const lastFields: Field<Form>[] = [
-    { key: 'taskStartStr', label: '开始日期', date: ({ taskEndStr }) => ({ max: taskEndStr || undefined }) },
+    { key: 'taskStartStr', label: '开始日期', date: {}, changed: takesAlong('taskStartStr', 'taskEndStr') },
     { key: 'taskEndStr', label: '结束日期', date: ({ taskStartStr }) => ({ min: taskStartStr || undefined }) },
     { key: 'remarks', label: '备注', type: 'area' },
   ]

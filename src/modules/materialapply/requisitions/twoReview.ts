@@ -53,6 +53,7 @@ export function twoReviewCtrl(id: string, decides: boolean) {
       state,
       // with other materials by now, a quantity would come back in the line of another one
       step: () => [record().currentStatusStr, ...shown.infoList.map(({ mId }) => mId).sort()].join(' '),
+      turn: () => asList(shown.histoicFlowList).length,
     },
   )
 

@@ -137,7 +137,12 @@ export function flowFormCtrl({ kind, item: id, ddType, signature: listed = { pat
   })
   const form = keepEntered(
     { application, signature },
-    { state, name: `${rules.save} ${id} ${ddType}`, step: () => application.rootName },
+    {
+      state,
+      name: `${rules.save} ${id} ${ddType}`,
+      step: () => application.rootName,
+      turn: () => shown.histoicFlowList.length,
+    },
   )
 
   async function signPost() {

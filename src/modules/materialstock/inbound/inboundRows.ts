@@ -104,7 +104,7 @@ export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
     const ownLabel = { mdId: item.mdId || label.id, mdName: item.mdName || label.number }
     // other sub-materials may leave a box at any time
     const backFrom = hasSubs(item) ? undefined : item.ckId
-    const row = add({ ...item, ...ownLabel, ...place, backFrom })
+    const row = add({ ...item, ...ownLabel, ...place, backFrom, layIn: place.huoweiId ?? '' })
     if (row && hasSubs(row) && !line) void noteUsers(row, label.id)
     return row
   }

@@ -75,6 +75,8 @@ export interface InboundRow extends InboundItem {
   key: string
   /** The outbound (`ckId`) that it was coming back from when it was added. */
   backFrom?: string
+  /** The cargo space of its last inbound, when it was added: empty where the store named none. */
+  layIn?: string
   /** The user has chosen its cargo space. */
   placed?: boolean
   huoweiId?: string

@@ -345,6 +345,26 @@ test('scrap comes from its list, goes to the scrap store whole, and its applicat
   expect(shownScreen()?.name).toBe('bfrk')
 })
 
+test.each([
+  ['arrived', 1],
+  ['got lost', 2],
+])(
+  'scrap whose inbound %s without an answer is booked once, though its application is still listed',
+  async (how, sent) => {
+    const wzbfrkList = [{ mdName: code(10).name }]
+    const ctrl = await open({ sqdId: 'bf-stored,', sqdType: '02', rkType: '06', wzbfrkList })
+    await settled()
+    await complete(ctrl)
+    const { 'POST /Material/saveRuku': books } = client.answers
+    answer('POST /Material/saveRuku', (...request) => (how === 'arrived' && books(...request), silence()))
+    await expect(ctrl.save()).rejects.toThrow()
+    answer('POST /Material/saveRuku', books)
+    await ctrl.save()
+    expect([askedAll('POST /Material/saveRuku').length, unit(10)?.spaceId]).toEqual([sent, 'cs-6'])
+    expect([...takenIn(client.world)]).toEqual(['02 bf-stored'])
+  },
+)
+
 test('an application whose items were booked by a save that got no answer can be ended without another', async () => {
   const ctrl = await open({ ids: 'a,', sqdType: '01', rkType: '05', wzwxrkList: [{}] }, '扫码入库')
   await scan(ctrl, 36)
@@ -356,7 +376,7 @@ test('an application whose items were booked by a save that got no answer can be
   void ctrl.save()
   await settled()
   expect(askedAll('GET /Material/updateRkStatus')).toEqual([])
-  await tapSheet('已经成功，结束填写')
+  await tapSheet('放弃修改，结束填写')
   await settled()
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
   expect(attached(client.world)).toMatchObject([{ aName: 'a.jpg,' }])
@@ -433,7 +453,7 @@ test('items that an earlier save has booked do not come into the form again with
   answer('POST /Material/saveRuku', books)
   await scan(ctrl, 39)
   await complete(ctrl)
-  await tapThrough(ctrl.save, '已经成功')
+  await tapThrough(ctrl.save, '放弃修改')
   await settled()
   expect(labelsIn(ctrl)).toEqual([code(39).name])
 })

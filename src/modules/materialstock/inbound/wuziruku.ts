@@ -21,6 +21,7 @@ import {
 import {
   areNotIssuedAgain,
   areStillOut,
+  asBooked,
   bindLabels,
   bookingText,
   type Inbound,
@@ -203,6 +204,8 @@ export function wuzirukuCtrl(params: InboundParams) {
       return bindLabels(form(), { isAgain: draft.isInDoubt() })
     },
     send: () => saveRuku(form(), line?.rId),
+    // the user himself sees a purchase in its receipt, and other items in the stock
+    lookUp: sqdId ? asBooked(() => form().rows) : undefined,
     // a copy, as the form goes on with the same rows
     arrived: items => void enterInto(booked.form, JSON.parse(JSON.stringify(items))),
   })

@@ -43,8 +43,14 @@ function correction(
     Object.assign(form, stored.form)
     nameCodes(form)
   })
-  const round = () => audits.value && String(timesTaken(opened.value.task?.name, audits.value))
-  const kept = keepEntered({ form }, { state: loading, step: loadAudits && round })
+  const kept = keepEntered(
+    { form },
+    {
+      state: loading,
+      step: loadAudits && (() => opened.value.taskDefinitionKey),
+      turn: () => audits.value && timesTaken(opened.value.task?.name, audits.value),
+    },
+  )
   /** Right before a save: takes over what colleagues have stored since. False when the case must not be sent. */
   async function renewed() {
     const loadForm = async () => (await load())?.form

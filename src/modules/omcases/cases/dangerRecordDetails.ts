@@ -5,6 +5,7 @@ import { goto, onShown } from '@/core/screens'
 import type { Flow } from '@/domain/danger/dangerRecord'
 import { ownRoles } from '@/domain/review/ownRoles'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { orNothing } from '@/kit/load/orNothing'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { unrefused } from '@/kit/load/unrefused'
 import type { StoredFile } from '@/kit/record/storedFiles'
@@ -35,8 +36,10 @@ export function dangerRecordDetailsCtrl(params: CaseParams) {
   const id = params.id ?? params.item
   const record = shallowRef<Case>({ id })
   let isShown = false
+  const flows = part(() => getAudits(id))
   const loading = loadOnce(async () => {
-    const details = await getDangerRecord(id)
+    // the audits tell whether what a reviewer has begun to write is for this turn of the case: the page opens with them
+    const [details] = await Promise.all([getDangerRecord(id), isShown || orNothing(flows.state.again())])
     // a renewal that fails leaves the case, and what the user is writing about it, in sight
     if (!details) return isShown
     // `types` was loaded before the class of the case was known, and is empty: the page waits for the real ones
@@ -54,7 +57,6 @@ export function dangerRecordDetailsCtrl(params: CaseParams) {
     const request = { method: 'get', url: '/olvuHiddenDangerYJ/getAllFlowPics', params: { opid: id } } as const
     return asList(await unrefused<StoredFile[]>({ ...request, timeout: 10_000 }))
   })
-  const flows = part(() => getAudits(id))
   const types = part(async () => {
     const typeId = record.value.defectType
     return typeId ? getRows<DossierType>('/olvuHiddenDangerYJ/getDangerFileTypes', { typeId }) : []

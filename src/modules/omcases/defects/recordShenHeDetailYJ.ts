@@ -5,7 +5,6 @@ import { asList } from '@/core/locals'
 import { type DangerRecord, type Flow, uriText } from '@/domain/danger/dangerRecord'
 import type { RecordKind } from '@/domain/review/reviewKind'
 import { shownRecord } from '@/domain/review/shownRecord'
-import { passes } from '@/kit/form/checks'
 import { assessment } from './assessment'
 import { noMaterials, recordAt, waysOn } from './omRecord'
 import { type Choices, type WorkflowStep, workflowSteps } from './workflowSteps'
@@ -86,11 +85,8 @@ export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
     if (!present) return showToastTop('此步骤不能在手机上办理')
     // some questions have not come: they are asked for again
     if (present.groups && !groups.complete) await busy('加载中', simple)
-    const checks = [
-      [!isAnswered(present), '还有未选择的项...'],
-      [!present.withoutOpinion && !texts.opinion, '请填写意见!'],
-    ] as const
-    if (!passes(checks, 'notice')) return
+    if (!isAnswered(present)) return void groups.remind('还有未选择的项...')
+    if (!present.withoutOpinion && !texts.opinion) return void notice('请填写意见!')
     const isRepair = key.value === 'sbzrcl'
     if (isRepair && !shown.hasRepairPhoto()) return notice('消缺申请必须进行消缺拍照...', 1000)
     const wasRejected = key.value === 'qxqr'

@@ -1,5 +1,6 @@
 import type { DictItem } from '@/core/dicts'
 import type { Field } from '@/kit/form/fields'
+import { takesAlong } from '@/kit/form/takesAlong'
 import { datedifference, type Leave } from './application'
 
 /** The days of leave: from the dates, or as the server has them where a date is missing. */
@@ -23,11 +24,7 @@ export function leaveFields(types: () => readonly DictItem[] | undefined, locked
       key: 'applyStart',
       label: '开始时间',
       date: {},
-      // leave that is moved to later days takes its last day along
-      changed(record) {
-        const { applyStart = '', applyEnd } = record
-        if (applyEnd && applyEnd.slice(0, 10) < applyStart) record.applyEnd = applyStart
-      },
+      changed: takesAlong('applyStart', 'applyEnd'),
       required: true,
       missing: '请选择开始时间！',
       readonly: locked,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { no } from '../../../../demo/answers'
+import { no, yes } from '../../../../demo/answers'
 import { documents } from '../../../../demo/uavorders/documents'
 import {
   answer,
@@ -14,6 +14,7 @@ import {
   silence,
   tapSheet,
 } from '../../../../test/client'
+import { endClient, form, open } from '../../../../test/forms'
 import { feedback } from '@/core/feedback'
 import { fill, isReadonly, visible } from '@/kit/form/fields'
 import { files } from '@/plugins/files'
@@ -122,4 +123,26 @@ test('a builder who signs after a review got lost has not reviewed the document'
   await save()
   expect(documents(client.world)[0].reviewer).toBe('u-liuyang')
   expect(shownScreen()!.name).toBe('dshwjlistDangerRecord')
+})
+
+test('a result that was chosen before a restart does not stand in the next review of the document', async () => {
+  const records = [{ czlx: '审核' }]
+  answer('GET /Wjcy/findssjlList', () => yes([...records]))
+  const params = { wjItem: { id: 'document-1', status: '2' } }
+  const page = form({
+    as: 'sunhao',
+    state: 'wjsh',
+    params,
+    open: () => wjshCtrl(params),
+    fill: ctrl => (ctrl.form.result = '2'),
+    entered: ctrl => ctrl.form.result,
+  })
+  await page.fill((await open(page)).ctrl)
+  await settled()
+  endClient()
+  records.push({ czlx: '方案签名' })
+  expect(page.entered((await open(page)).ctrl)).toBe('2')
+  endClient()
+  records.push({ czlx: '审核' })
+  expect(page.entered((await open(page)).ctrl)).toBe('')
 })

@@ -12,6 +12,7 @@ import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { timesGoOn } from '@/kit/form/timesGoOn'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { orNothing } from '@/kit/load/orNothing'
 import { stepsAt } from '@/kit/paper/paperSteps'
 import { reviewResults, saveReview } from './assumed'
 import { chooseSeveral } from '../several'
@@ -40,20 +41,30 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
     acceptanceDate: getNowDate(),
   })
 
+  const getwjspjllist = loadOnce(async () => {
+    loadedRecords.value = await brought<DocumentRecord[]>('/Wjcy/findssjlList', { id })
+  })
   const getwjxx = loadOnce(async () => {
+    // the records tell whether what was kept of the form is for this review: it opens with them
+    const records = orNothing(getwjspjllist.again())
     info.value = await brought<DocumentInfo>('/Wjcy/findwjlistbyid', { id, status })
+    await records
     const { nextUserId, nextUserName = '' } = info.value ?? {}
     if (nextUserId) Object.assign(form, { teamMember: nextUserId, teamMemberNames: nextUserName })
     return !!info.value
   })
-  const getwjspjllist = loadOnce(async () => {
-    loadedRecords.value = await brought<DocumentRecord[]>('/Wjcy/findssjlList', { id })
-  })
-  const kept = keepEntered({ form }, { state: getwjxx, step: () => String(status) })
-  timesGoOn(() => form, ['acceptanceDate'])
-
   const isSignature = (record: DocumentRecord) => record.czlx === '方案签名'
   const reviewsIn = (all: readonly DocumentRecord[]) => all.filter(record => !isSignature(record))
+  const kept = keepEntered(
+    { form },
+    {
+      state: getwjxx,
+      step: () => String(status),
+      turn: () => loadedRecords.value && reviewsIn(records.value).length,
+    },
+  )
+  timesGoOn(() => form, ['acceptanceDate'])
+
   const folds = computed(() => [
     { title: '审核记录', records: reviewsIn(records.value) },
     { title: '签名记录', records: records.value.filter(isSignature) },

@@ -1,5 +1,6 @@
 import { loading, prompt } from '@/core/feedback'
 import type { Field } from '@/kit/form/fields'
+import { takesAlong } from '@/kit/form/takesAlong'
 import { pickAmong, pickOne } from '@/kit/pick/pickRows'
 import { natureOfWork } from '../assumed'
 import { chooseSeveral } from '../several'
@@ -63,7 +64,7 @@ export function orderSections(server: OrderRequests) {
       offers: async () => (await server.companies())?.map(({ id, name }) => ({ value: id, label: name })),
       empties: ['ticketTeam', 'ticketTeamName', 'lineId', 'lineName'],
     }),
-    choiceField('planStartDate', '开始时间', { date: {} }),
+    choiceField('planStartDate', '开始时间', { date: {}, changed: takesAlong('planStartDate', 'planEndDate') }),
     choiceField('planEndDate', '结束时间', {
       date: {},
       caution: ({ planStartDate, planEndDate }) => endsEarly(planStartDate, planEndDate),

@@ -44,40 +44,56 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
   const fieldsAt = ({ blocks }: Pick<Node, 'blocks'>) =>
     blocks.flatMap((block): Key[] => (block === 'review' ? [] : kind.fields[block]))
 
+  const nodesBefore = computed(() => Object.entries(kind.nodes).slice(0, Math.max(nodeIndex.value, 0)))
+
+  /**
+   * Whether the ticket no longer waits for the user: the list may be older than the last decision, whose answer got lost.
+   * The next node would be decided by the wrong one.
+   */
+  async function isDecided({ actTaskDefKey }: Ticket) {
+    const hasMoved = !!item.actTaskDefKey && item.actTaskDefKey !== actTaskDefKey
+    return hasMoved && !(await waitsForMe(kind.list, item.id))
+  }
+  /** Fills the form with what was entered at earlier nodes. */
+  function showStored(stored: Ticket) {
+    for (const key of allKeys) entered[key] = Reflect.get(stored, key) ?? ''
+    // where the record does not name its permitter, his decision does
+    const permitting = nodesBefore.value.findLast(([, { blocks, confirms }]) => blocks.includes('permit') && !confirms)
+    const permit = permitting && decisionAt(permitting[0])
+    entered.permitUser ||= permit?.userName ?? ''
+    entered.permitTimeStr ||= permit?.createDate ?? ''
+  }
+  /** The fields that begin filled: a preset replaces what was entered before only where this node asks for it anew. */
+  function keysToPreset() {
+    const { presets: ofNode = [], confirms } = node.value
+    const shown = fieldsAt(node.value)
+    // what has been asked before, and is out of sight here, is not this user's to fill: he would pass for the permitter
+    const asked = nodesBefore.value.flatMap(([, earlier]) => fieldsAt(earlier))
+    const mayFill = (key: Key) => !entered[key] && (shown.includes(key) || !asked.includes(key))
+    return [...kind.presets, ...ofNode].filter(key => (!confirms && shown.includes(key)) || mayFill(key))
+  }
   /** What this node has filled in by itself. */
   let presets: Partial<Record<Key, string>> = {}
   function preset(keys: Key[]) {
     presets = Object.fromEntries(keys.map(key => [key, presetOf(key)]))
     Object.assign(entered, presets)
   }
+
   const isShown = whetherShown()
   const loading = loadOnce(async () => {
     const answer = await post<Ticket>(kind.detail, { id: item.id })
-    if (!ok(answer, '0') || !answer.t) return false
-    // the list may be older than the last decision, whose answer got lost: the next node would be decided by the wrong one
-    const hasMoved = !!item.actTaskDefKey && item.actTaskDefKey !== answer.t.actTaskDefKey
-    if (hasMoved && !(await waitsForMe(kind.list, item.id))) {
+    const stored = ok(answer, '0') && answer.t
+    if (!stored) return false
+    if (await isDecided(stored)) {
       if (isShown()) {
         void alert('提示', `该${kind.name}已处理，不再等待您审核。`)
         back()
       }
       return false
     }
-    ticket.value = answer.t
-    for (const key of allKeys) entered[key] = Reflect.get(answer.t, key) ?? ''
-    const nodesBefore = Object.entries(kind.nodes).slice(0, Math.max(nodeIndex.value, 0))
-    // where the record does not name its permitter, his decision does
-    const permitting = nodesBefore.findLast(([, { blocks, confirms }]) => blocks.includes('permit') && !confirms)
-    const permit = permitting && decisionAt(permitting[0])
-    entered.permitUser ||= permit?.userName ?? ''
-    entered.permitTimeStr ||= permit?.createDate ?? ''
-    // a preset replaces what was entered at an earlier node only where this node asks for it anew
-    const { presets: ofNode = [], confirms } = node.value
-    const shown = fieldsAt(node.value)
-    // what has been asked before, and is out of sight here, is not this user's to fill: he would pass for the permitter
-    const asked = nodesBefore.flatMap(([, earlier]) => fieldsAt(earlier))
-    const mayFill = (key: Key) => !entered[key] && (shown.includes(key) || !asked.includes(key))
-    preset([...kind.presets, ...ofNode].filter(key => (!confirms && shown.includes(key)) || mayFill(key)))
+    ticket.value = stored
+    showStored(stored)
+    preset(keysToPreset())
   })
   void permitModes().then(items => (modes.value = items ?? []))
   const isPreset = (key: string) => key in presets && entered[key as Key] === presets[key as Key]

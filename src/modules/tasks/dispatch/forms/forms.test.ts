@@ -154,15 +154,32 @@ test('a periodic task names its towers plan by plan, and stays as it is after a 
 
 test.each([
   ['0', '2030-05-06'],
-  [undefined, getNowDate()],
+  [undefined, '2030-05-10'],
 ])('with the setting %s the next periodic task ends on %s', async (renwuxiadaDateCfgSetting, endDateStr) => {
   setInstallation({ renwuxiadaDateCfgSetting })
   const rules = () => periodic({ selectedYuedujihuaIds: '', renwudate: '' })
   const { fields, start } = rules()
+  enter(fields.last[1], start, { endDateStr: '2030-05-10' })
   enter(fields.last[0], start, { startDateStr: '2030-05-06' })
   await settled()
   expect(start).toMatchObject({ startDateStr: '2030-05-06', endDateStr })
   expect(rules().start).toMatchObject({ startDateStr: '2030-05-06', endDateStr })
+})
+
+test.each([
+  ['periodic', () => periodic({ selectedYuedujihuaIds: '', renwudate: '' })],
+  ['special', () => special({ lineIds: '', renwudate: '' }, 1)],
+  ['supervision', () => supervision({ lineIds: '', renwudate: '' })],
+])('a %s task that is moved to a later day does not end before it, unless its user says so', async (_kind, rules) => {
+  const { fields, start } = rules()
+  const day = (key: string) => fields.last.find(field => field.key === key)!
+  const days = () => [start.startDateStr, start.endDateStr]
+  enter(day('startDateStr'), start, { startDateStr: '2050-05-06' })
+  await settled()
+  expect(days()).toEqual(['2050-05-06', '2050-05-06'])
+  enter(day('endDateStr'), start, { endDateStr: '2050-05-04' })
+  await settled()
+  expect(days()).toEqual(['2050-05-06', '2050-05-04'])
 })
 
 test("a plan of a month to come is dispatched for that month, and the question names the task's days", async () => {

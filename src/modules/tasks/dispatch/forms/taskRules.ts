@@ -6,6 +6,7 @@ import { installation } from '@/core/installation'
 import { asList } from '@/core/locals'
 import { back } from '@/core/screens'
 import type { Field } from '@/kit/form/fields'
+import { takesAlong } from '@/kit/form/takesAlong'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { unlessLost } from '@/kit/load/unlessLost'
 import {
@@ -28,8 +29,14 @@ import type { Entries, Filled, Group, Place, TaskRules } from './taskForm'
 const places = (towers?: NumberedTower[]) =>
   asList(towers).map(({ id, towerNo }): Place => ({ id, number: towerNo || '未知' }))
 const onDay = (day = getNowDate()): Entries => ({ startDateStr: day, endDateStr: day, remarks: '' })
-const firstDay: Field<Entries> = { key: 'startDateStr', label: '开始日期', date: { min: '2016-02-01' } }
-const lastDay: Field<Entries> = { ...firstDay, key: 'endDateStr', label: '结束日期' }
+const date = { min: '2016-02-01' }
+const firstDay: Field<Entries> = {
+  key: 'startDateStr',
+  label: '开始日期',
+  date,
+  changed: takesAlong('startDateStr', 'endDateStr'),
+}
+const lastDay: Field<Entries> = { key: 'endDateStr', label: '结束日期', date }
 export const remarks: Field<Entries> = { key: 'remarks', label: '任务描述', type: 'area' }
 const supervisor = (lists: () => Promise<FormLists>): Field<Entries> => ({
   key: 'conyrolUserId',
@@ -132,7 +139,8 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, month, manager
   async function firstDayPicked(entries: Entries) {
     pickedDays.startDateStr = entries.startDateStr
     pickedOn = getNowDate()
-    const lastFollowsFirst = (await installation()).renwuxiadaDateCfgSetting === '0'
+    const endsBefore = entries.endDateStr < entries.startDateStr
+    const lastFollowsFirst = endsBefore || (await installation()).renwuxiadaDateCfgSetting === '0'
     if (!lastFollowsFirst) return
     entries.endDateStr = entries.startDateStr
     lastDayPicked(entries)
@@ -164,7 +172,7 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, month, manager
     title,
     start: daysToBegin(month),
     fields: {
-      // the two days are sent as they were picked, also when the first is after the last
+      // the last day is sent as it was picked, also when it is before the first
       last: [{ ...firstDay, changed: firstDayPicked }, { ...lastDay, changed: lastDayPicked }, remarks],
     },
     placesPanel: 'open',

@@ -13,7 +13,7 @@ export const wording = ({ fields }: Kind, record: ControlRecord): ControlRecord 
     fields.map(({ key, date }) => [key, date ? timeText(record[key] as Time) : textOf(record[key]).trim()]),
   )
 
-/** The unsigned records of one kind on a task sheet. A new record that has arrived is always among them. */
+/** The unsigned records of one kind on a task sheet. A new record that has arrived is among them until all have signed. */
 export async function unsigned({ pageType }: Kind, rwdId: string): Promise<Rows<ControlRecord>> {
   const texts = listIn(await getWwcZywb(rwdId))
   if ('refused' in texts) return texts

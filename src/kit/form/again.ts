@@ -208,8 +208,9 @@ const lacksAny = (record: object, before: object) =>
 
 /**
  * To be called right before a decision is sent, as the user decides on what he has seen. `reload` reads the record
- * again into the page, and returns false where the server did not give it. If a colleague has corrected what the page
- * `shows`, this returns false too: the user is told, by the labels of the `fields` among it, and decides anew.
+ * again into the page, and returns false where the server did not give it, or 'told' where the user has been told why, as
+ * by `renew`. If a colleague has corrected what the page `shows`, this returns false too: the user is told, by the labels
+ * of the `fields` among it, and decides anew.
  */
 export async function showsTheSame(
   shows: () => unknown,
@@ -217,13 +218,12 @@ export async function showsTheSame(
   fields: readonly Pick<Field<any>, 'key' | 'label'>[] = [],
 ) {
   const seen = JSON.stringify(shows())
-  const isRead = (await reload()) !== false
-  if (!isRead) showToastTop('未能读取最新记录，请重试')
-  const isSame = JSON.stringify(shows()) === seen
-  if (isRead && !isSame) {
-    const [before, now] = [JSON.parse(seen), shows() as Record<string, unknown>]
-    const changed = fields.filter(({ key }) => said(before[key]) !== said(now[key])).map(({ label }) => label)
-    void alert('提示', `该记录刚被修改${changed.length ? `（${changed.join('、')}）` : ''}，请核对后重新提交`)
-  }
-  return isRead && isSame
+  const read = await reload()
+  if (read === false) showToastTop('未能读取最新记录，请重试')
+  if (read === false || read === 'told') return false
+  if (JSON.stringify(shows()) === seen) return true
+  const [before, now] = [JSON.parse(seen), shows() as Record<string, unknown>]
+  const changed = fields.filter(({ key }) => said(before[key]) !== said(now[key])).map(({ label }) => label)
+  void alert('提示', `该记录刚被修改${changed.length ? `（${changed.join('、')}）` : ''}，请核对后重新提交`)
+  return false
 }

@@ -837,15 +837,17 @@ describe('the re-check', () => {
     expect(stored('ys-3').stage).toBe('4')
   })
 
-  test('that a colleague has made meanwhile is told by his name, and the form ends', async () => {
+  test('that a colleague has made meanwhile is told by his name, and the form ends with what the user has written before him', async () => {
     const { draft, tjshSave } = await opened('yangfan', () => lineYsFujianCtrl({ item: row('ys-3') }))
-    draft.entered.flag = 'yes'
+    Object.assign(draft.entered, { flag: 'no', comment: '3号螺栓仍未紧固' })
     const defect = stored('ys-3')
     defect.flows.push({ by: 'u-wangfang', current: '王芳', currentNode: '缺陷复检', endTime: '2099-12-21 09:05:00' })
     defect.stage = '4'
     void tjshSave()
     await settled()
     expect(question()?.text).toBe('该记录已由王芳处理，您的提交未被采用。')
+    await tapQuestion('确定')
+    expect(question()?.text).toBe('3号螺栓仍未紧固')
     await tapQuestion('确定')
     expect(askedAll(step)).toEqual([])
     expect(shownScreen()?.name).toBe('lineYsDangerRe')

@@ -10,6 +10,7 @@ import { towerText } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { allPages, recordIn, type Rows, stepTaken } from '@/kit/draft/lookUps'
 import { dictItems } from '@/kit/form/dictionaries'
+import { textOf } from '@/kit/form/fields'
 import type { RowLook } from '@/kit/list/listTable'
 import { type Paging, serverPage, whileFull, refusalText } from '@/kit/list/serverPage'
 import { orNothing } from '@/kit/load/orNothing'
@@ -189,8 +190,11 @@ interface StepForm {
 }
 /** How a step is saved. The answer has no status that means success: the defect's history tells if it was taken. */
 export function stepSaving({ step, defect, passed, prepare, params }: StepForm) {
+  /** The user's comment, as it went out or was about to. */
+  let written = ''
   /** How many steps the defect has passed, and who took the one of this form; nothing if the server does not say. */
   async function now() {
+    written = textOf(params()['act.comment'])
     const shown = defect()
     const stored = await defectDetail('getYsDanger', shown)
     const flows = stored?.ysFlowList
@@ -214,6 +218,11 @@ export function stepSaving({ step, defect, passed, prepare, params }: StepForm) 
     const isColleague = !!by && ![context.user.id, context.user.empName].includes(by)
     return at !== passed() && !isColleague
   }
+  /** A colleague was quicker, and the form has been emptied: the user can still pass on what he has written. */
+  async function leave() {
+    if (written.trim()) await alert('您填写的意见', written)
+    back()
+  }
   return {
     wait: '提交中...',
     prepare,
@@ -226,6 +235,6 @@ export function stepSaving({ step, defect, passed, prepare, params }: StepForm) 
       return taken
     },
     // where nothing else reads the defect before the step goes out, a colleague may have taken it
-    lookUp: stepTaken({ from: passed, now, leave: back, asksFirst: !prepare }),
+    lookUp: stepTaken({ from: passed, now, leave, asksFirst: !prepare }),
   }
 }

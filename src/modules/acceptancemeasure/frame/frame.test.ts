@@ -244,6 +244,7 @@ test.each([
     await tapSheet('放弃修改，结束填写')
   }
   await saved
+  expect(toasts().includes('保存成功！')).toBe(boltrate === '90')
   expect(at009().map(record => record.boltrate)).toEqual(['97.5'])
   form.leave()
   expect((await open({ type: '5', tower })).ctrl.record.boltrate).toBeUndefined()

@@ -181,11 +181,11 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
     )
   /**
    * A colleague has corrected the record that arrived without an answer: what the user has changed since does not go over
-   * that. Whether he ends the form without it.
+   * that. 'givenUp' where he ends the form without it.
    */
   async function endsUnchanged() {
     const text = '上次提交的测量记录已保存，并已被他人修改，请在测量记录中核对！'
-    return (await choose(text, [{ text: '放弃修改，结束填写' }], '返回填写')) === 0
+    return (await choose(text, [{ text: '放弃修改，结束填写' }], '返回填写')) === 0 && 'givenUp'
   }
   const subjectOf = (measurement: R) => membersOf(measurement, table.subject ?? [])
   const save = draft.saving({
@@ -196,7 +196,7 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
     // an attempt to save a measurement of another place does not concern this one
     about: place,
     prepare: async () => adds || takeOverLatest(),
-    send: () => send(record()),
+    send: (): Promise<boolean | 'givenUp'> => send(record()),
     // a change may go out twice, and is not looked up
     lookUp: adds ? byTime : repeatable,
     // overwrites the record of an earlier try that has arrived, if the user has changed the form since
@@ -277,12 +277,13 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
     const caveat = table.caveat?.(record()) ?? ''
     if (!(await confirm('提示', caveat + question()))) return
     timing.renew()
-    if (!(await save())) return
+    const saved = await save()
+    if (!saved) return
     // as the record was opened, and right before this change: an earlier try may have arrived without an answer
     const hadFailed = isChange && [params.item, item].some(row => row && hasFailed(table.storedVerdict?.(row)))
     if (hadFailed && !hasFailed(verdict())) void alertPopup('修改前的不合格记录可能已生成缺陷，请在验收缺陷记录中核实')
     // a task's towers look the same after a save as after the back key
-    showToastTop('保存成功！')
+    if (saved !== 'givenUp') showToastTop('保存成功！')
     leave()
   })
 

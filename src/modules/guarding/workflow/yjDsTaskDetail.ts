@@ -125,7 +125,7 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
     prepare: () =>
       showsTheSame(
         () => endAndDistance(draft.form),
-        () => renew(draft.form, { load: loadForm, fields: () => fields }),
+        async () => (await renew(draft.form, { load: loadForm, fields: () => fields })) || 'told',
         fields,
       ),
     async send(comment: string) {

@@ -172,7 +172,10 @@ export function AqjdRecordAddCtrl({ item }: BriefingParams) {
     if (isSignedAnew && !(await confirm('提示', question))) return
     // the signature writes the form's values too: older ones would undo what colleagues have saved since
     const isAsSeen = async () =>
-      (await showsTheSame(() => readable(draft.form), draft.refresh)) &&
+      (await showsTheSame(
+        () => readable(draft.form),
+        async () => (await draft.refresh()) || 'told',
+      )) &&
       (isSignedAnew || isUnsigned(content, !!signature(sign)))
     // before the save, which would take over unseen what they have changed
     if ((await loading(isAsSeen)) && (await draft.saveEntered()))

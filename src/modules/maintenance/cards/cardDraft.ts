@@ -58,11 +58,12 @@ export function cardDraft<F extends { id: string; rwdId: string }>(options: Card
     const stored = await options.load()
     // before the user's entries go into its rows
     if (stored) signedTexts = textsOf(stored)
+    else toast('未取得该记录，请稍后再试', 'bottom')
     return stored
   }
   /**
    * Reads a stored card again, because colleagues fill and sign it too, and puts the user's entries over it. False when
-   * it cannot be read.
+   * that failed, which the user has been told.
    */
   async function refresh() {
     if (!storedId()) return true
@@ -79,10 +80,7 @@ export function cardDraft<F extends { id: string; rwdId: string }>(options: Card
   }
   /** Right before a save. False when the card must not be sent, which the user has been told. */
   async function prepare(agreed?: string): Promise<boolean> {
-    if (!(await refresh())) {
-      toast('未取得该记录，请稍后再试', 'bottom')
-      return false
-    }
+    if (!(await refresh())) return false
     const question = changedUnderSignature()
     if (!question || question === agreed) return true
     // while he is asked, colleagues fill the card further: it is read once more

@@ -511,6 +511,14 @@ describe('a line card', () => {
 describe('a briefing', () => {
   const save = 'POST /jxWorkTask/aqjdSave'
 
+  it('whose row a colleague has taken out says once why it is not saved', async () => {
+    const ctrl = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: { id: 'aqjd-rwd-work' } }))
+    enterInto(ctrl.draft.form.divisions[0], { workUser: '赵磊' })
+    briefings(client.world)[0].workPersonDivisionArr = [{ workContent: '地面监护', workUser: '李伟' }]
+    await ctrl.save('2')
+    expect(toasts()).toEqual(['请核对内容和照片后提交'])
+  })
+
   it('keeps its cards when the server names none to choose from', async () => {
     const ctrl = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: { id: 'aqjd-rwd-work' } }))
     answer('POST /jxWorkTask/findCheckData', () => yes(null))

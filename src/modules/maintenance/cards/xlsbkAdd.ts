@@ -155,7 +155,7 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
       // in the form, a card without a date has that of this moment
       return [runRodNum, timeText(card().date), identifyItem, idFlag, chosen]
     }
-    return showsTheSame(shown, draft.refresh)
+    return showsTheSame(shown, async () => (await draft.refresh()) || 'told')
   }
   /** "01" is signed by those on the tower, "02" by the group leader. */
   const sign = once(async (currentSignType: '01' | '02') => {

@@ -136,7 +136,7 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
     const shown = () => [form.operations, form.acceptances, dangers.ids(), workLeader()]
     // the danger points do not go out with it: where the server does not give them, those on the screen count
     const renewDangers = () => unlessLost(dangers.refresh().then(() => true))
-    return showsTheSame(shown, async () => (await refreshRows()) && renewDangers())
+    return showsTheSame(shown, async () => ((await refreshRows()) ? renewDangers() : 'told'))
   }
   const saveCard = kept.saving({
     lookUp: repeatable, // sent twice, it only writes the same again

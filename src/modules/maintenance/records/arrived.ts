@@ -7,25 +7,36 @@ import type { ControlRecord } from './requests'
 
 // A new record whose answer got lost is looked for among those of its sheet.
 
-/** What a record says in the fields of its form, as one text that can be kept and compared. */
-export const wording = ({ fields }: Kind, record: ControlRecord) =>
-  JSON.stringify(fields.map(({ key, date }) => (date ? timeText(record[key] as Time) : textOf(record[key]).trim())))
+/** What a record says in the fields of its form, as texts that can be kept and compared. */
+export const wording = ({ fields }: Kind, record: ControlRecord): ControlRecord =>
+  Object.fromEntries(
+    fields.map(({ key, date }) => [key, date ? timeText(record[key] as Time) : textOf(record[key]).trim()]),
+  )
 
-/** The unsigned records of one kind on a task sheet. A new record that has arrived is always among them. */
+/** The unsigned records of one kind on a task sheet. A new record that has arrived is among them until all have signed. */
 export async function unsigned({ pageType }: Kind, rwdId: string): Promise<Rows<ControlRecord>> {
   const texts = listIn(await getWwcZywb(rwdId))
   if ('refused' in texts) return texts
   return { rows: texts.rows.flatMap(text => (text.pageType === pageType && text.id ? [{ id: text.id }] : [])) }
 }
-/** Those unsigned records that say the same as the one that was sent; `sent` is the `wording` of that one. */
-export async function unsignedLike(kind: Kind, rwdId: string, sent: string): Promise<Rows<ControlRecord>> {
+/**
+ * Those unsigned records that read like the one that was sent; `sent` is the `wording` of that one. A colleague may have
+ * corrected a text or two since. The record of another tower differs in more: in the tower, and in both its times.
+ */
+export async function unsignedLike(
+  kind: Kind,
+  rwdId: string,
+  sent: ControlRecord | string,
+): Promise<Rows<ControlRecord>> {
   const open = await unsigned(kind, rwdId)
-  if ('refused' in open) return open
+  // an earlier release has noted all texts as one
+  if ('refused' in open || typeof sent === 'string') return { refused: '' }
   const rows: ControlRecord[] = []
   for (const { id } of open.rows) {
     const record = await kind.toSign({ id })
     if (!record) return { refused: '' }
-    if (wording(kind, record) === sent) rows.push({ ...record, id })
+    const texts = wording(kind, record)
+    if (kind.fields.filter(({ key }) => texts[key] !== sent[key]).length <= 2) rows.push({ ...record, id })
   }
   return { rows }
 }

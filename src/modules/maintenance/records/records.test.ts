@@ -225,6 +225,14 @@ test.each([
   expect(shownScreen()).toMatchObject({ name: 'lineXRayScanningOneXiangqing', params: { item: { id: scans()[0].id } } })
 })
 
+test('a record that a colleague has corrected since its answer got lost stands once, with what he wrote', async () => {
+  const form = await unansweredScan()
+  scans()[0].scanResult = '有裂纹'
+  form.draft.entered.scanLocation = 'A相线夹'
+  await tapThrough(form.save, '是：022 线夹', '把修改补到这一条')
+  expect(scans()).toMatchObject([{ scanLocation: 'A相线夹', scanResult: '有裂纹' }])
+})
+
 test('a record is not sent again unasked while its sheet cannot say which it has', async () => {
   const form = await unansweredScan()
   answer('POST /User/getWwcZywb', () => no('系统错误', '-1'))

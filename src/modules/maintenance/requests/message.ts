@@ -151,39 +151,44 @@ async function messageTasks() {
   return tasks.map(({ title, label, content }) => ({ title, label, content }))
 }
 
-/** Whether a sheet still waits for the user at this step: it may have been sent back, or have got another leader. */
-function isStillHis({ id, workStatus }: SignRequest) {
-  let due = workStatus
-  return showsTheSame(
-    () => due,
-    async () => {
-      const answer = await unlessLost(askUser<Sheet>('/User/getGzrwdDetail', { id }, 15_000))
-      if (answer?.t) due = signatureDue(answer.t)?.code
-    },
-  )
-}
 async function cardsToSign() {
   const roles = await getRwdRoleFlag()
   return roles && messageCardSignList(roles)
 }
+/** Whether a signature is still `listed` among those that wait for the user. */
+async function isListed({ id, content }: SignRequest, listed: Promise<Message[] | undefined>) {
+  const due = await unlessLost(listed)
+  const isDue = !due || due.some(({ request }) => request?.id === id && request.content === content)
+  // the list does not say which of the two it is
+  if (!isDue) void alert('提示', `“${content}”已有签名，或已改由他人签署，请核对。`)
+  return isDue
+}
 /**
- * Whether a record still waits for this signature, asked right before it goes out. Each technician of a station is asked
- * to sign its control cards, and a group may have got another leader. Where the server does not say, the signature goes
- * out.
+ * Whether a record still waits for this signature, asked right before it goes out. Where the server does not say, the
+ * signature goes out.
  */
-async function isStillDue(request: SignRequest) {
-  const { id, pushType, currentSignType, content } = request
-  if (pushType === 'workSign') return isStillHis(request)
-  if (pushType !== 'safeSign') {
-    const due = await unlessLost(pushType === 'lineSign' ? lineCardsToSign() : cardsToSign())
-    const isDue = !due || due.some(({ request }) => request?.id === id && request.content === content)
-    // the list does not say which of the two it is
-    if (!isDue) void alert('提示', `“${content}”已有签名，或已改由他人签署，请核对。`)
-    return isDue
-  }
-  const answer = await unlessLost(askCards<Briefing>('/jxWorkTask/getAqjdDetail', { id }))
-  const slot = briefingSigns.find(sign => sign.currentSignType === currentSignType)?.slot
-  return isUnsigned(content, !!slot && !!answer?.t?.workSafeDeliveryRecord?.[`${slot}SignPath`])
+const isStillDue: Record<SignRequest['pushType'], (request: SignRequest) => Promise<boolean>> = {
+  /** A sheet may have been sent back, or have got another leader. */
+  workSign({ id, workStatus }) {
+    let due = workStatus
+    return showsTheSame(
+      () => due,
+      async () => {
+        const answer = await unlessLost(askUser<Sheet>('/User/getGzrwdDetail', { id }, 15_000))
+        if (answer?.t) due = signatureDue(answer.t)?.code
+      },
+    )
+  },
+  /** Each technician of a station is asked to sign its control cards. */
+  cardSign: request => isListed(request, cardsToSign()),
+  /** The group may have got another leader. */
+  lineSign: request => isListed(request, lineCardsToSign()),
+  /** Several of a crew may be asked for the same signature. */
+  async safeSign({ id, currentSignType, content }) {
+    const answer = await unlessLost(askCards<Briefing>('/jxWorkTask/getAqjdDetail', { id }))
+    const slot = briefingSigns.find(sign => sign.currentSignType === currentSignType)?.slot
+    return isUnsigned(content, !!slot && !!answer?.t?.workSafeDeliveryRecord?.[`${slot}SignPath`])
+  },
 }
 
 /** The user's messages, and all that waits for his signature. */
@@ -203,7 +208,7 @@ export const MessageCtrl = () =>
     open({ request, ticketMess }) {
       // a line card lists all who sign it on the tower
       const isOneOfMany = request?.pushType === 'lineSign' && request.currentSignType === '01'
-      if (request) signRecord(request, isOneOfMany ? undefined : () => isStillDue(request))
+      if (request) signRecord(request, isOneOfMany ? undefined : () => isStillDue[request.pushType](request))
       if (ticketMess) gotoDetail('jxgl', ticketMess)
     },
     // the permit ("030") and the end ("080") of the work also ask for a choice, which is made on the sheet

@@ -249,7 +249,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
         async () => (await renew(card(), { load, fields: () => kind.rows, step: 'status' })) && before,
       )
     // whoever only signs a card has to have seen what stands in it
-    return showsTheSame(card, () => renew(card(), { load, fields: () => kind.rows }))
+    return showsTheSame(card, async () => (await renew(card(), { load, fields: () => kind.rows })) || 'told')
   }
   /** The card on the screen keeps its status until the cloud has taken the new one. */
   function post(status?: string, id = card().id) {

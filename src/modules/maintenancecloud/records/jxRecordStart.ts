@@ -5,8 +5,9 @@ import { stepTaken } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
 import { enterInto, nameRow } from '@/kit/form/entries'
-import { type Field, gaps } from '@/kit/form/fields'
+import { type Field, gaps, textOf } from '@/kit/form/fields'
 import { repeated } from '@/kit/form/repeated'
+import { bare } from '@/kit/form/said'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { pickMany } from '@/kit/pick/pickRows'
 import { defectFields } from './defects'
@@ -34,6 +35,9 @@ import { wireFacts } from './wires'
 
 const text = (key: keyof DayRecord, label: string): Field<DayRecord> => ({ key, label, type: 'area' })
 const submitting = '正在提交中,请稍后。。。'
+/** What the crew writes of the day's work, as one text that can be compared. */
+const workTexts = (day: DayRecord) =>
+  bare([day.planWork, day.finishWork, day.remainingWork, day.addProblems].map(textOf).join())
 const namesOf = (crew: readonly TeamUser[]) => crew.map(user => user.userName).join('、')
 
 /** Fills in a day's record and finishes it. Until then all of it lies on the phone, as a draft. */
@@ -231,14 +235,17 @@ export function jxRecordStartCtrl(item: DayRecord) {
     },
     // without `by`: the cloud does not say who has finished a day
     lookUp: stepTaken({
+      sent: () => workTexts(record()),
       from: () => 'started',
-      async now() {
+      async now(sent) {
         // a day that is still underway stands on a short list, while all that have ended are the user's whole history
         const underway = await recordOn('underway', item)
         const found = underway?.record ? underway : await recordOn('ended', item)
         if (!found) return undefined // the cloud has refused to say
-        if (found.record) return { record: found.record, at: stageOf(found.record) }
-        return { record: item, at: 'started' } // it is not among those that have ended
+        // a day without the user's texts is still open, or a colleague has ended it: `prepare` then says so, and what was
+        // filled in stays
+        const isHis = found.record && workTexts(found.record) === sent
+        return { record: item, at: isHis ? stageOf(found.record!) : 'started' }
       },
       leave: () => returnTo('jxRecordTask'),
     }),

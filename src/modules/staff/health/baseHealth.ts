@@ -56,7 +56,12 @@ export function baseHealthCtrl(userId: string, reviews: boolean, scanNext?: () =
   const renewed = () => renew(record, { load, fields: () => fields })
   const keys = fields.map(({ key }) => key)
   /** If the user has corrected his record since the reviewer read it, the reviewer has to look at it again first. */
-  const renewedAsShown = () => showsTheSame(() => membersOf(record, keys), renewed, fields)
+  const renewedAsShown = () =>
+    showsTheSame(
+      () => membersOf(record, keys),
+      async () => (await renewed()) || 'told',
+      fields,
+    )
   /** The same if another reviewer has decided since: his decision would be taken back unread. */
   async function mayReview() {
     if (!(await renewedAsShown())) return false

@@ -13,6 +13,7 @@ import {
   silence,
   tapQuestion,
   tapSheet,
+  toasts,
 } from '../../../../test/client'
 import { baseRecords, dayReports } from '../../../../demo/staff/health'
 import { getNowDate } from '@/core/dates'
@@ -289,6 +290,17 @@ test('the review status is the reviewer’s: the user’s own save does not carr
   expect(question()?.text).toBe('没有找到该人员的健康基础信息，请核对二维码')
   await tapQuestion('确定')
   expect(scanNext).toHaveBeenCalledOnce()
+})
+
+test('a reviewer is told once why his decision has not gone out', async () => {
+  signIn('wangfang')
+  const { ctrl } = openScreen(() => baseHealthCtrl('u-liwei', true))
+  await settled()
+  enterInto(ctrl.record, { shenheStatus: '1' })
+  answer('GET /sysUserHealth/getUserHealthByUserId', () => ({ flag: '查询失败' }))
+  void ctrl.submit()
+  await settled()
+  expect([...toasts(), ...feedback.overlays.map(({ text }) => text)]).toEqual(['提交失败，请重试！'])
 })
 
 test.each([

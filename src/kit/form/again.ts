@@ -227,3 +227,24 @@ export async function showsTheSame(
   void alert('提示', `该记录刚被修改${changed.length ? `（${changed.join('、')}）` : ''}，请核对后重新提交`)
   return false
 }
+
+/**
+ * For a record that the user signs or submits, so that it stands in his name: runs `renewal`, which calls `renew`. Returns
+ * false also if colleagues have changed what the page `shows`: he is told, as by `showsTheSame`, and reads it first.
+ */
+export async function renewsAsShown(
+  shows: () => unknown,
+  renewal: () => Promise<boolean>,
+  fields: readonly Pick<Field<any>, 'key' | 'label'>[],
+) {
+  let isRenewed = false
+  const isSame = await showsTheSame(
+    shows,
+    async () => {
+      // returns nothing: where it fails, `renew` has told the user why
+      isRenewed = await renewal()
+    },
+    fields,
+  )
+  return isRenewed && isSame
+}

@@ -243,6 +243,25 @@ test('a record that a colleague has submitted is not written over from a list th
   expect(sent().map(one => one.detectionUser)).toEqual(['u-liwei', 'u-wangfang'])
 })
 
+test('who submits a saved record reads first what a colleague has measured since', async () => {
+  const first = await formAt()
+  first.fill()
+  await first.saveRecord('1')
+  first.leave()
+  const late = await formAt()
+  signIn('wangfang')
+  const hers = await formAt()
+  enterInto(hers.draft.form, { 'value_jd-2-1': '40' })
+  await hers.saveRecord('1')
+  signIn('liwei')
+  await late.saveRecord('2')
+  expect(question()!.text).toMatch(/^该记录刚被修改（[^、]+），请核对后重新提交$/)
+  expect(late.draft.form['value_jd-2-1']).toBe('40')
+  expect(sent()).toHaveLength(2)
+  await late.saveRecord('2')
+  expect(sent().at(-1)).toMatchObject({ status: '2', detectionUser: 'u-liwei' })
+})
+
 test('a photo whose record was refused joins the one that a colleague has made of the tower since', async () => {
   const saving = client.answers[save]
   answer(save, () => no('保存失败'))

@@ -208,9 +208,9 @@ const lacksAny = (record: object, before: object) =>
 
 /**
  * To be called right before a decision is sent, as the user decides on what he has seen. `reload` reads the record
- * again into the page, and returns false where the server did not give it, or 'told' where the user has been told why, as
- * by `renew`. If a colleague has corrected what the page `shows`, this returns false too: the user is told, by the labels
- * of the `fields` among it, and decides anew.
+ * again into the page, and returns false where the server did not give it, or 'told' where the user knows why already.
+ * If a colleague has corrected what the page `shows`, this returns false too: the user is told, by the labels of the
+ * `fields` among it, and decides anew.
  */
 export async function showsTheSame(
   shows: () => unknown,
@@ -232,19 +232,8 @@ export async function showsTheSame(
  * For a record that the user signs or submits, so that it stands in his name: runs `renewal`, which calls `renew`. Returns
  * false also if colleagues have changed what the page `shows`: he is told, as by `showsTheSame`, and reads it first.
  */
-export async function renewsAsShown(
+export const renewsAsShown = (
   shows: () => unknown,
   renewal: () => Promise<boolean>,
-  fields: readonly Pick<Field<any>, 'key' | 'label'>[],
-) {
-  let isRenewed = false
-  const isSame = await showsTheSame(
-    shows,
-    async () => {
-      // returns nothing: where it fails, `renew` has told the user why
-      isRenewed = await renewal()
-    },
-    fields,
-  )
-  return isRenewed && isSame
-}
+  fields?: readonly Pick<Field<any>, 'key' | 'label'>[],
+) => showsTheSame(shows, async () => (await renewal()) || 'told', fields)

@@ -6,7 +6,7 @@ import { asList } from '@/core/locals'
 import { ask, back, goto } from '@/core/screens'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
-import { renew, showsTheSame } from '@/kit/form/again'
+import { renew, renewsAsShown } from '@/kit/form/again'
 import { entriesOf, enterInto, noteOf } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -123,9 +123,9 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
     wait: '正在提交...',
     // the step sends the end and the distance too, which a colleague may have changed since: nobody signs them unread
     prepare: () =>
-      showsTheSame(
+      renewsAsShown(
         () => endAndDistance(draft.form),
-        async () => (await renew(draft.form, { load: loadForm, fields: () => fields })) || 'told',
+        () => renew(draft.form, { load: loadForm, fields: () => fields }),
         fields,
       ),
     async send(comment: string) {

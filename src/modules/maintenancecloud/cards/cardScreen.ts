@@ -5,7 +5,7 @@ import { alert, choose, loading, once, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { ask, returnTo } from '@/core/screens'
 import { byId, stepTaken } from '@/kit/draft/lookUps'
-import { fillStored, renew, showsTheSame } from '@/kit/form/again'
+import { fillStored, renew, renewsAsShown } from '@/kit/form/again'
 import { type Check, passes } from '@/kit/form/checks'
 import { enterInto, nameRow } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
@@ -249,7 +249,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
         async () => (await renew(card(), { load, fields: () => kind.rows, step: 'status' })) && before,
       )
     // whoever only signs a card has to have seen what stands in it
-    return showsTheSame(card, async () => (await renew(card(), { load, fields: () => kind.rows })) || 'told')
+    return renewsAsShown(card, () => renew(card(), { load, fields: () => kind.rows }))
   }
   /** The card on the screen keeps its status until the cloud has taken the new one. */
   function post(status?: string, id = card().id) {

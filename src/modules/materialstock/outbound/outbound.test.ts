@@ -407,6 +407,15 @@ test('a quick count is a whole number or all that is left, and a refusal leads t
   expect(shownScreen()?.name).toBe('quickCkList')
 })
 
+test('from an empty box nothing is issued, however many it holds when it is full', async () => {
+  unit(21).subKcNum = 0
+  const screen = await opened(() => quickCkCtrl({ item: { type: 1 } }))
+  await scan(screen, 21)
+  await save(screen)
+  expect(await said()).toEqual({ title: '提示', text: '库存为0！' })
+  expect(question()).toBeUndefined()
+})
+
 test('no line is issued from rows that could not be renewed', async () => {
   const list = await opened(() => cksqdmxCtrl({ item: { item: application } }))
   answer('POST /MeterialCKrecord/getCkApplicationFormDetail', silence)

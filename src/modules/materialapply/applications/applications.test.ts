@@ -416,6 +416,10 @@ describe('an application', () => {
     expect(await told(applyAgain({ id: 'jc-28' }))).toBe('该申请单有1个物资未入库或暂不可用，确认继续申请？')
     await tapQuestion('确定')
     expect(shownScreen()).toMatchObject({ name: 'jcsq', params: { wzList: [{ mdName: code(28).name }] } })
+
+    // the other one is in a newer application
+    Object.assign(unitByCode(client.world, code(28).id)!, { checkFlag: '02' })
+    expect(await told(applyAgain({ id: 'jc-28' }))).toBe('该申请单所有物资都未入库或暂不可用，确认继续申请？')
   })
 })
 

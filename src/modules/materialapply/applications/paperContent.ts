@@ -53,8 +53,12 @@ export const applyAgain = once(async (item: Paper) => {
   const lines = asList(answer.t)
   const isAvailable = ({ useFlag, checkFlag }: Earlier) => useFlag === '06' && checkFlag === '01'
   if (lines.every(isAvailable)) return goto('jcsq', { item, wzList: lines })
-  // some are not available: takes only the usable ones whose last movement (`mcmFlag`) was into the store
-  const wzList = lines.filter(line => ['010', '020', '030'].includes(line.mcmFlag ?? '') && Number(line.mcdFlag) === 1)
+  // some are not available: takes only the usable ones whose last movement (`mcmFlag`) was into the store, and for which
+  // nobody has applied (`checkFlag` "02")
+  const wzList = lines.filter(
+    ({ mcmFlag = '', mcdFlag, checkFlag }) =>
+      ['010', '020', '030'].includes(mcmFlag) && Number(mcdFlag) === 1 && checkFlag !== '02',
+  )
   const lacking = wzList.length ? `有${lines.length - wzList.length}个物资` : '所有物资都'
   if (await confirm('提示信息', `该申请单${lacking}未入库或暂不可用，确认继续申请？`)) goto('jcsq', { item, wzList })
 })

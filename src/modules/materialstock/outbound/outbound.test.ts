@@ -15,6 +15,7 @@ import {
 import { beforeEach, expect, test } from 'vitest'
 import { account } from '@/core/context'
 import { getNowDate } from '@/core/dates'
+import { feedback } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import { Reply } from '../../../../demo/answers'
 import { code, issue, labelText, stock, unitByCode } from '../../../../demo/materials/stock'
@@ -202,6 +203,10 @@ test('sub-materials: what is left of one item does not lower the count of the ne
   // he can see that some are gone
   expect(screen.state.left).toBe(unit(21).subKcNum)
   expect(askedAll(key)).toHaveLength(2)
+  feedback.sheets[0].choose(undefined)
+  await settled()
+  await save(screen)
+  expect(await said('取消')).toEqual({ title: '出库确认', text: `当前库存：${unit(21).subKcNum}\n出库数量：12` })
 })
 
 test('an outbound without an answer is asked about also when its line is opened again, and needs less by then', async () => {

@@ -30,7 +30,7 @@ import { JcckCtrl } from '../records/jcck'
 import { scanRepair } from '../records/repairs'
 import type { Application } from './application'
 import ApplicationPage from './ApplicationPage.vue'
-import { applyAgain } from './paperContent'
+import { applyAgain, stillUsable } from './paperContent'
 import { JcsqCtrl, WxsqCtrl } from './kinds'
 import { saveRequest } from './requests'
 import { BfsqCtrl } from './scrap'
@@ -408,6 +408,18 @@ describe('an application', () => {
     await settled()
     expect(form.draft.form.lines[0].subZwzamount).toBe('1')
     expect(asked('POST /MaterialTwo/bfChildAmount')).toMatchObject({ subZwzamount: '1' })
+  })
+
+  test('that is repeated does not go out with an item for which a colleague has applied meanwhile', async () => {
+    signIn('zhaolei')
+    const item = { id: 'jc-28' }
+    const wzList = (await stillUsable(item.id))!
+    expect(wzList).toHaveLength(1)
+    const form = await opened('zhaolei', () => JcsqCtrl({ item, wzList }))
+    enterInto(form.draft.form, { signature, remark: '年检' })
+    unitByCode(client.world, code(28).id)!.checkFlag = '02'
+    expect(await told(form.save())).toContain(`${code(28).name}已不可申请`)
+    expect(posted('saveJcSq')).toEqual([])
   })
 
   test('that is repeated asks about the items that cannot be had', async () => {

@@ -45,6 +45,8 @@ interface ApplicationKind extends SaveRules {
   scanButton: string
   /** The items of the earlier application that it repeats. */
   repeats?: Line[]
+  /** Asks which of these can still be applied for. Nothing where the server does not say. */
+  stillFree?(): Promise<Line[] | undefined>
   /**
    * Asks for the lines that a scanned label adds to those of the form, and says why it does not add others. A save that
    * `isChecking` them goes on when the store fails: that needs no alert.
@@ -147,7 +149,7 @@ export function application(kind: ApplicationKind) {
     return true
   }
   /**
-   * Whether the scanned items can still be applied for. A colleague may have done so since they were scanned, and each of
+   * Whether the items can still be applied for. A colleague may have done so since they came into the form, and each of
    * them would then wait for two decisions. If one has gone, the user is told which.
    */
   async function areAllFree() {
@@ -159,7 +161,14 @@ export function application(kind: ApplicationKind) {
       if (!found || found.refusals?.includes(systemError)) return []
       return present.filter(({ id }) => !found.lines?.some(line => idOf(line) === id))
     }
-    const gone = (await Promise.all(Object.entries(taken).map(goneOf))).flat()
+    async function goneOfRepeated() {
+      const present = (kind.repeats ?? []).filter(line => lines.some(other => idOf(other) === idOf(line)))
+      const free = present.length && kind.stillFree && (await unlessLost(kind.stillFree()))
+      return free ? present.filter(line => !free.some(other => idOf(other) === idOf(line))) : []
+    }
+    const repeated = (await goneOfRepeated()).map(line => ({ id: idOf(line), name: nameOf(line) }))
+    const scanned = (await Promise.all(Object.entries(taken).map(goneOf))).flat()
+    const gone = [...repeated, ...scanned.filter(({ id }) => !repeated.some(other => other.id === id))]
     return !gone.length || void alert('提示', `${gone.map(({ name }) => name).join('、')}已不可申请，请删除后提交。`)
   }
   const saveRecord = draft.saving({

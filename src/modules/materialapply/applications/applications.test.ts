@@ -30,7 +30,7 @@ import { JcckCtrl } from '../records/jcck'
 import { scanRepair } from '../records/repairs'
 import type { Application } from './application'
 import ApplicationPage from './ApplicationPage.vue'
-import { applyAgain } from './paperContent'
+import { applyAgain, stillUsable } from './paperContent'
 import { JcsqCtrl, WxsqCtrl } from './kinds'
 import { saveRequest } from './requests'
 import { BfsqCtrl } from './scrap'
@@ -410,12 +410,28 @@ describe('an application', () => {
     expect(asked('POST /MaterialTwo/bfChildAmount')).toMatchObject({ subZwzamount: '1' })
   })
 
+  test('that is repeated does not go out with an item for which a colleague has applied meanwhile', async () => {
+    signIn('zhaolei')
+    const item = { id: 'jc-28' }
+    const wzList = (await stillUsable(item.id))!
+    expect(wzList).toHaveLength(1)
+    const form = await opened('zhaolei', () => JcsqCtrl({ item, wzList }))
+    enterInto(form.draft.form, { signature, remark: '年检' })
+    unitByCode(client.world, code(28).id)!.checkFlag = '02'
+    expect(await told(form.save())).toContain(`${code(28).name}已不可申请`)
+    expect(posted('saveJcSq')).toEqual([])
+  })
+
   test('that is repeated asks about the items that cannot be had', async () => {
     signIn('zhaolei')
     papers(client.world)[0].mcrIds.push(unitByCode(client.world, code(31).id)!.mcrId)
     expect(await told(applyAgain({ id: 'jc-28' }))).toBe('该申请单有1个物资未入库或暂不可用，确认继续申请？')
     await tapQuestion('确定')
     expect(shownScreen()).toMatchObject({ name: 'jcsq', params: { wzList: [{ mdName: code(28).name }] } })
+
+    // the other one is in a newer application
+    Object.assign(unitByCode(client.world, code(28).id)!, { checkFlag: '02' })
+    expect(await told(applyAgain({ id: 'jc-28' }))).toBe('该申请单所有物资都未入库或暂不可用，确认继续申请？')
   })
 })
 

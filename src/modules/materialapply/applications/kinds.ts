@@ -4,6 +4,7 @@ import { returnTo } from '@/core/screens'
 import { materialRows, systemError } from '@/domain/material/answers'
 import { format } from '@/kit/dates/format'
 import { application, type Found } from './application'
+import { stillUsable } from './paperContent'
 import { isStorekeeper, type Line, type Paper, withBothIds } from './papers'
 import { inspectionPage, listRequest, ofUser, saveRequest } from './requests'
 
@@ -54,6 +55,7 @@ export const JcsqCtrl = ({ item, wzList = [] }: { item?: Paper; wzList?: Line[] 
     title: '检测申请',
     scanButton: '扫描物资',
     repeats: wzList,
+    stillFree: item && (() => stillUsable(item.id)),
     async linesOf(cId, lines) {
       if (lines.some(line => line.cId === cId)) return refused('该物资已存在！')
       const answer = await http<Line | undefined>(listRequest('getWzMessage', { cId }))

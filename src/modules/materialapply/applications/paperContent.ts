@@ -46,15 +46,24 @@ interface Earlier extends Line {
   mcmFlag?: string
   mcdFlag?: string | number
 }
+const isAvailable = ({ useFlag, checkFlag }: Earlier) => useFlag === '06' && checkFlag === '01'
+/** Whether the last movement of an item (`mcmFlag`) was into the store, and nobody has applied for it since ("02"). */
+const isUsable = ({ mcmFlag = '', mcdFlag, checkFlag }: Earlier) =>
+  ['010', '020', '030'].includes(mcmFlag) && Number(mcdFlag) === 1 && checkFlag !== '02'
+
+const earlierLines = (sId: string) => http<Earlier[]>(listRequest('getWzJcBysIdList', { sId }, 5000))
+/** Those items of an earlier inspection that can be applied for now. Nothing where the server does not say. */
+export async function stillUsable(sId: string) {
+  const answer = await earlierLines(sId)
+  return ok(answer, '0') ? asList(answer.t).filter(line => isAvailable(line) || isUsable(line)) : undefined
+}
 /** Begins a new application for inspection with the items of an earlier one. Those that are not in store stay out. */
 export const applyAgain = once(async (item: Paper) => {
-  const answer = await loading(() => http<Earlier[]>(listRequest('getWzJcBysIdList', { sId: item.id }, 5000)))
+  const answer = await loading(() => earlierLines(item.id))
   if (!ok(answer, '0')) return alert('提示', ok(answer, '-1') ? systemError : '暂未获取申请信息！')
   const lines = asList(answer.t)
-  const isAvailable = ({ useFlag, checkFlag }: Earlier) => useFlag === '06' && checkFlag === '01'
   if (lines.every(isAvailable)) return goto('jcsq', { item, wzList: lines })
-  // some are not available: takes only the usable ones whose last movement (`mcmFlag`) was into the store
-  const wzList = lines.filter(line => ['010', '020', '030'].includes(line.mcmFlag ?? '') && Number(line.mcdFlag) === 1)
+  const wzList = lines.filter(isUsable)
   const lacking = wzList.length ? `有${lines.length - wzList.length}个物资` : '所有物资都'
   if (await confirm('提示信息', `该申请单${lacking}未入库或暂不可用，确认继续申请？`)) goto('jcsq', { item, wzList })
 })

@@ -98,6 +98,20 @@ test.each([
 })
 
 test.each([
+  ['流转给他人', qswzlbCtrl, personCode('u-zhouqiang')],
+  ['归还', subReturnCtrl, labelText(21)],
+])('%s: what a colleague has taken over is refused, and leaves the list', async (label, open, text) => {
+  const list = await opened(open as typeof qswzlbCtrl)
+  const held = bolts(list.rows)
+  answers[transfer]({ id: held.id, ckId: held.ckId, cUser: 'u-malin' }, client.world, {} as never)
+  scans(text)
+  void tapButton(list.actions(held), label)
+  await settled()
+  for (; question(); await settled()) await tapQuestion('确定')
+  expect(bolts(list.rows)).toBeUndefined()
+})
+
+test.each([
   ['10', '拆分数量大于物资数量！'],
   ['1.5', '请输入正整数！'],
   ['0', '输入值请小于10'],

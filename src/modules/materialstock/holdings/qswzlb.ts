@@ -95,7 +95,9 @@ export function qswzlbCtrl() {
     if (!(await confirm('请确认', lines.join('\n')))) return
     const { id, ckId, materialInfo } = held
     const receiver = { empId: person.empId, empName: person.empName }
-    return !!(await pass({ id, ckId, mcrId: materialInfo?.mcrId }, receiver))
+    await pass({ id, ckId, mcrId: materialInfo?.mcrId }, receiver)
+    // where it was refused, somebody else may have the item by now: the list is renewed too
+    return true
   }
   async function splitSubMaterial(held: Holding) {
     const splitNum = await askSplit(held)
@@ -105,8 +107,7 @@ export function qswzlbCtrl() {
       [Number(splitNum) >= Number(quantityOf(held)), '拆分数量大于物资数量！'],
     ] as const
     if (!passes(checks, 'alert')) return
-    if (!(await split(held.id, Number(quantityOf(held)), Number(splitNum)))) return
-    toast('拆分成功！', 'bottom')
+    if (await split(held.id, Number(quantityOf(held)), Number(splitNum))) toast('拆分成功！', 'bottom')
     return true
   }
   async function wzlz() {

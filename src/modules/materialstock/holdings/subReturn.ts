@@ -62,8 +62,8 @@ export function subReturnCtrl() {
       rkType: '03',
       'subDetail.lzId': id,
     }
-    if (!(await giveBack(held, params))) return
-    await alert('入库成功', '物资已入库')
+    if (await giveBack(held, params)) await alert('入库成功', '物资已入库')
+    // where it was refused, somebody else may have the quantity by now: the list is renewed too
     return true
   }
 

@@ -199,6 +199,25 @@ test('a number that was booked does not come back', async () => {
   expect((await openForm(topUp)).ctrl.form.rkNum).toBe('')
 })
 
+test('where nobody knows whether sub-materials were booked, the keeper sees what is in store by now', async () => {
+  const key = 'POST /Material/saveSubMaterial'
+  const { [key]: books } = client.answers
+  const { ctrl } = openScreen(() => subRkCtrl({ rId: 'rk-1', mId: 'wz-bolts', rNum: 70 }))
+  client.script['BarcodeScanner scan'] = { text: labelText(22) }
+  await ctrl.scanMaterial()
+  ctrl.form.rkNum = '20'
+  answer(key, (...request) => (books(...request), silence()))
+  await told(ctrl.save(), '当前库存：40\n入库数量：20')
+  await settled()
+  answer(key, books)
+  await told(ctrl.save(), '当前库存：40\n入库数量：20')
+  await settled()
+  expect(Object.fromEntries(ctrl.facts.value)).toMatchObject({ 待入库数量: 50, 当前库存: 60 })
+  // he needs twenty more
+  await tapSheet('没有成功，再次提交')
+  await told(undefined, '当前库存数为:80')
+})
+
 test('a box whose save got no answer is not counted twice, and raises no question at another box', async () => {
   const key = 'POST /Material/saveSubMaterial'
   const { [key]: books } = client.answers

@@ -12,24 +12,27 @@ import type { Field } from '@/kit/form/fields'
 import { getSubMaterialInfo, type ReceiptLine, remaining, remainingNow, type SubMaterial, tooMany } from './requests'
 import { bookingText } from './saveInbound'
 
-/**
- * Looks up whether a save that got no answer has arrived. If the stock is the same as before, it has not. If the stock
- * has changed, a colleague may have done that: the user is asked.
- */
-async function toppedUp({ mCId, sMNum }: SubMaterial): Promise<Rows<true>> {
-  const item = await getSubMaterialInfo({ mCId })
-  return item && Number(item.sMNum) === Number(sMNum) ? { rows: [] } : { refused: '' }
-}
-
 /** Tops up the sub-materials of an item in store, against a line of a purchase receipt. */
 export function subRkCtrl(line: ReceiptLine) {
   const scanned = shallowRef<SubMaterial>()
+  /** What the store has said after a lost answer: how much the item holds by now, and how much of the line is to come. */
+  const latest = reactive<{ stock?: SubMaterial['sMNum']; left?: number }>({})
+  const stock = () => latest.stock ?? scanned.value?.sMNum ?? 0
   /** While `saveCheck` is true nothing can be saved: the user has to scan first. */
   const form = reactive({ rkNum: '', saveCheck: true })
   const kept = keepEntered({ rkNum: toRef(form, 'rkNum') })
   const fields: Field<typeof form>[] = [{ key: 'rkNum', label: '入库数量', type: 'digit', required: true }]
   // with the item, so that a lost answer for one box does not count for the next
   const about = (item?: SubMaterial) => [line.rId, line.mId, item?.mCId]
+  /**
+   * Looks up whether a save that got no answer has arrived. If the stock is the same as before, it has not. If the stock
+   * has changed, a colleague may have done that: the user is asked, and sees what is in store.
+   */
+  async function toppedUp({ mCId, sMNum }: SubMaterial): Promise<Rows<true>> {
+    const [item, left] = await Promise.all([getSubMaterialInfo({ mCId }), remainingNow(line, 1)])
+    Object.assign(latest, { stock: item?.sMNum, left })
+    return item && Number(item.sMNum) === Number(sMNum) ? { rows: [] } : { refused: '' }
+  }
   const topUp = saving(
     {
       wait: bookingText,
@@ -42,7 +45,7 @@ export function subRkCtrl(line: ReceiptLine) {
       async send(params: Params) {
         const answer = await http({ method: 'post', url: '/Material/saveSubMaterial', params, timeout: 60_000 })
         if (!payloadOf(answer)) return void alert('入库失败', '请确认参数')
-        return String(Number(scanned.value?.sMNum ?? 0) + Number(params.sMNum))
+        return String(Number(stock()) + Number(params.sMNum))
       },
       lookUp: byId(toppedUp, () => ({ mCId: scanned.value?.mCId, sMNum: scanned.value?.sMNum })),
     },
@@ -75,9 +78,9 @@ export function subRkCtrl(line: ReceiptLine) {
       const { typeName, materialName, materialInfo } = line
       return [
         ...materialFacts({ ...materialInfo, typeName, materialName, ...scanned.value?.material }),
-        ['待入库数量', remaining(line)],
+        ['待入库数量', latest.left ?? remaining(line)],
         ['货位', scanned.value?.csName],
-        ['当前库存', scanned.value ? (scanned.value.sMNum ?? 0) : '请扫描物资二维码'],
+        ['当前库存', scanned.value ? stock() : '请扫描物资二维码'],
       ] as const
     }),
     scanMaterial: once(async () => {
@@ -86,6 +89,7 @@ export function subRkCtrl(line: ReceiptLine) {
       // the item that was scanned before stays in the form, and can still be topped up
       if (info.material?.id !== line.mId) return void alert('物资不可用', '扫码物资非申请物资')
       scanned.value = info
+      Object.assign(latest, { stock: undefined, left: undefined })
       form.saveCheck = false
     }),
     scanCargo: once(async () => {
@@ -97,11 +101,10 @@ export function subRkCtrl(line: ReceiptLine) {
     save: once(async () => {
       if (form.saveCheck || !scanned.value) return
       const { mCId } = scanned.value
-      const stock = scanned.value.sMNum ?? 0
       const sMNum = form.rkNum.trim()
       if (!isCount(sMNum)) return void alert('请输入物资数量', '物资数量为正整数')
       if (Number(sMNum) > remaining(line)) return void alert('请输入物资数量', tooMany(remaining(line)))
-      if (!(await confirm('请确认', `当前库存：${stock}\n入库数量：${Number(sMNum)}`))) return
+      if (!(await confirm('请确认', `当前库存：${stock()}\n入库数量：${Number(sMNum)}`))) return
 
       const params = { wzId: line.mId, sId: line.rId, mCId, sMNum, operater: context.user.id }
       const stocked = await topUp(params)

@@ -282,6 +282,21 @@ test('who comes back to a line that lacks less by now is still asked about his s
   expect(shownScreen()?.name).toBe('rksqdmx')
 })
 
+test('who is asked whether an item without a label was booked sees what is still to come in', async () => {
+  const ctrl = await open({ rkType: '01', rksqInfo: clamps }, '无码入库')
+  void ctrl.addWzNum()
+  await settled()
+  await complete(ctrl)
+  const { 'POST /Material/saveRuku': books } = client.answers
+  answer('POST /Material/saveRuku', (...request) => (books(...request), silence()))
+  await expect(ctrl.save()).rejects.toThrow()
+  expect(ctrl.progress.value).toBe('悬垂线夹：待入库 2，已添加 1')
+  void ctrl.save()
+  await settled()
+  expect(sheet()).toContain('没有成功，再次提交')
+  expect(ctrl.progress.value).toBe('悬垂线夹：待入库 1，已添加 1')
+})
+
 test('what a colleague has taken in for the same line meanwhile is not booked once more', async () => {
   const ctrl = await open({ rkType: '01', rksqInfo: clamps }, '扫码入库')
   await scan(ctrl, 36, 37)

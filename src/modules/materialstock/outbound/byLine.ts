@@ -225,7 +225,7 @@ export function subCkCtrl({ item: line }: Opened) {
       const inStock = subKcNum === undefined ? Infinity : Number(subKcNum)
       if (inStock <= 0) return void alert('提示', '库存为0！')
       const sMNum = inStock < Number(line.pNum) ? inStock : line.pNum
-      const text = `当前库存：${subKcNum ?? ''}\n出库数量：${sMNum}`
+      const text = `当前库存：${state.left ?? subKcNum ?? ''}\n出库数量：${sMNum}`
       return (
         (await userAgrees(text)) &&
         issueRequest('saveSubMaterialRk', line, { mCId, ckType: ckTypes.subMaterials, sMNum })

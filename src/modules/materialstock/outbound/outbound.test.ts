@@ -15,6 +15,7 @@ import {
 import { beforeEach, expect, test } from 'vitest'
 import { account } from '@/core/context'
 import { getNowDate } from '@/core/dates'
+import { feedback } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import { Reply } from '../../../../demo/answers'
 import { code, issue, labelText, stock, unitByCode } from '../../../../demo/materials/stock'
@@ -202,6 +203,10 @@ test('sub-materials: what is left of one item does not lower the count of the ne
   // he can see that some are gone
   expect(screen.state.left).toBe(unit(21).subKcNum)
   expect(askedAll(key)).toHaveLength(2)
+  feedback.sheets[0].choose(undefined)
+  await settled()
+  await save(screen)
+  expect(await said('取消')).toEqual({ title: '出库确认', text: `当前库存：${unit(21).subKcNum}\n出库数量：12` })
 })
 
 test('an outbound without an answer is asked about also when its line is opened again, and needs less by then', async () => {
@@ -405,6 +410,15 @@ test('a quick count is a whole number or all that is left, and a refusal leads t
   await said()
   expect(await said()).toEqual({ title: '出库失败', text: '请联系管理员' })
   expect(shownScreen()?.name).toBe('quickCkList')
+})
+
+test('from an empty box nothing is issued, however many it holds when it is full', async () => {
+  unit(21).subKcNum = 0
+  const screen = await opened(() => quickCkCtrl({ item: { type: 1 } }))
+  await scan(screen, 21)
+  await save(screen)
+  expect(await said()).toEqual({ title: '提示', text: '库存为0！' })
+  expect(question()).toBeUndefined()
 })
 
 test('no line is issued from rows that could not be renewed', async () => {

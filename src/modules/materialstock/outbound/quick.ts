@@ -96,13 +96,14 @@ export function quickCkCtrl({ item: { type } }: { item: { type: number } }) {
     },
     async confirmed() {
       const { mcrId: mCId, materialName, qrCodeName, sdNo, materialNum, subKcNum } = state.record!
+      // a box from which some were issued holds fewer than `materialNum`
+      const all = Number(subKcNum ?? materialNum)
+      if (bySubs && all === 0) return void alert('提示', '库存为0！')
       const entered = state.entries.rkNum!.trim()
       if (!/^\d*$/.test(entered)) return refuseCount()
       // an empty or zero quantity takes all, and is shown as 0
       const takesAll = bySubs && !Number(entered)
       if (takesAll) state.entries.rkNum = '0'
-      // a box from which some were issued holds fewer than `materialNum`
-      const all = Number(subKcNum) || materialNum
       const lines = [
         `当前物资为：${materialName ?? '未知'}`,
         `二维码编号：${qrCodeName}`,

@@ -129,6 +129,26 @@ test('a visit whose answer got lost is found, also after a restart, and its phot
   expect(toasts()).toContain('保存成功!')
 })
 
+test('a visit without an answer is still found when its hazard has left the list as eliminated', async () => {
+  const first = await form(item, ['a.jpg'])
+  enterInto(first.draft.form, { ...filled, isEliminate: '1' })
+  const take = client.answers[record]
+  answer(record, (...call) => (take(...call), silence()))
+  await first.save().catch(() => {})
+  await settled()
+  first.leave()
+
+  const { ctrl } = openScreen(hazardTourListCtrl)
+  await settled()
+  expect(ctrl.rows.map(({ id }) => id)).not.toContain(item.id)
+  await ctrl.buttons()[0].tap()
+  expect(shownScreen()).toMatchObject({ name: 'hazardTourAdd', params: { item: { id: item.id } } })
+  await (await form()).save()
+  expect(askedAll(record)).toHaveLength(1)
+  await ctrl.list.renew()
+  expect(ctrl.buttons()).toEqual([])
+})
+
 test('a patrol has the time of its first photo, whenever its findings are written', async () => {
   vi.useFakeTimers({ now: new Date('2027-01-05T09:00:00'), toFake: ['Date'] })
   const first = await form(item, ['a.jpg'])

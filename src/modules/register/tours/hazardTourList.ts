@@ -1,8 +1,8 @@
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
-import { busy, showToastTop } from '@/core/feedback'
+import { busy, confirm } from '@/core/feedback'
 import { gotoDetail } from '@/core/screens'
-import { draftsNamed } from '@/kit/draft/keptDraft'
+import { draftsNamed, dropDraft } from '@/kit/draft/keptDraft'
 import { listFilter } from '@/kit/filter/listFilter'
 import { rememberedEnd } from '@/kit/filter/periodFilter'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
@@ -11,11 +11,17 @@ import { recordDetail, type RegisterRow } from '../requests'
 import { rowLook } from '../rows'
 import { tourDraft } from './tourDetail'
 
-/** Opens the patrol that was begun at a hazard, which the list does not have. */
+/**
+ * Opens the patrol that was begun at a hazard, which the list does not have. True when the hazard is gone, and the user
+ * has given up the patrol.
+ */
 async function goOn(id: string) {
   const hazard = await busy('加载中...', () => recordDetail({ what: 'hazard', server: 'main' }, id))
-  if (!hazard) return showToastTop('没有找到该隐患')
-  gotoDetail('hazardTourAdd', hazard)
+  if (hazard) return void gotoDetail('hazardTourAdd', hazard)
+  const question = '没有找到该隐患，可能已被删除。是否删除未提交的巡视记录？'
+  if (!(await confirm('提示', question, { ok: '删除', cancel: '保留' }))) return false
+  await dropDraft(tourDraft(id))
+  return true
 }
 
 /** The hazards to be patrolled: at first all, because old ones need patrols too; after a reset those of this year. */
@@ -67,7 +73,7 @@ export function hazardTourListCtrl() {
     ],
     buttons() {
       const id = begunElsewhere()
-      return [!!id && { label: '继续未提交的巡视记录', look: 'minor', run: () => goOn(id) }]
+      return [!!id && { label: '继续未提交的巡视记录', look: 'minor', run: () => goOn(id), after: 'reload' }]
     },
     renewsOnReturn: true,
   })

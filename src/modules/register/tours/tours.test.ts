@@ -19,6 +19,7 @@ import {
   shownScreen,
   signIn,
   silence,
+  tapQuestion,
   tapSheet,
   toasts,
   tapThrough,
@@ -147,6 +148,20 @@ test('a visit without an answer is still found when its hazard has left the list
   expect(askedAll(record)).toHaveLength(1)
   await ctrl.list.renew()
   expect(ctrl.buttons()).toEqual([])
+})
+
+test('a patrol that was begun at a hazard which is gone can be given up', async () => {
+  const { draft, leave } = await form({ ...item, id: 'hazard-gone' }, ['a.jpg'])
+  enterInto(draft.form, filled)
+  await settled()
+  leave()
+  const { ctrl } = openScreen(hazardTourListCtrl)
+  await settled()
+  void ctrl.buttons()[0].tap()
+  await settled()
+  await tapQuestion('删除')
+  await settled()
+  expect({ offered: ctrl.buttons(), filesLeft: client.files.size }).toEqual({ offered: [], filesLeft: 0 })
 })
 
 test('a patrol has the time of its first photo, whenever its findings are written', async () => {

@@ -78,16 +78,13 @@ export function memoryOfToday(name?: string, hasComeBack = () => false) {
   return memory
 }
 
-/**
- * Today's unanswered saves of the forms whose names begin like this, each with the rest of its form's name. `earlierToo`
- * adds those of the days before, whose forms may still come back.
- */
-export function unansweredIn(start: string, { earlierToo = false } = {}) {
+/** Today's unanswered saves of the forms whose names begin like this, each with the rest of its form's name. */
+export function unansweredIn(start: string) {
   const key = `unanswered_${account()}_${start}` as const
   const keys = locals.keys().filter((one): one is typeof key => one.startsWith(key))
   return keys.map(one => ({
     name: one.slice(key.length),
-    attempts: storedList(one).filter(({ day }) => earlierToo || day === getNowDate()),
+    attempts: storedList(one).filter(({ day }) => day === getNowDate()),
   }))
 }
 

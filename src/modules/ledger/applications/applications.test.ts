@@ -20,7 +20,6 @@ import { answers as server } from '../../../../demo/ledger/applications'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
-import { keptNames } from '@/kit/draft/keptText'
 import { enterInto } from '@/kit/form/entries'
 import { equipmentFormCtrl } from '../equipment/equipmentForm'
 import { towerTaiZhangFormCtrl } from '../towers/towerTaiZhangForm'
@@ -211,26 +210,6 @@ test.each([
   await tapSheet(sheet()![0])
   expect(question()?.text).toContain(told)
   expect(askedAll(save).length).toBe(1)
-})
-
-test.each([
-  ['leaves its form', '', 0],
-  ['stays in its form with what was entered since', '泉城线缆厂', 1],
-])('an application without an answer that its applicant finds in his list %s', async (_, sccj, left) => {
-  signIn('liwei')
-  const { ctrl: form } = await openForm({ item_detail: { id: conductorId, lineId: 'l-tq', show: mode.modify } })
-  enterInto(form.record, { sbxh: '新型号' })
-  const save = 'POST /dsjTzApply/save'
-  answer(save, (...call) => (server[save](...call), silence()))
-  void form.saveSh().catch(() => {})
-  await settled()
-  await pickPeople('孙浩')
-  if (sccj) enterInto(form.record, { sccj })
-  await settled()
-  expect(keptNames('ledger_')).toHaveLength(1)
-  // the client was ended: the form has not been left, which would empty it
-  await openList(listTypes.own)
-  expect(keptNames('ledger_')).toHaveLength(left)
 })
 
 test('an application that came back and went again without an answer is not reopened once it has passed', async () => {

@@ -14,7 +14,6 @@ import { listScreen } from '@/kit/list/listScreen'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { formOf } from '../equipment/kinds'
 import { applyStates, listTypes, mode, type Mode, valuesOf } from './changes'
-import { forgetArrived } from './forgetArrived'
 import { type Application, applicationsPage, ledgerChanges, passedSteps } from './flow'
 import type { LedgerDetail } from './review'
 import { since } from '@/kit/dates/pickDate'
@@ -123,13 +122,11 @@ export function dsjTzApplyListCtrl() {
       kept: 'tzListType',
     },
     filter,
-    async pages({ pageNo, tab, conditions }) {
+    pages({ pageNo, tab, conditions }) {
       function refused({ flag }: Answer) {
         if (pageNo === 1 && flag) void alert('提示', flag)
       }
-      const page = await applicationsPage(pageNo, { listType: tab, ...conditions }, refused)
-      if (tab === listTypes.own && 'rows' in page) await forgetArrived(page.rows)
-      return page
+      return applicationsPage(pageNo, { listType: tab, ...conditions }, refused)
     },
     renewsOnReturn: true,
     row: row => ({

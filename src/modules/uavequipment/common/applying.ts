@@ -48,11 +48,16 @@ export function submitting(
 ) {
   /** Not an argument of `save`: each try has a new signature, and the same application would count as changed. */
   let signUrl = ''
-  /** Submitted from elsewhere since it was loaded, it may have been granted by now: once more, it would begin anew. */
+  /**
+   * Submitted from elsewhere since it was loaded, it may have been granted by now: once more, it would begin anew. One that
+   * was cancelled there must not come back by its submission either.
+   */
   async function isStillKept(id?: string) {
     const listed = await unlessLost(applications())
     const found = listed && rowsWith(listed, { id })
-    const isSubmitted = found && 'rows' in found && found.rows.some(row => row.status && !isWithApplicant(row))
+    if (!found || 'refused' in found) return true
+    if (!found.rows.length) return void alert('提示', '该申请已消单，不能提交。')
+    const isSubmitted = found.rows.some(row => row.status && !isWithApplicant(row))
     return !isSubmitted || void alert('提示', '该申请已提交，请勿重复提交。')
   }
   const save = form.saving({

@@ -484,3 +484,14 @@ test('a requisition that was submitted elsewhere while its detail was open is no
   expect(askedAll(saveDevices)).toEqual([])
   expect(detail.maySubmit()).toBe(false)
 })
+
+test('a requisition that was cancelled elsewhere while its detail was open is not submitted', async () => {
+  const detail = await opened(() => applyDetailCtrl({ kind: 'device', applyId: 'er-4' }))
+  const all = requisitions(client.world)
+  all.splice(all.indexOf(requisitionOf(client.world, 'er-4')!), 1)
+  void detail.commitApply()
+  await settled()
+  expect(await signOnTop()).toBe('refused')
+  expect(question()?.text).toBe('该申请已消单，不能提交。')
+  expect(askedAll(saveDevices)).toEqual([])
+})

@@ -1,13 +1,13 @@
 import { ref } from 'vue'
 import { alert } from '@/core/feedback'
-import { http } from '@/core/http'
+import { http, type Params } from '@/core/http'
 import { byId, type Rows, rowsWith } from '@/kit/draft/lookUps'
 import type { KeptForm } from '@/kit/draft/keepEntered'
 import type { recordDraft } from '@/kit/draft/recordDraft'
 import { saving } from '@/kit/draft/saving'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { saveType } from './assumed'
-import { equipmentRequest, post, store, storingWait, tellingFailure, waiting } from './service'
+import { equipmentRequest, latestOf, post, store, storingWait, tellingFailure, waiting } from './service'
 import { signingWait, storeSigned } from './signing'
 
 /** One of the user's applications, as its list has it. */
@@ -18,6 +18,17 @@ export interface Application {
 }
 /** Whether the applicant has not submitted his application yet, or has got it back: he can change and submit it. */
 export const isWithApplicant = ({ status }: { status?: string }) => ['0', '3'].includes(String(status))
+
+/**
+ * Whether the applicant still has his application, asked right before he hands it in or deletes it. If not, he is told:
+ * he has submitted it from elsewhere since it was loaded, and an approver may have passed it.
+ */
+export async function isStillWithApplicant(operation: string, params: Params) {
+  const now = await latestOf<{ status?: string }>(operation, params)
+  if (!now?.status || isWithApplicant(now)) return true
+  void alert('提示', '该申请已提交，不能再提交或删除。')
+  return false
+}
 
 /**
  * Gives each application its `number`, which the service has under another `name` for each kind. If a list has no
@@ -48,11 +59,16 @@ export function submitting(
 ) {
   /** Not an argument of `save`: each try has a new signature, and the same application would count as changed. */
   let signUrl = ''
-  /** Submitted from elsewhere since it was loaded, it may have been granted by now: once more, it would begin anew. */
+  /**
+   * Submitted from elsewhere since it was loaded, it may have been granted by now: once more, it would begin anew. One that
+   * was cancelled there must not come back by its submission either.
+   */
   async function isStillKept(id?: string) {
     const listed = await unlessLost(applications())
     const found = listed && rowsWith(listed, { id })
-    const isSubmitted = found && 'rows' in found && found.rows.some(row => row.status && !isWithApplicant(row))
+    if (!found || 'refused' in found) return true
+    if (!found.rows.length) return void alert('提示', '该申请已消单，不能提交。')
+    const isSubmitted = found.rows.some(row => row.status && !isWithApplicant(row))
     return !isSubmitted || void alert('提示', '该申请已提交，请勿重复提交。')
   }
   const save = form.saving({

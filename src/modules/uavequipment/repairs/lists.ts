@@ -4,7 +4,7 @@ import { alert, toast } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { goto } from '@/core/screens'
 import type { Actions, RowLook } from '@/kit/list/listTable'
-import { isWithApplicant, submitting, withNumbers } from '../common/applying'
+import { isStillWithApplicant, isWithApplicant, submitting, withNumbers } from '../common/applying'
 import { saveType } from '../common/assumed'
 import { numbered, type RepairApplication, repairStages, stageOf } from '../common/papers'
 import { act, latestOf, listOf, rowsOf } from '../common/service'
@@ -28,8 +28,11 @@ export const mayOf = ({ status }: RepairApplication) => ({
   receive: ['5', '6'].includes(String(status)),
 })
 // Both return true also after a refusal: the list is then loaded again, and shows what the service has.
-export const deleteApply = (id?: string) =>
-  act('deleteRepair', { params: { id } }, { wait: '正在删除,请稍候...' }).then(() => true)
+export async function deleteApply(id?: string) {
+  if (await isStillWithApplicant('getRepairDetail', { id }))
+    await act('deleteRepair', { params: { id } }, { wait: '正在删除,请稍候...' })
+  return true
+}
 export async function cancleApply(id?: string) {
   // an approver may have passed it since: its devices are on their way to the workshop
   const now = await latestOf<RepairApplication>('getRepairDetail', { id })

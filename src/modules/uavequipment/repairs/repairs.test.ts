@@ -522,6 +522,16 @@ test('an application that was approved since the list was loaded is not cancelle
   expect(list.rows.find(({ id }) => id === 'ep-1')).toMatchObject({ status: '4' })
 })
 
+test('an application that was submitted since the list was loaded is not deleted', async () => {
+  const list = await opened(repairApplyCtrl)
+  const row = list.rows.find(({ id }) => id === 'ep-2')!
+  repairs(client.world)[1].status = '4'
+  await tapButton(list.actions(row), '删除')
+  await tapQuestion('确定')
+  expect(question()?.text).toBe('该申请已提交，不能再提交或删除。')
+  expect(askedAll('POST /uavMaterialApp/deleteRepair')).toEqual([])
+})
+
 test('an application that was submitted since the list was loaded is not submitted once more', async () => {
   const list = await opened(repairApplyCtrl)
   const row = list.rows.find(({ id }) => id === 'ep-2')!

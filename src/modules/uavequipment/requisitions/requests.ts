@@ -3,7 +3,7 @@ import { formatDay, readDate } from '@/core/dates'
 import { alert } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import type { RowLook } from '@/kit/list/listTable'
-import { isWithApplicant, withNumbers } from '../common/applying'
+import { isStillWithApplicant, isWithApplicant, withNumbers } from '../common/applying'
 import { groupByType, type ModelRecord, type TypeGroup } from '../common/groups'
 import { act, latestOf, listOf, recordOf, rowsOf } from '../common/service'
 import { choseHc, choseType } from '../common/typeTree'
@@ -81,6 +81,8 @@ export const requisitionNow = (kind: Kind, id: string) => latestOf<Requisition>(
 /** Deletes a requisition: its applicant one that he has not submitted, the keeper one that he will not issue. */
 export const remove = (kind: Kind, id: string, wait?: string) => act(kinds[kind].remove, { params: { id } }, { wait })
 export const cancel = (kind: Kind, id: string) => act(kinds[kind].cancel, { params: { id } }, { success: '0' })
+/** For a `remove` or `cancel` by the applicant: a list or detail may be older than his submission, and its approval. */
+export const isStillMine = (kind: Kind, id: string) => isStillWithApplicant(kinds[kind].detail, { id })
 /**
  * Takes a requisition back from its approver. The same request cancels one that its applicant has already, and it would be
  * gone: so it is only sent where the requisition has not come back since the user saw it. True when it was taken back.

@@ -369,6 +369,7 @@ test('a detail shows what the server holds, and is submitted with the changed co
   await signOnTop()
   expect(requisitions(client.world)[3]).toMatchObject({ status: '1', models: [{ materialNum: '3' }] })
 
+  requisitions(client.world)[3].status = '3'
   answer('POST /uavMaterialApp/cancleApply', () => ({ status: '2', flag: '审批人正在处理' }))
   void detail.cancleApply()
   await settled()
@@ -483,4 +484,30 @@ test('a requisition that was submitted elsewhere while its detail was open is no
   expect(question()?.text).toBe('该申请已提交，请勿重复提交。')
   expect(askedAll(saveDevices)).toEqual([])
   expect(detail.maySubmit()).toBe(false)
+})
+
+test('a requisition that was cancelled elsewhere while its detail was open is not submitted', async () => {
+  const detail = await opened(() => applyDetailCtrl({ kind: 'device', applyId: 'er-4' }))
+  const all = requisitions(client.world)
+  all.splice(all.indexOf(requisitionOf(client.world, 'er-4')!), 1)
+  void detail.commitApply()
+  await settled()
+  expect(await signOnTop()).toBe('refused')
+  expect(question()?.text).toBe('该申请已消单，不能提交。')
+  expect(askedAll(saveDevices)).toEqual([])
+})
+
+test('a requisition that was submitted elsewhere, and granted, is neither deleted nor cancelled from an old screen', async () => {
+  const list = await opened(reqApplyCtrl)
+  const detail = await opened(() => applyDetailCtrl({ kind: 'device', applyId: 'er-4' }))
+  requisitionOf(client.world, 'er-4')!.status = '5'
+  await tapButton(list.actions(list.rows.find(({ id }) => id === 'er-4')!), '删除')
+  expect(question()?.text).toBe('该申请已提交，不能再提交或删除。')
+  await tapQuestion('确定')
+  void detail.cancleApply()
+  await tapQuestion('确定')
+  await settled()
+  expect(question()?.text).toBe('该申请已提交，不能再提交或删除。')
+  expect(requisitionOf(client.world, 'er-4')?.status).toBe('5')
+  expect(askedAll('POST /uavMaterialApp/cancleApply')).toEqual([])
 })

@@ -2,7 +2,7 @@ import { shallowRef } from 'vue'
 import { once } from '@/core/feedback'
 import { goto, returnTo } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { isWithApplicant } from '../common/applying'
+import { isStillWithApplicant, isWithApplicant } from '../common/applying'
 import { attachmentBase } from '../common/attachments'
 import type { ScrapApplication } from '../common/papers'
 import { act, recordOf, waiting } from '../common/service'
@@ -29,7 +29,8 @@ export function commitCtrl({ item, scrapId }: CommitParams) {
   /** Returns the function that takes the step. A refusal is told; the list then shows how the application stands. */
   const step = (operation: string) =>
     once(async () => {
-      await act(operation, { params: { id: record.value.id } })
+      const { id } = record.value
+      if (await isStillWithApplicant('getScrapDetail', { scrapId: id })) await act(operation, { params: { id } })
       if (kind) returnTo(kind.list)
       else await waiting(state.again)
     })

@@ -1,9 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { context } from '@/core/context'
+import { RequestFailed } from '@/core/http'
 import { type Life, newLife, resumes } from '@/core/screens'
 import { weekStrip } from '@/kit/dates/weekStrip'
 import { listFilter } from '@/kit/filter/listFilter'
-import { openScreen, settled, tapQuestion } from '../../../test/client'
+import { openScreen, question, settled, tapQuestion } from '../../../test/client'
 import { tapButton } from '../../../test/lists'
 import { listScreen } from './listScreen'
 import type { Asked, ListTable } from './listTable'
@@ -191,4 +192,32 @@ test('an action on ticks gets the ticked rows, and does not run without any', as
   expect(none).toHaveBeenCalledOnce()
   expect(sent).toHaveBeenCalledExactlyOnceWith(['1b'])
   expect(ctrl.rows).toEqual(['1a'])
+})
+
+test.each<[string, object[] | undefined, string]>([
+  ['is as it was', [{ id: 'a', status: '1' }], 'deleted'],
+  ['has been accepted', [{ id: 'a', status: '2' }], 'asked'],
+  ['has been signed for', [{ id: 'a', status: '1', isKept: true }], 'asked'],
+  ['has gone', [], 'asked'],
+  ['cannot be looked at', undefined, 'deleted'],
+])('a record that %s when its row is a little older', async (_, now, becomes) => {
+  let rows: { id: string; status?: string; isKept?: boolean }[] = [{ id: 'a', status: '1' }]
+  const deleted = vi.fn<(status?: string) => void>()
+  const { ctrl } = openScreen(() =>
+    listScreen<(typeof rows)[number]>({
+      title: '',
+      async pages() {
+        if (!rows) throw new RequestFailed('/list', 500)
+        return rows
+      },
+      row: ({ status }) => ({ right: status }),
+      actions: row => [!row.isKept && { label: '删除', look: 'danger', run: () => deleted(row.status) }],
+    }),
+  )
+  await settled()
+  rows = now as typeof rows
+  void tapButton(ctrl.actions(ctrl.rows[0]), '删除')
+  await settled()
+  expect(question()?.text).toBe(becomes === 'asked' ? '该记录刚有变化，请核对后再操作。' : undefined)
+  expect(deleted).toHaveBeenCalledTimes(becomes === 'deleted' ? 1 : 0)
 })

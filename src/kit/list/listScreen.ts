@@ -1,9 +1,10 @@
 import { computed, reactive } from 'vue'
 import { context } from '@/core/context'
-import { confirm, loading, notice } from '@/core/feedback'
+import { alert, confirm, loading, notice } from '@/core/feedback'
 import { whenOutdated } from '@/core/screens'
 import type { Period } from '@/kit/dates/period'
 import type { ListFilter } from '@/kit/filter/listFilter'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { type Ticks, ticks } from '@/kit/ticks/ticks'
 import type { Action, Asked, Counts, ListTable, RowLook, Tab, Tabs } from './listTable'
 import { pagedList, type PagedListOf } from './pagedList'
@@ -145,6 +146,26 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
   const hasTicks = () => !!rowTicks?.chosen.length
   if (table.renewsOnReturn) whenOutdated(() => list.renew(), hasTicks)
 
+  const idOf = (row: R) => table.key?.(row) ?? (row as { id?: unknown }).id
+  const isSame = (one: R, other: R) => one === other || (idOf(one) !== undefined && idOf(one) === idOf(other))
+  const actionsOf = (row: R) => table.actions?.(row, state.tab) ?? []
+  /**
+   * For what destroys a record: the row may be of before lunch, and the record submitted, accepted or deleted since. The
+   * rows are loaded again first. Where this one has changed, the user is told, and taps once more if he still wants to.
+   */
+  const onLatest = (action: Action, row: R): Action => ({
+    ...action,
+    async run() {
+      const said = (one?: R) => JSON.stringify(one && table.row?.(one, state.tab))
+      const before = said(row)
+      const isRenewed = await unlessLost(loading(list.renew).then(() => true))
+      if (!isRenewed || idOf(row) === undefined) return action.run()
+      const now = list.rows.find(one => isSame(one, row))
+      const actionNow = now && actionsOf(now).find(one => one && one.label === action.label)
+      if (actionNow && said(now) === before) return actionNow.run()
+      await alert('提示', '该记录刚有变化，请核对后再操作。')
+    },
+  })
   /** The actions that are under way: a second tap on one of them sends nothing twice. */
   const running = new Set<string>()
   async function perform({ label, confirm: question, run, after }: Action, ownRows?: readonly R[]) {
@@ -159,7 +180,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     }
     if (after === 'reload') await (ownRows ? renewInPlace() : restart())
     if (after === 'remove') {
-      list.remove(row => !!ownRows?.includes(row))
+      list.remove(row => !!ownRows?.some(own => isSame(own, row)))
       await count(list.rows)
     }
   }
@@ -239,7 +260,10 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       if (table.open) await perform({ label: '', run: () => table.open!(row, state.tab) })
       else if (rowTicks?.offers(row)) rowTicks.tap(row)
     },
-    actions: row => asButtons(table.actions?.(row, state.tab), [row]),
+    actions(row) {
+      const actions = actionsOf(row).map(one => (one && one.look === 'danger' ? onLatest(one, row) : one))
+      return asButtons(actions, [row])
+    },
     tickActions() {
       if (!table.ticks || !rowTicks) return []
       const { chosen } = rowTicks

@@ -146,8 +146,9 @@ export interface RowLook {
 export interface Action {
   label: string
   /**
-   * `main` is the next step, `minor` a lesser one, `danger` destroys something. `aside` stands small at the right of a
-   * row, where the rest of the line can still be tapped to open it. Without a look it is a plain button.
+   * `main` is the next step, `minor` a lesser one. `danger` destroys something: that of a row only runs if the record is
+   * still as the row shows it. `aside` stands small at the right of a row, where the rest of the line can still be tapped
+   * to open it. Without a look it is a plain button.
    */
   look?: 'main' | 'minor' | 'aside' | 'danger'
   icon?: string

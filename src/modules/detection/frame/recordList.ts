@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import type { DictItem } from '@/core/dicts'
-import { confirm, pick } from '@/core/feedback'
+import { pick } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { listScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
@@ -39,9 +39,8 @@ export function recordList<R extends { id: string }>(table: RecordList<R>) {
     return !!chosen
   }
   /** True when the list has to be loaded again. */
-  async function askAndDelete(row: R) {
-    const [title, text] = remove!.confirm ?? ['温馨提示', '确认删除该记录吗?']
-    if (!(await confirm(title, text)) || !(await remove!.run(row))) return false
+  async function deleteRow(row: R) {
+    if (!(await remove!.run(row))) return false
     await remove!.after?.()
     return !remove!.after
   }
@@ -66,7 +65,8 @@ export function recordList<R extends { id: string }>(table: RecordList<R>) {
         (remove.offered?.(flags.get(row.id)) ?? true) && {
           label: '删除',
           look: 'danger',
-          run: () => askAndDelete(row),
+          confirm: remove.confirm ?? ['温馨提示', '确认删除该记录吗?'],
+          run: () => deleteRow(row),
           after: 'reload',
         },
     ],

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { no, yes } from '../../../../demo/answers'
 import {
+  client,
   answer,
   asked,
   askedAll,
@@ -72,16 +73,19 @@ test('only an owner changes and deletes; a refusal keeps the row', async () => {
   const [row] = screen.rows
   async function remove() {
     void screen.actions(row)[1].tap()
+    await settled()
     await tapQuestion('确定')
     const { text } = question()!
     await tapQuestion('确定')
     return { text, listed: screen.rows.some(({ id }) => id === row.id) }
   }
-  expect(await remove()).toEqual({ text: '删除成功', listed: false })
-  expect(asked('POST /olvuDetectionLzjc/deleteApply')).toEqual({ id: row.id, userId: 'u-liwei' })
-  answer('POST /olvuDetectionLzjc/deleteApply', () => no('已归档'))
-  screen.list.rows.push(row)
+  const url = 'POST /olvuDetectionLzjc/deleteApply'
+  const deletes = client.answers[url]
+  answer(url, () => no('已归档'))
   expect(await remove()).toEqual({ text: '已归档', listed: true })
+  answer(url, deletes)
+  expect(await remove()).toEqual({ text: '删除成功', listed: false })
+  expect(asked(url)).toEqual({ id: row.id, userId: 'u-liwei' })
 
   signIn('chenfei')
   expect((await open('Lzjc')).actions(row)).toEqual([])

@@ -205,7 +205,7 @@ test('a day that a colleague has finished meanwhile is not cancelled', async () 
   await tapButton(ctrl.actions(ctrl.rows[0]), '取消记录')
   await tapQuestion('确定')
   await settled()
-  expect(toasts()).toEqual(['操作失败!该记录已由同事完工或取消'])
+  expect(question()!.text).toBe('该记录刚有变化，请核对后再操作。')
   expect(askedAll(key('updateRecordTask'))).toEqual([])
 })
 

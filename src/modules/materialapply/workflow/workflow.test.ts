@@ -64,13 +64,13 @@ test('an application whose deletion got no answer leaves the list by the next tr
   const key = 'POST /Material/deleteByActApp'
   const { [key]: deletes } = client.answers
   answer(key, (...request) => (deletes(...request), silence()))
-  for (const _ of ['lost', 'again']) {
-    void tapButton(list.actions(list.rows[0]), '删除').catch(() => {})
-    await settled()
-    await tapQuestion('删除')
-    await settled()
-    answer(key, deletes)
-  }
+  void tapButton(list.actions(list.rows[0]), '删除').catch(() => {})
+  await settled()
+  await tapQuestion('删除')
+  await settled()
+  void tapButton(list.actions(list.rows[0]), '删除')
+  await settled()
+  expect(question()!.text).toBe('该记录刚有变化，请核对后再操作。')
   expect(list.rows).toEqual([])
 })
 

@@ -92,13 +92,11 @@ test('a defect whose deletion got no answer leaves the list at the next tap', as
   const remove = client.answers[url]
   const { ctrl } = await opened(() => defectMyListCtrl(screens.defectMyList.params))
   const [row] = ctrl.rows
-  const arrivesUnanswered: typeof remove = (...call) => (remove(...call), silence())
-  for (const answered of [arrivesUnanswered, remove]) {
-    answer(url, answered)
-    await tapButton(ctrl.actions(row), '删除')
-    await tapQuestion('确定')
-  }
-  expect(toasts()).toContain('没有该记录')
+  answer(url, (...call) => (remove(...call), silence()))
+  await tapButton(ctrl.actions(row), '删除')
+  await tapQuestion('确定')
+  await tapButton(ctrl.actions(row), '删除')
+  expect(question()!.text).toBe('该记录刚有变化，请核对后再操作。')
   expect(ctrl.rows.map(({ id }) => id)).not.toContain(row.id)
 })
 

@@ -528,7 +528,7 @@ test('an application that was submitted since the list was loaded is not deleted
   repairs(client.world)[1].status = '4'
   await tapButton(list.actions(row), '删除')
   await tapQuestion('确定')
-  expect(question()?.text).toBe('该申请已提交，不能再提交或删除。')
+  expect(question()?.text).toBe('该记录刚有变化，请核对后再操作。')
   expect(askedAll('POST /uavMaterialApp/deleteRepair')).toEqual([])
 })
 

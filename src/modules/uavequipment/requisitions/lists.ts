@@ -7,7 +7,7 @@ import { byKind } from '../common/byKind'
 import { kindNames, numbered } from '../common/papers'
 import { listOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
-import { isStillMine, type Listed, myRequisitions, remove, stageOf, stages, withdraw } from './requests'
+import { type Listed, myRequisitions, remove, stageOf, stages, withdraw } from './requests'
 
 const names = {
   device: { detail: 'applyDetail', change: 'applyAgain' },
@@ -28,11 +28,7 @@ const actions = (row: Listed, question: string): Actions => {
     mayChange && {
       label: '删除',
       look: 'danger',
-      run: () =>
-        byKind(row, async kind => {
-          if (await isStillMine(kind, row.id)) await remove(kind, row.id)
-          return true
-        }),
+      run: () => byKind(row, kind => remove(kind, row.id).then(() => true)),
       after: 'reload',
     },
     isSubmitted && {

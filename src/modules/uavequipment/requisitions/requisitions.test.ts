@@ -502,7 +502,7 @@ test('a requisition that was submitted elsewhere, and granted, is neither delete
   const detail = await opened(() => applyDetailCtrl({ kind: 'device', applyId: 'er-4' }))
   requisitionOf(client.world, 'er-4')!.status = '5'
   await tapButton(list.actions(list.rows.find(({ id }) => id === 'er-4')!), '删除')
-  expect(question()?.text).toBe('该申请已提交，不能再提交或删除。')
+  expect(question()?.text).toBe('该记录刚有变化，请核对后再操作。')
   await tapQuestion('确定')
   void detail.cancleApply()
   await tapQuestion('确定')

@@ -1,5 +1,4 @@
 import { context } from '@/core/context'
-import { alert } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import type { RowLook } from '@/kit/list/listTable'
 import { kindOf } from '../common/assumed'
@@ -7,7 +6,7 @@ import { byKind } from '../common/byKind'
 import { kindNames, numbered } from '../common/papers'
 import { listOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
-import { type Listed, remove, requisitionNow } from '../requisitions/requests'
+import { type Listed, remove } from '../requisitions/requests'
 import { issuedStatuses } from './toIssue'
 
 const toIssue = { code: '1', label: '待出库', due: true, statuses: ['1', '2', '3', '5', '6'] }
@@ -32,10 +31,7 @@ const look = (row: Listed): RowLook => ({
 /** True also after a refusal: the list is then loaded again, and shows what the service has. */
 const cancel = (row: Listed) =>
   byKind(row, async kind => {
-    // a colleague may have issued it since the list was loaded: nobody would know who has the devices
-    const now = await requisitionNow(kind, row.id)
-    if (now && isIn(issued, now)) void alert('提示', '该申请单已出库，不能消单。')
-    else await remove(kind, row.id, '消单中,请稍候...')
+    await remove(kind, row.id, '消单中,请稍候...')
     return true
   })
 const find = (variableName: string) => listOf<Listed>('getCkPage', { variableName })

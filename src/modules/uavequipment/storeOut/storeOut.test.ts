@@ -189,7 +189,7 @@ test('a requisition that a colleague issues meanwhile is neither issued twice no
 
   await tapButton(list.actions(row), '消单')
   await tapQuestion('确定')
-  expect(question()?.text).toBe('该申请单已出库，不能消单。')
+  expect(question()?.text).toBe('该记录刚有变化，请核对后再操作。')
   expect(askedAll('POST /uavMaterialApp/deleteApply')).toEqual([])
 })
 

@@ -65,11 +65,9 @@ const terminations: Record<string, string | undefined> = {
   2: '空域未批准,无法终结!',
   3: '不是运检班组长角色,无法终结!',
 }
-async function applyPlanDay(plan: FlightPlan, now: StatusNow) {
-  const { id, status, airspaceApplyType } = plan
+async function applyPlanDay({ id, status, airspaceApplyType }: FlightPlan) {
   const emphasis = '终结后，该计划不能再飞行。'
   if (!(await confirm('空域终结', '是否空域终结?', { emphasis, ok: '是', cancel: '否' }))) return
-  if (!(await isAsShown(plan, now))) return true
   const url = '/plantask/app/flightTaskDay/handChangeTaskStatus'
   const params = { id, status, airspaceApplyType }
   // the server is known to be asked with this header
@@ -81,11 +79,11 @@ async function applyPlanDay(plan: FlightPlan, now: StatusNow) {
   showToastTop(known ?? '空域终结失败!')
   return !!known
 }
-export const airspaceEnd = (plan: FlightPlan, now: StatusNow): Action | false =>
+export const airspaceEnd = (plan: FlightPlan): Action | false =>
   (isUnconfirmed(plan) || String(plan.status) === planStatus.confirmed) && {
     label: '空域终结',
     look: 'danger',
-    run: () => applyPlanDay(plan, now),
+    run: () => applyPlanDay(plan),
     after: 'reload',
   }
 

@@ -83,7 +83,7 @@ const editions: Record<PlanList, Edition> = {
     confirm: 'provincePlanDayConfirm',
     fly: openTowersIn('provinceFlightTour'),
     flyLabel: '巡视杆塔',
-    actions: (plan, now) => [airspaceEnd(plan, now), offlineInProvince(plan, now)],
+    actions: (plan, now) => [airspaceEnd(plan), offlineInProvince(plan, now)],
   },
   provinceFixFlightPlan: {
     title: '固定翼计划',
@@ -96,7 +96,7 @@ const editions: Record<PlanList, Edition> = {
     // "2": all of it has been patrolled
     closed: plan => String(plan.taskstatus) === '2',
     begun: plan => hasDraft(wingDraft(plan)),
-    actions: (plan, now) => [airspaceEnd(plan, now), routeExport(plan)],
+    actions: plan => [airspaceEnd(plan), routeExport(plan)],
     button: { label: '联系电话', icon: 'phone-o', run: callPhone },
   },
 }

@@ -3,7 +3,6 @@ import type { Answer } from '@/core/http'
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
-import { unlessLost } from '@/kit/load/unlessLost'
 import { onServer } from '@/kit/record/storedFiles'
 import { get, type PublishedTask, refusalOf, rowsOr } from '../requests'
 
@@ -47,19 +46,7 @@ function gotoXunJian(entry: DayEntry) {
     },
   })
 }
-async function entriesOf(workId: string) {
-  const answer = await get<{ riGuanKongList?: DayEntry[] }>('/task/getRiGuanKongList', { workId })
-  return rowsOr(answer, answer.riGuanKongList)
-}
-async function deleteEntry(entry: DayEntry, workId: string) {
-  const { id } = entry
-  const now = await unlessLost(loading(() => entriesOf(workId)))
-  // patrolled since the list was loaded: off the task, that work would no longer count for it
-  const isDoneNow = Array.isArray(now) && now.some(one => one.id === id && patrolled(one))
-  if (isDoneNow && !patrolled(entry)) {
-    toast('该杆塔刚完成巡视，没有删除')
-    return true
-  }
+async function deleteEntry({ id }: DayEntry) {
   const answer = await loading(() => get<Answer>('/task/deleteTaskForDay', { id }))
   toast(refusalOf(answer, '删除失败，请重试！') ?? '删除成功!')
   // also after a refusal the list is loaded again, and shows whether the entry is gone
@@ -70,7 +57,10 @@ async function deleteEntry(entry: DayEntry, workId: string) {
 export const riguankongListCtrl = ({ id: workId }: Pick<PublishedTask, 'id'>) =>
   listScreen<DayEntry>({
     title: '日管控',
-    pages: () => entriesOf(workId),
+    async pages() {
+      const answer = await get<{ riGuanKongList?: DayEntry[] }>('/task/getRiGuanKongList', { workId })
+      return rowsOr(answer, answer.riGuanKongList)
+    },
     row: entry => ({
       title: entry.towerName,
       right: patrolled(entry) ? '已巡视' : '未巡视',
@@ -86,7 +76,7 @@ export const riguankongListCtrl = ({ id: workId }: Pick<PublishedTask, 'id'>) =>
         label: '删除',
         look: 'danger',
         confirm: ['日管控删除', '确认删除'],
-        run: () => deleteEntry(entry, workId),
+        run: () => deleteEntry(entry),
         after: 'reload',
       },
     ],

@@ -243,7 +243,8 @@ function readBy(fields: readonly Field<any>[], record: Record<string, unknown>):
   function read(field: Field<any>) {
     const { key, labelKey = key, rows } = field
     if (rows) return rowsOf(field, record).map(row => readBy(rows.fields, row))
-    return textOf(record[Array.isArray(record[key]) ? labelKey : key])
+    const value = record[key]
+    return textOf(Array.isArray(value) || isBlank(value) ? record[labelKey] : value)
   }
   const filled = visible(fields, record).filter(({ computed }) => !computed)
   return Object.fromEntries(filled.map(field => [field.key, read(field)]))

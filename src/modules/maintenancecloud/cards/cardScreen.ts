@@ -245,11 +245,11 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     }
     // colleagues may have signed the stored card since: only what was entered here replaces what it has
     const renewal = () => renew(card(), { load, fields: () => kind.rows, step: 'status' })
-    // whoever hands the card in, or completes it, has read the rows that they have changed
-    const goesOn = stageOf({ status }) !== stageOf(card())
+    // whoever hands the card in, or completes it, has read the rows that they have changed; "暂存" only keeps it
+    const isKept = stageOf({ status }) === stageOf(card()) && kind.saves(card()).some(one => one.status === status)
     if (form)
       return isSignedAsRead(
-        async () => (await (goesOn ? renewsFormAsShown(card(), kind.rows, renewal) : renewal())) && before,
+        async () => (await (isKept ? renewal() : renewsFormAsShown(card(), kind.rows, renewal))) && before,
       )
     // whoever only signs a card has to have seen what stands in it
     return renewsAsShown(card, () => renew(card(), { load, fields: () => kind.rows }))

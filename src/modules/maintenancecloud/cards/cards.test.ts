@@ -513,6 +513,17 @@ test('who hands a card in reads first which risks a colleague has added; his sig
   expect(posted()).toMatchObject({ status: '3', riskAnalysisList: [{}, { safetyId: 'measure-3' }] })
 })
 
+test('a card of several teams, which is handed in with each save, goes out with the times that its leader has read', async () => {
+  signIn('zhouqiang')
+  const screen = await open(() => workSafetyMoreFormCtrl({ item: { id: 'safety-2' } }))
+  const resubmit = () => screen.save(screen.kind.saves(screen.card)[0])
+  safetyCards(client.world)[1].personnelDivisionList![0].startTimeStr = '2026-01-05 13:00'
+  await resubmit()
+  expect([question()?.text, posted()]).toEqual(['该记录刚被修改（人员分工），请核对后重新提交', undefined])
+  await resubmit()
+  expect(posted().personnelDivisionList).toMatchObject([{ startTimeStr: '2026-01-05 13:00' }])
+})
+
 test('who has left the task can still be unticked in the division of work', async () => {
   const [stored] = safetyCards(client.world)
   Object.assign(stored.personnelDivisionList![0], { workUserIds: 'cg-gone', workUserNames: '陈晨' })

@@ -8,6 +8,7 @@ import {
   client,
   localFile,
   openScreen,
+  question,
   settled,
   shownScreen,
   signIn,
@@ -218,6 +219,19 @@ describe('the form', () => {
     expect(feedback.sheets[0].title).toBe('同事已改写“排查情况”：008塔B相闪络')
     await tapSheet('两段都保留')
     expect(order().profile).toBe('008塔B相闪络\n005-007塔正常')
+  })
+
+  test('who submits a search reads first what a colleague has found; who saves it is not asked', async () => {
+    const form = await openForm()
+    await form.shoot(1)
+    await form.choose(['003'])
+    for (const field of form.textFields) enter(field, form.draft.form, '晴')
+    order().faultFound = '0'
+    await form.next('2')
+    expect([question()?.text, askedAll(save)]).toEqual(['该记录刚被修改（是否发现故障），请核对后重新提交', []])
+    order().faultFound = '1'
+    await form.next('1')
+    expect(asked(save)).toMatchObject({ faultFound: '1' })
   })
 
   test('a save that breaks off keeps all, and no photo goes up or shows twice', async () => {

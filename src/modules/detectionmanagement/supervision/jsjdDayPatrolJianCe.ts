@@ -9,10 +9,10 @@ import { playVoice } from '@/core/prompts'
 import { type Answers, back } from '@/core/screens'
 import { byId, recordIn, stepTaken } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
-import { renew, renewsAsShown } from '@/kit/form/again'
+import { renew, renewsFormAsShown } from '@/kit/form/again'
 import { passes } from '@/kit/form/checks'
 import { enterInto, entriesOf } from '@/kit/form/entries'
-import { gaps, membersOf } from '@/kit/form/fields'
+import { gaps } from '@/kit/form/fields'
 import { timesGoOn } from '@/kit/form/timesGoOn'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { unlessLost } from '@/kit/load/unlessLost'
@@ -212,11 +212,8 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
       // `renew`, a form that was opened without the record would write its empty fields over the stored values
       const renewal = () => renew(draft.form, { load, fields: () => fields.value, step: 'status' })
       if (type === statuses.saved) return renewal()
-      // what he submits is final, and in his name: he must have seen the readings of a colleague among it. Of a text that
-      // both have written, `renew` has asked him
-      const unwritten = fields.value.filter(({ key }) => key !== 'instructions' || !entered().includes(key))
-      const keys = unwritten.map(({ key }) => key)
-      return renewsAsShown(() => membersOf(draft.form, keys), renewal, unwritten)
+      // what he submits is final, and in his name: he must have seen the readings of a colleague among it
+      return renewsFormAsShown(draft.form, fields.value, renewal)
     },
     async send(type: Status) {
       isRefused = !(await addData(type))

@@ -213,6 +213,23 @@ test('a remark goes to its work also when a colleague has ticked that meanwhile'
   expect(logs(client.world)[0].workInfo01List![0]).toMatchObject({ remarks: '已报调度', workCompletion: '0' })
 })
 
+test('who submits a log reads first what a colleague has written into it, and is asked nothing else', async () => {
+  signIn('sunhao')
+  const [log] = logs(client.world)
+  log.status = '0'
+  const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ item: { id: 'log-1' } }))
+  await settled()
+  enterInto(ctrl.draft.form.workInfo01List![0], { remarks: '已报调度' })
+  log.riskControlList = [{ content: '鱼塘' }]
+  await ctrl.save('1')
+  expect(question()?.text).toBe('该记录刚被修改（便携式在线监测风险管控点），请核对后重新提交')
+  expect([log.status, ctrl.draft.form.riskControlList]).toEqual(['0', [{ content: '鱼塘' }]])
+  // the server's own members
+  Object.assign(log, { updateDate: '2030-01-05 08:00:00', materialOpList: null })
+  await ctrl.save('1')
+  expect(log).toMatchObject({ status: '1', riskControlList: [{ content: '鱼塘' }] })
+})
+
 test.each([
   [{ status: '1' }, '该日志已提交，请先撤回再修改。'],
   [

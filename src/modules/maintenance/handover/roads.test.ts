@@ -36,7 +36,8 @@ const roads: Road<Ctrl>[] = [
   },
   {
     ...road,
-    name: 'a hand-over log is corrected',
+    name: 'a hand-over log is corrected and submitted',
+    save: ({ save }) => save('1'),
     open() {
       // it has been withdrawn
       logs(client.world)[0].status = '0'

@@ -245,12 +245,14 @@ describe('a sheet', () => {
     expect([toasts(), sheet(), askedAll(save)]).toEqual([['此处应由工作负责人操作！'], undefined, []])
   })
 
-  it('ends with the remark as it was corrected while the end was entered', async () => {
+  it('ends with the remark as it was corrected while the end was entered, once the leader has read it', async () => {
     sends({ ...finished, isguazai: true, ischaichu: true })
     const { ending } = await detail('wujun', { wRemarks: '更换2片' })
     await ending.request()
     enterInto(ending.entry, { finishTime: '2020-01-01 08:00' })
     sheetOf(client.world, 'rwd-work')!.wRemarks = '更换3片'
+    await ending.save()
+    expect([question()?.text, askedAll(save)]).toEqual(['该记录刚被修改（备注），请核对后重新提交', []])
     await ending.save()
     expect(asked(save)).toMatchObject({ finishTimeStr: '2020-01-01 08:00:00', wRemarks: '更换3片' })
   })
@@ -263,6 +265,11 @@ describe('a sheet', () => {
     void ending.save()
     await settled()
     sheetOf(client.world, 'rwd-work')!.wRemarks = '更换3片'
+    await tapQuestion('确定')
+    await settled()
+    expect([question()?.text, askedAll(save)]).toEqual(['该记录刚被修改（备注），请核对后重新提交', []])
+    void ending.save()
+    await settled()
     await tapQuestion('确定')
     await settled()
     expect([question()?.text, asked(save)]).toMatchObject(['保存成功!', { wRemarks: '更换3片' }])

@@ -124,6 +124,20 @@ test('a removal that a colleague has recorded meanwhile is not replaced, and lea
   expect(Object.keys(localStorage).filter(key => key.startsWith('draft_'))).toEqual([])
 })
 
+test('who signs the removal of a wire reads first where it hangs by now; what the device reports holds up nobody', async () => {
+  const [wire] = wires(client.world)
+  Object.assign(wire, { ccSign: undefined, demolitionPerson: undefined })
+  const removal = await form({ id: wire.id })
+  removal.type('demolitionPerson', '赵磊')
+  await removal.signs('3')
+  Object.assign(wire, { groundwireLocationName: '022', insrallDate: '2026-12-26 08:01:00' })
+  await removal.save()
+  expect([question()?.text, askedAll(save)]).toEqual(['该记录刚被修改（挂载杆塔），请核对后重新提交', []])
+  wire.demolitionDate = '2026-12-26 16:01:00'
+  await removal.save()
+  expect(askedAll(save)).toHaveLength(1)
+})
+
 test('who fills in a mount is told when the wire has been mounted meanwhile', async () => {
   const mount = await filledMount()
   wires(client.world).push({ ...wires(client.world)[0], id: 'theirs', groundwireNo: 'JDX-001', ccSign: undefined })

@@ -6,8 +6,9 @@ import { asList } from '@/core/locals'
 import { back, onShown } from '@/core/screens'
 import { handSignature } from '@/domain/approvals/signatures'
 import { stepTaken } from '@/kit/draft/lookUps'
+import { renewsAsShown } from '@/kit/form/again'
 import { passes } from '@/kit/form/checks'
-import type { Field } from '@/kit/form/fields'
+import { type Field, membersOf } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { selectTower } from '../selectTower'
 import { timeText } from '../sheet'
@@ -122,10 +123,16 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     if (!ok(answer, '0') || !answer.t) return undefined
     return 'workTaskListGroundwire' in answer.t ? answer.t.workTaskListGroundwire : (answer.t as Wire)
   }
+  /** What the user signs. The device may report its times at any moment: they are its own. */
+  function signed() {
+    const { person, content, reported } = blocks[blockOf(stored.value)]
+    return membersOf(wire.value, ['groundwireNo', 'groundwireLocationName', 'phase', person, content, reported])
+  }
   const saveWire = draft.saving({
     // a save that got no answer counts for the same device only, and one of the mount not for the removal
     about: () => [wire.value.groundwireNo, wire.value.mountStatus],
-    prepare: () => record.refresh(),
+    prepare: () =>
+      renewsAsShown(signed, async () => !!(await record.refresh()), [...head, ...fieldsOf(blockOf(stored.value))]),
     async send() {
       const answer = await workJdxSave(saveFields(wire.value))
       if (!ok(answer, '0')) void alert(answer.flag || '保存失败', '')

@@ -5,7 +5,7 @@ import { alert, choose, loading, once, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { ask, returnTo } from '@/core/screens'
 import { byId, stepTaken } from '@/kit/draft/lookUps'
-import { fillStored, renew, renewsAsShown } from '@/kit/form/again'
+import { fillStored, renew, renewsAsShown, renewsFormAsShown } from '@/kit/form/again'
 import { type Check, passes } from '@/kit/form/checks'
 import { enterInto, nameRow } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
@@ -227,7 +227,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
    * Right before a save: reads a stored card again, and puts what was entered here over it. False when the card must
    * not be sent, which the user has been told.
    */
-  async function renewed(id = card().id) {
+  async function renewed(id = card().id, status = card().status) {
     const isNext = !id && !!usedNumber && numberOf(card()) === usedNumber
     if (isNext && !(await form!.renumber(card()))) return tellNoNumber()
     let before: Card = {}
@@ -244,9 +244,12 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       return true
     }
     // colleagues may have signed the stored card since: only what was entered here replaces what it has
+    const renewal = () => renew(card(), { load, fields: () => kind.rows, step: 'status' })
+    // whoever hands the card in, or completes it, has read the rows that they have changed; "暂存" only keeps it
+    const isKept = stageOf({ status }) === stageOf(card()) && kind.saves(card()).some(one => one.status === status)
     if (form)
       return isSignedAsRead(
-        async () => (await renew(card(), { load, fields: () => kind.rows, step: 'status' })) && before,
+        async () => (await (isKept ? renewal() : renewsFormAsShown(card(), kind.rows, renewal))) && before,
       )
     // whoever only signs a card has to have seen what stands in it
     return renewsAsShown(card, () => renew(card(), { load, fields: () => kind.rows }))
@@ -267,7 +270,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       usedNumber = number
     },
     wait: '正在提交,请稍后...',
-    prepare: () => renewed(),
+    prepare: status => renewed(card().id, status),
     // `remembered` is not posted: it is kept with the attempt, and a new card is looked up by its number
     send: (status: string | undefined, _remembered: Card) => post(status),
     // of a stored card: has its step been taken? Of a new one: has the cloud a card with its number?
@@ -287,7 +290,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
           (_status: string | undefined, remembered: Card) => remembered,
         ),
     async change(stored: Card, status) {
-      if (stageOf(stored) === stageOf(card())) return (await renewed(stored.id)) && post(status, stored.id)
+      if (stageOf(stored) === stageOf(card())) return (await renewed(stored.id, status)) && post(status, stored.id)
       // the next step is somebody else's: nothing can be added any more
       kept.saved()
       kept.memory.attempts = []

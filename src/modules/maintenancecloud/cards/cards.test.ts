@@ -496,6 +496,34 @@ test('two who divide the same work, and add a risk each, find all of it there', 
   ).toEqual(['measure-1', 'measure-2', 'measure-3'])
 })
 
+test('who hands a card in reads first which risks a colleague has added; his signature holds up nobody', async () => {
+  const screen = await open(() => workSafetyFormCtrl({ item: { id: 'safety-1' } }))
+  await signSlot(screen)
+  const [stored] = safetyCards(client.world)
+  stored.riskAnalysisList = [
+    ...stored.riskAnalysisList!,
+    { safetyType: '1', safetyId: 'measure-3', safetyName: '触电' },
+  ]
+  const handIn = () => screen.save(screen.kind.saves(screen.card)[1])
+  await handIn()
+  expect([question()?.text, posted()]).toEqual(['该记录刚被修改（风险分析及预控），请核对后重新提交', undefined])
+  await tapQuestion(question()!.ok)
+  stored.safetyUserList![0].sign64Url = image
+  await handIn()
+  expect(posted()).toMatchObject({ status: '3', riskAnalysisList: [{}, { safetyId: 'measure-3' }] })
+})
+
+test('a card of several teams, which is handed in with each save, goes out with the times that its leader has read', async () => {
+  signIn('zhouqiang')
+  const screen = await open(() => workSafetyMoreFormCtrl({ item: { id: 'safety-2' } }))
+  const resubmit = () => screen.save(screen.kind.saves(screen.card)[0])
+  safetyCards(client.world)[1].personnelDivisionList![0].startTimeStr = '2026-01-05 13:00'
+  await resubmit()
+  expect([question()?.text, posted()]).toEqual(['该记录刚被修改（人员分工），请核对后重新提交', undefined])
+  await resubmit()
+  expect(posted().personnelDivisionList).toMatchObject([{ startTimeStr: '2026-01-05 13:00' }])
+})
+
 test('who has left the task can still be unticked in the division of work', async () => {
   const [stored] = safetyCards(client.world)
   Object.assign(stored.personnelDivisionList![0], { workUserIds: 'cg-gone', workUserNames: '陈晨' })

@@ -304,6 +304,19 @@ test('a re-report sends its units again, and the server says how it went', async
   expect(shownScreen()?.name).toBe('dangerManage')
 })
 
+test('who reports a case again reads first what a colleague has entered into it', async () => {
+  const { form, submit } = await open(() => dangerRecordReReportCtrl({ item: 'case-6' }))
+  enterInto(form, { simpleRemarks: '彩钢房' })
+  findCase(client.world, 'case-6')!.fxdept = '张家村'
+  await submit()
+  expect([question()?.text, askedAll(post('secondReport'))]).toEqual([
+    '该记录刚被修改（相关单位），请核对后重新提交',
+    [],
+  ])
+  await submit()
+  expect(asked(post('secondReport'))).toMatchObject({ fxdept: encodeURI('张家村') })
+})
+
 test('a re-report without an answer is sent again only when the user says so, where nobody else can', async () => {
   const { form, submit } = await open(() => dangerRecordReReportCtrl({ item: 'case-6' }))
   enterInto(form, { simpleRemarks: '彩钢房' })

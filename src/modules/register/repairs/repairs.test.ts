@@ -237,7 +237,7 @@ test('what the office has emptied meanwhile stays empty; without what the record
   expect(asked(save)).toMatchObject({ companyId, workContent: '' })
 })
 
-test('a team that the office has added meanwhile stays beside that of the crew', async () => {
+test('a team that the office has added meanwhile is read first, and stays beside that of the crew', async () => {
   const { draft, next } = await form(0)
   const { workTeams: _, ...others } = filled
   enterInto(draft.form, others)
@@ -249,9 +249,11 @@ test('a team that the office has added meanwhile stays beside that of the crew',
   const { repairingRecord } = workTasks(client.world).find(({ id }) => id === item.id)!
   Object.assign(repairingRecord!, { workTeams: 'o-2', workTeamNames: '二班' })
   await next()
+  expect([question()?.text, askedAll(save)]).toEqual(['该记录刚被修改（工作班组），请核对后重新提交', []])
+  await next()
   expect(asked(save)).toMatchObject({ workTeams: 'o-2,o-4' })
-  // read once as the form was opened, and once for the save
-  expect(askedAll(task)).toHaveLength(2)
+  // read once as the form was opened, and once for each tap
+  expect(askedAll(task)).toHaveLength(3)
 })
 
 test('a repair that a colleague has recorded meanwhile is not replaced; the photos go up, and nothing counts as unsent', async () => {

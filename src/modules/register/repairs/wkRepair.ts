@@ -8,7 +8,7 @@ import { uriText } from '@/domain/danger/dangerRecord'
 import { towerText } from '@/domain/towers/records'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
-import { fillStored, renew } from '@/kit/form/again'
+import { fillStored, renew, renewsFormAsShown } from '@/kit/form/again'
 import { passes } from '@/kit/form/checks'
 import { gaps } from '@/kit/form/fields'
 import { refusalText } from '@/kit/list/serverPage'
@@ -111,7 +111,11 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
     wait: '提交中...',
     // in whatever order the defects were ticked
     about: () => recordIds.split(',').sort().join(','),
-    prepare: () => renew(draft.form, { load: loadLatest, fields: () => repairFields, isValid: isComplete }),
+    // the crew answers for what it has done: it has read what the office has changed since
+    prepare: () =>
+      renewsFormAsShown(draft.form, repairFields, () =>
+        renew(draft.form, { load: loadLatest, fields: () => repairFields, isValid: isComplete }),
+      ),
     async send() {
       const answer = await http({ method: 'post', url: '/bemrDefectRecord/saveRepairing', params: record() })
       const saved = ok(answer, '1')

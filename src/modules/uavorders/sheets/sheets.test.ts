@@ -341,6 +341,21 @@ test.each([
   })
 })
 
+test.each([
+  ['signed anew', '/s.png', '该记录刚被修改（其他信息），请核对后重新提交'],
+  ['corrected', '', undefined],
+])('what a colleague has written is read first where a sheet is %s', async (_what, signPath, told) => {
+  const [stored] = recordSheets(client.world)
+  const { draft, sumbit } = await openForm({ ...stored })
+  draft.entered.windSpeed = '5'
+  if (signPath) draft.entered.signPath = signPath
+  stored.otherInformation = '备用电池两块'
+  await sumbit()
+  expect([question()?.text, askedAll(save).length]).toEqual([told, told ? 0 : 1])
+  if (told) await sumbit()
+  expect(recordSheets(client.world)[0]).toMatchObject({ windSpeed: '5', otherInformation: '备用电池两块' })
+})
+
 test('a tower that a colleague has added to the sheet meanwhile stays beside those of the user', async () => {
   const [stored] = recordSheets(client.world)
   const { draft, sumbit } = await openForm({ ...stored })

@@ -334,6 +334,10 @@ test('an application that was rejected after a lost answer goes on with its corr
   expect(ctrl.details.histoicFlowList).toHaveLength(2)
   expect(leave).toMatchObject({ applyType: '1', applyState: '05' })
   void ctrl.submitApply()
+  await settled()
+  // the approver of before is ticked among the candidates as they are now
+  const { rows, chosen } = feedback.popups.at(-1)!.props as { rows: unknown[]; chosen: unknown[] }
+  expect(rows.includes(chosen[0])).toBe(true)
   await pickFirst()
   expect(leave).toMatchObject({ applyType: '2', applyState: '01', userIds: ['u-wangfang'] })
 })

@@ -47,7 +47,16 @@ export function approverPicker({ given, tellBy = 'alert', shownOnly }: Options =
   return async (roles?: string): Promise<string | undefined> => {
     const rows = await candidates(roles)
     if (!rows) return
-    const picked = await pickMany({ title: '选择审批人', rows, label: ({ name }) => name, chosen, shownOnly, tellBy })
+    // by their ids: the application may have been read anew since, and its candidates with it
+    const ticked = rows.filter(({ id }) => chosen.some(one => one.id === id))
+    const picked = await pickMany({
+      title: '选择审批人',
+      rows,
+      label: ({ name }) => name,
+      chosen: ticked,
+      shownOnly,
+      tellBy,
+    })
     if (!picked) return
     chosen = rows.filter(approver => picked.includes(approver))
     return chosen.map(({ id }) => id).join(',')

@@ -140,6 +140,11 @@ export function dayReportCtrl(item?: string) {
   const save = kept.saving({
     wait: '提交中！',
     about: () => record.createDateStr,
+    // the user may have reported that day from another phone since this form was opened
+    async already() {
+      const { t } = targetId ? {} : await reportOfDay()
+      return !!t?.id && `${spokenTime(record.createDateStr)}已有健康上报`
+    },
     prepare: () => renewed(targetId),
     send: () => post(targetId),
     // the day may have had a report before: the one that was sent has the same values

@@ -238,6 +238,21 @@ test('a refusal without a word is said; a report whose answer got lost is amende
   expect(dayReports(client.world).at(-1)).toMatchObject({ upTemperature: '36.9', liveTogether: '无' })
 })
 
+test('a day that was reported from another phone meanwhile is not reported twice unasked', async () => {
+  const { id: userId } = signIn()
+  const { ctrl } = openScreen(() => dayReportCtrl())
+  await settled()
+  Object.assign(ctrl.record, { healthStatus: '1', liveTogether: '父母', liveTogetherHealth: '1' })
+  const reports = dayReports(client.world)
+  reports.push({ id: 'other', userId, createDateStr: ctrl.record.createDateStr! } as (typeof reports)[number])
+  const before = reports.length
+  void ctrl.submit()
+  await settled()
+  expect(question()?.text).toBe('今天已有健康上报，仍要提交吗？')
+  await tapQuestion('取消')
+  expect(reports).toHaveLength(before)
+})
+
 test('a base record in which nothing is filled in is not filed', async () => {
   signIn('zhouqiang')
   const { ctrl } = openScreen(() => baseHealthCtrl('u-zhouqiang', false))

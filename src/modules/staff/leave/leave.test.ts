@@ -305,6 +305,66 @@ test('after a lost answer, an application that still waits for its applicant is 
   expect(leaves(client.world)[0]).toMatchObject({ applyState: '01', userIds: ['u-wangfang'] })
 })
 
+test('an application that was rejected after a lost answer goes on with its corrections', async () => {
+  signIn()
+  const ctrl = await openForm()
+  Object.assign(ctrl.apply, { applyType: '1', applyStart: '2027-02-01', applyEnd: '2027-02-03' })
+  const serverSave = client.answers[save]
+  answer(save, (...call) => (serverSave(...call), silence()))
+  const lost = expect(ctrl.submitApply()).rejects.toThrow()
+  await pickFirst()
+  await lost
+  answer(save, serverSave)
+  const [leave] = leaves(client.world)
+  const step = {
+    activityName: '审批',
+    assigneeId: 'u-wangfang',
+    assigneeName: '王芳',
+    endTime: '',
+    comment: '应为事假',
+  }
+  leave.history.push(step)
+  Object.assign(leave, { applyState: '05', taskId: 'returned', userIds: [] })
+
+  ctrl.apply.applyType = '2'
+  void ctrl.submitApply()
+  await pickFirst()
+  expect(question()?.text).toContain('又回到本环节')
+  await tapQuestion('确定')
+  expect(ctrl.details.histoicFlowList).toHaveLength(2)
+  expect(leave).toMatchObject({ applyType: '1', applyState: '05' })
+  void ctrl.submitApply()
+  await settled()
+  // the approver of before is ticked among the candidates as they are now
+  const { rows, chosen } = feedback.popups.at(-1)!.props as { rows: unknown[]; chosen: unknown[] }
+  expect(rows.includes(chosen[0])).toBe(true)
+  await pickFirst()
+  expect(leave).toMatchObject({ applyType: '2', applyState: '01', userIds: ['u-wangfang'] })
+})
+
+test('a rejection whose answer got lost does not stand for the application that was submitted again', async () => {
+  signIn('wangfang')
+  const leave = leaves(client.world).find(({ id }) => id === 'leave-3')!
+  const ctrl = await openForm(opened('leave-3'))
+  enterInto(ctrl.opinion.form, { infoFlowImagePath: '/upload/sign/1.png' })
+  const serverSave = client.answers[save]
+  answer(save, (...call) => (serverSave(...call), silence()))
+  await expect(ctrl.applySave('驳回', '0')).rejects.toThrow()
+  answer(save, serverSave)
+  leave.history.push({
+    activityName: '提交申请',
+    assigneeId: leave.userId,
+    assigneeName: '李伟',
+    endTime: '',
+    comment: '',
+  })
+  Object.assign(leave, { applyState: '01', taskId: 'again', userIds: ['u-wangfang'] })
+  void ctrl.applySave('驳回', '0')
+  await settled()
+  expect(question()?.text).toContain('又回到本环节')
+  expect(toasts()).not.toContain('保存成功！')
+})
+
 test('an application that is begun anew is sent, though the one before it arrived without an answer', async () => {
   signIn()
   const ctrl = await openForm()

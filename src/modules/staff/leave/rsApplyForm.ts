@@ -152,6 +152,14 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
     Object.assign(details, others)
     submitted = now
   }
+  /** The application as it has come back to the user after an answer got lost. */
+  let returned: LeaveForm | undefined
+  /** The applicant reads why it was rejected, and goes on with what he has entered: it lies in this form alone. */
+  function goOnWith({ olvuApply, ...others }: LeaveForm) {
+    changeUnasked(() => Object.assign(apply, membersOf({ ...apply, ...olvuApply }, ['taskId', 'applyState'])))
+    Object.assign(details, others)
+    forgetBegun(apply.id)
+  }
   const sendStep = kept.saving({
     prepare: async () => isApplying.value || showsTheSame(() => submitted, readAgain, fields),
     async send(approvers: string, decision: string) {
@@ -171,10 +179,16 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
         const form = ok(answer, '0') ? answer?.t : undefined
         if (!form) return undefined
         const steps = stepsOf(form)
-        const firstNew = steps[stepsOf(details).length]
-        return { record: form, at: steps.length, by: firstNew?.assigneeName }
+        const before = stepsOf(details).length
+        const { olvuApply = {} } = form
+        // his own step has counted, and the next ones have led back to him: "saved" would hide a rejection
+        const waitsAgain = isApplying.value
+          ? steps.length > before && cameBack(olvuApply)
+          : steps.length > before + 1 && !isHandled(olvuApply)
+        returned = waitsAgain ? form : undefined
+        return { record: form, at: steps.length, by: steps[before]?.assigneeName, isReturned: waitsAgain }
       },
-      leave: close,
+      leave: () => (isApplying.value && returned ? goOnWith(returned) : close()),
     }),
   })
   /** The applicant has taken it back, or a colleague has decided: there is nothing left to decide here. */

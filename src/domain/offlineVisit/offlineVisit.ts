@@ -158,9 +158,10 @@ export function offlineVisit(rules: OfflineRules) {
   // where the position or the camera does not answer, the check-in can be tapped again after four seconds
   const qiandao = oneAtATime(async () => {
     if (state.visit || !loading.ready) return
-    // the phone's lists do not know what was patrolled with signal. "2" are spot photos, which are no patrol
+    // the phone's lists do not know what was patrolled with signal. "2" are spot photos, which are no patrol of the tower,
+    // and neither is the visit of a channel, which nobody checks out of
     const { major, day_task_id } = columns()
-    const isAgain = major !== '2' && patrolOfToday(towerId, day_task_id).read().ended
+    const isAgain = rules.checkOut && major !== '2' && patrolOfToday(towerId, day_task_id).read().ended
     const warning = '您今天已完成该杆塔的巡视，再次签到会产生两条巡视记录。'
     if (isAgain && !(await confirm('巡视', warning, { ok: '仍要签到' }))) return
     const at = await locate()

@@ -92,7 +92,7 @@ export function arrival(
     if (item.opId || checkIn.running) return
     await whenLoaded()
     if (item.opId || finished()) return
-    if (!(await asksFirst(item.id, !auto))) return
+    if (!(await asksFirst(item, !auto))) return
     // an automatic check-in takes no photo, and neither does a further attempt by hand after it has failed
     if (auto) state.withPhoto = false
     noteAim(dayTaskId)

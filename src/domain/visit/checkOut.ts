@@ -104,7 +104,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
         await alert('巡视', `签退已成功，但不含此后修改的备注，如有需要请另行上报。\n${remark}`.trim())
       return end()
     }
-    if (item.opId && !(await mayVisit(item.id, true, item.intime))) return
+    if (item.opId && !(await mayVisit(item, true, item.intime))) return
     await loading(async () => {
       await whenLoaded()
       await qiantuiInitSet()

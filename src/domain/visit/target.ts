@@ -123,7 +123,7 @@ export const majorOf = (tower: CheckInTarget) => (tower.fromOthers === '1' ? 2 :
  * A patrol that was begun from a day plan may be ended from a list that knows nothing of plans, such as the home's: it still
  * counts for its plan.
  */
-const planOf = ({ workIdForDay, opId }: CheckInTarget) =>
+export const planOf = ({ workIdForDay, opId }: CheckInTarget) =>
   workIdForDay || (opId && keptVisit(opId).read().dayTaskId) || ''
 
 /** What a check-in at a tower tells the server. */

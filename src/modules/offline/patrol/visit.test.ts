@@ -369,6 +369,8 @@ describe('at a point of a channel', () => {
     await page.qiandao()
     expect(question()?.text).toMatch(/^签到条件不满足，请保持与签到点1200米以内，目前距离签到点1200\.\d+米！$/)
     standAway(1199)
+    // the tower's own patrol of today is another
+    patrolOfToday(tower.id).change({ ended: true })
     await page.qiandao()
     const visit = (await visits.one())!
     expect(visit).toMatchObject({ opstatus: '2', sspflag: 'tdfile', op_type: '1' })

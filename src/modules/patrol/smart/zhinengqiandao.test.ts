@@ -137,6 +137,20 @@ describe('on the way', () => {
     expect(signedIn()).toEqual(['c', 'a'])
   })
 
+  test('a visit that no upload joins with the tower’s patrol leaves that to begin and end by itself', async () => {
+    const waiting = { account: account(), opstatus: '2', intime: getNowFormatDate() }
+    const others = [{ sspflag: 'tdfile' }, { sspflag: '0', day_task_id: 'another' }]
+    const made = others.flatMap((kind, at) =>
+      ['a', 'b'].map(id => ({ ...waiting, ...kind, opid: id + at, opobjid: id })),
+    )
+    await qavdb.transaction([visits.insert(made)])
+    rows = [task('a'), task('b', { ...mine, distanceDou: 500 })]
+    await open()
+    await move()
+    await pass(3000)
+    expect({ in: signedIn(), out: asked(signOutUrl)?.opobjid }).toEqual({ in: ['a'], out: 'b' })
+  })
+
   test('a visit that is ended from the home counts for its task', async () => {
     rows = [task('a', { workIdForDay: 'task-1' })]
     await open()

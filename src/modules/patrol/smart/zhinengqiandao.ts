@@ -210,7 +210,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
   // ---- checking in and out ----
   const checkIn = (task: NearbyTask, { saysName = false, byHand = false } = {}) =>
     act(task, async () => {
-      if (!(await mayVisit(task.id, byHand))) return
+      if (!(await mayVisit(task, byHand))) return
       const params = signInFields(task, state.currentposition!)
       const url = '/xunshi/towerSignIn'
       const answer = await http<SignInAnswer>({ method: 'post', url, params, timeout: 120_000 })
@@ -234,7 +234,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
   const qiantui = (task: NearbyTask) =>
     act(task, async () => {
       // where he has gone on without signal, the patrol is open until that is uploaded
-      if (!(await mayVisit(task.id, false, task.intime))) return book.note(task, { opstatus: '1' }, list.rows)
+      if (!(await mayVisit(task, false, task.intime))) return book.note(task, { opstatus: '1' }, list.rows)
       // typed and marked on the tower's own page, which the user has left with the patrol still open
       const noted = begunVisit(task.opId!, task.id).read()
       const more = { fenxiancount: risksIn(noted), remark: noted.remark || undefined }

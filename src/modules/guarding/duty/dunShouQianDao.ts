@@ -43,6 +43,9 @@ declare module '@/core/locals' {
   }
 }
 
+/** Who comes back later than this is there for another visit, and signs in anew. */
+const oneVisit = 30 * 60_000
+
 /** A place around the point at which the guard may sign in. */
 interface SignPlace {
   name?: string
@@ -124,12 +127,14 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     },
     /** A sign-in that got no answer has arrived if the window has a new one of this guard. */
     lookUp: byId(
-      async earlierIds => {
+      async ({ earlierIds, at }) => {
+        // who comes back hours later signs in for a new visit: that of before would swallow it
+        if (Date.now() - at > oneVisit) return { rows: [] }
         // without the earlier ids nobody can tell which sign-in is new: the guard is asked
         if (!earlierIds) return { refused: '' }
         return rowsWith(addedTo(await records(), earlierIds), me())
       },
-      () => found.earlierIds,
+      () => ({ earlierIds: found.earlierIds, at: Date.now() }),
     ),
     /** What `send` would have returned for a sign-in that has arrived. */
     answer: ({ id, position, createDate }) => signedIn(String(id), position, createDate),
@@ -203,7 +208,6 @@ export function dunShouQianDaoCtrl(duty: Duty) {
    * photos. Not when he comes back hours later: they would bear the place and the time of a visit that has long ended.
    */
   const visitKey = `dunShouVisit_${account()}` as const
-  const oneVisit = 30 * 60_000
   function keepVisit() {
     const { recordId, addr, time } = visit
     locals.setObject(visitKey, { window, visit: { recordId, addr, time }, usedAt: Date.now() })

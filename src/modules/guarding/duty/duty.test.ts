@@ -333,6 +333,21 @@ test('a sign-in whose answer got lost is found at the next visit, not made again
   expect(next.visit.recordId).toEqual(guarding(client.world).records[0].id)
 })
 
+test('a sign-in of the morning whose answer got lost does not stand for that of the afternoon', async () => {
+  const at = (hour: number) => new Date().setHours(hour, 30)
+  vi.useFakeTimers({ now: at(9), toFake: ['Date'] })
+  const morning = await arrive()
+  const make = client.answers[create]
+  answer(create, (...call) => (make(...call), silence()))
+  await morning.qianDao(morning.visit.places[0]).catch(() => {})
+  answer(create, make)
+  vi.setSystemTime(at(15))
+  const afternoon = await arrive()
+  await afternoon.qianDao(afternoon.visit.places[0])
+  expect(askedAll(create)).toHaveLength(2)
+  expect(afternoon.visit.recordId).toEqual(guarding(client.world).records[0].id)
+})
+
 test('where the phone ends the client for its camera, the guard goes on with his photos; who has left signs in anew', async () => {
   const first = await arrive()
   await first.qianDao(first.visit.places[0])

@@ -277,7 +277,7 @@ test('who decides otherwise after a lost answer learns that the task has come ba
   await http({ method: 'post', url: '/fenraDundian/saveFlowAndActivity', params })
   void ctrl.submit('同意终结')
   await settled()
-  expect(question()?.text).toBe('您上次的提交已成功，之后该记录又回到本环节，请查看后重新办理。')
+  expect(question()?.text).toBe('您上次的提交已成功，但不含此后的修改，之后该记录又回到本环节，请查看后重新办理。')
   expect(askedAll(save)).toHaveLength(2)
 })
 

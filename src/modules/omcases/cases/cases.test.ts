@@ -336,19 +336,27 @@ test('a re-report without an answer is sent again only when the user says so, wh
   expect(shownScreen()?.name).toBe('dangerManage')
 })
 
-test('a re-report whose answer got lost is not repeated when the case has been sent back once more', async () => {
-  const { form, submit } = await open(() => dangerRecordReReportCtrl({ item: 'case-6' }))
-  enterInto(form, { simpleRemarks: '彩钢房' })
-  loseAnswer(post('secondReport'))
-  await expect(submit()).rejects.toThrow()
-  moveCase(client.world, findCase(client.world, 'case-6')!, client.world.person('u-wangfang')!, 'yhqr', '请补测距离')
-  void submit()
-  await settled()
-  expect({ sent: askedAll(post('secondReport')).length, told: question()?.text }).toEqual({
-    sent: 1,
-    told: '您上次的提交已成功，之后该记录又回到本环节，请查看后重新办理。',
-  })
-})
+test.each([
+  [{}, ''],
+  // what he has written since is in neither report
+  [{ distance: '4.8' }, '但不含此后的修改，'],
+])(
+  'a re-report whose answer got lost is not repeated for a case that is back; since then: %o',
+  async (since, lacks) => {
+    const { form, submit } = await open(() => dangerRecordReReportCtrl({ item: 'case-6' }))
+    enterInto(form, { simpleRemarks: '彩钢房' })
+    loseAnswer(post('secondReport'))
+    await expect(submit()).rejects.toThrow()
+    moveCase(client.world, findCase(client.world, 'case-6')!, client.world.person('u-wangfang')!, 'yhqr', '请补测距离')
+    enterInto(form, since)
+    void submit()
+    await settled()
+    expect({ sent: askedAll(post('secondReport')).length, told: question()?.text }).toEqual({
+      sent: 1,
+      told: `您上次的提交已成功，${lacks}之后该记录又回到本环节，请查看后重新办理。`,
+    })
+  },
+)
 
 test('a case that was sent back is reported again though the server fails to give its history', async () => {
   answer(get('getDangerRecordFlowsSH'), () => new Reply(500))

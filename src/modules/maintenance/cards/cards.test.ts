@@ -228,7 +228,7 @@ describe('a control card', () => {
     stored().ticked = ['d1', 'd1-0']
     const { ctrl } = await open(details)
     await ctrl.save()
-    expect([sent(save), toasts().at(-1)]).toEqual([undefined, '危险点已由他人确认，请核对后再保存'])
+    expect([sent(save), toasts().at(-1)]).toEqual([undefined, '危险点已确认，请核对后再保存'])
     expect(ctrl.dangers.ids()).toEqual(['d1', 'd1-0'])
   })
 

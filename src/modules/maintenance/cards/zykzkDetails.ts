@@ -128,7 +128,7 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
   async function refresh() {
     if (!(await refreshRows())) return false
     if (await dangers.refresh()) return true
-    toast('危险点已由他人确认，请核对后再保存', 'bottom')
+    toast('危险点已确认，请核对后再保存', 'bottom')
     return false
   }
   /** Whoever passes or signs the card has read it: what colleagues have changed since is shown to him first. */

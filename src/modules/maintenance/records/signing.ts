@@ -18,7 +18,7 @@ function pendingMembers({ signatures }: Kind, record: ControlRecord) {
  * Whether the leader has signed. He signs first: if the server does not list his signature, a member's signature
  * implies it. Undefined as long as no member has signed either, because then nobody can tell.
  */
-function leaderSigned(kind: Kind, record: ControlRecord) {
+export function leaderSigned(kind: Kind, record: ControlRecord) {
   if (record.leaderSignList) return record.leaderSignList.length > 0
   return pendingMembers(kind, record).length < asList(record.groupList).length || undefined
 }

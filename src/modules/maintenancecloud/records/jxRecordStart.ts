@@ -38,6 +38,16 @@ const submitting = '正在提交中,请稍后。。。'
 /** What the crew writes of the day's work, as one text that can be compared. */
 const workTexts = (day: DayRecord) =>
   bare([day.planWork, day.finishWork, day.remainingWork, day.addProblems].map(textOf).join())
+const hasTexts = (day: DayRecord) => /[^,]/.test(workTexts(day))
+/**
+ * What tells the user's day from one that a colleague has ended: the texts or, where there are none, the places of the
+ * work. Only the detail of a stored day has the places.
+ */
+function marksOf(day: DayRecord) {
+  if (hasTexts(day)) return workTexts(day)
+  const rows = [...asList(day.towerList), ...asList(day.defectRecordList), ...asList(day.jdxRecordList)]
+  return [...rows.map(({ towerId }) => towerId), ...asList(day.sectionList).map(endsOf)].sort().join()
+}
 const namesOf = (crew: readonly TeamUser[]) => crew.map(user => user.userName).join('、')
 
 /** Fills in a day's record and finishes it. Until then all of it lies on the phone, as a draft. */
@@ -235,17 +245,19 @@ export function jxRecordStartCtrl(item: DayRecord) {
     },
     // without `by`: the cloud does not say who has finished a day
     lookUp: stepTaken({
-      sent: () => workTexts(record()),
+      sent: () => marksOf(record()),
       from: () => 'started',
       async now(sent) {
         // a day that is still underway stands on a short list, while all that have ended are the user's whole history
         const underway = await recordOn('underway', item)
         const found = underway?.record ? underway : await recordOn('ended', item)
         if (!found) return undefined // the cloud has refused to say
-        // a day without the user's texts is still open, or a colleague has ended it: `prepare` then says so, and what was
-        // filled in stays
-        const isHis = found.record && workTexts(found.record) === sent
-        return { record: item, at: isHis ? stageOf(found.record!) : 'started' }
+        const ended = found.record && hasEnded(found.record) ? found.record : undefined
+        const detail = ended && !hasTexts(ended) ? await recordTaskDetail(item) : {}
+        if (!detail) return undefined
+        // where a colleague has ended it, `prepare` says so, and what was filled in stays
+        const isHis = ended && marksOf({ ...ended, ...detail }) === sent
+        return { record: item, at: isHis ? stageOf(ended) : 'started' }
       },
       leave: () => returnTo('jxRecordTask'),
     }),

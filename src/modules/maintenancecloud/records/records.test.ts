@@ -464,19 +464,22 @@ test('a day that a colleague has finished meanwhile is not written over, and wha
   expect(ctrl.draft.form.finishWork).toBe('更换绝缘子')
 })
 
-test('what was filled in stays where a colleague has finished the day after a try that never arrived', async () => {
-  const { ctrl } = await form()
-  ctrl.draft.entered.finishWork = '更换绝缘子'
-  const save = client.cloudAnswers[key('saveRecordTask')]
-  answer(key('saveRecordTask'), silence)
-  await finish(ctrl)
-  await tapQuestion('确定')
-  answer(key('saveRecordTask'), save)
-  dayRecords(client.world).find(({ id }) => id === 'day-2')!.recordStatus = '3'
-  await finish(ctrl)
-  expect(feedback.sheets.at(-1)?.title).toBe('该记录已完工或取消，您填写的内容无法再提交。')
-  expect(ctrl.draft.form.finishWork).toBe('更换绝缘子')
-})
+test.each([{ finishWork: '更换绝缘子' }, { towerList: [{ towerId: 'l-qd-005', towerNo: '005', orderNum: 5 }] }])(
+  'what was filled in stays where a colleague has finished the day after a try that never arrived: %o',
+  async entries => {
+    const { ctrl } = await form()
+    enterInto(ctrl.draft.form, entries)
+    const save = client.cloudAnswers[key('saveRecordTask')]
+    answer(key('saveRecordTask'), silence)
+    await finish(ctrl)
+    await tapQuestion('确定')
+    answer(key('saveRecordTask'), save)
+    dayRecords(client.world).find(({ id }) => id === 'day-2')!.recordStatus = '3'
+    await finish(ctrl)
+    expect(feedback.sheets.at(-1)?.title).toBe('该记录已完工或取消，您填写的内容无法再提交。')
+    expect(ctrl.draft.form).toMatchObject(entries)
+  },
+)
 
 test('who no longer waits for the answer, and has left, is asked nothing on the next screen', async () => {
   const { ctrl, leave } = await form()

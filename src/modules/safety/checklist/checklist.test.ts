@@ -26,6 +26,7 @@ import { fill, tapItem } from '@/kit/form/fields'
 import { feedback } from '@/core/feedback'
 import { aqgkDetails2Ctrl, aqgkDetailsCtrl, aqgkRecordDetailsCtrl } from './details'
 import { aqgklistCtrl, aqgkRecordListCtrl, olvuJobRecordList1Ctrl } from './lists'
+import { nodesOf } from './requests'
 import { addJobRecordCtrl, aqgkModifyCtrl, aqgkRecordModifyCtrl, aqgkReportCtrl, type ChecklistScreen } from './run'
 
 const scene = { id: 'sc-1', dutyId: 'pj-1', jobType: '3', controlMeasures: '设专人监护' }
@@ -413,6 +414,24 @@ test('an unfinished record that a colleague has finished since the list was load
   await tapQuestion('确定')
   expect(question()!.text).toBe('该记录已由同事填写完成，没有删除，请核对。')
   expect(list.look(list.rows[0]).right).toBe('已完成')
+})
+
+test('nor is a record deleted from its own page with the node that a colleague has filled since', async () => {
+  signIn('wangfang')
+  const { ctrl: details } = await open(() => aqgkDetails2Ctrl({ item: 'sr-5', scene: { id: 'sc-1', dutyId: 'pj-1' } }))
+  const record = supervisions(client.world).find(one => one.id === 'sr-5')!
+  record.lastNode = nodesOf(details.record).at(-1)!.id
+  const remove = async () => {
+    void details.deleteCurrentRecord()
+    await settled()
+    await tapQuestion('确定')
+  }
+  await remove()
+  expect(question()!.text).toBe('该记录已由同事继续填写，没有删除，请核对。')
+  expect(details.record!.lastNode).toBe(record.lastNode)
+  await tapQuestion('确定')
+  await remove()
+  expect(supervisions(client.world)).not.toContain(record)
 })
 
 test.each([

@@ -1,13 +1,10 @@
-import { alert, loading } from '@/core/feedback'
 import { goto, returnTo } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
-import { sendAndTell } from '@/kit/list/sendAndTell'
-import { unlessLost } from '@/kit/load/unlessLost'
 import { hasRole, projectScope, type SceneRef } from '../projectRoles'
 import { type Edition, ofCompany, ofScene, ofType, recordsPage } from './editions'
-import { getDetails, isOpen, jobFamily, removal, type SafetyRecord } from './requests'
+import { deleteRecord, isOpen, jobFamily, type SafetyRecord } from './requests'
 
 const row: ListTable<SafetyRecord>['row'] = record => ({
   title: record.remark,
@@ -16,14 +13,6 @@ const row: ListTable<SafetyRecord>['row'] = record => ({
   lines: [record.towerName, [record.userName, spokenTime(record.createDate)].filter(Boolean).join('  ')],
 })
 const search = { placeholder: '输入作业内容查找' }
-/** Deletes a record, unless a colleague has finished it since the list was loaded. True when the list has to load anew. */
-async function remove(record: SafetyRecord) {
-  const stored = await unlessLost(loading(() => getDetails(jobFamily, record.id)))
-  const isFinished = isOpen(record) && !!stored?.status && !isOpen(stored)
-  if (!isFinished) return sendAndTell({ ...removal(jobFamily, record.id), done: '删除成功!' })
-  void alert('提示', '该记录已由同事填写完成，没有删除，请核对。')
-  return true
-}
 /** The buttons of a row. `title` is what the records are called; `goOn` opens a record that is not finished. */
 const rowActions =
   (title: () => string, goOn: (record: SafetyRecord) => unknown, mayGoOn = true): ListTable<SafetyRecord>['actions'] =>
@@ -33,7 +22,7 @@ const rowActions =
       label: '删除',
       look: 'danger',
       confirm: [`${title()}删除`, '确认删除'],
-      run: () => remove(record),
+      run: async () => !!(await deleteRecord(jobFamily, record)),
       after: 'reload',
     },
   ]

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { ysDefects, ysRow } from '../../../../demo/acceptance/defects'
+import { measurements, named } from '../../../../demo/acceptance/measurements'
 import { newTowers } from '../../../../demo/acceptance/newLine'
 import { no, Reply } from '../../../../demo/answers'
 import { recordFiles } from '../../../../demo/risk/dangers'
@@ -95,6 +96,14 @@ async function filled(params?: Opened) {
 function loseAnswer(key: string, arrives = true) {
   const server = client.answers[key]
   answer(key, (...request) => (answer(key, server), arrives && server(...request), silence()))
+}
+/** A colleague measures the bolts of a defect's tower, which fail. */
+function measureBolts(id: string, day: number) {
+  const defect = stored(id)
+  defect.guage = '8'
+  const rate = { id: `bolts-${day}`, towerId: defect.recordTower, boltrate: '95', result: '2' }
+  const one = named(client.world, '8', { ...rate, inspectionDate: `2026-12-0${day} 09:00:00` }, true, 'u-wangfang')
+  measurements(client.world).push({ ...one, defectId: id })
 }
 const lost = (work: Promise<unknown>) => expect(work).rejects.toThrow()
 
@@ -663,6 +672,16 @@ describe('the review', () => {
     expect(defect.value.recordFinishRemarks).toContain('松动')
   })
 
+  test('waits until the reviewer has seen the measurement that was taken meanwhile', async () => {
+    measureBolts('ys-2', 1)
+    const { tjshSave } = await review()
+    measureBolts('ys-2', 2)
+    await tjshSave()
+    expect([askedAll(step).length, said()]).toEqual([0, '请核对内容和照片后提交'])
+    await tjshSave()
+    expect(said()).toBe('审核成功!')
+  })
+
   test('waits until the reviewer has seen what the reporter has corrected meanwhile', async () => {
     const { draft, tjshSave } = await review()
     Object.assign(stored('ys-2'), { recordFinishRemarks: '110kV东山线002塔身缺失' })
@@ -851,6 +870,21 @@ describe('the re-check', () => {
     await tapQuestion('确定')
     expect(askedAll(step)).toEqual([])
     expect(shownScreen()?.name).toBe('lineYsDangerRe')
+  })
+
+  test('does not go out over a measurement that a colleague has taken since, and that nobody has read', async () => {
+    const defect = stored('ys-3')
+    measureBolts('ys-3', 1)
+    const { draft, tjshSave } = await opened('yangfan', () => lineYsFujianCtrl({ item: row('ys-3') }))
+    draft.entered.flag = 'yes'
+    measureBolts('ys-3', 2)
+    void tjshSave()
+    await settled()
+    expect(question()?.text).toBe('该记录刚被修改（测量记录），请核对后重新提交')
+    expect(asked(step)).toBeUndefined()
+    await tapQuestion('确定')
+    await tjshSave()
+    expect(defect.stage).toBe('4')
   })
 
   test('is done as soon as it no longer waits, where the server writes its history later', async () => {

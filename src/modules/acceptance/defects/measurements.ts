@@ -22,3 +22,8 @@ export const measurementsOf = (defect: YsDefect) =>
       return checkType ? [{ kind, name: measurementKinds[checkType].label, item, verdict, again: at > 0 }] : []
     })
   })
+/** What the measurements of a defect have found, as one text: a review and a re-check rest on that. */
+export const findingsOf = (defect: YsDefect) =>
+  JSON.stringify(
+    measurementsOf(defect).map(({ kind, item, verdict }) => [kind, item.id, item.inspectionDate, verdict?.text]),
+  )

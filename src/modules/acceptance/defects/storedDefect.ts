@@ -134,5 +134,7 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
   }
   /** Takes over what colleagues have changed. A decision must not go out if the defect has passed a further step. */
   const renewed = () => renew<Begun<F>>(draft.form as Begun<F>, { load: loadLatest, fields, step: step && 'passed' })
-  return { defect, draft, state, renewed }
+  /** Reads the defect again into the page, for `showsTheSame`. */
+  const readAgain = async () => !!(await loadLatest()) || 'told'
+  return { defect, draft, state, renewed, readAgain }
 }

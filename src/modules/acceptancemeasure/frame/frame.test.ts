@@ -20,7 +20,7 @@ import {
 import { tapButton } from '../../../../test/lists'
 import { openMeasure } from '../../../../test/measuring'
 import { notices } from '../../../../test/standardForms'
-import { gotoNamed } from '@/core/screens'
+import { gotoNamed, resumes } from '@/core/screens'
 import { chooseCheckType, type FormParams, measureAgain, openMeasurement } from '@/domain/measure/kinds'
 import { addBoltRateCtrl, boltRateListCtrl, type StoredBoltRate } from '../bolts/boltRate'
 import { addTimeSpanCtrl, type StoredTimeSpan } from '../subspan/timeSpan'
@@ -338,6 +338,27 @@ test.each([
   await form.save()
   expect(asked(save)).toMatchObject({ boltrate, inspectionDateStr })
 })
+
+test.each([
+  ['98', '009', '2026-05-06 09:00:00'],
+  ['97', '009', '2026-05-07 08:00:00'],
+  ['98', '010', '2026-05-07 08:00:00'],
+])(
+  'a form left open overnight, saved with %s at %s, has the time of %s',
+  async (boltrate, towerNo, inspectionDateStr) => {
+    vi.useFakeTimers({ now: new Date(2026, 4, 6, 9), toFake: ['Date'] })
+    const form = await open({ type: '5', tower })
+    form.type({ boltrate: '98' })
+    await settled()
+    vi.setSystemTime(new Date(2026, 4, 7, 8))
+    resumes.tell()
+    await settled()
+    if (towerNo !== tower.towerNo) await form.choose('towerId', towerNo)
+    form.type({ boltrate })
+    await form.save()
+    expect(asked(save)).toMatchObject({ boltrate, towerId: `l-ds-${towerNo}`, inspectionDateStr })
+  },
+)
 
 test('a reading that is taken to another tower days later has the time of that one', async () => {
   vi.useFakeTimers({ now: new Date(2026, 4, 6, 9), toFake: ['Date'] })

@@ -1,5 +1,6 @@
 import { watch } from 'vue'
 import { getNowFormatDate } from '@/core/dates'
+import { onNewDay } from '@/core/screens'
 import type { Measurement } from '@/domain/measure/measurement'
 import type { Attempt } from '@/kit/draft/attempts'
 import { enterInto } from '@/kit/form/entries'
@@ -34,20 +35,29 @@ export function measuringTime<R extends Measurement>({ record, draft, readings, 
   })
   if (adds) timesGoOn(record, ['inspectionDate'])
 
+  /** To be called when the form shows its record, or the draft of an earlier day. */
+  function begin() {
+    asOpened = { readings: readings(), tower: tower() }
+  }
+  /** The form was left open overnight: what it holds is of an earlier day, as in a draft that has come back. */
+  let wasLeftOpen = false
+  onNewDay(() => {
+    if (isAnother()) return
+    begin()
+    wasLeftOpen = true
+  })
+
   /** Whether the form holds another measurement than the one that its time belongs to. */
   function isAnother() {
     const { attempts, resumed } = draft
     // a record that was sent without an answer is looked up by its time, and keeps it while the place is the same
     if (attempts.length) return !attempts.some(({ about }) => about === JSON.stringify(place()))
-    if (!adds || !resumed) return false
+    if (!adds || !(resumed || wasLeftOpen)) return false
     const hasMoved = !!asOpened.tower && tower() !== asOpened.tower
     return hasMoved || readings() !== asOpened.readings
   }
   return {
-    /** To be called when the form shows its record, or the draft of an earlier day. */
-    begin() {
-      asOpened = { readings: readings(), tower: tower() }
-    },
+    begin,
     /** To be called right before the save. */
     renew() {
       if (isAnother()) record().inspectionDate = getNowFormatDate()

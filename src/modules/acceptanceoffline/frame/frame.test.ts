@@ -18,6 +18,7 @@ import { tapButton } from '../../../../test/lists'
 import { downloadNewLine, openList, openMeasure } from '../../../../test/measuring'
 import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
+import { resumes } from '@/core/screens'
 import { measurementsWaiting, resistances, spanReals } from '@/domain/local/measurements'
 import { spans } from '@/domain/local/spans'
 import { towers } from '@/domain/local/towers'
@@ -111,6 +112,17 @@ test('a measurement that is finished days later keeps its time, one that was har
   await elsewhere.choose('towerId', '013')
   await elsewhere.save()
   expect((await filed())[0]).toBe('2026-05-11 09:00:00')
+})
+
+test('a measurement that was left open overnight keeps its time too', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 4, 6, 17), toFake: ['Date'] })
+  const form = await slantAt('012', '60')
+  await settled()
+  vi.setSystemTime(new Date(2026, 4, 7, 8))
+  resumes.tell()
+  await form.save()
+  const { rows } = await openList(slant.offline_towerSlantListCtrl)
+  expect(rows.map(row => row.createDateStr)).toEqual(['2026-05-06 17:00:00'])
 })
 
 test('the form shows the time of its latest reading', async () => {

@@ -2,6 +2,7 @@ import { watch } from 'vue'
 import { qavdb, type Statement } from '@/core/database'
 import { getNowFormatDate } from '@/core/dates'
 import { busy, confirm, once, showToastTop } from '@/core/feedback'
+import { onNewDay } from '@/core/screens'
 import type { Measurement, Part, Verdict } from '@/domain/measure/measurement'
 import { isComplete, type MeasureScreen } from '@/domain/measure/measureScreen'
 import { recordDraft } from '@/kit/draft/recordDraft'
@@ -68,11 +69,20 @@ export function localForm<R extends Measurement>(table: LocalFormTable<R>): Meas
   })
   timesGoOn(record, ['inspectionDate'])
   const place = ({ lineId, towerId, towerNo }: R) => towerId && [lineId, towerId, towerNo].join()
-  const asResumed = draft.resumed && { readings: readings(), place: place(record()) }
-  /** The present time. A draft that has come back keeps its own, as long as place and readings are not changed. */
+  const asItStands = () => ({ readings: readings(), place: place(record()) })
+  let asResumed = draft.resumed && asItStands()
+  let wasLeftOpen = false
+  onNewDay(() => {
+    asResumed = asItStands()
+    wasLeftOpen = readings() !== '[]'
+  })
+  /**
+   * The present time. A draft that has come back, or was left open overnight, keeps its own, as long as place and readings
+   * are not changed.
+   */
   function timeOfMeasurement() {
     const now = getNowFormatDate()
-    if (!asResumed || !draft.resumed) return now
+    if (!asResumed || !(draft.resumed || wasLeftOpen)) return now
     const hasMoved = !!asResumed.place && place(record()) !== asResumed.place
     if (hasMoved || readings() !== asResumed.readings) record().inspectionDate = now
     return record().inspectionDate ?? now

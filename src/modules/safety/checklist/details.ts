@@ -2,11 +2,10 @@ import { computed, reactive, shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { confirm, once } from '@/core/feedback'
 import { goto, onShown } from '@/core/screens'
-import { sendAndTell } from '@/kit/list/sendAndTell'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { hasRole, type SceneRef } from '../projectRoles'
 import { type Edition, ofCompany, ofScene, ofType } from './editions'
-import { getDetails, isOpen, nodesOf, removal, type SafetyRecord } from './requests'
+import { deleteRecord, getDetails, isOpen, nodesOf, type SafetyRecord } from './requests'
 
 interface Options {
   /** These two are also asked for before the record is loaded. */
@@ -46,7 +45,9 @@ function details(id: string, { title, edition, goOn, mayGoOn, showPhotos, mayDel
     deletable: computed(() => !!record.value && !!mayDelete?.(record.value)),
     deleteCurrentRecord: once(async () => {
       if (!(await confirm('温馨提示', question))) return
-      if (await sendAndTell({ ...removal(family, record.value!.id), done: '删除成功!' })) toList()
+      const isDone = await deleteRecord(family, record.value!)
+      if (isDone === 'deleted') toList()
+      else if (isDone) await state.again()
     }),
   })
 }

@@ -2,10 +2,9 @@ import { goto, returnTo } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
-import { sendAndTell } from '@/kit/list/sendAndTell'
 import { hasRole, projectScope, type SceneRef } from '../projectRoles'
 import { type Edition, ofCompany, ofScene, ofType, recordsPage } from './editions'
-import { isOpen, jobFamily, removal, type SafetyRecord } from './requests'
+import { deleteRecord, isOpen, jobFamily, type SafetyRecord } from './requests'
 
 const row: ListTable<SafetyRecord>['row'] = record => ({
   title: record.remark,
@@ -23,7 +22,7 @@ const rowActions =
       label: '删除',
       look: 'danger',
       confirm: [`${title()}删除`, '确认删除'],
-      run: () => sendAndTell({ ...removal(jobFamily, record.id), done: '删除成功!' }),
+      run: async () => !!(await deleteRecord(jobFamily, record)),
       after: 'reload',
     },
   ]

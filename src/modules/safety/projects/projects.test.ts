@@ -455,6 +455,41 @@ test('a report that a colleague has made since the form was opened takes over wh
   expect(await getReport('dr-1')).toMatchObject({ dayPercent: '50', startFiles: `${startFiles},${path}`, userId })
 })
 
+test.each([
+  {
+    record: 'a report',
+    form: () => modifyDayReportCtrl({ item: 'dr-1', scene }),
+    details: 'GET /olvuJobRec/getdayReportDetails',
+    added: { coordinateProblem: '008号塔青苗赔偿' },
+    deletion: 'POST /olvuJobRec/deletedayReportById',
+  },
+  {
+    record: 'a scene',
+    form: () => modifySceneCtrl({ item: 'sc-1' }),
+    details: 'GET /olvuJobRec/getSceneDetails',
+    added: { endRemarks: '现场已清理' },
+    deletion: 'POST /olvuJobRec/deleteSceneById',
+  },
+])('$record is not deleted with what a colleague has added since, before the user has seen that', async one => {
+  const { ctrl: screen } = await open<PartsScreen<any>>(one.form)
+  const { [one.details]: details } = client.answers
+  answer(one.details, async (...call) => {
+    const { t } = (await details(...call)) as { t: object }
+    return { t: { ...t, ...one.added } }
+  })
+  const remove = async () => {
+    void screen.remove!()
+    await settled()
+    await tapQuestion(question()!.ok!)
+  }
+  await remove()
+  expect(question()?.text).toBe('该记录刚被修改，没有删除，请核对。')
+  expect([asked(one.deletion), screen.draft.form]).toMatchObject([undefined, one.added])
+  await tapQuestion('确定')
+  await remove()
+  expect(asked(one.deletion)).toBeDefined()
+})
+
 test('nor does a report that was begun yesterday become the second of that day', async () => {
   signIn('zhouqiang')
   const { ctrl: screen } = await open(() => addDayReportCtrl({ item: scene }))

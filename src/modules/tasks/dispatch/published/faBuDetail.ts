@@ -3,6 +3,7 @@ import { confirm, loading, once, toast } from '@/core/feedback'
 import type { Answer } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto, gotoDetail, onShown } from '@/core/screens'
+import { isLost } from '@/core/upload'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { get, isPatrolled, isSpecial, type PublishedTask, type TaskTower } from '../requests'
 import { backToPublished } from './published'
@@ -38,7 +39,11 @@ export function faBuDetailCtrl(item: PublishedTask) {
     state,
     zhongzhi: once(async () => {
       if (!(await confirm('任务确认', '确定终止该任务?'))) return
-      const { res } = await loading(() => get<Answer>('/task/zhongzhi', { id: task.id, status: 4 }))
+      const { res } = await loading(() => get<Answer>('/task/zhongzhi', { id: task.id, status: 4 })).catch(failure => {
+        // the task may be terminated all the same: only its list can tell, and the server takes no more changes of it
+        if (isLost(failure)) backToPublished()
+        throw failure
+      })
       if (res === 'Y') backToPublished()
       toast(res === 'Y' ? '任务终止成功！' : '任务终止失败！')
     }),

@@ -156,6 +156,17 @@ test.each(['wodefabu', 'renwuxiadaIndex'] as const)(
   },
 )
 
+test('a termination that gets no answer leads back to the list, which tells whether the task goes on', async () => {
+  goto('wodefabu')
+  goto('faBuDetail', { item: { id: 'task-today' } })
+  const detail = await open(() => faBuDetailCtrl({ id: 'task-today' }))
+  answer('GET /task/zhongzhi', silence)
+  const stopping = expect(detail.zhongzhi()).rejects.toThrow()
+  await tapQuestion('确定')
+  await stopping
+  expect(stack.map(({ name }) => name)).toEqual(['wodefabu'])
+})
+
 test('a task is revised only with what its detail adds; channels are no towers', async () => {
   answer('GET /task/getTaskDetails', silence)
   const detail = await open(() => faBuDetailCtrl({ id: 't', workType: 4, lineName: '泉东线' }))

@@ -31,6 +31,7 @@ import {
   type SentRecord,
   type StoredRecord,
 } from './requests'
+import { detectionDraft } from './submittedDrafts'
 
 type Status = SentRecord['status']
 /** The user can go on with a saved record. A submitted one is finished. */
@@ -100,7 +101,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     ttshList.value = otherCircuits
     fields.value = fieldsOf(parameters)
     await jsjdDayPatrolDetails()
-    draft.open(`jsjd_${item.planDayId}_${item.towerId}`)
+    draft.open(detectionDraft(item.planDayId, item.towerId))
     await draft.ready()
     // the user may have submitted it himself, and got no answer: the save looks that up
     const isOver = String(saved?.status) === statuses.submitted && !draft.attempts.length

@@ -5,6 +5,7 @@ import { http } from '@/core/http'
 import { stack } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
 import { enter } from '@/kit/form/fields'
+import { draftsNamed } from '@/kit/draft/keptDraft'
 import { storeSupervisionPlan } from '@/domain/local/supervision'
 import { no, Reply, yes } from '../../../../demo/answers'
 import {
@@ -335,6 +336,26 @@ test('a record whose answer got lost is gone on with', async () => {
   await saveRecord('2')
   expect(sent().map(one => one.jixuFlag)).toEqual(['', '1'])
   expect(answered).toHaveBeenCalledWith({ patrolRecordId: sent()[0].id, finished: 1 })
+})
+
+test.each([
+  ['as it was sent', ''],
+  ['with a change that came too late', '复测'],
+])('a submission whose answer got lost ends at the list of towers, %s', async (_, change) => {
+  const { saveRecord, fill, photos, draft, leave } = await formAt()
+  fill()
+  await photos.put(localFile('a.jpg'))
+  const saving = client.answers[save]
+  answer(save, (...asked) => (saving(...asked), silence()))
+  await saveRecord('2')
+  if (change) enterInto(draft.form, { instructions: change })
+  await settled()
+  leave()
+  expect(draftsNamed('jsjd_')).toHaveLength(1)
+  await towerList()
+  expect(draftsNamed('jsjd_')).toEqual([])
+  expect(client.files.size).toBe(0)
+  expect(question()?.text).toBe((change && '220kV泉东线001号杆塔上次的检测已提交成功，但不含此后的修改。') || undefined)
 })
 
 test.each(['1', '2'] as const)(

@@ -422,6 +422,23 @@ test('who throws away his changes to a saved record goes on with that record', a
   expect(sent()[1]).toMatchObject({ id: sent()[0].id, jixuFlag: '1', instructions: '复测正常' })
 })
 
+test('photos that went up before their changes were thrown away are shown, and can be deleted', async () => {
+  const first = await formAt()
+  first.fill()
+  await first.saveRecord('1')
+  first.leave()
+  const { draft, photos, saveRecord } = await formAt()
+  await photos.put(localFile('a.jpg'))
+  answer(save, () => no('系统繁忙'))
+  await saveRecord('2')
+  await draft.discard()
+  expect(question()!.text).toContain('请逐张删除')
+  expect(photos.photos).toMatchObject([{ stored: true }])
+  await photos.remove(photos.photos[0])
+  expect(asked('GET /jsjdPlanDay/deletePic')).toBeDefined()
+  expect(photos.photos).toEqual([])
+})
+
 test('a draft that was begun at a tower opens at that tower only', async () => {
   const first = await formAt()
   first.fill()

@@ -23,6 +23,7 @@ import { labels, tapButton } from '../../../../test/lists'
 import { choose, notices, openForm } from '../../../../test/standardForms'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
+import { draftsNamed } from '@/kit/draft/keptDraft'
 import { earthingDetailCtrl } from './earthingDetail'
 import { gzDetectionClresistanceCtrl, ysDetectionClresistanceCtrl } from './followUp'
 import { clresistanceListCtrl } from './lists'
@@ -354,10 +355,11 @@ test('readings that were left in a retrofit are kept for it, and not for its nex
 test.each(['before the form is opened', 'while it is filled in'])(
   'a retrofit that a colleague has made %s is not written over',
   async when => {
-    const row = { ...failed('1'), type: '1' as const }
+    const row = failed('1', { type: '1' })
     const made = () => failed('1', { type: '2', states: '2' })
     if (when.startsWith('before')) made()
     const form = await openForm(() => gzDetectionClresistanceCtrl({ item: row }))
+    expect(form.loading.ready).toBe(!when.startsWith('before'))
     if (form.loading.ready) {
       form.type({ gaugeda: '4' })
       await form.choose('stantanceStates', '增加接地极')
@@ -367,6 +369,8 @@ test.each(['before the form is opened', 'while it is filled in'])(
     }
     expect(question()?.text).toMatch('已进入下一步')
     expect(askedAll(gzsave)).toEqual([])
+    // the list has no such row any more: a draft that stayed would count as unsent at every logout
+    expect(draftsNamed('gzDetectionClresistance_')).toEqual([])
   },
 )
 

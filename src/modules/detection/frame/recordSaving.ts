@@ -54,7 +54,11 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
     save.refused ?? ((answer: SaveAnswer) => alert('提示', refusalText(answer) || '保存失败，请重新提交！'))
   async function load() {
     const answer = await table.load()
-    return answer === 'over' ? undefined : answer
+    if (answer !== 'over') return answer
+    // a colleague has taken the record further: no list leads back to this form, whose draft would stay for ever
+    await draft.discard()
+    table.leave(record())
+    return undefined
   }
   const renewal = () => renew(record(), { load, fields: () => fields })
   /** Who has signed the record reads first what colleagues have changed in it. */

@@ -31,6 +31,7 @@ import {
   type SentRecord,
   type StoredRecord,
 } from './requests'
+import { detectionDraft } from './submittedDrafts'
 
 type Status = SentRecord['status']
 /** The user can go on with a saved record. A submitted one is finished. */
@@ -71,8 +72,19 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
   const { photos, discard } = draft
   /** Throws away what was entered here. If the tower already has a record, the draft keeps the id of that record. */
   draft.discard = async () => {
+    const haveGoneUp = !!item.patrolRecordId && newPhotos().some(photo => photo.sent)
     await discard()
     draft.id = item.patrolRecordId || draft.id
+    if (haveGoneUp) await showUploaded()
+  }
+  /**
+   * Photos go up ahead of their record, and some of those that were thrown away may belong to the saved record of a
+   * colleague by now. Only their ids, which the upload does not answer, delete them there.
+   */
+  async function showUploaded() {
+    saved = (await unlessLost(savedRecord(draft.id, true))) ?? saved
+    await goOnWith(draft.id)
+    void alert('提示', '刚才的照片已上传到该杆塔的检测记录中，如不需要，请逐张删除。')
   }
   /** Taken in this form. The others belong to the saved record. */
   const isNew = (photo: Photo) => !photo.stored
@@ -100,7 +112,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     ttshList.value = otherCircuits
     fields.value = fieldsOf(parameters)
     await jsjdDayPatrolDetails()
-    draft.open(`jsjd_${item.planDayId}_${item.towerId}`)
+    draft.open(detectionDraft(item.planDayId, item.towerId))
     await draft.ready()
     // the user may have submitted it himself, and got no answer: the save looks that up
     const isOver = String(saved?.status) === statuses.submitted && !draft.attempts.length

@@ -10,6 +10,7 @@ import type { RowLook } from '@/kit/list/listTable'
 import type { Recorded } from './jsjdDayPatrolJianCe'
 import { checkDistance, type DayPlan, isRegular, type PlanTower, towersPage } from './requests'
 import { refusalOr } from '@/kit/list/serverPage'
+import { settleSubmitted } from './submittedDrafts'
 
 /** Regular detections have another colour than repeated ones. */
 const colored = (tower: PlanTower) => ({ ...tower, orderColor: isRegular(tower) ? '#3b9bae' : '#E99A15' })
@@ -74,6 +75,7 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
     },
     async pages({ pageNo, tab }) {
       const page = await towersPage(pageNo, plan, tab, await getPosition({ approximate: true }))
+      if (pageNo === 1) void settleSubmitted(plan.id, isShown)
       return 'refused' in page ? page : { ...page, rows: page.rows.map(colored) }
     },
     key: tower => tower.id,

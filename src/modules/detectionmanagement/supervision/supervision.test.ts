@@ -5,6 +5,7 @@ import { http } from '@/core/http'
 import { stack } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
 import { enter } from '@/kit/form/fields'
+import { draftsNamed } from '@/kit/draft/keptDraft'
 import { storeSupervisionPlan } from '@/domain/local/supervision'
 import { no, Reply, yes } from '../../../../demo/answers'
 import {
@@ -337,6 +338,26 @@ test('a record whose answer got lost is gone on with', async () => {
   expect(answered).toHaveBeenCalledWith({ patrolRecordId: sent()[0].id, finished: 1 })
 })
 
+test.each([
+  ['as it was sent', ''],
+  ['with a change that came too late', '复测'],
+])('a submission whose answer got lost ends at the list of towers, %s', async (_, change) => {
+  const { saveRecord, fill, photos, draft, leave } = await formAt()
+  fill()
+  await photos.put(localFile('a.jpg'))
+  const saving = client.answers[save]
+  answer(save, (...asked) => (saving(...asked), silence()))
+  await saveRecord('2')
+  if (change) enterInto(draft.form, { instructions: change })
+  await settled()
+  leave()
+  expect(draftsNamed('jsjd_')).toHaveLength(1)
+  await towerList()
+  expect(draftsNamed('jsjd_')).toEqual([])
+  expect(client.files.size).toBe(0)
+  expect(question()?.text).toBe((change && '220kV泉东线001号杆塔上次的检测已提交成功，但不含此后的修改。') || undefined)
+})
+
 test.each(['1', '2'] as const)(
   'a record whose answer got lost is not written over a colleague who has gone on with it (%s)',
   async status => {
@@ -399,6 +420,23 @@ test('who throws away his changes to a saved record goes on with that record', a
   fill('复测正常')
   await saveRecord('2')
   expect(sent()[1]).toMatchObject({ id: sent()[0].id, jixuFlag: '1', instructions: '复测正常' })
+})
+
+test('photos that went up before their changes were thrown away are shown, and can be deleted', async () => {
+  const first = await formAt()
+  first.fill()
+  await first.saveRecord('1')
+  first.leave()
+  const { draft, photos, saveRecord } = await formAt()
+  await photos.put(localFile('a.jpg'))
+  answer(save, () => no('系统繁忙'))
+  await saveRecord('2')
+  await draft.discard()
+  expect(question()!.text).toContain('请逐张删除')
+  expect(photos.photos).toMatchObject([{ stored: true }])
+  await photos.remove(photos.photos[0])
+  expect(asked('GET /jsjdPlanDay/deletePic')).toBeDefined()
+  expect(photos.photos).toEqual([])
 })
 
 test('a draft that was begun at a tower opens at that tower only', async () => {

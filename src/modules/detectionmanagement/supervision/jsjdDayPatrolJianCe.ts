@@ -28,10 +28,10 @@ import {
   type PlanTower,
   type SameTower,
   savedRecord,
+  detectionDraft,
   type SentRecord,
   type StoredRecord,
 } from './requests'
-import { detectionDraft } from './submittedDrafts'
 
 type Status = SentRecord['status']
 /** The user can go on with a saved record. A submitted one is finished. */
@@ -112,7 +112,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     ttshList.value = otherCircuits
     fields.value = fieldsOf(parameters)
     await jsjdDayPatrolDetails()
-    draft.open(detectionDraft(item.planDayId, item.towerId))
+    draft.open(detectionDraft(item))
     await draft.ready()
     // the user may have submitted it himself, and got no answer: the save looks that up
     const isOver = String(saved?.status) === statuses.submitted && !draft.attempts.length

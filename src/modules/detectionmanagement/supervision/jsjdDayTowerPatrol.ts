@@ -7,10 +7,10 @@ import { ask, goto, whetherShown } from '@/core/screens'
 import { gotoDefectReport } from '@/domain/towers/nearby'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
+import { hasDraft } from '@/kit/draft/keptDraft'
 import type { Recorded } from './jsjdDayPatrolJianCe'
-import { checkDistance, type DayPlan, isRegular, type PlanTower, towersPage } from './requests'
+import { checkDistance, type DayPlan, detectionDraft, isRegular, type PlanTower, towersPage } from './requests'
 import { refusalOr } from '@/kit/list/serverPage'
-import { settleSubmitted } from './submittedDrafts'
 
 /** Regular detections have another colour than repeated ones. */
 const colored = (tower: PlanTower) => ({ ...tower, orderColor: isRegular(tower) ? '#3b9bae' : '#E99A15' })
@@ -55,6 +55,14 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
     else if (row) Object.assign(row, { status: '1', patrolRecordId })
     count(finished)
   }
+  /**
+   * What the user has entered and not sent, though the tower is done: he has gone on after a submission whose answer got
+   * lost, or a colleague was quicker.
+   */
+  function isLeftOver(tower: PlanTower, tab: string) {
+    return tab === '2' && hasDraft(detectionDraft(tower))
+  }
+  const gotoLeftOver = (tower: PlanTower) => ask('jsjdDayPatrolJianCe', { item: ofPlan(tower), addr: '' })
   const gotoDetails = (tower: PlanTower) => goto('jsjdDayPatrolDetails', { item: ofPlan(tower) })
   function open(tower: PlanTower, tab: string) {
     if (tab === '2') gotoDetails(tower)
@@ -75,7 +83,6 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
     },
     async pages({ pageNo, tab }) {
       const page = await towersPage(pageNo, plan, tab, await getPosition({ approximate: true }))
-      if (pageNo === 1) void settleSubmitted(plan.id, isShown)
       return 'refused' in page ? page : { ...page, rows: page.rows.map(colored) }
     },
     key: tower => tower.id,
@@ -90,6 +97,7 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
     actions: (tower, tab) => [
       { label: '风险记录', run: () => goto('defectsNewList', { item: tower }) },
       { label: '上报', run: () => gotoDefectReport(tower, '选择上报类型') },
+      isLeftOver(tower, tab) && { label: '未提交的内容', run: () => gotoLeftOver(tower) },
       { label: tab === '2' ? '查看' : '检测', look: 'main', run: () => open(tower, tab) },
     ],
   })

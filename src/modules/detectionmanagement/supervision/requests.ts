@@ -116,6 +116,9 @@ export async function towersPage(pageNo: number, { id, planType }: DayPlan, stat
 export const checkDistance = (objId: string, { lontitude, latitude }: Position) =>
   http({ method: 'get', url: '/jsjdPlanDay/checkJsjdDistanceFromTower', params: { objId, lontitude, latitude } })
 
+/** The name of what is entered for a tower of a plan, until it is sent. */
+export const detectionDraft = ({ planDayId, towerId }: Pick<Place, 'planDayId' | 'towerId'>) =>
+  `jsjd_${planDayId}_${towerId}`
 export async function getTtshTower({ towerId, planType, planDayId, firstMonthId }: Place) {
   const params = { towerId, planType, planDayId, firstMonthId }
   const entries = await httpBare<SameTower[]>({ method: 'post', url: '/jsjdPlanDay/getTtshTower', params })

@@ -5,7 +5,6 @@ import { http } from '@/core/http'
 import { stack } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
 import { enter } from '@/kit/form/fields'
-import { draftsNamed } from '@/kit/draft/keptDraft'
 import { storeSupervisionPlan } from '@/domain/local/supervision'
 import { no, Reply, yes } from '../../../../demo/answers'
 import {
@@ -23,6 +22,7 @@ import {
   tapQuestion,
   toasts,
 } from '../../../../test/client'
+import { tapButton } from '../../../../test/lists'
 import { jsjdDayPatrolDetailsCtrl } from './jsjdDayPatrolDetails'
 import { jsjdDayPatrolJianCeCtrl } from './jsjdDayPatrolJianCe'
 import { jsjdDayPlanListCtrl, jsjdDayPlanListOfflineCtrl } from './jsjdDayPlanList'
@@ -338,24 +338,29 @@ test('a record whose answer got lost is gone on with', async () => {
   expect(answered).toHaveBeenCalledWith({ patrolRecordId: sent()[0].id, finished: 1 })
 })
 
-test.each([
-  ['as it was sent', ''],
-  ['with a change that came too late', '复测'],
-])('a submission whose answer got lost ends at the list of towers, %s', async (_, change) => {
-  const { saveRecord, fill, photos, draft, leave } = await formAt()
+test('what was changed after a submission whose answer got lost is within reach when its tower is done', async () => {
+  const { saveRecord, fill, draft, leave } = await formAt()
   fill()
-  await photos.put(localFile('a.jpg'))
   const saving = client.answers[save]
   answer(save, (...asked) => (saving(...asked), silence()))
   await saveRecord('2')
-  if (change) enterInto(draft.form, { instructions: change })
+  answer(save, saving)
+  enterInto(draft.form, { instructions: '复测' })
   await settled()
   leave()
-  expect(draftsNamed('jsjd_')).toHaveLength(1)
-  await towerList()
-  expect(draftsNamed('jsjd_')).toEqual([])
-  expect(client.files.size).toBe(0)
-  expect(question()?.text).toBe((change && '220kV泉东线001号杆塔上次的检测已提交成功，但不含此后的修改。') || undefined)
+  const list = await towerList()
+  await list.show('2')
+  const row = list.rows.find(one => one.towerId === 'l-qd-001')!
+  void tapButton(list.actions(row), '未提交的内容')
+  await settled()
+  const { item } = shownScreen()!.params as { item: PlanTower }
+  const { ctrl } = openScreen(() => jsjdDayPatrolJianCeCtrl({ item, addr: '' }))
+  await ctrl.state.again()
+  await ctrl.saveRecord('2')
+  expect(sent().map(({ id, instructions }) => [id, instructions])).toEqual([
+    [draft.id, '正常'],
+    [draft.id, '复测'],
+  ])
 })
 
 test.each(['1', '2'] as const)(

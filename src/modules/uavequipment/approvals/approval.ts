@@ -211,11 +211,15 @@ export function approvalCtrl(params: ApprovalParams) {
       // each step adds a row to the list of steps
       from: () => decisionsIn(taken)?.length,
       async now() {
-        const [before, now] = [decisionsIn(taken), decisionsIn(await stepsTaken())]
+        const latest = await stepsTaken()
+        const [before, now] = [decisionsIn(taken), decisionsIn(latest)]
         if (!now || !before) return undefined
         const isGone = now.length < before.length || (now.length === before.length && (await isOffList()))
         const by = tookNext(before, now, ({ approverName }) => approverName)
-        return { record: now, at: isGone ? 'gone' : now.length, by, isWithdrawn: isGone && (await isBack()) }
+        // an application that its applicant has cancelled is gone with all its steps
+        const isCancelled = (latest?.length ?? 0) < (taken?.length ?? 0)
+        const isWithdrawn = isGone && (isCancelled || (await isBack()))
+        return { record: now, at: isGone ? 'gone' : now.length, by, isWithdrawn }
       },
       leave: hub,
     }),

@@ -189,6 +189,20 @@ test('a requisition that its applicant has withdrawn meanwhile is not approved',
 })
 
 test.each([
+  [{ approvalType: 3, repairId: 'ep-1' }, repairs],
+  [{ approvalType: 1, applyId: 'er-3' }, requisitions],
+] as const)('who decides on an application that was cancelled meanwhile is told so: %o', async (params, stored) => {
+  const ctrl = await opened(() => approvalCtrl(params))
+  ctrl.form.saveType = '1'
+  stored(client.world).splice(0)
+  void ctrl.pass()
+  await settled()
+  void signOnTop()
+  await settled()
+  expect(question()?.text).toBe('该记录已撤回或退回，您的提交未被采用。')
+})
+
+test.each([
   [{ approvalType: 3, repairId: 'ep-3' }, 'saveWxApproval'],
   [{ scrapId: 'ez-5', scrapType: '2' }, 'saveBfApproval'],
 ] as const)('a case that a colleague had returned before it was opened is not decided on: %o', async (params, save) => {

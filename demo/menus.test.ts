@@ -32,3 +32,11 @@ test('every entry leads to a screen', async () => {
   }
   expect([nowhere, toasts()]).toEqual([[], []])
 })
+
+test('who applies for a change of the ledger, and who decides on it, finds the applications', () => {
+  const finds = everybodys(false).filter(({ menuList }) =>
+    menuList.some(({ menuListForAPP }) => menuListForAPP.some(({ url }) => url === 'dsjTzApplyList')),
+  )
+  const people = ['liwei', 'wangfang', 'zhaolei', 'zhouqiang', 'sunhao', 'liuyang']
+  expect(finds.map(({ one }) => one.loginName)).toEqual(expect.arrayContaining(people))
+})

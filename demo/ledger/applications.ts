@@ -7,6 +7,8 @@ import { businessStates } from '../messages/messages'
 import { dict, extendWorld, part, type World } from '../world'
 
 addMenus('台账管理', 400, ['台账变动申请', 'dsjTzApplyList'])
+// for those who apply: there they read why an application came back
+addMenus('杆塔台账', 900, ['台账变动申请', 'dsjTzApplyList'])
 
 // ---- the ledgers that applications change ------------------------------------------------------------------------
 

@@ -14,6 +14,7 @@ import {
   tapQuestion,
   tapSheet,
 } from '../../../../test/client'
+import { endClient, open } from '../../../../test/forms'
 import { recordIn } from '../../../../test/roads'
 import { labels, tapButton } from '../../../../test/lists'
 import { answers as server } from '../../../../demo/ledger/applications'
@@ -366,6 +367,24 @@ test('nobody decides with the words and the signature of the approver before him
   await form.review.decide('同意')
   const sent = askedAll('POST /dsjTzApply/save').map(({ json }) => json)
   expect(sent).toMatchObject([{ infoFlowRemark: '', infoFlowImagePath: '/sign/liuyang.png' }])
+})
+
+test('why an application was rejected does not go out with the next decision on it', async () => {
+  signIn('liuyang')
+  const [dsjTzApply] = (await openList(listTypes.toDecide)).list.rows
+  async function openDecision(passed: number) {
+    const detail = { show: mode.view, dsjTzApply, histoicFlowList: Array<object>(passed).fill({}) }
+    const controller = () => applicationReview(detail, listTypes.toDecide)
+    const form = { as: 'liuyang', state: 'dsjTzApplyList' as const, open: controller, fill() {}, entered() {} }
+    return (await open(form)).ctrl.opinion
+  }
+  Object.assign(await openDecision(1), { infoFlowRemark: '请核对高度' })
+  await settled()
+  endClient()
+  expect((await openDecision(1)).infoFlowRemark).toBe('请核对高度')
+  endClient()
+  // the rejection had arrived without an answer, and the applicant has submitted the same again
+  expect((await openDecision(3)).infoFlowRemark).toBe('')
 })
 
 test('a value that has changed in the ledger while the approver reads is not overwritten unseen', async () => {

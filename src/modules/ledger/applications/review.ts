@@ -85,7 +85,11 @@ export function applicationReview(
   const shown = application?.hzdJson ?? ''
   let isAsSeen = () => Promise.resolve(true)
   let mayEnter = isAsSeen
-  const kept = keepEntered({ opinion }, { name: `ledgerDecision_${application?.id}`, step: () => shown })
+  const kept = keepEntered(
+    { opinion },
+    // an application that was rejected may come back as it was: only its history is longer then
+    { name: `ledgerDecision_${application?.id}`, step: () => shown, turn: () => histoicFlowList?.length },
+  )
   const send = kept.saving({
     wait: '',
     async prepare({ comment, operateType }: Application) {

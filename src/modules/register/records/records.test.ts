@@ -284,3 +284,15 @@ test('a verdict that was begun in an earlier release, which noted no step, comes
   endClient()
   expect((await openVerdict()).ctrl.form.reviewComment).toBe('请补拍')
 })
+
+test('a verdict whose answer got lost does not stand in the form once the record is corrected', async () => {
+  const { ctrl } = await openVerdict()
+  Object.assign(ctrl.form, { actFlag: '0', reviewComment: '请补拍' })
+  answer('POST /bemrDefectRecord/shenheDefect', silence)
+  void ctrl.tjshSave()
+  await settled()
+  endClient()
+  // it had arrived, and the reporter has sent the defect on again
+  recordOf(client.world, 'defect', params.item.id)!.reviewComment = '请补拍'
+  expect((await openVerdict()).ctrl.form).toEqual({ actFlag: '', reviewComment: '' })
+})

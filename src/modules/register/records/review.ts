@@ -41,11 +41,16 @@ const decisions = {
 export function reviewCtrl(params: ReviewParams) {
   const detail = detailCtrl(params)
   const form = reactive<Decision>({ actFlag: '', reviewComment: '' })
-  const kept = keepEntered(
-    { form },
-    // of a hazard no server says where it stands
-    { state: detail.loading, step: () => String(detail.state.record?.defectStatus ?? 'review') },
-  )
+  /**
+   * Where the record stands. One that was returned and corrected comes back to the same status, with another task and with
+   * the comment on which it was returned: the verdict on it as it was before does not hold for it. Of a hazard no server
+   * gives status and task.
+   */
+  function step() {
+    const { defectStatus = 'review', reviewComment = '' } = detail.state.record ?? {}
+    return [defectStatus, params.item.task?.id ?? '', reviewComment].join(' ')
+  }
+  const kept = keepEntered({ form }, { state: detail.loading, step })
 
   const decide = kept.saving({
     wait: '提交中...',

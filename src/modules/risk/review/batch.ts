@@ -23,11 +23,18 @@ export interface Marked {
   list: RowsRequest
 }
 
+/**
+ * Whether the record has been repaired. The reviewer then decides on the repair, with other questions than on a report: a
+ * batch has one kind or the other.
+ */
+export const isRepaired = (record: DangerRecord) => stepOf(record) === 'fxbhsh_simple' || stepInForm(record) === 'xqes'
+
 export const batchIds = (records: readonly DangerRecord[]) => records.map(({ id }) => `${id},`).join('')
 
 const isAtSameStep = (record: DangerRecord, other: DangerRecord) =>
   stepOf(record) === stepOf(other) && stepInForm(record) === stepInForm(other)
-const repairOf = ({ gzpzList }: DangerRecord) =>
+/** The photos of its repair. One that was refused and done anew has others. */
+export const repairOf = ({ gzpzList }: DangerRecord) =>
   asList(gzpzList)
     .map(({ id }) => id)
     .sort()
@@ -55,5 +62,7 @@ export function tellLeftOut(leftOut: number) {
   if (leftOut) void alert('批量处理', `有${leftOut}条记录已被处理或更新，本次未提交。`)
 }
 
+/** Said of a row that cannot join those that are marked. */
+export const atAnotherStep = '请先选择同一状态的数据...'
 /** What the ticks of all these lists have in common. */
 export const batchTicks = { key: ({ id }: DangerRecord) => id, none: () => notice('请选择所需审核的记录...') }

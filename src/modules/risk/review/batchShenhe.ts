@@ -6,7 +6,7 @@ import { http, type Params } from '@/core/http'
 import { setting } from '@/core/locals'
 import { returnTo } from '@/core/screens'
 import { isAccepted } from '@/domain/danger/dangerRecord'
-import { batchIds, type BatchParams, stillMarked, tellLeftOut } from './batch'
+import { batchIds, type BatchParams, repairOf, stillMarked, tellLeftOut } from './batch'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { optionGroups } from '@/domain/review/optionGroups'
@@ -29,10 +29,11 @@ export function batchShenheCtrl({ item, type, page, marked }: BatchParams) {
   }
   const loading = loadOnce(() => groups.load(questions()))
   // named by its records: the list in which they were marked may have been asked for otherwise since. All of them stand at
-  // the step of that list, its `type`
+  // the step of that list, its `type`. The answers on a repair do not hold for the next one, after a refusal
+  const step = () => [type, ...(marked?.records ?? []).flatMap(repairOf)].join()
   const kept = keepEntered(
     { answers: groups.answers, ...(leftover && { leftover }) },
-    { name: `batch_${type}_${item}`, state: loading, step: () => String(type) },
+    { name: `batch_${type}_${item}`, state: loading, step },
   )
 
   const leave = () => returnTo(page)

@@ -3,7 +3,7 @@ import { goHome, goto, onLongAway, onNewDay, type StateName } from '@/core/scree
 import { listScreen } from '@/kit/list/listScreen'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { type ToDoCounts, toDoMenu } from '@/domain/menus/toDoMenu'
-import { batchIds, type BatchState, batchTicks } from './batch'
+import { atAnotherStep, batchIds, type BatchState, batchTicks, isRepaired } from './batch'
 import { awaitsRepair, type DangerRecord } from '@/domain/danger/dangerRecord'
 import { dangerPage, type RowsRequest } from '@/domain/danger/dangerRows'
 import { decided, onMovedOn } from '@/domain/danger/events'
@@ -51,6 +51,7 @@ export function dangerListCtrl(kind: DangerList, here: StateName, opening: Dange
     ticks: batch && {
       ...batchTicks,
       offered: row => !awaitsRepair(row),
+      refuse: (row, [first]) => (first && isRepaired(row) !== isRepaired(first) ? atAnotherStep : undefined),
       actions: records => [{ label: '批量审核', look: 'main', run: () => batchShenhe(batch, records) }],
     },
     back: kind.toHome ? goHome : undefined,
@@ -74,7 +75,7 @@ export function dangerListCtrl(kind: DangerList, here: StateName, opening: Dange
     // a record may come back for its next step: a tick that stayed would send it out with the next batch unseen
     screen.ticks!.clear()
     const marked = { records, list: kind.ask(opening) }
-    goto(state, { item: batchIds(records), type: '2', page: here, marked })
+    goto(state, { item: batchIds(records), type: isRepaired(records[0]) ? '1' : '2', page: here, marked })
   }
   if (kind.tie) {
     decided.on(id => {

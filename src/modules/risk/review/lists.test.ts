@@ -290,3 +290,18 @@ test.each([
   expect(shownScreen()).toMatchObject({ name: state, params: { item: 'a,c,', type: '2', page: list } })
   expect(ctrl.ticks!.chosen).toEqual([])
 })
+
+test('reports and repairs are not decided by one batch, and repairs get their own questions', async () => {
+  signIn('wangfang')
+  answer(todo, () => ({ status: '1', t: [row('a'), row('b', 'fxbhsh_simple')] }))
+  const { ctrl } = await openList('defectsUpgradesReportList')
+  const [report, repair] = ctrl.rows
+  ctrl.ticks!.tap(report)
+  ctrl.ticks!.tap(repair)
+  expect(ctrl.ticks!.chosen).toEqual([report])
+  expect(said()).toContain('请先选择同一状态的数据...')
+  ctrl.ticks!.clear()
+  ctrl.ticks!.tap(repair)
+  await tapButton(ctrl.tickActions(), '批量审核')
+  expect(shownScreen()?.params).toMatchObject({ item: 'b,', type: '1' })
+})

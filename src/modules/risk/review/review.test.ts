@@ -29,6 +29,7 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
+import { endClient, open as openForm } from '../../../../test/forms'
 import { batchShenheCtrl } from './batchShenhe'
 import { reviews } from './reviews'
 
@@ -473,6 +474,30 @@ test('a repair that was refused and done anew since its record was marked is lef
   await settled()
   await tapQuestion('确定')
   expect(asked('GET /dangerUpgrades/updateBatchDangerRecord')).toMatchObject({ ids: 'a,c,' })
+})
+
+test('the answers on a batch of repairs do not come back for those that were done anew', async () => {
+  async function openBatch(photo: string) {
+    const records = [{ id: 'a', taskDefinitionKey: 'fxbhsh_simple', gzpzList: [{ id: photo, filepath: 'a.jpg' }] }]
+    const params = { item: 'a,', type: 1, page: 'defectsUpgradesShenHe', marked: { ...marked, records } } as const
+    const controller = () => batchShenheCtrl(params)
+    const form = {
+      as: 'wangfang',
+      state: 'batchShenheUpgrades' as const,
+      params,
+      open: controller,
+      fill() {},
+      entered() {},
+    }
+    return (await openForm(form)).ctrl.groups
+  }
+  const groups = await openBatch('a1')
+  groups.choose(groups.groups[0], '2')
+  await settled()
+  endClient()
+  expect((await openBatch('a1')).getValue()).toEqual({ through: '2' })
+  endClient()
+  expect((await openBatch('a2')).getValue()).toEqual({})
 })
 
 test('a batch whose questions have not come is not sent', async () => {

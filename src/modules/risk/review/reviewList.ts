@@ -7,7 +7,7 @@ import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Counts } from '@/kit/list/listTable'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
-import { batchIds, type BatchState, batchTicks, type Marked, stillMarked, tellLeftOut } from './batch'
+import { atAnotherStep, batchIds, type BatchState, batchTicks, type Marked, stillMarked, tellLeftOut } from './batch'
 import { awaitsRepair, type DangerRecord, kindName, stepOf, isAccepted } from '@/domain/danger/dangerRecord'
 import { dangerPage, type RowsRequest } from '@/domain/danger/dangerRows'
 import { decided, onMovedOn } from '@/domain/danger/events'
@@ -130,7 +130,7 @@ export function reviewListCtrl({ edition, type }: ReviewList, here: StateName) {
       offered: (row, tab) => (edition.marksFreely ? tab === toDoTab : isOneStep(tab) && !awaitsRepair(row)),
       refuse(row, [first]) {
         if (!edition.marksFreely || !first) return
-        return stepOf(row) === stepOf(first) ? undefined : '请先选择同一状态的数据...'
+        return stepOf(row) === stepOf(first) ? undefined : atAnotherStep
       },
       refuseAll: () => (isOneStep(screen.tab) ? undefined : '请先搜索同一状态的数据...'),
       actions: (records, tab) => [

@@ -224,6 +224,17 @@ test('a head who signs his own inspection from a message does not sign as the he
   expect(arrivals(client.world)[0].pFlag).toBe('02')
 })
 
+test('an inspector who signs anew is not told that it is saved when it never left', async () => {
+  Object.assign(arrivals(client.world)[0], { pFlag: '02', signPath: '/1.png' })
+  await (await opened(() => dhysInfoCtrl({ item: 'dhys-1' }))).leaderSign()
+  const { signing } = dhysSignCtrl({ item: shownScreen()!.params.item })
+  answer('POST /Material/dhysSignaSave', silence)
+  expect(await signing.store!(png)).toBeUndefined()
+  expect(await signing.store!(png)).toBeUndefined()
+  expect(askedAll('POST /Material/dhysSignaSave')).toHaveLength(2)
+  expect(toasts()).not.toContain('保存签名成功!')
+})
+
 test('a refusal does not pass for the record that a head is to sign', async () => {
   signIn('sunhao')
   answer('POST /Material/infoDhys', () => ({ status: '1', t: '没有权限' }))

@@ -11,9 +11,9 @@ import { type Arrival, infoDhys, inspected, isDepartmentHead, isMine } from './r
 
 /** "02" is the inspector, "03" the department head. `pFlag` is the record's state while it waits for him. */
 const signers = {
-  '02': { url: '/Material/dhysSignaSave', pFlag: '01' },
-  '03': { url: '/Material/dhysSignaSave1', pFlag: '02' },
-}
+  '02': { url: '/Material/dhysSignaSave', pFlag: '01', picture: 'signPath' },
+  '03': { url: '/Material/dhysSignaSave1', pFlag: '02', picture: 'signPath1' },
+} as const
 type Signer = keyof typeof signers
 /** A push message only gives the record's id; the record itself hands on what the user has `read` there. */
 export interface ArrivalSignParams {
@@ -57,6 +57,15 @@ export function dhysSignCtrl({ item }: ArrivalSignParams) {
     if (!isSame) leave()
     return isSame
   }
+  /**
+   * Whether the user had signed before, and this signature has not replaced that one. The record's state does not tell:
+   * it was past his step already when he opened the pad.
+   */
+  function isStillOld(record: Arrival) {
+    const read = isPushed ? undefined : item.read
+    const { pFlag, picture } = signers[signer!]
+    return !!read?.[picture] && read.pFlag !== pFlag && record[picture] === read[picture]
+  }
   const send = saving({
     wait: '签名提交中,请稍候...',
     about: (as: Signer) => as,
@@ -71,7 +80,8 @@ export function dhysSignCtrl({ item }: ArrivalSignParams) {
       async now() {
         const record = await infoDhys(id)
         // only its inspector signs as "02"; as "03" any of several department heads may have signed
-        return record && { record, at: record.pFlag, by: signer === '02' ? record.operater?.id : undefined }
+        const at = record && isStillOld(record) ? signers[signer!].pFlag : record?.pFlag
+        return record && { record, at, by: signer === '02' ? record.operater?.id : undefined }
       },
       leave,
     }),

@@ -218,6 +218,7 @@ describe('a control card', () => {
     enterInto(again.form.operations.at(-1)!, { jobContent: '清点工器具' })
     void again.save()
     await settled()
+    await tapQuestion('保存') // the card is signed
     expect(stored().operations.map(({ jobContent }) => jobContent)).toEqual(['更换绝缘子', '清点工器具'])
   })
 
@@ -240,6 +241,22 @@ describe('a control card', () => {
     await settled()
     await tapQuestion('不是')
     expect(shownScreen()).toBeUndefined()
+  })
+
+  it('changes the steps of work that have been signed only after a question', async () => {
+    const ctrl = await card('zhouqiang')
+    const { jobContent } = stored().operations[0]
+    enterInto(ctrl.form.operations[0], { jobContent: '更换横担' })
+    for (const [choice, content] of [
+      ['取消', jobContent],
+      ['保存', '更换横担'],
+    ] as const) {
+      void ctrl.save()
+      await settled()
+      expect(question()?.text).toBe('该卡已有编制签名、审核签名，修改后请通知签名人重新核对，是否保存？')
+      await tapQuestion(choice)
+      expect(stored().operations[0].jobContent).toBe(content)
+    }
   })
 
   it('is put forward for reopening once it is accepted', async () => {

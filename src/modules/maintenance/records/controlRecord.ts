@@ -13,7 +13,7 @@ import { type Loading, loadOnce } from '@/kit/load/loadOnce'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { heldRoles, rolesOf } from '../roles'
 import { type Time, timeText } from '../sheet'
-import { arrivedAs, unsignedLike, wording } from './arrived'
+import { arrivedAs, changedUnderSignature, unsignedLike, wording } from './arrived'
 import { firstGap, type KindName, kinds } from './kinds'
 import { leadsGroup, notTheLeader } from './leader'
 import { photosIn, recordPhotos, withPhotos } from './recordPhotos'
@@ -134,7 +134,9 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     if (leaderSigned(kind, stored)) return void alert('保存失败', '该记录已签名，不能再修改')
     const sent = draft.attempts.map(attempt => attempt.sent as ControlRecord | undefined)
     const corrected = correctedSince(wording(kind, stored), wording(kind, record.value), sent)
-    return write({ ...record.value, ...corrected, workAttachmentPhotos: stored.workAttachmentPhotos, id })
+    const changed = { ...record.value, ...corrected, workAttachmentPhotos: stored.workAttachmentPhotos, id }
+    const question = changedUnderSignature(kind, stored, changed)
+    return !question || (await confirm('提示', question, { ok: '保存' })) ? write(changed) : undefined
   }
   /** The stored record as colleagues have left it. */
   async function reload() {
@@ -166,9 +168,18 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
         [runRodNum, deviceName, scanLocation, timeText(checkDate)].filter(Boolean).join(' '),
     })
   }
+  /** Right before a save. False when the record must not be sent, which the user has been told. */
+  async function prepare(agreed?: string): Promise<boolean> {
+    if (!item.value.id) return true
+    if (!(await renew(draft.form, { load: reload, fields: () => kind.fields }))) return false
+    const question = changedUnderSignature(kind, loaded.value, draft.form)
+    if (!question || question === agreed) return true
+    // while he is asked, others may sign: the record is read once more
+    return (await confirm('提示', question, { ok: '保存' })) && prepare(question)
+  }
   const saveOnce = draft.saving({
     name: kind.title,
-    prepare: async () => !item.value.id || renew(draft.form, { load: reload, fields: () => kind.fields }),
+    prepare: () => prepare(),
     send: () => write(),
     // read at each save: after the first one the record is a stored one
     get lookUp() {

@@ -1,5 +1,5 @@
 import { reactive, shallowRef } from 'vue'
-import { choose, confirm, loading, once, toast } from '@/core/feedback'
+import { alert, choose, confirm, loading, once, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { goto, whenOutdated } from '@/core/screens'
 import { keepEntered } from '@/kit/draft/keepEntered'
@@ -159,7 +159,15 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
       read: async () => ((await reload()) === false ? undefined : current()[key]),
       send: (params: Business) => askUser('/User/updateBusiness', params),
     }
-    if (await correctText(text, how, corrections)) await reload()
+    if (!(await correctText(text, how, corrections))) return
+    await reload()
+    if (key === 'equipName') tellSigners()
+  }
+  /** The signatures stay where the place of the work has been corrected: who has given them has read another one. */
+  function tellSigners() {
+    const names = asList(current().signList).flatMap(({ personName }) => personName ?? [])
+    const others = [...new Set(names)].filter(name => !isUser(name)).join('、')
+    if (others) void alert('提示', `${others}已签名，请通知其核对修改后的设备名称。`)
   }
 
   return {

@@ -370,6 +370,8 @@ describe('a sheet', () => {
     expect(askedAll('POST /User/updateBusiness')).toHaveLength(1)
     expect(toasts()).toEqual(['内容不能为空！', '修改成功'])
     expect(ctrl.sheet.value!.equipName).toBe('泰泉I线')
+    // he has signed it too, and knows
+    expect(question()?.text).toBe('吴军、周强、赵磊、李伟已签名，请通知其核对修改后的设备名称。')
   })
 
   it('offers a corrected text again when it did not get through', async () => {

@@ -227,6 +227,7 @@ export function confirmFinish(record: DayRecord, sent?: Draft) {
     // a colleague may be filling it in on his phone
     !sent && '从这里完工不含“填写记录”的内容，同事正在填写的也无法再提交。',
     names.length > 0 && `${names.map(name => `“${name}”`).join('')}中的内容还没有提交，从这里完工不会带上它们。`,
+    sent === 'jxRecord' && '同事在其手机上填写的内容，此后无法再提交。',
   ]
   return confirm('完工提示', '本日检修工作已经全部完成，', {
     // `running` is meant for a countdown: here it only draws these words as strongly

@@ -224,7 +224,7 @@ test('the question before a finish names a new defect that has not been sent', a
   draft.entered.content = '锈蚀'
   const { ctrl } = await form()
   await tap(ctrl.finish)
-  expect(question()?.emphasis).toMatch(/^“新发现缺陷”中的内容还没有提交/)
+  expect(question()?.emphasis).toMatch(/^“新发现缺陷”中的内容还没有提交.*同事在其手机上填写的内容，此后无法再提交。$/)
 })
 
 test("another day's record is not started", async () => {

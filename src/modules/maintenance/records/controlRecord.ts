@@ -13,6 +13,7 @@ import { type Loading, loadOnce } from '@/kit/load/loadOnce'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { heldRoles, rolesOf } from '../roles'
 import { type Time, timeText } from '../sheet'
+import { mayChangeSigned } from '../underSignature'
 import { arrivedAs, changedUnderSignature, unsignedLike, wording } from './arrived'
 import { firstGap, type KindName, kinds } from './kinds'
 import { leadsGroup, notTheLeader } from './leader'
@@ -168,18 +169,11 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
         [runRodNum, deviceName, scanLocation, timeText(checkDate)].filter(Boolean).join(' '),
     })
   }
-  /** Right before a save. False when the record must not be sent, which the user has been told. */
-  async function prepare(agreed?: string): Promise<boolean> {
-    if (!item.value.id) return true
-    if (!(await renew(draft.form, { load: reload, fields: () => kind.fields }))) return false
-    const question = changedUnderSignature(kind, loaded.value, draft.form)
-    if (!question || question === agreed) return true
-    // while he is asked, others may sign: the record is read once more
-    return (await confirm('提示', question, { ok: '保存' })) && prepare(question)
-  }
+  const renewed = () => renew(draft.form, { load: reload, fields: () => kind.fields })
   const saveOnce = draft.saving({
     name: kind.title,
-    prepare: () => prepare(),
+    prepare: async () =>
+      !item.value.id || mayChangeSigned(renewed, () => changedUnderSignature(kind, loaded.value, draft.form)),
     send: () => write(),
     // read at each save: after the first one the record is a stored one
     get lookUp() {

@@ -276,6 +276,20 @@ function disposes(id: string, name: string) {
   stored.disposals.unshift({ ...disposal, disposalDescription: '已扑灭', disposalTimeStr: '2026-12-26 09:50' })
   stored.status = '1'
 }
+test('a disposal does not take up again unasked what a colleague has reported as a false alarm', async () => {
+  const { ctrl } = openScreen(() => alarmPatrolCtrl(order()))
+  await ctrl.draft.ready()
+  ctrl.draft.entered.disposalDescription = '已劝离'
+  await ctrl.draft.photos.put(localFile('a.jpg'))
+  order().status = '2'
+  const saving = ctrl.save(false)
+  await settled()
+  expect(question()?.text).toBe('该工单已结束，可能已被报为误报，仍要提交吗？')
+  expect(askedAll(disposal)).toEqual([])
+  await tapQuestion('仍要提交')
+  await saving
+  expect(askedAll(disposal)).toHaveLength(1)
+})
 test('what a colleague has disposed meanwhile is neither called a false alarm nor disposed again', async () => {
   const screen = await list()
   const mine = await form()

@@ -91,6 +91,23 @@ export async function disposedBy(order: AlarmOrder, seen: readonly Disposal[] = 
   if (!detail || isRejected(detail) || disposals.length <= ofColleagues(seen).length) return undefined
   return disposals[0].disposalPersonnelName ?? '他人'
 }
+/**
+ * Whether an order has ended. A colleague's report of a false alarm leaves no disposal: it shows only among the ended orders,
+ * which are listed for the day of the alarm.
+ */
+export async function hasEnded({ id, alarmTimeStr }: AlarmOrder) {
+  const day = alarmTimeStr?.slice(0, 10)
+  if (!day) return false
+  const params = { xunshiUser: context.user.id, orderStatus: orderStatus.ended, firstDateStr: day, endDateStr: day }
+  const url = '/gdglAlarmPatrol/getAlarmPatrolList'
+  for (let pageNo = 1; pageNo <= 5; pageNo++) {
+    const answer = await http<AlarmOrder[]>({ method: 'get', url, params: { ...params, pageNo, pageSize: 10 } })
+    const rows = asList(answer.t)
+    if (rows.some(row => row.id === id)) return true
+    if (rows.length < 10) break
+  }
+  return false
+}
 export const tellDisposed = (name: string) => alert('告警巡视', `该工单已由${name}处置`)
 
 /**

@@ -57,10 +57,11 @@ test('a decision that got no answer leaves the next record out of doubt', async 
 })
 
 test('an opinion that was typed before a restart is gone when its record comes round again', async () => {
-  const flowList: Flow[] = []
+  const flowList: Flow[] = [{ currentNode: '审核' }, { currentNode: '上报' }]
+  let isRefused = false
   const kind: RecordKind = {
     load: async id => ({ id, taskDefinitionKey: 'jsysb', task: { name: '审核' } }),
-    history: async () => [...flowList],
+    history: async () => (isRefused ? undefined : [...flowList]),
     step: ({ taskDefinitionKey }) => taskDefinitionKey,
     actor: () => ({ deed: '审核' }),
     mark: () => [],
@@ -76,8 +77,11 @@ test('an opinion that was typed before a restart is gone when its record comes r
   })
   await page.fill((await open(page)).ctrl)
   await settled()
-  endClient()
-  expect(page.entered((await open(page)).ctrl)).toBe('同意')
+  // the server may not say how often the record was here
+  for (isRefused of [true, false]) {
+    endClient()
+    expect(page.entered((await open(page)).ctrl)).toBe('同意')
+  }
   endClient()
   flowList.push({ currentNode: '审核' }, { currentNode: '上报' })
   expect(page.entered((await open(page)).ctrl)).toBe('')

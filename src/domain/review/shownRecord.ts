@@ -187,7 +187,10 @@ export function shownRecord(
     state.flowsFailed = false
     try {
       const flowList = await kind.history(asked)
-      if (flowList && asked.id === state.record.id) state.flowList = flowList
+      if (asked.id !== state.record.id) return
+      if (flowList) state.flowList = flowList
+      // refused, with none shown: how often the step was taken is not known
+      else state.flowsFailed = !state.flowList.length
     } catch (failure) {
       if (asked.id === state.record.id) state.flowsFailed = true
       throw failure

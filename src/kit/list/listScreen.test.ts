@@ -8,6 +8,7 @@ import { openScreen, question, settled, tapQuestion } from '../../../test/client
 import { tapButton } from '../../../test/lists'
 import { listScreen } from './listScreen'
 import type { Asked, ListTable } from './listTable'
+import type { Brought } from './pagedList'
 
 declare module '@/core/context' {
   interface Context {
@@ -194,28 +195,36 @@ test('an action on ticks gets the ticked rows, and does not run without any', as
   expect(ctrl.rows).toEqual(['1a'])
 })
 
-test.each<[string, object[] | undefined, string]>([
-  ['is as it was', [{ id: 'a', status: '1' }], 'deleted'],
-  ['has been accepted', [{ id: 'a', status: '2' }], 'asked'],
-  ['has been signed for', [{ id: 'a', status: '1', isKept: true }], 'asked'],
-  ['has gone', [], 'asked'],
-  ['cannot be looked at', undefined, 'deleted'],
+interface Deletable {
+  id?: string
+  status?: string
+  isKept?: boolean
+}
+const asItWas: Deletable = { id: 'a', status: '1' }
+const fails = (status: number) => () => {
+  throw new RequestFailed('/list', status)
+}
+test.each<[string, (pageNo: number) => Brought<Deletable>, string]>([
+  ['is as it was', () => [{ ...asItWas }], 'deleted'],
+  ['has been accepted', () => [{ id: 'a', status: '2' }], 'asked'],
+  ['has been signed for', () => [{ id: 'a', status: '1', isKept: true }], 'asked'],
+  ['has gone', () => [], 'asked'],
+  ['stands on the next page', pageNo => ({ rows: [pageNo === 1 ? { id: 'b' } : asItWas], more: true }), 'deleted'],
+  ['cannot be looked at', fails(500), 'deleted'],
+  ['the server will not show', () => ({ refused: '系统繁忙' }), 'deleted'],
 ])('a record that %s when its row is a little older', async (_, now, becomes) => {
-  let rows: { id: string; status?: string; isKept?: boolean }[] = [{ id: 'a', status: '1' }]
+  let load: typeof now = () => [asItWas]
   const deleted = vi.fn<(status?: string) => void>()
   const { ctrl } = openScreen(() =>
-    listScreen<(typeof rows)[number]>({
+    listScreen<Deletable>({
       title: '',
-      async pages() {
-        if (!rows) throw new RequestFailed('/list', 500)
-        return rows
-      },
+      pages: async ({ pageNo }) => load(pageNo),
       row: ({ status }) => ({ right: status }),
       actions: row => [!row.isKept && { label: '删除', look: 'danger', run: () => deleted(row.status) }],
     }),
   )
   await settled()
-  rows = now as typeof rows
+  load = now
   void tapButton(ctrl.actions(ctrl.rows[0]), '删除')
   await settled()
   expect(question()?.text).toBe(becomes === 'asked' ? '该记录刚有变化，请核对后再操作。' : undefined)

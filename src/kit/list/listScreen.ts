@@ -149,6 +149,16 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
   const idOf = (row: R) => table.key?.(row) ?? (row as { id?: unknown }).id
   const isSame = (one: R, other: R) => one === other || (idOf(one) !== undefined && idOf(one) === idOf(other))
   const actionsOf = (row: R) => table.actions?.(row, state.tab) ?? []
+  /** Loads the rows again, and returns this one as it is now. Where they cannot be had, it counts as it was. */
+  async function latest(row: R) {
+    // without an id it would not be found again
+    if (idOf(row) === undefined) return row
+    const find = () => list.rows.find(one => isSame(one, row))
+    await unlessLost(list.renew())
+    // new rows may have pushed it on to the next page
+    if (!list.failed && !find()) await unlessLost(list.loadMore())
+    return list.failed ? row : find()
+  }
   /**
    * For what destroys a record: the row may be of before lunch, and the record submitted, accepted or deleted since. The
    * rows are loaded again first. Where this one has changed, the user is told, and taps once more if he still wants to.
@@ -156,13 +166,10 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
   const onLatest = (action: Action, row: R): Action => ({
     ...action,
     async run() {
-      const said = (one?: R) => JSON.stringify(one && table.row?.(one, state.tab))
-      const before = said(row)
-      const isRenewed = await unlessLost(loading(list.renew).then(() => true))
-      if (!isRenewed || idOf(row) === undefined) return action.run()
-      const now = list.rows.find(one => isSame(one, row))
+      const now = await loading(() => latest(row))
+      const said = (one: R) => JSON.stringify(table.row?.(one, state.tab))
       const actionNow = now && actionsOf(now).find(one => one && one.label === action.label)
-      if (actionNow && said(now) === before) return actionNow.run()
+      if (actionNow && said(now) === said(row)) return actionNow.run()
       await alert('提示', '该记录刚有变化，请核对后再操作。')
     },
   })

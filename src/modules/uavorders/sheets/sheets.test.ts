@@ -398,9 +398,13 @@ test('a sheet is deleted after a question', async () => {
   const { ctrl } = openScreen(recordSheetListCtrl)
   await settled()
   expect(asked('POST /uav/recordSheetList')).toEqual({ pageNo: '1', pageSize: '5', taskHand: 'u-chenfei' })
-  await tapButton(ctrl.actions(ctrl.rows[0]), '删除')
-  expect(question()).toMatchObject({ title: '系统提示', text: '确定要删除该记录单吗?' })
-  await tapQuestion('确定')
-  expect(toasts()).toEqual(['删除成功！'])
+  const remove = 'POST /uav/deleteRecordSheet'
+  for (const reply of [() => no('系统繁忙'), client.answers[remove]]) {
+    answer(remove, reply)
+    await tapButton(ctrl.actions(ctrl.rows[0]), '删除')
+    expect(question()).toMatchObject({ title: '系统提示', text: '确定要删除该记录单吗?' })
+    await tapQuestion('确定')
+  }
+  expect(toasts()).toEqual(['删除失败！', '删除成功！'])
   expect(ctrl.rows).toEqual([])
 })

@@ -221,11 +221,12 @@ export function subCkCtrl({ item: line }: Opened) {
     },
     async confirmed() {
       const { mcrId: mCId, subKcNum } = state.record!
+      const stock = state.left ?? subKcNum
       // without a known stock, all that the line needs is issued
-      const inStock = subKcNum === undefined ? Infinity : Number(subKcNum)
+      const inStock = stock === undefined ? Infinity : Number(stock)
       if (inStock <= 0) return void alert('提示', '库存为0！')
       const sMNum = inStock < Number(line.pNum) ? inStock : line.pNum
-      const text = `当前库存：${state.left ?? subKcNum ?? ''}\n出库数量：${sMNum}`
+      const text = `当前库存：${stock ?? ''}\n出库数量：${sMNum}`
       return (
         (await userAgrees(text)) &&
         issueRequest('saveSubMaterialRk', line, { mCId, ckType: ckTypes.subMaterials, sMNum })

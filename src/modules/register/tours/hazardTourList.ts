@@ -1,25 +1,26 @@
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { busy, confirm } from '@/core/feedback'
+import { http, ok } from '@/core/http'
 import { gotoDetail } from '@/core/screens'
 import { draftsNamed, dropDraft } from '@/kit/draft/keptDraft'
 import { listFilter } from '@/kit/filter/listFilter'
 import { rememberedEnd } from '@/kit/filter/periodFilter'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
-import { serverPage, whileFull } from '@/kit/list/serverPage'
-import { recordDetail, type RegisterRow } from '../requests'
+import { refusalText, serverPage, whileFull } from '@/kit/list/serverPage'
+import { detailOf, type RegisterRow } from '../requests'
 import { rowLook } from '../rows'
 import { tourDraft } from './tourDetail'
 
 /**
  * Opens the patrol that was begun at a hazard, which the list does not have. True when the hazard is gone, and the user
- * has given up the patrol.
+ * has given up the patrol. He reads what the server says: it may only be busy.
  */
 async function goOn(id: string) {
-  const hazard = await busy('加载中...', () => recordDetail({ what: 'hazard', server: 'main' }, id))
-  if (hazard) return void gotoDetail('hazardTourAdd', hazard)
-  const question = '没有找到该隐患，可能已被删除。是否删除未提交的巡视记录？'
-  if (!(await confirm('提示', question, { ok: '删除', cancel: '保留' }))) return false
+  const answer = await busy('加载中...', () => http<RegisterRow>(detailOf({ what: 'hazard', server: 'main' }, id)))
+  if (ok(answer, '1') && answer.t) return void gotoDetail('hazardTourAdd', answer.t)
+  const why = (!ok(answer, '1') && refusalText(answer)) || '没有找到该隐患，可能已被删除'
+  if (!(await confirm('提示', `${why}\n是否删除未提交的巡视记录？`, { ok: '删除', cancel: '保留' }))) return false
   await dropDraft(tourDraft(id))
   return true
 }

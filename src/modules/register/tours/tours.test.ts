@@ -157,6 +157,14 @@ test('a patrol that was begun at a hazard which is gone can be given up', async 
   leave()
   const { ctrl } = openScreen(hazardTourListCtrl)
   await settled()
+  const detail = 'GET /bemrDangerRecord/hazardRecordDetail'
+  const { [detail]: tells } = client.answers
+  answer(detail, () => ({ status: '0', flag: '系统繁忙' }))
+  void ctrl.buttons()[0].tap()
+  await settled()
+  expect(question()?.text).toContain('系统繁忙')
+  await tapQuestion('保留')
+  answer(detail, tells)
   void ctrl.buttons()[0].tap()
   await settled()
   await tapQuestion('删除')

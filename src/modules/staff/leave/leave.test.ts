@@ -365,6 +365,27 @@ test('a rejection whose answer got lost does not stand for the application that 
   expect(toasts()).not.toContain('保存成功！')
 })
 
+test('a decision that arrived unanswered is saved when the next approver has decided too, and no status is given', async () => {
+  signIn('wangfang')
+  const leave = leaves(client.world).find(({ id }) => id === 'leave-3')!
+  const shown = client.answers[load]
+  answer(load, (...call) => {
+    const form = shown(...call) as { t: { olvuApply: Leave } }
+    delete form.t.olvuApply.receiveStatus
+    return form
+  })
+  const ctrl = await openForm(opened('leave-3'))
+  enterInto(ctrl.opinion.form, { infoFlowImagePath: '/upload/sign/1.png' })
+  const serverSave = client.answers[save]
+  answer(save, (...call) => (serverSave(...call), silence()))
+  await expect(ctrl.applySave('同意', '0')).rejects.toThrow()
+  const [step] = leave.history.slice(-1)
+  leave.history.push({ ...step, assigneeId: 'u-sunhao', assigneeName: '孙浩' })
+  void ctrl.applySave('同意', '0')
+  await settled()
+  expect([question(), toasts().at(-1)]).toEqual([undefined, '保存成功！'])
+})
+
 test('an application that is begun anew is sent, though the one before it arrived without an answer', async () => {
   signIn()
   const ctrl = await openForm()

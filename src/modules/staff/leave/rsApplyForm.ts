@@ -181,10 +181,11 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
         const steps = stepsOf(form)
         const before = stepsOf(details).length
         const { olvuApply = {} } = form
-        // his own step has counted, and the next ones have led back to him: "saved" would hide a rejection
+        // his own step has counted, and the next ones have led back to him: "saved" would hide a rejection. For an approver
+        // only the status tells: without it, the next approver may just have decided too
         const waitsAgain = isApplying.value
           ? steps.length > before && cameBack(olvuApply)
-          : steps.length > before + 1 && !isHandled(olvuApply)
+          : steps.length > before + 1 && !!olvuApply.receiveStatus && !isHandled(olvuApply)
         returned = waitsAgain ? form : undefined
         return { record: form, at: steps.length, by: steps[before]?.assigneeName, isReturned: waitsAgain }
       },

@@ -259,6 +259,15 @@ describe('a control card', () => {
     }
   })
 
+  it('takes what a signed step was still lacking without a question', async () => {
+    stored().operations[0].operationProcedureStandard = ''
+    const ctrl = await card('zhouqiang')
+    enterInto(ctrl.form.operations[0], { operationProcedureStandard: '销钉齐全' })
+    void ctrl.save()
+    await settled()
+    expect([question()?.text, stored().operations[0].operationProcedureStandard]).toEqual(['保存成功!', '销钉齐全'])
+  })
+
   it('is put forward for reopening once it is accepted', async () => {
     stored().acceptances = [{ jobNo: '1', acceptanceRange: 'a', acceptanceStaff: 'b', acceptanceRecord: 'c' }]
     const list = await opened('zhouqiang', () => ZykzkCtrl({ item: { id: 'rwd-work' } }))

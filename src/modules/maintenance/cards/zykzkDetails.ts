@@ -11,7 +11,6 @@ import { saving } from '@/kit/draft/saving'
 import { renew, renewsAsShown } from '@/kit/form/again'
 import { enterInto, nameRow } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
-import { bare } from '@/kit/form/said'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { inPerson, isMe } from '@/kit/signature/inPerson'
 import { isUnrefused } from '../answers'
@@ -19,7 +18,7 @@ import { businessTables } from '../assumed'
 import { type Business, type Corrections, correctText } from '../correction'
 import { signRecord } from '../requests/signRequest'
 import { heldRoles, rolesOf } from '../roles'
-import { mayChangeSigned } from '../underSignature'
+import { changedCard, mayChangeSigned, signedTexts } from '../underSignature'
 import { dangerTable } from './dangerTable'
 import {
   type Acceptance,
@@ -126,14 +125,18 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
     // no field of a row looks anything up
     return renew(form, { load, fields: () => [], isValid })
   }
-  /** The signatures stay when the steps of the work under them are changed: who has given them has to hear of that. */
+  /** What the signatures of a card stand for are the steps of its work. */
   function changedUnderSignature() {
     const { editorSignPath, reviewerSignPath } = data.value.workJobControlCard ?? {}
-    const names = [editorSignPath && '编制签名', reviewerSignPath && '审核签名'].filter(Boolean).join('、')
-    const textOf = (row: KeyOperation) => bare([row.jobContent, row.operationProcedureStandard].join())
-    const texts = form.operations.map(textOf)
-    if (!names || storedRows().operations.every(row => texts.includes(textOf(row)))) return undefined
-    return `该卡已有${names}，修改后请通知签名人重新核对，是否保存？`
+    const names = [...(editorSignPath ? ['编制签名'] : []), ...(reviewerSignPath ? ['审核签名'] : [])]
+    const textsOf = (rows: readonly KeyOperation[]) =>
+      signedTexts(
+        rows.flatMap(({ jobContent, operationProcedureStandard: standard }) => [
+          jobContent,
+          standard && `${jobContent}：${standard}`,
+        ]),
+      )
+    return changedCard(names, textsOf(storedRows().operations), textsOf(form.operations))
   }
   /** Right before the save. False when the card must not be sent, which the user has been told. */
   async function refresh() {

@@ -160,21 +160,23 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
       sent,
       async list(texts) {
         const found = await unsignedLike(kind, rwdId, texts)
-        // once all have signed it, it is on no list. Its leader may have seen to that since, or the user himself, where he
-        // leads the group and has left the form
-        const mayBeSigned = !leads() || (draft.resumed && said(texts) === said(sent()))
+        // once all have signed it, it is on no list. Its leader may have seen to that since, but not within a minute; or the
+        // user himself, where he leads the group and has left the form
+        const mayBeSigned = leads() ? draft.resumed && said(texts) === said(sent()) : Date.now() - triedAt > 60_000
         return 'rows' in found && !found.rows.length && mayBeSigned ? { refused: '' } : found
       },
       shows: ({ runRodNum, deviceName, scanLocation, checkDate }) =>
         [runRodNum, deviceName, scanLocation, timeText(checkDate)].filter(Boolean).join(' '),
     })
   }
+  /** When the last try to save the record here has ended. */
+  let triedAt = 0
   const renewed = () => renew(draft.form, { load: reload, fields: () => kind.fields })
   const saveOnce = draft.saving({
     name: kind.title,
     prepare: async () =>
       !item.value.id || mayChangeSigned(renewed, () => changedUnderSignature(kind, loaded.value, draft.form)),
-    send: () => write(),
+    send: () => write().finally(() => (triedAt = Date.now())),
     // read at each save: after the first one the record is a stored one
     get lookUp() {
       return lookUp()

@@ -38,13 +38,8 @@ const submitting = '正在提交中,请稍后。。。'
 /** What the crew writes of the day's work, as one text that can be compared. */
 const workTexts = (day: DayRecord) =>
   bare([day.planWork, day.finishWork, day.remainingWork, day.addProblems].map(textOf).join())
-const hasTexts = (day: DayRecord) => /[^,]/.test(workTexts(day))
-/**
- * What tells the user's day from one that a colleague has ended: the texts or, where there are none, the places of the
- * work. Only the detail of a stored day has the places.
- */
-function marksOf(day: DayRecord) {
-  if (hasTexts(day)) return workTexts(day)
+/** The places of the work. Of a stored day only the detail has them. */
+function placesOf(day: Partial<DayRecord>) {
   const rows = [...asList(day.towerList), ...asList(day.defectRecordList), ...asList(day.jdxRecordList)]
   return [...rows.map(({ towerId }) => towerId), ...asList(day.sectionList).map(endsOf)].sort().join()
 }
@@ -245,18 +240,20 @@ export function jxRecordStartCtrl(item: DayRecord) {
     },
     // without `by`: the cloud does not say who has finished a day
     lookUp: stepTaken({
-      sent: () => marksOf(record()),
+      sent: () => [workTexts(record()), placesOf(record())],
       from: () => 'started',
-      async now(sent) {
+      async now([texts, places]) {
         // a day that is still underway stands on a short list, while all that have ended are the user's whole history
         const underway = await recordOn('underway', item)
         const found = underway?.record ? underway : await recordOn('ended', item)
         if (!found) return undefined // the cloud has refused to say
         const ended = found.record && hasEnded(found.record) ? found.record : undefined
-        const detail = ended && !hasTexts(ended) ? await recordTaskDetail(item) : {}
+        // a colleague may have ended it: his day differs in the texts or, where the user has written none, in the places
+        const hasWritten = texts !== workTexts(item)
+        const detail = ended && !hasWritten ? await recordTaskDetail(item) : {}
         if (!detail) return undefined
-        // where a colleague has ended it, `prepare` says so, and what was filled in stays
-        const isHis = ended && marksOf({ ...ended, ...detail }) === sent
+        // where it is the colleague's, `prepare` says so, and what was filled in stays
+        const isHis = ended && workTexts(ended) === texts && (hasWritten || placesOf(detail) === places)
         return { record: item, at: isHis ? stageOf(ended) : 'started' }
       },
       leave: () => returnTo('jxRecordTask'),

@@ -464,9 +464,15 @@ test('a day that a colleague has finished meanwhile is not written over, and wha
   expect(ctrl.draft.form.finishWork).toBe('更换绝缘子')
 })
 
-test.each([{ finishWork: '更换绝缘子' }, { towerList: [{ towerId: 'l-qd-005', towerNo: '005', orderNum: 5 }] }])(
-  'what was filled in stays where a colleague has finished the day after a try that never arrived: %o',
-  async entries => {
+const climbed = { towerList: [{ towerId: 'l-qd-005', towerNo: '005', orderNum: 5 }] }
+test.each([
+  [{ finishWork: '更换绝缘子' }, ''],
+  [climbed, ''],
+  [climbed, '更换绝缘子'],
+])(
+  'what was filled in stays where a colleague has finished the day after a try that never arrived: %o, planned: %s',
+  async (entries, planWork) => {
+    dayRecords(client.world).find(({ id }) => id === 'day-2')!.planWork = planWork
     const { ctrl } = await form()
     enterInto(ctrl.draft.form, entries)
     const save = client.cloudAnswers[key('saveRecordTask')]

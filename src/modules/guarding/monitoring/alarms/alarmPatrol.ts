@@ -8,7 +8,16 @@ import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
-import { type AlarmOrder, detailOf, type Disposal, disposedBy, hasEnded, orderDetail, tellDisposed } from './requests'
+import {
+  type AlarmOrder,
+  detailOf,
+  type Disposal,
+  disposedBy,
+  hasEnded,
+  orderDetail,
+  orderStatus,
+  tellDisposed,
+} from './requests'
 
 /**
  * The form for what was done about an alarm. Its photos are uploaded first, under the id that the record will have.
@@ -16,6 +25,8 @@ import { type AlarmOrder, detailOf, type Disposal, disposedBy, hasEnded, orderDe
  */
 export function alarmPatrolCtrl(order: AlarmOrder, seen?: readonly Disposal[]) {
   const { id, towerId = '', towerNo, lineName } = order
+  /** It was opened from the ended orders, as its disposal was rejected: the user knows that it has ended. */
+  const hadEnded = context.alarmPatrolType === orderStatus.ended
   const draft = recordDraft({
     name: `alarm_${id}`,
     fresh: () => ({ disposalDescription: '' }),
@@ -36,7 +47,11 @@ export function alarmPatrolCtrl(order: AlarmOrder, seen?: readonly Disposal[]) {
     name: '处置记录',
     wait: '正在保存,请稍后...',
     // a disposal takes the order up again: a colleague's report of a false alarm is not undone unread
-    already: async () => (await hasEnded(order)) && '该工单已结束，可能已被报为误报',
+    async already() {
+      if (hadEnded || !(await hasEnded(order))) return false
+      // where he has disposed it, `prepare` says so
+      return !(await disposedBy(order, seen)) && '该工单已结束，可能已被报为误报'
+    },
     async prepare() {
       const colleague = await disposedBy(order, seen)
       if (colleague) void tellDisposed(colleague).then(() => returnTo('alarmPatrolList'))

@@ -7,8 +7,7 @@ import { spokenTime } from '@/kit/dates/format'
 import { since } from '@/kit/dates/pickDate'
 import { periodFilter } from '@/kit/filter/periodFilter'
 import { listScreen } from '@/kit/list/listScreen'
-import { serverPage, whileFull } from '@/kit/list/serverPage'
-import { type AlarmOrder, getStatusNum, goWubao, isRejected, orderStatus } from './requests'
+import { type AlarmOrder, getStatusNum, goWubao, isRejected, orderPage, orderStatus } from './requests'
 
 /** A count always has a period: this one leaves no order out. */
 const allDays = () => ({ firstDateStr: since(2016).min, endDateStr: getNowDate() })
@@ -44,14 +43,7 @@ export function alarmPatrolListCtrl() {
     filtered: tab => tab === orderStatus.ended,
     renewsOnReturn: true,
     empty: '暂无告警工单',
-    pages: ({ pageNo, tab, conditions }) =>
-      serverPage(pageNo, {
-        method: 'get',
-        url: '/gdglAlarmPatrol/getAlarmPatrolList',
-        params: { xunshiUser: context.user.id, orderStatus: tab, ...conditions },
-        success: null,
-        paging: whileFull(10),
-      }),
+    pages: ({ pageNo, tab, conditions }) => orderPage(pageNo, tab, conditions),
     row: order => ({
       title: orderTitle(order),
       grade: levelGrade(order.orderLevel),

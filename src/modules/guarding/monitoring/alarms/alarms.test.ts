@@ -290,6 +290,20 @@ test('a disposal does not take up again unasked what a colleague has reported as
   await saving
   expect(askedAll(disposal)).toHaveLength(1)
 })
+test.each([
+  ['rejected, is disposed again without a question', (): void => void (context.alarmPatrolType = '2'), [undefined, 1]],
+  ["a colleague's, is not taken for a false alarm", () => disposes('alarm-2', '赵磊'), ['该工单已由赵磊处置', 0]],
+])('an order that has ended, its disposal %s', async (_, before, outcome) => {
+  before()
+  order().status = '2'
+  const { ctrl } = openScreen(() => alarmPatrolCtrl(order()))
+  await ctrl.draft.ready()
+  ctrl.draft.entered.disposalDescription = '已劝离'
+  await ctrl.draft.photos.put(localFile('a.jpg'))
+  void ctrl.save(false)
+  await settled()
+  expect([question()?.text, askedAll(disposal).length]).toEqual(outcome)
+})
 test('what a colleague has disposed meanwhile is neither called a false alarm nor disposed again', async () => {
   const screen = await list()
   const mine = await form()

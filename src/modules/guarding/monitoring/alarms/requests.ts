@@ -2,7 +2,9 @@ import { context } from '@/core/context'
 import { alert, confirm, loading } from '@/core/feedback'
 import { type Answer, http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
+import { allPages } from '@/kit/draft/lookUps'
 import { sendAndTell } from '@/kit/list/sendAndTell'
+import { serverPage, whileFull } from '@/kit/list/serverPage'
 import type { AssumedAlarmMembers, AssumedApprovalMembers, AssumedDisposalMembers } from '../assumed'
 
 /** An alarm that a monitoring device has raised at a tower, and that somebody has to see to. */
@@ -91,6 +93,15 @@ export async function disposedBy(order: AlarmOrder, seen: readonly Disposal[] = 
   if (!detail || isRejected(detail) || disposals.length <= ofColleagues(seen).length) return undefined
   return disposals[0].disposalPersonnelName ?? '他人'
 }
+/** A page of the orders that stand there. */
+export const orderPage = (pageNo: number, status: string, conditions: Params) =>
+  serverPage<AlarmOrder>(pageNo, {
+    method: 'get',
+    url: '/gdglAlarmPatrol/getAlarmPatrolList',
+    params: { xunshiUser: context.user.id, orderStatus: status, ...conditions },
+    success: null,
+    paging: whileFull(10),
+  })
 /**
  * Whether an order has ended. A colleague's report of a false alarm leaves no disposal: it shows only among the ended orders,
  * which are listed for the day of the alarm.
@@ -98,15 +109,10 @@ export async function disposedBy(order: AlarmOrder, seen: readonly Disposal[] = 
 export async function hasEnded({ id, alarmTimeStr }: AlarmOrder) {
   const day = alarmTimeStr?.slice(0, 10)
   if (!day) return false
-  const params = { xunshiUser: context.user.id, orderStatus: orderStatus.ended, firstDateStr: day, endDateStr: day }
-  const url = '/gdglAlarmPatrol/getAlarmPatrolList'
-  for (let pageNo = 1; pageNo <= 5; pageNo++) {
-    const answer = await http<AlarmOrder[]>({ method: 'get', url, params: { ...params, pageNo, pageSize: 10 } })
-    const rows = asList(answer.t)
-    if (rows.some(row => row.id === id)) return true
-    if (rows.length < 10) break
-  }
-  return false
+  const isIt = (order: AlarmOrder) => order.id === id
+  const ofDay = (pageNo: number) => orderPage(pageNo, orderStatus.ended, { firstDateStr: day, endDateStr: day })
+  const ended = await allPages(ofDay, isIt, 5)
+  return 'rows' in ended && ended.rows.some(isIt)
 }
 export const tellDisposed = (name: string) => alert('告警巡视', `该工单已由${name}处置`)
 

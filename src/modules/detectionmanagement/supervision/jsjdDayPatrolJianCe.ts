@@ -124,9 +124,9 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     if (item.patrolRecordId) await goOnWith(item.patrolRecordId)
     if (isOverColleague) void alert('提示', overColleague)
   })
-  /** Loads the record that was saved for this tower. */
+  /** Loads the tower's record. What was left here must not go over one that a colleague has submitted since. */
   async function jsjdDayPatrolDetails() {
-    if (String(item.status) !== statuses.saved || !item.patrolRecordId) return
+    if (!item.patrolRecordId) return
     saved = await savedRecord(item.patrolRecordId).catch(() => undefined)
     unread.value = !saved
   }
@@ -164,7 +164,8 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
       status,
       instructions: form.instructions,
       detectionResult: form.detectionResult || undefined,
-      currentPosition: addr,
+      // what is left of a detection is finished away from the tower
+      currentPosition: addr || saved?.currentPosition,
       detectionUser: context.user.id,
       detectionTime: form.detectionTime,
       ttshList: ttshList.value,

@@ -116,7 +116,11 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     await draft.ready()
     // the user may have submitted it himself, and got no answer: the save looks that up
     const isOver = String(saved?.status) === statuses.submitted && !draft.attempts.length
-    if (isOver) void alert('提示', '该记录已进入下一步，请从列表重新打开。')
+    const isLeftOver = String(item.status) === statuses.submitted
+    const over = isLeftOver
+      ? '该杆塔已有提交的检测记录，您填写的内容没有提交，仅供查看。'
+      : '该记录已进入下一步，请从列表重新打开。'
+    if (isOver) void alert('提示', over)
     // begun here before the tower had a record, or saved without an answer: a colleague who measured there too has saved
     // his readings since
     const isOthers = draft.id !== item.patrolRecordId || (draft.attempts.length > 0 && !!saved && isColleagues(saved))

@@ -380,6 +380,7 @@ test('what is left at a tower that a colleague has submitted since can be read, 
   hers.leave()
   signIn('liwei')
   const left = await leftOver()
+  expect(question()!.text).toContain('仅供查看')
   expect(left.draft.form.instructions).toBe('正常')
   await left.saveRecord('2')
   expect(sent().map(one => one.detectionUser)).toEqual(['u-wangfang'])

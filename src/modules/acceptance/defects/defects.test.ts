@@ -887,6 +887,18 @@ describe('the re-check', () => {
     expect(defect.stage).toBe('4')
   })
 
+  test.each([
+    ['refuses', () => ({ status: '0' })],
+    ['fails', () => new Reply(500)],
+  ])('of a measured defect goes out also where the server %s to show the defect again', async (_, shown) => {
+    measureBolts('ys-3', 1)
+    const { draft, tjshSave } = await opened('yangfan', () => lineYsFujianCtrl({ item: row('ys-3') }))
+    draft.entered.flag = 'yes'
+    answer('GET /lineReYs/getYsDanger', shown)
+    await tjshSave()
+    expect(stored('ys-3').stage).toBe('4')
+  })
+
   test('is done as soon as it no longer waits, where the server writes its history later', async () => {
     const { draft, tjshSave } = await opened('yangfan', () => lineYsFujianCtrl({ item: row('ys-3') }))
     draft.entered.flag = 'yes'

@@ -9,6 +9,7 @@ import { enterInto, noteOf } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
 import type { Refusal } from '@/kit/list/pagedList'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { addressOf } from '@/kit/record/storedFiles'
 import { barWidth } from '@/kit/voice/voiceNotes'
 import { type Attached, ysAttachments } from './attachments'
@@ -121,7 +122,9 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
   /** The defect as colleagues have left it since: what is sent replaces all of it. */
   async function loadLatest() {
     const latest = await ask()
-    if (!latest) return void notice('获取缺陷失败，请稍后重试')
+    return latest ? takeOver(latest) : void notice('获取缺陷失败，请稍后重试')
+  }
+  function takeOver(latest: YsDefect) {
     // of a defect that its reporter has deleted the server has only the files
     if (defect.value.ysFlowList && !latest.ysFlowList) return void alert('提示', '该缺陷已被删除，您的填写没有提交。')
     // a step is taken with the task that its form was opened with
@@ -134,7 +137,10 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
   }
   /** Takes over what colleagues have changed. A decision must not go out if the defect has passed a further step. */
   const renewed = () => renew<Begun<F>>(draft.form as Begun<F>, { load: loadLatest, fields, step: step && 'passed' })
-  /** Reads the defect again into the page, for `showsTheSame`. */
-  const readAgain = async () => !!(await loadLatest()) || 'told'
+  /** Reads the defect again into the page, for `showsTheSame`: a re-check goes out also where the server cannot show it. */
+  async function readAgain() {
+    const latest = await unlessLost(ask())
+    return !latest || !!takeOver(latest) || 'told'
+  }
   return { defect, draft, state, renewed, readAgain }
 }

@@ -360,6 +360,19 @@ test.each([
   },
 )
 
+test('a reading in a form that was left open empty keeps its own time until it is saved', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 4, 6, 17), toFake: ['Date'] })
+  const form = await open({ type: '5', tower })
+  vi.setSystemTime(new Date(2026, 4, 7, 8))
+  resumes.tell()
+  await settled()
+  form.type({ boltrate: '98' })
+  await settled()
+  vi.setSystemTime(new Date(2026, 4, 7, 11))
+  await form.save()
+  expect(asked(save)).toMatchObject({ inspectionDateStr: '2026-05-07 08:00:00' })
+})
+
 test('a reading that is taken to another tower days later has the time of that one', async () => {
   vi.useFakeTimers({ now: new Date(2026, 4, 6, 9), toFake: ['Date'] })
   const begun = await open({ type: '5', tower })

@@ -28,10 +28,10 @@ export function measuringTime<R extends Measurement>({ record, draft, readings, 
     return textOf(towerId) && [lineId, towerId, towerNo].join()
   }
   let asOpened = { readings: '', tower: '' }
-  watch(readings, now => {
-    const isBegun = /[^,]/.test(now)
+  const isBegun = () => /[^,]/.test(readings())
+  watch(readings, () => {
     // with the first reading the time counts as entered by the user, and so is kept in the draft
-    if (adds && isBegun) enterInto(record(), { inspectionDate: record().inspectionDate } as Partial<R>)
+    if (adds && isBegun()) enterInto(record(), { inspectionDate: record().inspectionDate } as Partial<R>)
   })
   if (adds) timesGoOn(record, ['inspectionDate'])
 
@@ -42,7 +42,8 @@ export function measuringTime<R extends Measurement>({ record, draft, readings, 
   /** The form was left open overnight: what it holds is of an earlier day, as in a draft that has come back. */
   let wasLeftOpen = false
   onNewDay(() => {
-    if (isAnother()) return
+    // the first reading of today has its own time
+    if (!isBegun() || isAnother()) return
     begin()
     wasLeftOpen = true
   })

@@ -125,6 +125,21 @@ test('a measurement that was left open overnight keeps its time too', async () =
   expect(rows.map(row => row.createDateStr)).toEqual(['2026-05-06 17:00:00'])
 })
 
+test('unless it was taken to another tower since, also when that stays open for another night', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 4, 6, 17), toFake: ['Date'] })
+  const form = await slantAt('012', '60')
+  await settled()
+  vi.setSystemTime(new Date(2026, 4, 7, 8))
+  resumes.tell()
+  await form.choose('towerId', '013')
+  await settled()
+  vi.setSystemTime(new Date(2026, 4, 8, 8))
+  resumes.tell()
+  await form.save()
+  const { rows } = await openList(slant.offline_towerSlantListCtrl)
+  expect(rows.map(row => row.createDateStr)).toEqual(['2026-05-08 08:00:00'])
+})
+
 test('the form shows the time of its latest reading', async () => {
   vi.useFakeTimers({ now: new Date(2026, 4, 6, 11, 18), toFake: ['Date'] })
   const form = await slantAt('012', '60')

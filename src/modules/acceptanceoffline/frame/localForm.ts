@@ -69,12 +69,13 @@ export function localForm<R extends Measurement>(table: LocalFormTable<R>): Meas
   })
   timesGoOn(record, ['inspectionDate'])
   const place = ({ lineId, towerId, towerNo }: R) => towerId && [lineId, towerId, towerNo].join()
-  const asItStands = () => ({ readings: readings(), place: place(record()) })
-  let asResumed = draft.resumed && asItStands()
+  let asResumed = draft.resumed && { readings: readings(), place: place(record()) }
   let wasLeftOpen = false
   onNewDay(() => {
-    asResumed = asItStands()
-    wasLeftOpen = readings() !== '[]'
+    if (readings() === '[]') return
+    // readings that were taken to another tower since still belong to the first one by their time
+    asResumed = { readings: readings(), place: (asResumed && asResumed.place) || place(record()) }
+    wasLeftOpen = true
   })
   /**
    * The present time. A draft that has come back, or was left open overnight, keeps its own, as long as place and readings

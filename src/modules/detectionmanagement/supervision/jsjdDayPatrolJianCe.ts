@@ -116,7 +116,11 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     await draft.ready()
     // the user may have submitted it himself, and got no answer: the save looks that up
     const isOver = String(saved?.status) === statuses.submitted && !draft.attempts.length
-    if (isOver) void alert('提示', '该记录已进入下一步，请从列表重新打开。')
+    const isLeftOver = String(item.status) === statuses.submitted
+    const over = isLeftOver
+      ? '该杆塔已有提交的检测记录，您填写的内容没有提交，仅供查看。'
+      : '该记录已进入下一步，请从列表重新打开。'
+    if (isOver) void alert('提示', over)
     // begun here before the tower had a record, or saved without an answer: a colleague who measured there too has saved
     // his readings since
     const isOthers = draft.id !== item.patrolRecordId || (draft.attempts.length > 0 && !!saved && isColleagues(saved))
@@ -124,9 +128,9 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     if (item.patrolRecordId) await goOnWith(item.patrolRecordId)
     if (isOverColleague) void alert('提示', overColleague)
   })
-  /** Loads the record that was saved for this tower. */
+  /** Loads the tower's record. What was left here must not go over one that a colleague has submitted since. */
   async function jsjdDayPatrolDetails() {
-    if (String(item.status) !== statuses.saved || !item.patrolRecordId) return
+    if (!item.patrolRecordId) return
     saved = await savedRecord(item.patrolRecordId).catch(() => undefined)
     unread.value = !saved
   }
@@ -164,7 +168,8 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
       status,
       instructions: form.instructions,
       detectionResult: form.detectionResult || undefined,
-      currentPosition: addr,
+      // what is left of a detection is finished away from the tower
+      currentPosition: addr || saved?.currentPosition,
       detectionUser: context.user.id,
       detectionTime: form.detectionTime,
       ttshList: ttshList.value,

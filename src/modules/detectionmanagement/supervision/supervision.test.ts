@@ -338,6 +338,19 @@ test('a record whose answer got lost is gone on with', async () => {
   expect(answered).toHaveBeenCalledWith({ patrolRecordId: sent()[0].id, finished: 1 })
 })
 
+/** Opens what the user has not sent of the first tower, which is done. */
+async function leftOver() {
+  const list = await towerList()
+  await list.show('2')
+  const row = list.rows.find(one => one.towerId === 'l-qd-001')!
+  void tapButton(list.actions(row), '未提交的内容')
+  await settled()
+  const params = shownScreen()!.params as Parameters<typeof jsjdDayPatrolJianCeCtrl>[0]
+  const { ctrl } = openScreen(() => jsjdDayPatrolJianCeCtrl(params))
+  await ctrl.state.again()
+  return ctrl
+}
+
 test('what was changed after a submission whose answer got lost is within reach when its tower is done', async () => {
   const { saveRecord, fill, draft, leave } = await formAt()
   fill()
@@ -348,19 +361,29 @@ test('what was changed after a submission whose answer got lost is within reach 
   enterInto(draft.form, { instructions: '复测' })
   await settled()
   leave()
-  const list = await towerList()
-  await list.show('2')
-  const row = list.rows.find(one => one.towerId === 'l-qd-001')!
-  void tapButton(list.actions(row), '未提交的内容')
-  await settled()
-  const { item } = shownScreen()!.params as { item: PlanTower }
-  const { ctrl } = openScreen(() => jsjdDayPatrolJianCeCtrl({ item, addr: '' }))
-  await ctrl.state.again()
-  await ctrl.saveRecord('2')
-  expect(sent().map(({ id, instructions }) => [id, instructions])).toEqual([
-    [draft.id, '正常'],
-    [draft.id, '复测'],
+  await (await leftOver()).saveRecord('2')
+  expect(sent().map(({ id, instructions, currentPosition }) => [id, instructions, currentPosition])).toEqual([
+    [draft.id, '正常', '泉东路'],
+    [draft.id, '复测', '泉东路'],
   ])
+})
+
+test('what is left at a tower that a colleague has submitted since can be read, and does not go over his record', async () => {
+  const first = await formAt()
+  first.fill()
+  await settled()
+  first.leave()
+  signIn('wangfang')
+  const hers = await formAt()
+  hers.fill('复测正常')
+  await hers.saveRecord('2')
+  hers.leave()
+  signIn('liwei')
+  const left = await leftOver()
+  expect(question()!.text).toContain('仅供查看')
+  expect(left.draft.form.instructions).toBe('正常')
+  await left.saveRecord('2')
+  expect(sent().map(one => one.detectionUser)).toEqual(['u-wangfang'])
 })
 
 test.each(['1', '2'] as const)(

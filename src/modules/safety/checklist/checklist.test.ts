@@ -427,7 +427,7 @@ test('nor is a record deleted from its own page with the node that a colleague h
     await tapQuestion('确定')
   }
   await remove()
-  expect(question()!.text).toBe('该记录已由同事继续填写，没有删除，请核对。')
+  expect(question()!.text).toBe('该记录刚被修改，没有删除，请核对。')
   expect(details.record!.lastNode).toBe(record.lastNode)
   await tapQuestion('确定')
   await remove()
@@ -435,13 +435,14 @@ test('nor is a record deleted from its own page with the node that a colleague h
 })
 
 test.each([
-  ['fails to show it', () => new Reply(500)],
-  ['leaves out how far it is', () => ({ status: '1', t: { id: 'sr-5' } })],
-])('an unfinished record is deleted also where the server %s', async (_, details) => {
+  ['fails', () => new Reply(500)],
+  ['refuses', () => ({ status: '0' })],
+])('a record is deleted from its own page also where the server %s to show it again', async (_, shown) => {
   signIn('wangfang')
-  const { ctrl: list } = await open(() => olvuJobRecordList1Ctrl({ item: { id: 'sc-1', dutyId: 'pj-1' } }))
-  answer('POST /olvuJobRec/getDetailsById', details)
-  await tapButton(list.actions(list.rows[0]), '删除')
+  const { ctrl: details } = await open(() => aqgkDetails2Ctrl({ item: 'sr-5', scene: { id: 'sc-1', dutyId: 'pj-1' } }))
+  answer('POST /olvuJobRec/getDetailsById', shown)
+  void details.deleteCurrentRecord()
+  await settled()
   await tapQuestion('确定')
   expect(supervisions(client.world).find(one => one.id === 'sr-5')).toBeUndefined()
 })

@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { confirm, once } from '@/core/feedback'
 import { goto, onShown } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { isAsShown } from '../isAsShown'
 import { hasRole, type SceneRef } from '../projectRoles'
 import { type Edition, ofCompany, ofScene, ofType } from './editions'
 import { deleteRecord, getDetails, isOpen, nodesOf, type SafetyRecord } from './requests'
@@ -24,10 +25,12 @@ interface Options {
 function details(id: string, { title, edition, goOn, mayGoOn, showPhotos, mayDelete, question = '确认删除' }: Options) {
   const { family } = edition()
   const record = shallowRef<SafetyRecord>()
-  const state = loadOnce(async () => {
-    record.value = await getDetails(family, id)
-    return !!record.value
-  })
+  async function load() {
+    const latest = await getDetails(family, id)
+    if (latest) record.value = latest
+    return !!latest
+  }
+  const state = loadOnce(load)
   // the user comes back from another screen, where he may have gone on with the record
   onShown(() => void state.again())
   const hasOnlyPhotos = () => !!showPhotos && !!record.value && !record.value.lastNode && !nodesOf(record.value).length
@@ -45,9 +48,8 @@ function details(id: string, { title, edition, goOn, mayGoOn, showPhotos, mayDel
     deletable: computed(() => !!record.value && !!mayDelete?.(record.value)),
     deleteCurrentRecord: once(async () => {
       if (!(await confirm('温馨提示', question))) return
-      const isDone = await deleteRecord(family, record.value!)
-      if (isDone === 'deleted') toList()
-      else if (isDone) await state.again()
+      const shows = () => [record.value!.status, record.value!.lastNode]
+      if ((await isAsShown(shows, load)) && (await deleteRecord(family, id))) toList()
     }),
   })
 }

@@ -22,7 +22,7 @@ const rowActions =
       label: '删除',
       look: 'danger',
       confirm: [`${title()}删除`, '确认删除'],
-      run: async () => !!(await deleteRecord(jobFamily, record)),
+      run: () => deleteRecord(jobFamily, record.id),
       after: 'reload',
     },
   ]

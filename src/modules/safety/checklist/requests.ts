@@ -1,8 +1,6 @@
-import { alert, loading } from '@/core/feedback'
 import { http, type Params, type Request } from '@/core/http'
 import { asList } from '@/core/locals'
 import { sendAndTell } from '@/kit/list/sendAndTell'
-import { unlessLost } from '@/kit/load/unlessLost'
 
 /** One point of a node. In the details of a record it also has what was found there. */
 export interface Item {
@@ -80,26 +78,15 @@ export const getDetails = async ({ details: url }: Family, id: string) =>
   (await http<SafetyRecord | undefined>({ method: 'post', url, params: { id } })).t
 export const saveHeader = (url: string, params: Params) => http<string>({ method: 'post', url, params })
 
-/** Deletes a record, for `sendAndTell`. The id stands in the address, as the body is empty. */
-const removal = ({ removal: url }: Pick<Family, 'removal'>, id: string) => ({
-  method: 'post' as const,
-  url: `${url}?id=${encodeURIComponent(id)}`,
-  wait: '删除中...',
-  success: '1',
-  tellBy: 'toast' as const,
-})
-/**
- * Deletes a record, unless a colleague has gone on with it since the user has read it. True when it has to be loaded anew,
- * 'deleted' when it is gone.
- */
-export async function deleteRecord(family: Family, record: SafetyRecord) {
-  const stored = await unlessLost(loading(() => getDetails(family, record.id)))
-  const isFinished = isOpen(record) && !!stored?.status && !isOpen(stored)
-  const hasGoneOn = !!record.lastNode && !!stored?.lastNode && stored.lastNode !== record.lastNode
-  if (!isFinished && !hasGoneOn)
-    return (await sendAndTell({ ...removal(family, record.id), done: '删除成功!' })) && 'deleted'
-  void alert('提示', `该记录已由同事${isFinished ? '填写完成' : '继续填写'}，没有删除，请核对。`)
-  return true
-}
+/** Deletes a record. The id stands in the address, as the body is empty. */
+export const deleteRecord = ({ removal: url }: Family, id: string) =>
+  sendAndTell({
+    method: 'post',
+    url: `${url}?id=${encodeURIComponent(id)}`,
+    wait: '删除中...',
+    success: '1',
+    done: '删除成功!',
+    tellBy: 'toast',
+  })
 
 export const nodesOf = (record?: Pick<SafetyRecord, 'relas'>) => asList(record?.relas)

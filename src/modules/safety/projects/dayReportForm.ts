@@ -16,11 +16,12 @@ import { spokenTime } from '@/kit/dates/format'
 import { sendAndTell } from '@/kit/list/sendAndTell'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { beginNextIfArrived } from '../arrived'
+import { isAsShown } from '../isAsShown'
 import { partPhotos, storedPhotos } from '../partPhotos'
 import type { SceneRef } from '../projectRoles'
 import { type DayReport, getReport, getToday, reporter, reportOf } from './dayReports'
 import type { PartsScreen } from './partsScreen'
-import { findByPhotos, type Listed, mayDelete, sendRecord, sentMembers, tellNotSaved } from './requests'
+import { findByPhotos, type Listed, sendRecord, sentMembers, tellNotSaved } from './requests'
 
 /** What the user fills in. */
 interface Form {
@@ -235,7 +236,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
       remove: once(async () => {
         if (!(await confirm('温馨提示', '确认删除该上报吗？'))) return
         const shows = () => membersOf(loaded, [...texts, 'dayPercent', 'startFiles', 'endFiles'])
-        if (!(await mayDelete(shows, load, renewed))) return
+        if (!(await isAsShown(shows, load, renewed))) return
         const url = `/olvuJobRec/deletedayReportById?id=${encodeURIComponent(id)}`
         const words = { wait: '删除中...', done: '删除成功!', refused: '删除失败!!', tellBy: 'toast' } as const
         if (!(await sendAndTell({ method: 'post', url, success: '1', ...words }))) return

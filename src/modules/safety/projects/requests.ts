@@ -1,14 +1,13 @@
 import { shallowRef } from 'vue'
 import { context } from '@/core/context'
 import type { DictItem } from '@/core/dicts'
-import { alert, loading, notice } from '@/core/feedback'
+import { alert, notice } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { stationUsers, teamItems } from '@/domain/pick/staff'
 import { listIn, type Rows, rowsWith } from '@/kit/draft/lookUps'
 import { dictionaries, dictItems } from '@/kit/form/dictionaries'
 import type { Member } from '@/kit/form/fields'
-import { unlessLost } from '@/kit/load/unlessLost'
 
 /** A piece of line work that is supervised. */
 export interface Project {
@@ -126,18 +125,6 @@ export async function sendRecord(name: 'saveScene' | 'saveDayReport', params: Pa
   tellNotSaved()
 }
 
-/**
- * To be called before a scene or a report is deleted, as colleagues add their work and photos to it: what they have added
- * since the form was opened is shown first. `read` reads the record again, and `shows` what the form has of it.
- */
-export async function mayDelete(shows: () => unknown, read: () => Promise<unknown>, show: () => Promise<unknown>) {
-  const seen = JSON.stringify(shows())
-  await unlessLost(loading(read))
-  if (JSON.stringify(shows()) === seen) return true
-  await loading(show)
-  void alert('提示', '该记录刚被修改，没有删除，请核对。')
-  return false
-}
 /** Deletes a project or a scene. A user who may not do that is told why. */
 export async function deleteOne(name: 'deleteProject' | 'deleteSceneById', params: Params) {
   const answer = await post(name, params)

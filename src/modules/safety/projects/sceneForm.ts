@@ -12,6 +12,7 @@ import { enterInto } from '@/kit/form/entries'
 import { gaps, membersOf } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { beginNextIfArrived } from '../arrived'
+import { isAsShown } from '../isAsShown'
 import { partPhotos, storedPhotos } from '../partPhotos'
 import type { PartsScreen } from './partsScreen'
 import {
@@ -19,7 +20,6 @@ import {
   findByPhotos,
   getScene,
   type Listed,
-  mayDelete,
   ownCompany,
   sendRecord,
   sentMembers,
@@ -191,7 +191,7 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
         // the company's own words: here 工程 means the scene, and its project stays
         if (!(await confirm('确认提示', '确定删除该工程吗?', { ok: '删除', grave: true }))) return
         const shows = () => membersOf(stored, [...plain, ...texts, 'startFiles', 'endFiles'])
-        if (!(await mayDelete(shows, load, renewed))) return
+        if (!(await isAsShown(shows, load, renewed))) return
         if (!(await deleteOne('deleteSceneById', { id }))) return
         await draft.discard()
         back()

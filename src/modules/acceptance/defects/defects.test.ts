@@ -554,6 +554,26 @@ describe('a change', () => {
     expect(draft.photos.photos).toHaveLength(2)
   })
 
+  test.each([
+    ['has arrived before a colleague reviewed the defect is no failure', true, '修改成功！'],
+    [
+      'has not is kept, and does not go out with the task of the next step',
+      false,
+      '该记录已进入下一步，您的修改没有保存。',
+    ],
+  ])('whose answer got lost and that %s', async (_what, arrives, text) => {
+    const { draft, next } = await change('ys-2')
+    draft.entered.recordFinishRemarks = '塔身变形'
+    loseAnswer('POST /lineReYs/updateDangerous', arrives)
+    await lost(next())
+    Object.assign(stored('ys-2'), { stage: '2' }).flows.push({ by: 'u-sunhao', currentNode: '缺陷审核' })
+    const sent = askedAll('POST /lineReYs/updateDangerous').length
+    await next()
+    expect(askedAll('POST /lineReYs/updateDangerous')).toHaveLength(sent)
+    expect(arrives ? noticed() : question()?.text).toContain(text)
+    expect(draft.form.recordFinishRemarks).toBe('塔身变形')
+  })
+
   test('is made to the task that the defect has now, not to that of its row', async () => {
     const item = row('ys-2')
     stored('ys-2').flows.push({ by: 'u-sunhao' })

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { notice, once, showToastTop, toast } from '@/core/feedback'
+import { alert, notice, once, showToastTop, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { back, returnTo } from '@/core/screens'
 import { levels, type YsDefect } from '@/domain/acceptance/defect'
@@ -19,7 +19,7 @@ import { type Begun, storedDefect } from './storedDefect'
 // What is done to a defect that the server has: its change, its review and its re-check.
 
 export function lineYsDangerXiugaiCtrl({ item }: { item: YsDefect }) {
-  const { defect, draft, state, renewed } = storedDefect(item, {
+  const { defect, draft, state, renewed, hasMoved } = storedDefect(item, {
     name: 'lineYsDangerXiugai',
     fresh: formOf,
     fields: () => editor.allFields(),
@@ -35,6 +35,12 @@ export function lineYsDangerXiugaiCtrl({ item }: { item: YsDefect }) {
     wait: '提交中...',
     async send() {
       if (!(await renewed())) return false
+      if (hasMoved()) {
+        // it must not go out with a colleague's task. An earlier try may have arrived before he took the step
+        if (draft.isStored()) return true
+        void alert('提示', '该记录已进入下一步，您的修改没有保存。')
+        return false
+      }
       return (await editor.ensureGroup()) && updateDangerous(defect.value, draft.form)
     },
     lookUp: repeatable,

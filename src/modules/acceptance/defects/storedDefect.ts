@@ -69,6 +69,8 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     ...ysAttachments({ ...attached, recordId: item.id, tower }),
   })
   const ask = () => defectDetail(step ? 'getYsDanger' : 'dangerYsRecordDetail', item)
+  /** The defect as it was when its form was opened. */
+  let opened = item
 
   /** The row that has the user's task; without one, the defect waits for somebody else. */
   async function rowWithTask(stored?: YsDefect): Promise<Partial<YsDefect> | Refusal> {
@@ -91,6 +93,7 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     if ('refused' in row) return false
     const { task, taskDefinitionKey } = row
     defect.value = { ...(stored ?? item), task, taskDefinitionKey }
+    opened = defect.value
     // an earlier release has named its drafts after the task too
     const formerName = `${name}_${item.id}_${task?.id ?? ''}`
     draft.open(hasDraft(formerName) ? formerName : `${name}_${item.id}`)
@@ -142,5 +145,11 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     const latest = await unlessLost(ask())
     return !latest || !!takeOver(latest) || 'told'
   }
-  return { defect, draft, state, renewed, readAgain }
+  /** Whether a colleague has taken the step that the defect waited for when its form was opened. */
+  function hasMoved() {
+    const { task, ysFlowList } = defect.value
+    const isAtAnother = !!opened.task?.name && opened.task.name !== task?.name
+    return isAtAnother && opened.ysFlowList?.length !== ysFlowList?.length
+  }
+  return { defect, draft, state, renewed, readAgain, hasMoved }
 }

@@ -240,6 +240,20 @@ test('a requisition for a ticket that has come back is changed, and does not bec
   expect(list.rows).toHaveLength(1)
 })
 
+test('a requisition for a ticket that was approved while it was changed does not go out, and says why', async () => {
+  const list = await opened('zhaolei', () => lyglCtrl({ only: 'work' }))
+  const [row] = list.rows
+  goto('lygl')
+  await tapButton(list.actions(row), '修改')
+  const { draft, save } = openScreen(() => lyWorkSqCtrl(shownScreen()!.params)).ctrl
+  enterInto(draft.form, { phoneNum: '138', wId: 'gzp-2' })
+  const approval = { id: row.id, approver: 'u-sunhao', approveSignPath: '/s.png', sResult: '01', mrListSaveData: [] }
+  void client.answers['POST /Material/saveLySh']({}, client.world, { json: approval } as never)
+  expect(await said(save())).toBe('保存失败，该申请单已审核！')
+  expect(askedAll('POST /Material/saveLyWorkSq')).toEqual([])
+  expect(shownScreen()?.name).toBe('lygl')
+})
+
 test('another area asks for the quantities again, and leaves the lines', async () => {
   const { draft, fields } = await opened('zhaolei', () => lyWorkSqCtrl({}))
   const choose = async (area: string) => {

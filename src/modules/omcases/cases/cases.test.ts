@@ -440,6 +440,18 @@ test('the dossier form sends its seventeen members, and stays when it is refused
   expect(shownScreen()).toMatchObject({ name: 'dangerRecordDetails', params: { id } })
 })
 
+test('the particulars of a case that a colleague has taken further go out only if the user insists', async () => {
+  const { form, submit } = await open(() => dangerDangAnCtrl({ id: 'case-4' }))
+  enterInto(form, { tree: '柳树' })
+  moveCase(client.world, findCase(client.world, 'case-4')!, client.world.person('u-wangfang')!, 'yhcl', '')
+  void submit()
+  await settled()
+  expect(question()?.text).toBe('该隐患已进入下一步，仍要提交吗？')
+  expect(askedAll(post('saveYHXQ'))).toEqual([])
+  await tapQuestion('仍要提交')
+  expect(asked(post('saveYHXQ'))?.tree).toBe(encodeURI('柳树'))
+})
+
 test.each([
   ['12棵', '12棵'],
   ['12棵/亩', '12棵/亩'],

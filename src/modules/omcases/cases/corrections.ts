@@ -143,6 +143,11 @@ export function dangerDangAnCtrl({ id }: { id: string }): Correction {
 
   const save = page.kept.saving({
     wait: '正在保存，请稍后...',
+    // the particulars belong to one step: who has taken the case further has read them as they were
+    async already() {
+      const { taskDefinitionKey: step } = (await getDangerRecord(id)) ?? page.opened.value
+      return step !== page.opened.value.taskDefinitionKey && '该隐患已进入下一步'
+    },
     prepare: page.renewed,
     async send() {
       const latest = page.params()

@@ -92,17 +92,6 @@ test('a corrected tower goes back with all its fields, names encoded once more',
   expect(shownScreen()).toEqual({ name: 'towerModify', params: { item: 'l-qd' } })
 })
 
-test('a tower that was locked while it was corrected is changed only if the user insists', async () => {
-  const ctrl = await openTower()
-  enterInto(ctrl.tower, { towerNo: '003 支' })
-  Object.assign(client.world.tower('l-qd-003')!, { lockStatus: '1' })
-  void ctrl.saveModify()
-  await settled()
-  expect(question()?.text).toBe('该杆塔已被锁定，仍要提交吗？')
-  await tapQuestion('取消')
-  expect(askedAll('POST /appTowerModify/saveTowerModify')).toEqual([])
-})
-
 test('after a deletion the towers of the line that was chosen last are shown', async () => {
   const ctrl = await openTower()
   ctrl.tower.lineId = 'l-ds'

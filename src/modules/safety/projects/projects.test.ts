@@ -470,8 +470,15 @@ test.each([
     added: { endRemarks: '现场已清理' },
     deletion: 'POST /olvuJobRec/deleteSceneById',
   },
+  {
+    record: 'a project',
+    form: () => modifyProjectCtrl({ item: 'pj-1' }),
+    details: 'POST /olvuJobRec/getProjectDetails',
+    added: { controlMeasures: '设专人监护' },
+    deletion: 'POST /olvuJobRec/deleteProject',
+  },
 ])('$record is not deleted with what a colleague has added since, before the user has seen that', async one => {
-  const { ctrl: screen } = await open<PartsScreen<any>>(one.form)
+  const { ctrl: screen } = await open<any>(one.form)
   const { [one.details]: details } = client.answers
   answer(one.details, async (...call) => {
     const { t } = (await details(...call)) as { t: object }
@@ -484,7 +491,7 @@ test.each([
   }
   await remove()
   expect(question()?.text).toBe('该记录刚被修改，没有删除，请核对。')
-  expect([asked(one.deletion), screen.draft.form]).toMatchObject([undefined, one.added])
+  expect([asked(one.deletion), (screen.draft ?? screen).form]).toMatchObject([undefined, one.added])
   await tapQuestion('确定')
   await remove()
   expect(asked(one.deletion)).toBeDefined()

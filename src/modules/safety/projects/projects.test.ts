@@ -128,6 +128,20 @@ test('a project that has scenes is not deleted, and the user reads why', async (
   expect(labels(list.buttons())).toEqual([])
 })
 
+test('a project that has gone on since the list was loaded is not deleted from there', async () => {
+  const { ctrl: list } = await open(olvuJobProjectListCtrl)
+  const { [projectsPage]: page } = client.answers
+  answer(projectsPage, async (...call) => {
+    const { t } = (await page(...call)) as { t: { list: object[] } }
+    return { t: { ...t, list: t.list.map(project => ({ ...project, percent: '77' })) } }
+  })
+  await tapButton(list.actions(list.rows[0]), '更多')
+  await tapSheet('删除工程')
+  await tapQuestion('删除')
+  expect(question()!.text).toBe('该记录刚被修改，没有删除，请核对。')
+  expect([asked('POST /olvuJobRec/deleteProject'), list.rows[0].percent]).toEqual([undefined, '77'])
+})
+
 test('a project without a scene of its own opens no list, which would hold what all scenes have', async () => {
   answer(projectsPage, () => ({ t: { count: 1, list: [{ id: 'pj-9', projectName: '新工程' }] } }))
   const { ctrl: list } = await open(olvuJobProjectListCtrl)

@@ -391,6 +391,15 @@ describe('the report', () => {
     expect(asked('POST /lineReYs/delLineReYs')).toBeUndefined()
   })
 
+  test('a defect that was only saved, and has been submitted since, is not deleted from its old page', async () => {
+    const { nextDel } = await opened('yangfan', () => lineYsDangerXiugaiCtrl({ item: row('ys-1') }))
+    stored('ys-1').stage = '1'
+    await run(nextDel())
+    await tapQuestion('确定')
+    expect(question()?.text).toBe('该缺陷已进入新的环节，没有删除，请核对。')
+    expect(asked('POST /lineReYs/delLineReYs')).toBeUndefined()
+  })
+
   test('a refused deletion is told, and the defect stays; a deleted one takes along the change that was begun', async () => {
     const change = await opened('yangfan', () => lineYsDangerXiugaiCtrl({ item: row('ys-1') }))
     enterInto(change.draft.form, { recordFinishRemarks: '螺栓松动' })

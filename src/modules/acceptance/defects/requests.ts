@@ -121,7 +121,9 @@ export async function nextDel(defect: YsDefect) {
   if (!(await confirm('提示', '确认删除吗？'))) return false
   const stored = await unlessLost(busy('删除中！', () => defectDetail('dangerYsRecordDetail', defect)))
   const hasMoved = !!task?.name && !!stored?.task?.name && stored.task.name !== task.name
-  if (hasMoved) {
+  // one that was only saved has no step yet
+  const isSubmitted = String(defect.onFinish) === '0' && !!stored?.onFinish && String(stored.onFinish) !== '0'
+  if (hasMoved || isSubmitted) {
     Object.assign(defect, stored)
     void alert('提示', '该缺陷已进入新的环节，没有删除，请核对。')
     return false

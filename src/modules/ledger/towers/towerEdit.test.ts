@@ -142,6 +142,21 @@ test('a deletion that is refused in words says so, and the tower stays open', as
   expect(shownScreen()?.name).toBe('towerDetailsModify')
 })
 
+test('a tower that a colleague has changed since is not deleted before the user has seen that', async () => {
+  const ctrl = await openTower()
+  Object.assign(client.world.tower('l-qd-003')!, { towerNo: '003+1' })
+  void ctrl.deleteTower()
+  await tapQuestion('确定')
+  await settled()
+  expect(question()?.text).toBe('该记录刚被修改，没有删除，请核对。')
+  expect([asked('POST /appTowerModify/deleteTowerById'), ctrl.tower.towerNo]).toEqual([undefined, '003+1'])
+  await tapQuestion('确定')
+  void ctrl.deleteTower()
+  await tapQuestion('确定')
+  await settled()
+  expect(asked('POST /appTowerModify/deleteTowerById')).toEqual({ id: 'l-qd-003' })
+})
+
 test('an answer without the tower gives no form that could blank it', async () => {
   answer('POST /appTowerModify/getTowerData', () => ({ t: { lineList: [] } }))
   expect((await openTower()).state.ready).toBe(false)

@@ -749,6 +749,14 @@ test('a false report is withdrawn on the main server', async () => {
   expect(recordsBegun()).toBe(0)
 })
 
+test('a defect that was sent on from elsewhere is not withdrawn from its old form', async () => {
+  const { delDefect } = await correct('defectXg')
+  keep(client.world, 'defect', { ...recordOf(client.world, 'defect', returned.id)!, status: statuses.inReview })
+  await tap(delDefect)
+  expect(question()?.text).toBe('该缺陷已提交审核，没有删除。')
+  expect(recordOf(client.world, 'defect', returned.id)).toBeDefined()
+})
+
 test('a correction that comes too late ends with the word that its defect has gone on', async () => {
   const { entry, draft, next } = await correct('defectXg')
   await shoot(entry)

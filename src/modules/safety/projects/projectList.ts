@@ -1,5 +1,6 @@
 import { alert, choose, confirm } from '@/core/feedback'
 import { goHome, goto } from '@/core/screens'
+import { isAsShown } from '@/kit/form/again'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
 import { counted, serverPage } from '@/kit/list/serverPage'
@@ -22,17 +23,20 @@ function withScene({ id: dutyId, sceneId, jobType }: Project, go: (scene: SceneR
   else void alert('温馨提示', '服务器还没有为该工程建立现场，暂时不能监督和上报，请联系管理员')
 }
 
-async function deleteProject({ id }: Project) {
+async function deleteProject({ id }: Project, list: ListScreen<Project>) {
   if (!(await confirm('确认提示', '确定删除该工程吗?', { ok: '删除', grave: true }))) return false
+  // the list looks again by itself only where the deletion is a button of the row
+  const shows = () => list.rows.filter(row => row.id === id).map(row => list.look(row))
+  if (!(await isAsShown(shows, list.list.renew))) return false
   return deleteOne('deleteProject', { id })
 }
-async function chooseMore(project: Project) {
+async function chooseMore(project: Project, list: ListScreen<Project>) {
   const manages = hasRole('gcgl')
   const steps = [
     { text: '添加现场', run: () => goto('addScene', { item: project.id }) },
     manages && { text: '修改工程', run: () => goto('modifyProject', { item: project.id }) },
     !!project.deviceId && { text: '监控', run: () => void alert('温馨提示', '功能正在紧急开发中') },
-    manages && { text: '删除工程', run: () => deleteProject(project) },
+    manages && { text: '删除工程', run: () => deleteProject(project, list) },
   ].filter(step => !!step)
   const at = await choose(project.projectName, steps)
   return at !== undefined && steps[at].run()
@@ -70,7 +74,7 @@ export function olvuJobProjectListCtrl(): ListScreen<Project> {
         look: 'minor',
         run: () => withScene(project, scene => goto('olvuJobDayReportList1', { item: scene })),
       },
-      { label: '更多', run: () => chooseMore(project), after: 'reload' },
+      { label: '更多', run: () => chooseMore(project, list), after: 'reload' },
     ],
     buttons: () => [hasRole('gcgl') && { label: '新增工程', look: 'main', run: () => goto('addProject') }],
     renewsOnReturn: true,

@@ -128,6 +128,20 @@ test('a project that has scenes is not deleted, and the user reads why', async (
   expect(labels(list.buttons())).toEqual([])
 })
 
+test('a project that has gone on since the list was loaded is not deleted from there', async () => {
+  const { ctrl: list } = await open(olvuJobProjectListCtrl)
+  const { [projectsPage]: page } = client.answers
+  answer(projectsPage, async (...call) => {
+    const { t } = (await page(...call)) as { t: { list: object[] } }
+    return { t: { ...t, list: t.list.map(project => ({ ...project, percent: '77' })) } }
+  })
+  await tapButton(list.actions(list.rows[0]), '更多')
+  await tapSheet('删除工程')
+  await tapQuestion('删除')
+  expect(question()!.text).toBe('该记录刚被修改，没有删除，请核对。')
+  expect([asked('POST /olvuJobRec/deleteProject'), list.rows[0].percent]).toEqual([undefined, '77'])
+})
+
 test('a project without a scene of its own opens no list, which would hold what all scenes have', async () => {
   answer(projectsPage, () => ({ t: { count: 1, list: [{ id: 'pj-9', projectName: '新工程' }] } }))
   const { ctrl: list } = await open(olvuJobProjectListCtrl)
@@ -470,8 +484,15 @@ test.each([
     added: { endRemarks: '现场已清理' },
     deletion: 'POST /olvuJobRec/deleteSceneById',
   },
+  {
+    record: 'a project',
+    form: () => modifyProjectCtrl({ item: 'pj-1' }),
+    details: 'POST /olvuJobRec/getProjectDetails',
+    added: { controlMeasures: '设专人监护' },
+    deletion: 'POST /olvuJobRec/deleteProject',
+  },
 ])('$record is not deleted with what a colleague has added since, before the user has seen that', async one => {
-  const { ctrl: screen } = await open<PartsScreen<any>>(one.form)
+  const { ctrl: screen } = await open<any>(one.form)
   const { [one.details]: details } = client.answers
   answer(one.details, async (...call) => {
     const { t } = (await details(...call)) as { t: object }
@@ -484,7 +505,7 @@ test.each([
   }
   await remove()
   expect(question()?.text).toBe('该记录刚被修改，没有删除，请核对。')
-  expect([asked(one.deletion), screen.draft.form]).toMatchObject([undefined, one.added])
+  expect([asked(one.deletion), (screen.draft ?? screen).form]).toMatchObject([undefined, one.added])
   await tapQuestion('确定')
   await remove()
   expect(asked(one.deletion)).toBeDefined()

@@ -85,12 +85,14 @@ export const cancel = (kind: Kind, id: string) => act(kinds[kind].cancel, { para
 export const isStillMine = (kind: Kind, id: string) => isStillWithApplicant(kinds[kind].detail, { id })
 /**
  * Takes a requisition back from its approver. The same request cancels one that its applicant has already, and it would be
- * gone: so it is only sent where the requisition has not come back since the user saw it. True when it was taken back.
+ * gone: so it is only sent where the requisition has not come back since the user saw it, nor been approved, as the store
+ * may have issued it. True when it was taken back.
  */
 export async function withdraw(kind: Kind, id: string) {
   const now = await requisitionNow(kind, id)
-  if (!now || !isWithApplicant(now)) return cancel(kind, id)
-  void alert('提示', '该申请已撤回或退回，可修改后重新提交。')
+  if (!now?.status || String(now.status) === '1') return cancel(kind, id)
+  const isBack = isWithApplicant(now)
+  void alert('提示', isBack ? '该申请已撤回或退回，可修改后重新提交。' : '该申请已审批，不能撤回。')
   return false
 }
 /** A saved requisition with its models under their types, to be edited. */

@@ -421,6 +421,16 @@ test('a requisition that was returned while its detail was open is not cancelled
   expect(detail.maySubmit()).toBe(true)
 })
 
+test('a requisition that was approved while its detail was open is not cancelled from there', async () => {
+  const detail = await opened(() => applyDetailCtrl({ kind: 'device', applyId: 'er-3' }))
+  requisitionOf(client.world, 'er-3')!.status = '7'
+  void detail.cancleApply()
+  await settled()
+  await tapQuestion('确定')
+  expect(question()?.text).toBe('该申请已审批，不能撤回。')
+  expect(askedAll('POST /uavMaterialApp/cancleApply')).toEqual([])
+})
+
 test('a new requisition that has arrived without its answer, and was returned since, is not submitted again unread', async () => {
   const form = await opened(() => requisitionCtrl({ kind: 'device' }))
   enterInto(form.draft.form, { groups: [group()], applyType: '1' })

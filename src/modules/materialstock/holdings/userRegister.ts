@@ -77,15 +77,15 @@ const blank = () => ({
 export function userRegisterCtrl(chosen?: Chosen | '' | null) {
   const shown = reactive(blank())
   const clear = () => void Object.assign(shown, blank())
+  const scanned = {
+    label: toRef(shown, 'qrCodeName'),
+    material: toRef(shown, 'material'),
+    made: toRef(shown, 'pDateA'),
+    possible: toRef(shown, 'possible'),
+  }
   const kept = keepEntered(
-    {
-      label: toRef(shown, 'qrCodeName'),
-      material: toRef(shown, 'material'),
-      made: toRef(shown, 'pDateA'),
-      usage: toRef(shown, 'pageData'),
-      possible: toRef(shown, 'possible'),
-      named: toRef(shown, 'named'),
-    },
+    // what was chosen comes anew from the list: the user may have split its quantity since
+    { usage: toRef(shown, 'pageData'), named: toRef(shown, 'named'), ...(!chosen && scanned) },
     // whatever else the user holds by the next opening
     { name: `userRegister ${chosen ? chosen.item.id : ''}` },
   )
@@ -93,7 +93,7 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
     // a material can be scanned, or chosen from a list
     keptAs: 'userRegister',
     about: (id: string) => id,
-    async prepare(id: string) {
+    async prepare(id: string, { haveSub, smNum }: Params) {
       // while the user was writing a colleague may have taken it over, and used it up: this would name his use
       await unlessLost(findLzList())
       if (shown.lzList[0]?.cUser && !shown.lzList.some(isOwn)) {
@@ -104,6 +104,10 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
           holder ? `该物资已由${holder.cUserName ?? '他人'}接收，不能登记` : '您已不再持有该物资',
         )
       }
+      const own = shown.lzList.filter(isOwn)
+      const isOther = ({ subDetail }: Holding) => !!subDetail && String(subDetail.sMNum) !== String(smNum)
+      if (String(haveSub) === '1' && own.length && own.every(isOther))
+        return void alert('提示', `您已不再持有数量为${smNum}的该物资，请重新选择`)
       shown.named = id
       return true
     },

@@ -99,6 +99,15 @@ export function materialInfoCtrl({ item }: { item?: MaterialRecord }) {
     wait: '保存中 请稍后...',
     keptAs: 'changeQrCode',
     about: (_old: MaterialRecord, _oldId: string, newId: string) => newId,
+    /**
+     * The request names the item only by its old label. A colleague may have replaced that since the screen was opened,
+     * and stuck it on another item, which would then lose its label.
+     */
+    async prepare(old: MaterialRecord, oldId: string) {
+      const bearer = await itemOf(oldId)
+      const isSame = bearer?.id === old.id && (!old.mcrId || String(bearer.mcrId) === String(old.mcrId))
+      return isSame || void alert('更换失败', `${old.qrCodeName}已不是该物资的二维码，请重新扫码`)
+    },
     /** No answer is known to mean success: the new label has to lead to the item. */
     async send(old: MaterialRecord, oldId: string, newId: string) {
       const answer = await httpBare(storeQuery('/Material/appChangeQrCode', { id: `${oldId},${newId}` }))

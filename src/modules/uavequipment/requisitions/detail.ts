@@ -12,14 +12,12 @@ import { signAndSave } from '../common/signing'
 import {
   cancel,
   draftName,
-  isStillMine,
   kinds,
   ownRequisitions,
   type Requisition,
   requisitionNow,
   requisitionOf,
   submission,
-  withdraw,
 } from './requests'
 
 export interface DetailParams {
@@ -71,8 +69,7 @@ export function applyDetailCtrl({ kind, applyId, item }: DetailParams) {
     cancleApply: once(async () => {
       if (!(await confirm('请确认', '是否确定消单'))) return
       const isSubmitted = !isWithApplicant(record.value)
-      if (!isSubmitted && !(await isStillMine(kind, id()!))) return
-      if (await (isSubmitted ? withdraw : cancel)(kind, id()!)) returnTo('reqApply')
+      if (await cancel(kind, id()!, record.value.status)) returnTo('reqApply')
       // in one that its applicant has, the numbers may have been changed: it is not loaded anew
       else if (isSubmitted) await state.again()
     }),

@@ -7,7 +7,7 @@ import { byKind } from '../common/byKind'
 import { kindNames, numbered } from '../common/papers'
 import { listOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
-import { type Listed, myRequisitions, remove, stageOf, stages, withdraw } from './requests'
+import { cancel, type Listed, myRequisitions, remove, stageOf, stages } from './requests'
 
 const names = {
   device: { detail: 'applyDetail', change: 'applyAgain' },
@@ -34,7 +34,7 @@ const actions = (row: Listed, question: string): Actions => {
     isSubmitted && {
       label: '撤回',
       confirm: ['请确认', question],
-      run: () => byKind(row, kind => withdraw(kind, row.id).then(() => true)),
+      run: () => byKind(row, kind => cancel(kind, row.id, row.status).then(() => true)),
       after: 'reload',
     },
     mayChange && {

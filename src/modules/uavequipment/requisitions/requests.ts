@@ -80,20 +80,24 @@ export const requisitionOf = (kind: Kind, id: string) => recordOf<Requisition>(k
 export const requisitionNow = (kind: Kind, id: string) => latestOf<Requisition>(kinds[kind].detail, { id })
 /** Deletes a requisition: its applicant one that he has not submitted, the keeper one that he will not issue. */
 export const remove = (kind: Kind, id: string, wait?: string) => act(kinds[kind].remove, { params: { id } }, { wait })
-export const cancel = (kind: Kind, id: string) => act(kinds[kind].cancel, { params: { id } }, { success: '0' })
-/** For a `remove` or `cancel` by the applicant: a list or detail may be older than his submission, and its approval. */
-export const isStillMine = (kind: Kind, id: string) => isStillWithApplicant(kinds[kind].detail, { id })
-/**
- * Takes a requisition back from its approver. The same request cancels one that its applicant has already, and it would be
- * gone: so it is only sent where the requisition has not come back since the user saw it, nor been approved, as the store
- * may have issued it. True when it was taken back.
- */
-export async function withdraw(kind: Kind, id: string) {
+/** Whether the approver still has to decide on a submitted requisition. If not, its applicant is told. */
+async function isStillWithApprover(kind: Kind, id: string) {
   const now = await requisitionNow(kind, id)
-  if (!now?.status || String(now.status) === '1') return cancel(kind, id)
+  if (!now?.status || String(now.status) === '1') return true
   const isBack = isWithApplicant(now)
   void alert('提示', isBack ? '该申请已撤回或退回，可修改后重新提交。' : '该申请已审批，不能撤回。')
   return false
+}
+/**
+ * Deletes a requisition that its applicant has, or takes a submitted one back from its approver: the service has one
+ * request for both. So it is only sent while the requisition is still with the one who had it at the `status` that the user
+ * sees. True when it was done.
+ */
+export async function cancel(kind: Kind, id: string, status?: string) {
+  const isStillThere = isWithApplicant({ status })
+    ? await isStillWithApplicant(kinds[kind].detail, { id })
+    : await isStillWithApprover(kind, id)
+  return isStillThere && act(kinds[kind].cancel, { params: { id } }, { success: '0' })
 }
 /** A saved requisition with its models under their types, to be edited. */
 export async function savedRequisition(kind: Kind, id: string) {

@@ -507,10 +507,13 @@ test('a requisition that was cancelled elsewhere while its detail was open is no
   expect(askedAll(saveDevices)).toEqual([])
 })
 
-test('a requisition that was submitted elsewhere, and granted, is neither deleted nor cancelled from an old screen', async () => {
+test.each([
+  ['submitted elsewhere', '1'],
+  ['submitted elsewhere, and granted', '5'],
+])('a requisition that was %s is neither deleted nor cancelled from an old screen', async (_case, status) => {
   const list = await opened(reqApplyCtrl)
   const detail = await opened(() => applyDetailCtrl({ kind: 'device', applyId: 'er-4' }))
-  requisitionOf(client.world, 'er-4')!.status = '5'
+  requisitionOf(client.world, 'er-4')!.status = status
   await tapButton(list.actions(list.rows.find(({ id }) => id === 'er-4')!), '删除')
   expect(question()?.text).toBe('该记录刚有变化，请核对后再操作。')
   await tapQuestion('确定')
@@ -518,6 +521,6 @@ test('a requisition that was submitted elsewhere, and granted, is neither delete
   await tapQuestion('确定')
   await settled()
   expect(question()?.text).toBe('该申请已提交，不能再提交或删除。')
-  expect(requisitionOf(client.world, 'er-4')?.status).toBe('5')
+  expect(requisitionOf(client.world, 'er-4')?.status).toBe(status)
   expect(askedAll('POST /uavMaterialApp/cancleApply')).toEqual([])
 })

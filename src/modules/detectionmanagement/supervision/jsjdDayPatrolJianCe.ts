@@ -62,6 +62,8 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
   let saved: StoredRecord | undefined
   /** The server has refused the last save. */
   let isRefused = false
+  /** Why nothing of this form can be sent any more: the tower's record had been submitted when it was opened. */
+  let over = ''
 
   const draft = recordDraft<Form>({
     // the form goes on with a saved record only: one that was submitted meanwhile must not be written over
@@ -72,7 +74,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
   const { photos, discard } = draft
   /** Throws away what was entered here. If the tower already has a record, the draft keeps the id of that record. */
   draft.discard = async () => {
-    const haveGoneUp = !!item.patrolRecordId && newPhotos().some(photo => photo.sent)
+    const haveGoneUp = !over && !!item.patrolRecordId && newPhotos().some(photo => photo.sent)
     await discard()
     draft.id = item.patrolRecordId || draft.id
     if (haveGoneUp) await showUploaded()
@@ -117,14 +119,16 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     // the user may have submitted it himself, and got no answer: the save looks that up
     const isOver = String(saved?.status) === statuses.submitted && !draft.attempts.length
     const isLeftOver = String(item.status) === statuses.submitted
-    const over = isLeftOver
+    const whyOver = isLeftOver
       ? '该杆塔已有提交的检测记录，您填写的内容没有提交，仅供查看。'
       : '该记录已进入下一步，请从列表重新打开。'
-    if (isOver) void alert('提示', over)
+    over = isOver ? whyOver : ''
+    // the photos of the submitted record are not shown here, where a tap would delete them from it
+    if (over) return void alert('提示', over)
     // begun here before the tower had a record, or saved without an answer: a colleague who measured there too has saved
     // his readings since
     const isOthers = draft.id !== item.patrolRecordId || (draft.attempts.length > 0 && !!saved && isColleagues(saved))
-    const isOverColleague = !isOver && !!saved && draft.resumed && isOthers
+    const isOverColleague = !!saved && draft.resumed && isOthers
     if (item.patrolRecordId) await goOnWith(item.patrolRecordId)
     if (isOverColleague) void alert('提示', overColleague)
   })
@@ -260,6 +264,8 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
   }
 
   const saveRecord = once(async (type: Status) => {
+    // asked first: the photos go up ahead of the record, and would stay in the submitted one
+    if (over) return void alert('提示', over)
     const saysNothing = !photos.photos.length && !draft.form.instructions.trim()
     if (!passes(gaps(fields.value, draft.form), text => notice(text, 1100))) return
     if (!passes([[saysNothing, '检测说明和检测照片不可都为空！']], 'notice')) return

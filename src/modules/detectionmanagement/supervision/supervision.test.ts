@@ -371,19 +371,27 @@ test('what was changed after a submission whose answer got lost is within reach 
 test('what is left at a tower that a colleague has submitted since can be read, and does not go over his record', async () => {
   const first = await formAt()
   first.fill()
+  await first.photos.put(localFile('his.jpg'))
   await settled()
   first.leave()
   signIn('wangfang')
   const hers = await formAt()
   hers.fill('复测正常')
+  await hers.photos.put(localFile('hers.jpg'))
   await hers.saveRecord('2')
   hers.leave()
   signIn('liwei')
   const left = await leftOver()
   expect(question()!.text).toContain('仅供查看')
   expect(left.draft.form.instructions).toBe('正常')
-  await left.saveRecord('2')
+  // a photo of hers could be deleted here from her record, and his would go up into it
+  expect(left.draft.photos.photos.map(({ stored }) => !!stored)).toEqual([false])
+  const refused = left.saveRecord('2')
+  await settled()
   expect(sent().map(one => one.detectionUser)).toEqual(['u-wangfang'])
+  expect(askedAll(upload).map(({ files }) => files[0].name)).toEqual(['hers.jpg'])
+  await tapQuestion('确定')
+  await refused
 })
 
 test.each(['1', '2'] as const)(

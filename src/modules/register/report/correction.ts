@@ -205,7 +205,12 @@ export function correctionCtrl(params: CorrectionParams) {
     delDefect: once(async () => {
       // he may have sent it on from elsewhere since: it is in its reviewers' hands
       const now = await unlessLost(busy('加载中...', () => recordDetail(params, item.id)))
-      if (now?.defectStatus && !correctable(now)) return void alert('提示', '该缺陷已提交审核，没有删除。')
+      if (now?.defectStatus && !correctable(now)) {
+        await alert('提示', '该缺陷已提交审核，没有删除。')
+        // its row no longer opens this form: what was begun here would count as unsent for good
+        await draft.discard()
+        return toOwnList()
+      }
       if ((await deleteRecord('defect', item.id, '确认误报吗？'))?.deleted) toOwnList()
     }),
   }

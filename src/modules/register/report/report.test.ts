@@ -749,12 +749,17 @@ test('a false report is withdrawn on the main server', async () => {
   expect(recordsBegun()).toBe(0)
 })
 
-test('a defect that was sent on from elsewhere is not withdrawn from its old form', async () => {
-  const { delDefect } = await correct('defectXg')
+test('a defect that was sent on from elsewhere is not withdrawn from its old form, which ends', async () => {
+  const { entry, delDefect } = await correct('defectXg')
+  await shoot(entry)
+  expect(recordsBegun()).toBe(1)
   keep(client.world, 'defect', { ...recordOf(client.world, 'defect', returned.id)!, status: statuses.inReview })
   await tap(delDefect)
   expect(question()?.text).toBe('该缺陷已提交审核，没有删除。')
   expect(recordOf(client.world, 'defect', returned.id)).toBeDefined()
+  await tapQuestion('确定')
+  await settled()
+  expect({ begun: recordsBegun(), shown: shownScreen()?.name }).toEqual({ begun: 0, shown: 'defectMyList' })
 })
 
 test('a correction that comes too late ends with the word that its defect has gone on', async () => {

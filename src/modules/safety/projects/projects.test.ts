@@ -143,6 +143,20 @@ test('a project that has gone on since the list was loaded is not deleted from t
   expect([asked('POST /olvuJobRec/deleteProject'), list.rows[0].percent]).toEqual([undefined, '77'])
 })
 
+test('a project that a new one has pushed on to the next page since is deleted all the same', async () => {
+  const projects = Array.from({ length: 6 }, (_, at) => ({ id: `pj-${at}`, projectName: `工程${at}` }))
+  answer(projectsPage, ({ pageNo }) => {
+    const from = (Number(pageNo) - 1) * 6
+    return { t: { count: projects.length, list: projects.slice(from, from + 6) } }
+  })
+  const { ctrl: list } = await open(olvuJobProjectListCtrl)
+  projects.unshift({ id: 'pj-new', projectName: '新工程' })
+  await tapButton(list.actions(list.rows[5]), '更多')
+  await tapSheet('删除工程')
+  await tapQuestion('删除')
+  expect(asked('POST /olvuJobRec/deleteProject')).toMatchObject({ id: 'pj-5' })
+})
+
 test('a project without a scene of its own opens no list, which would hold what all scenes have', async () => {
   answer(projectsPage, () => ({ t: { count: 1, list: [{ id: 'pj-9', projectName: '新工程' }] } }))
   const { ctrl: list } = await open(olvuJobProjectListCtrl)

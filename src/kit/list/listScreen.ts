@@ -53,6 +53,8 @@ export interface ListScreen<R> {
   /** Loads the first page again, while the rows stand. */
   pull(): Promise<void>
   look(row: R): RowLook
+  /** Loads the rows again, and returns this one as it is now. Where they cannot be had, it counts as it was. */
+  latest(row: R): Promise<R | undefined>
   /** A tap on the row. */
   open(row: R): Promise<void>
   actions(row: R): ListButton[]
@@ -149,7 +151,6 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
   const idOf = (row: R) => table.key?.(row) ?? (row as { id?: unknown }).id
   const isSame = (one: R, other: R) => one === other || (idOf(one) !== undefined && idOf(one) === idOf(other))
   const actionsOf = (row: R) => table.actions?.(row, state.tab) ?? []
-  /** Loads the rows again, and returns this one as it is now. Where they cannot be had, it counts as it was. */
   async function latest(row: R) {
     // without an id it would not be found again
     if (idOf(row) === undefined) return row
@@ -262,6 +263,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       // a record of which the server has sent no text would be an empty strip
       return look && !hasText ? { ...look, title: '暂无数据' } : (look ?? {})
     },
+    latest,
     async open(row) {
       // with `perform` a double tap opens the row only once. It tells actions apart by their labels, and a row has none
       if (table.open) await perform({ label: '', run: () => table.open!(row, state.tab) })

@@ -85,12 +85,12 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
     await showStored()
     return true
   }
-  /** For `renew`: the report as colleagues have left it, with their photos. */
-  async function loadAgain() {
-    if (!(await load())) return tellNotSaved()
+  /** For `renew`: the report as it was loaded last, with the photos of colleagues. */
+  async function asLoaded() {
     await showStored()
     return asStored()
   }
+  const loadAgain = async () => ((await load()) ? asLoaded() : tellNotSaved())
 
   const here = shallowRef<Position>()
   void getPosition().then(position => (here.value = position))
@@ -179,11 +179,10 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
       return void alert('每日上报', `同事已将现场进度改为${now.percent}%，请核对后重新提交。`)
     return sendRecord('saveDayReport', { ...record(form), ...pathsOver(stored, files(), sent), id: storedId })
   }
-  const renewed = (isValid?: () => boolean) => renew(draft.form, { load: loadAgain, fields: () => fields, isValid })
   const save = draft.saving({
     name: '每日上报',
     // the scene may have come further since the report was opened: its progress must not fall below that
-    prepare: async () => (id ? renewed(isValid) : isFirstOfDay()),
+    prepare: async () => (id ? renew(draft.form, { load: loadAgain, fields: () => fields, isValid }) : isFirstOfDay()),
     send: () => sendRecord('saveDayReport', record()),
     lookUp: id
       ? repeatable
@@ -235,7 +234,9 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
       remove: once(async () => {
         if (!(await confirm('温馨提示', '确认删除该上报吗？'))) return
         const shows = () => membersOf(loaded, [...texts, 'dayPercent', 'startFiles', 'endFiles'])
-        if (!(await isAsShown(shows, load, renewed))) return
+        // not read once more: should that fail, the next tap would delete what the form has never shown
+        const show = () => renew(draft.form, { load: asLoaded, fields: () => fields })
+        if (!(await isAsShown(shows, load, show))) return
         const url = `/olvuJobRec/deletedayReportById?id=${encodeURIComponent(id)}`
         const words = { wait: '删除中...', done: '删除成功!', refused: '删除失败!!', tellBy: 'toast' } as const
         if (!(await sendAndTell({ method: 'post', url, success: '1', ...words }))) return

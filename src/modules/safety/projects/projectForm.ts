@@ -169,11 +169,10 @@ export function projectForm(id?: string) {
     return writeTo(arrived, { ...form, ...corrected }, names)
   }
   const loadAgain = async () => (await load()) ?? tellNotSaved()
-  const renewed = (isValid?: () => boolean) => renew(form, { load: loadAgain, fields: () => fields, isValid })
   const saveProject = kept.saving({
     name: '工程',
     wait: '保存中！',
-    prepare: async () => !id || renewed(isValid),
+    prepare: async () => !id || renew(form, { load: loadAgain, fields: () => fields, isValid }),
     send: () => writeTo(id ? form : {}),
     // a new project is looked for among the company's latest
     lookUp: id
@@ -207,7 +206,10 @@ export function projectForm(id?: string) {
       id &&
       once(async () => {
         if (!(await confirm('确认提示', '确定删除该工程吗?', { ok: '删除', grave: true }))) return
-        if (!(await isAsShown(() => membersOf(stored, [...plain, ...texts]), load, renewed))) return
+        const shows = () => membersOf(stored, [...plain, ...texts])
+        // not read once more: should that fail, the next tap would delete what the form has never shown
+        const show = () => renew(form, { load: async () => stored, fields: () => fields })
+        if (!(await isAsShown(shows, load, show))) return
         if (await deleteOne('deleteProject', { id, sceneId: form.sceneId })) toList()
       }),
   })

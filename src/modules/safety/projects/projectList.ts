@@ -23,12 +23,13 @@ function withScene({ id: dutyId, sceneId, jobType }: Project, go: (scene: SceneR
   else void alert('温馨提示', '服务器还没有为该工程建立现场，暂时不能监督和上报，请联系管理员')
 }
 
-async function deleteProject({ id }: Project, list: ListScreen<Project>) {
+async function deleteProject(project: Project, list: ListScreen<Project>) {
   if (!(await confirm('确认提示', '确定删除该工程吗?', { ok: '删除', grave: true }))) return false
   // the list looks again by itself only where the deletion is a button of the row
-  const shows = () => list.rows.filter(row => row.id === id).map(row => list.look(row))
-  if (!(await isAsShown(shows, list.list.renew))) return false
-  return deleteOne('deleteProject', { id })
+  let now: Project | undefined = project
+  const shows = () => now && list.look(now)
+  if (!(await isAsShown(shows, async () => (now = await list.latest(project))))) return false
+  return deleteOne('deleteProject', { id: project.id })
 }
 async function chooseMore(project: Project, list: ListScreen<Project>) {
   const manages = hasRole('gcgl')

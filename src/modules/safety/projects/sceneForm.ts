@@ -92,12 +92,12 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
     await showStored()
     return true
   }
-  /** For `renew`: the scene as colleagues have left it, with their photos. */
-  async function loadAgain() {
-    if (!(await load())) return tellNotSaved()
+  /** For `renew`: the scene as it was loaded last, with the photos of colleagues. */
+  async function asLoaded() {
     await showStored()
     return stored
   }
+  const loadAgain = async () => ((await load()) ? asLoaded() : tellNotSaved())
 
   const { first, progress, device, begin, end } = sceneFields(!!id)
   const fields = [...first, progress, device, begin, end]
@@ -151,10 +151,9 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
       sceneDateStr: sceneDate,
     })
   }
-  const renewed = (isValid?: () => boolean) => renew(draft.form, { load: loadAgain, fields: () => fields, isValid })
   const saveScene = draft.saving({
     name: '现场',
-    prepare: async () => !id || renewed(isValid),
+    prepare: async () => !id || renew(draft.form, { load: loadAgain, fields: () => fields, isValid }),
     send: () => sendRecord('saveScene', record()),
     lookUp: id
       ? repeatable
@@ -190,7 +189,9 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
         // the company's own words: here 工程 means the scene, and its project stays
         if (!(await confirm('确认提示', '确定删除该工程吗?', { ok: '删除', grave: true }))) return
         const shows = () => membersOf(stored, [...plain, ...texts, 'startFiles', 'endFiles'])
-        if (!(await isAsShown(shows, load, renewed))) return
+        // not read once more: should that fail, the next tap would delete what the form has never shown
+        const show = () => renew(draft.form, { load: asLoaded, fields: () => fields })
+        if (!(await isAsShown(shows, load, show))) return
         if (!(await deleteOne('deleteSceneById', { id }))) return
         await draft.discard()
         back()

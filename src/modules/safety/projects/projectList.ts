@@ -1,6 +1,6 @@
 import { alert, choose, confirm } from '@/core/feedback'
 import { goHome, goto } from '@/core/screens'
-import { isAsShown } from '@/kit/form/again'
+import { isSafeToDelete } from '@/kit/form/again'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
 import { counted, serverPage } from '@/kit/list/serverPage'
@@ -27,7 +27,7 @@ async function deleteProject({ id }: Project, list: ListScreen<Project>) {
   if (!(await confirm('确认提示', '确定删除该工程吗?', { ok: '删除', grave: true }))) return false
   // the list looks again by itself only where the deletion is a button of the row
   const shows = () => list.rows.filter(row => row.id === id).map(row => list.look(row))
-  if (!(await isAsShown(shows, list.list.renew))) return false
+  if (!(await isSafeToDelete(shows, list.list.renew))) return false
   return deleteOne('deleteProject', { id })
 }
 async function chooseMore(project: Project, list: ListScreen<Project>) {

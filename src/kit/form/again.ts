@@ -207,6 +207,17 @@ export async function keepsVerdict(verdict: () => string | undefined, renewal: (
 const lacksAny = (record: object, before: object) =>
   Object.entries(before).some(([key, value]) => !isBlank(value) && isBlank(Reflect.get(record, key)))
 
+/*
+ * Colleagues may have changed a record since the user opened it. He reads that first, right before
+ *
+ *     he decides on a record that a page shows    showsTheSame
+ *     he signs or submits a form of `fields`      renewsFormAsShown
+ *     the same, where something else is shown     renewsAsShown
+ *     he deletes a record                         isSafeToDelete
+ *
+ * Whoever only saves his corrections need not read theirs: `renew` keeps both.
+ */
+
 /**
  * To be called right before a decision is sent, as the user decides on what he has seen. `reload` reads the record
  * again into the page, and returns false where the server did not give it, or 'told' where the user knows why already.
@@ -226,20 +237,6 @@ export async function showsTheSame(
   const [before, now] = [JSON.parse(seen), shows() as Record<string, unknown>]
   const changed = fields.filter(({ key }) => said(before[key]) !== said(now[key])).map(({ label }) => label)
   void alert('提示', `该记录刚被修改${changed.length ? `（${changed.join('、')}）` : ''}，请核对后重新提交`)
-  return false
-}
-
-/**
- * To be called before a record is deleted from its own page, as colleagues add their work and photos to it: what they have
- * added since it was opened is shown first. `read` reads the record again, and `shows` what the page has of it. A form
- * takes that over by `show`.
- */
-export async function isAsShown(shows: () => unknown, read: () => Promise<unknown>, show?: () => Promise<unknown>) {
-  const seen = JSON.stringify(shows())
-  await unlessLost(loading(read))
-  if (JSON.stringify(shows()) === seen) return true
-  if (show) await loading(show)
-  void alert('提示', '该记录刚被修改，没有删除，请核对。')
   return false
 }
 
@@ -266,6 +263,24 @@ function readBy(fields: readonly Field<any>[], record: Record<string, unknown>):
 }
 /** `renewsAsShown` for a form of these fields. Of a text that the user has written `renew` has asked him already. */
 export function renewsFormAsShown(record: object, fields: readonly Field<any>[], renewal: () => Promise<boolean>) {
-  const read = fields.filter(({ key }) => !noteOf(record, key)?.seen)
-  return renewsAsShown(() => readBy(read, record as Record<string, unknown>), renewal, read)
+  const compared = fields.filter(({ key }) => !noteOf(record, key)?.seen)
+  return renewsAsShown(() => readBy(compared, record as Record<string, unknown>), renewal, compared)
+}
+
+/**
+ * To be called before a record is deleted, as colleagues add their work and photos to it: what they have added since it was
+ * opened is shown first. `read` reads the record again, and `shows` what the page has of it. A form takes that over by
+ * `show`.
+ */
+export async function isSafeToDelete(
+  shows: () => unknown,
+  read: () => Promise<unknown>,
+  show?: () => Promise<unknown>,
+) {
+  const seen = JSON.stringify(shows())
+  await unlessLost(loading(read))
+  if (JSON.stringify(shows()) === seen) return true
+  if (show) await loading(show)
+  void alert('提示', '该记录刚被修改，没有删除，请核对。')
+  return false
 }

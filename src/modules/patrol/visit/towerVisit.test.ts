@@ -84,8 +84,12 @@ const pass = async (ms: number) => {
   await settled()
 }
 
-test('whoever has checked in there without signal is asked before he begins a second visit', async () => {
+test.each([
+  ['', { intime: `${getNowDate()} 12:00:00` }],
+  [', also where the server does not say when that began', {}],
+])('whoever has checked in there without signal is asked before he begins a second visit%s', async (_, said) => {
   stand()
+  answer(signInUrl, () => ({ status: '0', t: { opid: 'op-new', ...said } }))
   const begin = (intime: string) => {
     const begun = { opid: intime, opobjid: 'l-qd-001', account: account(), opstatus: '1', intime }
     return qavdb.transaction([visitsOnPhone.insert(begun)])

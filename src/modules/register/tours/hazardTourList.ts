@@ -20,7 +20,8 @@ async function goOn(id: string) {
   const answer = await busy('加载中...', () => http<RegisterRow>(detailOf({ what: 'hazard', server: 'main' }, id)))
   if (ok(answer, '1') && answer.t) return void gotoDetail('hazardTourAdd', answer.t)
   const why = (!ok(answer, '1') && refusalText(answer)) || '没有找到该隐患，可能已被删除'
-  if (!(await confirm('提示', `${why}\n是否删除未提交的巡视记录？`, { ok: '删除', cancel: '保留' }))) return false
+  if (!(await confirm('提示', `${why}\n是否删除未提交的巡视记录？`, { ok: '删除', cancel: '保留', grave: true })))
+    return false
   await dropDraft(tourDraft(id))
   return true
 }

@@ -2,7 +2,7 @@ import { computed, reactive, shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { confirm, once } from '@/core/feedback'
 import { goto, onShown } from '@/core/screens'
-import { isAsShown } from '@/kit/form/again'
+import { isSafeToDelete } from '@/kit/form/again'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { hasRole, type SceneRef } from '../projectRoles'
 import { type Edition, ofCompany, ofScene, ofType } from './editions'
@@ -49,7 +49,7 @@ function details(id: string, { title, edition, goOn, mayGoOn, showPhotos, mayDel
     deleteCurrentRecord: once(async () => {
       if (!(await confirm('温馨提示', question))) return
       const shows = () => [record.value!.status, record.value!.lastNode]
-      if ((await isAsShown(shows, load)) && (await deleteRecord(family, id))) toList()
+      if ((await isSafeToDelete(shows, load)) && (await deleteRecord(family, id))) toList()
     }),
   })
 }

@@ -1,6 +1,6 @@
 import { alert, choose, confirm } from '@/core/feedback'
 import { goHome, goto } from '@/core/screens'
-import { isAsShown } from '@/kit/form/again'
+import { isSafeToDelete } from '@/kit/form/again'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
 import { counted, serverPage } from '@/kit/list/serverPage'
@@ -28,7 +28,7 @@ async function deleteProject(project: Project, list: ListScreen<Project>) {
   // the list looks again by itself only where the deletion is a button of the row
   let now: Project | undefined = project
   const shows = () => now && list.look(now)
-  if (!(await isAsShown(shows, async () => (now = await list.latest(project))))) return false
+  if (!(await isSafeToDelete(shows, async () => (now = await list.latest(project))))) return false
   return deleteOne('deleteProject', { id: project.id })
 }
 async function chooseMore(project: Project, list: ListScreen<Project>) {

@@ -247,9 +247,22 @@ test('a record that its group has signed since its answer got lost is not sent a
   expect(scans()).toHaveLength(1)
 })
 
-test('a record that never arrived goes out with the next tap, also from a member of the group', async () => {
-  const form = await unansweredScan('malin')
-  await tapQuestion('确定')
+test('a leader who corrects a record that his group has signed meanwhile does not store it twice unasked', async () => {
+  const form = await unansweredScan()
+  await settled()
+  form.leave()
+  controlRecords(client.world).at(-1)!.signs = allSigned()
+  const again = await shown()
+  again.draft.entered.scanResult = '有裂纹'
+  void again.save()
+  await settled()
+  expect(sheet()).toBeDefined()
+  expect(scans()).toHaveLength(1)
+})
+
+test.each(['zhouqiang', 'malin'])('a record that never arrived goes out with the next tap of %s', async user => {
+  const form = await unansweredScan(user)
+  if (user === 'malin') await tapQuestion('确定')
   controlRecords(client.world).pop()
   await form.save()
   expect(sheet()).toBeUndefined()

@@ -129,14 +129,22 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
   }
   /** A new record had arrived without an answer, and the user has changed it since. So may colleagues have. */
   async function writeOver({ id }: ControlRecord) {
-    const stored = await kind.toSign({ id })
-    if (!stored) return void alert('保存失败', '未取得该记录，请稍后再试')
-    if (leaderSigned(kind, stored)) return void alert('保存失败', '该记录已签名，不能再修改')
     const sent = draft.attempts.map(attempt => attempt.sent as ControlRecord | undefined)
-    const corrected = correctedSince(wording(kind, stored), wording(kind, record.value), sent)
-    const changed = { ...record.value, ...corrected, workAttachmentPhotos: stored.workAttachmentPhotos, id }
-    const question = changedUnderSignature(kind, stored, changed)
-    return !question || (await confirm('提示', question, { ok: '保存' })) ? write(changed) : undefined
+    let stored: ControlRecord = {}
+    let changed = record.value
+    async function read() {
+      const now = await kind.toSign({ id })
+      if (!now || leaderSigned(kind, now)) {
+        void alert('保存失败', now ? '该记录已签名，不能再修改' : '未取得该记录，请稍后再试')
+        return false
+      }
+      stored = now
+      const corrected = correctedSince(wording(kind, now), wording(kind, record.value), sent)
+      changed = { ...record.value, ...corrected, workAttachmentPhotos: now.workAttachmentPhotos, id }
+      return true
+    }
+    const mayChange = await mayChangeSigned(read, () => changedUnderSignature(kind, stored, changed))
+    return mayChange ? write(changed) : undefined
   }
   /** The stored record as colleagues have left it. */
   async function reload() {

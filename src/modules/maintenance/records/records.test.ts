@@ -279,6 +279,21 @@ test('a record that its leader has signed since its answer got lost is not chang
   expect(askedAll('POST /jxWorkTask/saveLineXRayScanning')).toHaveLength(1)
 })
 
+test('a record that its leader signs while a member is asked about his change is not changed any more', async () => {
+  const form = await unansweredScan('malin')
+  await tapQuestion('确定')
+  const stored = controlRecords(client.world).at(-1)!
+  stored.signs = allSigned().slice(1, 2)
+  form.draft.entered.scanResult = '有裂纹'
+  const saved = tapThrough(form.save, '是：022 线夹', '把修改补到这一条')
+  await vi.waitFor(() => expect(question()?.text ?? '').toContain('马林已签名'))
+  stored.signs = allSigned().slice(0, 2)
+  await tapQuestion('保存')
+  await saved
+  expect(question()?.text).toBe('该记录已签名，不能再修改')
+  expect(scans()).toMatchObject([{ scanResult: '合格' }])
+})
+
 test('a record is not sent again unasked while its sheet cannot say which it has', async () => {
   const form = await unansweredScan()
   answer('POST /User/getWwcZywb', () => no('系统错误', '-1'))

@@ -13,12 +13,12 @@ import { unlessLost } from '@/kit/load/unlessLost'
 import { heldRoles, rolesOf } from '../roles'
 import { type Time, timeText } from '../sheet'
 import { mayChangeSigned } from '../underSignature'
-import { arrivedAs, changedUnderSignature, unsignedLike, wording } from './arrived'
-import { firstGap, type KindName, kinds } from './kinds'
+import { arrivedAs, unsignedLike } from './arrived'
+import { firstGap, type KindName, kinds, wording } from './kinds'
 import { leadsGroup, notTheLeader } from './leader'
 import { photosIn, recordPhotos, withPhotos } from './recordPhotos'
 import type { ControlRecord, EnteredRecord, RecordItem, RecordPhoto } from './requests'
-import { leaderSigned, recordSigning, recordSteps } from './signing'
+import { changedUnderSignature, leaderSigned, recordSigning, recordSteps } from './signing'
 
 export interface RecordParams {
   kind: KindName

@@ -1,29 +1,10 @@
-import { asList } from '@/core/locals'
 import { listIn, type Rows, rowsWith } from '@/kit/draft/lookUps'
-import { textOf } from '@/kit/form/fields'
-import { type Time, timeText } from '../sheet'
 import { getWwcZywb } from '../sheets/requests'
-import type { Kind } from './kinds'
+import { type Kind, wording } from './kinds'
 import type { ControlRecord } from './requests'
 import { leaderSigned } from './signing'
 
 // A new record whose answer got lost is looked for among those of its sheet.
-
-/** What a record says in the fields of its form, as texts that can be kept and compared. */
-export const wording = ({ fields }: Kind, record: ControlRecord): ControlRecord =>
-  Object.fromEntries(
-    fields.map(({ key, date }) => [key, date ? timeText(record[key] as Time) : textOf(record[key]).trim()]),
-  )
-/**
- * Asked before a change to what members have signed: they may do so before their leader, whose signature alone closes
- * the record. Their signatures stay, so they have to hear of it.
- */
-export function changedUnderSignature(kind: Kind, stored: ControlRecord, now: ControlRecord) {
-  const names = asList(stored[kind.signatures]).map(({ name }) => name)
-  const [before, after] = [wording(kind, stored), wording(kind, now)]
-  const isChanged = kind.fields.some(({ key }) => before[key] && before[key] !== after[key])
-  return names.length && isChanged ? `${names.join('、')}已签名，修改后请通知其重新核对，是否保存？` : undefined
-}
 
 /** The unsigned records of one kind on a task sheet. A new record that has arrived is among them until all have signed. */
 export async function unsigned({ pageType }: Kind, rwdId: string): Promise<Rows<ControlRecord>> {

@@ -4,7 +4,7 @@ import { type Answer, ok, refusedInWords } from '@/core/http'
 import type { StateTaking } from '@/core/screens'
 import { format } from '@/kit/dates/format'
 import { type Field, textOf } from '@/kit/form/fields'
-import { timeText } from '../sheet'
+import { type Time, timeText } from '../sheet'
 import { lightningGroups, saveLineXRayScanning } from './assumed'
 import { type ControlRecord, post, postRecord, type RecordItem } from './requests'
 
@@ -183,3 +183,9 @@ export function firstGap({ fields, photos }: Kind, record: ControlRecord): [titl
   if (empty) return [`请输入${empty.label}`, `${empty.label}不可为空`]
   return photos?.groups.find(({ code, lacking }) => lacking && !record.workAttachmentPhotos?.[code]?.length)?.lacking
 }
+
+/** What a record says in the fields of its form, as texts that can be kept and compared. */
+export const wording = ({ fields }: Kind, record: ControlRecord): ControlRecord =>
+  Object.fromEntries(
+    fields.map(({ key, date }) => [key, date ? timeText(record[key] as Time) : textOf(record[key]).trim()]),
+  )

@@ -247,9 +247,22 @@ test('a record that its group has signed since its answer got lost is not sent a
   expect(scans()).toHaveLength(1)
 })
 
-test('a record that never arrived goes out with the next tap, also from a member of the group', async () => {
-  const form = await unansweredScan('malin')
-  await tapQuestion('确定')
+test('a leader who corrects a record that his group has signed meanwhile does not store it twice unasked', async () => {
+  const form = await unansweredScan()
+  await settled()
+  form.leave()
+  controlRecords(client.world).at(-1)!.signs = allSigned()
+  const again = await shown()
+  again.draft.entered.scanResult = '有裂纹'
+  void again.save()
+  await settled()
+  expect(sheet()).toBeDefined()
+  expect(scans()).toHaveLength(1)
+})
+
+test.each(['zhouqiang', 'malin'])('a record that never arrived goes out with the next tap of %s', async user => {
+  const form = await unansweredScan(user)
+  if (user === 'malin') await tapQuestion('确定')
   controlRecords(client.world).pop()
   await form.save()
   expect(sheet()).toBeUndefined()
@@ -264,6 +277,21 @@ test('a record that its leader has signed since its answer got lost is not chang
   await tapThrough(form.save, '是：022 线夹', '把修改补到这一条')
   expect(question()?.text).toBe('该记录已签名，不能再修改')
   expect(askedAll('POST /jxWorkTask/saveLineXRayScanning')).toHaveLength(1)
+})
+
+test('a record that its leader signs while a member is asked about his change is not changed any more', async () => {
+  const form = await unansweredScan('malin')
+  await tapQuestion('确定')
+  const stored = controlRecords(client.world).at(-1)!
+  stored.signs = allSigned().slice(1, 2)
+  form.draft.entered.scanResult = '有裂纹'
+  const saved = tapThrough(form.save, '是：022 线夹', '把修改补到这一条')
+  await vi.waitFor(() => expect(question()?.text ?? '').toContain('马林已签名'))
+  stored.signs = allSigned().slice(0, 2)
+  await tapQuestion('保存')
+  await saved
+  expect(question()?.text).toBe('该记录已签名，不能再修改')
+  expect(scans()).toMatchObject([{ scanResult: '合格' }])
 })
 
 test('a record is not sent again unasked while its sheet cannot say which it has', async () => {

@@ -4,7 +4,7 @@ import { alert, once } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { gotoDetail } from '@/core/screens'
 import { stepsAt } from '@/kit/paper/paperSteps'
-import type { Kind } from './kinds'
+import { type Kind, wording } from './kinds'
 import { notTheLeader } from './leader'
 import type { ControlRecord } from './requests'
 import type { SignRequest } from './workSign'
@@ -21,6 +21,16 @@ function pendingMembers({ signatures }: Kind, record: ControlRecord) {
 export function leaderSigned(kind: Kind, record: ControlRecord) {
   if (record.leaderSignList) return record.leaderSignList.length > 0
   return pendingMembers(kind, record).length < asList(record.groupList).length || undefined
+}
+/**
+ * Asked before a change to what members have signed: they may do so before their leader, whose signature alone closes
+ * the record. Their signatures stay, so they have to hear of it.
+ */
+export function changedUnderSignature(kind: Kind, stored: ControlRecord, now: ControlRecord) {
+  const names = asList(stored[kind.signatures]).map(({ name }) => name)
+  const [before, after] = [wording(kind, stored), wording(kind, now)]
+  const isChanged = kind.fields.some(({ key }) => before[key] && before[key] !== after[key])
+  return names.length && isChanged ? `${names.join('、')}已签名，修改后请通知其重新核对，是否保存？` : undefined
 }
 
 /**

@@ -252,9 +252,9 @@ export function jxRecordStartCtrl(item: DayRecord) {
         const hasWritten = texts !== workTexts(item)
         const detail = ended && !hasWritten ? await recordTaskDetail(item) : {}
         if (!detail) return undefined
-        // where it is the colleague's, `prepare` says so, and what was filled in stays
-        const isHis = ended && workTexts(ended) === texts && (hasWritten || placesOf(detail) === places)
-        return { record: item, at: isHis ? stageOf(ended) : 'started' }
+        // where a colleague has ended it, `prepare` says so, and what was filled in stays
+        const isOwn = ended && workTexts(ended) === texts && (hasWritten || placesOf(detail) === places)
+        return { record: item, at: isOwn ? stageOf(ended) : 'started' }
       },
       leave: () => returnTo('jxRecordTask'),
     }),

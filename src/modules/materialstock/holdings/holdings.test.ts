@@ -431,6 +431,29 @@ test('what was entered for a chosen item comes back, also when the user holds mo
   expect((await choose(rows)).pageData.remark).toBe('更换')
 })
 
+test('what was entered for an item scanned in place of the chosen one does not come back under the chosen one', async () => {
+  signIn('zhaolei')
+  const { rows } = await opened(holdMaterialCtrl)
+  const item = { item: rows.find(row => row !== bolts(rows))!, onHoldLists: rows }
+  const as = { as: 'zhaolei', state: 'userRegister', params: { item }, fill() {}, entered() {} } as const
+  const form = async () => (await openForm({ ...as, open: () => userRegisterCtrl(item) })).ctrl
+  const { shown, scan } = await form()
+  const chosen = shown.material?.mcrId
+  scans(labelText(22))
+  await scan()
+  const { material } = shown
+  expect(material?.mcrId).not.toBe(chosen)
+  const [line] = client.world.lines
+  enterInto(shown.pageData, { useLine: line.id, useTower: line.towers[0].id })
+  await settled()
+  endClient()
+  const again = await form()
+  expect([again.shown.material?.mcrId, again.shown.pageData.useLine]).toEqual([material?.mcrId, line.id])
+  void again.save()
+  await settled()
+  expect(asked('GET /Material/saveUseInfo')).toMatchObject({ mcrId: material?.mcrId })
+})
+
 test('a quantity that the server leaves out is not said', () => {
   expect(holdingLook({ id: 'lz-1', ckId: 'ck-1', haveSub: 1 }).right).toBe('子物资')
 })

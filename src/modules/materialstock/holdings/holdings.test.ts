@@ -312,9 +312,19 @@ test('a quantity that the user has split while he was writing is not registered 
   expect(question()?.text).toBe('您已不再持有数量为10的该物资，请重新选择')
   expect(asked('GET /Material/saveUseInfo')).toBeUndefined()
   endClient()
-  const { shown: again } = await form()
+  const { shown: again, save: saveAgain, scan } = await form()
   expect(again.pageData.useLine).toBe(line.id)
   expect(again.material?.sMNum).toBe(6)
+  // a scan finds what is left after one more split
+  split()
+  void saveAgain()
+  await settled()
+  await tapQuestion('确定')
+  scans(labelText(22))
+  void scan()
+  await settled()
+  await tapQuestion('确定')
+  expect(again.material?.sMNum).toBe(2)
 })
 
 test('a registration whose answer got lost is known again, also while a colleague holds the rest of the box', async () => {

@@ -121,8 +121,11 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
       }
       const own = shown.lzList.filter(isOwn)
       const isOther = ({ subDetail }: Holding) => !!subDetail && String(subDetail.sMNum) !== String(smNum)
-      if (String(haveSub) === '1' && own.length && own.every(isOther))
+      if (String(haveSub) === '1' && own.length && own.every(isOther)) {
+        // the next scan has to find the quantity that is left
+        void checkWuZiIsOnHold()
         return void alert('提示', `您已不再持有数量为${smNum}的该物资，请重新选择`)
+      }
       shown.named = id
       return true
     },

@@ -312,9 +312,19 @@ test('a quantity that the user has split while he was writing is not registered 
   expect(question()?.text).toBe('您已不再持有数量为10的该物资，请重新选择')
   expect(asked('GET /Material/saveUseInfo')).toBeUndefined()
   endClient()
-  const { shown: again } = await form()
+  const { shown: again, save: saveAgain, scan } = await form()
   expect(again.pageData.useLine).toBe(line.id)
   expect(again.material?.sMNum).toBe(6)
+  // a scan finds what is left after one more split
+  split()
+  void saveAgain()
+  await settled()
+  await tapQuestion('确定')
+  scans(labelText(22))
+  void scan()
+  await settled()
+  await tapQuestion('确定')
+  expect(again.material?.sMNum).toBe(2)
 })
 
 test('a registration whose answer got lost is known again, also while a colleague holds the rest of the box', async () => {
@@ -429,6 +439,29 @@ test('what was entered for a chosen item comes back, also when the user holds mo
   await settled()
   endClient()
   expect((await choose(rows)).pageData.remark).toBe('更换')
+})
+
+test('what was entered for an item scanned in place of the chosen one does not come back under the chosen one', async () => {
+  signIn('zhaolei')
+  const { rows } = await opened(holdMaterialCtrl)
+  const item = { item: rows.find(row => row !== bolts(rows))!, onHoldLists: rows }
+  const as = { as: 'zhaolei', state: 'userRegister', params: { item }, fill() {}, entered() {} } as const
+  const form = async () => (await openForm({ ...as, open: () => userRegisterCtrl(item) })).ctrl
+  const { shown, scan } = await form()
+  const chosen = shown.material?.mcrId
+  scans(labelText(22))
+  await scan()
+  const { material } = shown
+  expect(material?.mcrId).not.toBe(chosen)
+  const [line] = client.world.lines
+  enterInto(shown.pageData, { useLine: line.id, useTower: line.towers[0].id })
+  await settled()
+  endClient()
+  const again = await form()
+  expect([again.shown.material?.mcrId, again.shown.pageData.useLine]).toEqual([material?.mcrId, line.id])
+  void again.save()
+  await settled()
+  expect(asked('GET /Material/saveUseInfo')).toMatchObject({ mcrId: material?.mcrId })
 })
 
 test('a quantity that the server leaves out is not said', () => {

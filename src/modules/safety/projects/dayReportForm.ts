@@ -1,4 +1,4 @@
-import { shallowRef, watch } from 'vue'
+import { ref, shallowRef, watch } from 'vue'
 import { dayText, getNowDate, getNowFormatDate } from '@/core/dates'
 import { alert, confirm, once } from '@/core/feedback'
 import { getPosition, type Position } from '@/core/position'
@@ -109,8 +109,17 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
     )
   }
 
+  /** What the scene has reached, once a lower progress was refused: a colleague may have raised it meanwhile. */
+  const reached = ref(0)
   const fields: Field<Form>[] = [
-    { key: 'percent', label: '现场进度', type: 'number', unit: '%', required: true },
+    {
+      key: 'percent',
+      label: '现场进度',
+      type: 'number',
+      unit: '%',
+      required: true,
+      caution: ({ percent }) => (Number(percent) < reached.value ? `现场进度已达${reached.value}%` : undefined),
+    },
     { key: 'remarks', label: '上报内容', type: 'area' },
     { key: 'nextDayPlan', label: '次日计划', type: 'area' },
     { key: 'coordinateProblem', label: '需协调问题', type: 'area' },
@@ -119,7 +128,9 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
     const text = String(draft.form.percent).trim()
     const percent = Number(text)
     // a correction never goes below what the scene has reached; for a new report the phone does not know that
-    const isPossible = percent >= Number(loaded.scenePercent ?? 0) && percent <= 100
+    const lowest = Number(loaded.scenePercent ?? 0)
+    const isPossible = percent >= lowest && percent <= 100
+    if (percent < lowest) reached.value = lowest
     return passes(
       [
         [!text, '请填写现场进度！'],

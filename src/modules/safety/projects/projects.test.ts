@@ -542,6 +542,17 @@ test('nor does a report that was begun yesterday become the second of that day',
   expect(shownScreen()).toMatchObject({ name: 'modifyDayReport', params: { item: 'dr-1', scene } })
 })
 
+test('whose progress is refused, as a colleague has reported more, is told how far the scene has come', async () => {
+  signIn('zhouqiang')
+  const { ctrl: screen } = await open(() => modifyDayReportCtrl({ item: 'dr-1', scene }))
+  const [percent] = screen.parts[0].fields
+  enterInto(screen.draft.form, { percent: '30' })
+  await screen.save()
+  expect(percent.caution!(screen.draft.form)).toBe('现场进度已达40%')
+  enterInto(screen.draft.form, { percent: '45' })
+  expect(percent.caution!(screen.draft.form)).toBeUndefined()
+})
+
 test("a scene's form holds nothing of a supervision record that was begun there", async () => {
   const { ctrl: record, leave } = await open(() => addJobRecordCtrl({ item: scene }))
   record.header!.draft.entered.remark = '放线旁站监督'

@@ -233,6 +233,25 @@ test('a paper that was left without signal goes up when there is some, and is ha
   expect(locals.keys().filter(key => key.startsWith('exam_'))).toEqual([])
 })
 
+test('who has left a paper whose hand-in got no answer is shown its result, and not the next exam', async () => {
+  const { exam, open } = paperOf()
+  const { ctrl, leave: close } = open()
+  await settled()
+  const takes = client.answers['POST /exam/submitPaper']
+  answer('POST /exam/submitPaper', (...call) => (takes(...call), silence()))
+  void ctrl.jiaojuan().catch(() => {})
+  await settled()
+  await tapQuestion('确定')
+  close()
+
+  const { ctrl: entry } = openScreen(() => ExamdetailCtrl(examTypes[0]))
+  await entry.gotoExam()
+  expect(shownScreen()).toMatchObject({ name: 'submit', params: { item: { id: exam.id } } })
+  expect(asked('POST /exam/gotoExam')).toBeUndefined()
+  await entry.gotoExam()
+  expect(shownScreen()!.name).toBe('exampaper')
+})
+
 test('a paper whose time ends under another screen is handed in, and its result waits there', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
   const { exam, open } = paperOf()

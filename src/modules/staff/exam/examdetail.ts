@@ -3,10 +3,11 @@ import { context, type User } from '@/core/context'
 import { alert, loading, once } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { locals } from '@/core/locals'
-import { goto } from '@/core/screens'
+import { goto, switchTo } from '@/core/screens'
 import { phone } from '@/plugins/phone'
 import { examHttp, type ExamType, orAlert } from './requests'
 import { refusalOr } from '@/kit/list/serverPage'
+import { handedInUnheard } from './leftPapers'
 
 const title = '进入考试'
 
@@ -33,6 +34,8 @@ export function ExamdetailCtrl(examType: ExamType) {
   return {
     examType,
     gotoExam: once(async () => {
+      const handedIn = await orAlert(title, handedInUnheard)
+      if (handedIn) return switchTo('submit', { item: handedIn })
       const examMode = examType.examTypeName === '模拟考试' ? '0' : '1'
       const params = { 'user.id': context.user.id, 'examType.id': examType.id, examMode }
       const exam = await orAlert(title, () => examHttp<string>('post', 'gotoExam', params))

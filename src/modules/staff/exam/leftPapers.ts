@@ -15,14 +15,34 @@ const isOpen = (examId: string) =>
 const refused = new Set<string>()
 onLogout(() => refused.clear())
 
+const prefixOfKept = () => `exam_${account()}_` as const
+function keptPapers() {
+  const prefix = prefixOfKept()
+  return locals.keys().flatMap(key => (key.startsWith(prefix) ? key.slice(prefix.length) : []))
+}
+
+/**
+ * The exam of a paper that was handed in without an answer, and that the user has left since. He would take the next
+ * exam for his old one without his answers, and sit it a second time.
+ */
+export async function handedInUnheard() {
+  for (const id of keptPapers()) {
+    const key = `${prefixOfKept()}${id}` as const
+    if (!locals.getObject(key).attempts?.length) continue
+    const finished = await finishedExam(id)
+    if (!('rows' in finished) || !finished.rows.length) continue
+    locals.remove(key)
+    return finished.rows[0]
+  }
+}
+
 /**
  * Sends the answers that were given without signal in a paper that the user has left, and hands it in once its time is
  * up. An open paper does both itself.
  */
 export async function sendLeftPapers() {
-  const prefix = `exam_${account()}_` as const
-  const ids = locals.keys().flatMap(key => (key.startsWith(prefix) ? key.slice(prefix.length) : []))
-  for (const id of ids) {
+  const prefix = prefixOfKept()
+  for (const id of keptPapers()) {
     if (phone.isCutOff() || isOpen(id) || refused.has(id)) continue
     await sendAnswers(`${prefix}${id}`)
     const { deadline = Infinity } = locals.getObject(`${prefix}${id}`)

@@ -207,7 +207,7 @@ test('an application is checked in order, goes to the chosen approver, and only 
   await pickFirst()
   await tapSheet('放弃修改，结束填写')
   expect(askedAll(save)).toHaveLength(1)
-  expect(toasts().at(-1)).toBe('保存成功！')
+  expect(toasts().at(-1)).toBe('上次提交已保存成功！')
   expect(shownScreen()?.name).toBe('rsApplyList')
   expect(leaves(client.world)[0]).toMatchObject({ applyState: '01', userIds: ['u-wangfang'] })
 })
@@ -383,7 +383,21 @@ test('a decision that arrived unanswered is saved when the next approver has dec
   leave.history.push({ ...step, assigneeId: 'u-sunhao', assigneeName: '孙浩' })
   void ctrl.applySave('同意', '0')
   await settled()
-  expect([question(), toasts().at(-1)]).toEqual([undefined, '保存成功！'])
+  expect([question(), toasts().at(-1)]).toEqual([undefined, '上次提交已保存成功！'])
+})
+
+test('who rejects a leave after his approval got no answer is not told that the rejection is saved', async () => {
+  signIn('wangfang')
+  const ctrl = await openForm(opened('leave-3'))
+  enterInto(ctrl.opinion.form, { infoFlowImagePath: '/upload/sign/1.png' })
+  const serverSave = client.answers[save]
+  answer(save, (...call) => (serverSave(...call), silence()))
+  await expect(ctrl.applySave('同意', '0')).rejects.toThrow()
+  void ctrl.applySave('驳回', '0')
+  await settled()
+  await tapSheet('放弃修改，结束填写')
+  expect(toasts()).not.toContain('保存成功！')
+  expect(leaves(client.world).find(({ id }) => id === 'leave-3')!.applyState).toBe('02')
 })
 
 test('an application that is begun anew is sent, though the one before it arrived without an answer', async () => {

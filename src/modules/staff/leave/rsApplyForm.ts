@@ -164,7 +164,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
     prepare: async () => isApplying.value || showsTheSame(() => submitted, readAgain, fields),
     async send(approvers: string, decision: string) {
       const answer = await olvuApplyApp('rsApplySave', stepParams(approvers, decision))
-      if (ok(answer, '0')) return true
+      if (ok(answer, '0')) return '保存成功！'
       void alert('保存失败，请重新提交！', answer.flag ?? '')
       if (!isApplying.value) void showIfHandled()
     },
@@ -201,9 +201,11 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
   }
   /** `decision` is empty when an applicant submits. */
   async function takeStep(approvers: string, decision: string) {
-    if (!(await addedPictures.sendMissing()) || !(await sendStep(approvers, decision))) return
+    const saved = (await addedPictures.sendMissing()) && (await sendStep(approvers, decision))
+    if (!saved) return
     forgetBegun(apply.id)
-    toast('保存成功！', 'middle')
+    // true: an earlier try had arrived, and nothing was sent now. The approver may have decided differently since
+    toast(saved === true ? '上次提交已保存成功！' : saved, 'middle')
     close()
   }
   /** Leaves the form. Nothing of the step stays on the phone. */

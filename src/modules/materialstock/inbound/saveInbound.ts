@@ -89,6 +89,20 @@ export const asBooked = (rows: () => readonly InboundRow[]) =>
     () => rows().find(({ mcrId, huoweiId, layIn }) => mcrId && layIn !== undefined && layIn !== huoweiId)!,
   )
 
+/** The labels of the items that come back from somebody: only their inbound puts them into store again, all together. */
+export const labelsComingBack = (rows: readonly InboundRow[]) =>
+  rows.flatMap(({ mdId, backFrom, useFlag }) => (mdId && backFrom && useFlag !== inStore ? mdId : []))
+const inStore = '06'
+/** Whether the items with these labels lie in store by now; also false where the store does not say in time. */
+export async function areInStore(labels: unknown) {
+  async function isInStore(mdId: string) {
+    const answer = await orNothing(materidalRkList({ mdId }, { quiet: true }))
+    return asList(answer && payloadOf(answer))[0]?.useFlag === inStore
+  }
+  const found = await Promise.all(asList(labels as string[]).map(isInStore))
+  return found.length > 0 && found.every(Boolean)
+}
+
 /** What lists the applications whose items wait for their inbound, by `sqdType`. */
 const waitingLists: Record<string, Request | undefined> = {
   '01': { ...getBfrkJl, url: '/Material/getWxrkJl' },

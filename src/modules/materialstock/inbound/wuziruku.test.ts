@@ -232,6 +232,22 @@ test('attachments follow only a booked inbound, and one whose answer got lost is
   expect(attached(client.world)).toMatchObject([{ wzIds: 'wz-damper,wz-damper,', aName: 'a.jpg,', dFlag: '0' }])
 })
 
+test('items that come back are known to be in store after a lost answer, and their attachments follow', async () => {
+  const first = await open({}, '扫码入库')
+  await scan(first, 31, 20)
+  await first.draft.photos.put(localFile('a.jpg'))
+  await complete(first)
+  const { 'POST /Material/saveRuku': books } = client.answers
+  answer('POST /Material/saveRuku', (...request) => (books(...request), silence()))
+  await expect(first.save()).rejects.toThrow()
+  answer('POST /Material/saveRuku', books)
+  const again = await open()
+  await again.save()
+  expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
+  expect(attached(client.world)).toMatchObject([{ aName: 'a.jpg,' }])
+  expect(toasts()).toContain('入库成功！')
+})
+
 test.each<[InboundParams, string]>([
   [{}, ''],
   [{ rkType: '01', rksqInfo: clamps }, '悬垂线夹：待入库 1，已添加 1'],

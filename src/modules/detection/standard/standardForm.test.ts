@@ -117,6 +117,11 @@ describe('the tower', () => {
   })
 })
 
+test('a record that a task has begun goes out with the name of its voltage grade', async () => {
+  await (await zeroValue('合格')).save()
+  expect(askedAll('POST /olvuDetectionLzjc/save')[0].json).toMatchObject({ voltageGradeStr: '220kV' })
+})
+
 describe('a form that is gone on with later', () => {
   test.each([
     ['Cjgc', { result: '01', resultStr: '正常' }],

@@ -5,6 +5,7 @@ import { back, returnTo, whetherShown } from '@/core/screens'
 import { type Entry, standardRequest, type TowerPrefill } from '@/domain/detection/kinds'
 import { isTowerTaken } from '@/domain/detection/sameTower'
 import { type StandardCode, standardKinds } from '@/domain/detection/standardKinds'
+import { dictItems } from '@/kit/form/dictionaries'
 import { change, gaps } from '@/kit/form/fields'
 import { refusalText } from '@/kit/list/serverPage'
 import { orNothing } from '@/kit/load/orNothing'
@@ -15,6 +16,14 @@ import { placeOf } from '../frame/nearby'
 import { stationOf } from './fields'
 import { standardForms } from './kinds'
 import { type StandardRecord, verdictOf } from './records'
+
+/** A task knows the code of its tower's voltage grade; the record has the label too. */
+async function nameGrade(record: StandardRecord) {
+  const { voltageGrade, voltageGradeStr } = record
+  if (!voltageGrade || voltageGradeStr) return
+  const grades = await orNothing(dictItems('VOLTAGE_GRADE'))
+  record.voltageGradeStr = grades?.find(({ value }) => String(value) === String(voltageGrade))?.label
+}
 
 export function standardFormCtrl({ code, entry = { show: '0' } }: { code: StandardCode; entry?: Entry }) {
   const kind = standardForms[code]
@@ -70,7 +79,7 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
     parts,
     nearby: isNew && !kind.withoutNearby ? { take: (near, record) => change(tower, record, placeOf(near)) } : undefined,
     verdict: record => verdictOf(kind, record),
-    prepare: kind.prepare,
+    prepare: record => Promise.all([nameGrade(record), kind.prepare?.(record)]),
     checks: record => gaps(fields, record),
     tellBy: 'alert',
     confirm: async record =>

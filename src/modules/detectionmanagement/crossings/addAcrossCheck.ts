@@ -122,7 +122,6 @@ export function addAcrossCheckCtrl({ item }: { item?: string | null }) {
   const save = draft.saving({
     name: '交跨点',
     wait: '上传记录中',
-    about: () => [...draft.form.towerIds].sort(),
     async already() {
       const same = await listed(sent())
       return 'rows' in same && same.rows.length > 0 && `已有相同的交跨点“${pointName()}”`

@@ -162,6 +162,7 @@ test('a task whose answer got lost is remembered in a form that is opened for mo
 test.each([
   ['one tower more', { towers: ['l-qd-009', 'l-qd-007', 'l-qd-005'] }, { towers: ['l-qd-005'] }],
   ['one executor less', { executors: ['u-liwei'] }, { towers: ['l-qd-005'] }],
+  ['another executor', { executors: ['u-zhaolei'] }, { towers: ['l-qd-005'] }],
 ])('a task with %s than the one whose answer got lost gives out nothing twice', async (_, then, next) => {
   const { form, submit } = await filledIn()
   const good = client.answers[save]

@@ -130,10 +130,11 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
     // also in a form that was opened for other warnings of that line
     keptAs: `dispatch_${kind.title}`,
     about: ({ kpiId, lineId, towerIds, executiverId }: Task) => [kpiId, lineId, towerIds, executiverId],
-    // the server makes a task of each kind, tower and executor: with one of each in common, that would be given out twice.
-    // An attempt of an earlier release names the kinds and the line alone
-    overlaps: (earlier: string[], now: string[]) =>
-      now.every((ids, at) => haveCommon((earlier[at] ?? ids).split(','), ids.split(','))),
+    // the server makes a task of each kind, tower and executor. With a kind and a tower in common it would be given out
+    // twice, also to another executor: the first one may have been a slip. An attempt of an earlier release names the
+    // kinds and the line alone
+    overlaps: (earlier: string[], [kinds, line, towers]: [string, string, string]) =>
+      [kinds, line, towers].every((ids, at) => haveCommon((earlier[at] ?? ids).split(','), ids.split(','))),
     prepare: kind.prepare,
     send: kind.send,
   })

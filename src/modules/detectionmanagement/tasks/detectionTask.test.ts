@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answer, openScreen, settled, shownScreen, signIn } from '../../../../test/client'
+import { answer, openScreen, settled, shownScreen, signIn, silence } from '../../../../test/client'
 import { yes } from '../../../../demo/answers'
 import { myDetectionCtrl } from '../kpi/myDetection'
 import { xunjianListCtrl } from '../kpi/xunjianList'
@@ -36,11 +36,12 @@ test('an open task begins a record at its tower, and a finished one shows it', a
   expect(shownScreen()?.params.entry).toEqual({ id: 'jc-LZJC-0', show: '1' })
 
   await ctrl.show('0')
+  // without signal it opens too: what the user has entered there before would else be out of reach
+  answer('GET /user/getDictByType', silence)
   await buttons()[0].tap()
   expect(shownScreen()?.params.entry).toEqual({
     show: '0',
     voltageGrade: '220',
-    voltageGradeStr: '220kV',
     lineId: 'l-qd',
     lineName: '220kV泉东线',
     towerId: 'l-qd-003',

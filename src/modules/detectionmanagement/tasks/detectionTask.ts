@@ -1,20 +1,16 @@
-import { loading } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { kindOf } from '@/domain/detection/kinds'
 import { newCrossingRecord } from '@/domain/detection/newCrossingRecord'
-import { dictItems } from '@/kit/form/dictionaries'
 import type { TaskRecord } from './requests'
 import { type Tab, taskList } from './taskList'
 
 const taskGoToJc = (task: TaskRecord) => kindOf(task.kpiId)?.open(task.detectionId!)
 
-/** Begins the detection at the task's tower. */
-async function addKpiRecord(task: TaskRecord) {
+/** Begins the detection at the task's tower. Nothing is asked of the server: without signal the form opens all the same. */
+function addKpiRecord(task: TaskRecord) {
   if (task.kpiId === 'JKJC') return newCrossingRecord(task)
   const { voltageGrade, lineId, lineName, towerId, towerNo } = task
-  const grades = await loading(() => dictItems('VOLTAGE_GRADE'))
-  const voltageGradeStr = grades?.find(({ value }) => String(value) === String(voltageGrade))?.label
-  return kindOf(task.kpiId)?.start({ voltageGrade, voltageGradeStr, lineId, lineName, towerId, towerNo })
+  return kindOf(task.kpiId)?.start({ voltageGrade, lineId, lineName, towerId, towerNo })
 }
 
 /** The user's detection tasks. His KPI tasks, which the server lists among them, are of no kind of detection. */

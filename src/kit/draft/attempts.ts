@@ -116,8 +116,8 @@ export function attemptsIn<A extends unknown[]>(memory: Memory, how: Telling<A>,
     thatCount(args: A) {
       const aboutNow = about(args)
       function counts({ day, about: aboutThen }: Attempt) {
-        // one of an earlier release counts without a day too, and where only that release told what it was about
-        if (!day || !how.about || aboutThen === aboutNow) return true
+        // an attempt without a day is of an earlier release, and may be about anything
+        if (!day || aboutThen === aboutNow) return true
         // one that does not say what it was about may overlap
         return !!how.overlaps && (!aboutThen || how.overlaps(JSON.parse(aboutThen), JSON.parse(aboutNow)))
       }

@@ -330,6 +330,22 @@ test('an application that its applicant has corrected since it was opened is not
   expect(askedAll(save)).toEqual([])
 })
 
+test('who decides on an application that was withdrawn meanwhile is told so', async () => {
+  signIn('liuyang')
+  const list = await openList(listTypes.toDecide)
+  const [application] = list.list.rows
+  await list.open(application)
+  const { ctrl: form } = openScreen(() =>
+    applicationReview((shownScreen()!.params as LedgerFormParams).item_detail, listTypes.toDecide),
+  )
+  form.opinion.infoFlowImagePath = '/sign/1.png'
+  const user = client.world.person('u-wangfang')
+  void server['POST /dsjTzApply/backTask']({ id: application.id! }, client.world, { user } as never)
+  void form.decide('同意')
+  await settled()
+  expect(question()?.text).toBe('该记录已撤回或退回，您的提交未被采用。')
+})
+
 test('an application whose withdrawal got no answer stands as the server has it', async () => {
   signIn('wangfang')
   const { list, actions } = await openList(listTypes.own)

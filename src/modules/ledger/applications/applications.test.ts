@@ -346,6 +346,20 @@ test('who decides on an application that was withdrawn meanwhile is told so', as
   expect(question()?.text).toBe('该记录已撤回或退回，您的提交未被采用。')
 })
 
+test('an application that was approved before it could be withdrawn shows that', async () => {
+  signIn('wangfang')
+  const { list, actions } = await openList(listTypes.own)
+  const [json, user] = [
+    { ...list.rows[0], comment: '同意', infoFlowImagePath: '/1.png' },
+    client.world.person('u-liuyang'),
+  ]
+  void server['POST /dsjTzApply/save']({}, client.world, { user, json } as never)
+  await tapButton(actions(list.rows[0]), '撤回')
+  await tapQuestion('确定')
+  expect(question()?.text).toBe('该申请已审批，不能撤回')
+  expect(labels(actions(list.rows[0]))).toEqual([])
+})
+
 test('an application whose withdrawal got no answer stands as the server has it', async () => {
   signIn('wangfang')
   const { list, actions } = await openList(listTypes.own)

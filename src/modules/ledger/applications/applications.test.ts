@@ -330,6 +330,36 @@ test('an application that its applicant has corrected since it was opened is not
   expect(askedAll(save)).toEqual([])
 })
 
+test('who decides on an application that was withdrawn meanwhile is told so', async () => {
+  signIn('liuyang')
+  const list = await openList(listTypes.toDecide)
+  const [application] = list.list.rows
+  await list.open(application)
+  const { ctrl: form } = openScreen(() =>
+    applicationReview((shownScreen()!.params as LedgerFormParams).item_detail, listTypes.toDecide),
+  )
+  form.opinion.infoFlowImagePath = '/sign/1.png'
+  const user = client.world.person('u-wangfang')
+  void server['POST /dsjTzApply/backTask']({ id: application.id! }, client.world, { user } as never)
+  void form.decide('同意')
+  await settled()
+  expect(question()?.text).toBe('该记录已撤回或退回，您的提交未被采用。')
+})
+
+test('an application that was approved before it could be withdrawn shows that', async () => {
+  signIn('wangfang')
+  const { list, actions } = await openList(listTypes.own)
+  const [json, user] = [
+    { ...list.rows[0], comment: '同意', infoFlowImagePath: '/1.png' },
+    client.world.person('u-liuyang'),
+  ]
+  void server['POST /dsjTzApply/save']({}, client.world, { user, json } as never)
+  await tapButton(actions(list.rows[0]), '撤回')
+  await tapQuestion('确定')
+  expect(question()?.text).toBe('该申请已审批，不能撤回')
+  expect(labels(actions(list.rows[0]))).toEqual([])
+})
+
 test('an application whose withdrawal got no answer stands as the server has it', async () => {
   signIn('wangfang')
   const { list, actions } = await openList(listTypes.own)

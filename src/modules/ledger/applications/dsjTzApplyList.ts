@@ -39,14 +39,17 @@ const tones: Record<string, RowLook['tone']> = {
   [applyStates.rejected]: 'bad',
 }
 
-const settling = (label: string, path: string, id: string | undefined, done: string) =>
-  settle(label, {
+function settling(label: string, path: string, id: string | undefined, done: string) {
+  const action = settle(label, {
     url: `/dsjTzApply/${path}`,
     params: { id },
     success: '0',
     question: `确认${label}该台账变动申请吗？`,
     done,
   })
+  // also after a refusal: an approver may have been faster, and the list has to show how the application stands
+  return { ...action, run: async () => (await action.run(), true) }
+}
 
 /** Changes of the ledger that were applied for: by the user, or with the user as an approver. */
 export function dsjTzApplyListCtrl() {

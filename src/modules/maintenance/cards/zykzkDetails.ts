@@ -198,6 +198,10 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
   // decide the next step
   const sendAudit = saving({
     keptAs: `checkSave_${id}`,
+    // a card that was sent back comes again: where it has been reworked since, that decision was not the one of now
+    about: subType => [subType, storedRows()],
+    overlaps: ([earlier, rowsThen]: unknown[], [, rows]: unknown[]) =>
+      earlier !== '02' || JSON.stringify(rowsThen) === JSON.stringify(rows),
     prepare: isAsSeen,
     async send(subType: '01' | '02') {
       const params = { id, rwdId, subType, remarks: form.remarks, currentUserId: userId }

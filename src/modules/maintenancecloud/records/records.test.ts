@@ -441,6 +441,28 @@ test.each(['', '补写的内容'])(
   },
 )
 
+const climbed = { towerList: [{ towerId: 'l-qd-005', towerNo: '005', orderNum: 5 }] }
+test.each([
+  ['', '上次提交的检修记录已保存成功，无需再次提交。', 0],
+  ['补写的内容', undefined, 1],
+])(
+  'who opens the day again after its finish has arrived without an answer is told so, unless he has since entered "%s"',
+  async (since, text, begun) => {
+    const { ctrl, leave } = await form()
+    ctrl.draft.entered.finishWork = '更换绝缘子'
+    enterInto(ctrl.draft.form, climbed)
+    const save = client.cloudAnswers[key('saveRecordTask')]
+    answer(key('saveRecordTask'), (...all) => (save(...all), silence()))
+    await finish(ctrl)
+    await tapQuestion('确定')
+    if (since) ctrl.draft.entered.finishWork = since
+    await settled()
+    leave()
+    await open(() => jxRecordStartCtrl(day('day-2')))
+    expect([question()?.text, recordsBegun()]).toEqual([text, begun])
+  },
+)
+
 test('a finish that never arrived goes out again without a look at all the days that have ended', async () => {
   const { ctrl } = await form()
   const save = client.cloudAnswers[key('saveRecordTask')]
@@ -464,7 +486,6 @@ test('a day that a colleague has finished meanwhile is not written over, and wha
   expect(ctrl.draft.form.finishWork).toBe('更换绝缘子')
 })
 
-const climbed = { towerList: [{ towerId: 'l-qd-005', towerNo: '005', orderNum: 5 }] }
 test.each([
   [{ finishWork: '更换绝缘子' }, ''],
   [climbed, ''],

@@ -22,6 +22,7 @@ import { qavdb } from '@/core/database'
 import { feedback } from '@/core/feedback'
 import { ordersToPatrol, ordersToUpload, patrolPhotos, storeFaults } from '@/domain/local/faults'
 import { storeTowers } from '@/domain/local/towers'
+import { recordsBegun } from '@/domain/local/waiting'
 import { enter, fill, visible } from '@/kit/form/fields'
 import { rowChoice } from '@/kit/pick/rowChoice'
 import { faultPatrolCtrl } from './faultPatrol'
@@ -395,4 +396,24 @@ describe('without signal', () => {
     await ctrl.restart()
     expect(labels(ctrl.actions(ctrl.rows[0]))).toEqual(['巡视'])
   })
+})
+
+test.each([
+  ['leaves nothing behind', '', 0],
+  ['keeps what was entered since', '，已拍照', 1],
+])('a search that was submitted unanswered %s when the orders are listed', async (_, since, left) => {
+  const { draft, shoot, choose, next, leave } = await openForm()
+  await choose(['003'])
+  await shoot(1)
+  Object.assign(draft.entered, { spotWeather: '晴', profile: '003塔闪络' })
+  const real = client.answers[save]
+  answer(save, (...all) => (real(...all), silence()))
+  await next('2').catch(() => {})
+  await settled()
+  if (since) draft.entered.profile += since
+  await leave()
+  expect(recordsBegun()).toBe(1)
+  openScreen(faultPatrolListCtrl)
+  await settled()
+  expect(recordsBegun()).toBe(left)
 })

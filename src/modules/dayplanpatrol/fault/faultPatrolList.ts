@@ -4,6 +4,7 @@ import { http, ok } from '@/core/http'
 import { gotoDetail } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { dropArrivedSearches } from './arrivedSearches'
 import { orderLook } from './orderLook'
 import type { FaultOrder } from './records'
 import { post } from './serverStore'
@@ -19,6 +20,7 @@ const isUnsigned = ({ patrolStatus = '' }: FaultOrder) => /[待未]签/.test(pat
 
 /** The lineman's fault orders: he signs for one, patrols it and closes it. */
 export function faultPatrolListCtrl() {
+  void dropArrivedSearches()
   async function goSign(id: string) {
     if (!(await confirm('提示', '确认签到吗？'))) return
     const sign = () => http({ method: 'post', url: '/faultPatrol/sign', params: { id } })

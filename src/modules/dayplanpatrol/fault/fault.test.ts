@@ -235,6 +235,14 @@ describe('the form', () => {
     expect(asked(save)).toMatchObject({ faultFound: '1' })
   })
 
+  test("a search that was submitted from the user's other phone is not saved over", async () => {
+    const form = await openForm()
+    enter(form.textFields[0], form.draft.form, '阴')
+    Object.assign(order(), { status: '3', spotWeather: '晴' })
+    await form.next('1')
+    expect([question()?.text, askedAll(save)]).toEqual(['该巡视单已提交，您的修改没有保存。', []])
+  })
+
   test('a save that breaks off keeps all, and no photo goes up or shows twice', async () => {
     const taking = client.answers[upload]
     answer(upload, (...call) => (askedAll(upload).length === 2 ? silence() : taking(...call)))

@@ -8,7 +8,12 @@ import { towersIn, towerString } from './sections'
 const headers = { Accept: '*' }
 export const post = (url: string, params: Params) => http({ method: 'post', url, params, headers })
 
-const detailOf = (id: string): Request => ({ method: 'get', url: '/faultPatrol/getDetail', params: { id }, headers })
+export const detailOf = (id: string): Request => ({
+  method: 'get',
+  url: '/faultPatrol/getDetail',
+  params: { id },
+  headers,
+})
 
 export const serverStore = ({ id, patrolNo, patrolStatus, faultRegister }: FaultOrder): FaultStore => ({
   async load() {

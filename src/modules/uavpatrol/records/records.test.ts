@@ -154,6 +154,14 @@ describe('the flights by hand', () => {
     expect(await flightsLeft()).toEqual(['later'])
     expect(client.files.size).toEqual(left)
   })
+  test('whoever deletes a finished flight of a plan reads that its tower is not listed again', async () => {
+    const screen = await tour({ id: 'planned', dayTaskId: 'dp-8' }, { id: 'free', tower: 2 })
+    await tap(screen, ['删除', 'free'])
+    expect(question()?.emphasis).toBeFalsy()
+    await reply('取消')
+    await tap(screen, ['删除', 'planned'])
+    expect(question()?.emphasis).toContain('不会重新列为待巡视')
+  })
   test('a photo without a part gets one before it goes up', async () => {
     const screen = await tour({ id: 'a', noPart: 1 })
     await tap(screen, ['指定部件', 'a'])

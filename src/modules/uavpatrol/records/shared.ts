@@ -4,7 +4,14 @@ import { downloadEntries, fly, storedMachine } from '@/domain/flight/machine'
 import { type RecordList, reportsOf, type Waiting } from '@/domain/flight/recordList'
 import { deleteRecords } from '@/domain/flight/removal'
 import { type FlightRun, isFinal, pictureBase, type UploadKind } from '@/domain/flight/upload'
-import { flightDangers, type FlightRecord, flownOffline, myFlights, needsDownload } from '@/domain/local/flights'
+import {
+  flightDangers,
+  type FlightRecord,
+  flownOffline,
+  isFinished,
+  myFlights,
+  needsDownload,
+} from '@/domain/local/flights'
 import { flight } from '@/plugins/flight'
 import { rethrowFault } from '@/plugins/phone'
 
@@ -77,6 +84,12 @@ export async function confirmContinue(chosen: FlightRecord[]) {
   return false
 }
 
+/**
+ * What the question adds for a finished flight of a plan: the flight app has told the server of it, and no request is
+ * known by which the main server would list its tower again.
+ */
+const staysPatrolled = (records: FlightRecord[]) =>
+  records.some(record => record.dayTaskId && isFinished(record)) && '计划中该杆塔仍为已巡视，删除后不会重新列为待巡视！'
 /** Deletes a record with those of its other circuits; their files and defects stay. */
 export async function deleteAction(screen: RecordList, record: FlightRecord, title: string) {
   if (record.upload_flag) return showToastTop('已上传的巡视记录不可操作哦')
@@ -85,7 +98,8 @@ export async function deleteAction(screen: RecordList, record: FlightRecord, tit
     records.length > 1
       ? '确认删除此条巡视记录吗？该杆塔为同塔多回，会将该杆塔关联的同塔记录一并删除!'
       : '确定删除本条巡视记录吗？'
-  if (!(await confirm(title, text, { emphasis: await reportsOf(records) }))) return
+  const warnings = [staysPatrolled(records), await reportsOf(records)].filter(Boolean)
+  if (!(await confirm(title, text, { emphasis: warnings.join('\n') }))) return
   await deleteRecords(records)
   await screen.whenFinished()
   showToastTop('删除成功！')

@@ -137,8 +137,7 @@ export function approvalCtrl(params: ApprovalParams) {
     }
   }
   const state = loadOnce(async () => {
-    void noteSteps().catch(() => {})
-    await loadApplication()
+    await Promise.all([loadApplication(), noteSteps().catch(() => {})])
     const { caseNo = '', analysisCost = '', sourceCost = '' } = earlier.value ?? {}
     Object.assign(form, { caseNo, analysisCost, sourceCost })
     return !!application()
@@ -148,7 +147,16 @@ export function approvalCtrl(params: ApprovalParams) {
    * replaces it.
    */
   const earlier = computed(() => (repair.value ?? scrap.value)?.caseAnalysis)
-  const kept = keepEntered({ form, groups }, { state, photos: documents, step: () => textOf(application()?.status) })
+  const kept = keepEntered(
+    { form, groups },
+    {
+      state,
+      photos: documents,
+      step: () => textOf(application()?.status),
+      // returned by a colleague and submitted again, it waits at the same status
+      turn: () => decisionsIn(taken)?.length,
+    },
+  )
 
   const decides: Field<typeof form>[] = [
     { key: 'saveType', label: '审批结果', type: 'radio', items: decisions, required: true },

@@ -55,10 +55,16 @@ export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailPar
       toast('保存成功！', 'middle')
       returnTo('repairApply')
     }),
-    /** Receives one device. A refusal is told; after any answer the record is read again. */
+    /**
+     * Receives one device. A refusal is told. The record is read again, also after a lost answer: the device may have been
+     * received, and could else be taken once more from whoever has it by then.
+     */
     djs: once(async (materialId: string) => {
-      if (await act('jsMaterial', { params: { id, materialId } })) toast('保存成功!', 'bottom')
-      await state.again()
+      try {
+        if (await act('jsMaterial', { params: { id, materialId } })) toast('保存成功!', 'bottom')
+      } finally {
+        await state.again()
+      }
     }),
     /**
      * Receives all devices. A refusal leads back to the list, which is then renewed; `djs` stays here, as other devices
@@ -78,6 +84,7 @@ export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailPar
         returnTo('repairApply')
       } catch (failure) {
         tellFailed(failure, () => toast('失败', 'bottom'))
+        await state.again()
       }
     }),
     deleteApply: ending(questions.delete, deleteApply),

@@ -387,7 +387,7 @@ test('a kept application is submitted from its detail; repaired devices are rece
 
   answer('POST /uavMaterialApp/jsMaterial', () => ({ status: '1', flag: '接收失败' }))
   expect(await said(() => detail.djs('ed-33'))).toBe('接收失败')
-  expect(askedAll('POST /uavMaterialApp/getRepairDetail')).toHaveLength(3)
+  expect(askedAll('POST /uavMaterialApp/getRepairDetail')).toHaveLength(4)
 })
 
 test('a submission that has arrived without its answer is offered no more when the user leaves the pad', async () => {
@@ -401,6 +401,15 @@ test('a submission that has arrived without its answer is offered no more when t
   back()
   await settled()
   expect(detail.may().submit).toBe(false)
+})
+
+test.each(['js', 'qbjs'])('a device that was received without an answer is offered no more: %s', async way => {
+  const detail = await opened(() => repairDetailCtrl({ repairId: 'ep-5', repairType: '2' }))
+  const key = `POST /uavMaterialApp/${way}Material`
+  const { [key]: received } = client.answers
+  answer(key, (...given) => (received(...given), silence()))
+  await (way === 'js' ? detail.djs('ed-33').catch(() => {}) : detail.qbjs())
+  expect(detail.record.value.status).toBe('7')
 })
 
 test('the records count what is to be registered; nobody scraps a device by one tap', async () => {

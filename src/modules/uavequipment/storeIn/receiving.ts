@@ -105,6 +105,8 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
 
   /** A device that has its location keeps it: the keeper is told, as he may have scanned a wrong one before. */
   function putAt({ areaId, name }: Found) {
+    // the save would only say that no location was scanned
+    if (!chosen().length) return alert('提示', '没有勾选设备，请先勾选，再扫描货位')
     const waits = chosen().filter(device => !device.areaId)
     const elsewhere = placed().filter(device => device.areaId !== areaId)
     if (!waits.length && elsewhere.length) {

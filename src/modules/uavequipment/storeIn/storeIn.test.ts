@@ -128,6 +128,13 @@ test.each([
   expect(listed(ctrl)).toEqual({ 'FX-300 四旋翼': [{ id: 'ed-21' }] })
 })
 
+test('who scans a location before he has chosen a device is told that nothing lies there', async () => {
+  const ctrl = await opened({ of: 'stock' })
+  await scan(ctrl, 21, 1)
+  expect(await said()).toEqual({ title: '提示', text: '没有勾选设备，请先勾选，再扫描货位' })
+  expect(ctrl.header.areaName).toBe('')
+})
+
 test('who scans a second location for a device is told that it stays in the first', async () => {
   const ctrl = await opened({ of: 'stock' })
   await scan(ctrl, 21)

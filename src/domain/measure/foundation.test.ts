@@ -60,6 +60,13 @@ test('legs that nobody has measured are named before the save', () => {
   expect(foundationCaveat({ basicEngineering, anchorHeightaRel: '100' })).toBe('B腿、C腿、D腿未测。')
 })
 
+test('a leg with a thin column that was measured one way only fails nothing, and is named before the save', () => {
+  const others = { columnSectionbRel: '500', columnSectionbRel2: '500', centerOffsetc: '1', centerOffsetd: '1' }
+  const record = { basicEngineering, columnSectionaRel: '400', ...others }
+  expect(judgeFoundation(record)?.text).toBe('合格')
+  expect(foundationCaveat(record)).toBe('A腿立柱断面偏小，缺另一尺寸，未判定。')
+})
+
 test.each([
   [{}, '该杆塔没有设计值，请填写螺栓中心对立柱中心偏移！'],
   [basicEngineering, '请至少输入一项可判定的实测值！'],

@@ -117,9 +117,15 @@ export function foundationChecks(record: Foundation): Check[] {
     [!judgeFoundation(record), missing],
   ]
 }
-/** Names the legs without any value, and the items of which a value is far off its design. */
+/**
+ * Names the legs without any value, those with a column that is too thin, but not judged as its other size is missing, and
+ * the items of which a value is far off its design.
+ */
 export function foundationCaveat(record: Foundation) {
   const valuesOf = (leg: Leg) => items.flatMap(item => rules[item].values(leg))
+  const isThin = (leg: Leg) =>
+    rules.columnSection.values(leg).some(value => valueFails(record, 'columnSection', value) === true)
+  const thin = legs.filter(leg => isThin(leg) && legFails(record, 'columnSection', leg) === undefined).map(legName)
   const unmeasured = legs.filter(leg => !valuesOf(leg).some(({ key }) => exact(record[key]))).map(legName)
   const offItems = items.filter(item =>
     legs
@@ -127,7 +133,8 @@ export function foundationCaveat(record: Foundation) {
       .some(({ key, design }) => design && isFarOff(record[key], record.basicEngineering?.[design])),
   )
   const gap = unmeasured.length ? `${unmeasured.join('、')}未测。` : ''
-  return gap + farOffInWords(offItems.map(item => rules[item].title))
+  const unjudged = thin.length ? `${thin.join('、')}立柱断面偏小，缺另一尺寸，未判定。` : ''
+  return gap + unjudged + farOffInWords(offItems.map(item => rules[item].title))
 }
 
 /** The items that a stored record has failed, with their legs. */

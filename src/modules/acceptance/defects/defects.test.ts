@@ -241,6 +241,20 @@ describe('the report', () => {
     expect(stored(id).recordFinishRemarks).toBe('110kV东山线002A腿塔身螺栓')
   })
 
+  test('a change after a lost answer does not go out with the task of the re-check that has begun meanwhile', async () => {
+    const { draft, next } = await filled()
+    loseAnswer(submit)
+    await lost(next('2'))
+    const review = { by: 'u-sunhao', current: '孙浩', currentNode: '缺陷审核', endTime: '2026-12-26 15:00:00' }
+    Object.assign(stored(draft.id), { stage: '2' }).flows.push(review)
+    draft.entered.recordFinishRemarks += '，已拍照'
+    await tapThrough(() => next('2'), '把修改', '放弃修改')
+    expect(askedAll('POST /lineReYs/updateDangerous')).toHaveLength(0)
+    expect(notices()).not.toContain('上报成功！')
+    // free for the next one
+    expect(draft.form.tower).toBeUndefined()
+  })
+
   test('a save whose defect the server refuses to show does not end without a word', async () => {
     const { editor, draft, next } = await report()
     await chooseTower(editor, '001')

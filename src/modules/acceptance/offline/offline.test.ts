@@ -418,7 +418,15 @@ test('a change after a lost answer leaves alone what was corrected on another ph
   expect(stored).toMatchObject({ defectType: '3', qxlbstr: '变形', fxlxstr: 'B腿,A腿' })
 })
 
-test('a change that is refused in words stays on the phone, and the user hears why', async () => {
+test.each([
+  ['is refused in words', [], '该缺陷已审核，不能修改。', 1],
+  [
+    'would go out with the task of the re-check',
+    [{ by: 'u-sunhao', current: '孙浩', currentNode: '缺陷审核', endTime: '2026-12-26 15:00:00' }],
+    '该缺陷已进入下一步，不能修改。',
+    0,
+  ],
+])('a change that %s stays on the phone, and the user hears why', async (_what, flows, why, posts) => {
   const item = await kept('d1')
   const takes = client.answers[post]
   answer(post, (...call) => (takes(...call), silence()))
@@ -427,8 +435,12 @@ test('a change that is refused in words stays on the phone, and the user hears w
   await loading.again()
   await next()
   // reviewed meanwhile: "upload it again later" would never help
-  ysDefects(client.world).find(one => one.id === 'd1')!.stage = '2'
+  Object.assign(
+    ysDefects(client.world).find(one => one.id === 'd1')!,
+    { stage: '2' },
+  ).flows.push(...flows)
   expect(await uploadDefects([item])).toBe(false)
-  expect(question()?.text).toContain('该缺陷已审核，不能修改。')
+  expect(question()?.text).toContain(why)
+  expect(askedAll('POST /lineReYs/updateDangerous')).toHaveLength(posts)
   expect((await keptYsDefects({ id: 'd1' })).map(({ posted }) => !!posted)).toEqual([false])
 })

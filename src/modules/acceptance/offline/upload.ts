@@ -18,7 +18,7 @@ import { refusalText } from '@/kit/list/serverPage'
 import { happened } from '@/kit/upload/attempts'
 import type { FileStep, Trouble } from '@/kit/upload/sending'
 import { type Job, type Sending, uploadRun } from '@/kit/upload/uploadRun'
-import { changeParams, filesOf, findDefect, refusesChange } from '../defects/requests'
+import { changeParams, filesOf, findDefect, isDecided, refusesChange } from '../defects/requests'
 import { changeDraft, formOf } from './keptDefect'
 
 const orEmpty = (fields: Record<string, string | number | undefined>) =>
@@ -119,6 +119,11 @@ async function uploadChange(defect: LocalDanger, run: Sending) {
     const text = `${reason || '服务器未接收修改'}。\n该缺陷此前已上传，只有之后的修改留在手机中，不再需要时请删除。`
     if (trouble === 'refused') void alert('离线数据上传', text)
     return goOn(trouble)
+  }
+  if (isDecided(stored)) {
+    reason = '该缺陷已进入下一步，不能修改'
+    changeFailed('refused')
+    return false
   }
   return run.post({
     id,

@@ -635,15 +635,16 @@ const tapped =
     for (const id of ids) page.contactId(id)
     return page
   }
-async function onItsPage() {
+const onItsPage = (id: string) => async () => {
   const page = await open(() => dispatchTaskCtrl({ item: { id: 'case-5', recordTower: 'l-qd-002' } }))
-  page.state.emp = { id: 'u-zhaolei', empName: '赵磊' }
+  page.state.emp = { id, empName: '' }
   return page
 }
 test.each([
   ['when its cases are tapped in another order', tapped('case-5', 'case-2')],
   ['when its cases are tapped with one more', tapped('case-2', 'case-5', 'case-4')],
-  ['on the page of one of its cases', onItsPage],
+  ['on the page of one of its cases', onItsPage('u-zhaolei')],
+  ['when it is to go to another colleague now', onItsPage('u-liwei')],
 ])('a task whose answer got lost is known again %s', async (_case, again) => {
   loseAnswer(post('saveTask'))
   for (const begin of [tapped('case-2', 'case-5'), again]) {

@@ -199,7 +199,10 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     )
     paper.value = latest
     const members = asList(latest.teamUsersList).map(member => {
-      const { sign64Url, signDateStr } = signed.find(({ id }) => id === member.id) ?? member
+      const here = signed.find(({ id }) => id === member.id)
+      // he may have signed here first, and then on his own phone
+      const isLater = !!member.sign64Url && (member.signDateStr ?? '') > (here?.signDateStr ?? '')
+      const { sign64Url, signDateStr } = (!isLater && here) || member
       return { ...member, sign64Url, signDateStr }
     })
     changeUnasked(() => Object.assign(entered, { members, form }))

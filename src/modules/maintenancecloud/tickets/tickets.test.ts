@@ -278,6 +278,21 @@ describe('accepting a ticket', () => {
       picture('member'),
     ])
   })
+  test.each([
+    ['later', '2100-01-01 08:00:00', 'own phone'],
+    ['earlier', '2000-01-01 08:00:00', 'here'],
+  ])(
+    'of who has signed here, and %s on his own phone, the later signature stands',
+    async (_when, signDateStr, stands) => {
+      ticket(2).ticketStatus = '21'
+      ticket(2).kpWorkLeaderSign = picture('leader')
+      const ctrl = await openTicket('wujun', ticket(2))
+      await sign(() => ctrl.signMember(ctrl.entered.members[0]), 'here')
+      Object.assign(ticket(2).teamUsersList![0], { sign64Url: picture('own phone'), signDateStr })
+      await save(ctrl)
+      expect(posted()[0].teamUsersList[0].sign64Url).toBe(picture(stands))
+    },
+  )
 })
 
 describe('a step belongs to the person whom the paper names', () => {

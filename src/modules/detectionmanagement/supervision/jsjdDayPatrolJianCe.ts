@@ -36,8 +36,11 @@ import {
 type Status = SentRecord['status']
 /** The user can go on with a saved record. A submitted one is finished. */
 const statuses = { saved: '1', submitted: '2' } as const
-const overColleague =
-  '该杆塔已有保存的检测记录，现在显示的是您填写的内容，提交后将覆盖原记录。如需保留原记录，请点“重新填写”。'
+/** `theirs` are the labels of what the user has left open: it shows what the colleague has recorded. */
+const overColleague = (theirs: string[]) => {
+  const butTheirs = theirs.length ? `（${theirs.join('、')}沿用原记录）` : ''
+  return `该杆塔已有保存的检测记录，现在显示的是您填写的内容${butTheirs}，提交后将覆盖原记录。如需保留原记录，请点“重新填写”。`
+}
 const changedByColleague = '同事已修改该记录。继续后将以您填写的内容覆盖同事的记录，是否继续？'
 /** Whether a colleague has saved or submitted it last: a tower has one record, with which everybody can go on. */
 const isColleagues = ({ detectionUser }: StoredRecord) => !!detectionUser && detectionUser !== context.user.id
@@ -130,7 +133,9 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     const isOthers = draft.id !== item.patrolRecordId || (draft.attempts.length > 0 && !!saved && isColleagues(saved))
     const isOverColleague = !!saved && draft.resumed && isOthers
     if (item.patrolRecordId) await goOnWith(item.patrolRecordId)
-    if (isOverColleague) void alert('提示', overColleague)
+    if (!isOverColleague) return
+    const theirs = fields.value.filter(({ key }) => !entered().includes(key) && draft.form[key])
+    void alert('提示', overColleague(theirs.map(({ label }) => label)))
   })
   /** Loads the tower's record. What was left here must not go over one that a colleague has submitted since. */
   async function jsjdDayPatrolDetails() {

@@ -5,7 +5,7 @@ import { back } from '@/core/screens'
 import type { Step } from '@/domain/approvals/flowStep'
 import type { KeptForm } from '@/kit/draft/keepEntered'
 import { stepTaken } from '@/kit/draft/lookUps'
-import { showsTheSame } from '@/kit/form/again'
+import { showsTheSame } from '@/kit/form/seenFirst'
 import { refusalText } from '@/kit/list/serverPage'
 import { type Check, passes } from '@/kit/form/checks'
 

@@ -1,6 +1,6 @@
 import { alert, choose, confirm } from '@/core/feedback'
 import { goHome, goto } from '@/core/screens'
-import { isSafeToDelete } from '@/kit/form/again'
+import { isSafeToDelete } from '@/kit/form/seenFirst'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
 import { counted, serverPage } from '@/kit/list/serverPage'

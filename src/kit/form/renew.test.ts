@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { question, settled, tapQuestion, tapSheet } from '../../../test/client'
 import { feedback } from '@/core/feedback'
 import { RequestFailed } from '@/core/http'
-import { fillStored, renew } from './again'
+import { fillStored, renew } from './renew'
 import { enterInto, nameRow } from './entries'
 import { enter, type Field, fill } from './fields'
 

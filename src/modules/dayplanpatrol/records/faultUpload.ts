@@ -14,21 +14,24 @@ import { towerString } from '../fault/sections'
 
 const detailOf = (id: string): Request => ({ method: 'get', url: '/faultPatrol/getDetail', params: { id } })
 type Stored = { status?: string | number; profile?: string } | undefined
-/** What the search has found, once it is submitted on the server ("3"). The server always has the order itself. */
-async function submittedProfile(id: string) {
+/** What the server has of a search: what was found, and whether it is submitted ("3") or only saved. */
+async function storedSearch(id: string) {
   const { t } = await http<Stored>({ ...detailOf(id), quiet: true })
-  return String(t?.status) === '3' ? (t?.profile ?? '') : undefined
+  return { isSubmitted: String(t?.status) === '3', found: t?.profile ?? '' }
 }
 
 /**
- * An order that was begun here can be submitted with signal before this search goes up, and an upload replaces the
- * findings on the server: the user decides which of the two count.
+ * A search that was begun here can be written on with signal before it goes up, and an upload replaces the findings on
+ * the server: the user decides which of the two count. Findings that he has only saved there, and taken up here again,
+ * are not lost.
  */
 async function mayReplace({ id, patrol_no, profile }: OrderWithFault, { lookedUp, signal }: Sending) {
-  const submitted = await lookedUp(() => submittedProfile(id))
+  const stored = await lookedUp(() => storedSearch(id))
   signal.throwIfAborted()
-  if (submitted === undefined || submitted === profile) return true
-  const text = `巡视单${patrol_no}已在线提交过，排查情况：${submitted}\n是否用手机中的记录覆盖？`
+  if (!stored || stored.found === profile) return true
+  if (!stored.isSubmitted && profile?.includes(stored.found)) return true
+  const done = stored.isSubmitted ? '提交' : '保存'
+  const text = `巡视单${patrol_no}已在线${done}过，排查情况：${stored.found}\n是否用手机中的记录覆盖？`
   return confirm('数据上传', text, { ok: '覆盖', cancel: '不上传', signal })
 }
 
@@ -68,7 +71,10 @@ export async function sendFaultPatrol(id: string, run: Sending, onRefused: () =>
     request: { method: 'post', url: '/faultPatrol/saveDate', params },
     accepted: answer => ok(answer, '1'),
     // submitted there with the same words, this search has arrived
-    lookUp: async () => (await submittedProfile(id)) === order.profile,
+    async lookUp() {
+      const { isSubmitted, found } = await storedSearch(id)
+      return isSubmitted && found === order.profile
+    },
     strikeOff: () => removePatrol(order),
     failed(trouble) {
       if (trouble === 'refused') onRefused()

@@ -373,18 +373,24 @@ test('a fault patrol goes up photos first, its towers in the order chosen', asyn
   ])
 })
 
-test('a fault patrol replaces findings that were submitted with signal only where the user wants it', async () => {
-  await waiting.fault(1, ['f.jpg'])
-  const order = faultOrders(client.world).find(({ id }) => id === 'fp-1')!
-  Object.assign(order, { status: '3', profile: '005号塔有放电痕迹' })
-  const said = await through(send.faults(), '不上传')
-  expect(said).toContainEqual(expect.stringContaining('已在线提交过，排查情况：005号塔有放电痕迹'))
-  expect(order).toMatchObject({ profile: '005号塔有放电痕迹', fList: [] })
-  expect((await faultList()).rows.map(row => row.id)).toEqual(['fp-1'])
+test.each([
+  ['submitted', '3', '提交'],
+  ['saved', '0', '保存'],
+])(
+  'a fault patrol replaces findings that were %s with signal only where the user wants it',
+  async (_, status, done) => {
+    await waiting.fault(1, ['f.jpg'])
+    const order = faultOrders(client.world).find(({ id }) => id === 'fp-1')!
+    Object.assign(order, { status, profile: '005号塔有放电痕迹' })
+    const said = await through(send.faults(), '不上传')
+    expect(said).toContainEqual(expect.stringContaining(`已在线${done}过，排查情况：005号塔有放电痕迹`))
+    expect(order).toMatchObject({ profile: '005号塔有放电痕迹', fList: [] })
+    expect((await faultList()).rows.map(row => row.id)).toEqual(['fp-1'])
 
-  await through(send.faults())
-  expect(order).toMatchObject({ profile: '有闪络痕迹', fList: [{}] })
-})
+    await through(send.faults())
+    expect(order).toMatchObject({ profile: '有闪络痕迹', fList: [{}] })
+  },
+)
 
 test('a refused fault patrol stays without its tick, and can be looked at and deleted', async () => {
   await waiting.fault(1)

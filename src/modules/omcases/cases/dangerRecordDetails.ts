@@ -74,7 +74,11 @@ export function dangerRecordDetailsCtrl(params: CaseParams) {
   const flow = flowRecord(id, {
     offered,
     async renewOffered() {
-      if (hasOrder(record.value.defectType)) await unlessLost(files.state.again())
+      if (!hasOrder(record.value.defectType)) return
+      const before = files.rows.length
+      await unlessLost(files.state.again())
+      // where a colleague has filed a document, the user is told to check: the page shows what that colleague has done
+      if (files.rows.length !== before) for (const { state } of [tailDangerList, flowPics]) void state.again()
     },
     saved: renew,
   })

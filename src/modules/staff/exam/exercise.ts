@@ -10,7 +10,7 @@ export const ExerciseCtrl = () => ({
   title,
   gotoMoni: once(async () => {
     const answer = await orAlert(title, () => examHttp<ExamType>('get', 'gotoMoni', { id: context.user.id }))
-    if (!ok(answer, '1')) return alert(title, refusalOr(answer))
+    if (!ok(answer, '1') || !answer.t) return alert(title, refusalOr(answer))
     goto('examdetail', { item: answer.t })
   }),
 })

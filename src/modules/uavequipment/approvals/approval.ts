@@ -137,8 +137,10 @@ export function approvalCtrl(params: ApprovalParams) {
     }
   }
   const state = loadOnce(async () => {
-    void noteSteps().catch(() => {})
+    // they tell whether what the phone has kept was entered for this turn of the application: it opens with them
+    const noted = noteSteps().catch(() => {})
     await loadApplication()
+    await noted
     const { caseNo = '', analysisCost = '', sourceCost = '' } = earlier.value ?? {}
     Object.assign(form, { caseNo, analysisCost, sourceCost })
     return !!application()
@@ -148,7 +150,16 @@ export function approvalCtrl(params: ApprovalParams) {
    * replaces it.
    */
   const earlier = computed(() => (repair.value ?? scrap.value)?.caseAnalysis)
-  const kept = keepEntered({ form, groups }, { state, photos: documents, step: () => textOf(application()?.status) })
+  const kept = keepEntered(
+    { form, groups },
+    {
+      state,
+      photos: documents,
+      step: () => textOf(application()?.status),
+      // an application that was returned and submitted again waits at the same step
+      turn: () => decisionsIn(taken)?.length,
+    },
+  )
 
   const decides: Field<typeof form>[] = [
     { key: 'saveType', label: '审批结果', type: 'radio', items: decisions, required: true },

@@ -16,6 +16,7 @@ import {
   tapQuestion,
   toasts,
 } from '../../../../test/client'
+import { endClient, open as openForm } from '../../../../test/forms'
 import { drawing, signOnTop } from '../../../../test/signature'
 import { goto } from '@/core/screens'
 import { approvalCtrl, type ApprovalParams } from './approval'
@@ -230,4 +231,19 @@ test('an application that was decided before it was opened, from an older list, 
   await settled()
   expect(question()?.text).toBe('该记录已进入下一步，您的提交未被采用。')
   expect(asked('POST /uavMaterialApp/saveApproval')).toBeUndefined()
+})
+
+test('the reason for a return does not come back when the application is submitted again', async () => {
+  const params = { applyId: 'er-3' }
+  const open = () => approvalCtrl({ approvalType: 1, ...params })
+  const reopened = async () => {
+    endClient()
+    return (await openForm({ as: 'sunhao', state: 'approvalDetail', params, open, fill() {}, entered() {} })).ctrl.form
+  }
+  Object.assign(await reopened(), { saveType: '2', remarks: '数量过多' })
+  await settled()
+  expect(await reopened()).toMatchObject({ saveType: '2', remarks: '数量过多' })
+  const { steps } = requisitions(client.world).find(({ id }) => id === 'er-3')!
+  steps.push({ approverName: '孙浩', shResult: '退回' } as Step, { approverName: '陈飞' } as Step)
+  expect(await reopened()).toMatchObject({ saveType: '', remarks: '' })
 })

@@ -18,7 +18,7 @@ import { type Saving, saving } from './saving'
 /** What the phone has of a form. */
 export interface Kept extends Partial<KeptFiles> {
   step?: string
-  turn?: number
+  turn?: number | string
   /** Where the form says so, the record of a `step` may be a new one. */
   isNew?: boolean
   /** What the user has entered by fields or `enterInto`: `renew` puts that over what colleagues have written. */
@@ -46,8 +46,9 @@ interface Options {
   /**
    * For a record that comes to the same step again after a refusal: how often that step was taken, or how long the
    * record's history is. What was entered in an earlier turn does not come back. Nothing where the server does not say.
+   * Where it tells no history, the record's own text will do: a refused record comes again when it has been corrected.
    */
-  turn?: () => number | undefined
+  turn?: () => number | string | undefined
   photos?: PhotoListOf
   /** The user begins anew: finds once more what the form finds by itself, such as its place. */
   begunAnew?: () => unknown

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
-import { goto } from '@/core/screens'
+import { goto, type StateName } from '@/core/screens'
 import { plans } from '../../../../demo/uavorders/audits'
 import { asOrder, orderOf } from '../../../../demo/uavorders/orders'
 import {
@@ -18,6 +18,7 @@ import {
   tapQuestion,
   toasts,
 } from '../../../../test/client'
+import { endClient, open as openForm } from '../../../../test/forms'
 import { auditCtrl, type AuditParams } from './audit'
 import type { Paper } from './paper'
 
@@ -265,4 +266,33 @@ test('a plan that a colleague has passed is not published by who still reviews i
   await settled()
   expect(question()?.text).toBe('该记录已进入下一步，您的提交未被采用。')
   expect(posts()).toEqual([])
+})
+
+test.each<[AuditParams['kind'], string, () => Paper, () => object]>([
+  [
+    'cityOrder',
+    'uavPlanWorkTicketReviewList',
+    () => asOrder(orderOf(client.world, false, 'order-1')!),
+    () => orderOf(client.world, false, 'order-1')!,
+  ],
+  [
+    'order',
+    'newWorkTaskDetail',
+    () => ({ planId: 'cloud-order-1' }),
+    () => orderOf(client.world, true, 'cloud-order-1')!,
+  ],
+])('%s: the reason for a return does not come back under the corrected paper', async (kind, state, listed, stored) => {
+  const reopened = async () => {
+    endClient()
+    const item = listed()
+    const as = kind === 'cityOrder' ? 'sunhao' : 'liuyang'
+    const params = { item }
+    const open = () => auditCtrl({ kind, item })
+    return (await openForm({ as, state: state as StateName, params, open, fill() {}, entered() {} })).ctrl.form
+  }
+  Object.assign(await reopened(), { choice: '2', auditOpinion: '缺少风速' })
+  await settled()
+  expect(await reopened()).toMatchObject({ choice: '2', auditOpinion: '缺少风速' })
+  Object.assign(stored(), { fxxjAqcs: '风力大于5级停止作业，现场测风' })
+  expect(await reopened()).toMatchObject({ choice: '', auditOpinion: '' })
 })

@@ -30,7 +30,7 @@ export async function handedInUnheard() {
   for (const id of keptPapers()) {
     const key = `${prefixOfKept()}${id}` as const
     if (!locals.getObject(key).attempts?.length) continue
-    const finished = await unlessLost(finishedExam(id))
+    const finished = await unlessLost(finishedExam(id, { quiet: true }))
     if (!finished || !('rows' in finished) || !finished.rows.length) continue
     locals.remove(key)
     return finished.rows[0]

@@ -330,20 +330,26 @@ test('an application that its applicant has corrected since it was opened is not
   expect(askedAll(save)).toEqual([])
 })
 
-test('who decides on an application that was withdrawn meanwhile is told so', async () => {
+test.each([
+  ['withdrawn', 'u-wangfang', '该记录已撤回或退回，您的提交未被采用。'],
+  ['decided', 'u-liuyang', '该记录已进入下一步，您的提交未被采用。'],
+])('who opens an application from a list that is older than its being %s is told so', async (how, who, text) => {
   signIn('liuyang')
   const list = await openList(listTypes.toDecide)
   const [application] = list.list.rows
+  const user = client.world.person(who)
+  const json = { ...application, comment: '同意', infoFlowImagePath: '/1.png' }
+  if (how === 'withdrawn')
+    void server['POST /dsjTzApply/backTask']({ id: application.id! }, client.world, { user } as never)
+  else void server['POST /dsjTzApply/save']({}, client.world, { user, json } as never)
   await list.open(application)
   const { ctrl: form } = openScreen(() =>
     applicationReview((shownScreen()!.params as LedgerFormParams).item_detail, listTypes.toDecide),
   )
   form.opinion.infoFlowImagePath = '/sign/1.png'
-  const user = client.world.person('u-wangfang')
-  void server['POST /dsjTzApply/backTask']({ id: application.id! }, client.world, { user } as never)
   void form.decide('同意')
   await settled()
-  expect(question()?.text).toBe('该记录已撤回或退回，您的提交未被采用。')
+  expect(question()?.text).toBe(text)
 })
 
 test('an application that was approved before it could be withdrawn shows that', async () => {

@@ -89,18 +89,19 @@ export const asBooked = (rows: () => readonly InboundRow[]) =>
     () => rows().find(({ mcrId, huoweiId, layIn }) => mcrId && layIn !== undefined && layIn !== huoweiId)!,
   )
 
+/** The item with a label. Of forty items one may well get no answer in time: that does not keep the inbound back. */
+async function itemNow(mdId: string) {
+  const answer = await orNothing(materidalRkList({ mdId }, { quiet: true }))
+  return asList(answer && payloadOf(answer)).at(0)
+}
 /** The labels of the items that come back from somebody: only their inbound puts them into store again, all together. */
 export const labelsComingBack = (rows: readonly InboundRow[]) =>
   rows.flatMap(({ mdId, backFrom, useFlag }) => (mdId && backFrom && useFlag !== inStore ? mdId : []))
 const inStore = '06'
 /** Whether the items with these labels lie in store by now; also false where the store does not say in time. */
 export async function areInStore(labels: unknown) {
-  async function isInStore(mdId: string) {
-    const answer = await orNothing(materidalRkList({ mdId }, { quiet: true }))
-    return asList(answer && payloadOf(answer))[0]?.useFlag === inStore
-  }
-  const found = await Promise.all(asList(labels as string[]).map(isInStore))
-  return found.length > 0 && found.every(Boolean)
+  const items = await Promise.all(asList(labels as string[]).map(itemNow))
+  return items.length > 0 && items.every(item => item?.useFlag === inStore)
 }
 
 /** What lists the applications whose items wait for their inbound, by `sqdType`. */
@@ -123,9 +124,7 @@ export async function areStillOut(sqdId = '', sqdType = '') {
 export async function areNotIssuedAgain(rows: readonly InboundRow[]) {
   async function isIssuedAgain({ mdId, backFrom }: InboundRow) {
     if (!mdId || !backFrom) return false
-    // of forty items one may well get no answer in time: that does not keep the inbound back
-    const answer = await orNothing(materidalRkList({ mdId }, { quiet: true }))
-    const [item] = asList(answer && payloadOf(answer))
+    const item = await itemNow(mdId)
     return !!item?.ckId && item.ckId !== backFrom
   }
   const issued = await Promise.all(rows.map(isIssuedAgain))

@@ -4,6 +4,7 @@ import { ok, refusedInWords } from '@/core/http'
 import { asList, locals } from '@/core/locals'
 import { outbox, sendWaiting } from '@/core/outbox'
 import { stack } from '@/core/screens'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { phone } from '@/plugins/phone'
 import { saveAnswer } from './assumed'
 import type { Kept } from './paperAnswers'
@@ -29,8 +30,8 @@ export async function handedInUnheard() {
   for (const id of keptPapers()) {
     const key = `${prefixOfKept()}${id}` as const
     if (!locals.getObject(key).attempts?.length) continue
-    const finished = await finishedExam(id)
-    if (!('rows' in finished) || !finished.rows.length) continue
+    const finished = await unlessLost(finishedExam(id, { quiet: true }))
+    if (!finished || !('rows' in finished) || !finished.rows.length) continue
     locals.remove(key)
     return finished.rows[0]
   }

@@ -137,7 +137,10 @@ export function approvalCtrl(params: ApprovalParams) {
     }
   }
   const state = loadOnce(async () => {
-    await Promise.all([loadApplication(), noteSteps().catch(() => {})])
+    const history = noteSteps().catch(() => {})
+    await loadApplication()
+    // only `turn` needs it: the page opens without it too
+    await waitBriefly(() => history)
     const { caseNo = '', analysisCost = '', sourceCost = '' } = earlier.value ?? {}
     Object.assign(form, { caseNo, analysisCost, sourceCost })
     return !!application()

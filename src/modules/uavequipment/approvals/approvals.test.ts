@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { Step } from '../../../../demo/equipment/papers'
 import { repairs } from '../../../../demo/equipment/repairs'
 import { requisitions } from '../../../../demo/equipment/requisitions'
@@ -45,6 +45,14 @@ test('the hub counts each kind, and opens an entry where its kind is approved', 
 
   await hub.show('3')
   expect(asked('POST /uavMaterialApp/getApprovalOrder')).toMatchObject({ approvalType: '3', operatorId: 'u-sunhao' })
+})
+
+test('an application opens though the list of its steps does not come', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  answer('POST /uavMaterialApp/getWbApprovalRecord', () => new Promise(() => {}))
+  const ctrl = await opened(() => approvalCtrl({ approvalType: 3, repairId: 'ep-1', repairType: '1' }))
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(ctrl.state.ready).toBe(true)
 })
 
 test('each list of one kind opens its own approvals', async () => {

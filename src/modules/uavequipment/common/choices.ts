@@ -44,9 +44,12 @@ function keep(key: `choices_${string}`, items: DictItem[]) {
     console.warn(failure)
   }
 }
-/** Waits two seconds at most: on a page that shows all choices, late ones push down what the user is about to tap. */
-export const waitBriefly = (dict: Dictionary) =>
-  Promise.race([dict().catch(() => {}), new Promise(resolve => setTimeout(resolve, 2000))])
+/**
+ * Waits two seconds at most for what a page can do without. One that shows all choices does wait: late ones push down what
+ * the user is about to tap.
+ */
+export const waitBriefly = (load: () => Promise<unknown>) =>
+  Promise.race([load().catch(() => {}), new Promise(resolve => setTimeout(resolve, 2000))])
 
 /** For a field of `type: 'ticks'`, which stores the values in the list's order, joined by commas. */
 export const weathers: Dictionary = lasting<ServerChoice[]>(payload => payload)('queryWeatherList')

@@ -30,3 +30,28 @@ export async function withDangers<T>(rows: T[], towerId: (row: T) => string) {
     return { ...row, ...(dangers.length ? { dangers } : {}) }
   })
 }
+
+/**
+ * Where the user is, for a list of towers that the phone itself holds. To `find` that out takes seconds, and a tower just
+ * checked out of would offer its visit again meanwhile: `renewing` therefore renews the rows first as seen from the
+ * place before. The list has to ask `at` before anything else.
+ */
+export function placeOfList<P>(find: () => Promise<P | undefined>) {
+  let known: P | undefined
+  let isFound = false
+  return {
+    at: async () => (isFound ? known : (known = await find())),
+    async renewing(renew: () => Promise<void>) {
+      function renewFromKnown() {
+        isFound = true
+        const renewal = renew()
+        isFound = false
+        return renewal
+      }
+      const finding = find()
+      await renewFromKnown()
+      known = await finding
+      await renewFromKnown()
+    },
+  }
+}

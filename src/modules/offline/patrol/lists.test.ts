@@ -137,6 +137,15 @@ describe("today's tasks", () => {
     expect(ctrl.lists.value).toHaveLength(1)
   })
 
+  test('who comes back from a tower sees its visit at once, while the phone still looks for his place', async () => {
+    const ctrl = await opened(qianDaoTaskList_offlineCtrl)
+    await visit('b', { day_task_id: 'task-b' })
+    client.fix = new Promise(() => {}) as never
+    resumes.tell(700_000)
+    await until(() => ctrl.lists.value[0].opstatus === '1')
+    expect(ctrl.lists.value[0]).toMatchObject({ id: 'b', distance: '100米以内' })
+  })
+
   test('who takes the phone out under trees finds his filter and his open visit, and no alert', async () => {
     const ctrl = await opened(qianDaoTaskList_offlineCtrl)
     await choose(ctrl, 1, '巡视中(1)')

@@ -6,7 +6,7 @@ import { getPosition } from '@/core/position'
 import { goto, whenOutdated } from '@/core/screens'
 import { localDictItems } from '@/domain/baseData/baseData'
 import { openOfflineReport } from '../reports/openReport'
-import { nearestFirst } from '@/domain/offlineVisit/listedTowers'
+import { nearestFirst, placeOfList } from '@/domain/offlineVisit/listedTowers'
 import { pagedList } from '@/kit/list/pagedList'
 import { pickAmong } from '@/kit/pick/pickRows'
 import { gotoQianDao } from './target'
@@ -65,10 +65,11 @@ export function qianDaoTaskList_offlineCtrl() {
   let readWith = ''
   /** Whether `filtered` outlasts the running load, because it came by itself or the user has filtered since. */
   let keepsFilter = false
+  const place = placeOfList(() => getPosition({ approximate: true }).catch(() => undefined))
   const list = pagedList<TaskRow>(
     async () => {
       keepsFilter = false
-      const position = await getPosition({ approximate: true }).catch(() => undefined)
+      const position = await place.at()
       view.workTypeList = await localDictItems('work_type')
       view.workContentList = await localDictItems('work_content')
       readWith = searchText()
@@ -81,12 +82,13 @@ export function qianDaoTaskList_offlineCtrl() {
       },
     },
   )
-  whenOutdated(() => {
+  function renew() {
     const renewal = list.renew()
     // set after `renew`, as a load begins with false
     keepsFilter = true
     return renewal
-  })
+  }
+  whenOutdated(() => place.renewing(renew))
 
   const query = () => (view.filtered ? context.queryEntity : undefined)
   /** The rows that are shown. */

@@ -8,7 +8,7 @@ import { companyConfig } from '@/domain/baseData/baseData'
 import { type LocalTower, storedTowersNear, towers, towersNamed } from '@/domain/local/towers'
 import { type LocalVisit, visitsAtHand } from '@/domain/local/visits'
 import { openOfflineReport } from '../reports/openReport'
-import { nearestFirst, withDangers } from '@/domain/offlineVisit/listedTowers'
+import { nearestFirst, placeOfList, withDangers } from '@/domain/offlineVisit/listedTowers'
 import { pagedList } from '@/kit/list/pagedList'
 import { picturesOf } from './pictures'
 import { gotoQianDao, type OfflineTarget } from './target'
@@ -44,11 +44,12 @@ async function dailyTowers(position: Position | undefined, major: Major) {
 export function riChangXunShi_offlineCtrl({ item }: { item?: string }) {
   const view = reactive({ major: (item ? 2 : 1) as Major, text: '' })
   let currentPosition: Position | undefined
+  const place = placeOfList(() => getPosition().catch(() => context.lastPositon))
   const list = pagedList(async () => {
-    currentPosition = await getPosition().catch(() => context.lastPositon)
+    currentPosition = await place.at()
     return dailyTowers(currentPosition, view.major)
   })
-  whenOutdated(() => list.renew())
+  whenOutdated(() => place.renewing(list.renew))
 
   /** Who notices one more thing at a tower makes another spot visit there: finished ones are read in the records. */
   function open({ opid, ...row }: OfflineTarget & { opstatus?: string }) {

@@ -11,7 +11,7 @@ import {
   type VisitFile,
   visitFiles,
 } from '@/domain/local/visits'
-import { photographUnits } from '@/domain/visit/checklist'
+import { goOnWithRound, photographUnits } from '@/domain/visit/checklist'
 import { filmClip } from '@/domain/visit/clip'
 import { earlyPhotos } from '@/domain/visit/earlyPhotos'
 import type { Marks } from '@/domain/visit/keptVisit'
@@ -108,6 +108,7 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
     const clips = (rows ?? []).filter(row => row.type === fileTypes.clip)
     for (const clip of clips) await showClip(clip)
     await showPictures()
+    if (place.opid() && !place.sealed()) void goOnWithRound(unitsAtTower(), bottom, gotoTakePhoto)
     return true
   }
   const fromRow = ({ type_id = '', filepath = '', isdanger, buiid, filedesc }: VisitFile) =>
@@ -178,11 +179,12 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
     const file = await rules.camera(watermark(rules.watermarkText(unit)))
     if (file) await add([newPhoto(unit.value, file)])
   }, rules.cameraFreeAfter)
+  const unitsAtTower = () => state.asked.filter(unit => !isOnTheWay(unit))
+  const bottom = (unit: VisitUnit) => [`${place.name}(${unit.label})`]
   /** The checklist camera: all units at the tower, in one go. */
   const gotoTakePhoto = once(async () => {
     if (!place.opid()) return void mustCheckIn()
-    const atTower = state.asked.filter(unit => !isOnTheWay(unit))
-    const shots = await photographUnits(atTower, unit => [`${place.name}(${unit.label})`]).catch(() => [])
+    const shots = await photographUnits(unitsAtTower(), bottom).catch(() => [])
     const ofUnits = shots.filter(shot => unitOf(shot.code))
     await add(ofUnits.map(({ code, filePath }) => newPhoto(code, filePath, { fromChecklist: true })))
   })

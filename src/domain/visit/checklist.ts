@@ -1,21 +1,48 @@
-import { context } from '@/core/context'
+import { account, context } from '@/core/context'
+import { getNowDate } from '@/core/dates'
+import { confirm } from '@/core/feedback'
+import { locals } from '@/core/locals'
 import { watermark } from '@/core/watermark'
 import { checklistCamera } from '@/plugins/camera'
 import type { CatalogueUnit } from './unitList'
 
+declare module '@/core/locals' {
+  interface StoredTexts {
+    /** The round of the checklist camera that is under way: whose it is, on which day and at which tower. */
+    checklistRound: string
+  }
+}
+/** What stands in the watermark of a unit: first the tower with the unit. */
+type Bottom<U> = (unit: U) => string[]
+const roundOf = <U>([first]: readonly U[], bottom: Bottom<U>) => [account(), getNowDate(), bottom(first)[0]].join()
+
 /** Photographs the units of a tower in one go; `bottom` says what stands in the watermark of each. */
-export function photographUnits<U extends CatalogueUnit>(
+export async function photographUnits<U extends CatalogueUnit>(
   units: readonly U[],
-  bottom: (unit: U) => string[],
+  bottom: Bottom<U>,
   quality = context.photo.options.quality,
 ) {
   const { targetWidth, targetHeight, shuiying } = context.photo.options
   const { flagTopLeftText, flagTopRightText } = watermark()
-  return checklistCamera(
-    units.map(unit => {
-      const texts = { flagTopLeftText, flagTopRightText, flagBottomText: bottom(unit).join('<br/>') }
-      const picture = { targetWidth, targetHeight, shuiying: String(shuiying), quality: String(quality) }
-      return { name: unit.label, code: String(unit.value), ...picture, ...texts }
-    }),
-  )
+  locals.set('checklistRound', roundOf(units, bottom))
+  try {
+    return await checklistCamera(
+      units.map(unit => {
+        const texts = { flagTopLeftText, flagTopRightText, flagBottomText: bottom(unit).join('<br/>') }
+        const picture = { targetWidth, targetHeight, shuiying: String(shuiying), quality: String(quality) }
+        return { name: unit.label, code: String(unit.value), ...picture, ...texts }
+      }),
+    )
+  } finally {
+    locals.remove('checklistRound')
+  }
+}
+/**
+ * For a visit that is opened again. When the camera needs memory, phones end the client: the camera still has the photos
+ * of that round, and only another round hands them over. Without it the user would check out, and they would be lost.
+ */
+export async function goOnWithRound<U>(units: readonly U[], bottom: Bottom<U>, photograph: () => unknown) {
+  if (!units.length || locals.get('checklistRound') !== roundOf(units, bottom)) return
+  const text = '上次拍照没有完成，拍好的照片还没有保存到本次巡视。'
+  if (await confirm('巡视', text, { ok: '继续拍照', cancel: '暂不' })) await photograph()
 }

@@ -8,7 +8,7 @@ import { previewOf } from '@/plugins/files'
 import { watermark } from '@/core/watermark'
 import { takePhoto, takePicture } from '@/plugins/camera'
 import { onScopeDispose, reactive, ref } from 'vue'
-import { photographUnits } from './checklist'
+import { goOnWithRound, photographUnits } from './checklist'
 import { earlyPhotos } from './earlyPhotos'
 import { keptVisit, photoIn } from './keptVisit'
 import { type ActionRules, photoActions } from './photoActions'
@@ -47,6 +47,7 @@ export function photoUnits(
   const units = ref<PhotoUnit[]>([])
   const early = earlyPhotos(item.id)
   const unitOf = (value: string) => units.value.find(unit => unit.value === value)
+  const unitsAtTower = () => units.value.filter(unit => !isOnTheWay(unit))
   const allPhotos = () => units.value.flatMap(unit => unit.photoList)
   const entryOf = (photo: Pick<UnitPhoto, 'imageURI'>) => outbox.entries.find(entry => entry.file === photo.imageURI)
 
@@ -61,6 +62,7 @@ export function photoUnits(
     if (item.opId) restore(stored)
     else showEarly()
     await loadPreviews()
+    if (item.opId && !isFinished(item) && !isColleagues(item)) void goOnWithRound(unitsAtTower(), bottom, gotoTakePhoto)
   }
   async function loadPreviews() {
     for (const photo of allPhotos()) photo.preview ??= await previewOf(photo.imageURI)
@@ -113,7 +115,7 @@ export function photoUnits(
     if (!item.opId) return mustCheckIn()
     // on a weak signal the button is there before the units are
     if (!units.value.length && !(await whenLoaded())) return
-    const atTower = units.value.filter(unit => !isOnTheWay(unit))
+    const atTower = unitsAtTower()
     if (!atTower.length) return showToastTop('没有需要拍照的部位')
     const shots = (await withCamera(() => photographUnits(atTower, bottom, rules.quality?.rate))) ?? []
     const photos = shots.flatMap(({ code, filePath }) => {

@@ -153,3 +153,11 @@ export function nameArrived(record: object, stored: object) {
     }
   }
 }
+/**
+ * The change of a list, where earlier saves of it have arrived without an answer: a row that went out and is gone from the
+ * form has been removed by the user, and is no colleague's.
+ */
+export function sinceSent(record: object, key: string, { rows, others }: ListChange): ListChange {
+  const gone = sentOf(record).value.flatMap(({ names }) => names[key] ?? [])
+  return { rows, others: [...new Set([...others, ...gone.filter(name => !rows.includes(name))])] }
+}

@@ -110,6 +110,22 @@ describe('a control card', () => {
     expect(question()).toBeUndefined()
   })
 
+  it('a step that is removed after a save whose answer got lost does not come back', async () => {
+    const ctrl = await card('zhouqiang')
+    ctrl.addOperation()
+    enterInto(ctrl.form.operations[1], { jobContent: '紧固螺栓', operationProcedureStandard: '力矩合格' })
+    const real = client.answers[save]
+    answer(save, (...all) => (real(...all), silence()))
+    await ctrl.save().catch(() => {})
+    answer(save, real)
+    expect(stored().operations).toHaveLength(2)
+    ctrl.removeOperation()
+    void ctrl.save()
+    await settled()
+    await tapQuestion('保存') // both signatures stand under the card
+    expect(stored().operations).toMatchObject([{ jobContent: '更换绝缘子' }])
+  })
+
   it('is saved when the answer says no word against it, whatever its status', async () => {
     answer(save, () => ({ status: '1' }))
     const ctrl = await card('zhouqiang')

@@ -6,7 +6,7 @@ import { asList } from '@/core/locals'
 import { ask, returnTo } from '@/core/screens'
 import { byId, stepTaken } from '@/kit/draft/lookUps'
 import { type Check, passes } from '@/kit/form/checks'
-import { enterInto, nameRow } from '@/kit/form/entries'
+import { enterInto, keepTheirsIn, nameRow } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
 import { fillStored, renew } from '@/kit/form/renew'
 import { noteSent } from '@/kit/form/rows'
@@ -93,11 +93,14 @@ const signaturesIn = (card: Card): string[] => [
 ]
 export const stageOf = (card: Card) => String(card.status ?? '1')
 
-/** Names the rows that have no `id`, so that they are found again when the card is read anew. */
-function namePeople(card: Card) {
-  // a signature belongs to its signer
+/** A signature belongs to its signer. */
+function nameSigners(card: Card) {
   for (const signer of [...asList(card.trainingUserList), ...asList(card.safetyUserList)])
     nameRow(signer, signer.userId)
+}
+/** Names the rows that have no `id`, so that they are found again when the card is read anew. */
+function namePeople(card: Card) {
+  nameSigners(card)
   // and colleagues choose the people of a piece of work too
   for (const row of asList(card.personnelDivisionList)) if (row.workContent) nameRow(row, row.workContent)
 }
@@ -235,6 +238,12 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     async function load() {
       const stored = await storedCard(id)
       if (!stored) showToastTop('保存失败!')
+      // its crew is that of the chosen task by now, where an earlier save has arrived without an answer: who has signed
+      // since on his own phone has signed for this task
+      if (kind.signers && stored?.groupTaskId === card().groupTaskId) {
+        nameSigners(card()) // after a restart they have lost their names
+        keepTheirsIn(card(), kind.signers.key)
+      }
       // the entries go into the rows of `stored`
       else before = JSON.parse(JSON.stringify(stored))
       return stored

@@ -257,6 +257,46 @@ test.each(['in the same form', 'after a restart'])(
   },
 )
 
+test.each([
+  ['one task', 'in the same form', [1]],
+  ['one task', 'after a restart', [1]],
+  ['another task first', 'in the same form', [2, 1]],
+  ['another task first', 'after a restart', [2, 1]],
+])(
+  'with %s, %s, a colleague may sign a card whose answer got lost, and a removed row stays away',
+  async (_, when, tasks) => {
+    let screen = await open(() => workSafetyFormCtrl({}))
+    await chooseTask(screen, tasks[0])
+    const [risks] = screen.kind.rows
+    await tap(() => addRow(risks, screen.card))
+    await take(0, 1)
+    for (const task of tasks.slice(1)) await chooseTask(screen, task)
+    await signs(() => screen.signAs(screen.card.safetyUserList![0]))
+    const save = client.cloudAnswers[key('saveWorkSafetyCard')]
+    answer(key('saveWorkSafetyCard'), (...all) => (save(...all), silence()))
+    await screen.save({ label: '', status: '1' }).catch(() => {})
+    await tapQuestion(question()!.ok)
+    answer(key('saveWorkSafetyCard'), save)
+    const [card] = safetyCards(client.world)
+    safetyCards(client.world)[0] = JSON.parse(JSON.stringify(card))
+    safetyCards(client.world)[0].safetyUserList![1].sign64Url = image
+    if (when === 'after a restart') screen = await open(() => workSafetyFormCtrl({}))
+    void removeRow(screen.kind.rows[0], screen.card, screen.card.riskAnalysisList![1])
+    await settled()
+    await tapQuestion('确定')
+    await signSlot(screen)
+    void screen.save({ label: '', status: '3' })
+    await settled()
+    expect(question()?.text).toBeUndefined()
+    expect(safetyCards(client.world)[0]).toMatchObject({
+      status: '3',
+      riskAnalysisList: [{ safetyName: '高处坠落' }],
+      safetyUserList: [{ sign64Url: image }, { sign64Url: image }],
+    })
+    expect(safetyCards(client.world)[0].riskAnalysisList).toHaveLength(1)
+  },
+)
+
 test('a card whose answer got lost is not looked for among those of last year', async () => {
   const old = { ...trainingCards(client.world)[1], writeDate: '2025-06-01 08:00:00' }
   trainingCards(client.world).push(...Array.from({ length: 30 }, (_, at) => ({ ...old, id: `old-${at}` })))

@@ -189,6 +189,19 @@ describe('a form that is gone on with later', () => {
     expect((await open('Lzjc', at('003'))).record).toMatchObject({ towerId: 'l-qd-003', jyzNum: '5' })
   })
 
+  test('after a save that never arrived goes out at the next tap, with the name of its grade', async () => {
+    const save = 'POST /olvuDetectionLzjc/save'
+    const real = client.answers[save]
+    answer(save, silence)
+    const first = await zeroValue('合格')
+    await first.save()
+    first.leave()
+    answer(save, real)
+    await (await open('Lzjc', at('003'))).save()
+    expect(toasts()).toContain('保存成功！')
+    expect(askedAll(save).map(({ json }) => (json as StandardRecord).voltageGradeStr)).toEqual(['220kV', '220kV'])
+  })
+
   test('learns of the second circuit on a tower that was chosen without signal', async () => {
     const circuit = 'GET /olvuDetectionJcky/getTTSHMsg'
     const real = client.answers[circuit]

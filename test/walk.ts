@@ -4,6 +4,7 @@ import { RequestFailed } from '@/core/http'
 import { outbox, reloadOutbox, sendWaiting } from '@/core/outbox'
 import { gotoNamed, type OpenScreen, stack, type StateName } from '@/core/screens'
 import { type Got, type Sent, transports } from '@/core/transports'
+import { forgetDictionaries } from '@/kit/form/dictionaries'
 import { beginIn, storedIn, type World } from '../demo/world'
 import { client, localFile, openScreen, resetClient, settled, signIn } from './client'
 import { type Changes, changesOnServers, plain } from './storedRecords'
@@ -373,6 +374,8 @@ export async function walk(road: Road, how?: Cut | Story, also: Also = {}) {
     client.files = files
     connection.appEnded = false
     for (const list of Object.values(feedback)) list.length = 0
+    // a dictionary that was on its way would never come
+    forgetDictionaries()
     await reloadOutbox()
     await open()
     // the form may say by itself that the record has arrived

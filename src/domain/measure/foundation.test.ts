@@ -60,11 +60,17 @@ test('legs that nobody has measured are named before the save', () => {
   expect(foundationCaveat({ basicEngineering, anchorHeightaRel: '100' })).toBe('B腿、C腿、D腿未测。')
 })
 
-test('a leg with a thin column that was measured one way only fails nothing, and is named before the save', () => {
+test.each<[string, Foundation]>([
+  ['was measured one way only', { columnSectionaRel: '400' }],
+  [
+    'has one design size only',
+    { columnSectionaRel: '400', columnSectionaRel2: '500', basicEngineering: { columnSectiona: 500 } },
+  ],
+])('a leg with a thin column that %s fails nothing, and is named before the save', (_, column) => {
   const others = { columnSectionbRel: '500', columnSectionbRel2: '500', centerOffsetc: '1', centerOffsetd: '1' }
-  const record = { basicEngineering, columnSectionaRel: '400', ...others }
+  const record = { basicEngineering, ...others, ...column }
   expect(judgeFoundation(record)?.text).toBe('合格')
-  expect(foundationCaveat(record)).toBe('A腿立柱断面偏小，缺另一尺寸，未判定。')
+  expect(foundationCaveat(record)).toBe('A腿立柱断面偏小，但缺另一尺寸或其设计值，未判定。')
 })
 
 test.each([

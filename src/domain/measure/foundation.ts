@@ -118,8 +118,8 @@ export function foundationChecks(record: Foundation): Check[] {
   ]
 }
 /**
- * Names the legs without any value, those with a column that is too thin, but not judged as its other size is missing, and
- * the items of which a value is far off its design.
+ * Names the legs without any value, those with a column that is too thin, but not judged as its other size or the design
+ * of that is missing, and the items of which a value is far off its design.
  */
 export function foundationCaveat(record: Foundation) {
   const valuesOf = (leg: Leg) => items.flatMap(item => rules[item].values(leg))
@@ -133,7 +133,7 @@ export function foundationCaveat(record: Foundation) {
       .some(({ key, design }) => design && isFarOff(record[key], record.basicEngineering?.[design])),
   )
   const gap = unmeasured.length ? `${unmeasured.join('、')}未测。` : ''
-  const unjudged = thin.length ? `${thin.join('、')}立柱断面偏小，缺另一尺寸，未判定。` : ''
+  const unjudged = thin.length ? `${thin.join('、')}立柱断面偏小，但缺另一尺寸或其设计值，未判定。` : ''
   return gap + unjudged + farOffInWords(offItems.map(item => rules[item].title))
 }
 

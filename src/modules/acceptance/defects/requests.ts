@@ -9,7 +9,7 @@ import { uriText, whoTook } from '@/domain/danger/dangerRecord'
 import { gradeNamed } from '@/domain/danger/grades'
 import { towerText } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
-import { allPages, recordIn, type Rows, stepTaken } from '@/kit/draft/lookUps'
+import { allPages, isUser, recordIn, type Rows, stepTaken } from '@/kit/draft/lookUps'
 import { dictItems } from '@/kit/form/dictionaries'
 import { textOf } from '@/kit/form/fields'
 import type { RowLook } from '@/kit/list/listTable'
@@ -111,9 +111,7 @@ export function changeParams(defect: YsDefect, form: DefectForm & Group): Params
  * now, and a change would go out with the task of that.
  */
 export const isDecided = ({ ysFlowList }: YsDefect) =>
-  asList(ysFlowList).some(
-    ({ current, endTime }) => !!current && !!endTime && ![context.user.id, context.user.empName].includes(current),
-  )
+  asList(ysFlowList).some(({ current, endTime }) => !!current && !!endTime && !isUser(current))
 /** Whether a change was refused: in the answer to `updateDangerous`, "1" means that. */
 export const refusesChange = (answer: Answer) => ok(answer, '1') || !!refusedInWords(answer)
 /** Changes a stored defect. False when the server refused, which the user has been told. */

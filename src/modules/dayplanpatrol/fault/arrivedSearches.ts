@@ -1,9 +1,9 @@
-import { http } from '@/core/http'
 import { dropArrived } from '@/kit/draft/keptDraft'
 import { textOf } from '@/kit/form/fields'
-import { type Findings, type OrderDetail, submitted } from './records'
+import { bare } from '@/kit/form/said'
+import { type Findings, isSubmitted } from './records'
 import { towerString } from './sections'
-import { detailOf } from './serverStore'
+import { storedSearch } from './serverStore'
 
 const drafts = 'faultPatrol_'
 
@@ -12,10 +12,11 @@ export const dropArrivedSearches = () =>
   dropArrived(drafts, async ({ name, entries = [] }) => {
     const id = name.slice(drafts.length)
     if (id.startsWith('offline_')) return false
-    const { t } = await http<OrderDetail | undefined>({ ...detailOf(id), quiet: true })
-    if (String(t?.status) !== submitted) return false
+    const stored = await storedSearch(id)
+    if (!stored || !isSubmitted(stored)) return false
     const entered: Partial<Findings> = Object.assign({}, ...entries.map(({ values }) => values))
-    const { towers, towerNoStr: _, ...texts } = entered
-    const areThere = Object.entries(texts).every(([key, text]) => textOf(Reflect.get(t!, key)) === textOf(text))
-    return areThere && (!towers || towerString(towers) === t?.towers)
+    const areThere = (['faultFound', 'spotWeather', 'profile'] as const).every(
+      key => !(key in entered) || bare(textOf(stored[key])) === bare(textOf(entered[key])),
+    )
+    return areThere && (!entered.towers || towerString(entered.towers) === stored.towers)
   })

@@ -413,11 +413,14 @@ test.each([
   const { draft, shoot, choose, next, leave } = await openForm()
   await choose(['003'])
   await shoot(1)
-  Object.assign(draft.entered, { spotWeather: '晴', profile: '003塔闪络' })
+  Object.assign(draft.entered, { spotWeather: '晴', profile: '003塔闪络\n' })
   const real = client.answers[save]
   answer(save, (...all) => (real(...all), silence()))
   await next('2').catch(() => {})
   await settled()
+  // some servers trim a text, and add the seconds to a time
+  order().profile = '003塔闪络'
+  order().startTimeStr += ':00'
   if (since) draft.entered.profile += since
   await leave()
   expect(recordsBegun()).toBe(1)

@@ -16,7 +16,7 @@ import { pickMany } from '@/kit/pick/pickRows'
 import { foundCodes, isFound } from './assumed'
 import { type FaultParams, storeOf } from './faultPatrolDetail'
 import { placeNamed } from './orderLook'
-import { type Findings, type Patrol, photoName, type Place, type SaveType, submitted } from './records'
+import { type Findings, isSubmitted, type Patrol, photoName, type Place, type SaveType } from './records'
 import { type LineTower, sections, sectionText } from './sections'
 
 export const nowToTheMinute = () => getNowFormatDate().slice(0, 16)
@@ -115,7 +115,7 @@ export function faultPatrolCtrl(params: FaultParams) {
       async function load() {
         const now = await store.load()
         // sent from the user's other phone, perhaps: what is only saved must not go over it
-        if (type === '2' || String(now.order.status) !== submitted) return findings(now, draft.form.startTimeStr)
+        if (type === '2' || !isSubmitted(now.order)) return findings(now, draft.form.startTimeStr)
         return void alert('提示', '该巡视单已提交，您的修改没有保存。')
       }
       const renewal = () => renew(draft.form, { load, fields: () => fields })

@@ -45,8 +45,8 @@ export interface FaultOrder {
   startTimeStr?: string
   faultRegister?: FaultRegister
 }
-/** The `status` of an order whose search has been submitted. */
-export const submitted = '3'
+/** Whether the search of an order has been submitted, and not only saved. */
+export const isSubmitted = (order?: Pick<FaultOrder, 'status'>) => String(order?.status) === '3'
 /** An order with what has been saved of its search. */
 export interface OrderDetail extends FaultOrder {
   fList?: { id: string; filePath: string; fileName?: string }[]

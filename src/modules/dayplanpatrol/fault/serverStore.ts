@@ -14,6 +14,9 @@ export const detailOf = (id: string): Request => ({
   params: { id },
   headers,
 })
+/** An order as the server has it now, with what has been saved of its search; nothing where the server refuses. */
+export const storedSearch = async (id: string) =>
+  (await http<OrderDetail | undefined>({ ...detailOf(id), quiet: true })).t
 
 export const serverStore = ({ id, patrolNo, patrolStatus, faultRegister }: FaultOrder): FaultStore => ({
   async load() {

@@ -1,5 +1,5 @@
 import { alert, confirm, showToastTop } from '@/core/feedback'
-import { http, ok, type Request } from '@/core/http'
+import { ok } from '@/core/http'
 import {
   markPatrolPhotoSent,
   ordersToUpload,
@@ -7,18 +7,13 @@ import {
   patrolPhotos,
   removePatrol,
 } from '@/domain/local/faults'
+import { bare } from '@/kit/form/said'
 import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
 import { storedSections } from '../fault/phoneStore'
+import { isSubmitted } from '../fault/records'
 import { towerString } from '../fault/sections'
-
-const detailOf = (id: string): Request => ({ method: 'get', url: '/faultPatrol/getDetail', params: { id } })
-type Stored = { status?: string | number; profile?: string } | undefined
-/** What the server has of a search: what was found, and whether it is submitted ("3") or only saved. */
-async function storedSearch(id: string) {
-  const { t } = await http<Stored>({ ...detailOf(id), quiet: true })
-  return { isSubmitted: String(t?.status) === '3', found: t?.profile ?? '' }
-}
+import { detailOf, storedSearch } from '../fault/serverStore'
 
 /**
  * A search that was begun here can be written on with signal before it goes up, and an upload replaces the findings on
@@ -28,10 +23,10 @@ async function storedSearch(id: string) {
 async function mayReplace({ id, patrol_no, profile }: OrderWithFault, { lookedUp, signal }: Sending) {
   const stored = await lookedUp(() => storedSearch(id))
   signal.throwIfAborted()
-  if (!stored || stored.found === profile) return true
-  if (!stored.isSubmitted && profile?.includes(stored.found)) return true
-  const done = stored.isSubmitted ? '提交' : '保存'
-  const text = `巡视单${patrol_no}已在线${done}过，排查情况：${stored.found}\n是否用手机中的记录覆盖？`
+  const [there, here] = [bare(stored?.profile), bare(profile)]
+  if (there === here || (!isSubmitted(stored) && here.includes(there))) return true
+  const done = isSubmitted(stored) ? '提交' : '保存'
+  const text = `巡视单${patrol_no}已在线${done}过，排查情况：${stored?.profile ?? ''}\n是否用手机中的记录覆盖？`
   return confirm('数据上传', text, { ok: '覆盖', cancel: '不上传', signal })
 }
 
@@ -72,8 +67,8 @@ export async function sendFaultPatrol(id: string, run: Sending, onRefused: () =>
     accepted: answer => ok(answer, '1'),
     // submitted there with the same words, this search has arrived
     async lookUp() {
-      const { isSubmitted, found } = await storedSearch(id)
-      return isSubmitted && found === order.profile
+      const stored = await storedSearch(id)
+      return isSubmitted(stored) && bare(stored?.profile) === bare(order.profile)
     },
     strikeOff: () => removePatrol(order),
     failed(trouble) {

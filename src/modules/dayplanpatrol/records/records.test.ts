@@ -357,7 +357,9 @@ test('a failed transfer ends the run, is reported, and leaves the ticks', async 
 
 test('a fault patrol goes up photos first, its towers in the order chosen', async () => {
   await waiting.fault(1, ['f.jpg'])
-  expect(await through(send.faults())).toContain('上传成功')
+  // saved with signal before, and the server writes the same in its own way: nothing is asked
+  faultOrders(client.world).find(({ id }) => id === 'fp-1')!.profile = '有闪络\r\n痕迹'
+  expect(await through(send.faults())).toEqual([expect.any(String), '上传成功'])
   const time = '2026-12-01 08:00'
   const found = {
     faultFound: '1',

@@ -62,7 +62,8 @@ export function photoUnits(
     if (item.opId) restore(stored)
     else showEarly()
     await loadPreviews()
-    if (item.opId && !isFinished(item) && !isColleagues(item)) void goOnWithRound(unitsAtTower(), bottom, gotoTakePhoto)
+    const isUnderWay = item.opId && !isFinished(item) && !isColleagues(item)
+    if (isUnderWay && !cameraOpen) void goOnWithRound(unitsAtTower(), bottom, gotoTakePhoto)
   }
   async function loadPreviews() {
     for (const photo of allPhotos()) photo.preview ??= await previewOf(photo.imageURI)
@@ -110,14 +111,18 @@ export function photoUnits(
     }
   }
 
+  async function photograph() {
+    // on a weak signal the button is there before the units are
+    if (!units.value.length && !(await whenLoaded())) return []
+    const atTower = unitsAtTower()
+    if (atTower.length) return photographUnits(atTower, bottom, rules.quality?.rate)
+    showToastTop('没有需要拍照的部位')
+    return []
+  }
   /** The checklist camera, several units in one go. Those that can be seen on the way are photographed one by one. */
   async function gotoTakePhoto() {
     if (!item.opId) return mustCheckIn()
-    // on a weak signal the button is there before the units are
-    if (!units.value.length && !(await whenLoaded())) return
-    const atTower = unitsAtTower()
-    if (!atTower.length) return showToastTop('没有需要拍照的部位')
-    const shots = (await withCamera(() => photographUnits(atTower, bottom, rules.quality?.rate))) ?? []
+    const shots = (await withCamera(photograph)) ?? []
     const photos = shots.flatMap(({ code, filePath }) => {
       const unit = unitOf(code)
       return unit ? [{ unit, filePath }] : []

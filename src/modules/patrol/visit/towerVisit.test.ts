@@ -369,6 +369,24 @@ describe('the page ends', () => {
     expect(askedAll(photoUrl).map(({ params }) => params.typeId)).toEqual(['1', '1', '3'])
   })
 
+  test('over the camera: whoever opens the visit again gets to the photos that the camera still has', async () => {
+    stand()
+    const page = await visit()
+    await page.qiandao()
+    const camera = client.script['10']
+    client.script['10'] = () => new Promise(() => {})
+    void page.units.gotoTakePhoto()
+    await settled()
+    page.leave()
+    client.script['10'] = camera
+    await visit({ opId: page.state.item.opId })
+    await tapQuestion('继续拍照')
+    await settled()
+    expect(askedAll(photoUrl)).toHaveLength(2)
+    await visit({ opId: page.state.item.opId })
+    expect(question()).toBeUndefined()
+  })
+
   test('after the check-in: what was taken on the way still goes to its record', async () => {
     stand()
     const first = await visit()

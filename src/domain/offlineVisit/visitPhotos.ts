@@ -11,7 +11,7 @@ import {
   type VisitFile,
   visitFiles,
 } from '@/domain/local/visits'
-import { goOnWithRound, photographUnits } from '@/domain/visit/checklist'
+import { goesOnWithRound, photographUnits } from '@/domain/visit/checklist'
 import { filmClip } from '@/domain/visit/clip'
 import { earlyPhotos } from '@/domain/visit/earlyPhotos'
 import type { Marks } from '@/domain/visit/keptVisit'
@@ -108,7 +108,7 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
     const clips = (rows ?? []).filter(row => row.type === fileTypes.clip)
     for (const clip of clips) await showClip(clip)
     await showPictures()
-    if (place.opid() && !place.sealed()) void goOnWithRound(unitsAtTower(), bottom, gotoTakePhoto)
+    void goOnWithRound()
     return true
   }
   const fromRow = ({ type_id = '', filepath = '', isdanger, buiid, filedesc }: VisitFile) =>
@@ -188,6 +188,8 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
     const ofUnits = shots.filter(shot => unitOf(shot.code))
     await add(ofUnits.map(({ code, filePath }) => newPhoto(code, filePath, { fromChecklist: true })))
   })
+  const isUnderWay = () => !!place.opid() && !place.sealed()
+  const goOnWithRound = goesOnWithRound(() => (isUnderWay() ? unitsAtTower() : []), bottom, gotoTakePhoto)
   const video = once(async () => {
     const opid = place.opid()
     if (!opid) return void mustCheckIn()

@@ -2,6 +2,7 @@ import { account, context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { confirm } from '@/core/feedback'
 import { locals } from '@/core/locals'
+import { onShown, whetherShown } from '@/core/screens'
 import { watermark } from '@/core/watermark'
 import { checklistCamera } from '@/plugins/camera'
 import type { CatalogueUnit } from './unitList'
@@ -15,6 +16,13 @@ declare module '@/core/locals' {
 /** What stands in the watermark of a unit: first the tower with the unit. */
 type Bottom<U> = (unit: U) => string[]
 const roundOf = <U>([first]: readonly U[], bottom: Bottom<U>) => [account(), getNowDate(), bottom(first)[0]].join()
+function noteRound(round: string) {
+  try {
+    locals.set('checklistRound', round)
+  } catch {
+    // a full phone still photographs
+  }
+}
 
 /** Photographs the units of a tower in one go; `bottom` says what stands in the watermark of each. */
 export async function photographUnits<U extends CatalogueUnit>(
@@ -24,7 +32,7 @@ export async function photographUnits<U extends CatalogueUnit>(
 ) {
   const { targetWidth, targetHeight, shuiying } = context.photo.options
   const { flagTopLeftText, flagTopRightText } = watermark()
-  locals.set('checklistRound', roundOf(units, bottom))
+  noteRound(roundOf(units, bottom))
   try {
     return await checklistCamera(
       units.map(unit => {
@@ -34,15 +42,24 @@ export async function photographUnits<U extends CatalogueUnit>(
       }),
     )
   } finally {
-    locals.remove('checklistRound')
+    noteRound('')
   }
 }
 /**
  * For a visit that is opened again. When the camera needs memory, phones end the client: the camera still has the photos
  * of that round, and only another round hands them over. Without it the user would check out, and they would be lost.
+ * Returns what asks him, once its `units` are loaded: one time, and not over another screen.
  */
-export async function goOnWithRound<U>(units: readonly U[], bottom: Bottom<U>, photograph: () => unknown) {
-  if (!units.length || locals.get('checklistRound') !== roundOf(units, bottom)) return
-  const text = '上次拍照没有完成，拍好的照片还没有保存到本次巡视。'
-  if (await confirm('巡视', text, { ok: '继续拍照', cancel: '暂不' })) await photograph()
+export function goesOnWithRound<U>(units: () => readonly U[], bottom: Bottom<U>, photograph: () => unknown) {
+  const isShown = whetherShown()
+  let wasAsked = false
+  async function ask() {
+    const now = units()
+    if (wasAsked || !isShown() || !now.length || locals.get('checklistRound') !== roundOf(now, bottom)) return
+    wasAsked = true
+    const text = '上次拍照没有完成，拍好的照片还没有保存到本次巡视。'
+    if (await confirm('巡视', text, { ok: '继续拍照', cancel: '暂不' })) await photograph()
+  }
+  onShown(ask)
+  return ask
 }

@@ -8,7 +8,7 @@ import { previewOf } from '@/plugins/files'
 import { watermark } from '@/core/watermark'
 import { takePhoto, takePicture } from '@/plugins/camera'
 import { onScopeDispose, reactive, ref } from 'vue'
-import { goOnWithRound, photographUnits } from './checklist'
+import { goesOnWithRound, photographUnits } from './checklist'
 import { earlyPhotos } from './earlyPhotos'
 import { keptVisit, photoIn } from './keptVisit'
 import { type ActionRules, photoActions } from './photoActions'
@@ -62,8 +62,7 @@ export function photoUnits(
     if (item.opId) restore(stored)
     else showEarly()
     await loadPreviews()
-    const isUnderWay = item.opId && !isFinished(item) && !isColleagues(item)
-    if (isUnderWay && !cameraOpen) void goOnWithRound(unitsAtTower(), bottom, gotoTakePhoto)
+    void goOnWithRound()
   }
   async function loadPreviews() {
     for (const photo of allPhotos()) photo.preview ??= await previewOf(photo.imageURI)
@@ -136,6 +135,12 @@ export function photoUnits(
     await loadPreviews()
     await send()
   }
+  const isUnderWay = () => !!item.opId && !isFinished(item) && !isColleagues(item)
+  const goOnWithRound = goesOnWithRound(
+    () => (isUnderWay() && !cameraOpen ? unitsAtTower() : []),
+    bottom,
+    gotoTakePhoto,
+  )
   /** One photo of one unit, before the check-in or after it. */
   async function takePhotoForBefore(unit: PhotoUnit) {
     if (!mayTake(unit)) return mustCheckIn()

@@ -237,15 +237,15 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     let before: Card = {}
     async function load() {
       const stored = await storedCard(id)
-      if (!stored) showToastTop('保存失败!')
+      if (!stored) return void showToastTop('保存失败!')
+      // the entries go into the rows of `stored`
+      before = JSON.parse(JSON.stringify(stored))
       // its crew is that of the chosen task by now, where an earlier save has arrived without an answer: who has signed
       // since on his own phone has signed for this task
-      if (kind.signers && stored?.groupTaskId === card().groupTaskId) {
+      if (kind.signers && stored.groupTaskId === card().groupTaskId) {
         nameSigners(card()) // after a restart they have lost their names
         keepTheirsIn(card(), kind.signers.key)
       }
-      // the entries go into the rows of `stored`
-      else before = JSON.parse(JSON.stringify(stored))
       return stored
     }
     if (!id) {

@@ -486,6 +486,16 @@ test("a colleague's signature does not pass for one under rows that were changed
   expect(posted()).toMatchObject({ dangerRiskList: [], teamLeader64Sign: image })
 })
 
+test("neither does it on the card of a single team, whose crew signs on the form's own page", async () => {
+  safetyCards(client.world)[0].teamLeader64Sign = image
+  signIn('malin')
+  const screen = await open(() => workSafetyFormCtrl({ item: { id: 'safety-1' } }))
+  await tap(() => removeRow(screen.kind.rows[0], screen.card, screen.card.riskAnalysisList![0]))
+  await tapQuestion('确定')
+  await tap(() => screen.save(screen.kind.saves(screen.card)[0]))
+  expect([sheet(), posted()]).toEqual([['清除签名，请其重新签名', '仅更正文字，保留签名'], undefined])
+})
+
 test('who asks a signer about his signature does not take back what the crew has signed meanwhile', async () => {
   signIn('malin')
   const screen = await open(() => workSafetyMoreFormCtrl({ item: { id: 'safety-2' } }))

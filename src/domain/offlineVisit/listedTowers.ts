@@ -34,13 +34,14 @@ export async function withDangers<T>(rows: T[], towerId: (row: T) => string) {
 /**
  * Where the user is, for a list of towers that the phone itself holds. To `find` that out takes seconds, and a tower just
  * checked out of would offer its visit again meanwhile: `renewing` therefore renews the rows first as seen from the
- * place before. The list has to ask `at` before anything else.
+ * place before, if there is one. The list has to ask `at` before anything else.
  */
 export function placeOfList<P>(find: () => Promise<P | undefined>) {
-  let known: P | undefined
+  let known: { place: P | undefined } | undefined
   let isFound = false
+  const look = async () => (known = { place: await find() })
   return {
-    at: async () => (isFound ? known : (known = await find())),
+    at: async () => (isFound && known ? known : await look()).place,
     async renewing(renew: () => Promise<void>) {
       function renewFromKnown() {
         isFound = true
@@ -48,9 +49,9 @@ export function placeOfList<P>(find: () => Promise<P | undefined>) {
         isFound = false
         return renewal
       }
-      const finding = find()
-      await renewFromKnown()
-      known = await finding
+      const looking = look()
+      if (known) await renewFromKnown()
+      await looking
       await renewFromKnown()
     },
   }

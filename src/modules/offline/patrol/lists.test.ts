@@ -195,6 +195,19 @@ describe('the towers around', () => {
   )
   const daily = (item?: string) => opened(() => riChangXunShi_offlineCtrl({ item }))
 
+  test('who comes back while the phone still looks for its first place is not told that no tower is near', async () => {
+    const fix = client.fix
+    let found = () => {}
+    client.fix = new Promise(resolve => (found = () => resolve(fix as never))) as never
+    const screen = openScreen(() => riChangXunShi_offlineCtrl({}))
+    screen.show()
+    for (let turn = 0; turn < 20; turn++) await settled()
+    expect(screen.ctrl.list.loaded).toBe(false)
+    found()
+    await until(() => screen.ctrl.list.loaded)
+    expect(screen.ctrl.list.rows.map(({ id }) => id)).toEqual(['b', 'a'])
+  })
+
   test('a visit that is under way is found again, however old and far; of finished ones only those of today', async () => {
     const intime = '2020-01-01 08:00:00'
     await configure({ xunshi_show_pic: '1' })

@@ -296,3 +296,17 @@ test.each<[AuditParams['kind'], string, () => Paper, () => object]>([
   Object.assign(stored(), { fxxjAqcs: '风力大于5级停止作业，现场测风' })
   expect(await reopened()).toMatchObject({ choice: '', auditOpinion: '' })
 })
+
+test('what was written about an airspace is there again, though its detail does not come this time', async () => {
+  const params = { item: { id: 'airspace-1', status: '7' } }
+  const open = () => auditCtrl({ kind: 'cityAirspace', ...params })
+  const reopened = async () => {
+    endClient()
+    const state = 'uavPlanReviewList'
+    return (await openForm({ as: 'sunhao', state, params, open, fill() {}, entered() {} })).ctrl.form
+  }
+  Object.assign(await reopened(), { choice: '2', auditOpinion: '时段冲突' })
+  await settled()
+  answer('GET /mouthPlanReview/findAppUavPlanReviewDetail', silence)
+  expect(await reopened()).toMatchObject({ choice: '2', auditOpinion: '时段冲突' })
+})

@@ -51,8 +51,8 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
       state: reactive({ ready: mayDecide }),
       step: () => String(entry.status),
       // a paper that was returned and corrected waits at the same step again: what was written of its earlier text, such
-      // as the reason for that return, must not go out with the next decision
-      turn: () => textOfPaper(detail.value),
+      // as the reason for that return, must not go out with the next decision. An airspace whose detail has not come says less
+      turn: () => (loading.ready ? textOfPaper(detail.value) : undefined),
     },
   )
   const choices = computed(() => audit.choices(detail.value))

@@ -117,10 +117,15 @@ describe('the tower', () => {
   })
 })
 
-test('a record that a task has begun goes out with the name of its voltage grade', async () => {
-  await (await zeroValue('合格')).save()
-  expect(askedAll('POST /olvuDetectionLzjc/save')[0].json).toMatchObject({ voltageGradeStr: '220kV' })
-})
+test.each([undefined, ''])(
+  'a record that a task has begun without the name of its voltage grade (%j) goes out with it',
+  async voltageGradeStr => {
+    const form = await zeroValue('合格')
+    Object.assign(form.record, { voltageGradeStr })
+    await form.save()
+    expect(askedAll('POST /olvuDetectionLzjc/save')[0].json).toMatchObject({ voltageGradeStr: '220kV' })
+  },
+)
 
 test('a record whose voltage grade cannot be named goes out all the same, and the user sees that he waits', async () => {
   const form = await zeroValue('合格')

@@ -89,7 +89,11 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
     confirm: async record =>
       !hasCircuit || isTowerTaken(record, record.isTtsh, async () => kind.openedWithTower?.(record)),
     save: {
-      request: json => ({ method: 'post', url: `/olvuDetection${family}/save`, json: { voltageGradeStr, ...json } }),
+      request: record => ({
+        method: 'post',
+        url: `/olvuDetection${family}/save`,
+        json: { ...record, voltageGradeStr: record.voltageGradeStr || voltageGradeStr },
+      }),
       success: '0',
       done: '保存成功！',
       refused: () => alert('保存失败，请重新提交！', ''),

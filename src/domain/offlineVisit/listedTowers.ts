@@ -39,7 +39,8 @@ export async function withDangers<T>(rows: T[], towerId: (row: T) => string) {
 export function placeOfList<P>(find: () => Promise<P | undefined>) {
   let known: { place: P | undefined } | undefined
   let isFound = false
-  const look = async () => (known = { place: await find() })
+  let latest: Promise<{ place: P | undefined }> | undefined
+  const look = () => (latest = find().then(place => (known = { place })))
   return {
     at: async () => (isFound && known ? known : await look()).place,
     async renewing(renew: () => Promise<void>) {
@@ -52,7 +53,8 @@ export function placeOfList<P>(find: () => Promise<P | undefined>) {
       const looking = look()
       if (known) await renewFromKnown()
       await looking
-      await renewFromKnown()
+      // a load that the user has called for meanwhile finds his place itself
+      if (latest === looking) await renewFromKnown()
     },
   }
 }

@@ -40,6 +40,13 @@ async function opened<T extends { list: { loaded: boolean } }>(controller: () =>
   await until(() => ctrl.list.loaded)
   return ctrl
 }
+/** The phone looks for its place until the function that this returns is called. */
+function lookForPlace() {
+  const { fix } = client
+  let found = () => {}
+  client.fix = new Promise(resolve => (found = () => resolve(fix as never))) as never
+  return () => found()
+}
 const handed = () => shownScreen()?.params.qianDaoTowerParams
 
 describe("today's tasks", () => {
@@ -127,9 +134,7 @@ describe("today's tasks", () => {
 
   test('a filter that is chosen during a slow load holds when the load is done', async () => {
     const ctrl = await opened(qianDaoTaskList_offlineCtrl)
-    const fix = client.fix
-    let found = () => {}
-    client.fix = new Promise(resolve => (found = () => resolve(fix as never))) as never
+    const found = lookForPlace()
     const loading = ctrl.list.renew()
     await choose(ctrl, 1, '巡视中(1)')
     found()
@@ -144,6 +149,20 @@ describe("today's tasks", () => {
     resumes.tell(700_000)
     await until(() => ctrl.lists.value[0].opstatus === '1')
     expect(ctrl.lists.value[0]).toMatchObject({ id: 'b', distance: '100米以内' })
+  })
+
+  test('who asks for all towers while the phone still looks for his place gets them', async () => {
+    const ctrl = await opened(qianDaoTaskList_offlineCtrl)
+    const all = ctrl.lists.value.length
+    await choose(ctrl, 1, '巡视中(1)')
+    const found = lookForPlace()
+    resumes.tell(700_000)
+    await until(() => !ctrl.list.loading)
+    const refreshing = ctrl.list.refresh()
+    found()
+    await refreshing
+    await until(() => !ctrl.list.loading)
+    expect(ctrl.lists.value).toHaveLength(all)
   })
 
   test('who takes the phone out under trees finds his filter and his open visit, and no alert', async () => {
@@ -196,9 +215,7 @@ describe('the towers around', () => {
   const daily = (item?: string) => opened(() => riChangXunShi_offlineCtrl({ item }))
 
   test('who comes back while the phone still looks for its first place is not told that no tower is near', async () => {
-    const fix = client.fix
-    let found = () => {}
-    client.fix = new Promise(resolve => (found = () => resolve(fix as never))) as never
+    const found = lookForPlace()
     const screen = openScreen(() => riChangXunShi_offlineCtrl({}))
     screen.show()
     for (let turn = 0; turn < 20; turn++) await settled()

@@ -140,6 +140,22 @@ describe('at a tower', () => {
     expect(stack.at(-1)?.name).toBe(isClosed ? 'qianDaoTaskList_offline' : 'qianDao_offline')
   })
 
+  test('the photos of a round over which the phone has ended the client come into the visit', async () => {
+    await configure(units)
+    let page = await open()
+    await page.qiandao()
+    client.script['10'] = () => new Promise(() => {})
+    void page.units.gotoTakePhoto()
+    await settled()
+    page.leave()
+    client.script['10'] = `{code:3,filePath:'${localFile('c.jpg')}'}`
+    page = await open({ opid: (await visits.one())!.opid })
+    await until(question)
+    await tapQuestion('继续拍照')
+    await until(() => photos(page)[2].length)
+    expect(photos(page)).toEqual([[], [], ['c.jpg']])
+  })
+
   test('a whole visit, opened anew after every step', async () => {
     await configure({ ...units, patrol_app_out: '1' })
     let page = await open()

@@ -265,11 +265,6 @@ test.each([
 ])(
   'with %s, %s, a colleague may sign a card whose answer got lost, and a removed row stays away',
   async (_, when, tasks) => {
-    const people = client.cloudAnswers[key('workSafetyUser')]
-    answer(key('workSafetyUser'), async (...all) => {
-      const { t } = (await people(...all)) as { t: TaskPeople }
-      return yes({ ...t, teamUserList: t.teamUserList!.map(one => ({ ...one, sign64Url: '' })) })
-    })
     let screen = await open(() => workSafetyFormCtrl({}))
     await chooseTask(screen, tasks[0])
     const [risks] = screen.kind.rows

@@ -297,6 +297,25 @@ test.each([
   },
 )
 
+test.each(['in the same form', 'after a restart'])(
+  'a signature that is taken back %s, after a lost answer, stays away',
+  async when => {
+    let screen = await open(() => workSafetyFormCtrl({}))
+    await chooseTask(screen)
+    await signs(() => screen.signAs(screen.card.safetyUserList![0]))
+    const save = client.cloudAnswers[key('saveWorkSafetyCard')]
+    answer(key('saveWorkSafetyCard'), (...all) => (save(...all), silence()))
+    await screen.save({ label: '', status: '1' }).catch(() => {})
+    await tapQuestion(question()!.ok)
+    answer(key('saveWorkSafetyCard'), save)
+    if (when === 'after a restart') screen = await open(() => workSafetyFormCtrl({}))
+    screen.unsign(screen.card.safetyUserList![0])
+    await tap(() => screen.save({ label: '', status: '1' }))
+    expect(posted().safetyUserList![0].sign64Url).toBe('')
+    expect(toasts()).toContain('保存成功!')
+  },
+)
+
 test('a card whose answer got lost is not looked for among those of last year', async () => {
   const old = { ...trainingCards(client.world)[1], writeDate: '2025-06-01 08:00:00' }
   trainingCards(client.world).push(...Array.from({ length: 30 }, (_, at) => ({ ...old, id: `old-${at}` })))

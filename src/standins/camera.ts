@@ -1,3 +1,4 @@
+import { account } from '@/core/context'
 import { holdTaps, openPopup } from '@/core/feedback'
 import { deleteFileByPath, files } from '@/plugins/files'
 import { readRelaxed, writeRelaxed } from '@/plugins/relaxed'
@@ -74,10 +75,11 @@ export const commands: Commands = {
   /** The checklist camera: several units in one go. */
   async '10'(text: string) {
     const units = readRelaxed(text) as unknown as PhotoUnit[]
-    const round = await checklistRound(units)
+    const [round, user] = [await checklistRound(units), account()]
     const outcome = await openCamera<'done' | 'discarded'>({ round })
-    // closed from outside, as by a tapped notification: the round goes on when the camera is opened again
-    if (!outcome) return ''
+    // closed from outside, as by a message that the user opens: the shots are handed over all the same, as he may check
+    // out without opening the camera again. After a logout they wait here for their user
+    if (!outcome && account() !== user) return ''
     const taken = round.end()
     if (outcome === 'discarded') {
       await Promise.all(taken.filter(Boolean).map(deleteFileByPath))

@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
-import { localFile } from '../../test/client'
-import { checklistRound } from './checklist'
+import { closeSheets, feedback } from '@/core/feedback'
+import { localFile, signIn } from '../../test/client'
+import { commands } from './camera'
+import { type ChecklistRound, checklistRound } from './checklist'
 
 vi.mock('./pictures', () => ({ keepPicture: async () => localFile('shot.jpg') }))
 
@@ -11,4 +13,13 @@ test('after each shot the camera goes on with the unit that follows, and then wi
     return round.lackingAfter(index)
   }
   expect([await shootAt(1), await shootAt(2), await shootAt(0)]).toEqual([2, 0, -1])
+})
+
+test('a message that is opened over the camera leaves no shot behind in it', async () => {
+  signIn('liwei')
+  const answer = commands['10']("[{name:'塔全貌',code:'1'},{name:'基础',code:'3'}]")
+  await vi.waitFor(() => expect(feedback.popups).toHaveLength(1))
+  await (feedback.popups[0].props.round as ChecklistRound).keep(1, new Blob())
+  closeSheets()
+  expect(await answer).toMatch(/code:'?1'?,filePath:''\},\{code:'?3'?,filePath:'.*shot\.jpg'/)
 })

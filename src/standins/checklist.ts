@@ -67,8 +67,10 @@ export async function checklistRound(units: PhotoUnit[]) {
     /** Returns the file of each unit, which from here on is the caller's. */
     end() {
       write(others())
-      for (const shot of shots) if (shot) URL.revokeObjectURL(shot.preview)
-      return shots.map(shot => shot?.file ?? '')
+      // taken out: a shot that is still being written would note them once more
+      const taken = shots.splice(0)
+      for (const shot of taken) if (shot) URL.revokeObjectURL(shot.preview)
+      return taken.map(shot => shot?.file ?? '')
     },
   }
 }

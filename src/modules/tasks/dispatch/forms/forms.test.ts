@@ -507,6 +507,24 @@ test('a change leaves off the tower that the daily control has taken off meanwhi
   expect(asked('GET /task/update')).toMatchObject({ towerIds: 'l-qd-004,l-qd-007,' })
 })
 
+test('what the user takes back after a lost answer is taken back on the task too', async () => {
+  const stored = { towers: ['l-qd-003', 'l-qd-004'].map(id => ({ id })), selectedCanrurenIds: 'u-liwei,' }
+  answer('GET /task/getTaskDetails', () => stored)
+  answer('GET /task/update', ({ towerIds, selectedCanrurenIds }) => {
+    const towers = towerIds.split(',').filter(Boolean)
+    Object.assign(stored, { towers: towers.map((id: string) => ({ id })), selectedCanrurenIds })
+    return askedAll('GET /task/update').length === 1 ? silence() : { res: 'Y' }
+  })
+  const form = await open(() => changeRules({ ...onLine, ...stored }, 'xiugairenwu'))
+  const change = () => (form.tap(0, 3, 6), form.tapPerson('王芳'))
+  change()
+  await said(form.submit)
+  expect(asked('GET /task/update')).toMatchObject({ towerIds: 'l-qd-003,l-qd-007,' })
+  change()
+  await said(form.submit)
+  expect(asked('GET /task/update')).toMatchObject({ towerIds: 'l-qd-003,l-qd-004,', selectedCanrurenIds: 'u-liwei,' })
+})
+
 test('a change takes nobody off the task whom its team does not list', async () => {
   answer('GET /task/changeFuZeRen', () => ({ userList: [{ id: 'u-liwei', empName: '李伟' }] }))
   const form = await open(() => changeRules({ ...onLine, canrurenNames: '李伟、孙浩' }, 'xiugairenwu'))

@@ -41,11 +41,13 @@ const idsIn = (list = '') => list.split(',').filter(Boolean)
 const idsOf = (rows?: readonly { id: string }[]) => asList(rows).map(row => row.id)
 /**
  * Applies the user's changes, from `before` to `ticked`, to the ids that the server has by now (`stored`): a colleague
- * may have changed them meanwhile.
+ * may have changed them meanwhile. `sent` notes what the user's changes were: where the answer got lost, the server may
+ * have them, and what he has taken back since is a change too.
  */
-function merged(stored: string[], before: string[], ticked: string[]) {
-  const added = ticked.filter(id => !before.includes(id))
-  const removed = before.filter(id => !ticked.includes(id))
+function merged(stored: string[], before: string[], ticked: string[], sent: Set<string>) {
+  const added = ticked.filter(id => !before.includes(id) || sent.has(id))
+  const removed = [...before, ...sent].filter(id => !ticked.includes(id))
+  for (const id of [...added, ...removed]) sent.add(id)
   return [...new Set([...stored.filter(id => !removed.includes(id)), ...added])]
 }
 
@@ -88,6 +90,7 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
 
   /** The towers and people of the task when the form was opened. */
   const before = { towers: idsOf(task.towers), people: idsIn(task.selectedCanrurenIds) }
+  const sent = { towers: new Set<string>(), people: new Set<string>() }
   /** The same as the server has them now. */
   async function storedNow() {
     const details = await get<TaskDetails>('/task/getTaskDetails', { id: task.id, lineId: task.lineId })
@@ -97,7 +100,7 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
   }
   async function update({ groups: [{ places: ticked }], selectedCanrurenIds, startDateStr, remarks }: Filled) {
     const stored = await storedNow()
-    const towerIds = merged(stored.towers, before.towers, idsOf(ticked))
+    const towerIds = merged(stored.towers, before.towers, idsOf(ticked), sent.towers)
     // patrolled since the form was opened: off the task, that work would no longer count for it
     const finished = (await loadTowers()).filter(
       ({ id, finished }) => finished && stored.towers.includes(id) && !towerIds.includes(id),
@@ -108,7 +111,7 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
       toast('其余杆塔已被移出该任务，请重新打开后再修改！')
       return false
     }
-    const people = merged(stored.people, before.people, idsIn(selectedCanrurenIds))
+    const people = merged(stored.people, before.people, idsIn(selectedCanrurenIds), sent.people)
     const { res } = await get<Answer>('/task/update', {
       weekname: taskName(towers, '-'),
       id: task.id,

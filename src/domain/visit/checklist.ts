@@ -50,15 +50,28 @@ export async function photographUnits<U extends CatalogueUnit>(
  * of that round, and only another round hands them over. Without it the user would check out, and they would be lost.
  * Returns what asks him, once its `units` are loaded: one time, and not over another screen.
  */
-export function goesOnWithRound<U>(units: () => readonly U[], bottom: Bottom<U>, photograph: () => unknown) {
+export const goesOnWithRound = <U>(units: () => readonly U[], bottom: Bottom<U>, photograph: () => unknown) =>
+  asksOnce(round => units().length > 0 && round === roundOf(units(), bottom), photograph)
+/** The same for a page with several towers: `photograph` is given the one whose round it was. */
+export const goesOnWithRoundOfTower = <T extends { towerName: string }>(
+  towers: () => readonly T[],
+  photograph: (tower: T) => unknown,
+) =>
+  asksOnce(
+    round => towers().find(({ towerName }) => round.startsWith([account(), getNowDate(), `${towerName}(`].join())),
+    photograph,
+  )
+function asksOnce<F>(find: (round: string) => F, photograph: (found: NonNullable<F>) => unknown) {
   const isShown = whetherShown()
+  // a round that begins on this page is not broken off
+  const round = locals.get('checklistRound')
   let wasAsked = false
   async function ask() {
-    const now = units()
-    if (wasAsked || !isShown() || !now.length || locals.get('checklistRound') !== roundOf(now, bottom)) return
+    const found = !wasAsked && isShown() && round && locals.get('checklistRound') === round && find(round)
+    if (!found) return
     wasAsked = true
     const text = '上次拍照没有完成，拍好的照片还没有保存到本次巡视。'
-    if (await confirm('巡视', text, { ok: '继续拍照', cancel: '暂不' })) await photograph()
+    if (await confirm('巡视', text, { ok: '继续拍照', cancel: '暂不' })) await photograph(found)
   }
   onShown(ask)
   return ask

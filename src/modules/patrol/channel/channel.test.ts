@@ -292,6 +292,20 @@ describe('tower by tower', () => {
     expect(toasts()).toContain('图片上传成功！')
   })
 
+  test('photos over which the phone has ended the client go to their tower', async () => {
+    const page = await open(true)
+    await page.qiandao()
+    client.script['10'] = () => new Promise(() => {})
+    void page.towers!.paizhaoQiandao(page.towers!.towerLists.value[5])
+    await settled()
+    page.leave()
+    client.script['10'] = shootUnits
+    await open(true)
+    await tapQuestion('继续拍照')
+    await settled()
+    expect(channelVisits(client.world)[0].towers.map(({ photos }) => photos.length)).toEqual([3])
+  })
+
   test('a first photo whose answer got lost is sent once, and those behind it go to the record that it has opened', async () => {
     const page = await open(true)
     await page.qiandao()

@@ -10,7 +10,7 @@ import { isAddressOf, recordOpened } from '@/core/upload'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { previewOf } from '@/plugins/files'
 import { onScopeDispose, ref } from 'vue'
-import { photographUnits } from '@/domain/visit/checklist'
+import { goesOnWithRoundOfTower, photographUnits } from '@/domain/visit/checklist'
 import { askDistance } from '@/domain/visit/range'
 import { placeFields, userFields } from '@/domain/visit/target'
 import { onServer } from '@/kit/record/storedFiles'
@@ -55,6 +55,7 @@ export function channelTowers(channel: ChannelItem) {
       tower.videoFiles = [...stored, ...waiting.map(({ file }) => ({ imageURI: file }))]
       for (const photo of tower.videoFiles) photo.preview = await pictureOf(photo.imageURI)
     }
+    void goOnWithRound()
   })
   const pictureOf = (address: string) => (address.startsWith('file:') ? previewOf(address) : onServer(address))
   // a photo that waited for the signal may be the tower's first: its answer names the new record
@@ -120,6 +121,7 @@ export function channelTowers(channel: ChannelItem) {
     }
     await send(tower)
   }
+  const goOnWithRound = goesOnWithRoundOfTower(() => (channel.opid ? towerLists.value : []), paizhaoQiandao)
   const fields = (tower: ChannelTower, typeId: string, at: Position) => {
     // this request has no field for the time
     const { time: _, ...place } = placeFields(at)

@@ -429,6 +429,24 @@ describe('on the way', () => {
     void page.paizhao()
     expect(question()?.text).toBe('请先选择杆塔后再进行拍照')
   })
+
+  test('photos over which the phone has ended the client go to their patrol, also when the user has walked on', async () => {
+    rows = [task('a')]
+    const page = await open()
+    client.script['10'] = () => new Promise(() => {})
+    void page.paizhao()
+    await settled()
+    await move()
+    expect(question(), 'the camera is still open').toBeUndefined()
+    page.leave()
+    rows = [{ ...rows[0], distanceDou: 500 }, task('b')]
+    client.script['10'] = () => `{code:'1',filePath:'${localFile('1.jpg')}'}`
+    answer('POST /image/uploadImageForNewURL', () => ({ id: 'p1' }))
+    await open()
+    await tapQuestion('继续拍照')
+    await settled()
+    expect(askedAll('POST /image/uploadImageForNewURL')).toMatchObject([{ params: { opid: 'op-a', typeId: '1' } }])
+  })
 })
 
 test('checked in, the user reports at that tower, also when the next list does not come', async () => {

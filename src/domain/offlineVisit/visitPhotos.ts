@@ -180,16 +180,18 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
     if (file) await add([newPhoto(unit.value, file)])
   }, rules.cameraFreeAfter)
   const unitsAtTower = () => state.asked.filter(unit => !isOnTheWay(unit))
-  const bottom = (unit: VisitUnit) => [`${place.name}(${unit.label})`]
   /** The checklist camera: all units at the tower, in one go. */
   const gotoTakePhoto = once(async () => {
     if (!place.opid()) return void mustCheckIn()
-    const shots = await photographUnits(unitsAtTower(), bottom).catch(() => [])
+    const shots = await photographUnits(place.name, unitsAtTower()).catch(() => [])
     const ofUnits = shots.filter(shot => unitOf(shot.code))
     await add(ofUnits.map(({ code, filePath }) => newPhoto(code, filePath, { fromChecklist: true })))
   })
   const isUnderWay = () => !!place.opid() && !place.sealed()
-  const goOnWithRound = goesOnWithRound(() => (isUnderWay() ? unitsAtTower() : []), bottom, gotoTakePhoto)
+  const goOnWithRound = goesOnWithRound(
+    () => (isUnderWay() && unitsAtTower().length ? [{ towerName: place.name }] : []),
+    gotoTakePhoto,
+  )
   const video = once(async () => {
     const opid = place.opid()
     if (!opid) return void mustCheckIn()

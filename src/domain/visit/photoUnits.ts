@@ -112,16 +112,16 @@ export function photoUnits(
 
   async function photograph() {
     // on a weak signal the button is there before the units are
-    if (!units.value.length && !(await whenLoaded())) return []
+    if (!units.value.length && !(await whenLoaded())) return undefined
     const atTower = unitsAtTower()
-    if (atTower.length) return photographUnits(atTower, bottom, rules.quality?.rate)
-    showToastTop('没有需要拍照的部位')
-    return []
+    if (!atTower.length) return void showToastTop('没有需要拍照的部位')
+    return photographUnits(item.towerName ?? '', atTower, address() ?? '', rules.quality?.rate)
   }
   /** The checklist camera, several units in one go. Those that can be seen on the way are photographed one by one. */
   async function gotoTakePhoto() {
     if (!item.opId) return mustCheckIn()
-    const shots = (await withCamera(photograph)) ?? []
+    const shots = await withCamera(photograph)
+    if (!shots) return
     const photos = shots.flatMap(({ code, filePath }) => {
       const unit = unitOf(code)
       return unit ? [{ unit, filePath }] : []
@@ -137,8 +137,7 @@ export function photoUnits(
   }
   const isUnderWay = () => !!item.opId && !isFinished(item) && !isColleagues(item)
   const goOnWithRound = goesOnWithRound(
-    () => (isUnderWay() && !cameraOpen ? unitsAtTower() : []),
-    bottom,
+    () => (isUnderWay() && !cameraOpen && unitsAtTower().length ? [item] : []),
     gotoTakePhoto,
   )
   /** One photo of one unit, before the check-in or after it. */

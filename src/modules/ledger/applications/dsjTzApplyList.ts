@@ -48,7 +48,11 @@ function settling(label: string, path: string, id: string | undefined, done: str
     done,
   })
   // also after a refusal: an approver may have been faster, and the list has to show how the application stands
-  return { ...action, run: async () => (await action.run(), true) }
+  async function run() {
+    await action.run()
+    return true
+  }
+  return { ...action, run }
 }
 
 /** Changes of the ledger that were applied for: by the user, or with the user as an approver. */

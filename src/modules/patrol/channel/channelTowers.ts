@@ -10,7 +10,7 @@ import { isAddressOf, recordOpened } from '@/core/upload'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { previewOf } from '@/plugins/files'
 import { onScopeDispose, ref } from 'vue'
-import { goesOnWithRoundOfTower, photographUnits } from '@/domain/visit/checklist'
+import { goesOnWithRound, photographUnits } from '@/domain/visit/checklist'
 import { askDistance } from '@/domain/visit/range'
 import { placeFields, userFields } from '@/domain/visit/target'
 import { onServer } from '@/kit/record/storedFiles'
@@ -95,7 +95,7 @@ export function channelTowers(channel: ChannelItem) {
     if (!found?.items || !inFront()) return
     const { at, items } = found
     if (!items.length) return void showToastTop('没有需要拍照的部位')
-    const shots = await photographUnits(items, unit => [`${tower.towerName}(${unit.label})`, at.addr ?? ''])
+    const shots = await photographUnits(tower.towerName, items, at.addr ?? '')
     return { at, shots }
   })
   async function paizhaoQiandao(tower: ChannelTower) {
@@ -121,7 +121,7 @@ export function channelTowers(channel: ChannelItem) {
     }
     await send(tower)
   }
-  const goOnWithRound = goesOnWithRoundOfTower(() => (channel.opid ? towerLists.value : []), paizhaoQiandao)
+  const goOnWithRound = goesOnWithRound(() => (channel.opid ? towerLists.value : []), paizhaoQiandao)
   const fields = (tower: ChannelTower, typeId: string, at: Position) => {
     // this request has no field for the time
     const { time: _, ...place } = placeFields(at)

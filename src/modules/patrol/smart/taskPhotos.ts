@@ -10,7 +10,7 @@ export function taskPhotos() {
     const items = await loading(unitCatalogue)
     if (!items) return void showToastTop('未获取到拍照部位，请稍后再试')
     if (!items.length) return void showToastTop('没有需要拍照的部位')
-    const shots = await photographUnits(items, unit => [`${towerName}(${unit.label})`, place])
+    const shots = await photographUnits(towerName, items, place)
     return shots.filter(shot => items.some(unit => String(unit.value) === shot.code))
   })
 

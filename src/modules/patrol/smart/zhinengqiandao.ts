@@ -10,7 +10,7 @@ import { type Brought, pagedList } from '@/kit/list/pagedList'
 import { refusalText } from '@/kit/list/serverPage'
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { mayVisit } from '@/domain/visit/besideOffline'
-import { goesOnWithRoundOfTower } from '@/domain/visit/checklist'
+import { goesOnWithRound } from '@/domain/visit/checklist'
 import { begunVisit, risksIn } from '@/domain/visit/keptVisit'
 import type { SignInAnswer } from '@/domain/visit/signIn'
 import { noteEnd, signInFields, signOutFields } from '@/domain/visit/target'
@@ -287,7 +287,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     return photos.paizhao(currentTower, currentposition?.addr)
   }
   // also where he has walked on meanwhile: the photos belong to the patrol during which they were taken
-  const goOnWithRound = goesOnWithRoundOfTower(
+  const goOnWithRound = goesOnWithRound(
     () => list.rows.filter(task => isMine(task) && !!task.opId),
     task => photos.paizhao(task, state.currentposition?.addr),
   )

@@ -406,6 +406,23 @@ describe('the page ends', () => {
     expect(question()).toBeUndefined()
   })
 
+  test('over the camera, with a logout: its user is asked when he is back', async () => {
+    stand()
+    const page = await visit()
+    await page.qiandao()
+    // the camera is closed from outside, and hands over nothing to somebody else
+    const camera = client.script['10']
+    client.script['10'] = () => (signIn('wangfang'), '')
+    await page.units.gotoTakePhoto()
+    page.leave()
+    client.script['10'] = camera
+    signIn('liwei')
+    await visit({ opId: page.state.item.opId })
+    await tapQuestion('继续拍照')
+    await settled()
+    expect(askedAll(photoUrl)).toHaveLength(2)
+  })
+
   test('the checklist camera opens on a full phone too', async () => {
     stand()
     const page = await visit()

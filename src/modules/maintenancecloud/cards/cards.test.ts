@@ -671,13 +671,16 @@ test('a card that was left without an answer is not made again, unless it is ano
   expect(cards()).toHaveLength(2)
 })
 
-test('tells who signs while a colleague saves the same card that his signature is gone', async () => {
+test.each([
+  ['签名', ({ card, signAs }: CardScreen) => signs(() => signAs(card.safetyUserList![1]))],
+  ['内容', ({ card }: CardScreen) => enterInto(card.riskAnalysisList![0], { keepMeasures: '全程使用后备保护绳' })],
+])('tells who saves a card together with a colleague that his part is gone: %s', async (lost, enter) => {
   const screen = await open(() => workSafetyFormCtrl({ item: { id: 'safety-1' } }))
-  await signs(() => screen.signAs(screen.card.safetyUserList![1]))
+  await enter(screen)
   // the colleague's save arrives right after this one, and puts the card back as he had read it
   answer(key('saveWorkSafetyCard'), () => yes())
   await tap(() => screen.save({ label: '', status: '1' }))
-  expect(question()).toMatchObject({ text: expect.stringContaining('有签名未能保存') })
+  expect(question()).toMatchObject({ text: expect.stringContaining(`有${lost}未能保存`) })
   expect(toasts()).toEqual([])
 })
 

@@ -13,39 +13,40 @@ import { paperList } from '../paperList'
 import { safetyList } from './assumed'
 import { type Card, safetyTypes } from './card'
 
-/** A card that was saved here with signatures, and has to be looked at once more. */
-interface SignedCard {
+/** What a card has lost since it was saved here; nothing where the cloud does not answer. */
+export type Overwritten = '签名' | '内容' | false | undefined
+/** A card that was saved here with signatures or changed rows, and has to be looked at once more. */
+interface SavedCard {
   name: string
   savedAt: number
-  /** Whether it has lost one of them since; nothing where the cloud does not answer. */
-  isOverwritten: () => Promise<boolean | undefined>
+  isOverwritten: () => Promise<Overwritten>
 }
 declare module '@/core/context' {
   interface Context {
     /** The tabs of the two lists of cards. */
     trainingCardStatus?: string
     workSafetyCardStatus?: string
-    signedCards?: SignedCard[]
+    savedCards?: SavedCard[]
   }
 }
 /**
- * Where a crew signs a card on several phones, a colleague's save may still be under way when one's own is done, and put
- * the card back as he had read it. On a weak signal that takes up to a minute: the list, which opens after a save, then
- * looks once more.
+ * Where a crew fills and signs a card on several phones, a colleague's save may still be under way when one's own is
+ * done, and put the card back as he had read it. On a weak signal that takes up to a minute: the list, which opens after
+ * a save, then looks once more.
  */
-function lookAfterSigned() {
+function lookAfterSaved() {
   const isShown = whetherShown()
   every(15_000, async () => {
-    const isDue = ({ savedAt }: SignedCard) => Date.now() - savedAt >= 60_000
-    for (const card of asList(context.signedCards).filter(isDue)) {
-      const hasLostOne = await card.isOverwritten()
+    const isDue = ({ savedAt }: SavedCard) => Date.now() - savedAt >= 60_000
+    for (const card of asList(context.savedCards).filter(isDue)) {
+      const lost = await card.isOverwritten()
       // without an answer, or where the user has gone elsewhere meanwhile, it is looked at again the next time
-      if (hasLostOne === undefined || !isShown()) continue
-      const listed = asList(context.signedCards)
+      if (lost === undefined || !isShown()) continue
+      const listed = asList(context.savedCards)
       // it has been saved anew meanwhile, or the user has logged out
       if (!listed.includes(card)) continue
-      context.signedCards = listed.filter(other => other !== card)
-      if (hasLostOne) void alert('提示', `${card.name}被同事同时保存，有签名未能保留，请打开该卡核对后补签。`)
+      context.savedCards = listed.filter(other => other !== card)
+      if (lost) void alert('提示', `${card.name}被同事同时保存，有${lost}未能保留，请打开该卡核对后补上。`)
     }
   })
 }
@@ -122,7 +123,7 @@ const look = (steps: PaperStep[], { work, number, lines }: CardTexts): RowLook =
 const common = { envelope: 'status', labels: ['班组签名', '负责人签名', '已完成'], mixed: true } as const
 
 export function trainingListCtrl() {
-  lookAfterSigned()
+  lookAfterSaved()
   return paperList<Card>({
     ...common,
     ...lists.trainingList,
@@ -145,7 +146,7 @@ function safetyState(card: Card) {
   return isOpen(card) ? 'workSafetyForm' : 'workSafetyDetail'
 }
 export function workSafetyListCtrl() {
-  lookAfterSigned()
+  lookAfterSaved()
   return paperList<Card>({
     ...common,
     ...lists.workSafetyList,

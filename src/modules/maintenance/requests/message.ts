@@ -12,7 +12,7 @@ import { askCards, type Briefing } from '../cards/requests'
 import { getRwdRoleFlag } from '../roles'
 import type { Sheet } from '../sheet'
 import { askUser } from '../sheets/requests'
-import { requestOf, signatureDue, steps } from '../steps'
+import { membersLeft, requestOf, signatureDue, steps } from '../steps'
 import { briefingSigns, isUnsigned, signRecord, type SignRequest, type TicketMess, ticketSigns } from './signRequest'
 
 /** A row: a message task as the server sends it, or something that waits for the user's signature. */
@@ -168,14 +168,16 @@ async function isListed({ id, content }: SignRequest, listed: Promise<Message[] 
  * signature goes out.
  */
 const isStillDue: Record<SignRequest['pushType'], (request: SignRequest) => Promise<boolean>> = {
-  /** A sheet may have been sent back, or have got another leader. */
-  workSign({ id, workStatus }) {
+  /** A sheet may have been sent back, or have got another leader; and its group another member. */
+  workSign({ id, workStatus, currentUserName }) {
     let due = workStatus
     return showsTheSame(
       () => due,
       async () => {
         const answer = await unlessLost(askUser<Sheet>('/User/getGzrwdDetail', { id }, 15_000))
         if (answer?.t) due = signatureDue(answer.t)?.code
+        const left = currentUserName && (await unlessLost(membersLeft(id)))
+        if (left && !left.some(({ personName }) => personName === currentUserName)) due = undefined
       },
     )
   },

@@ -145,6 +145,19 @@ it.each([{ groupLeder: 'u-malin' }, { workStatus: '010' }])(
   },
 )
 
+it('lets nobody sign in the place of a member who has left the group since', async () => {
+  const sheet = sheetOf(client.world, 'rwd-early')!
+  sheet.workStatus = '050'
+  const ctrl = await messages('zhouqiang')
+  goto('message')
+  await ctrl.open(ctrl.rows.find(row => row.content === '小组成员马林签字')!)
+  const pad = signing(JxglCtrl(shownScreen()!.params as JxglParams))
+  pad.image.value = picture
+  sheet.ids = 'u-zhaolei,u-liwei'
+  await pad.save()
+  expect([askedAll('POST /jxgl/saveSign'), question()?.text]).toEqual([[], '该记录刚被修改，请核对后重新提交'])
+})
+
 it('does not replace the signature that another of the crew has given on a briefing meanwhile', async () => {
   const [briefing] = briefings(client.world)
   const ctrl = await messages('malin')

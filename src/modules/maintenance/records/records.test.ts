@@ -422,6 +422,20 @@ test('a replaced leader takes no signatures any more, and two phones have no mem
   expect([shownScreen()?.name, bodies(signSave)]).toEqual(['lineXRayScanningOneXiangqing', []])
 })
 
+test('nobody signs in the place of a member who has left the group since', async () => {
+  signIn('zhouqiang')
+  const { signs } = controlRecords(client.world).find(({ kind }) => kind === 'xRay')!
+  signs.splice(1)
+  goto('lineXRayScanningOneXiangqing', { item: { id: 'xRay-1' } })
+  const detail = await shown()
+  await detail.groupSign()
+  const { sign } = pad()
+  sheetOf(client.world, 'rwd-work')!.ids = 'u-zhaolei,u-liwei'
+  await sign()
+  expect(question()?.text).toBe('马林已不在该小组，请核对后重新签名')
+  expect([shownScreen()?.name, bodies(signSave)]).toEqual(['lineXRayScanningOneXiangqing', []])
+})
+
 test('on a signal too weak for the record to come in time, its signature goes out all the same', async () => {
   signIn('zhouqiang')
   controlRecords(client.world)

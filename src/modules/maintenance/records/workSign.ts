@@ -33,15 +33,15 @@ export interface WorkSignParams {
 const titles = { '01': '负责人签名', '02': '施工人员签名' }
 
 /**
- * The record as it is now: whether the user still leads its group, and the signatures that it has, its leader's or its
- * members', as `signRole` says.
+ * The record as it is now: whether the user still leads its group, who is in that, and the signatures that it has, its
+ * leader's or its members', as `signRole` says.
  */
 async function standingOf({ workId, signType, signRole }: SignRequest) {
   const kind = Object.values(kinds).find(({ signType: type }) => type === signType)!
   const record = await kind.toSign({ id: workId })
   const signatures = record?.[signRole === '01' ? 'leaderSignList' : kind.signatures]
   const rows: Rows<{ name: string }> = signatures ? { rows: signatures } : { refused: '' }
-  return { isLed: !record || leadsGroup(kind, record), rows }
+  return { isLed: !record || leadsGroup(kind, record), members: record?.groupList, rows }
 }
 
 /**
@@ -65,6 +65,8 @@ export function workSignCtrl({ item, messageId }: WorkSignParams): Signing {
 
   /** Another has taken over the group since the record was opened: he signs it now, and has his members sign. */
   let isReplaced = false
+  /** The member who is called has left the group since. */
+  let hasLeft = false
   const save = saving({
     wait: '签名提交中,请稍候...',
     about: () => name.value, // an earlier attempt counts for the same member only
@@ -72,15 +74,17 @@ export function workSignCtrl({ item, messageId }: WorkSignParams): Signing {
       // the picture has two minutes, and this question five seconds: on a weak signal the signature goes out without it
       const standing = request && (await orNothing(standingOf(request)))
       if (!standing) return false
-      const { isLed, rows } = standing
+      const { isLed, members, rows } = standing
       isReplaced = !isLed
+      hasLeft = request.signRole === '02' && !!members && !members.some(one => one.personName === name.value)
       // on another phone, which takes the group's signatures too
       const isSigned = isLed && 'rows' in rows && rows.rows.some(signature => signature.name === name.value)
       return isSigned && `${name.value}已签名`
     },
     async prepare() {
-      if (!isReplaced) return true
-      notTheLeader()
+      if (!isReplaced && !hasLeft) return true
+      if (isReplaced) notTheLeader()
+      else void alert('提示', `${name.value}已不在该小组，请核对后重新签名`)
       void goBack()
     },
     async send(base64Str: string) {

@@ -264,6 +264,19 @@ test('an entry of the daily control is deleted all the same where the list canno
   expect(asked('GET /task/deleteTaskForDay')).toEqual({ id: 'a' })
 })
 
+test('an entry of the daily control whose deletion got no answer is not shown as if it were still there', async () => {
+  let riGuanKongList = [{ id: 'a', towerId: 'ta', status: 0 }]
+  answer('GET /task/getRiGuanKongList', () => ({ riGuanKongList }))
+  const list = await open(() => riguankongListCtrl({ id: 'w' }))
+  answer('GET /task/deleteTaskForDay', () => {
+    riGuanKongList = []
+    return silence()
+  })
+  await tapButton(list.actions(list.rows[0]), '删除')
+  await tapQuestion('确定')
+  expect(list.rows).toEqual([])
+})
+
 test('a tower that was patrolled since the daily control was loaded stays on its task', async () => {
   const entry = { id: 'a', towerId: 'ta', status: 0 }
   answer('GET /task/getRiGuanKongList', () => ({ riGuanKongList: [entry] }))

@@ -133,6 +133,8 @@ export interface PublishedTask {
   /** Of a supervision task: "1" by person, whose id `manager` is; "2" by line. */
   monitor?: string | number
   manager?: string
+  /** The day under which its list has it, noted there. */
+  listedOn?: string
 
   // what the detail adds
   taskName?: string

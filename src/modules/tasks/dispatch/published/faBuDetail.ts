@@ -5,7 +5,8 @@ import { asList } from '@/core/locals'
 import { goto, gotoDetail, onShown } from '@/core/screens'
 import { isLost } from '@/core/upload'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { get, isPatrolled, isSpecial, type PublishedTask, type TaskTower } from '../requests'
+import { unlessLost } from '@/kit/load/unlessLost'
+import { get, isPatrolled, isSpecial, type PublishedTask, publishedOn, type TaskTower } from '../requests'
 import { backToPublished } from './published'
 
 /** With `type` "2" the `towers` are channels. */
@@ -14,16 +15,29 @@ export type TaskDetails = { type?: string | number } & Pick<
   'towers' | 'lineId' | 'lineName' | 'taskName' | 'canrurenNames' | 'selectedCanrurenIds'
 >
 
+/**
+ * What a revision changes and only the list tells. After one whose answer got lost, the next would otherwise begin with
+ * the old day and text, and send them over the new ones.
+ */
+async function listedNow({ id, listedOn }: PublishedTask) {
+  const rows = listedOn && (await unlessLost(publishedOn(listedOn)))
+  const row = Array.isArray(rows) && rows.find(task => task.id === id)
+  if (!row) return {}
+  const { weekname, status, startDate, endDate, remarks } = row
+  return { weekname, status, startDate, endDate, remarks }
+}
+
 /** One published task, and which of its towers have been patrolled. */
 export function faBuDetailCtrl(item: PublishedTask) {
   const task = reactive(item)
   const state = loadOnce(async () => {
-    const details = await get<TaskDetails>('/task/getTaskDetails', { id: task.id, lineId: task.lineId })
+    const asked = get<TaskDetails>('/task/getTaskDetails', { id: task.id, lineId: task.lineId })
+    const [details, listed] = await Promise.all([asked, listedNow(task)])
     const { type, canrurenNames, selectedCanrurenIds } = details
     // without towers it is still a task: the user may have deleted them in the daily control
     if (type === undefined && !details.lineId && !details.taskName) return false
     // an answer without participants means that there are none
-    Object.assign(task, { canrurenNames, selectedCanrurenIds })
+    Object.assign(task, listed, { canrurenNames, selectedCanrurenIds })
     // where the answer lacks the line or the name, the task keeps those from its row in the list
     for (const member of ['lineId', 'lineName', 'taskName'] as const) task[member] = details[member] || task[member]
     const places = asList(details.towers).map(place => (isPatrolled(place) ? place : { ...place, opId: undefined }))

@@ -205,6 +205,17 @@ test('a revision begins with the task as it is now, and not at all where the ser
   expect({ screens: stack.length, towers: item.towers?.length }).toEqual({ screens: 1, towers: 1 })
 })
 
+test('after a revision whose answer got lost, the next one begins with its day and text', async () => {
+  const { screen } = await open(wodefabuCtrl)
+  screen.open!(screen.rows.find(task => task.id === 'task-today')!)
+  const detail = await open(() => faBuDetailCtrl(shownScreen()!.params.item))
+  const [stored] = tasks(client.world).filter(task => task.id === 'task-today')
+  Object.assign(stored, { name: 'T(-003)', from: '2027-01-06', remarks: undefined })
+  await detail.xiuding()
+  const { weekname, startDate, remarks } = shownScreen()!.params.item
+  expect({ weekname, startDate, remarks }).toEqual({ weekname: 'T(-003)', startDate: '2027-01-06' })
+})
+
 test('a task whose last tower was taken off can still be revised', async () => {
   const detail = { type: '1', taskName: 'T', towers: null, canrurenNames: '李伟', selectedCanrurenIds: 'u-liwei,' }
   answer('GET /task/getTaskDetails', () => detail)
@@ -251,6 +262,19 @@ test('an entry of the daily control is deleted all the same where the list canno
   await tapButton(list.actions(list.rows[0]), '删除')
   await tapQuestion('确定')
   expect(asked('GET /task/deleteTaskForDay')).toEqual({ id: 'a' })
+})
+
+test('an entry of the daily control whose deletion got no answer is not shown as if it were still there', async () => {
+  let riGuanKongList = [{ id: 'a', towerId: 'ta', status: 0 }]
+  answer('GET /task/getRiGuanKongList', () => ({ riGuanKongList }))
+  const list = await open(() => riguankongListCtrl({ id: 'w' }))
+  answer('GET /task/deleteTaskForDay', () => {
+    riGuanKongList = []
+    return silence()
+  })
+  await tapButton(list.actions(list.rows[0]), '删除')
+  await tapQuestion('确定')
+  expect(list.rows).toEqual([])
 })
 
 test('a tower that was patrolled since the daily control was loaded stays on its task', async () => {

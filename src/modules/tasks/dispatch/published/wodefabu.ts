@@ -109,7 +109,7 @@ export function wodefabuCtrl() {
       tone: isStopped(task) ? 'bad' : undefined,
       lines: [spokenDays(task.startDate, task.endDate), task.remarks],
     }),
-    open: task => gotoDetail('faBuDetail', task),
+    open: task => gotoDetail('faBuDetail', { ...task, listedOn: strip.day }),
     actions: task => [
       !isStopped(task) && { label: '添加参与人', look: 'minor', run: () => xiugaiTask(task) },
       { label: '删除', look: 'danger', run: () => void deleteTask(task) },

@@ -1,5 +1,6 @@
 import { shallowReactive } from 'vue'
 import { busy, showToastTop } from '@/core/feedback'
+import { onNewDay } from '@/core/screens'
 import type { DayRange } from '@/kit/dates/dayRange'
 import { periodText } from '@/kit/dates/period'
 import type { Chooser } from './chooser'
@@ -27,7 +28,7 @@ export interface Unit {
 /** All that a board can say about itself. `kind` is the place of the chosen one of `kinds`. */
 interface BoardTable {
   title: string
-  /** The days that the figures are of. Other days count from the next search or tap on a unit. */
+  /** The days that the figures are of. Other days count from the next search, tap on a unit or new day. */
   period: DayRange
   /** What the panels are of while no unit is tapped: "全省". */
   whole: string
@@ -71,11 +72,14 @@ export function drillBoard(table: BoardTable) {
       await Promise.all(loads)
     })
 
+  const loadAll = () => covered([loadTop(), ...loadPanels()])
   function search() {
     Object.assign(state, { tab: 0, unit: undefined })
-    return covered([loadTop(), ...loadPanels()])
+    return loadAll()
   }
   void search()
+  // what stands under "今日" is yesterday's by now
+  onNewDay(() => void loadAll())
 
   return {
     table,

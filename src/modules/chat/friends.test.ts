@@ -108,6 +108,18 @@ test('a decision that the server refuses stays in the box', async () => {
   expect(toasts()).toEqual(['处理失败，请稍后再试!'])
 })
 
+test('a request that is agreed to again after a lost answer keeps the name that the user has given', async () => {
+  signIn('liwei')
+  answer('GET /im/agree', () => silence())
+  const { entries, shenqingchuli } = openScreen(msgBoxCtrl).ctrl
+  await settled()
+  shenqingchuli(entries.value[0]).catch(() => {})
+  feedback.popups[0].done({ status: 1, remark: '飞手' })
+  await settled()
+  void shenqingchuli(entries.value[0])
+  expect(feedback.popups[0].props).toMatchObject({ name: '飞手' })
+})
+
 test('to agree to what was refused on another phone is no success', async () => {
   showContactsOf(signIn('liwei').id)
   const { entries, shenqingchuli } = openScreen(msgBoxCtrl).ctrl

@@ -63,14 +63,17 @@ export function msgBoxCtrl() {
     entries.value = await loadBox()
   })
 
+  /** The names that the user has given to contacts, by their requests: a decision without an answer is made again. */
+  const names = new Map<string, string>()
   /** Asks for the user's decision on a request, and sends it. */
   async function shenqingchuli(entry: Entry) {
     if (!entry.request) return
     const { type, id, fromId } = entry.request
     const title = type === 1 ? '好友申请' : '群组申请'
-    const props = { title, text: entry.text }
+    const props = { title, text: entry.text, name: names.get(id) }
     const decision = await openPopup<{ status: 1 | 2; remark: string }>(() => import('./RequestSheet.vue'), props)
     if (!decision) return
+    names.set(id, decision.remark)
     // the box then shows whether the request still waits
     if (!(await agree(decision.status, type, id, decision.remark, fromId))) return void state.again()
     entries.value = entries.value.filter(other => other !== entry)

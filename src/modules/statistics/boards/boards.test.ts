@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
+import { resumes } from '@/core/screens'
 import type { DayRange } from '@/kit/dates/dayRange'
 import type { LatestFigures } from '@/kit/report/figures'
 import { Reply } from '../../../../demo/answers'
@@ -58,6 +59,21 @@ test('a change of kind loads all for the whole province again, and turns to toda
   expect(asked('GET /tongji/monthDangerData')).toEqual({ dangerRecordType: '2', ...range })
   expect(board.state.tab).toBe(0)
   expect(board.panels[0].caption).toBe('今日 · 全省 · 隐患')
+})
+
+test('a board that was left open overnight shows the figures of the new day, of the same unit', async () => {
+  const board = await open(() => dangerStatisticalCtrl(screens.defectStatisticalDS.params))
+  await board.narrowTo(1)
+  answer('GET /dishi/todayDangerDataDS', () => ({ list: [1, 0, 0], list1: [0, 2, 0] }))
+  vi.setSystemTime(new Date(2026, 4, 18, 8))
+  resumes.tell()
+  await settled()
+  expect(series(board.panels[0]).map(({ data }) => data.map(Number))).toEqual([
+    [1, 0, 0],
+    [0, 2, 0],
+  ])
+  expect(asked('GET /dishi/todayDangerDataDS')).toMatchObject({ deptId: 'o-2' })
+  expect(asked('GET /dishi/dangerRangeDataDS')).toMatchObject({ endDateStr: '2026-05-18' })
 })
 
 test('a panel that fails shows no figures of another unit, and the others go on', async () => {

@@ -463,6 +463,7 @@ describe('on the way', () => {
     next.leave()
     rows = [{ ...task('a'), opId: 'op-a', ismyflag: '1', opstatus: '2' }, task('b')]
     await open()
+    expect(question()?.text, 'he stands at the other tower').toMatch(/^a上次/)
     await tapQuestion('继续拍照')
     await settled()
     expect(askedAll('POST /image/uploadImageForNewURL').map(({ params }) => params.opid)).toEqual(['op-b', 'op-a'])

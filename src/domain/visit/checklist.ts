@@ -1,22 +1,25 @@
 import { account, context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { confirm } from '@/core/feedback'
-import { locals } from '@/core/locals'
+import { locals, storedList } from '@/core/locals'
 import { onShown, whetherShown } from '@/core/screens'
 import { watermark } from '@/core/watermark'
 import { checklistCamera } from '@/plugins/camera'
 import type { CatalogueUnit } from './unitList'
 
 declare module '@/core/locals' {
-  interface StoredTexts {
-    /** The round of the checklist camera that has not ended: whose it is, on which day and at which tower. */
-    checklistRound: string
+  interface Stored {
+    /** The rounds of the checklist camera that have not ended: whose each is, on which day and at which tower. */
+    checklistRounds: string[]
   }
 }
 const roundAt = (towerName: string) => [account(), getNowDate(), towerName].join()
-function noteRound(round: string) {
+/** What the camera has of another day it does not hand over. */
+const openRounds = () => storedList('checklistRounds').filter(round => round.includes(`,${getNowDate()},`))
+function noteRound(round: string, isOpen: boolean) {
+  const others = openRounds().filter(one => one !== round)
   try {
-    locals.set('checklistRound', round)
+    locals.setObject('checklistRounds', isOpen ? [...others, round] : others)
   } catch {
     // a full phone still photographs
   }
@@ -31,8 +34,8 @@ export async function photographUnits<U extends CatalogueUnit>(
 ) {
   const { targetWidth, targetHeight, shuiying } = context.photo.options
   const { flagTopLeftText, flagTopRightText } = watermark()
-  const user = account()
-  noteRound(roundAt(towerName))
+  const [user, round] = [account(), roundAt(towerName)]
+  noteRound(round, true)
   try {
     return await checklistCamera(
       units.map(unit => {
@@ -46,13 +49,14 @@ export async function photographUnits<U extends CatalogueUnit>(
     )
   } finally {
     // after a logout the photos wait in the camera for their user
-    if (account() === user) noteRound('')
+    if (account() === user) noteRound(round, false)
   }
 }
 /**
  * For a page on which `towers` are photographed. When the camera needs memory, phones end the client: the camera still has
- * the photos of that round, and only another round hands them over. Without it the user would check out, and they would be
- * lost. Returns what asks him, once the towers are loaded: one time, and not over another screen.
+ * the photos of that round, and only another round at that tower hands them over. Without it the user would check out, and
+ * they would be lost. Returns what asks him, once the towers are loaded: one time for each tower, and not over another
+ * screen.
  */
 export function goesOnWithRound<T extends { towerName?: string }>(
   towers: () => readonly T[],
@@ -60,15 +64,22 @@ export function goesOnWithRound<T extends { towerName?: string }>(
 ) {
   const isShown = whetherShown()
   // a round that begins on this page is not broken off
-  const round = locals.get('checklistRound')
-  let wasAsked = false
+  const brokenOff = new Set(openRounds())
+  let isAsking = false
   async function ask() {
-    if (!round || wasAsked || !isShown() || locals.get('checklistRound') !== round) return
-    const tower = towers().find(({ towerName = '' }) => round === roundAt(towerName))
+    if (!brokenOff.size || isAsking || !isShown()) return
+    const open = openRounds().filter(round => brokenOff.has(round))
+    const tower = towers().find(({ towerName = '' }) => open.includes(roundAt(towerName)))
     if (!tower) return
-    wasAsked = true
-    const text = '上次拍照没有完成，拍好的照片还没有保存到本次巡视。'
-    if (await confirm('巡视', text, { ok: '继续拍照', cancel: '暂不' })) await photograph(tower)
+    brokenOff.delete(roundAt(tower.towerName!))
+    isAsking = true
+    // he may stand at the next tower by now: what he photographs there must not go to this one
+    const text = `${tower.towerName}上次拍照没有完成，拍好的照片还没有保存到该塔的巡视记录。`
+    try {
+      if (await confirm('巡视', text, { ok: '继续拍照', cancel: '暂不' })) await photograph(tower)
+    } finally {
+      isAsking = false
+    }
   }
   onShown(ask)
   return ask

@@ -447,6 +447,27 @@ describe('on the way', () => {
     await settled()
     expect(askedAll('POST /image/uploadImageForNewURL')).toMatchObject([{ params: { opid: 'op-a', typeId: '1' } }])
   })
+
+  test('and also when he has photographed the next tower in between', async () => {
+    rows = [task('a')]
+    const page = await open()
+    client.script['10'] = () => new Promise(() => {})
+    void page.paizhao()
+    await settled()
+    page.leave()
+    rows = [task('b')]
+    client.script['10'] = () => `{code:'1',filePath:'${localFile('1.jpg')}'}`
+    answer('POST /image/uploadImageForNewURL', () => ({ id: 'p1' }))
+    const next = await open()
+    await next.paizhao()
+    next.leave()
+    rows = [{ ...task('a'), opId: 'op-a', ismyflag: '1', opstatus: '2' }, task('b')]
+    await open()
+    expect(question()?.text, 'he stands at the other tower').toMatch(/^a上次/)
+    await tapQuestion('继续拍照')
+    await settled()
+    expect(askedAll('POST /image/uploadImageForNewURL').map(({ params }) => params.opid)).toEqual(['op-b', 'op-a'])
+  })
 })
 
 test('checked in, the user reports at that tower, also when the next list does not come', async () => {

@@ -427,7 +427,7 @@ describe('the page ends', () => {
     stand()
     const page = await visit()
     await page.qiandao()
-    const full = vi.spyOn(locals, 'set').mockImplementation(() => {
+    const full = vi.spyOn(locals, 'setObject').mockImplementation(() => {
       throw new DOMException('', 'QuotaExceededError')
     })
     await page.units.gotoTakePhoto()

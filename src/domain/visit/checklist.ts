@@ -52,7 +52,8 @@ export async function photographUnits<U extends CatalogueUnit>(
 /**
  * For a page on which `towers` are photographed. When the camera needs memory, phones end the client: the camera still has
  * the photos of that round, and only another round hands them over. Without it the user would check out, and they would be
- * lost. Returns what asks him, once the towers are loaded: one time, and not over another screen.
+ * lost. Returns what asks him, once the towers are loaded: one time, and not over another screen. Whoever has put it off is
+ * asked once more before he checks out, by `atEnd`.
  */
 export function goesOnWithRound<T extends { towerName?: string }>(
   towers: () => readonly T[],
@@ -61,15 +62,16 @@ export function goesOnWithRound<T extends { towerName?: string }>(
   const isShown = whetherShown()
   // a round that begins on this page is not broken off
   const round = locals.get('checklistRound')
-  let wasAsked = false
-  async function ask() {
-    if (!round || wasAsked || !isShown() || locals.get('checklistRound') !== round) return
+  const asked = new Set<string>()
+  async function offer(decline: '暂不' | '直接签退') {
+    if (!round || asked.has(decline) || !isShown() || locals.get('checklistRound') !== round) return
     const tower = towers().find(({ towerName = '' }) => round === roundAt(towerName))
     if (!tower) return
-    wasAsked = true
+    asked.add(decline)
     const text = '上次拍照没有完成，拍好的照片还没有保存到本次巡视。'
-    if (await confirm('巡视', text, { ok: '继续拍照', cancel: '暂不' })) await photograph(tower)
+    if (await confirm('巡视', text, { ok: '继续拍照', cancel: decline })) await photograph(tower)
   }
+  const ask = () => offer('暂不')
   onShown(ask)
-  return ask
+  return Object.assign(ask, { atEnd: () => offer('直接签退') })
 }

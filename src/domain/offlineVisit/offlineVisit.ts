@@ -192,6 +192,7 @@ export function offlineVisit(rules: OfflineRules) {
   const qiantui = once(async () => {
     if (!rules.checkOut || finished() || stay.left) return
     if (!state.visit) return void mustCheckIn()
+    await units.finishRound()
     const refusal = rules.checkOut.refusal(units.units)
     if (refusal?.speak && hasSignal()) void playVoice(refusal.speak)
     if (refusal) return void alert(refusal.title, refusal.text)

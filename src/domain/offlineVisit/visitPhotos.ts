@@ -253,6 +253,8 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
     mayTake,
     takePhotoForBefore,
     gotoTakePhoto,
+    /** For the check-out: offers once more to go on with a round of photos that was broken off. */
+    finishRound: goOnWithRound.atEnd,
     video,
     closeBox,
     removeClip,

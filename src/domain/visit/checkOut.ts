@@ -111,6 +111,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
       // a server that cannot mark photos must not keep him from leaving
       await units.confirmMarks().catch(() => {})
     })
+    await units.finishRound()
     const refusals = whyNotYet()
     for (const { title = '巡视', text, speak } of refusals) {
       if (speak) playVoice(speak).catch(() => {})

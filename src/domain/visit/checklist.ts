@@ -56,7 +56,7 @@ export async function photographUnits<U extends CatalogueUnit>(
  * For a page on which `towers` are photographed. When the camera needs memory, phones end the client: the camera still has
  * the photos of that round, and only another round at that tower hands them over. Without it the user would check out, and
  * they would be lost. Returns what asks him, once the towers are loaded: one time for each tower, and not over another
- * screen.
+ * screen. Whoever has put it off is asked once more before he checks out, by `atEnd`.
  */
 export function goesOnWithRound<T extends { towerName?: string }>(
   towers: () => readonly T[],
@@ -64,23 +64,25 @@ export function goesOnWithRound<T extends { towerName?: string }>(
 ) {
   const isShown = whetherShown()
   // a round that begins on this page is not broken off
-  const brokenOff = new Set(openRounds())
+  const brokenOff = openRounds()
   let isAsking = false
-  async function ask() {
-    if (!brokenOff.size || isAsking || !isShown()) return
-    const open = openRounds().filter(round => brokenOff.has(round))
+  async function offer(notYet: Set<string>, decline: string) {
+    if (!notYet.size || isAsking || !isShown()) return
+    const open = openRounds().filter(round => notYet.has(round))
     const tower = towers().find(({ towerName = '' }) => open.includes(roundAt(towerName)))
     if (!tower) return
-    brokenOff.delete(roundAt(tower.towerName!))
+    notYet.delete(roundAt(tower.towerName!))
     isAsking = true
     // he may stand at the next tower by now: what he photographs there must not go to this one
     const text = `${tower.towerName}上次拍照没有完成，拍好的照片还没有保存到该塔的巡视记录。`
     try {
-      if (await confirm('巡视', text, { ok: '继续拍照', cancel: '暂不' })) await photograph(tower)
+      if (await confirm('巡视', text, { ok: '继续拍照', cancel: decline })) await photograph(tower)
     } finally {
       isAsking = false
     }
   }
+  const [onPage, atEnd] = [new Set(brokenOff), new Set(brokenOff)]
+  const ask = () => offer(onPage, '暂不')
   onShown(ask)
-  return ask
+  return Object.assign(ask, { atEnd: () => offer(atEnd, '直接签退') })
 }

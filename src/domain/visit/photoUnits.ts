@@ -232,6 +232,8 @@ export function photoUnits(
     load,
     gotoTakePhoto,
     takePhotoForBefore,
+    /** For the check-out: offers once more to go on with a round of photos that was broken off. */
+    finishRound: goOnWithRound.atEnd,
     /** Whether a unit can be photographed now: before the check-in only those that can be seen on the way. */
     mayTake,
     /** Asks what to do with a photo, and does it. */

@@ -156,6 +156,22 @@ describe('at a tower', () => {
     expect(photos(page)).toEqual([[], [], ['c.jpg']])
   })
 
+  test('whoever has put off such a round is asked once more before he checks out', async () => {
+    await configure(units)
+    let page = await open()
+    await page.qiandao()
+    client.script['10'] = () => new Promise(() => {})
+    void page.units.gotoTakePhoto()
+    await settled()
+    page.leave()
+    page = await open({ opid: (await visits.one())!.opid })
+    await until(question)
+    await tapQuestion('暂不')
+    void page.out.run()
+    await until(question)
+    expect(question()?.text).toMatch('上次拍照没有完成')
+  })
+
   test('a whole visit, opened anew after every step', async () => {
     await configure({ ...units, patrol_app_out: '1' })
     let page = await open()

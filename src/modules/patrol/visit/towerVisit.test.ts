@@ -406,6 +406,26 @@ describe('the page ends', () => {
     expect(question()).toBeUndefined()
   })
 
+  test('over the camera: photos that were put off are in the visit before its check-out', async () => {
+    stand()
+    const page = await visit()
+    await page.qiandao()
+    const camera = client.script['10']
+    client.script['10'] = () => new Promise(() => {})
+    void page.units.gotoTakePhoto()
+    await settled()
+    page.leave()
+    client.script['10'] = camera
+    const again = await visit({ opId: page.state.item.opId })
+    await tapQuestion('暂不')
+    const leaving = again.out.run()
+    await settled()
+    await tapQuestion('继续拍照')
+    await leaving
+    const sent = client.requests.map(({ key }) => key).filter(key => [photoUrl, signOutUrl].includes(key))
+    expect(sent).toEqual([photoUrl, photoUrl, signOutUrl])
+  })
+
   test('over the camera, with a logout: its user is asked when he is back', async () => {
     stand()
     const page = await visit()

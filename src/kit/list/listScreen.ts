@@ -2,10 +2,8 @@ import { computed, reactive } from 'vue'
 import { context } from '@/core/context'
 import { alert, confirm, loading, notice } from '@/core/feedback'
 import { whenOutdated } from '@/core/screens'
-import { isLost } from '@/core/upload'
 import type { Period } from '@/kit/dates/period'
 import type { ListFilter } from '@/kit/filter/listFilter'
-import { orNothing } from '@/kit/load/orNothing'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { type Ticks, ticks } from '@/kit/ticks/ticks'
 import type { Action, Asked, Counts, ListTable, RowLook, Tab, Tabs } from './listTable'
@@ -185,10 +183,6 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       if (question && !(await confirm(...question))) return
       const isDone = await run()
       if (!isDone) return
-    } catch (failure) {
-      // what got no answer may have been done all the same: the rows tell
-      if (after && isLost(failure)) void orNothing(list.renew())
-      throw failure
     } finally {
       running.delete(label)
     }

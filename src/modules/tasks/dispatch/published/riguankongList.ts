@@ -1,6 +1,7 @@
 import { loading, toast } from '@/core/feedback'
 import type { Answer } from '@/core/http'
 import { goto } from '@/core/screens'
+import { isLost } from '@/core/upload'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { onServer } from '@/kit/record/storedFiles'
@@ -47,9 +48,11 @@ function gotoXunJian(entry: DayEntry) {
   })
 }
 async function deleteEntry({ id }: DayEntry) {
-  const answer = await loading(() => get<Answer>('/task/deleteTaskForDay', { id }))
-  toast(refusalOf(answer, '删除失败，请重试！') ?? '删除成功!')
-  // also after a refusal the list is loaded again, and shows whether the entry is gone
+  const answer = await loading(() => get<Answer>('/task/deleteTaskForDay', { id })).catch(failure => {
+    if (!isLost(failure)) throw failure
+  })
+  if (answer) toast(refusalOf(answer, '删除失败，请重试！') ?? '删除成功!')
+  // also after a refusal or a lost answer the list is loaded again, and shows whether the entry is gone
   return true
 }
 

@@ -162,6 +162,25 @@ test.each([
   expect(entered.members[1].sign64Url).toBe(shown && image('member'))
 })
 
+test.each([
+  ['has other work by now', { workContent: '012-020号更换绝缘子' }, undefined],
+  ['names another leader', { workLeader: 'cg-zhouqiang', workLeaderName: '周强' }, undefined],
+  ['has the times that a colleague has sent', { actualStartTime: '2026-12-24 09:00' }, image('leader')],
+])('what was signed on a ticket, after the app has ended, when it %s', async (_, change, shown) => {
+  signIn('wujun')
+  const ticket = tickets(client.world)[1]
+  const form = () => ticketAuditCtrl({ item: ticket, jxType: '3' })
+  const { ctrl, leave } = await open(form)
+  ctrl.entered.signs.kpWorkLeaderSign = { image: image('leader'), time: '2026-12-24 09:00:00' }
+  ctrl.entered.members[1].sign64Url = image('member')
+  await settled()
+  await endApp(leave)
+  Object.assign(ticket, change)
+  const { entered } = (await open(form)).ctrl
+  expect(entered.signs.kpWorkLeaderSign?.image).toBe(shown)
+  expect(entered.members[1].sign64Url).toBe(shown && image('member'))
+})
+
 test('a signature whose picture the phone has lost has to be given again', async () => {
   signIn('hejing')
   const ticket = Object.assign(tickets(client.world)[3], { ticketStatus: '3', kpPermitUserSign: '' })

@@ -95,7 +95,20 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
   })
 
   const status = computed(() => (paper.value ? String(kind.statusOf(paper.value)) : ''))
-  const kept = keepEntered(entered, { name: `${kind.detail}_${id}`, state, step: () => status.value })
+  const filledHere = kind.steps.flatMap(({ fields = [] }) => fields.map(({ label }) => label))
+  /** What the paper orders, and of whom, without what the steps themselves fill in. */
+  const order = (of: P) => [
+    kind.facts(of).filter(([label]) => !filledHere.includes(label)),
+    kind.steps.map(({ whose }) => whose(of)),
+  ]
+  const kept = keepEntered(entered, {
+    name: `${kind.detail}_${id}`,
+    state,
+    step: () => status.value,
+    // a ticket that was returned and corrected waits at the same step again: who has signed its earlier text on this
+    // phone has not signed this one
+    turn: () => paper.value && JSON.stringify(order(paper.value)),
+  })
   // a signature whose picture the phone has lost comes back without it, and has to be given again
   watch(
     () => (Object.keys(entered.signs) as (keyof P)[]).filter(key => !entered.signs[key]?.image),

@@ -750,3 +750,26 @@ test('a signature that the user himself has taken back since is not missed', asy
   await settled()
   expect([askedAll(key('saveWorkSafetyCard')).length, question()]).toEqual([2, undefined])
 })
+
+test.each(['in the open form', 'after a restart'])(
+  'signatures given for one task do not go to the task that a colleague chooses meanwhile, %s',
+  async when => {
+    const form = () => trainingFormCtrl({ item: { id: 'training-1' } })
+    const [card] = trainingCards(client.world)
+    let screen = await open(form)
+    await signs(() => screen.signAs(screen.card.trainingUserList![1]))
+    Object.assign(card, { groupTaskId: 'sheet-1', groupTaskCode: 'JX2026001' })
+    if (when === 'after a restart') screen = await open(form)
+    await tap(() => screen.save({ label: '', status: '1' }))
+    expect(question()?.text).toBe('该卡的工作任务已被同事更改，请核对后重新签名。')
+    expect(card.trainingUserList![1].sign64Url).toBeFalsy()
+
+    await tapQuestion('确定')
+    await signs(() => screen.signAs(screen.card.trainingUserList![1]))
+    await tap(() => screen.save({ label: '', status: '1' }))
+    expect(trainingCards(client.world)[0]).toMatchObject({
+      groupTaskId: 'sheet-1',
+      trainingUserList: [{}, { sign64Url: image }],
+    })
+  },
+)

@@ -136,12 +136,15 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     }
     return form?.begin(card())
   })
+  const rowsOf = (of: Card) => said(kind.rows.map(({ key }) => of[key] ?? []))
   const kept = keepEntered(shown, {
     // the first list of rows tells the kinds of card apart
     name: [form ? 'form' : 'detail', kind.rows[0].key, item?.id].join('_'),
     state,
     isNew: !item?.id,
     step: () => stageOf(card()),
+    // the crew may have changed the card since its detail was signed here: that is read, and signed, anew
+    turn: () => (form ? undefined : said([kind.facts(card()), rowsOf(card())])),
   })
   const editable = () => !!form && stageOf(card()) === '1'
 
@@ -213,7 +216,6 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
    * returns it so. False when the card is not to be sent as it stands.
    */
   async function isSignedAsRead(read: () => Promise<Card | false>) {
-    const rowsOf = (of: Card) => said(kind.rows.map(({ key }) => of[key] ?? []))
     for (let answered = ''; ;) {
       const stored = await read()
       if (!stored) return false

@@ -153,8 +153,19 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
       if (!(await refreshRows())) return false
       // the danger points do not go out with it: where the server does not give them, those on the screen count
       await unlessLost(dangers.refresh())
+      const { operations, acceptances } = form
+      const isAsStored = JSON.stringify({ operations, acceptances }) === JSON.stringify(storedRows())
+      // what colleagues have added is not his to save: he leaves the card without a question
+      if (isAsStored && !Object.keys(dangers.taps).length) savedButOpinion()
       return true
     })
+  }
+  /** All is saved but the opinion, which goes out only with the audit: whoever leaves now is asked about that alone. */
+  function savedButOpinion() {
+    const { remarks } = form
+    form.remarks = ''
+    kept.saved()
+    form.remarks = remarks
   }
   const saveCard = kept.saving({
     lookUp: repeatable, // sent twice, it only writes the same again
@@ -188,11 +199,7 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
     const [isRead] = await loading(() => Promise.all([loadData(), dangers.state.again()]))
     // the rows as the server has them: it trims texts, and did not get the empty ones
     if (isRead) Object.assign(form, storedRows())
-    const { remarks } = form
-    // all is saved but the opinion: whoever leaves now is asked
-    form.remarks = ''
-    kept.saved()
-    form.remarks = remarks
+    savedButOpinion()
   })
 
   // no request tells whether an audit has arrived: after a lost answer the user is asked, because a second audit may

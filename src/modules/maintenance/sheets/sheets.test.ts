@@ -257,6 +257,26 @@ describe('a sheet', () => {
     expect(asked(save)).toMatchObject({ finishTimeStr: '2020-01-01 08:00:00', wRemarks: '更换3片' })
   })
 
+  it('whose end has arrived without an answer has nothing left to be saved when it is shown anew', async () => {
+    sends({ ...finished, isguazai: true, ischaichu: true })
+    signIn('wujun')
+    const life = newLife()
+    const screen = openScreen(() => GzrwdAddCtrl({ item: { id: 'rwd-work' } }), life)
+    await settled()
+    const { ending } = screen.ctrl
+    await ending.request()
+    enterInto(ending.entry, { finishTime: '2020-01-01 08:00', wRemarks: '无遗留' })
+    const real = client.answers[save]
+    answer(save, (...call) => (real(...call), silence()))
+    await ending.save().catch(() => {})
+    screen.cover()
+    screen.show()
+    await settled()
+    for (const hold of life.holds) void hold()
+    await settled()
+    expect([ending.isEntryOpen, question()?.text]).toEqual([false, undefined])
+  })
+
   it('ends with the remark as it was corrected while the leader called the crew about its wires', async () => {
     sends({ ...finished, isguazai: true, ischaichu: false })
     const { ending } = await detail('wujun', { wRemarks: '更换2片' })

@@ -507,6 +507,22 @@ test('a change leaves off the tower that the daily control has taken off meanwhi
   expect(asked('GET /task/update')).toMatchObject({ towerIds: 'l-qd-004,l-qd-007,' })
 })
 
+test('a change keeps the day and text that the task was given on another phone meanwhile', async () => {
+  const listed = { id: 'w', startDate: '2024-02-03', remarks: '' }
+  answer('GET /task/getMyPublish', () => ({ whTaskVisitaList: [listed] }))
+  answer('GET /task/update', () => (askedAll('GET /task/update').length === 1 ? silence() : { res: 'Y' }))
+  const form = await open(() => changeRules({ ...onLine, listedOn: '2024-02-01' }, 'xiugairenwu'))
+  Object.assign(listed, { startDate: '2024-02-05', remarks: '带红外仪' })
+  form.entries.remarks = '带望远镜'
+  await said(form.submit)
+  expect(asked('GET /task/update')).toMatchObject({ startDateStr: '2024-02-05', remarks: '带望远镜' })
+  // taken back after a lost answer, it is a change too
+  listed.remarks = '带望远镜'
+  form.entries.remarks = ''
+  await said(form.submit)
+  expect(asked('GET /task/update')).toMatchObject({ endDateStr: '2024-02-05', remarks: '' })
+})
+
 test('what the user takes back after a lost answer is taken back on the task too', async () => {
   const stored = { towers: ['l-qd-003', 'l-qd-004'].map(id => ({ id })), selectedCanrurenIds: 'u-liwei,' }
   answer('GET /task/getTaskDetails', () => stored)

@@ -5,27 +5,14 @@ import { asList } from '@/core/locals'
 import { goto, gotoDetail, onShown } from '@/core/screens'
 import { isLost } from '@/core/upload'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { unlessLost } from '@/kit/load/unlessLost'
-import { get, isPatrolled, isSpecial, type PublishedTask, publishedOn, type TaskTower } from '../requests'
-import { backToPublished } from './published'
+import { get, isPatrolled, isSpecial, type PublishedTask, type TaskTower } from '../requests'
+import { backToPublished, listedNow } from './published'
 
 /** With `type` "2" the `towers` are channels. */
 export type TaskDetails = { type?: string | number } & Pick<
   PublishedTask,
   'towers' | 'lineId' | 'lineName' | 'taskName' | 'canrurenNames' | 'selectedCanrurenIds'
 >
-
-/**
- * What a revision changes and only the list tells. After one whose answer got lost, the next would otherwise begin with
- * the old day and text, and send them over the new ones.
- */
-async function listedNow({ id, listedOn }: PublishedTask) {
-  const rows = listedOn && (await unlessLost(publishedOn(listedOn)))
-  const row = Array.isArray(rows) && rows.find(task => task.id === id)
-  if (!row) return {}
-  const { weekname, status, startDate, endDate, remarks } = row
-  return { weekname, status, startDate, endDate, remarks }
-}
 
 /** One published task, and which of its towers have been patrolled. */
 export function faBuDetailCtrl(item: PublishedTask) {

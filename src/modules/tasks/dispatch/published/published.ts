@@ -1,5 +1,6 @@
 import { returnTo, stack } from '@/core/screens'
-import { isSpecial, isSupervision, type PublishedTask } from '../requests'
+import { unlessLost } from '@/kit/load/unlessLost'
+import { isSpecial, isSupervision, type PublishedTask, publishedOn } from '../requests'
 
 export const isStopped = (task: PublishedTask) => String(task.status) === '4'
 export function kindOf(task: PublishedTask) {
@@ -8,6 +9,18 @@ export function kindOf(task: PublishedTask) {
 }
 export const daysOf = ({ startDate, endDate }: PublishedTask) =>
   [...new Set([startDate, endDate])].filter(Boolean).join(' 至 ')
+
+/**
+ * What a revision changes and only the list tells; nothing where the list does not have the task. After a revision whose
+ * answer got lost, the next would otherwise begin with the old day and text, and send them over the new ones.
+ */
+export async function listedNow({ id, listedOn }: PublishedTask) {
+  const rows = listedOn && (await unlessLost(publishedOn(listedOn)))
+  const row = Array.isArray(rows) && rows.find(task => task.id === id)
+  if (!row) return
+  const { weekname, status, startDate, endDate, remarks } = row
+  return { weekname, status, startDate, endDate, remarks }
+}
 
 /** Back to the published tasks, which are a screen of their own and a tab of the dispatch home. */
 export function backToPublished() {

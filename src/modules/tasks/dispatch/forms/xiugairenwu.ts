@@ -107,12 +107,12 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
   }
   /** The day and the description: what the user has changed, and of the rest what the server has by now. */
   function newestTexts(stored: Texts, entered: Texts) {
-    for (const key of ['startDateStr', 'remarks'] as const) if (entered[key] !== before.texts[key]) sent.texts.add(key)
-    const { startDateStr, remarks } = entered
-    return {
-      startDateStr: sent.texts.has('startDateStr') ? startDateStr : stored.startDateStr,
-      remarks: sent.texts.has('remarks') ? remarks : stored.remarks,
+    const texts = { ...entered }
+    for (const key of ['startDateStr', 'remarks'] as const) {
+      if (entered[key] !== before.texts[key]) sent.texts.add(key)
+      if (!sent.texts.has(key)) texts[key] = stored[key]
     }
+    return texts
   }
   async function update({ groups: [{ places: ticked }], selectedCanrurenIds, ...entered }: Filled) {
     const stored = await storedNow()

@@ -18,7 +18,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { nameChangedSince } from '../applications/changedSince'
 import { merge, mode, type Mode } from '../applications/changes'
 import { ledgerChanges } from '../applications/flow'
-import { takesItsPlace } from '../applications/enteredTwice'
+import { isStillRunning, takesItsPlace } from '../applications/enteredTwice'
 import { applicationReview, keptName, type LedgerFormParams } from '../applications/review'
 import { ledgerPage } from '../ledgerPage'
 import { pmsIdCheck } from '../lines/pmsId'
@@ -125,7 +125,8 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
   }
   review.looksAt(proposed, proposeAnew, allFields)
   const mayReplace = async () => !beforeId || takesItsPlace(async () => (await ask()).t?.beforeSb?.sbState === '停运')
-  review.enters(mayReplace)
+  const isStopped = async () => recordIn(await ask())?.sbState === '停运'
+  review.enters(() => (review.stops ? isStillRunning(isStopped) : mayReplace()))
 
   const isPmsIdTaken = pmsIdCheck(url('checkPmsRepeat'))
   /** The record as the ledger has it by now, with what its application has proposed. */

@@ -1,3 +1,5 @@
+import { shallowRef } from 'vue'
+
 const two = (n: number) => String(n).padStart(2, '0')
 const day = (date: Date, between = '-') =>
   [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join(between)
@@ -22,6 +24,11 @@ export function getNowFormatDate(value?: 1 | Date | string | number) {
 }
 /** Today as "yyyy-MM-dd"; with 1, its parts joined by dots. */
 export const getNowDate = (dotted?: 1) => day(new Date(), dotted ? '.' : '-')
+/**
+ * The day that the screens show, set anew when the user comes back to the app. What reads it is then written again: what
+ * came "今天" is of "昨天" on a screen that was open over night.
+ */
+export const shownDay = shallowRef(getNowDate())
 export const formatDay = (date: Date) => day(date)
 /** The day of a date, however a server writes it. */
 export function dayText(value?: string | number) {

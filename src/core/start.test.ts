@@ -14,6 +14,8 @@ import {
   tapQuestion,
   toasts,
 } from '../../test/client'
+import { computed } from 'vue'
+import { spokenTime } from '@/kit/dates/format'
 import { type Fix, phone } from '@/plugins/phone'
 import { context } from './context'
 import { loadProgram, saveProgram } from './deployments'
@@ -279,6 +281,17 @@ test('nobody logged in: only the screen in front hears of the return to the app'
   await vi.advanceTimersByTimeAsync(2000)
   expect({ front: front.mock.calls.length, covered: covered.mock.calls.length }).toEqual({ front: 1, covered: 0 })
   expect(client.requests).toEqual([])
+})
+
+test('what a screen says to have come "今天" is of "昨天" when it was open over night', async () => {
+  await startAnew()
+  vi.setSystemTime('2026-12-30T17:00')
+  events.resume()
+  const above = computed(() => spokenTime('2026-12-30 16:40'))
+  expect(above.value).toBe('今天 16:40')
+  vi.setSystemTime('2026-12-31T07:00')
+  events.resume()
+  expect(above.value).toBe('昨天 16:40')
 })
 
 test('without signal nothing is said over the photo that has just been taken on an offline screen', async () => {

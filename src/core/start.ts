@@ -3,6 +3,7 @@ import { setTextScale } from '@/plugins/shell'
 import { phone } from '@/plugins/phone'
 import { watch } from 'vue'
 import { account, context, keptAtLogout } from './context'
+import { getNowDate, shownDay } from './dates'
 import { loadProgram, settingsRenewed } from './deployments'
 import { alert, feedback, showToastTop } from './feedback'
 import { http, ok, useCredentials } from './http'
@@ -200,6 +201,7 @@ async function offerWhenSilent() {
 function resumed(away?: number) {
   forgetOldFix()
   context.canUploadDwjl = true
+  shownDay.value = getNowDate()
   resumes.tell(away)
   if (!isLogin()) return
   setTimeout(() => {

@@ -1,4 +1,4 @@
-import { dayText, daysFrom, displayDate, formatDay, getNowDate, readDate } from '@/core/dates'
+import { dayText, daysFrom, displayDate, formatDay, getNowDate, readDate, shownDay } from '@/core/dates'
 
 /**
  * A date written by a pattern, in local time: y year, M month, d day, h hour (0 to 23), m minute, s second, q quarter,
@@ -28,6 +28,7 @@ export function spokenTime(value: string | number = '') {
   const isTime = typeof value === 'number' || /^[\d/.-]+([T ][\d:.]+)?$/.test(value.trim())
   const date = isTime && readDate(value)
   if (!date) return String(value)
+  void shownDay.value
   const day = formatDay(date)
   const thisYear = getNowDate().slice(0, 5)
   const spoken = day === formatDay(daysFrom(new Date(), -1)) ? '昨天' : displayDate(day).replace(thisYear, '')

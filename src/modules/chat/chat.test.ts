@@ -305,6 +305,41 @@ test('pictures and recordings go up first, and wait on the phone until they can'
   expect(toasts(), 'nothing asks to try again what goes out by itself').toEqual([])
 })
 
+test('what is said of a photo does not overtake it, unless the photo takes long', async () => {
+  await connected()
+  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'group', id: 'g-tq' }))
+  Object.assign(context, { serveIP: 'demo.test', servePort: '80' })
+  const arrive: ((name: string) => void)[] = []
+  const uploaded = (name: string) => `{"code":0,"data":{"src":"\\http://chat.test/${name}.jpg"}}`
+  const upload = () => new Promise<string>(resolve => arrive.push(name => resolve(uploaded(name))))
+  answer('POST /QAV/upload/uploadFile', upload)
+  async function show(text: string) {
+    client.script['Camera takePicture'] = localFile(`${text}.jpg`)
+    await ctrl.sendPicture()
+    ctrl.text.value = text
+    ctrl.sendText()
+    await settled()
+  }
+  const said = () =>
+    last()
+      .messages()
+      .map(({ content }) => content)
+  await show('这是005号的')
+  await show('这是009号的')
+  arrive[1]('009')
+  await settled()
+  expect(said()).toEqual([])
+  arrive[0]('005')
+  await settled()
+  const both = ['img[http://chat.test/005.jpg]', '这是005号的', 'img[http://chat.test/009.jpg]', '这是009号的']
+  expect(said()).toEqual(both)
+
+  await show('先不要登塔')
+  expect(said()).toEqual(both)
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(said()).toEqual([...both, '先不要登塔'])
+})
+
 test.each(['重新发送', '删除'])('%s comes too late for a message that the connection has sent meanwhile', async way => {
   await connected()
   const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'friend', id: 'u-wangfang' }))

@@ -233,15 +233,42 @@ export function send(to: Conversation, what: Pick<Message, 'content' | 'file' | 
   return deliver(to, addMessage(to, message))
 }
 
+/**
+ * The latest message of a conversation that is not out yet, as its photo or recording goes up. What is said after it
+ * mostly speaks of it ("这是005号的"), and would stand before it on the phones of colleagues.
+ */
+const underWay = new WeakMap<Conversation, Promise<unknown>>()
+/** On a weak signal a photo takes minutes: so many milliseconds later, what comes after it goes out all the same. */
+const longestWait = 15_000
+
 /** Uploads the file of a message and sends it. Without a connection it waits until there is one again. */
 export async function deliver(to: Conversation, message: Message) {
   if (message.state === 'sending') return
   // an upload would only fail, and ask the user to try again what goes out by itself
-  if (message.file && !chat.connected) {
+  if (!chat.connected) {
     message.state = 'waiting'
     return keepConversations()
   }
+  const before = underWay.get(to)
+  if (!message.file && !before) return sendNow(to, message)
+  const sent = sendInTurn(to, message, before)
+  underWay.set(to, sent)
+  await sent
+  if (underWay.get(to) === sent) underWay.delete(to)
+}
+async function sendInTurn(to: Conversation, message: Message, before?: Promise<unknown>) {
+  message.state = 'sending'
   if (message.file && !(await uploadFile(to, message))) return
+  if (before) await Promise.race([before, new Promise(done => setTimeout(done, longestWait))])
+  if (isStillIn(to, message)) sendNow(to, message)
+}
+/**
+ * The user may have deleted a message meanwhile, or logged out: when he is back, `restoreConversations` has it waiting
+ * again, with its file.
+ */
+const isStillIn = (to: Conversation, message: Message) =>
+  chat.conversations.includes(to) && to.messages.includes(message)
+function sendNow(to: Conversation, message: Message) {
   const isSent = sendMsg(to, message)
   message.state = isSent ? undefined : 'waiting'
   message.unconfirmed = isSent
@@ -255,13 +282,10 @@ function sendMsg({ type, id }: Conversation, { content, pcContent }: Message) {
 /** Uploads a message's file, puts its address into the message, and deletes the file on the phone. */
 async function uploadFile(to: Conversation, message: Message) {
   const file = message.file!
-  message.state = 'sending'
   try {
     const { seconds } = message
     const named = seconds === undefined ? await uploadPicture(file) : await uploadVoice(file, seconds)
-    // the user may have deleted the message meanwhile, or logged out: when he is back, `restoreConversations` has it
-    // waiting again, with its file
-    if (!chat.conversations.includes(to) || !to.messages.includes(message)) return false
+    if (!isStillIn(to, message)) return false
     Object.assign(message, named, { file: undefined })
   } catch (failure) {
     if (!(failure instanceof RequestFailed)) console.warn('not sent', failure)

@@ -485,3 +485,21 @@ test('two replacements of one record do not both go into the ledger unseen', asy
   await tapQuestion('返回')
   expect(askedAll('POST /dsjTzApply/save')).toHaveLength(1)
 })
+
+test('a stop that waits for its approver is not entered twice unseen when the owner has stopped the record at once', async () => {
+  signIn('liwei')
+  const [save, user] = ['POST /dsjTzApply/save', client.world.person('u-liwei')]
+  const stop = { applyId: conductorId, applyTypeName: '导线', operateType: mode.stop, hzdJson: '{"sbState":"停运"}' }
+  void server[save]({}, client.world, { user, json: { ...stop, userIds: 'u-sunhao' } } as never)
+  signIn('sunhao')
+  const toDecide = await openList(listTypes.toDecide)
+  await toDecide.open(toDecide.list.rows[0])
+  const { ctrl } = await openForm()
+  ctrl.review.opinion.infoFlowImagePath = '/sign/1.png'
+  Object.assign(recordIn(client.world, conductorId), { sbState: '停运' })
+  void ctrl.review.decide('同意')
+  await settled()
+  expect(question()?.text).toMatch(/^该设备已停运/)
+  await tapQuestion('返回')
+  expect(askedAll(save)).toEqual([])
+})

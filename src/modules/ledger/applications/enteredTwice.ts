@@ -1,8 +1,8 @@
 import { confirm, loading } from '@/core/feedback'
 import { unlessLost } from '@/kit/load/unlessLost'
 
-// Asked right before something new goes into the ledger, so that colleagues do not enter the same twice unawares. Each
-// returns true where it may go in.
+// Asked right before something new goes into the ledger, or a record out of service, so that colleagues do not enter the
+// same twice unawares. Each returns true where it may go in.
 
 /** Where `isThere` finds that a colleague was quicker, the user reads what he has done, and says whether to go on. */
 async function mayEnter(isThere: () => Promise<boolean>, found: string) {
@@ -16,6 +16,9 @@ async function mayEnter(isThere: () => Promise<boolean>, found: string) {
  */
 export const takesItsPlace = (isStopped: () => Promise<boolean>) =>
   mayEnter(isStopped, '原设备已停运或已被更换，继续可能使台账中出现重复设备。')
+/** For a stop that was applied for: the owner of the line's equipment may have stopped the record at once meanwhile. */
+export const isStillRunning = (isStopped: () => Promise<boolean>) =>
+  mayEnter(isStopped, '该设备已停运，继续会使设备变更中出现重复的停运记录。')
 /** For a new tower: `isThere` asks whether its number is taken on the line. */
 export const isNewTower = (towerNo: string, isThere: () => Promise<boolean>) =>
   mayEnter(isThere, `该线路已有编号为${towerNo}的杆塔，继续可能使台账中出现重复杆塔。`)

@@ -95,8 +95,7 @@ export function applicationReview(
     async prepare({ comment, operateType }: Application) {
       if (comment !== '同意') return true
       // the proposed values go over what a colleague may have put into the ledger since the form was opened
-      if (String(operateType) === mode.modify) return isAsSeen()
-      return String(operateType) === mode.stop || mayEnter()
+      return String(operateType) === mode.modify ? isAsSeen() : mayEnter()
     },
     send: save,
     lookUp: stepTaken({
@@ -155,7 +154,9 @@ export function applicationReview(
           fields(),
         )
     },
-    /** Names what is asked before a new record, or one in place of another, is accepted. */
+    /** Whether it is applied for taking the record out of service. */
+    stops: String(application?.operateType) === mode.stop,
+    /** Names what is asked before a new record, one in place of another, or a stop is accepted. */
     enters(ask: () => Promise<boolean>) {
       mayEnter = ask
     },

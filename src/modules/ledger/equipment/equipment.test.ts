@@ -389,3 +389,13 @@ test('the name that a conductor was given follows its towers when they are corre
     expect.stringContaining('001-007'),
   ])
 })
+
+test('whoever corrects a record that a colleague has deleted reads that, and not that he should try again', async () => {
+  signIn('wangfang')
+  const form = await openForm('LineAssesso', { id: 'dsjLineAssesso-l-tq-001', show: mode.modify })
+  enterInto(form.record, { remarks: '待更换' })
+  answer('POST /dsjLineAssesso/formForDsjLineAssesso', () => ({ status: '9', flag: '设备不存在' }))
+  void form.saveData()
+  await settled()
+  expect(question()?.title).toBe('设备不存在')
+})

@@ -13,12 +13,12 @@ import { enterInto } from '@/kit/form/entries'
 import { type Field, gaps } from '@/kit/form/fields'
 import type { Section } from '@/kit/form/FormSections.vue'
 import { fillStored, renew } from '@/kit/form/renew'
-import { counted } from '@/kit/list/serverPage'
+import { counted, refusalOr } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { nameChangedSince } from '../applications/changedSince'
 import { merge, mode, type Mode } from '../applications/changes'
 import { ledgerChanges } from '../applications/flow'
-import { takesItsPlace } from '../applications/enteredTwice'
+import { isStillRunning, takesItsPlace } from '../applications/enteredTwice'
 import { applicationReview, keptName, type LedgerFormParams } from '../applications/review'
 import { ledgerPage } from '../ledgerPage'
 import { pmsIdCheck } from '../lines/pmsId'
@@ -125,13 +125,14 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
   }
   review.looksAt(proposed, proposeAnew, allFields)
   const mayReplace = async () => !beforeId || takesItsPlace(async () => (await ask()).t?.beforeSb?.sbState === '停运')
-  review.enters(mayReplace)
+  const isStopped = async () => recordIn(await ask())?.sbState === '停运'
+  review.enters(() => (review.stops ? isStillRunning(isStopped) : mayReplace()))
 
   const isPmsIdTaken = pmsIdCheck(url('checkPmsRepeat'))
   /** The record as the ledger has it by now, with what its application has proposed. */
   async function loadLatest() {
     const answer = await ask()
-    if (!ok(answer, '0')) return void alert('保存失败，请重新提交！', '')
+    if (!ok(answer, '0')) return void alert(refusalOr(answer, '保存失败，请重新提交！'), '')
     const stored = recordIn(answer)
     if (id && !stored) return void alert('提示', `该${kind.label}已不在台账中，无法提交`)
     // the old piece may have replaced another, or have been stopped since, which says nothing of the new one

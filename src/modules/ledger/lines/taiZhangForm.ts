@@ -14,6 +14,7 @@ import { type Field, gaps, yesNo } from '@/kit/form/fields'
 import type { Section } from '@/kit/form/FormSections.vue'
 import { fillStored, renew } from '@/kit/form/renew'
 import { whenTyped } from '@/kit/list/whenTyped'
+import { refusalOr } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { mode } from '../applications/changes'
 import { isNewLine } from '../applications/enteredTwice'
@@ -182,7 +183,7 @@ export function taiZhangFormCtrl(item_detail: LedgerDetail) {
   /** The line as the ledger has it by now, for `renew`. */
   async function loadLatest() {
     const answer = await ask()
-    if (!ok(answer, '0')) return void alert('保存失败，请重新提交！', '')
+    if (!ok(answer, '0')) return void alert(refusalOr(answer, '保存失败，请重新提交！'), '')
     const line = answer.t?.basCLine
     if (!line) return void alert('提示', '该线路已不在台账中，无法提交')
     return { dsjLine: {}, ...line }

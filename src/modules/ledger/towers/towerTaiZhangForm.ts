@@ -15,7 +15,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { nameChangedSince } from '../applications/changedSince'
 import { merge, mode } from '../applications/changes'
 import { ledgerChanges } from '../applications/flow'
-import { isNewTower, takesItsPlace } from '../applications/enteredTwice'
+import { isNewTower, isStillRunning, takesItsPlace } from '../applications/enteredTwice'
 import { applicationReview, keptName, type LedgerFormParams } from '../applications/review'
 import { pmsIdCheck } from '../lines/pmsId'
 import { isTaken } from '../verify/towerNumber'
@@ -147,15 +147,17 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     await nameProposals(answer.basCTower)
   }
   review.looksAt(proposed, proposeAnew, allFields)
-  async function isReplaced() {
-    const { status, dsjTower } = (await ask())?.beforeSb ?? {}
-    return String(status) === '0' || dsjTower?.sbState === '停运'
-  }
+  const isOut = (tower?: Partial<TowerRecord>) => String(tower?.status) === '0' || tower?.dsjTower?.sbState === '停运'
+  const isReplaced = async () => isOut((await ask())?.beforeSb)
+  const isStopped = async () => isOut((await ask())?.basCTower)
   function isNew() {
     const { lineId: id = '', towerNo = '' } = record
     return isNewTower(towerNo, () => isTaken({ id, towerNo }))
   }
-  review.enters(() => (beforeId ? takesItsPlace(isReplaced) : isNew()))
+  review.enters(() => {
+    if (review.stops) return isStillRunning(isStopped)
+    return beforeId ? takesItsPlace(isReplaced) : isNew()
+  })
 
   const changes = ledgerChanges(memory, review.history)
   const isPmsIdTaken = pmsIdCheck('/towerTaiZhang/checkPmsRepeat')

@@ -274,6 +274,16 @@ describe('on the way', () => {
     expect(page.state.currentTower).toBeUndefined()
   })
 
+  test('a patrol that was begun for a day plan counts for that, though it is left from the list of tasks', async () => {
+    keptVisit('op').change({ dayTaskId: 'dp-1' })
+    rows = [task('a', { ...mine, workIdForDay: 't1' })]
+    await open()
+    rows[0].distanceDou = 500
+    await move()
+    await move()
+    expect(asked(signOutUrl)).toMatchObject({ opid: 'op', dayTaskId: 'dp-1' })
+  })
+
   test.each([
     ['was answered', false],
     ['got no answer', true],

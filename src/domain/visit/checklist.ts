@@ -13,7 +13,12 @@ declare module '@/core/locals' {
     checklistRounds: string[]
   }
 }
-const roundAt = (towerName: string) => [account(), getNowDate(), towerName].join()
+/** What a round photographs: the patrol of a channel has units of its own at each tower, and its own record for them. */
+interface Round {
+  ofChannel?: boolean
+}
+const roundAt = (towerName: string, { ofChannel }: Round = {}) =>
+  [account(), getNowDate(), towerName, ...(ofChannel ? ['channel'] : [])].join()
 /** What the camera has of another day it does not hand over. */
 const openRounds = () => storedList('checklistRounds').filter(round => round.includes(`,${getNowDate()},`))
 function noteRound(round: string, isOpen: boolean) {
@@ -30,11 +35,11 @@ export async function photographUnits<U extends CatalogueUnit>(
   towerName: string,
   units: readonly U[],
   address?: string,
-  quality = context.photo.options.quality,
+  { quality = context.photo.options.quality, ...kind }: { quality?: string | number } & Round = {},
 ) {
   const { targetWidth, targetHeight, shuiying } = context.photo.options
   const { flagTopLeftText, flagTopRightText } = watermark()
-  const [user, round] = [account(), roundAt(towerName)]
+  const [user, round] = [account(), roundAt(towerName, kind)]
   noteRound(round, true)
   try {
     return await checklistCamera(
@@ -61,17 +66,19 @@ export async function photographUnits<U extends CatalogueUnit>(
 export function goesOnWithRound<T extends { towerName?: string }>(
   towers: () => readonly T[],
   photograph: (tower: T) => unknown,
+  kind: Round = {},
 ) {
   const isShown = whetherShown()
   // a round that begins on this page is not broken off
   const brokenOff = openRounds()
+  const roundOf = ({ towerName = '' }: T) => roundAt(towerName, kind)
   let isAsking = false
   async function offer(notYet: Set<string>, decline: string) {
     if (!notYet.size || isAsking || !isShown()) return
     const open = openRounds().filter(round => notYet.has(round))
-    const tower = towers().find(({ towerName = '' }) => open.includes(roundAt(towerName)))
+    const tower = towers().find(one => open.includes(roundOf(one)))
     if (!tower) return
-    notYet.delete(roundAt(tower.towerName!))
+    notYet.delete(roundOf(tower))
     isAsking = true
     // he may stand at the next tower by now: what he photographs there must not go to this one
     const text = `${tower.towerName}上次拍照没有完成，拍好的照片还没有保存到该塔的巡视记录。`

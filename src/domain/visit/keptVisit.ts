@@ -112,6 +112,10 @@ export const patrolOfToday = (towerId: string, dayTaskId = '') =>
  */
 export const risksIn = ({ photos }: Pick<KeptVisit, 'photos'>) => photos.filter(({ contentId }) => contentId).length
 
+/** Whether a visit still lacks photos without which the page of its check-in lets nobody check out. */
+export const lacksPhotos = ({ required = [], photos }: Pick<KeptVisit, 'required' | 'photos'>) =>
+  required.some(unit => !photos.some(({ typeId }) => typeId === String(unit)))
+
 /** A unit's photo, as it was handed to the outbox. */
 export function photoIn({ file, fields }: Outgoing): KeptPhoto {
   const { typeId, isdanger, contentId, bxid, filedesc } = fields as Record<string, string | undefined>

@@ -115,7 +115,7 @@ export function photoUnits(
     if (!units.value.length && !(await whenLoaded())) return undefined
     const atTower = unitsAtTower()
     if (!atTower.length) return void showToastTop('没有需要拍照的部位')
-    return photographUnits(item.towerName ?? '', atTower, address() ?? '', rules.quality?.rate)
+    return photographUnits(item.towerName ?? '', atTower, address() ?? '', { quality: rules.quality?.rate })
   }
   /** The checklist camera, several units in one go. Those that can be seen on the way are photographed one by one. */
   async function gotoTakePhoto() {

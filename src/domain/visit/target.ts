@@ -120,11 +120,11 @@ export const userFields = (): Params => ({
 export const majorOf = (tower: CheckInTarget) => (tower.fromOthers === '1' ? 2 : tower.richang_type)
 
 /**
- * A patrol that was begun from a day plan may be ended from a list that knows nothing of plans, such as the home's: it still
- * counts for its plan.
+ * A patrol counts for the plan or task that it was begun for, also where it is ended from another list: the home's knows of
+ * none, and in that of the tasks the tower stands for its task.
  */
 export const planOf = ({ workIdForDay, opId }: CheckInTarget) =>
-  workIdForDay || (opId && keptVisit(opId).read().dayTaskId) || ''
+  (opId && keptVisit(opId).read().dayTaskId) || workIdForDay || ''
 
 /** What a check-in at a tower tells the server. */
 export const signInFields = (tower: CheckInTarget, at: Position): Params => ({

@@ -2,10 +2,11 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
-import { locals } from '@/core/locals'
+import { locals, storedList } from '@/core/locals'
 import { outbox, reloadOutbox, sendWaiting } from '@/core/outbox'
 import { goto, resumes, stack } from '@/core/screens'
 import { gotoQianDao, type PatrolEntry } from '@/domain/towers/patrolEntry'
+import { photographUnits } from '@/domain/visit/checklist'
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { Reply } from '../../../../demo/answers'
@@ -304,6 +305,21 @@ describe('tower by tower', () => {
     await tapQuestion('继续拍照')
     await settled()
     expect(channelVisits(client.world)[0].towers.map(({ photos }) => photos.length)).toEqual([3])
+  })
+
+  test('photos of the patrol of a tower, over which the phone has ended the client, keep waiting for that patrol', async () => {
+    const page = await open(true)
+    await page.qiandao()
+    const tower = page.towers!.towerLists.value[5]
+    client.script['10'] = () => new Promise(() => {})
+    void photographUnits(tower.towerName, [{ value: '1', label: '塔全貌' }])
+    await settled()
+    page.leave()
+    client.script['10'] = shootUnits
+    const again = await open(true)
+    expect(question()).toBeUndefined()
+    await again.towers!.paizhaoQiandao(again.towers!.towerLists.value[5])
+    expect(storedList('checklistRounds')).toEqual([expect.stringContaining(tower.towerName)])
   })
 
   test('a first photo whose answer got lost is sent once, and those behind it go to the record that it has opened', async () => {

@@ -95,7 +95,7 @@ export function channelTowers(channel: ChannelItem) {
     if (!found?.items || !inFront()) return
     const { at, items } = found
     if (!items.length) return void showToastTop('没有需要拍照的部位')
-    const shots = await photographUnits(tower.towerName, items, at.addr ?? '')
+    const shots = await photographUnits(tower.towerName, items, at.addr ?? '', { ofChannel: true })
     return { at, shots }
   })
   async function paizhaoQiandao(tower: ChannelTower) {
@@ -121,7 +121,9 @@ export function channelTowers(channel: ChannelItem) {
     }
     await send(tower)
   }
-  const goOnWithRound = goesOnWithRound(() => (channel.opid ? towerLists.value : []), paizhaoQiandao)
+  const goOnWithRound = goesOnWithRound(() => (channel.opid ? towerLists.value : []), paizhaoQiandao, {
+    ofChannel: true,
+  })
   const fields = (tower: ChannelTower, typeId: string, at: Position) => {
     // this request has no field for the time
     const { time: _, ...place } = placeFields(at)

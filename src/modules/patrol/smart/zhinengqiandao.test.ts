@@ -275,6 +275,20 @@ describe('on the way', () => {
   })
 
   test.each([
+    ['with its photos, counts for that', ['1'], [{ opid: 'op', dayTaskId: 'dp-1' }]],
+    ['stays open for its photos', ['1', '2'], []],
+  ])('a patrol that was begun for a day plan, and is left from the list of tasks, %s', async (_, required, sent) => {
+    const photos = [{ imageURI: 'file:///a.jpg', typeId: '1', isdanger: 0 as const }]
+    keptVisit('op').change({ dayTaskId: 'dp-1', required, photos })
+    rows = [task('a', { ...mine, workIdForDay: 't1' })]
+    await open()
+    rows[0].distanceDou = 500
+    await move()
+    await move()
+    expect(askedAll(signOutUrl).map(({ params }) => params)).toMatchObject(sent)
+  })
+
+  test.each([
     ['was answered', false],
     ['got no answer', true],
   ])('what was typed before a check-in that %s goes out with this visit, and not with the next', async (_, isLost) => {

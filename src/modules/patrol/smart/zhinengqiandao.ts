@@ -11,7 +11,7 @@ import { refusalText } from '@/kit/list/serverPage'
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { mayVisit } from '@/domain/visit/besideOffline'
 import { goesOnWithRound } from '@/domain/visit/checklist'
-import { begunVisit, risksIn } from '@/domain/visit/keptVisit'
+import { begunVisit, lacksPhotos, risksIn } from '@/domain/visit/keptVisit'
 import type { SignInAnswer } from '@/domain/visit/signIn'
 import { noteEnd, signInFields, signOutFields } from '@/domain/visit/target'
 import { openReport } from '@/domain/visit/towerLinks'
@@ -238,6 +238,9 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       if (!(await mayVisit(task, false, task.intime))) return book.note(task, { opstatus: '1' }, list.rows)
       // typed and marked on the tower's own page, which the user has left with the patrol still open
       const noted = begunVisit(task.opId!, task.id).read()
+      // a day plan's patrol, whose tower would count as patrolled without its photos: he ends it on the plan's own page
+      const isOfPlan = !!noted.dayTaskId && noted.dayTaskId !== task.workIdForDay
+      if (isOfPlan && lacksPhotos(noted)) return book.note(task, { opstatus: '1' }, list.rows)
       const more = { fenxiancount: risksIn(noted), remark: noted.remark || undefined }
       const params = { ...signOutFields(task, state.currentposition!), ...more }
       const answer = await http({ method: 'post', url: '/xunshi/towerSignOut', params, timeout: 500_000 })

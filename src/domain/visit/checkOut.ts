@@ -108,8 +108,8 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     await loading(async () => {
       await whenLoaded()
       await qiantuiInitSet()
-      // a server that cannot mark photos must not keep him from leaving
-      await units.confirmMarks().catch(() => {})
+      // a server that cannot mark or delete photos must not keep him from leaving
+      await units.confirmPhotos().catch(() => {})
     })
     await units.finishRound()
     const refusals = whyNotYet()

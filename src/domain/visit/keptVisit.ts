@@ -20,6 +20,8 @@ interface KeptPhoto extends Marks {
   id?: string
   /** Marks that were sent and got no answer. */
   unsure?: Marks
+  /** The user has deleted it, but the server has not answered: it is no photo of the visit any more. */
+  isDeleted?: boolean
 }
 /** No server tells which unit a photo of a record shows, so the phone remembers that, and what has been typed. */
 interface KeptVisit {
@@ -114,7 +116,7 @@ export const risksIn = ({ photos }: Pick<KeptVisit, 'photos'>) => photos.filter(
 
 /** Whether a visit still lacks photos without which the page of its check-in lets nobody check out. */
 export const lacksPhotos = ({ required = [], photos }: Pick<KeptVisit, 'required' | 'photos'>) =>
-  required.some(unit => !photos.some(({ typeId }) => typeId === String(unit)))
+  required.some(unit => !photos.some(({ typeId, isDeleted }) => typeId === String(unit) && !isDeleted))
 
 /** A unit's photo, as it was handed to the outbox. */
 export function photoIn({ file, fields }: Outgoing): KeptPhoto {

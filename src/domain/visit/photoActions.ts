@@ -4,6 +4,7 @@ import { http, refusedInWords } from '@/core/http'
 import { keepFile, takeBack, waitingFor } from '@/core/outbox'
 import { idIn } from '@/core/upload'
 import { haveBaseData, type PatrolContent, patrolContents } from '@/domain/baseData/baseData'
+import { orNothing } from '@/kit/load/orNothing'
 import { keptVisit, type Marks } from './keptVisit'
 import { type CheckInTarget, isFinished } from './target'
 import type { PhotoUnit, UnitPhoto } from './unitList'
@@ -37,22 +38,26 @@ export function photoActions(item: CheckInTarget, rules: ActionRules, { unitOf, 
     if (chosen === '异常') return markAbnormal(value, photo)
     if (chosen === '正常') await chuliDanger(value, latest(value, photo))
   }
-  async function remove(unit: PhotoUnit, photo: UnitPhoto) {
-    const filepath = photo.imageURI.slice(photo.imageURI.lastIndexOf('/'))
-    const erase = (id?: string) => {
-      const params = { opid: item.opId, filepath, id: rules.simple ? undefined : id }
-      return http({ method: 'get', url: '/xunshi/deletePic', params })
-    }
-    if (photo.id) {
-      const refusal = refusedInWords(await erase(photo.id))
+  function erase(imageURI: string, id?: string) {
+    const filepath = imageURI.slice(imageURI.lastIndexOf('/'))
+    const params = { opid: item.opId, filepath, id: rules.simple ? undefined : id }
+    return http({ method: 'get', url: '/xunshi/deletePic', params })
+  }
+  async function remove(unit: PhotoUnit, { imageURI, id }: UnitPhoto) {
+    let isUnsure = false
+    if (id) {
+      const answer = await orNothing(erase(imageURI, id))
+      const refusal = answer && refusedInWords(answer)
       if (refusal) return showToastTop(refusal)
+      isUnsure = !answer
     }
     // struck off before its file goes: a check-in that comes through meanwhile sends whatever is still listed
-    unit.photoList = unit.photoList.filter(other => other.imageURI !== photo.imageURI)
-    if (item.opId) keptVisit(item.opId!).dropPhoto(photo.imageURI)
+    unit.photoList = unit.photoList.filter(other => other.imageURI !== imageURI)
+    if (isUnsure) keptVisit(item.opId!).notePhoto({ imageURI, id, typeId: unit.value, isdanger: 0, isDeleted: true })
+    else if (item.opId) keptVisit(item.opId!).dropPhoto(imageURI)
     else keepEarly()
-    if (!photo.id) await takeBack(photo.imageURI, answer => erase(idIn(answer)))
-    showToastTop('删除图片成功！')
+    if (!id) await takeBack(imageURI, answer => erase(imageURI, idIn(answer)))
+    showToastTop(isUnsure ? '网络不稳定，签退时会再次删除该图片' : '删除图片成功！')
   }
   async function pickContent() {
     const contents = await busy('加载中...', async () => ((await haveBaseData()) ? patrolContents() : []))
@@ -68,7 +73,7 @@ export function photoActions(item: CheckInTarget, rules: ActionRules, { unitOf, 
     const content = await pickContent()
     if (content) await chuliDanger(typeId, latest(typeId, photo), content)
   }
-  /** Marks a photo that the server has; false when refused. What gets no answer is noted, for `confirmMarks`. */
+  /** Marks a photo that the server has; false when refused. What gets no answer is noted, for `confirmPhotos`. */
   async function sendMarks(typeId: string, photo: UnitPhoto, marks: Marks) {
     const note = () => {
       const { imageURI, id, isdanger, contentId, bxid, filedesc, unsure } = photo
@@ -89,12 +94,17 @@ export function photoActions(item: CheckInTarget, rules: ActionRules, { unitOf, 
     return isMarked
   }
   /**
-   * For the check-out, which counts the abnormal photos: marks those again whose answer got lost. The server may have
-   * marked them, and would make risk records that nobody was told of.
+   * For the check-out: sends again what got no answer. The server may have marked a photo, and would make risk records
+   * that nobody was told of; and it may still have one that the user has deleted.
    */
-  async function confirmMarks(units: PhotoUnit[]) {
+  async function confirmPhotos(units: PhotoUnit[]) {
     for (const { value, photoList } of units) {
       for (const photo of photoList) if (photo.unsure) await sendMarks(value, photo, photo.unsure)
+    }
+    const kept = keptVisit(item.opId!)
+    for (const { imageURI, id } of kept.read().photos.filter(photo => photo.isDeleted)) {
+      await erase(imageURI, id)
+      kept.dropPhoto(imageURI)
     }
   }
   /** Marks a photo as abnormal, with what is wrong; without `content` as normal again. */
@@ -120,5 +130,5 @@ export function photoActions(item: CheckInTarget, rules: ActionRules, { unitOf, 
     showToastTop('标记成功！')
   }
 
-  return { closeBox, confirmMarks }
+  return { closeBox, confirmPhotos }
 }

@@ -87,6 +87,7 @@ export function photoUnits(
       // a photo that neither waits nor is known to have arrived does not count for its unit
       if (!unit || !(isWaiting || hasArrived)) continue
       if (file) unmatched.delete(file)
+      if (photo.isDeleted) continue
       const fromServer = isWaiting ? {} : { id: photo.id ?? file?.fileid, preview: onServer(file?.filepath) }
       unit.photoList.push({ ...photo, path: '', ...fromServer })
     }
@@ -238,7 +239,7 @@ export function photoUnits(
     mayTake,
     /** Asks what to do with a photo, and does it. */
     closeBox: actions.closeBox,
-    confirmMarks: () => actions.confirmMarks(units.value),
+    confirmPhotos: () => actions.confirmPhotos(units.value),
     uploadPicForBeforeQianDao,
     /** Where a photo is on its way to the server; "early": it waits for the check-in. */
     state: (photo: UnitPhoto) => entryOf(photo)?.state ?? (item.opId ? undefined : 'early'),

@@ -21,6 +21,7 @@ import {
   settled,
   sheet,
   signIn,
+  silence,
   tapQuestion,
   tapSheet,
   toasts,
@@ -664,6 +665,28 @@ test('a photo whose deletion is refused stays', async () => {
   void page.units.closeBox(unit.value, unit.photoList[0])
   await tapSheet('删除图片')
   expect([unit.photoList.length, toasts().at(-1)]).toEqual([1, '删除失败'])
+})
+
+test('a photo whose deletion got no answer does not count, and is deleted again before the check-out', async () => {
+  stand()
+  const first = await visit()
+  await first.qiandao()
+  await first.units.gotoTakePhoto()
+  const key = 'GET /xunshi/deletePic'
+  answer(key, silence)
+  const [, unit] = first.units.units
+  void first.units.closeBox(unit.value, unit.photoList[0])
+  await tapSheet('删除图片')
+  await settled()
+  expect(unit.photoList).toEqual([])
+  first.leave()
+
+  const page = await visit(first.state.item)
+  expect([page.units.units[1].photoList, page.units.others]).toEqual([[], []])
+  void page.out.run()
+  await settled()
+  const [lost, again] = askedAll(key)
+  expect([again.params, askedAll(signOutUrl)]).toEqual([lost.params, []])
 })
 
 test('a photo of the way that is marked normal again goes up without marks', async () => {

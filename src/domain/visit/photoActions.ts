@@ -2,9 +2,8 @@ import { context } from '@/core/context'
 import { busy, pick, showToastTop } from '@/core/feedback'
 import { http, refusedInWords } from '@/core/http'
 import { keepFile, takeBack, waitingFor } from '@/core/outbox'
-import { idIn } from '@/core/upload'
+import { idIn, isLost } from '@/core/upload'
 import { haveBaseData, type PatrolContent, patrolContents } from '@/domain/baseData/baseData'
-import { orNothing } from '@/kit/load/orNothing'
 import { keptVisit, type Marks } from './keptVisit'
 import { type CheckInTarget, isFinished } from './target'
 import type { PhotoUnit, UnitPhoto } from './unitList'
@@ -46,10 +45,12 @@ export function photoActions(item: CheckInTarget, rules: ActionRules, { unitOf, 
   async function remove(unit: PhotoUnit, { imageURI, id }: UnitPhoto) {
     let isUnsure = false
     if (id) {
-      const answer = await orNothing(erase(imageURI, id))
-      const refusal = answer && refusedInWords(answer)
+      const answer = await erase(imageURI, id).catch(failure => {
+        if (!isLost(failure)) throw failure
+        isUnsure = true
+      })
+      const refusal = refusedInWords(answer)
       if (refusal) return showToastTop(refusal)
-      isUnsure = !answer
     }
     // struck off before its file goes: a check-in that comes through meanwhile sends whatever is still listed
     unit.photoList = unit.photoList.filter(other => other.imageURI !== imageURI)

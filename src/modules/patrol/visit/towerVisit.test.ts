@@ -655,16 +655,21 @@ test('a visit that is taken up again has its photos, its remark and an address f
   expect([other.units.others.length, other.readonly()]).toEqual([2, true])
 })
 
-test('a photo whose deletion is refused stays', async () => {
+test.each([
+  ['is refused stays', () => ({ status: '1', flag: '删除失败' }), 1, '删除失败'],
+  ['meets a fault of the server stays', () => new Reply(500), 1, '系统错误，请稍后再试!'],
+  ['is answered without a word is gone', () => new Reply(200), 0, '删除图片成功！'],
+])('a photo whose deletion %s', async (_, reply, left, told) => {
   stand()
   const page = await visit()
   await page.qiandao()
   await page.units.gotoTakePhoto()
   const [, unit] = page.units.units
-  answer('GET /xunshi/deletePic', () => ({ status: '1', flag: '删除失败' }))
-  void page.units.closeBox(unit.value, unit.photoList[0])
+  answer('GET /xunshi/deletePic', reply)
+  page.units.closeBox(unit.value, unit.photoList[0]).catch(() => {})
   await tapSheet('删除图片')
-  expect([unit.photoList.length, toasts().at(-1)]).toEqual([1, '删除失败'])
+  await settled()
+  expect([unit.photoList.length, toasts().at(-1)]).toEqual([left, told])
 })
 
 test('a photo whose deletion got no answer does not count, and is deleted again before the check-out', async () => {

@@ -8,6 +8,9 @@ type Measure = 'nominalHeight' | 'pylonHeight' | 'spanLength' | 'pylonWeight' | 
 type Other = 'assetOwner' | 'managerOrg' | 'assetProp' | 'pylonPmsid' | 'towerXzqy' | 'towerDistance' | 'descriptions'
 /** A tower as the ledger's forms have it; `status` "1" is in service. */
 export type LedgerTower = Partial<Tower & Record<Cycle | Kind | Measure | Other, string>>
+/** Whether a tower is out of service, by itself or by its extension in the line ledger. */
+export const isStopped = ({ status, dsjTower }: LedgerTower & { dsjTower?: { sbState?: string } } = {}) =>
+  String(status) === '0' || dsjTower?.sbState === '停运'
 type Key = keyof LedgerTower
 
 const text = (key: Key, label: string) => ({ key, label })

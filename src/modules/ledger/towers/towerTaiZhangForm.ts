@@ -19,7 +19,7 @@ import { isNewTower, isStillRunning, takesItsPlace } from '../applications/enter
 import { applicationReview, keptName, type LedgerFormParams } from '../applications/review'
 import { pmsIdCheck } from '../lines/pmsId'
 import { isTaken } from '../verify/towerNumber'
-import { type LedgerTower, towerSections } from './towerFields'
+import { isStopped, type LedgerTower, towerSections } from './towerFields'
 import { towerModels } from './towerModels'
 import { refusalOr } from '@/kit/list/serverPage'
 
@@ -147,16 +147,13 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     await nameProposals(answer.basCTower)
   }
   review.looksAt(proposed, proposeAnew, allFields)
-  const isOut = (tower?: Partial<TowerRecord>) => String(tower?.status) === '0' || tower?.dsjTower?.sbState === '停运'
-  const isReplaced = async () => isOut((await ask())?.beforeSb)
-  const isStopped = async () => isOut((await ask())?.basCTower)
   function isNew() {
     const { lineId: id = '', towerNo = '' } = record
     return isNewTower(towerNo, () => isTaken({ id, towerNo }))
   }
   review.enters(() => {
-    if (review.stops) return isStillRunning(isStopped)
-    return beforeId ? takesItsPlace(isReplaced) : isNew()
+    if (review.stops) return isStillRunning(async () => isStopped((await ask())?.basCTower))
+    return beforeId ? takesItsPlace(async () => isStopped((await ask())?.beforeSb)) : isNew()
   })
 
   const changes = ledgerChanges(memory, review.history)

@@ -11,6 +11,7 @@ import { isBeingChanged } from '../applications/flow'
 import { stopping } from '../equipment/stop'
 import { ledgerPage } from '../ledgerPage'
 import { keptOnLine } from '@/domain/menus/lineLedgers'
+import { isStopped } from './towerFields'
 import type { TowerRecord } from './towerTaiZhangForm'
 
 declare module '@/core/context' {
@@ -19,7 +20,6 @@ declare module '@/core/context' {
   }
 }
 export type TowerRow = Tower & Partial<TowerRecord>
-const isStopped = ({ status, dsjTower }: TowerRow) => String(status) === '0' || dsjTower?.sbState === '停运'
 
 /** The towers of a line's ledger. */
 export function towerTaiZhangListCtrl({ sbItem: { lineId, lineName = '' } }: { sbItem: LineRef }) {

@@ -81,7 +81,7 @@ export function goesOnWithRound<T extends { towerName?: string }>(
     notYet.delete(roundOf(tower))
     isAsking = true
     // he may stand at the next tower by now: what he photographs there must not go to this one
-    const text = `${tower.towerName}上次拍照没有完成，拍好的照片还没有保存到该塔的巡视记录。`
+    const text = `${tower.towerName ?? ''}上次拍照没有完成，拍好的照片还没有保存到该塔的巡视记录。`
     try {
       if (await confirm('巡视', text, { ok: '继续拍照', cancel: decline })) await photograph(tower)
     } finally {

@@ -20,6 +20,19 @@ interface Units {
   keepEarly(): void
 }
 
+function erase(opid: string | undefined, { imageURI, id }: Pick<UnitPhoto, 'imageURI' | 'id'>) {
+  const filepath = imageURI.slice(imageURI.lastIndexOf('/'))
+  return http({ method: 'get', url: '/xunshi/deletePic', params: { opid, filepath, id } })
+}
+/** For a check-out: the server may still have photos that the user has deleted, as it did not answer. */
+export async function eraseAgain(opid: string) {
+  const kept = keptVisit(opid)
+  for (const photo of kept.read().photos.filter(({ isDeleted }) => isDeleted)) {
+    await erase(opid, photo)
+    kept.dropPhoto(photo.imageURI)
+  }
+}
+
 /** What can be done with a photo of a unit: marking it as abnormal or normal, and deleting it. */
 export function photoActions(item: CheckInTarget, rules: ActionRules, { unitOf, keepEarly }: Units) {
   /**
@@ -37,15 +50,11 @@ export function photoActions(item: CheckInTarget, rules: ActionRules, { unitOf, 
     if (chosen === '异常') return markAbnormal(value, photo)
     if (chosen === '正常') await chuliDanger(value, latest(value, photo))
   }
-  function erase(imageURI: string, id?: string) {
-    const filepath = imageURI.slice(imageURI.lastIndexOf('/'))
-    const params = { opid: item.opId, filepath, id: rules.simple ? undefined : id }
-    return http({ method: 'get', url: '/xunshi/deletePic', params })
-  }
   async function remove(unit: PhotoUnit, { imageURI, id }: UnitPhoto) {
+    const photo = (serverId?: string) => ({ imageURI, id: rules.simple ? undefined : serverId })
     let isUnsure = false
     if (id) {
-      const answer = await erase(imageURI, id).catch(failure => {
+      const answer = await erase(item.opId, photo(id)).catch(failure => {
         if (!isLost(failure)) throw failure
         isUnsure = true
       })
@@ -54,10 +63,10 @@ export function photoActions(item: CheckInTarget, rules: ActionRules, { unitOf, 
     }
     // struck off before its file goes: a check-in that comes through meanwhile sends whatever is still listed
     unit.photoList = unit.photoList.filter(other => other.imageURI !== imageURI)
-    if (isUnsure) keptVisit(item.opId!).notePhoto({ imageURI, id, typeId: unit.value, isdanger: 0, isDeleted: true })
+    if (isUnsure) keptVisit(item.opId!).notePhoto({ ...photo(id), typeId: unit.value, isdanger: 0, isDeleted: true })
     else if (item.opId) keptVisit(item.opId!).dropPhoto(imageURI)
     else keepEarly()
-    if (!id) await takeBack(imageURI, answer => erase(imageURI, idIn(answer)))
+    if (!id) await takeBack(imageURI, answer => erase(item.opId, photo(idIn(answer))))
     showToastTop(isUnsure ? '网络不稳定，签退时会再次删除该图片' : '删除图片成功！')
   }
   async function pickContent() {
@@ -96,17 +105,13 @@ export function photoActions(item: CheckInTarget, rules: ActionRules, { unitOf, 
   }
   /**
    * For the check-out: sends again what got no answer. The server may have marked a photo, and would make risk records
-   * that nobody was told of; and it may still have one that the user has deleted.
+   * that nobody was told of.
    */
   async function confirmPhotos(units: PhotoUnit[]) {
     for (const { value, photoList } of units) {
       for (const photo of photoList) if (photo.unsure) await sendMarks(value, photo, photo.unsure)
     }
-    const kept = keptVisit(item.opId!)
-    for (const { imageURI, id } of kept.read().photos.filter(photo => photo.isDeleted)) {
-      await erase(imageURI, id)
-      kept.dropPhoto(imageURI)
-    }
+    await eraseAgain(item.opId!)
   }
   /** Marks a photo as abnormal, with what is wrong; without `content` as normal again. */
   async function chuliDanger(typeId: string, photo: UnitPhoto, content?: PatrolContent) {

@@ -275,17 +275,26 @@ describe('on the way', () => {
   })
 
   test.each([
-    ['with its photos, counts for that', ['1'], [{ opid: 'op', dayTaskId: 'dp-1' }]],
+    [
+      'with its photos, counts for that, and loses those that were deleted without an answer',
+      ['1'],
+      [
+        { opid: 'op', filepath: '/b.jpg' },
+        { opid: 'op', dayTaskId: 'dp-1' },
+      ],
+    ],
     ['stays open for its photos', ['1', '2'], []],
   ])('a patrol that was begun for a day plan, and is left from the list of tasks, %s', async (_, required, sent) => {
-    const photos = [{ imageURI: 'file:///a.jpg', typeId: '1', isdanger: 0 as const }]
+    const photo = { imageURI: 'file:///a.jpg', typeId: '1', isdanger: 0 as const }
+    const photos = [photo, { ...photo, imageURI: 'file:///b.jpg', typeId: '2', isDeleted: true }]
     keptVisit('op').change({ dayTaskId: 'dp-1', required, photos })
     rows = [task('a', { ...mine, workIdForDay: 't1' })]
     await open()
     rows[0].distanceDou = 500
     await move()
     await move()
-    expect(askedAll(signOutUrl).map(({ params }) => params)).toMatchObject(sent)
+    const ending = client.requests.filter(({ key }) => ['GET /xunshi/deletePic', signOutUrl].includes(key))
+    expect(ending.map(({ params }) => params)).toMatchObject(sent)
   })
 
   test.each([

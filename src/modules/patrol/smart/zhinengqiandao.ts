@@ -12,6 +12,7 @@ import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { mayVisit } from '@/domain/visit/besideOffline'
 import { goesOnWithRound } from '@/domain/visit/checklist'
 import { begunVisit, lacksPhotos, risksIn } from '@/domain/visit/keptVisit'
+import { eraseAgain } from '@/domain/visit/photoActions'
 import type { SignInAnswer } from '@/domain/visit/signIn'
 import { noteEnd, signInFields, signOutFields } from '@/domain/visit/target'
 import { openReport } from '@/domain/visit/towerLinks'
@@ -241,6 +242,8 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       // a day plan's patrol, whose tower would count as patrolled without its photos: he ends it on the plan's own page
       const isOfPlan = !!noted.dayTaskId && noted.dayTaskId !== task.workIdForDay
       if (isOfPlan && lacksPhotos(noted)) return book.note(task, { opstatus: '1' }, list.rows)
+      // a server that cannot delete photos must not keep the patrol open
+      await eraseAgain(task.opId!).catch(() => {})
       const more = { fenxiancount: risksIn(noted), remark: noted.remark || undefined }
       const params = { ...signOutFields(task, state.currentposition!), ...more }
       const answer = await http({ method: 'post', url: '/xunshi/towerSignOut', params, timeout: 500_000 })

@@ -145,24 +145,8 @@ test('a new card that the app has ended under goes on under its number', async (
 })
 
 test.each([
-  ['the same step', '2', image('leader')],
-  ['the next one', '21', undefined],
-])('what was signed on a ticket is there after the app has ended, at %s', async (_, ticketStatus, shown) => {
-  signIn('wujun')
-  const ticket = tickets(client.world)[1]
-  const form = () => ticketAuditCtrl({ item: ticket, jxType: '3' })
-  const { ctrl, leave } = await open(form)
-  ctrl.entered.signs.kpWorkLeaderSign = { image: image('leader'), time: '2026-12-24 09:00:00' }
-  ctrl.entered.members[1].sign64Url = image('member')
-  await settled()
-  await endApp(leave)
-  ticket.ticketStatus = ticketStatus
-  const { entered } = (await open(form)).ctrl
-  expect(entered.signs.kpWorkLeaderSign?.image).toBe(shown)
-  expect(entered.members[1].sign64Url).toBe(shown && image('member'))
-})
-
-test.each([
+  ['is as it was', {}, image('leader')],
+  ['has come to the next step', { ticketStatus: '21' }, undefined],
   ['has other work by now', { workContent: '012-020号更换绝缘子' }, undefined],
   ['names another leader', { workLeader: 'cg-zhouqiang', workLeaderName: '周强' }, undefined],
   ['has the times that a colleague has sent', { actualStartTime: '2026-12-24 09:00' }, image('leader')],

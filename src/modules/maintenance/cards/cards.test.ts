@@ -162,19 +162,26 @@ describe('a control card', () => {
     expect(stored().audit).toEqual({ subType: '01', remarks: '同意' })
   })
 
-  it('is left after the decision without a question about what colleagues have added', async () => {
+  it.each([
+    ['without a question about what colleagues have added', false],
+    ['with a question about its number, which he has begun to correct', true],
+  ])('is left after the decision %s', async (_, corrects) => {
     goto('message')
     goto('zykzkDetails', { item })
     signIn('wujun')
     const { ctrl } = openScreen(() => ZykzkDetailsCtrl({ item }), stack.at(-1)!.life)
     await settled()
+    if (corrects) {
+      void ctrl.saveBusiness()
+      feedback.popups.at(-1)!.props.onTyped('KZK-2')
+    }
     ctrl.form.remarks = '同意'
     stored().operations.push({ sort: '2', jobContent: '紧固螺栓', operationProcedureStandard: '' })
     await ctrl.submitFuc('01')
     await tapQuestion('确定')
     void ctrl.submitFuc('01')
     await settled()
-    expect([question()?.text, shownScreen()?.name]).toEqual([undefined, 'message'])
+    expect([!!question(), shownScreen()?.name]).toEqual([corrects, corrects ? 'zykzkDetails' : 'message'])
   })
 
   it('is passed at once after its own save, whose rows the server has trimmed', async () => {

@@ -156,7 +156,7 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
       const { operations, acceptances } = form
       const isAsStored = JSON.stringify({ operations, acceptances }) === JSON.stringify(storedRows())
       // what colleagues have added is not his to save: he leaves the card without a question
-      if (isAsStored && !Object.keys(dangers.taps).length) savedButOpinion()
+      if (isAsStored && !Object.keys({ ...dangers.taps, ...corrections }).length) savedButOpinion()
       return true
     })
   }

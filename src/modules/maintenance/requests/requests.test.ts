@@ -145,7 +145,10 @@ it.each([{ groupLeder: 'u-malin' }, { workStatus: '010' }])(
   },
 )
 
-it('lets nobody sign in the place of a member who has left the group since', async () => {
+it.each([
+  ['nobody signs', () => {}, 0, '该记录刚被修改，请核对后重新提交'],
+  ['he signs where the signal is too weak to ask', () => answer('POST /jxgl/getWorkXz', silence), 1, undefined],
+])('in the place of a member who has left the group since %s', async (_, meanwhile, signatures, told) => {
   const sheet = sheetOf(client.world, 'rwd-early')!
   sheet.workStatus = '050'
   const ctrl = await messages('zhouqiang')
@@ -154,8 +157,9 @@ it('lets nobody sign in the place of a member who has left the group since', asy
   const pad = signing(JxglCtrl(shownScreen()!.params as JxglParams))
   pad.image.value = picture
   sheet.ids = 'u-zhaolei,u-liwei'
+  meanwhile()
   await pad.save()
-  expect([askedAll('POST /jxgl/saveSign'), question()?.text]).toEqual([[], '该记录刚被修改，请核对后重新提交'])
+  expect([askedAll('POST /jxgl/saveSign').length, question()?.text]).toEqual([signatures, told])
 })
 
 it('does not replace the signature that another of the crew has given on a briefing meanwhile', async () => {

@@ -7,7 +7,7 @@ import { ask, returnTo } from '@/core/screens'
 import { byId, stepTaken } from '@/kit/draft/lookUps'
 import { type Check, passes } from '@/kit/form/checks'
 import { disown, enterInto, keepTheirsIn, nameRow } from '@/kit/form/entries'
-import type { Field } from '@/kit/form/fields'
+import { type Field, shownText } from '@/kit/form/fields'
 import { fillStored, renew } from '@/kit/form/renew'
 import { noteSent } from '@/kit/form/rows'
 import { bare, said } from '@/kit/form/said'
@@ -91,6 +91,13 @@ const signaturesIn = (card: Card): string[] => [
     .filter(signer => signer.sign64Url || signer.signUrl)
     .map(signer => signer.userId),
 ]
+/** What a list of rows says to its reader: the cloud may write the same with other members, or without empty rows. */
+function textIn({ key, rows }: Field<Card>, card: Card) {
+  const texts = asList(card[key] as Record<string, unknown>[]).flatMap(row =>
+    rows!.fields.map(field => shownText(field, row)),
+  )
+  return bare(texts.join(''))
+}
 export const stageOf = (card: Card) => String(card.status ?? '1')
 
 /** A signature belongs to its signer. */
@@ -358,12 +365,10 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     if (!stored) return false
     if (signaturesIn(card()).some(signature => !signaturesIn(stored).includes(signature))) return '签名'
     // a colleague who has changed the rows since, having read them, has not put them back
-    return changedRows().some(key => rowsIn(stored, key) === rowsIn(before, key)) && '内容'
+    return changedRows().some(list => textIn(list, stored) === textIn(list, before)) && '内容'
   }
-  const rowsIn = (of: Card, key: keyof Card) => bare(said(of[key] ?? []))
   /** The lists of rows that the last save has changed. */
-  const changedRows = () =>
-    form ? kind.rows.map(({ key }) => key).filter(key => rowsIn(card(), key) !== rowsIn(before, key)) : []
+  const changedRows = () => (form ? kind.rows.filter(list => textIn(list, card()) !== textIn(list, before)) : [])
   const save = once(async ({ status = card().status }: Save) => {
     if (!passes(kind.gaps(card(), status), 'toast')) return
     if (!(await saveCard(status, card()))) return
@@ -389,7 +394,11 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     editable,
     chooseTask,
     signAs,
-    unsign: (signer: Signer) => void enterInto(signer, { sign64Url: '', signUrl: '' }),
+    unsign(signer: Signer) {
+      enterInto(signer, { sign64Url: '', signUrl: '' })
+      const isSignedHere = picturesIn(card()).some(picture => !storedPictures.includes(picture))
+      if (!isSignedHere) shown.signedFor = undefined
+    },
     sign,
     save,
   }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
-import { goto } from '@/core/screens'
+import { goto, leave, stack } from '@/core/screens'
 import { enterInto, entriesOf } from '@/kit/form/entries'
 import { type Field, fill } from '@/kit/form/fields'
 import { addRow, removeRow } from '@/kit/form/repeated'
@@ -682,6 +682,30 @@ test.each([
   await tap(() => screen.save({ label: '', status: '1' }))
   expect(question()).toMatchObject({ text: expect.stringContaining(`有${lost}未能保存`) })
   expect(toasts()).toEqual([])
+})
+
+test('rows that say the same as before have not been lost, in whatever way the cloud writes them', async () => {
+  const [card] = safetyCards(client.world)
+  const risk = { safetyType: '1', safetyId: 'measure-2', safetyName: '物体打击', shiftGroup: '检修一班' }
+  card.otherTeamList = [{ ...risk, groupTeamList: [{ bzCyTeamId: 'team-1', teamName: '检修一班' }] }]
+  const screen = await open(() => workSafetyFormCtrl({ item: { id: 'safety-1' } }))
+  // he has chosen the same team again, as the list of teams has it
+  const groupTeamList = [{ bzCyTeamId: 'team-1', teamName: '检修一班', sort: 1 }]
+  enterInto(screen.card.otherTeamList![0], { groupTeamList, shiftGroup: '检修一班', keepMeasures: '' })
+  answer(key('saveWorkSafetyCard'), () => yes())
+  await tap(() => screen.save({ label: '', status: '1' }))
+  expect([toasts(), question()]).toEqual([['保存成功!'], undefined])
+})
+
+test('a card whose only new signature was taken back is left without a question', async () => {
+  goto('workSafetyForm', { item: { id: 'safety-1' } })
+  const { ctrl } = openScreen(() => workSafetyFormCtrl({ item: { id: 'safety-1' } }), stack.at(-1)!.life)
+  await settled()
+  const signer = ctrl.card.safetyUserList![1]
+  await signs(() => ctrl.signAs(signer))
+  ctrl.unsign(signer)
+  await tap(leave)
+  expect(question()).toBeUndefined()
 })
 
 test('a signature that a colleague overwrites only after a while is missed by the list, which says so once', async () => {

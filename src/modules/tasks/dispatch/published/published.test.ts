@@ -264,13 +264,16 @@ test('an entry of the daily control is deleted all the same where the list canno
   expect(asked('GET /task/deleteTaskForDay')).toEqual({ id: 'a' })
 })
 
-test('an entry of the daily control whose deletion got no answer is not shown as if it were still there', async () => {
+test.each([
+  ['no answer', silence],
+  ['an error', () => new Reply(500)],
+])('an entry whose deletion got %s is not shown as if it were still there', async (_, fails) => {
   let riGuanKongList = [{ id: 'a', towerId: 'ta', status: 0 }]
   answer('GET /task/getRiGuanKongList', () => ({ riGuanKongList }))
   const list = await open(() => riguankongListCtrl({ id: 'w' }))
   answer('GET /task/deleteTaskForDay', () => {
     riGuanKongList = []
-    return silence()
+    return fails()
   })
   await tapButton(list.actions(list.rows[0]), '删除')
   await tapQuestion('确定')

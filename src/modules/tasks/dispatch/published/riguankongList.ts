@@ -1,9 +1,9 @@
 import { loading, toast } from '@/core/feedback'
 import type { Answer } from '@/core/http'
 import { goto } from '@/core/screens'
-import { isLost } from '@/core/upload'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
+import { orNothing } from '@/kit/load/orNothing'
 import { onServer } from '@/kit/record/storedFiles'
 import { get, type PublishedTask, refusalOf, rowsOr } from '../requests'
 
@@ -48,11 +48,9 @@ function gotoXunJian(entry: DayEntry) {
   })
 }
 async function deleteEntry({ id }: DayEntry) {
-  const answer = await loading(() => get<Answer>('/task/deleteTaskForDay', { id })).catch(failure => {
-    if (!isLost(failure)) throw failure
-  })
+  const answer = await orNothing(loading(() => get<Answer>('/task/deleteTaskForDay', { id })))
   if (answer) toast(refusalOf(answer, '删除失败，请重试！') ?? '删除成功!')
-  // also after a refusal or a lost answer the list is loaded again, and shows whether the entry is gone
+  // also after a refusal, or without an answer, the list is loaded again, and shows whether the entry is gone
   return true
 }
 

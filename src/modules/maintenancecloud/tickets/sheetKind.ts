@@ -130,10 +130,10 @@ export const sheetKind: AuditKind<GroupTask> = {
     ['任务单号', sheetCode(sheet)],
     ...agreedFacts(sheet),
   ],
-  fresh: () => ({
+  fresh: sheet => ({
     permitMode: context.groupPermitMode ?? permitModes[0].value,
     finishWay: context.groupFinishWay ?? finishWays[0].value,
-    remarks: '',
+    remarks: sheet.remarks ?? '',
   }),
   inEverySave: sheet => ({ id: sheet.id, ticketCode: sheetCode(sheet), taskStatus: sheet.taskStatus }),
 }

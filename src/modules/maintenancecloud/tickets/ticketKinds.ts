@@ -237,9 +237,10 @@ export const ticketKind = (jxType: JxType): AuditKind<Ticket> => ({
     actualEndTimeStr: minute(ticket.actualEndTime),
     jxDlqMs: ticket.jxDlqMs ?? '',
     specialGuardian: ticket.specialGuardian ?? '',
-    specialContent: '',
-    finishOtherMatters: '',
-    remarks: '',
+    // the end permit sends the remark too, and a returned ticket is ended once more: what was written stays
+    specialContent: ticket.specialContent ?? '',
+    finishOtherMatters: ticket.finishOtherMatters ?? '',
+    remarks: ticket.remarks ?? '',
   }),
   inEverySave: ({ id, ticketCode, ticketStatus }) => ({ id, ticketCode, ticketStatus }),
 })

@@ -376,6 +376,19 @@ describe('ending a ticket', () => {
     )
   })
 
+  test.each([
+    ['the end permit of live-line work', 'hejing', 3, '5'],
+    ['the end of a ticket that was returned', 'wujun', 2, '4'],
+  ])("%s keeps the leader's remark", async (_name, who, no, ticketStatus) => {
+    for (const sheet of groupTasks(client.world)) sheet.taskStatus = '5'
+    const times = { actualStartTime: '2026-12-01 08:05:00', actualEndTime: '2026-12-01 16:00:00' }
+    Object.assign(ticket(no), { ticketStatus, remarks: '导线有灼痕，待复查', ...times })
+    const ctrl = await openTicket(who, ticket(no))
+    if (ticketStatus === '5') await sign(() => ctrl.signUser('zjPermitUserSign'), 'end')
+    await save(ctrl)
+    expect(posted()).toMatchObject([{ ticketStatus, remarks: '导线有灼痕，待复查' }])
+  })
+
   test('of the second kind needs both times', async () => {
     Object.assign(ticket(2), { ticketStatus: '4', actualStartTime: '2026-12-01 08:05:00' })
     const ctrl = await openTicket('wujun', ticket(2))

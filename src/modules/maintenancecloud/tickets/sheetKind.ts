@@ -131,8 +131,9 @@ export const sheetKind: AuditKind<GroupTask> = {
     ...agreedFacts(sheet),
   ],
   fresh: sheet => ({
-    permitMode: context.groupPermitMode ?? permitModes[0].value,
-    finishWay: context.groupFinishWay ?? finishWays[0].value,
+    // a sheet that was returned has its own
+    permitMode: sheet.permitMode || (context.groupPermitMode ?? permitModes[0].value),
+    finishWay: sheet.finishWay || (context.groupFinishWay ?? finishWays[0].value),
     remarks: sheet.remarks ?? '',
   }),
   inEverySave: sheet => ({ id: sheet.id, ticketCode: sheetCode(sheet), taskStatus: sheet.taskStatus }),

@@ -229,8 +229,9 @@ export const ticketKind = (jxType: JxType): AuditKind<Ticket> => ({
     ...agreedFacts(ticket),
   ],
   fresh: ticket => ({
-    permitMode: context.permitMode ?? permitModes[0].value,
-    finishWay: context.finishWay ?? finishWays[0].value,
+    // a ticket that was returned has its own
+    permitMode: ticket.permitMode || (context.permitMode ?? permitModes[0].value),
+    finishWay: ticket.finishWay || (context.finishWay ?? finishWays[0].value),
     finishJdxSplit: ticket.finishJdxSplit ?? '',
     finishSplitNums: ticket.finishSplitNums ?? '',
     actualStartTimeStr: minute(ticket.actualStartTime),

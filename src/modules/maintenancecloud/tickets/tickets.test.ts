@@ -389,6 +389,13 @@ describe('ending a ticket', () => {
     expect(posted()).toMatchObject([{ ticketStatus, remarks: '导线有灼痕，待复查' }])
   })
 
+  test('once more, after a return, says how it was reported', async () => {
+    for (const sheet of groupTasks(client.world)) sheet.taskStatus = '5'
+    ticket(4).finishWay = '2'
+    await save(await openTicket('wujun', ticket(4)))
+    expect(posted()).toMatchObject([{ ticketStatus: '4', finishWay: '2' }])
+  })
+
   test('of the second kind needs both times', async () => {
     Object.assign(ticket(2), { ticketStatus: '4', actualStartTime: '2026-12-01 08:05:00' })
     const ctrl = await openTicket('wujun', ticket(2))

@@ -349,6 +349,20 @@ test('whoever waits for a colleague finds the next step when he takes out his ph
   expect([ctrl.offered.value[0].name, ctrl.entered.form.specialGuardian]).toEqual(['工作终结', '马林'])
 })
 
+test.each([
+  ['0', '该记录已撤回或退回，您的提交未被采用。'],
+  ['2', '该记录已撤回或退回，您的提交未被采用。'],
+  ['4', '该记录已进入下一步，您的提交未被采用。'],
+])('whoever permits a ticket that stands at "%s" by now learns which way it went', async (now, text) => {
+  const ctrl = await openTicket('hejing', ticket(3))
+  await sign(() => ctrl.signUser('kpPermitUserSign'), 'permit')
+  ticket(3).ticketStatus = now
+  void save(ctrl)
+  await settled()
+  expect(question()?.text).toBe(text)
+  expect(posted()).toEqual([])
+})
+
 describe('ending a ticket', () => {
   test.each([
     [() => refused('2张'), '该工作票下2张小组任务单暂未终结!'],

@@ -228,6 +228,11 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     entered.members.map(({ userName }) => userName),
   ]
 
+  /** Whether a paper at that status has been sent back from the step on the screen: at "0" its office corrects it. */
+  function isReturned(at: string) {
+    const placeOf = (one: string) => kind.steps.findIndex(step => step.status === one)
+    return at === '0' || (placeOf(at) >= 0 && placeOf(at) < placeOf(status.value))
+  }
   const saveSign = kept.saving({
     wait: '正在提交,请稍后...',
     // a save that got no answer counts only while the paper still waits for the same step
@@ -248,7 +253,9 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
       async now() {
         const stored = await readLatest()
         const isOwn = hasOwnSignature(entered, picturesIn(paper.value), stored)
-        return stored && { record: stored, at: kind.statusOf(stored), by: isOwn ? context.user.id : undefined }
+        if (!stored) return undefined
+        const at = String(kind.statusOf(stored))
+        return { record: stored, at, by: isOwn ? context.user.id : undefined, isWithdrawn: isReturned(at) }
       },
       leave: back, // when a colleague has taken the step, or nobody knows who
     }),

@@ -130,10 +130,11 @@ export const sheetKind: AuditKind<GroupTask> = {
     ['任务单号', sheetCode(sheet)],
     ...agreedFacts(sheet),
   ],
-  fresh: () => ({
-    permitMode: context.groupPermitMode ?? permitModes[0].value,
-    finishWay: context.groupFinishWay ?? finishWays[0].value,
-    remarks: '',
+  fresh: sheet => ({
+    // a sheet that was returned has its own
+    permitMode: sheet.permitMode || (context.groupPermitMode ?? permitModes[0].value),
+    finishWay: sheet.finishWay || (context.groupFinishWay ?? finishWays[0].value),
+    remarks: sheet.remarks ?? '',
   }),
   inEverySave: sheet => ({ id: sheet.id, ticketCode: sheetCode(sheet), taskStatus: sheet.taskStatus }),
 }

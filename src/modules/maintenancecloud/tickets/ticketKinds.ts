@@ -229,17 +229,19 @@ export const ticketKind = (jxType: JxType): AuditKind<Ticket> => ({
     ...agreedFacts(ticket),
   ],
   fresh: ticket => ({
-    permitMode: context.permitMode ?? permitModes[0].value,
-    finishWay: context.finishWay ?? finishWays[0].value,
+    // a ticket that was returned has its own
+    permitMode: ticket.permitMode || (context.permitMode ?? permitModes[0].value),
+    finishWay: ticket.finishWay || (context.finishWay ?? finishWays[0].value),
     finishJdxSplit: ticket.finishJdxSplit ?? '',
     finishSplitNums: ticket.finishSplitNums ?? '',
     actualStartTimeStr: minute(ticket.actualStartTime),
     actualEndTimeStr: minute(ticket.actualEndTime),
     jxDlqMs: ticket.jxDlqMs ?? '',
     specialGuardian: ticket.specialGuardian ?? '',
-    specialContent: '',
-    finishOtherMatters: '',
-    remarks: '',
+    // the end permit sends the remark too, and a returned ticket is ended once more: what was written stays
+    specialContent: ticket.specialContent ?? '',
+    finishOtherMatters: ticket.finishOtherMatters ?? '',
+    remarks: ticket.remarks ?? '',
   }),
   inEverySave: ({ id, ticketCode, ticketStatus }) => ({ id, ticketCode, ticketStatus }),
 })

@@ -349,6 +349,20 @@ test('whoever waits for a colleague finds the next step when he takes out his ph
   expect([ctrl.offered.value[0].name, ctrl.entered.form.specialGuardian]).toEqual(['工作终结', '马林'])
 })
 
+test.each([
+  ['0', '该记录已撤回或退回，您的提交未被采用。'],
+  ['2', '该记录已撤回或退回，您的提交未被采用。'],
+  ['4', '该记录已进入下一步，您的提交未被采用。'],
+])('whoever permits a ticket that stands at "%s" by now learns which way it went', async (now, text) => {
+  const ctrl = await openTicket('hejing', ticket(3))
+  await sign(() => ctrl.signUser('kpPermitUserSign'), 'permit')
+  ticket(3).ticketStatus = now
+  void save(ctrl)
+  await settled()
+  expect(question()?.text).toBe(text)
+  expect(posted()).toEqual([])
+})
+
 describe('ending a ticket', () => {
   test.each([
     [() => refused('2张'), '该工作票下2张小组任务单暂未终结!'],
@@ -374,6 +388,26 @@ describe('ending a ticket', () => {
         ['其他事项', '009号塔缺脚钉'],
       ]),
     )
+  })
+
+  test.each([
+    ['the end permit of live-line work', 'hejing', 3, '5'],
+    ['the end of a ticket that was returned', 'wujun', 2, '4'],
+  ])("%s keeps the leader's remark", async (_name, who, no, ticketStatus) => {
+    for (const sheet of groupTasks(client.world)) sheet.taskStatus = '5'
+    const times = { actualStartTime: '2026-12-01 08:05:00', actualEndTime: '2026-12-01 16:00:00' }
+    Object.assign(ticket(no), { ticketStatus, remarks: '导线有灼痕，待复查', ...times })
+    const ctrl = await openTicket(who, ticket(no))
+    if (ticketStatus === '5') await sign(() => ctrl.signUser('zjPermitUserSign'), 'end')
+    await save(ctrl)
+    expect(posted()).toMatchObject([{ ticketStatus, remarks: '导线有灼痕，待复查' }])
+  })
+
+  test('once more, after a return, says how it was reported', async () => {
+    for (const sheet of groupTasks(client.world)) sheet.taskStatus = '5'
+    ticket(4).finishWay = '2'
+    await save(await openTicket('wujun', ticket(4)))
+    expect(posted()).toMatchObject([{ ticketStatus: '4', finishWay: '2' }])
   })
 
   test('of the second kind needs both times', async () => {

@@ -245,7 +245,10 @@ export function makeWorld(): World {
     lineOf: towerId => lines.find(line => line.id === world.tower(towerId)?.lineId),
     metresTo(towerId, latitude, longitude) {
       const tower = world.tower(towerId)
-      return tower ? metres(Number(tower.wdgps), Number(tower.jdgps), Number(latitude), Number(longitude)) : Infinity
+      // a tower that was applied for may have no place yet
+      return tower?.wdgps
+        ? metres(Number(tower.wdgps), Number(tower.jdgps), Number(latitude), Number(longitude))
+        : Infinity
     },
     newId: () => `n-${Date.now().toString(36)}-${++last}`,
   }

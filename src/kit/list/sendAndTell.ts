@@ -1,5 +1,5 @@
 import { busy } from '@/core/feedback'
-import { type Answer, http, ok, refusedInWords, type Request } from '@/core/http'
+import { type Answer, http, ok, refusedInWords, type Request, RequestFailed } from '@/core/http'
 import { type Telling, tell } from '@/kit/form/checks'
 
 export interface Change extends Request {
@@ -21,6 +21,20 @@ export async function sendAndTell({ wait, success, done, refused, tellBy = 'aler
   const text = refusal ? (refused ?? refusal) : done
   if (text) tell(text, tellBy)
   return !refusal
+}
+
+/**
+ * For a button with `after: 'reload'`. Where the answer gets lost, the server may have done it all the same: the list is
+ * loaded again, and shows how the record stands. Without a connection nothing went out, and the list, which could not be
+ * loaded either, stays.
+ */
+export async function orShownAnew(run: () => Promise<boolean>) {
+  try {
+    return await run()
+  } catch (failure) {
+    if (failure instanceof RequestFailed && !failure.unsent) return true
+    throw failure
+  }
 }
 
 function refusalOf(answer: Answer, success: string | null) {

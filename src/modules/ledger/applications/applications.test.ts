@@ -24,7 +24,7 @@ import { goto } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
 import { equipmentFormCtrl } from '../equipment/equipmentForm'
 import { towerTaiZhangFormCtrl } from '../towers/towerTaiZhangForm'
-import { listTypes, mode } from './changes'
+import { listTypes, mode, type Mode } from './changes'
 import { dsjTzApplyListCtrl } from './dsjTzApplyList'
 import { type Application, ledgerChanges } from './flow'
 import { applicationReview, type LedgerFormParams } from './review'
@@ -124,6 +124,20 @@ test.each([
   const { ctrl } = await openForm()
   expect(ctrl.record).toMatchObject(record)
   expect(ctrl.record).not.toHaveProperty('dsjTzApply')
+})
+
+test('the list names a new tower as its applicant has put it right', async () => {
+  signIn()
+  const list = await openList(listTypes.toDecide)
+  const application = {
+    lineName: '220kV泉东线',
+    sbName: '060号杆塔',
+    hzdJson: JSON.stringify({ towerName: '061号杆塔' }),
+  }
+  const named = (operateType: Mode) => list.look({ ...application, operateType }).lines?.at(0)
+  expect(named(mode.add)).toBe('220kV泉东线 · 061号杆塔')
+  // a record that is there has its own name until the change is accepted
+  expect(named(mode.modify)).toBe('220kV泉东线 · 060号杆塔')
 })
 
 test('only a running application keeps a record from being stopped, and the approvers are asked for once', async () => {

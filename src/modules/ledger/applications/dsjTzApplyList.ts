@@ -14,7 +14,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { formOf } from '../equipment/kinds'
 import { applyStates, listTypes, mode, type Mode, valuesOf } from './changes'
-import { type Application, applicationsPage, ledgerChanges, passedSteps } from './flow'
+import { type Application, applicationsPage, ledgerChanges, nameOfRecord, passedSteps } from './flow'
 import type { LedgerDetail } from './review'
 import { since } from '@/kit/dates/pickDate'
 
@@ -141,7 +141,7 @@ export function dsjTzApplyListCtrl() {
       right: labelOf('APPLY_STATE', row.applyState),
       tone: tones[row.applyState ?? ''],
       lines: [
-        [row.lineName, row.sbName].filter(Boolean).join(' · '),
+        [row.lineName, nameOfRecord(row)].filter(Boolean).join(' · '),
         [row.createName, spokenTime(row.createDate)].filter(Boolean).join(' · '),
       ],
     }),

@@ -10,7 +10,7 @@ import { saving } from '@/kit/draft/saving'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { askCovered } from '../askCovered'
-import { applyStates, listTypes, mode, type Mode } from './changes'
+import { applyStates, listTypes, mode, type Mode, valuesOf } from './changes'
 
 /**
  * A change of the ledger that approvers must accept: the server prepares an application from the record, the applicant
@@ -46,6 +46,15 @@ export interface Application {
   /** The line and the name of the record. */
   lineName?: string
   sbName?: string
+}
+/**
+ * What the record of an application is called. The application itself keeps the name that it was first sent with, but the
+ * applicant may have put right that of a new record since.
+ */
+export function nameOfRecord({ operateType, hzdJson, sbName = '' }: Application) {
+  if (String(operateType) !== mode.add) return sbName
+  const { towerName, name } = valuesOf(hzdJson)
+  return String(towerName || name || sbName)
 }
 /** Whether a stop or a replacement of the record already waits for a decision, which the user is then told. */
 export async function isBeingChanged(applyId: string) {
@@ -134,7 +143,7 @@ export function ledgerChanges(memory?: Memory, shows?: Step[]) {
           alikeOnes = 'refused' in found ? [] : found.rows
           return found
         },
-        shows: ({ sbName = '', createDate }) => `${sbName} ${spokenTime(createDate)}`,
+        shows: application => `${nameOfRecord(application)} ${spokenTime(application.createDate)}`,
       }),
     },
     memory,

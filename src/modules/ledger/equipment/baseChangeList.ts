@@ -4,6 +4,7 @@ import type { Line, LineRef } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
+import { orShownAnew } from '@/kit/list/sendAndTell'
 import { mode } from '../applications/changes'
 import { askCovered, outcomeOf } from '../askCovered'
 import { ledgerPage } from '../ledgerPage'
@@ -73,7 +74,12 @@ export function baseChangeListCtrl({ sbItem: { lineId } }: { sbItem: LineRef }) 
     actions: row => [
       !!row.beforeSb && { label: '变更前', run: () => goToSb(row, 'beforeSb') },
       !!row.afterSb && { label: '变更后', run: () => goToSb(row, 'afterSb') },
-      { label: '撤回', confirm: ['撤回', question(row)], run: () => changeBack(row), after: 'reload' },
+      {
+        label: '撤回',
+        confirm: ['撤回', question(row)],
+        run: () => orShownAnew(() => changeBack(row)),
+        after: 'reload',
+      },
     ],
     renewsOnReturn: true,
   })

@@ -352,6 +352,18 @@ test('the owner of a line replaces and stops at once; the changes are listed and
   expect(question()?.text).toBe('确认要撤回停运杆塔，同时撤回杆塔的其他设备吗？')
 })
 
+test('a change that was taken back without an answer stands as the server has it', async () => {
+  signIn('wangfang')
+  const { ctrl } = openScreen(() => baseChangeListCtrl({ sbItem: { lineId: 'l-qd' } }))
+  await settled()
+  const lists = () => askedAll('POST /baseChange/listForBaseChange').length
+  const before = lists()
+  answer('GET /baseChange/back', silence)
+  await tapButton(ctrl.actions(ctrl.list.rows[0]), '撤回')
+  await tapQuestion('确定')
+  expect(lists()).toBe(before + 1)
+})
+
 test('a conductor whose name was deleted is named anew, and does not get the old name back', async () => {
   signIn('wangfang')
   const [{ id }] = (await openList('Daoxian')).rows

@@ -126,7 +126,14 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
       title: '台账信息',
       of: 'dsjTower',
       fields: [
-        { key: 'pylonModelId', label: '杆塔型号', items: models.names.value, choose: models.choose },
+        {
+          key: 'pylonModelId',
+          label: '杆塔型号',
+          items: models.names.value,
+          choose: models.choose,
+          // of many towers the ledger has only the name of their model
+          computed: show === mode.view ? ({ pylonModelId }) => pylonModelId || record.pylonModel || '' : undefined,
+        },
         { key: 'pmsId', label: 'PMSID' },
         { key: 'sbState', label: '设备状态', readonly: true },
         { key: 'tyTime', label: '投运日期', date: {} },

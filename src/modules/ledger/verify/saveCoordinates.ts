@@ -26,15 +26,18 @@ export function coordinatesSaving() {
     const getDistance = () => waiting(() => httpBare({ method: 'get', url: '/bas/getDistance', params: measured }))
     const isDistance = (answer: unknown) => /^\d/.test(String(answer))
     let distance = await getDistance()
-    if (!isDistance(distance)) return refused(refusedInWords(distance) ?? '未获取到与原坐标的距离，请重试')
+    // a tower that was entered by application may have no place yet: this is where it gets its first one
+    const isUnplaced = ['', 'null', 'NaN'].includes(String(distance ?? ''))
+    if (isUnplaced) distance = ''
+    else if (!isDistance(distance)) return refused(refusedInWords(distance) ?? '未获取到与原坐标的距离，请重试')
     const place = JSON.stringify(measured)
     // the tower stands neither where it stood then nor where the user has put it, which the server may reckon as "0.02"
     // metres off: a colleague has put it right since
     const isMoved =
       unanswered?.place === place && unanswered.distance !== String(distance) && parseFloat(String(distance)) >= 1
     for (let moved = isMoved ? movedText : ''; ; moved = movedText) {
-      const question = `${moved}此次定位的坐标与原坐标相距${distance}米，确认提交？`
-      if (!(await confirm('杆塔校验', question))) return false
+      const found = distance === '' ? '该杆塔尚无原坐标' : `此次定位的坐标与原坐标相距${distance}米`
+      if (!(await confirm('杆塔校验', `${moved}${found}，确认提交？`))) return false
       // while the question stood open, a colleague may have put the tower right: then it is asked anew
       const now = await unlessLost(getDistance())
       if (now === distance || !isDistance(now)) break

@@ -177,6 +177,20 @@ test('a photo that did not arrive stays on the phone and goes up later', async (
   expect(outbox.entries.length).toBe(0)
 })
 
+test.each([null, '', 'NaN'])('a tower without a place gets its first one: its distance is %j', async distance => {
+  const { check } = await verifying()
+  for (const _ of corners) await check.getDingWei()
+  await check.paizhao()
+  answer('GET /bas/getDistance', () => distance)
+  void check.getDingWei()
+  await settled()
+  expect(question()?.text).toBe('该杆塔尚无原坐标，确认提交？')
+  await tapQuestion('确定')
+  await settled()
+  expect(asked('GET /bas/jiaoYanTower')).toMatchObject({ id: 'l-qd-002', towerDistance: '' })
+  expect(toasts()).toContain('杆塔校验成功')
+})
+
 test.each([
   ['GET /bas/getDistance', { status: '9' }, '未获取到与原坐标的距离，请重试'],
   ['GET /bas/jiaoYanTower', { status: '1', flag: '保存失败' }, '保存失败'],

@@ -362,6 +362,32 @@ test('another task is given out without a question, and does not answer for the 
   expect(askedAll(submitted)).toHaveLength(2)
 })
 
+test.each([
+  ['periodic', { towerIds: 't1,:p1;' }],
+  ['special', { towerIds: 't1,----', lineId: 'l----', workContent: '1' }],
+  ['supervision', { towerIds: 't1,----', lineId: 'l----', workContent: 2 }],
+])('a %s task whose answer got lost is not taken for another one on its line', async (kind, sent) => {
+  const common = { lineId: 'l', startDate: '2027-01-04', endDate: '2027-01-04' }
+  const whTaskVisitaList = [
+    { ...common, weekname: 'periodic', workType: '1', workContent: '1', monthId: 'p1' },
+    { ...common, weekname: 'special', workType: '4', workContent: '1' },
+    { ...common, weekname: 'supervision', workType: '4', workContent: '2' },
+    { ...common, weekname: 'other towers', workType: '1', workContent: '1', monthId: 'p1', id: 'other' },
+    { ...common, weekname: 'other towers', workType: '4', workContent: '1', id: 'other' },
+  ]
+  answer('GET /task/getTaskDetails', ({ id }) => ({ towers: [{ id: id === 'other' ? 't2' : 't1' }] }))
+  answer('GET /task/getMyPublish', () => ({ whTaskVisitaList }))
+  answer(submitted, silence)
+  const dispatch = dispatching('任务下达', { saving })
+  const submit = () =>
+    dispatch('/task/submit', { ...sent, startDateStr: '2027-01-04', endDateStr: '2027-01-04', remarks: '' })
+  void submit().catch(() => {})
+  await tapQuestion('确定')
+  void submit()
+  await tapQuestion('确定')
+  expect(sheet()!.filter(text => text.startsWith('是：'))).toEqual([expect.stringContaining(`是：${kind} `)])
+})
+
 const plan = { towerIds: 't1,t2,', lineId: 'l', month: '03,', monthStr: '2027', type: 1 }
 const ofLines = { towerIds: 't1,t2,----', lineId: 'l----', type: 1 }
 test.each([

@@ -201,6 +201,17 @@ test("a plan of a month to come is dispatched for that month, and the question n
   expect(question()?.emphasis).toBe('2031-01-04 至 2031-01-06')
 })
 
+test.each([
+  [0, { startDateStr: '2031-01-01' }, '2031-01-01'],
+  [1, { endDateStr: '2031-01-03' }, '2031-01-03'],
+])('of a month to come, the next task has both days of the one before, of which the user chose one', (at, day, to) => {
+  vi.useFakeTimers({ now: new Date(2030, 11, 31), toFake: ['Date'] })
+  const begin = () => periodic({ selectedYuedujihuaIds: '', renwudate: '', month: '2031-01' })
+  const { fields, start } = begin()
+  enter(fields.last[at], start, day)
+  expect(begin().start).toMatchObject({ startDateStr: '2031-01-01', endDateStr: to })
+})
+
 test('a periodic task does not begin with days that have passed since they were picked', async () => {
   const rules = () => periodic({ selectedYuedujihuaIds: '', renwudate: '' })
   vi.useFakeTimers({ now: new Date(2030, 4, 6), toFake: ['Date'] })

@@ -147,6 +147,7 @@ export interface PublishedTask {
 /** Where nobody has been yet, the server names the visit "0", or not at all. */
 export const isPatrolled = ({ opId }: TaskTower) => !!opId && String(opId) !== '0'
 export const isSpecial = (task: PublishedTask) => String(task.workType) === '4'
+export const isStopped = (task: PublishedTask) => String(task.status) === '4'
 export const isSupervision = (task: { workContent?: unknown }) => String(task.workContent) === '2'
 
 /** The entries of a list that is sent: "a,b,", by lines "a,b,----c,----", or by plans "a,b,:plan1;c,:plan2;". */
@@ -218,6 +219,8 @@ export function dispatching(
         }
         const similar = published.filter(
           task =>
+            // its towers may have been given out anew since
+            !isStopped(task) &&
             task.startDate === startDateStr &&
             task.endDate === endDateStr &&
             (task.remarks ?? '') === remarks &&

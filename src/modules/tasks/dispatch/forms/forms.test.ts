@@ -383,6 +383,7 @@ test.each([
     { ...common, weekname: 'periodic', workType: '1', workContent: '1', monthId: 'p1' },
     { ...common, weekname: 'special', workType: '4', workContent: '1' },
     { ...common, weekname: 'supervision', workType: '4', workContent: '2' },
+    { ...common, weekname: 'stopped', workType: '1', workContent: '1', monthId: 'p1', status: '4' },
     { ...common, weekname: 'other towers', workType: '1', workContent: '1', monthId: 'p1', id: 'other' },
     { ...common, weekname: 'other towers', workType: '4', workContent: '1', id: 'other' },
   ]

@@ -8,6 +8,7 @@ import { alike } from '@/kit/draft/lookUps'
 import type { KeptForm } from '@/kit/draft/keepEntered'
 import { spokenDays } from '@/kit/dates/format'
 import type { Refusal } from '@/kit/list/pagedList'
+import { unlessLost } from '@/kit/load/unlessLost'
 import type { Member, Team } from '@/domain/pick/staff'
 
 // the requests for tasks answer without an envelope
@@ -146,7 +147,8 @@ export interface PublishedTask {
 /** Where nobody has been yet, the server names the visit "0", or not at all. */
 export const isPatrolled = ({ opId }: TaskTower) => !!opId && String(opId) !== '0'
 export const isSpecial = (task: PublishedTask) => String(task.workType) === '4'
-export const isSupervision = (task: PublishedTask) => String(task.workContent) === '2'
+export const isStopped = (task: PublishedTask) => String(task.status) === '4'
+export const isSupervision = (task: { workContent?: unknown }) => String(task.workContent) === '2'
 
 /** The entries of a list that is sent: "a,b,", by lines "a,b,----c,----", or by plans "a,b,:plan1;c,:plan2;". */
 const entriesOf = (list: unknown) =>
@@ -163,6 +165,10 @@ export async function publishedOn(createDateString: string) {
   const params = { statusFlag: 1, createDateString }
   const answer = await get<{ whTaskVisitaList?: PublishedTask[] }>('/task/getMyPublish', params)
   return rowsOr(answer, answer.whTaskVisitaList)
+}
+
+async function towersOf({ id, lineId }: PublishedTask) {
+  return (await get<Pick<PublishedTask, 'towers'>>('/task/getTaskDetails', { id, lineId })).towers
 }
 
 /** How many times tasks have gone out: the lists that they were made from load again, without their ticks. */
@@ -196,22 +202,33 @@ export function dispatching(
     overlaps: (earlier: unknown[], now: unknown[]) => now.every((list, at) => haveCommonEntry(list, earlier[at])),
     lookUp: alike({
       // no list names the plans that one form has made: the user is asked
-      sent: (url: string, { startDateStr, endDateStr, remarks, lineId, towerIds }: Params) =>
-        url === '/task/submit' ? { startDateStr, endDateStr, remarks, lineId, towerIds } : undefined,
+      sent: (url: string, { startDateStr, endDateStr, remarks, lineId, towerIds, workContent }: Params) =>
+        url === '/task/submit' ? { startDateStr, endDateStr, remarks, lineId, towerIds, workContent } : undefined,
       async list(sent, day) {
         const published = await publishedOn(day)
         if ('refused' in published) return published
-        const { startDateStr, endDateStr, remarks, lineId, towerIds } = sent!
-        /** Whether it is of one of the lines; a periodic task, of one of the plans. */
-        const isOfThese = (task: PublishedTask) =>
-          lineId ? String(lineId).includes(task.lineId ?? '') : String(towerIds).includes(task.monthId ?? '')
-        const rows = published.filter(
+        const { startDateStr, endDateStr, remarks, lineId, towerIds, workContent } = sent!
+        /**
+         * Whether it is of the same kind, and of one of the lines; a periodic task, of one of the plans. A line often gets
+         * a task of each kind for the same day.
+         */
+        function isOfThese(task: PublishedTask) {
+          if (!lineId) return !isSpecial(task) && String(towerIds).includes(task.monthId ?? '')
+          const isOfKind = isSpecial(task) && isSupervision(task) === isSupervision({ workContent })
+          return isOfKind && String(lineId).includes(task.lineId ?? '')
+        }
+        const similar = published.filter(
           task =>
+            // its towers may have been given out anew since
+            !isStopped(task) &&
             task.startDate === startDateStr &&
             task.endDate === endDateStr &&
             (task.remarks ?? '') === remarks &&
             isOfThese(task),
         )
+        // the rest of a plan or line is often given to somebody else for the same day: the towers tell them apart
+        const towers = await Promise.all(similar.map(task => unlessLost(towersOf(task))))
+        const rows = similar.filter((_, at) => !towers[at]?.length || haveCommonEntry(towerIds, idList(towers[at])))
         // the server may still be at work on them: that none is there yet says nothing
         return rows.length ? { rows } : { refused: '' }
       },

@@ -201,6 +201,17 @@ test("a plan of a month to come is dispatched for that month, and the question n
   expect(question()?.emphasis).toBe('2031-01-04 至 2031-01-06')
 })
 
+test.each([
+  [0, { startDateStr: '2031-01-01' }, '2031-01-01'],
+  [1, { endDateStr: '2031-01-03' }, '2031-01-03'],
+])('of a month to come, the next task has both days of the one before, of which the user chose one', (at, day, to) => {
+  vi.useFakeTimers({ now: new Date(2030, 11, 31), toFake: ['Date'] })
+  const begin = () => periodic({ selectedYuedujihuaIds: '', renwudate: '', month: '2031-01' })
+  const { fields, start } = begin()
+  enter(fields.last[at], start, day)
+  expect(begin().start).toMatchObject({ startDateStr: '2031-01-01', endDateStr: to })
+})
+
 test('a periodic task does not begin with days that have passed since they were picked', async () => {
   const rules = () => periodic({ selectedYuedujihuaIds: '', renwudate: '' })
   vi.useFakeTimers({ now: new Date(2030, 4, 6), toFake: ['Date'] })
@@ -360,6 +371,33 @@ test('another task is given out without a question, and does not answer for the 
   await submit('l-ds,')
   expect(sheet()).toContain('没有成功，再次提交')
   expect(askedAll(submitted)).toHaveLength(2)
+})
+
+test.each([
+  ['periodic', { towerIds: 't1,:p1;' }],
+  ['special', { towerIds: 't1,----', lineId: 'l----', workContent: '1' }],
+  ['supervision', { towerIds: 't1,----', lineId: 'l----', workContent: 2 }],
+])('a %s task whose answer got lost is not taken for another one on its line', async (kind, sent) => {
+  const common = { lineId: 'l', startDate: '2027-01-04', endDate: '2027-01-04' }
+  const whTaskVisitaList = [
+    { ...common, weekname: 'periodic', workType: '1', workContent: '1', monthId: 'p1' },
+    { ...common, weekname: 'special', workType: '4', workContent: '1' },
+    { ...common, weekname: 'supervision', workType: '4', workContent: '2' },
+    { ...common, weekname: 'stopped', workType: '1', workContent: '1', monthId: 'p1', status: '4' },
+    { ...common, weekname: 'other towers', workType: '1', workContent: '1', monthId: 'p1', id: 'other' },
+    { ...common, weekname: 'other towers', workType: '4', workContent: '1', id: 'other' },
+  ]
+  answer('GET /task/getTaskDetails', ({ id }) => ({ towers: [{ id: id === 'other' ? 't2' : 't1' }] }))
+  answer('GET /task/getMyPublish', () => ({ whTaskVisitaList }))
+  answer(submitted, silence)
+  const dispatch = dispatching('任务下达', { saving })
+  const submit = () =>
+    dispatch('/task/submit', { ...sent, startDateStr: '2027-01-04', endDateStr: '2027-01-04', remarks: '' })
+  void submit().catch(() => {})
+  await tapQuestion('确定')
+  void submit()
+  await tapQuestion('确定')
+  expect(sheet()!.filter(text => text.startsWith('是：'))).toEqual([expect.stringContaining(`是：${kind} `)])
 })
 
 const plan = { towerIds: 't1,t2,', lineId: 'l', month: '03,', monthStr: '2027', type: 1 }

@@ -122,6 +122,15 @@ function daysToBegin(month = '') {
 onLogout(() => {
   pickedDays = {}
 })
+/**
+ * Of the day that the user has not `picked`, only today is left out: it will be another one tomorrow. The first day of a
+ * month to come is that of the next task too.
+ */
+function noteDays(entries: Entries, picked: 'startDateStr' | 'endDateStr') {
+  pickedOn = getNowDate()
+  for (const key of ['startDateStr', 'endDateStr'] as const)
+    if (key === picked || entries[key] !== pickedOn) pickedDays[key] = entries[key]
+}
 
 export interface PeriodicItem {
   selectedYuedujihuaIds: string
@@ -137,18 +146,14 @@ export interface PeriodicItem {
 export function periodic({ selectedYuedujihuaIds: ids, renwudate, month, manager }: PeriodicItem): TaskRules {
   const title = '周期任务'
   async function firstDayPicked(entries: Entries) {
-    pickedDays.startDateStr = entries.startDateStr
-    pickedOn = getNowDate()
+    noteDays(entries, 'startDateStr')
     const endsBefore = entries.endDateStr < entries.startDateStr
     const lastFollowsFirst = endsBefore || (await installation()).renwuxiadaDateCfgSetting === '0'
     if (!lastFollowsFirst) return
     entries.endDateStr = entries.startDateStr
     lastDayPicked(entries)
   }
-  function lastDayPicked(entries: Entries) {
-    pickedDays.endDateStr = entries.endDateStr
-    pickedOn = getNowDate()
-  }
+  const lastDayPicked = (entries: Entries) => noteDays(entries, 'endDateStr')
   async function plans(): Promise<Group[]> {
     const url = '/task/getTowersByYueDujihuaIds'
     return asList(await get<MonthlyPlan[]>(url, { ids, startDateStr: renwudate }, 150_000)).map(plan => ({

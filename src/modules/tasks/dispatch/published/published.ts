@@ -2,7 +2,6 @@ import { returnTo, stack } from '@/core/screens'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { isSpecial, isSupervision, type PublishedTask, publishedOn } from '../requests'
 
-export const isStopped = (task: PublishedTask) => String(task.status) === '4'
 export function kindOf(task: PublishedTask) {
   if (isSupervision(task)) return '监察任务'
   return isSpecial(task) ? '特殊任务' : '周期任务'

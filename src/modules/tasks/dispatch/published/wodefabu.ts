@@ -20,6 +20,7 @@ import {
   idList,
   isPatrolled,
   isSpecial,
+  isStopped,
   isSupervision,
   post,
   type PublishedTask,
@@ -27,7 +28,7 @@ import {
   refusalOf,
 } from '../requests'
 import type { TaskDetails } from './faBuDetail'
-import { isStopped, kindOf } from './published'
+import { kindOf } from './published'
 
 /** The user has been told that rows can be swiped. He is told once after each login. */
 let alarmTop = false

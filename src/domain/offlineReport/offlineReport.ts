@@ -136,7 +136,7 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
     const library = !!edition.upgraded && (await haveLibrary())
     if (!passes(edition.checks({ ...draft.form, photos: photos.photos.length, library }), edition.tellBy)) return
     await busy('风险提交中...', write)
-    draft.beginNext({ ...draft.form, recordRemarks: '' })
+    begun.beginNext({ ...draft.form, recordRemarks: '' })
     showToastTop('上报成功！')
     // the rows of the classification are out of sight, and the next problem may be another
     const { fxbx_value_str, fxlx_value_str, sbbj_value_str } = draft.form.entity

@@ -10,7 +10,7 @@ export const reportDraft = (form: string, item?: ReportTower) => `${form}_${item
 type BegunTower = Pick<ReportTower, 'id'> & { towerName?: string }
 type Draft<F extends object> = Pick<
   ReturnType<typeof recordDraft<F>>,
-  'form' | 'resumed' | 'about' | 'open' | 'photos' | 'voices'
+  'form' | 'resumed' | 'about' | 'keptAs' | 'open' | 'beginNext' | 'photos' | 'voices'
 >
 /**
  * The reports that were begun in this form for another tower, or opened in another way, and not sent. A form that opens
@@ -25,6 +25,7 @@ export function begunReports<F extends { tower?: BegunTower }>(
 ) {
   // opened without a tower, the form has that of the draft from its entries alone
   keepsFirst(draft, 'tower', ofTower)
+  const ownDraft = draft.keptAs()
   const drafts = draft.resumed ? [] : draftsNamed(reportDraft(form))
   const towerIn = ({ entries = [] }: (typeof drafts)[number]) =>
     entries.map(({ values }) => values.tower as BegunTower | undefined).findLast(tower => tower)
@@ -38,6 +39,15 @@ export function begunReports<F extends { tower?: BegunTower }>(
     goOn(name: string) {
       draft.open(name)
       begun.rows = []
+    },
+    /**
+     * For the form, when a report has gone out: begins the next one, with `takenOver` from it. A form that was opened at a
+     * tower returns to that one after a report from elsewhere: the user stands here, and would report this tower's problem
+     * at the other.
+     */
+    beginNext(takenOver?: Partial<F>) {
+      draft.beginNext(takenOver)
+      if (item && draft.keptAs() !== ownDraft) draft.open(ownDraft)
     },
   })
   draft.about = () => begun.otherTower

@@ -155,6 +155,8 @@ export function recordDraft<F extends object>(options: Options<F>) {
     photos,
     voices,
     isInDoubt,
+    /** The name under which it is kept. */
+    keptAs: phone.name,
     open: phone.open,
     /** Settles when an earlier draft is shown, with all that follows from it. */
     ready: shown,

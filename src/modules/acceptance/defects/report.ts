@@ -167,7 +167,7 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
     const gaps = submits(saveType) ? [...defectGaps(form(), { descriptionFirst: true }), noPhoto] : [noTower(form())]
     const saved = passes(gaps, 'notice') && (await save(saveType))
     if (!saved) return
-    draft.beginNext()
+    begun.beginNext()
     editor.near.at = undefined
     if (saved !== 'givenUp') void notice(submits(saveType) ? '上报成功！' : '保存成功！')
     await defects()

@@ -170,7 +170,7 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
         more: { dangerCheckType: more.dangerCheckType },
       }
       if (draftName === nameAtTower) {
-        draft.beginNext(takenOver)
+        begun.beginNext(takenOver)
       } else {
         // the problem is dealt with, and nothing opens its draft again: the next report's draft gets the tower's name
         draftName = nameAtTower

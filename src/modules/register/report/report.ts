@@ -143,7 +143,9 @@ export function reportCtrl(params: ReportParams) {
   /** The next report begins at the same tower. */
   function beginNext() {
     const { tower, span, hazardSources } = form()
-    draft.beginNext({ tower, content: '', span, hazardSources })
+    const following = { tower, content: '', span, hazardSources }
+    if (begun) begun.beginNext(following)
+    else draft.beginNext(following)
     void own?.getMyCount()
   }
   /** Goes back to where the user came from, or to the list of his defects. His hazards are listed on this screen. */

@@ -180,7 +180,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
       await draft.ready()
       if (!passes(gaps(), 'notice') || !(await save())) return
       const { tower, dangerRecordType, label } = draft.form
-      draft.beginNext({ tower, dangerRecordType, label })
+      begun.beginNext({ tower, dangerRecordType, label })
       void countOwn()
       await notice('上报成功...')
       await page.askForMore()

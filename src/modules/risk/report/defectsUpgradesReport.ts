@@ -173,7 +173,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     if (isOffline || isStopped) return showToastTop('上传失败，请检查网络是否连接！')
     if (filesLeft) await alert('图片上传', whyWaiting(draft.id, '上传出错了，请联系管理员？'))
     const { tower, dangerRecordType, category, fxdept, fxphone } = draft.form
-    draft.beginNext({ tower, dangerRecordType, category, fxdept, fxphone })
+    begun.beginNext({ tower, dangerRecordType, category, fxdept, fxphone })
     // the form is empty by now: without a word, the question could be about the report that has just gone out
     if (!filesLeft) showToastTop('上报成功！')
     await page.askForMore()

@@ -127,6 +127,24 @@ test.each([
   expect((await upgraded()).begun.rows).toEqual([])
 })
 
+test('a form that has gone on with a report from another tower returns to its own, and to what was begun there', async () => {
+  const before = await upgraded(tower)
+  await fill(before)
+  await settled()
+  before.leave()
+
+  const here = { ...tower, id: 'l-qd-004', towerName: '220kV泉东线004号杆塔' }
+  const page = await upgraded(here)
+  page.draft.entered.recordRemarks = '塔基堆土'
+  page.begun.goOn(page.begun.rows[0].name)
+  await page.draft.ready()
+  void page.next()
+  await settled()
+  await tapQuestion('确认')
+  expect(asked(insert)).toMatchObject({ recordTower: tower.id })
+  expect(page.draft).toMatchObject({ form: { tower: { id: here.id }, recordRemarks: '塔基堆土' }, isSaved: false })
+})
+
 test('a report that was turned to another tower says so where it comes back', async () => {
   const { draft, leave } = await upgraded(tower)
   draft.entered.recordRemarks = '绝缘子破损'

@@ -271,11 +271,13 @@ export function jxRecordStartCtrl(item: DayRecord) {
         if (!detail) return undefined
         // where a colleague has ended it, `prepare` says so, and what was filled in stays
         const isOwn = ended && workTexts(ended) === texts && (hasWritten || placesOf(detail) === places)
-        // the cloud does not say who has finished a day. Opened when it had ended, it is only compared with what was sent
+        // the cloud does not say who has finished a day: the texts that the user has written do. Opened when it had ended, it
+        // is only compared with what was sent
+        const isSurelyOwn = hasWritten || hasEnded(item)
         return {
           record: item,
           at: isOwn ? stageOf(ended) : 'started',
-          by: hasEnded(item) ? context.user.id : undefined,
+          by: isSurelyOwn ? context.user.id : undefined,
         }
       },
       leave: () => returnTo('jxRecordTask'),

@@ -455,6 +455,25 @@ test.each(['', '补写的内容'])(
   },
 )
 
+test.each(['', '剩余一基'])(
+  'a finish whose answer got lost is known by its texts, and does not take "%s", entered since, along unasked',
+  async since => {
+    const { ctrl } = await form()
+    ctrl.draft.entered.finishWork = '更换绝缘子'
+    const save = client.cloudAnswers[key('saveRecordTask')]
+    answer(key('saveRecordTask'), (...all) => (save(...all), silence()))
+    await finish(ctrl)
+    await tapQuestion('确定')
+    answer(key('saveRecordTask'), save)
+    if (since) ctrl.draft.entered.remainingWork = since
+    await finish(ctrl)
+    expect(askedAll(key('saveRecordTask'))).toHaveLength(1)
+    if (!since) return expect(toasts()).toContain('完工成功!')
+    expect(choices()).toContain('放弃修改，结束填写')
+    expect(ctrl.draft.form.remainingWork).toBe(since)
+  },
+)
+
 const climbed = { towerList: [{ towerId: 'l-qd-005', towerNo: '005', orderNum: 5 }] }
 test.each([
   ['', '上次提交的检修记录已保存成功，无需再次提交。', 0],

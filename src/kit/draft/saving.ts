@@ -136,7 +136,8 @@ async function tellMoved(found: Found<unknown> & { is: 'moved' }, mayBeHis: bool
   if (isWithdrawn) return alert('提示', '该记录已撤回或退回，您的提交未被采用。')
   if (isUser(by)) return alert('提示', '您已处理过该记录，本次提交未被采用。')
   if (by) return alert('提示', `该记录已由${by}处理，您的提交未被采用。`)
-  const hint = mayBeHis ? '请核对是否为您提交的结果。' : '您的提交未被采用。'
+  const ifHis = hasChanged ? '请核对是否为您提交的结果，此后的修改未保存。' : '请核对是否为您提交的结果。'
+  const hint = mayBeHis ? ifHis : '您的提交未被采用。'
   return alert('提示', `该记录已进入下一步，${hint}\n${which}`.trim())
 }
 

@@ -436,9 +436,12 @@ test('what is entered outlives a failed finish and a restart, and reaches no oth
   expect((await form()).ctrl.draft.resumed).toBe(false)
 })
 
-test.each(['', '补写的内容'])(
+test.each([
+  ['', '。'],
+  ['补写的内容', '，此后的修改未保存。'],
+])(
   'a finish whose answer got lost, with "%s" entered since, is posted once, and the form ends',
-  async since => {
+  async (since, told) => {
     const { ctrl } = await form()
     const save = client.cloudAnswers[key('saveRecordTask')]
     answer(key('saveRecordTask'), (...all) => (save(...all), silence()))
@@ -447,7 +450,7 @@ test.each(['', '补写的内容'])(
     answer(key('saveRecordTask'), save)
     if (since) ctrl.draft.entered.finishWork = since
     await finish(ctrl)
-    expect(question()?.text).toBe('该记录已进入下一步，请核对是否为您提交的结果。')
+    expect(question()?.text).toBe(`该记录已进入下一步，请核对是否为您提交的结果${told}`)
     await tapQuestion('确定')
     expect(askedAll(key('saveRecordTask'))).toHaveLength(1)
     expect(toasts()).not.toContain('完工成功!')

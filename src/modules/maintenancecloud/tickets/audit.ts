@@ -97,17 +97,18 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
   const status = computed(() => (paper.value ? String(kind.statusOf(paper.value)) : ''))
   const filledHere = kind.steps.flatMap(({ fields = [] }) => fields.map(({ label }) => label))
   /** What the paper orders, and of whom, without what the steps themselves fill in. */
-  const order = (of: P) => [
-    kind.facts(of).filter(([label]) => !filledHere.includes(label)),
-    kind.steps.map(({ whose }) => whose(of)),
-  ]
+  const order = (of: P) =>
+    JSON.stringify([
+      kind.facts(of).filter(([label]) => !filledHere.includes(label)),
+      kind.steps.map(({ whose }) => whose(of)),
+    ])
   const kept = keepEntered(entered, {
     name: `${kind.detail}_${id}`,
     state,
     step: () => status.value,
     // a ticket that was returned and corrected waits at the same step again: who has signed its earlier text on this
     // phone has not signed this one
-    turn: () => paper.value && JSON.stringify(order(paper.value)),
+    turn: () => paper.value && order(paper.value),
   })
   // a signature whose picture the phone has lost comes back without it, and has to be given again
   watch(
@@ -194,21 +195,20 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     return latest
   }
   /**
-   * Shows the latest paper. What was entered here stays, except the signatures of who is not named any more. The other
-   * fields show what colleagues have written since: saved as they stood, they would take that back.
+   * Shows the latest paper. What was entered here stays, but no signature where the paper orders other work or names others
+   * by now: the crew that has signed on this phone has not read that. The other fields show what colleagues have written
+   * since: saved as they stood, they would take that back.
    */
   function showLatest() {
     if (!latest) return
-    const named = (of: P) => kind.steps.map(({ whose }) => whose(of).join())
-    const [before, now] = [named(paper.value!), named(latest)]
-    const replaced = kind.steps.filter((_, at) => before[at] !== now[at])
-    for (const key of replaced.flatMap(({ slots = [] }) => slots)) delete entered.signs[key]
+    const isCorrected = order(paper.value!) !== order(latest)
+    if (isCorrected) entered.signs = {}
     const [opened, form] = [kind.fresh(paper.value!), { ...kind.fresh(latest) }]
     for (const key in form) if (entered.form[key] !== opened[key]) form[key] = entered.form[key]
     // who signs on his own phone meanwhile, also once more, is not put back to what this one had read
     const asOpened = asList(paper.value!.teamUsersList)
     const signed = signedMembers(entered).filter(
-      ({ id, sign64Url }) => sign64Url !== asOpened.find(member => member.id === id)?.sign64Url,
+      ({ id, sign64Url }) => !isCorrected && sign64Url !== asOpened.find(member => member.id === id)?.sign64Url,
     )
     paper.value = latest
     const members = asList(latest.teamUsersList).map(member => {

@@ -159,25 +159,28 @@ describe('accepting a ticket', () => {
     expect(ticket(2).ticketStatus).toBe('21')
   })
 
-  test('a ticket that was changed while it was signed is read first, and a former leader has not signed it', async () => {
-    const ctrl = await openTicket('wujun', ticket(2))
-    await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')
-    await sign(() => ctrl.signMember(ctrl.entered.members[0]), 'member')
-    const added = { id: 'added', userName: '李伟' }
-    Object.assign(ticket(2), { workContent: '014号更换绝缘子', teamUsersList: [...ticket(2).teamUsersList!, added] })
-    await save(ctrl)
-    expect([question()?.text, posted()]).toEqual(['该记录刚被修改，请核对后重新提交', []])
-    expect(ctrl.entered.members.map(({ userName, sign64Url }) => [userName, !!sign64Url])).toEqual([
-      ['周强', true],
-      ['马林', false],
-      ['李伟', false],
-    ])
-    expect(ctrl.entered.signs.kpWorkLeaderSign?.image).toBe(picture('leader'))
-
-    Object.assign(ticket(2), { workLeader: 'cg-liwei', workLeaderName: '李伟' })
-    await save(ctrl)
-    expect([ctrl.entered.signs, posted()]).toEqual([{}, []])
-  })
+  test.each([
+    ['another member', {}, true],
+    ['other work', { workContent: '014号更换绝缘子' }, false],
+    ['another leader', { workLeader: 'cg-liwei', workLeaderName: '李伟' }, false],
+  ])(
+    'a ticket that got %s while it was signed is read first, and signed anew if it is another order',
+    async (_, by, stay) => {
+      const ctrl = await openTicket('wujun', ticket(2))
+      await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')
+      await sign(() => ctrl.signMember(ctrl.entered.members[0]), 'member')
+      const added = { id: 'added', userName: '李伟' }
+      Object.assign(ticket(2), { teamUsersList: [...ticket(2).teamUsersList!, added] }, by)
+      await save(ctrl)
+      expect([question()?.text, posted()]).toEqual(['该记录刚被修改，请核对后重新提交', []])
+      expect(ctrl.entered.members.map(({ userName, sign64Url }) => [userName, !!sign64Url])).toEqual([
+        ['周强', stay],
+        ['马林', false],
+        ['李伟', false],
+      ])
+      expect(ctrl.entered.signs.kpWorkLeaderSign?.image).toBe(stay ? picture('leader') : undefined)
+    },
+  )
 
   test('a member who has not signed yet is told that it is his turn', async () => {
     Object.assign(ticket(2), { ticketStatus: '21', kpWorkLeaderSign: picture('leader') })

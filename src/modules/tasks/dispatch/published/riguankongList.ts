@@ -3,7 +3,7 @@ import type { Answer } from '@/core/http'
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
-import { orNothing } from '@/kit/load/orNothing'
+import { orShownAnew } from '@/kit/list/sendAndTell'
 import { onServer } from '@/kit/record/storedFiles'
 import { get, type PublishedTask, refusalOf, rowsOr } from '../requests'
 
@@ -48,9 +48,9 @@ function gotoXunJian(entry: DayEntry) {
   })
 }
 async function deleteEntry({ id }: DayEntry) {
-  const answer = await orNothing(loading(() => get<Answer>('/task/deleteTaskForDay', { id })))
-  if (answer) toast(refusalOf(answer, '删除失败，请重试！') ?? '删除成功!')
-  // also after a refusal, or without an answer, the list is loaded again, and shows whether the entry is gone
+  const answer = await loading(() => get<Answer>('/task/deleteTaskForDay', { id }))
+  toast(refusalOf(answer, '删除失败，请重试！') ?? '删除成功!')
+  // also after a refusal the list is loaded again, and shows whether the entry is gone
   return true
 }
 
@@ -77,7 +77,7 @@ export const riguankongListCtrl = ({ id: workId }: Pick<PublishedTask, 'id'>) =>
         label: '删除',
         look: 'danger',
         confirm: ['日管控删除', '确认删除'],
-        run: () => deleteEntry(entry),
+        run: () => orShownAnew(() => deleteEntry(entry)),
         after: 'reload',
       },
     ],

@@ -295,6 +295,7 @@ describe('on the way', () => {
     await move()
     const ending = client.requests.filter(({ key }) => ['GET /xunshi/deletePic', signOutUrl].includes(key))
     expect(ending.map(({ params }) => params)).toMatchObject(sent)
+    expect(question()?.text.includes('尚未签退') ?? false, 'he hears of it on the way').toBe(!sent.length)
   })
 
   test.each([

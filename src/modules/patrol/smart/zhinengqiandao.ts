@@ -241,7 +241,11 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       const noted = begunVisit(task.opId!, task.id).read()
       // a day plan's patrol, whose tower would count as patrolled without its photos: he ends it on the plan's own page
       const isOfPlan = !!noted.dayTaskId && noted.dayTaskId !== task.workIdForDay
-      if (isOfPlan && lacksPhotos(noted)) return book.note(task, { opstatus: '1' }, list.rows)
+      if (isOfPlan && lacksPhotos(noted)) {
+        const text = `${task.towerName}还有部件未进行拍照，尚未签退，请在“人工巡视”中完成。`
+        if (book.isNewRefusal(task, text)) void alert('巡视', text)
+        return book.note(task, { opstatus: '1' }, list.rows)
+      }
       // a server that cannot delete photos must not keep the patrol open
       await eraseAgain(task.opId!).catch(() => {})
       const more = { fenxiancount: risksIn(noted), remark: noted.remark || undefined }

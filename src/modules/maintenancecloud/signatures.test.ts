@@ -165,6 +165,28 @@ test.each([
   expect(entered.members[1].sign64Url).toBe(shown && image('member'))
 })
 
+test.each(['while the ticket is open', 'after the app has ended'])(
+  "who gets a colleague's place in the crew has not signed with his signature: %s",
+  async when => {
+    signIn('wujun')
+    const ticket = Object.assign(tickets(client.world)[1], { kpWorkLeaderSign: image('leader') })
+    const form = () => ticketAuditCtrl({ item: ticket, jxType: '3' })
+    const first = await open(form)
+    first.ctrl.entered.members.forEach((member, at) => (member.sign64Url = image(`member ${at}`)))
+    await settled()
+    const isEnded = when.startsWith('after')
+    if (isEnded) await endApp(first.leave)
+    ticket.teamUsersList![1].userName = '杨帆'
+    const { ctrl } = isEnded ? await open(form) : first
+    if (!isEnded) void ctrl.save(ctrl.offered.value[0])
+    await settled()
+    expect(ctrl.entered.members.map(({ userName, sign64Url }) => [userName, sign64Url])).toEqual([
+      ['周强', image('member 0')],
+      ['杨帆', undefined],
+    ])
+  },
+)
+
 test.each([
   ['as it was', [], image('leader')],
   ['with another danger', [{ safetyType: '2', safetyId: 'measure-2', safetyName: '物体打击' }], undefined],

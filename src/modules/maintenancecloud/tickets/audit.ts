@@ -22,6 +22,15 @@ interface Signed {
   time: string
 }
 /**
+ * A crew's row as the phone has it. The office may give the row to another man: with his name in its `id` it is another
+ * row then, and what the first has signed on this phone does not come to stand under the other's name.
+ */
+interface CrewRow extends MemberRow {
+  rowId: string
+}
+const crewOf = ({ teamUsersList }: { teamUsersList?: MemberRow[] }): CrewRow[] =>
+  asList(teamUsersList).map(member => ({ ...member, rowId: member.id, id: `${member.id} ${member.userName}` }))
+/**
  * A paper, and what has been entered for it on the phone. The entries are gone once the user leaves the screen, but
  * they outlast an app that the phone has ended.
  */
@@ -29,7 +38,7 @@ export interface Audited<P> {
   paper: P
   /** Keyed by the field of the paper that the signature will fill. */
   signs: Partial<Record<keyof P, Signed>>
-  members: MemberRow[]
+  members: CrewRow[]
   form: Record<string, string>
 }
 export interface AuditStep<P> {
@@ -78,8 +87,9 @@ export interface AuditKind<P> {
   inEverySave: (paper: P) => object
 }
 
-export const signedMembers = ({ members }: Pick<Audited<unknown>, 'members'>) =>
-  members.filter(member => member.sign64Url)
+/** Those who have signed, as the cloud knows them. */
+export const signedMembers = ({ members }: Pick<Audited<unknown>, 'members'>): MemberRow[] =>
+  members.filter(member => member.sign64Url).map(({ rowId, ...member }) => ({ ...member, id: rowId }))
 
 /** A ticket or a group's sheet: how it stands, and the step that it waits for. `AuditPage.vue` draws it. */
 export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind<P>, id: string) {
@@ -89,7 +99,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     const stored = await cloudRead<P>(kind.detail, { id })
     // it is read again below: a refusal, or a late answer, takes nothing from the user
     if (!stored || (state.ready && kept.isUnsaved())) return state.ready
-    const members = asList(stored.teamUsersList).map(member => ({ ...member }))
+    const members = crewOf(stored)
     changeUnasked(() => Object.assign(entered, { signs: {}, members, form: kind.fresh(stored) }))
     paper.value = stored
   })
@@ -206,12 +216,13 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     const [opened, form] = [kind.fresh(paper.value!), { ...kind.fresh(latest) }]
     for (const key in form) if (entered.form[key] !== opened[key]) form[key] = entered.form[key]
     // who signs on his own phone meanwhile, also once more, is not put back to what this one had read
-    const asOpened = asList(paper.value!.teamUsersList)
-    const signed = signedMembers(entered).filter(
-      ({ id, sign64Url }) => !isCorrected && sign64Url !== asOpened.find(member => member.id === id)?.sign64Url,
+    const asOpened = crewOf(paper.value!)
+    const signed = entered.members.filter(
+      ({ id, sign64Url }) =>
+        !isCorrected && sign64Url && sign64Url !== asOpened.find(member => member.id === id)?.sign64Url,
     )
     paper.value = latest
-    const members = asList(latest.teamUsersList).map(member => {
+    const members = crewOf(latest).map(member => {
       const here = signed.find(({ id }) => id === member.id)
       // he may have signed here first, and then on his own phone
       const isLater = !!member.sign64Url && (member.signDateStr ?? '') > (here?.signDateStr ?? '')

@@ -146,7 +146,7 @@ describe('accepting a ticket', () => {
     expect(posted()).toEqual([])
 
     await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')
-    for (const member of ctrl.entered.members) await sign(() => ctrl.signMember(member), member.id)
+    for (const member of ctrl.entered.members) await sign(() => ctrl.signMember(member), member.rowId)
     ctrl.closeTeamUser(ctrl.entered.members[0])
     await save(ctrl)
     expect(posted()[0]).toMatchObject({

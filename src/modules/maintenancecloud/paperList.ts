@@ -44,12 +44,12 @@ export function paperList<R>({ list, counts, tab: tabName, envelope, kept, label
   async function count() {
     Object.assign(screen.counts, tabCounts(await cloudRead<object>(counts, { kvdUserId }, envelope)))
   }
-  /** The action, after which the papers are counted again where it has changed the list. */
+  /** The action, after which the papers are counted again: one may have gone to another tab. */
   const withCount = (action: Action): Action => ({
     ...action,
     async run() {
       const done = await action.run()
-      if (done && action.after) void count()
+      if (done === true) void count()
       return done
     },
   })

@@ -42,6 +42,7 @@ async function start(record: DayRecord) {
   if (!now) return
   showToastTop('开工成功!')
   Object.assign(record, now)
+  return true
 }
 const finish = async (record: DayRecord) =>
   (await confirmFinish(record)) && updateRecordTask(record, { recordStatus: statuses.finished })

@@ -100,6 +100,8 @@ test("today's record starts with place and weather, which is asked for without t
   })
   expect(askedAll(key('saveRecordTask'))[0].headers.kvduserid).toBe('u-zhouqiang')
   expect(labels(list.actions(list.rows[0]))).toContain('填写记录')
+  await settled()
+  expect(list.counts).toEqual({ 1: 1, 2: 2, 3: 1 })
   // as it was opened, and before the start: whether a colleague has begun the day
   expect(askedAll(key('recordTaskList')).map(({ params }) => params.appRecordStatus)).toEqual(['1', '2', '1'])
 })

@@ -207,6 +207,21 @@ describe('accepting a ticket', () => {
       },
     ])
   })
+  test('who has filled in a field that a colleague fills in otherwise reads both before he signs', async () => {
+    const item = Object.assign(ticket(3), { ticketStatus: '21', kpWorkLeaderSign: picture('leader') })
+    const ctrl = await openTicket('malin', item)
+    ctrl.entered.form.specialGuardian = '吴军'
+    await sign(() => ctrl.signMember(ctrl.entered.members[1]), 'malin')
+    const guardian = () => ctrl.facts.value.find(([label]) => label === '专责监护人')?.[1]
+    expect(guardian()).toBeUndefined()
+    item.specialGuardian = '周强'
+    await save(ctrl)
+    expect([question()?.text, guardian(), ctrl.entered.form.specialGuardian]).toEqual([
+      '该记录刚被修改，请核对后重新提交',
+      '周强',
+      '吴军',
+    ])
+  })
   test('a refusal keeps the signature, and another ticket has none of it', async () => {
     const ctrl = await openTicket('wujun', ticket(2))
     await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')

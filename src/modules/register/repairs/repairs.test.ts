@@ -138,9 +138,9 @@ test('a refusal is told and frees the button; a photo that failed follows the re
   expect(shownScreen()?.name).toBe('dshwjlistDangerRecord')
 })
 
-test('a repaired task is shown with who has repaired it, and each of its defects can be read', async () => {
+test('a repaired task is shown with how it was repaired and which defects, and each of them can be read', async () => {
   const { draft, next } = await form(0)
-  enterInto(draft.form, filled)
+  enterInto(draft.form, { ...filled, accessType: '停电' })
   await next()
   signIn('sunhao')
   const { ctrl } = openScreen(() => wkEvaluationCtrl({ item: { ...item, taskStatus: '4' } }))
@@ -148,7 +148,10 @@ test('a repaired task is shown with who has repaired it, and each of its defects
   expect(Object.fromEntries(ctrl.facts.value)).toMatchObject({
     工作班组: '输电检修班',
     结束时间: filled.workEndTimeStr,
+    作业方式: '停电',
   })
+  const [repaired, ...left] = ctrl.defects.value.map(defect => ctrl.lookOf(defect).right)
+  expect([repaired, ...new Set(left)]).toEqual(['已消除', undefined])
   ctrl.open(ctrl.defects.value[0])
   expect(shownScreen()).toMatchObject({ name: 'defectMyDetail', params: { item: ctrl.defects.value[0] } })
 })

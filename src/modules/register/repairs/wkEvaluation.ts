@@ -1,7 +1,9 @@
 import { computed, shallowRef } from 'vue'
 import { gotoDetail } from '@/core/screens'
+import type { RowLook } from '@/kit/list/listTable'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { RegisterRow } from '../requests'
+import { rowLook } from '../rows'
 import { defectsOfTask, getWorkTask, type WorkTask } from './requests'
 
 /** A task that awaits the evaluation of its state: how it was repaired, and the defects that it was about. */
@@ -25,8 +27,14 @@ export function wkEvaluationCtrl({ item }: { item: WorkTask }) {
       ['验收人', record.acceptUserName],
       ['开始时间', record.workStartTimeStr],
       ['结束时间', record.workEndTimeStr],
+      ['作业方式', record.accessType],
       ['工作内容', record.workContent],
     ] as const
   })
-  return { loading, facts, defects, open: (defect: RegisterRow) => gotoDetail('defectMyDetail', defect) }
+  /** The crew may have repaired only some of them: those are marked. */
+  const lookOf = (defect: RegisterRow): RowLook => ({
+    ...rowLook('defect', defect),
+    ...(String(defect.defectStatus) === '3' && { right: '已消除', tone: 'good' }),
+  })
+  return { loading, facts, defects, lookOf, open: (defect: RegisterRow) => gotoDetail('defectMyDetail', defect) }
 }

@@ -6,6 +6,7 @@ import { type Field, fill } from '@/kit/form/fields'
 import { addRow, removeRow } from '@/kit/form/repeated'
 import { yes } from '../../../../demo/answers'
 import { safetyCards, trainingCards } from '../../../../demo/maintenancecloud/cards'
+import { groupTasks } from '../../../../demo/maintenancecloud/papers'
 import { choices, closeChoices, tapChoice } from '../../../../test/choices'
 import {
   answer,
@@ -795,5 +796,40 @@ test.each(['in the open form', 'after a restart'])(
       groupTaskId: 'sheet-1',
       trainingUserList: [{}, { sign64Url: image }],
     })
+  },
+)
+
+const forLeader = (teamLeader: string, teamLeaderName: string) => ({ teamLeader, teamLeaderName })
+test('the same task with another leader, chosen again at noon, leaves his place to him', async () => {
+  const form = await open(() => workSafetyFormCtrl({}))
+  await chooseTask(form)
+  await signSlot(form)
+  const stored = await open(() => workSafetyMoreFormCtrl({ item: { id: 'safety-2' } }))
+  expect(stored.card.teamLeader64Sign).toBeTruthy()
+  Object.assign(groupTasks(client.world)[1], forLeader('cg-malin', '马林'))
+  for (const screen of [form, stored]) {
+    await chooseTask(screen)
+    expect(screen.card).toMatchObject({ teamLeaderName: '马林', teamLeader64Sign: '' })
+  }
+  expect(form.card.auditUser64Sign).toBe('')
+})
+
+test.each(['in the open form', 'after a restart'])(
+  "what a leader has signed does not go out as his successor's, whom a colleague has put into the card, %s",
+  async when => {
+    const form = () => workSafetyFormCtrl({ item: { id: 'safety-1' } })
+    let screen = await open(form)
+    await signSlot(screen)
+    await signs(() => screen.signAs(screen.card.safetyUserList![0]))
+    const [card] = safetyCards(client.world)
+    Object.assign(card, forLeader('cg-malin', '马林'))
+    if (when === 'after a restart') screen = await open(form)
+    await tap(() => screen.save({ label: '', status: '1' }))
+    expect(question()?.text).toBe('该卡的负责人已被同事更改，请核对后重新签名。')
+    expect(card.teamLeader64Sign).toBeFalsy()
+    await tapQuestion('确定')
+    await tap(() => screen.save({ label: '', status: '1' }))
+    expect(posted()).toMatchObject({ teamLeaderName: '马林', safetyUserList: [{ sign64Url: image }, {}] })
+    expect(posted().teamLeader64Sign || posted().auditUser64Sign).toBeFalsy()
   },
 )

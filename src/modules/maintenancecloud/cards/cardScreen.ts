@@ -254,6 +254,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     }
   }
 
+  const asSent = (now = card()) => kind.body?.(now) ?? now
   /** The card as it was stored right before the last save. */
   let before: Card = {}
   /** That of the card which has arrived last: the form may hold the next one by then, which needs its own. */
@@ -312,12 +313,12 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     }
     if (!id) {
       // if its answer gets lost, its rows are found again among the stored ones
-      noteSent(card())
+      noteSent(card(), asSent())
       return true
     }
     // colleagues may have signed the stored card since: only what was entered here replaces what it has
     const renewal = async () =>
-      (await renew(card(), { load, fields: () => kind.rows, step: form && 'status' })) && isSignedForTask()
+      (await renew(card(), { load, fields: () => kind.rows, step: form && 'status', asSent })) && isSignedForTask()
     // whoever hands the card in, or completes it, has read the rows that they have changed; "暂存" only keeps it
     const isKept = stageOf({ status }) === stageOf(card()) && kind.saves(card()).some(one => one.status === status)
     if (form)
@@ -330,7 +331,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   /** The card on the screen keeps its status until the cloud has taken the new one. */
   function post(status?: string, id = card().id) {
     const next = { ...card(), id, status }
-    return cloudSave(kind.save, kind.body?.(next) ?? next, { deed: '保存', lost: uploadLost, envelope: 'status' })
+    return cloudSave(kind.save, asSent(next), { deed: '保存', lost: uploadLost, envelope: 'status' })
   }
   const saveCard = kept.saving({
     name: kind.title,

@@ -259,6 +259,43 @@ test.each(['in the same form', 'after a restart'])(
 )
 
 test.each([
+  ['a new card', 'in the same form', undefined],
+  ['a new card', 'after a restart', undefined],
+  ['a stored card', 'in the same form', 'safety-2'],
+  ['a stored card', 'after a restart', 'safety-2'],
+])('a time of %s, corrected %s after a lost answer, does not double its row', async (_, when, id) => {
+  const form = () => workSafetyMoreFormCtrl({ item: id ? { id } : undefined })
+  let screen = await open(form)
+  async function choose(at: number, time: string) {
+    await tap(() => fill(rowField(screen, 3, at), screen.card.personnelDivisionList!.at(-1)!))
+    feedback.popups.at(-1)!.done(time)
+    await settled()
+  }
+  const submit = () => tap(() => screen.save(screen.kind.saves(screen.card)[0]).catch(() => {}))
+  if (!id) await chooseTask(screen)
+  await addRow(screen.kind.rows[3], screen.card)
+  await choose(2, '2026-01-05 08:00')
+  await choose(3, '2026-01-05 12:00')
+  await signSlot(screen)
+  const rows = screen.card.personnelDivisionList!.length
+  const save = client.cloudAnswers[key('saveWorkSafetyCard')]
+  answer(key('saveWorkSafetyCard'), (...all) => (save(...all), silence()))
+  await submit()
+  await tapQuestion(question()!.ok)
+  answer(key('saveWorkSafetyCard'), save)
+  if (when === 'after a restart') screen = await open(form)
+  await choose(3, '2026-01-05 18:00')
+  await submit()
+  expect(question()?.text).toBeUndefined()
+  const { personnelDivisionList } = safetyCards(client.world).find(card => numberOf(card) === numberOf(screen.card))!
+  expect(personnelDivisionList).toHaveLength(rows)
+  expect(personnelDivisionList!.at(-1)).toMatchObject({
+    startTimeStr: '2026-01-05 08:00',
+    endTimeStr: '2026-01-05 18:00',
+  })
+})
+
+test.each([
   ['one task', 'in the same form', [1]],
   ['one task', 'after a restart', [1]],
   ['another task first', 'in the same form', [2, 1]],

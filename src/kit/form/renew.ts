@@ -27,6 +27,8 @@ interface Stored<R> {
   step?: keyof R
   /** The form's own check, which tells what is wrong: colleagues may have emptied or changed what an entry needs. */
   isValid?: () => boolean
+  /** The record as it is posted, where its rows are written otherwise than in the form. */
+  asSent?: () => object
 }
 /**
  * A colleague has written a long text anew that the user has changed too: he reads it, and says what becomes of the two.
@@ -59,7 +61,10 @@ async function settleTexts(now: object, entries: readonly Entry[], fields: reado
  * To be called right before a stored record is sent: reads the record as colleagues have left it, and puts what the
  * user has changed over that. False when the record must not be sent, which the user has been told.
  */
-export async function renew<R extends object>(record: R, { load, fields, step, isValid = () => true }: Stored<R>) {
+export async function renew<R extends object>(
+  record: R,
+  { load, fields, step, isValid = () => true, asSent }: Stored<R>,
+) {
   async function read() {
     const now = await load()
     if (!now || !step || textOf(now[step]) === textOf(record[step])) return now
@@ -94,7 +99,7 @@ export async function renew<R extends object>(record: R, { load, fields, step, i
     return false
   }
   if (!isValid()) return false
-  noteSent(record)
+  noteSent(record, asSent?.())
   return true
 }
 /** Whether a member that had a value before is empty now. */

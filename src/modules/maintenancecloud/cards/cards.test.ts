@@ -6,6 +6,7 @@ import { type Field, fill } from '@/kit/form/fields'
 import { addRow, removeRow } from '@/kit/form/repeated'
 import { yes } from '../../../../demo/answers'
 import { safetyCards, trainingCards } from '../../../../demo/maintenancecloud/cards'
+import { groupTasks } from '../../../../demo/maintenancecloud/papers'
 import { choices, closeChoices, tapChoice } from '../../../../test/choices'
 import {
   answer,
@@ -256,6 +257,43 @@ test.each(['in the same form', 'after a restart'])(
     expect(card.trainingUserList).toMatchObject([{ sign64Url: image }, { sign64Url: image }])
   },
 )
+
+test.each([
+  ['a new card', 'in the same form', undefined],
+  ['a new card', 'after a restart', undefined],
+  ['a stored card', 'in the same form', 'safety-2'],
+  ['a stored card', 'after a restart', 'safety-2'],
+])('a time of %s, corrected %s after a lost answer, does not double its row', async (_, when, id) => {
+  const form = () => workSafetyMoreFormCtrl({ item: id ? { id } : undefined })
+  let screen = await open(form)
+  async function choose(at: number, time: string) {
+    await tap(() => fill(rowField(screen, 3, at), screen.card.personnelDivisionList!.at(-1)!))
+    feedback.popups.at(-1)!.done(time)
+    await settled()
+  }
+  const submit = () => tap(() => screen.save(screen.kind.saves(screen.card)[0]).catch(() => {}))
+  if (!id) await chooseTask(screen)
+  await addRow(screen.kind.rows[3], screen.card)
+  await choose(2, '2026-01-05 08:00')
+  await choose(3, '2026-01-05 12:00')
+  await signSlot(screen)
+  const rows = screen.card.personnelDivisionList!.length
+  const save = client.cloudAnswers[key('saveWorkSafetyCard')]
+  answer(key('saveWorkSafetyCard'), (...all) => (save(...all), silence()))
+  await submit()
+  await tapQuestion(question()!.ok)
+  answer(key('saveWorkSafetyCard'), save)
+  if (when === 'after a restart') screen = await open(form)
+  await choose(3, '2026-01-05 18:00')
+  await submit()
+  expect(question()?.text).toBeUndefined()
+  const { personnelDivisionList } = safetyCards(client.world).find(card => numberOf(card) === numberOf(screen.card))!
+  expect(personnelDivisionList).toHaveLength(rows)
+  expect(personnelDivisionList!.at(-1)).toMatchObject({
+    startTimeStr: '2026-01-05 08:00',
+    endTimeStr: '2026-01-05 18:00',
+  })
+})
 
 test.each([
   ['one task', 'in the same form', [1]],
@@ -795,5 +833,40 @@ test.each(['in the open form', 'after a restart'])(
       groupTaskId: 'sheet-1',
       trainingUserList: [{}, { sign64Url: image }],
     })
+  },
+)
+
+const forLeader = (teamLeader: string, teamLeaderName: string) => ({ teamLeader, teamLeaderName })
+test('the same task with another leader, chosen again at noon, leaves his place to him', async () => {
+  const form = await open(() => workSafetyFormCtrl({}))
+  await chooseTask(form)
+  await signSlot(form)
+  const stored = await open(() => workSafetyMoreFormCtrl({ item: { id: 'safety-2' } }))
+  expect(stored.card.teamLeader64Sign).toBeTruthy()
+  Object.assign(groupTasks(client.world)[1], forLeader('cg-malin', '马林'))
+  for (const screen of [form, stored]) {
+    await chooseTask(screen)
+    expect(screen.card).toMatchObject({ teamLeaderName: '马林', teamLeader64Sign: '' })
+  }
+  expect(form.card.auditUser64Sign).toBe('')
+})
+
+test.each(['in the open form', 'after a restart'])(
+  "what a leader has signed does not go out as his successor's, whom a colleague has put into the card, %s",
+  async when => {
+    const form = () => workSafetyFormCtrl({ item: { id: 'safety-1' } })
+    let screen = await open(form)
+    await signSlot(screen)
+    await signs(() => screen.signAs(screen.card.safetyUserList![0]))
+    const [card] = safetyCards(client.world)
+    Object.assign(card, forLeader('cg-malin', '马林'))
+    if (when === 'after a restart') screen = await open(form)
+    await tap(() => screen.save({ label: '', status: '1' }))
+    expect(question()?.text).toBe('该卡的负责人已被同事更改，请核对后重新签名。')
+    expect(card.teamLeader64Sign).toBeFalsy()
+    await tapQuestion('确定')
+    await tap(() => screen.save({ label: '', status: '1' }))
+    expect(posted()).toMatchObject({ teamLeaderName: '马林', safetyUserList: [{ sign64Url: image }, {}] })
+    expect(posted().teamLeader64Sign || posted().auditUser64Sign).toBeFalsy()
   },
 )

@@ -823,7 +823,7 @@ test.each(['in the open form', 'after a restart'])(
     Object.assign(card, { groupTaskId: 'sheet-1', groupTaskCode: 'JX2026001' })
     if (when === 'after a restart') screen = await open(form)
     await tap(() => screen.save({ label: '', status: '1' }))
-    expect(question()?.text).toBe('该卡的工作任务已被同事更改，请核对后重新签名。')
+    expect(question()?.text).toBe('该卡的工作任务或负责人已被同事更改，请核对后重新签名。')
     expect(card.trainingUserList![1].sign64Url).toBeFalsy()
 
     await tapQuestion('确定')
@@ -862,7 +862,7 @@ test.each(['in the open form', 'after a restart'])(
     Object.assign(card, forLeader('cg-malin', '马林'))
     if (when === 'after a restart') screen = await open(form)
     await tap(() => screen.save({ label: '', status: '1' }))
-    expect(question()?.text).toBe('该卡的负责人已被同事更改，请核对后重新签名。')
+    expect(question()?.text).toBe('该卡的工作任务或负责人已被同事更改，请核对后重新签名。')
     expect(card.teamLeader64Sign).toBeFalsy()
     await tapQuestion('确定')
     await tap(() => screen.save({ label: '', status: '1' }))

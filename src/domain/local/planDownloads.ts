@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { getNowDate } from '@/core/dates'
 import type { RecordFor } from '@/core/tables'
+import { patrolOfToday } from '@/domain/visit/keptVisit'
 import { dayTasks, type PatrolKind, planTowers, planTypes, towerStatus } from './plans'
 import { insertRoute, removeRoutes, type Route } from './routes'
 import { countTowers, myVisits, visits } from './visits'
@@ -45,7 +46,10 @@ const ofKind = (kind: PatrolKind) => ({ user_id: context.user.id, plan_type: pla
 /** The user's plans of one kind, the finished ones too. */
 export const downloadedPlans = (kind: PatrolKind) => dayTasks.all(ofKind(kind))
 
-/** Stores a plan in place of the copy that the user had of it. The towers that he has visited are done. */
+/**
+ * Stores a plan in place of the copy that the user had of it. The towers that he has visited are done. Those where he has
+ * ended his patrol with signal today are left out: the server sends them all the same.
+ */
 export async function storeDayPlan(
   kind: PatrolKind,
   plan: SentPlan,
@@ -53,13 +57,18 @@ export async function storeDayPlan(
 ) {
   const user_id = context.user.id
   const ofPlan = { user_id, day_task_id: plan.id, type: kind }
-  const ended = await visits.all({ ...myVisits(), day_task_id: plan.id, opstatus: '2' })
+  const own = await visits.all({ ...myVisits(), day_task_id: plan.id })
+  const ended = own.filter(visit => visit.opstatus === '2')
+  const towers = [...sent.towers].filter(
+    ({ towerId }) =>
+      own.some(visit => visit.opobjid === towerId) || !patrolOfToday(String(towerId), plan.id).read().ended,
+  )
   await qavdb.transaction([
     ...removeRoutes([plan.id]),
     dayTasks.remove({ ...ofKind(kind), id: plan.id }),
     planTowers.remove(ofPlan),
     dayTasks.insertFrom([plan], planMembers, { user_id, status: '0' }),
-    planTowers.insertFrom(sent.towers, towerMembers, {
+    planTowers.insertFrom(towers, towerMembers, {
       ...ofPlan,
       plan_type: plan.planType,
       status: towerStatus.toPatrol,

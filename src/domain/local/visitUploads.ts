@@ -1,3 +1,4 @@
+import { context } from '@/core/context'
 import { qavdb, type Statement } from '@/core/database'
 import { deleteFileByPath } from '@/plugins/files'
 import { dayTasks, planTowers } from './plans'
@@ -71,13 +72,23 @@ export async function discardVisit(opid: string) {
 }
 
 /** Takes the visit's tower out of its day plan, and the plan off the phone with its last tower. */
-function outOfPlan(visit: LocalVisit): Statement[] {
+function outOfPlan(visit: Partial<LocalVisit>): Statement[] {
   const { where, params } = planOf(visit)
   return [
     planTowers.remove(towerInPlan(visit)),
     countTowers(visit),
     { sql: `DELETE FROM ${dayTasks.name} ${where} AND plan_tower_num = 0`, params },
   ]
+}
+
+/**
+ * For a patrol that was ended with signal: a day plan on the phone would else send the user there once more. Where he has
+ * a visit of that tower on the phone too, that one's upload takes it out.
+ */
+export async function leavePlan(day_task_id: string, opobjid: string) {
+  const visit = { day_task_id, opobjid, opuserid: context.user.id }
+  if (!(await visits.count({ ...myVisits(), day_task_id, opobjid, remark: null })))
+    await qavdb.transaction(outOfPlan(visit))
 }
 
 /** For a visit that the server has with its files. The visit stays as history, its tower leaves the day plan. */

@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import type { Params } from '@/core/http'
 import type { Position } from '@/core/position'
 import type { Tower } from '@/domain/towers/records'
+import { leavePlan } from '@/domain/local/visitUploads'
 import { keptVisit, patrolOfToday } from './keptVisit'
 import type { SignInMemory } from './signIn'
 
@@ -156,5 +157,8 @@ export function noteEnd(tower: CheckInTarget) {
   const plan = planOf(tower)
   keptVisit(tower.opId!).forget()
   // "2": spot photos, which are no patrol
-  if (String(tower.major ?? majorOf(tower)) !== '2') patrolOfToday(tower.id, plan).change({ ended: true })
+  if (String(tower.major ?? majorOf(tower)) === '2') return
+  patrolOfToday(tower.id, plan).change({ ended: true })
+  // the server has the patrol: a phone that cannot write now only lists the tower once more
+  if (plan) leavePlan(plan, tower.id).catch(() => {})
 }

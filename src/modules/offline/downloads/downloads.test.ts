@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { watch } from 'vue'
 import { account, context } from '@/core/context'
 import { qavdb } from '@/core/database'
@@ -8,7 +8,8 @@ import { routePoints, routes } from '@/domain/local/routes'
 import { spans, subSpans } from '@/domain/local/spans'
 import { parameters, parameterValues, supervisionPlans, supervisionTowers } from '@/domain/local/supervision'
 import { towers } from '@/domain/local/towers'
-import { visits } from '@/domain/local/visits'
+import { checkIn, visits } from '@/domain/local/visits'
+import { noteEnd } from '@/domain/visit/target'
 import type { ListScreen } from '@/kit/list/listScreen'
 import { type Handler, Reply } from '../../../../demo/answers'
 import { towersOf } from '../../../../demo/offline/downloads'
@@ -198,6 +199,20 @@ describe('day plans', () => {
     expect(await dayTasks.count()).toEqual(tasks)
     expect(await planTowers.count()).toBe(0)
     expect(await visits.count()).toBe(1)
+  })
+
+  test('a tower that was patrolled with signal is not to be patrolled again, downloaded before or after that', async () => {
+    const patrolled = (no: string) =>
+      noteEnd({ id: `l-qd-${no}`, towerName: no, opId: `v-${no}`, workIdForDay: 'dp-1' })
+    patrolled('001')
+    await download.dayPlan('dp-1')
+    // this one was begun without signal too: it waits for its upload
+    await checkIn({ opobjid: 'l-qd-003', day_task_id: 'dp-1' }, { latitude: 36.66, lontitude: 117.06 })
+    patrolled('002')
+    patrolled('003')
+    await vi.waitFor(async () => expect(await dayTasks.one({ id: 'dp-1' })).toMatchObject({ plan_tower_num: 2 }))
+    await download.dayPlan('dp-1')
+    expect((await planTowers.all()).map(tower => tower.tower_id)).toEqual(['l-qd-003', 'l-qd-004'])
   })
 
   test("another user's copy of the same plan is left alone", async () => {

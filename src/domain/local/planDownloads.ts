@@ -5,7 +5,7 @@ import type { RecordFor } from '@/core/tables'
 import { patrolOfToday } from '@/domain/visit/keptVisit'
 import { dayTasks, type PatrolKind, planTowers, planTypes, towerStatus } from './plans'
 import { insertRoute, removeRoutes, type Route } from './routes'
-import { countTowers, myVisits, visits } from './visits'
+import { countTowers, finishPlan, myVisits, visits } from './visits'
 
 // How day plans and today's tasks come onto the phone, and leave it. The visits that were made for them always stay.
 
@@ -57,6 +57,7 @@ export async function storeDayPlan(
 ) {
   const user_id = context.user.id
   const ofPlan = { user_id, day_task_id: plan.id, type: kind }
+  const ofUser = { day_task_id: plan.id, opuserid: user_id }
   const own = await visits.all({ ...myVisits(), day_task_id: plan.id })
   const ended = own.filter(visit => visit.opstatus === '2')
   const towers = [...sent.towers].filter(
@@ -74,7 +75,8 @@ export async function storeDayPlan(
       status: towerStatus.toPatrol,
     }),
     planTowers.update({ ...ofPlan, tower_id: ended.map(visit => visit.opobjid) }, { status: towerStatus.done }),
-    countTowers({ day_task_id: plan.id, opuserid: user_id }),
+    countTowers(ofUser),
+    finishPlan(ofUser),
     ...sent.routes.flatMap(route => insertRoute(plan.id, route)),
   ])
 }

@@ -275,7 +275,7 @@ export async function checkIn(columns: Partial<LocalVisit>, at: Point, files: re
 }
 
 /** Finishes the visit's day plan if all its towers are done. */
-function finishPlan(visit: LocalVisit): Statement {
+export function finishPlan(visit: Partial<LocalVisit>): Statement {
   const { where, params } = planOf(visit)
   return { sql: `UPDATE ${dayTasks.name} SET status = '2' ${where} AND c_tower_num = plan_tower_num`, params }
 }

@@ -213,6 +213,11 @@ describe('day plans', () => {
     await vi.waitFor(async () => expect(await dayTasks.one({ id: 'dp-1' })).toMatchObject({ plan_tower_num: 2 }))
     await download.dayPlan('dp-1')
     expect((await planTowers.all()).map(tower => tower.tower_id)).toEqual(['l-qd-003', 'l-qd-004'])
+
+    await qavdb.transaction([visits.remove({})])
+    patrolled('004')
+    await download.dayPlan('dp-1')
+    expect(await dayTasks.one({ id: 'dp-1' })).toMatchObject({ plan_tower_num: 0, status: '2' })
   })
 
   test("another user's copy of the same plan is left alone", async () => {

@@ -324,7 +324,7 @@ test.each([
     await tapQuestion('确定')
     await signSlot(screen)
     void screen.save({ label: '', status: '3' })
-    await settled()
+    await tapSheet('仅更正文字，保留签名')
     expect(question()?.text).toBeUndefined()
     expect(safetyCards(client.world)[0]).toMatchObject({
       status: '3',
@@ -551,6 +551,21 @@ test("neither does it on the card of a single team, whose crew signs on the form
   await tapQuestion('确定')
   await tap(() => screen.save(screen.kind.saves(screen.card)[0]))
   expect([sheet(), posted()]).toEqual([['清除签名，请其重新签名', '仅更正文字，保留签名'], undefined])
+})
+
+test('what the crew has signed is not changed under their signatures unasked, not even by their leader', async () => {
+  const screen = await open(() => trainingFormCtrl({ item: { id: 'training-1' } }))
+  const [card] = trainingCards(client.world)
+  for (const signer of card.trainingUserList!) signer.sign64Url = image
+  addRow(screen.kind.rows[0], screen.card)
+  enterInto(screen.card.trainingContentList![1], { trainingContent: '验电' })
+  const keep = () => tap(() => screen.save({ label: '', status: '1' }))
+  await keep()
+  expect(feedback.sheets.at(-1)?.title).toBe('马林签名后，内容有改动。')
+  await tapSheet('清除签名，请其重新签名')
+  await keep()
+  expect(card.trainingUserList).toMatchObject([{ sign64Url: image }, { sign64Url: '' }])
+  expect(card.trainingContentList).toHaveLength(2)
 })
 
 test('who asks a signer about his signature does not take back what the crew has signed meanwhile', async () => {

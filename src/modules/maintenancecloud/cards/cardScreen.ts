@@ -348,6 +348,9 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     // whoever only signs a card has to have seen what stands in it
     return renewsAsShown(card, renewal)
   }
+  /** All that its reader sees of a card, and its signatures. */
+  const contentOf = (of: Card) =>
+    said([kind.facts(of), kind.rows.map(list => textIn(list, of)), signaturesIn(of), picturesIn(of).sort()])
   /** The card on the screen keeps its status until the cloud has taken the new one. */
   function post(status?: string, id = card().id) {
     const next = { ...card(), id, status }
@@ -373,8 +376,11 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
           from: () => stageOf(card()),
           async now() {
             const stored = await readForCards<Card>(kind.detail, { id: item.id })
-            // if the cloud has a signature that was given on this screen, it was this user who took the step
-            const isOwn = hasOwnSignature(card(), storedPictures, stored)
+            // if the cloud has a signature that was given on this screen, it was this user who took the step. Who hands in
+            // what was signed before gives none: the card then stands there as he has it
+            const isOwn =
+              hasOwnSignature(card(), storedPictures, stored) ||
+              (editable() && !!stored && contentOf(stored) === contentOf(card()))
             return stored && { record: stored, at: stageOf(stored), by: isOwn ? context.user.id : undefined }
           },
           leave: () => returnTo(kind.list), // when somebody else has taken the step, or nobody knows who

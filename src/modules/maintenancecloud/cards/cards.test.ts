@@ -597,6 +597,31 @@ test('what was added after a card has been handed in, though nobody said so, hol
   expect(shownScreen()?.name).toBe('workSafetyList')
 })
 
+test.each([
+  ['as he has it', '保存成功!', undefined, () => {}],
+  [
+    'with what a colleague has written',
+    undefined,
+    '该记录已进入下一步，请核对是否为您提交的结果。',
+    (card: Card) => (card.riskAnalysisList![0].keepMeasures = '加挂保安线'),
+  ],
+])(
+  'who hands in what was signed before, and gets no answer, finds it handed in: %s',
+  async (_, toast, text, change) => {
+    const [card] = safetyCards(client.world)
+    Object.assign(card, { teamLeader64Sign: image, auditUser64Sign: image })
+    const screen = await open(() => workSafetyFormCtrl({ item: { id: 'safety-1' } }))
+    const save = client.cloudAnswers[key('saveWorkSafetyCard')]
+    answer(key('saveWorkSafetyCard'), (...all) => (save(...all), silence()))
+    const handIn = () => tap(() => screen.save(screen.kind.saves(screen.card)[1]).catch(() => {}))
+    await handIn()
+    await tapQuestion(question()!.ok)
+    change(card)
+    await handIn()
+    expect([toasts().at(-1), question()?.text]).toEqual([toast, text])
+  },
+)
+
 test('two who divide the same work, and add a risk each, find all of it there', async () => {
   const screen = await open(() => workSafetyFormCtrl({ item: { id: 'safety-1' } }))
   const [division] = screen.card.personnelDivisionList!

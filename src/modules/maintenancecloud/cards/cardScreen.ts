@@ -339,8 +339,10 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     // colleagues may have signed the stored card since: only what was entered here replaces what it has
     const renewal = async () =>
       (await renew(card(), { load, fields: () => kind.rows, step: form && 'status', asSent })) && isStillSigned()
-    // whoever hands the card in, or completes it, has read the rows that they have changed; "暂存" only keeps it
-    const isKept = stageOf({ status }) === stageOf(card()) && kind.saves(card()).some(one => one.status === status)
+    // whoever signs the card, hands it in, or completes it, has read the rows that they have changed; "暂存" only keeps it
+    const isSigned = picturesIn(card()).some(picture => !storedPictures.includes(picture))
+    const isStaying = stageOf({ status }) === stageOf(card()) && kind.saves(card()).some(one => one.status === status)
+    const isKept = isStaying && !isSigned
     if (form)
       return isSignedAsRead(
         async () => (await (isKept ? renewal() : renewsFormAsShown(card(), kind.rows, renewal))) && before,

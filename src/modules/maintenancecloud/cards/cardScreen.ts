@@ -316,8 +316,8 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
    * not be sent, which the user has been told.
    */
   async function renewed(id = card().id, status = card().status) {
-    const isNext = !id && !!usedNumber && numberOf(card()) === usedNumber
-    if (isNext && !(await form!.renumber(card()))) return tellNoNumber()
+    const isNumbered = !!numberOf(card()) && numberOf(card()) !== usedNumber
+    if (!id && !isNumbered && !(await form!.renumber(card()))) return tellNoNumber()
     async function load() {
       const stored = await storedCard(id)
       if (!stored) return void showToastTop('保存失败!')

@@ -354,6 +354,25 @@ test.each(['in the same form', 'after a restart'])(
   },
 )
 
+test('a training card that was begun before a restart goes on without signal; a new one gets its number when it is saved', async () => {
+  const begun = await open(() => trainingFormCtrl({}))
+  await chooseTask(begun)
+  addRow(begun.kind.rows[0], begun.card)
+  await signs(() => begun.signAs(begun.card.trainingUserList![0]))
+  const number = client.cloudAnswers[key('trainingCardNo')]
+  answer(key('trainingCardNo'), silence)
+  const again = await open(() => trainingFormCtrl({}))
+  expect(again.card).toMatchObject({ trainingCardNumber: 'PX004', trainingUserList: [{ sign64Url: image }, {}] })
+  await again.save({ label: '', status: '1' })
+
+  const next = await open(() => trainingFormCtrl({}))
+  answer(key('trainingCardNo'), number)
+  await chooseTask(next)
+  addRow(next.kind.rows[0], next.card)
+  await next.save({ label: '', status: '1' })
+  expect(trainingCards(client.world).map(numberOf).slice(0, 2)).toEqual(['PX005', 'PX004'])
+})
+
 test('a card whose answer got lost is not looked for among those of last year', async () => {
   const old = { ...trainingCards(client.world)[1], writeDate: '2025-06-01 08:00:00' }
   trainingCards(client.world).push(...Array.from({ length: 30 }, (_, at) => ({ ...old, id: `old-${at}` })))

@@ -224,6 +224,10 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     enterInto(signer, { sign64Url: image })
     note(signer.userId, { task: card().groupTaskId })
   }
+  function unsign(signer: Signer) {
+    enterInto(signer, { sign64Url: '', signUrl: '' })
+    note(signer.userId)
+  }
   async function sign({ key, whose, title = '签名', label, also, refusal }: Slot) {
     if (refusal) return showToastTop(refusal)
     if (!(await inPerson(whose(card())))) return
@@ -233,28 +237,41 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     note(key, { task: card().groupTaskId, by: whose(card()).id })
   }
 
+  /** Whose stored signatures the card has, but for the user's own, and how each is taken off. */
+  function othersIn(stored: Card) {
+    const leaders = kind.slots(card()).flatMap(({ key, whose, label, also }) => {
+      const { id, name = label } = whose(card())
+      const clear = () => enterInto(card(), { [key]: '', ...also?.('') })
+      return card()[key] && card()[key] === stored[key] ? { id, name, clear } : []
+    })
+    const imageOf = (signer?: Signer) => signer?.sign64Url || signer?.signUrl
+    const crewOf = (of: Card) => (kind.signers ? asList(of[kind.signers.key]) : [])
+    const crew = crewOf(card()).flatMap(signer => {
+      const { userId: id, userName: name = '' } = signer
+      const known = crewOf(stored).find(({ userId }) => userId === id)
+      return imageOf(signer) && imageOf(signer) === imageOf(known) ? { id, name, clear: () => unsign(signer) } : []
+    })
+    return [...leaders, ...crew].filter(({ id, name }) => !isMe(id, name))
+  }
   /**
-   * Who signs the card as a whole answers for its rows. Where the user has changed those of a stored card under the
-   * signature of somebody else, he says what becomes of it. `read` puts the card into the form as it is stored, and
-   * returns it so. False when the card is not to be sent as it stands.
+   * Who signs a card has read its rows. Where the user has changed those of a stored card under the signatures of others,
+   * he says what becomes of them. `read` puts the card into the form as it is stored, and returns it so. False when the
+   * card is not to be sent as it stands.
    */
   async function isSignedAsRead(read: () => Promise<Card | false>) {
     for (let answered = ''; ;) {
       const stored = await read()
       if (!stored) return false
       if (rowsOf(stored) === rowsOf(card())) return true
-      const theirs = kind.slots(card()).filter(({ key, whose }) => {
-        const { id, name } = whose(card())
-        return card()[key] && card()[key] === stored[key] && !isMe(id, name)
-      })
-      const names = theirs.map(({ whose, label }) => whose(card()).name ?? label).join('、')
+      const theirs = othersIn(stored)
+      const names = [...new Set(theirs.map(({ name }) => name))].join('、')
       const asked = names + rowsOf(stored)
       if (!theirs.length || asked === answered) return true
       const choices = [{ text: '清除签名，请其重新签名' }, { text: '仅更正文字，保留签名' }]
       const chosen = await choose(`${names}签名后，内容有改动。`, choices, '返回填写')
-      if (chosen === 0) for (const { key, also } of theirs) enterInto(card(), { [key]: '', ...also?.('') })
+      if (chosen === 0) for (const { clear } of theirs) clear()
       if (chosen !== 1) return false
-      // while he asked the signer, the crew may have signed the card, or handed it in: it is read once more
+      // while he asked the signers, the crew may have signed the card, or handed it in: it is read once more
       answered = asked
     }
   }
@@ -299,8 +316,8 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
    * not be sent, which the user has been told.
    */
   async function renewed(id = card().id, status = card().status) {
-    const isNext = !id && !!usedNumber && numberOf(card()) === usedNumber
-    if (isNext && !(await form!.renumber(card()))) return tellNoNumber()
+    const isNumbered = !!numberOf(card()) && numberOf(card()) !== usedNumber
+    if (!id && !isNumbered && !(await form!.renumber(card()))) return tellNoNumber()
     async function load() {
       const stored = await storedCard(id)
       if (!stored) return void showToastTop('保存失败!')
@@ -322,8 +339,10 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     // colleagues may have signed the stored card since: only what was entered here replaces what it has
     const renewal = async () =>
       (await renew(card(), { load, fields: () => kind.rows, step: form && 'status', asSent })) && isStillSigned()
-    // whoever hands the card in, or completes it, has read the rows that they have changed; "暂存" only keeps it
-    const isKept = stageOf({ status }) === stageOf(card()) && kind.saves(card()).some(one => one.status === status)
+    // whoever signs the card, hands it in, or completes it, has read the rows that they have changed; "暂存" only keeps it
+    const isSigned = picturesIn(card()).some(picture => !storedPictures.includes(picture))
+    const isStaying = stageOf({ status }) === stageOf(card()) && kind.saves(card()).some(one => one.status === status)
+    const isKept = isStaying && !isSigned
     if (form)
       return isSignedAsRead(
         async () => (await (isKept ? renewal() : renewsFormAsShown(card(), kind.rows, renewal))) && before,
@@ -331,6 +350,9 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     // whoever only signs a card has to have seen what stands in it
     return renewsAsShown(card, renewal)
   }
+  /** All that its reader sees of a card, and its signatures. */
+  const contentOf = (of: Card) =>
+    said([kind.facts(of), kind.rows.map(list => textIn(list, of)), signaturesIn(of), picturesIn(of).sort()])
   /** The card on the screen keeps its status until the cloud has taken the new one. */
   function post(status?: string, id = card().id) {
     const next = { ...card(), id, status }
@@ -356,8 +378,11 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
           from: () => stageOf(card()),
           async now() {
             const stored = await readForCards<Card>(kind.detail, { id: item.id })
-            // if the cloud has a signature that was given on this screen, it was this user who took the step
-            const isOwn = hasOwnSignature(card(), storedPictures, stored)
+            // if the cloud has a signature that was given on this screen, it was this user who took the step. Who hands in
+            // what was signed before gives none: the card then stands there as he has it
+            const isOwn =
+              hasOwnSignature(card(), storedPictures, stored) ||
+              (editable() && !!stored && contentOf(stored) === contentOf(card()))
             return stored && { record: stored, at: stageOf(stored), by: isOwn ? context.user.id : undefined }
           },
           leave: () => returnTo(kind.list), // when somebody else has taken the step, or nobody knows who
@@ -418,10 +443,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     editable,
     chooseTask,
     signAs,
-    unsign(signer: Signer) {
-      enterInto(signer, { sign64Url: '', signUrl: '' })
-      note(signer.userId)
-    },
+    unsign,
     sign,
     save,
   }

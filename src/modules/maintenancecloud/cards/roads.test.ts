@@ -25,7 +25,8 @@ const roads: Road<CardScreen>[] = [
   },
   {
     name: 'a trainee signs a stored training card',
-    as: 'zhouqiang',
+    // for whom 周强 signs here, while his own signature comes from another phone: under others' he would be asked
+    as: 'malin',
     from: 'trainingList',
     open: () => trainingFormCtrl({ item: { id: 'training-1' } }),
     async fill(ctrl) {

@@ -1,8 +1,9 @@
 import { context } from '@/core/context'
-import { choose } from '@/core/feedback'
+import { choose, loading } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { enterInto } from '@/kit/form/entries'
 import { repeated } from '@/kit/form/repeated'
+import { orNothing } from '@/kit/load/orNothing'
 import { type GroupTaskChoice, pickGroupTask } from '../groupTasks'
 import { type Card, readForCards, type Signer } from './card'
 import { type CardKind, cardScreen, noPeople, noTask, rowQuestion, type Slot, stageOf, unsigned } from './cardScreen'
@@ -10,6 +11,8 @@ import { trainingSteps } from './lists'
 
 function points(card: () => Card) {
   async function chooseWay() {
+    // the ways come with the number
+    if (!card().trainingCardNumber) await loading(() => renumber(card()))
     const ways = asList(card().dictWayList).map(way => ({ text: way.dictLabel }))
     const at = await choose('考核方式', ways, '离开')
     return at === undefined ? undefined : { checkWay: ways[at].text }
@@ -80,7 +83,11 @@ async function renumber(card: Card) {
   Object.assign(card, { status: card.status ?? '1', trainingCardNumber, dictWayList })
   return true
 }
-const begin = async (card: Card) => !!card.trainingCardNumber || renumber(card)
+/** Opens without a number too: a card that was begun earlier has one, and goes on without signal. Any other gets it later. */
+async function begin(card: Card) {
+  if (!card.trainingCardNumber) await orNothing(renumber(card))
+  return true
+}
 async function takeTask(card: Card, task: GroupTaskChoice) {
   enterInto(card, {
     groupTaskCode: task.ticketCode,

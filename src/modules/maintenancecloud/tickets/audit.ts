@@ -105,13 +105,17 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
   })
 
   const status = computed(() => (paper.value ? String(kind.statusOf(paper.value)) : ''))
-  const filledHere = kind.steps.flatMap(({ fields = [] }) => fields.map(({ label }) => label))
-  /** What the paper orders, and of whom, without what the steps themselves fill in. */
-  const order = (of: P) =>
-    JSON.stringify([
+  /**
+   * What the paper says to those who sign its step, and whom it names, without what this step itself fills in. What earlier
+   * steps have filled in belongs to it: an end that was returned and reported otherwise has to be signed anew.
+   */
+  function order(of: P) {
+    const filledHere = offered.value.flatMap(({ fields = [] }) => fields.map(({ label }) => label))
+    return JSON.stringify([
       kind.facts(of).filter(([label]) => !filledHere.includes(label)),
       kind.steps.map(({ whose }) => whose(of)),
     ])
+  }
   const kept = keepEntered(entered, {
     name: `${kind.detail}_${id}`,
     state,

@@ -338,6 +338,18 @@ describe('a step belongs to the person whom the paper names', () => {
     expect(buttons(await openTicket('wujun', ticket(4)))).toEqual(['工作终结'])
   })
 
+  test.each([1, 2, 3])(
+    'who permits ticket %i reads how he does so, also where it follows from the last one',
+    async at => {
+      const item = Object.assign(ticket(at), { ticketStatus: '3', kpPermitUserSign: null })
+      const ctrl = await openTicket('hejing', item)
+      await sign(() => ctrl.signUser('kpPermitUserSign'), 'permitter')
+      const shown = ctrl.fillable.value.flatMap(({ fields = [] }) => fields.map(({ key }) => ctrl.entered.form[key]))
+      await save(ctrl)
+      expect(shown).toContain(posted()[0].permitMode)
+    },
+  )
+
   test('a second tap after a lost permit does not end the work', async () => {
     ticket(4).ticketStatus = '3'
     const ctrl = await openTicket('hejing', ticket(4))

@@ -203,6 +203,11 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     const signed = await askSignature('小组成员签名', member.userName) // the crew passes one phone round
     if (signed) Object.assign(member, { sign64Url: signed.image, signDateStr: signed.time })
   }
+  /** A member's signature as the cloud has it. It cannot be taken back there, only given once more. */
+  function storedSign({ id }: MemberRow) {
+    const stored = crewOf(paper.value!).find(member => member.id === id)
+    return { sign64Url: stored?.sign64Url ?? null, signDateStr: stored?.signDateStr ?? null }
+  }
 
   /** The paper as the cloud has it right before a save. */
   let latest: P | undefined
@@ -319,7 +324,8 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     signUser,
     closeSignUser: (key: keyof P) => void delete entered.signs[key],
     signMember,
-    closeTeamUser: (member: MemberRow) => void Object.assign(member, { sign64Url: null, signDateStr: null }),
+    hasSignedHere: (member: MemberRow) => !!member.sign64Url && member.sign64Url !== storedSign(member).sign64Url,
+    closeTeamUser: (member: MemberRow) => void Object.assign(member, storedSign(member)),
     save,
   }
 }

@@ -222,6 +222,17 @@ describe('accepting a ticket', () => {
       '吴军',
     ])
   })
+  test('only what a member has signed on this phone can be taken back, and what the cloud has stands again', async () => {
+    Object.assign(ticket(2), { ticketStatus: '21', kpWorkLeaderSign: picture('leader') })
+    ticket(2).teamUsersList![0].sign64Url = picture('stored')
+    const ctrl = await openTicket('wujun', ticket(2))
+    const [member] = ctrl.entered.members
+    expect(ctrl.hasSignedHere(member)).toBe(false)
+    await sign(() => ctrl.signMember(member), 'here')
+    expect(ctrl.hasSignedHere(member)).toBe(true)
+    ctrl.closeTeamUser(member)
+    expect(member.sign64Url).toBe(picture('stored'))
+  })
   test('a refusal keeps the signature, and another ticket has none of it', async () => {
     const ctrl = await openTicket('wujun', ticket(2))
     await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')

@@ -217,6 +217,21 @@ test.each([
   expect((await open(form)).ctrl.card.auditUser64Sign).toBe(shown)
 })
 
+test.each([
+  ['as it was reported', {}, image('permitter')],
+  ['returned, and reported otherwise since', { finishSplitNums: '2' }, undefined],
+])('the permitter has signed the end of a ticket, and the app has ended: the end is %s', async (_, change, shown) => {
+  signIn('hejing')
+  const ticket = Object.assign(tickets(client.world)[3], { ticketStatus: '5', finishSplitNums: '1' })
+  const form = () => ticketAuditCtrl({ item: ticket, jxType: '1' })
+  const { ctrl, leave } = await open(form)
+  ctrl.entered.signs.zjPermitUserSign = { image: image('permitter'), time: '2026-12-24 17:00:00' }
+  await settled()
+  await endApp(leave)
+  Object.assign(ticket, change)
+  expect((await open(form)).ctrl.entered.signs.zjPermitUserSign?.image).toBe(shown)
+})
+
 test('a signature whose picture the phone has lost has to be given again', async () => {
   signIn('hejing')
   const ticket = Object.assign(tickets(client.world)[3], { ticketStatus: '3', kpPermitUserSign: '' })

@@ -105,13 +105,17 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
   })
 
   const status = computed(() => (paper.value ? String(kind.statusOf(paper.value)) : ''))
-  const filledHere = kind.steps.flatMap(({ fields = [] }) => fields.map(({ label }) => label))
-  /** What the paper orders, and of whom, without what the steps themselves fill in. */
-  const order = (of: P) =>
-    JSON.stringify([
+  /**
+   * What the paper says to those who sign its step, and whom it names, without what this step itself fills in. What earlier
+   * steps have filled in belongs to it: an end that was returned and reported otherwise has to be signed anew.
+   */
+  function order(of: P) {
+    const filledHere = offered.value.flatMap(({ fields = [] }) => fields.map(({ label }) => label))
+    return JSON.stringify([
       kind.facts(of).filter(([label]) => !filledHere.includes(label)),
       kind.steps.map(({ whose }) => whose(of)),
     ])
+  }
   const kept = keepEntered(entered, {
     name: `${kind.detail}_${id}`,
     state,
@@ -198,6 +202,11 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     if (!entered.signs[leader] && !paper.value?.[leader]) return showToastTop(refusal)
     const signed = await askSignature('小组成员签名', member.userName) // the crew passes one phone round
     if (signed) Object.assign(member, { sign64Url: signed.image, signDateStr: signed.time })
+  }
+  /** A member's signature as the cloud has it. It cannot be taken back there, only given once more. */
+  function storedSign({ id }: MemberRow) {
+    const stored = crewOf(paper.value!).find(member => member.id === id)
+    return { sign64Url: stored?.sign64Url ?? null, signDateStr: stored?.signDateStr ?? null }
   }
 
   /** The paper as the cloud has it right before a save. */
@@ -315,7 +324,8 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     signUser,
     closeSignUser: (key: keyof P) => void delete entered.signs[key],
     signMember,
-    closeTeamUser: (member: MemberRow) => void Object.assign(member, { sign64Url: null, signDateStr: null }),
+    hasSignedHere: (member: MemberRow) => !!member.sign64Url && member.sign64Url !== storedSign(member).sign64Url,
+    closeTeamUser: (member: MemberRow) => void Object.assign(member, storedSign(member)),
     save,
   }
 }

@@ -167,7 +167,7 @@ export const kinds = {
     state: 'twoTicketSh',
     steps: stepsOf({
       accept: ofSecondKind,
-      permit: {},
+      permit: { fields: [permitMode] },
       end: {
         ...ofSecondKind,
         fields: [...workTimes, remarks],

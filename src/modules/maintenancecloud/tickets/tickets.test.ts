@@ -222,6 +222,17 @@ describe('accepting a ticket', () => {
       '吴军',
     ])
   })
+  test('only what a member has signed on this phone can be taken back, and what the cloud has stands again', async () => {
+    Object.assign(ticket(2), { ticketStatus: '21', kpWorkLeaderSign: picture('leader') })
+    ticket(2).teamUsersList![0].sign64Url = picture('stored')
+    const ctrl = await openTicket('wujun', ticket(2))
+    const [member] = ctrl.entered.members
+    expect(ctrl.hasSignedHere(member)).toBe(false)
+    await sign(() => ctrl.signMember(member), 'here')
+    expect(ctrl.hasSignedHere(member)).toBe(true)
+    ctrl.closeTeamUser(member)
+    expect(member.sign64Url).toBe(picture('stored'))
+  })
   test('a refusal keeps the signature, and another ticket has none of it', async () => {
     const ctrl = await openTicket('wujun', ticket(2))
     await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')
@@ -337,6 +348,18 @@ describe('a step belongs to the person whom the paper names', () => {
     expect([buttons(member), member.fillable.value]).toEqual([[], []])
     expect(buttons(await openTicket('wujun', ticket(4)))).toEqual(['工作终结'])
   })
+
+  test.each([1, 2, 3])(
+    'who permits ticket %i reads how he does so, also where it follows from the last one',
+    async at => {
+      const item = Object.assign(ticket(at), { ticketStatus: '3', kpPermitUserSign: null })
+      const ctrl = await openTicket('hejing', item)
+      await sign(() => ctrl.signUser('kpPermitUserSign'), 'permitter')
+      const shown = ctrl.fillable.value.flatMap(({ fields = [] }) => fields.map(({ key }) => ctrl.entered.form[key]))
+      await save(ctrl)
+      expect(shown).toContain(posted()[0].permitMode)
+    },
+  )
 
   test('a second tap after a lost permit does not end the work', async () => {
     ticket(4).ticketStatus = '3'

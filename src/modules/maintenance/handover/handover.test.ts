@@ -382,6 +382,14 @@ test('a log that was withdrawn while its signature was drawn cannot be signed, a
   expect(whoseTurn(ctrl.steps.value)).toBe('等待 孙浩 交班')
 })
 
+test.each([
+  ['log-1', true], // 孙浩 has handed it over, and nobody has signed
+  ['log-2', false], // her own
+  ['log-3', false], // she has signed it
+])('from the list of logs, 何静 can sign %s: %s', async (id, isSignable) => {
+  expect((await signaturePage({ item: { id, flag: true } })).signable.value).toBe(isSignable)
+})
+
 test('where a log comes without its signatures, the user is asked whether his has arrived', async () => {
   const ctrl = await signaturePage()
   const key = 'GET /jjbPlanLog/savePlanLogSig'

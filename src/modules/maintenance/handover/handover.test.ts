@@ -378,7 +378,7 @@ test('a log that was withdrawn while its signature was drawn cannot be signed, a
   logs(client.world)[0].status = '0'
   await ctrl.saveSignature()
   expect(question()?.text).toBe('该记录刚被修改，请核对后重新提交')
-  expect(ctrl.signable.value).toBe(false)
+  expect([ctrl.signable.value, ctrl.image.value]).toEqual([false, ''])
   expect(whoseTurn(ctrl.steps.value)).toBe('等待 孙浩 交班')
 })
 

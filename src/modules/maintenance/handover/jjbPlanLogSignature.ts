@@ -34,6 +34,8 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
     const { t } = await findPlanLogDetail(item.id)
     if (t) planLog.value = withTicks(t)
     wasSubmitted ||= hasStatus('1')
+    // its pad is gone: whoever leaves the log is not asked about a signature that he cannot see
+    if (isOpen()) image.value = ''
     return !!t
   }
   const state = loadOnce(load)

@@ -90,6 +90,17 @@ test('the list comes by fours, adds nothing on a phone, and withdraws a log once
   expect(feedback.overlays.at(-1)?.text).toBe('不可重复撤回！')
 })
 
+test('a log that was withdrawn without an answer does not stand there as submitted', async () => {
+  const ctrl = await list(390, 844)
+  const key = 'POST /jjbPlanLog/jjbPlanLogReback'
+  const real = client.answers[key]
+  answer(key, (...call) => (real(...call), silence()))
+  await tapButton(ctrl.actions(ctrl.rows[0]), '撤回')
+  await tapQuestion('是')
+  await settled()
+  expect(ctrl.rows[0]).toMatchObject({ id: 'log-1', status: '0' })
+})
+
 test('who withdraws a log reads whose it is, and who of the next shift has signed it', async () => {
   const ctrl = await list(390, 844)
   logs(client.world)[0].signList = [{ name: '何静', filePath: '' }]

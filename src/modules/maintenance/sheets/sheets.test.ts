@@ -109,6 +109,18 @@ describe('the list', () => {
     await settled()
     expect(ctrl.rows.map(row => row.id)).toEqual(['rwd-new', 'rwd-work'])
   })
+
+  it('is loaded again where the answer to a deletion got lost', async () => {
+    signIn('wujun')
+    const ctrl = await opened(JxGzrwdCtrl)
+    const key = 'POST /jxWorkTask/deleteRwd'
+    const real = client.answers[key]
+    answer(key, (...call) => (real(...call), silence()))
+    await tapButton(ctrl.actions(ctrl.rows[2]), '删除')
+    await tapQuestion('确定')
+    await settled()
+    expect(ctrl.rows.map(row => row.id)).toEqual(['rwd-new', 'rwd-work'])
+  })
 })
 
 describe('a sheet', () => {

@@ -1,4 +1,4 @@
-import type { Ticket } from '@/modules/maintenance/requests/message'
+import type { Ticket } from '@/modules/maintenance/requests/signRequest'
 import { getNowFormatDate } from '../../src/core/dates'
 import { type Answers, no, page, yes } from '../answers'
 import { addMenus } from '../menus'

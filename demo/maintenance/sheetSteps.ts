@@ -1,4 +1,4 @@
-import type { Ticket } from '@/modules/maintenance/requests/message'
+import type { Ticket } from '@/modules/maintenance/requests/signRequest'
 import { getNowFormatDate } from '../../src/core/dates'
 import { type Answers, no, page, yes } from '../answers'
 import { addMenus } from '../menus'
@@ -161,9 +161,9 @@ export const answers: Answers = {
     if (sheet?.ticketManagerId !== currentUserId) return no('保存失败：应由工作负责人操作')
     const sent = Object.entries({ licenseMode, endType, wRemarks }).filter(([, value]) => value !== undefined)
     Object.assign(sheet, Object.fromEntries(sent))
-    if (finishTimeStr && sheet.workStatus === '070') {
+    if (finishTimeStr) {
       sheet.finishTime = finishTimeStr
-      moveOn(sheet)
+      if (sheet.workStatus === '070') moveOn(sheet)
     }
     return yes()
   },

@@ -28,7 +28,7 @@ export async function sendAndTell({ wait, success, done, refused, tellBy = 'aler
  * loaded again, and shows how the record stands. Without a connection nothing went out, and the list, which could not be
  * loaded either, stays.
  */
-export async function orShownAnew(run: () => Promise<boolean>) {
+export async function orShownAnew<T>(run: () => Promise<T>): Promise<T | true> {
   try {
     return await run()
   } catch (failure) {

@@ -1,6 +1,7 @@
 import { alert } from '@/core/feedback'
 import { http, ok, tellFailed } from '@/core/http'
 import type { Action } from '@/kit/list/listTable'
+import { orShownAnew } from '@/kit/list/sendAndTell'
 
 /** The button of a row that deletes a control record; `warning` stands before its question. */
 export const deleteRecord = (url: string, id?: string, warning = ''): Action => ({
@@ -8,14 +9,17 @@ export const deleteRecord = (url: string, id?: string, warning = ''): Action => 
   look: 'danger',
   confirm: ['删除', `${warning}确定删除吗？`],
   after: 'reload',
-  async run() {
-    const tellNotDeleted = () => void alert('保存失败，请重新提交！', '')
-    const deletion = http({ method: 'post', url, params: { id }, timeout: 5000, quiet: true })
-    const answer = await deletion.catch(failure => void tellFailed(failure, tellNotDeleted))
-    if (!answer) return false
-    const isDeleted = ok(answer, '0')
-    if (isDeleted) void alert('提示', '删除成功')
-    else tellNotDeleted()
-    return isDeleted
-  },
+  run: () =>
+    orShownAnew(async () => {
+      const tellNotDeleted = () => void alert('保存失败，请重新提交！', '')
+      const deletion = http({ method: 'post', url, params: { id }, timeout: 5000, quiet: true })
+      const answer = await deletion.catch(failure => {
+        tellFailed(failure, tellNotDeleted)
+        throw failure
+      })
+      const isDeleted = ok(answer, '0')
+      if (isDeleted) void alert('提示', '删除成功')
+      else tellNotDeleted()
+      return isDeleted
+    }),
 })

@@ -90,6 +90,17 @@ test('the list comes by fours, adds nothing on a phone, and withdraws a log once
   expect(feedback.overlays.at(-1)?.text).toBe('不可重复撤回！')
 })
 
+test('a log that was withdrawn without an answer does not stand there as submitted', async () => {
+  const ctrl = await list(390, 844)
+  const key = 'POST /jjbPlanLog/jjbPlanLogReback'
+  const real = client.answers[key]
+  answer(key, (...call) => (real(...call), silence()))
+  await tapButton(ctrl.actions(ctrl.rows[0]), '撤回')
+  await tapQuestion('是')
+  await settled()
+  expect(ctrl.rows[0]).toMatchObject({ id: 'log-1', status: '0' })
+})
+
 test('who withdraws a log reads whose it is, and who of the next shift has signed it', async () => {
   const ctrl = await list(390, 844)
   logs(client.world)[0].signList = [{ name: '何静', filePath: '' }]
@@ -378,8 +389,16 @@ test('a log that was withdrawn while its signature was drawn cannot be signed, a
   logs(client.world)[0].status = '0'
   await ctrl.saveSignature()
   expect(question()?.text).toBe('该记录刚被修改，请核对后重新提交')
-  expect(ctrl.signable.value).toBe(false)
+  expect([ctrl.signable.value, ctrl.image.value]).toEqual([false, ''])
   expect(whoseTurn(ctrl.steps.value)).toBe('等待 孙浩 交班')
+})
+
+test.each([
+  ['log-1', true], // 孙浩 has handed it over, and nobody has signed
+  ['log-2', false], // her own
+  ['log-3', false], // she has signed it
+])('from the list of logs, 何静 can sign %s: %s', async (id, isSignable) => {
+  expect((await signaturePage({ item: { id, flag: true } })).signable.value).toBe(isSignable)
 })
 
 test('where a log comes without its signatures, the user is asked whether his has arrived', async () => {

@@ -5,6 +5,7 @@ import { goHome, goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { isUser } from '@/kit/draft/lookUps'
 import { listScreen } from '@/kit/list/listScreen'
+import { orShownAnew } from '@/kit/list/sendAndTell'
 import { refusalText } from '@/kit/list/serverPage'
 import { orNothing } from '@/kit/load/orNothing'
 import { checkAdd, dutyDay, findPlanLogDetail, logPages, type LogRow } from './requests'
@@ -64,7 +65,12 @@ export const jjbPlanLogSearchListCtrl = () =>
     }),
     open: goToDetail,
     actions: row => [
-      isSubmitted(row) && { label: '撤回', look: 'aside', run: () => jjbPlanLogReback(row), after: 'reload' },
+      isSubmitted(row) && {
+        label: '撤回',
+        look: 'aside',
+        run: () => orShownAnew(() => jjbPlanLogReback(row)),
+        after: 'reload',
+      },
     ],
     buttons: () => [{ label: '新增', look: 'main', pale: !isTablet(), run: goToAdd }],
     back: goHome,

@@ -5,7 +5,7 @@ import { http, ok, tellFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { beforeLeaving, goHome, returnTo, useShown } from '@/core/screens'
 import { keepEntered } from '@/kit/draft/keepEntered'
-import { byId, rowsWith } from '@/kit/draft/lookUps'
+import { byId, isUser, rowsWith } from '@/kit/draft/lookUps'
 import { rowsOf, shownText } from '@/kit/form/fields'
 import { showsTheSame } from '@/kit/form/seenFirst'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -34,11 +34,16 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
     const { t } = await findPlanLogDetail(item.id)
     if (t) planLog.value = withTicks(t)
     wasSubmitted ||= hasStatus('1')
+    // its pad is gone: whoever leaves the log is not asked about a signature that he cannot see
+    if (isOpen()) image.value = ''
     return !!t
   }
   const state = loadOnce(load)
   /** Not submitted yet, or withdrawn while the user had it open: it can only be read, as it may still be rewritten. */
   const isOpen = () => hasStatus('0') && (!!item.flag || wasSubmitted)
+  /** From the list of logs he also opens those that he has handed over himself, or has signed. */
+  const isDealtWith = () =>
+    !!item.flag && [planLog.value.createName, ...asList(planLog.value.signList).map(({ name }) => name)].some(isUser)
   /** The lists that have rows, and each row as facts. */
   const sections = computed(() =>
     sectionsOf(() => planLog.value).flatMap(({ title, field }) => {
@@ -118,7 +123,7 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
     image,
     saveSignature,
     steps: computed(() => logSteps(planLog.value, { mine: !item.flag && !isOpen() })),
-    signable: computed(() => state.ready && !isOpen()),
+    signable: computed(() => state.ready && !isOpen() && !isDealtWith()),
     sections,
   }
 }

@@ -566,3 +566,16 @@ test('a refused deletion leaves the lightning list as it is', async () => {
   expect(question()?.title).toBe('保存失败，请重新提交！')
   expect(ctrl.rows).toHaveLength(1)
 })
+
+test('a deletion whose answer got lost leaves the list as the server has it', async () => {
+  signIn('zhouqiang')
+  const { ctrl } = openScreen(() => workLightningListCtrl({ item }))
+  await settled()
+  const key = 'POST /jxWorkTask/deleteLightning'
+  const real = client.answers[key]
+  answer(key, (...call) => (real(...call), silence()))
+  await tapButton(ctrl.actions(ctrl.rows[0]), '删除')
+  await tapQuestion('确定')
+  await settled()
+  expect(ctrl.rows).toEqual([])
+})

@@ -10,7 +10,7 @@ import type { Business } from '../correction'
 import type { Sheet } from '../sheet'
 import { askUser } from '../sheets/requests'
 import { isPast, membersLeft } from '../steps'
-import { type SignRequest, type TicketMess, ticketSigns } from './signRequest'
+import { type SignRequest, type Ticket, type TicketMess, ticketSigns, waitingTickets } from './signRequest'
 
 export interface JxglParams {
   item: SignRequest | TicketMess
@@ -20,7 +20,8 @@ export interface JxglParams {
   isAsSeen?: () => Promise<boolean>
 }
 
-type Look = LookUp<[string], Sheet>
+type Signed = Sheet | Ticket
+type Look = LookUp<[string], Signed>
 /** The picture goes straight to its record; the screen below loads that again. */
 function storing(
   send: (base64Str: string) => Promise<Answer>,
@@ -49,15 +50,26 @@ function storing(
     },
   }
 }
+/**
+ * A ticket that waits for the user, for this signature or his next one, says whether it has this one. Of any other ticket
+ * nobody can tell: the user is asked, as a ticket refuses a signature that is sent twice.
+ */
+const lookUpTicket = ({ ticketId, signPersonType }: TicketMess): Look =>
+  byId<Signed, [string]>(async () => {
+    const ticket = (await waitingTickets()).find(({ id }) => id === ticketId)
+    const own = ticketSigns.find(sign => sign.signPersonType === signPersonType)
+    if (!ticket || !own || ticket.ticketStatus < own.status) return { refused: '' }
+    return { rows: ticket.ticketStatus > own.status || ticket[own.path] ? [ticket] : [] }
+  })
 /** How it is found out whether a signature whose answer got lost has arrived. */
 function lookUpOf(item: JxglParams['item']): Look | undefined {
-  // sent twice, a ticket would refuse the signature, and a line card list the signer twice: the user is asked
-  const isTicket = 'ticketId' in item
-  if (isTicket || (item.pushType === 'lineSign' && item.currentSignType === '01')) return undefined
+  if ('ticketId' in item) return lookUpTicket(item)
+  // sent twice, a line card would list the signer twice: the user is asked
+  if (item.pushType === 'lineSign' && item.currentSignType === '01') return undefined
   // on a briefing or a control card, and for the leader of a line card, the second signature only replaces the first
   if (item.pushType !== 'workSign') return repeatable
   const { id, workStatus = '', currentUserName } = item
-  return byId(async () => {
+  return byId<Signed, [string]>(async () => {
     const { t: sheet } = await askUser<Sheet>('/User/getGzrwdDetail', { id }, 15_000)
     if (!sheet?.workStatus) return { refused: '' }
     // the server moves a sheet on when it is signed; at the step of the members, when the last of them has signed

@@ -14,7 +14,15 @@ import { getRwdRoleFlag } from '../roles'
 import type { Sheet } from '../sheet'
 import { askUser } from '../sheets/requests'
 import { membersLeft, requestOf, signatureDue, steps } from '../steps'
-import { briefingSigns, isUnsigned, signRecord, type SignRequest, type TicketMess, ticketSigns } from './signRequest'
+import {
+  briefingSigns,
+  isUnsigned,
+  signRecord,
+  type SignRequest,
+  type TicketMess,
+  ticketSigns,
+  waitingTickets,
+} from './signRequest'
 
 /** A row: a message task as the server sends it, or something that waits for the user's signature. */
 export interface Message {
@@ -132,13 +140,8 @@ async function getSignPost() {
   ])
 }
 
-export type Ticket = { id: string; ticketStatus: string; ticketCode?: string; lineName?: string } & Partial<
-  Record<(typeof ticketSigns)[number]['path'], string>
->
 async function ticketsToSign() {
-  const params = { ticketIssueId1: context.user.id }
-  const { t } = await http<Ticket[]>({ method: 'post', url: '/jxgl/getSignatureByUserId', params, timeout: 2500 })
-  return asList(t).flatMap((ticket): Message[] => {
+  return (await waitingTickets()).flatMap((ticket): Message[] => {
     const due = ticketSigns.find(({ status, path }) => ticket.ticketStatus === status && !ticket[path])
     if (!due) return []
     const { id: ticketId, lineName, ticketCode } = ticket

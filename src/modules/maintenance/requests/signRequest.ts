@@ -1,4 +1,7 @@
+import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
+import { http } from '@/core/http'
+import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 
 /** One signature that a record waits for. */
@@ -37,6 +40,15 @@ export const ticketSigns = [
   { status: '09', path: 'ticketPermitAuditPicPath', content: '工作票许可审核', signPersonType: '3' },
   { status: '11', path: 'ticketIssuePicPath2', content: '工作票负责人签名', signPersonType: '4' },
 ] as const
+
+export type Ticket = { id: string; ticketStatus: string; ticketCode?: string; lineName?: string } & Partial<
+  Record<(typeof ticketSigns)[number]['path'], string>
+>
+/** The work tickets that wait for the user. */
+export async function waitingTickets() {
+  const params = { ticketIssueId1: context.user.id }
+  return asList((await http<Ticket[]>({ method: 'post', url: '/jxgl/getSignatureByUserId', params, timeout: 2500 })).t)
+}
 
 /** The signatures of a briefing, in their order. */
 export const briefingSigns = [

@@ -57,13 +57,17 @@ export function completion(sheet: () => SheetDetail, sheetState: { ready: boolea
   watch(kept.isUnsaved, isUnsaved => (state.isEntryOpen ||= isUnsaved))
   /** The sheet has been loaded. */
   function show() {
+    const hasEnded = isPast(sheet(), workStep)
     const stored = entryOf(sheet())
-    if (!kept.isUnsaved()) return changeUnasked(() => Object.assign(entry, stored))
-    const hasAll = timeText(entry.finishTime) === stored.finishTime && bare(entry.wRemarks) === bare(stored.wRemarks)
-    if (!isPast(sheet(), workStep) || !hasAll) return
-    // the save whose answer got lost has arrived: the page has moved on to the signatures, and nothing is left to be saved
-    kept.saved()
-    state.isEntryOpen = false
+    if (!kept.isUnsaved()) changeUnasked(() => Object.assign(entry, stored))
+    else {
+      const hasAll = timeText(entry.finishTime) === stored.finishTime && bare(entry.wRemarks) === bare(stored.wRemarks)
+      if (!hasEnded || !hasAll) return
+      // the save whose answer got lost has arrived, and nothing is left to be saved
+      kept.saved()
+    }
+    // the page has moved on to the signatures
+    if (hasEnded) state.isEntryOpen = false
   }
   /** The sheet stands at the work itself, and waits for its end. */
   const working = () => standsAt(sheet(), workStep)
@@ -94,8 +98,11 @@ export function completion(sheet: () => SheetDetail, sheetState: { ready: boolea
     return textsFinished() ? tell('完工时间由工作负责人填写,请致电汇报!') : loading(loadTexts)
   })
 
+  const sendEnd = (entered: Params) => saveGzrwdList(sheet().id, entered)
   const saveEnd = kept.saving({
-    send: (entered: Params) => saveGzrwdList(sheet().id, entered),
+    send: sendEnd,
+    // the end has arrived without an answer, and its leader has corrected it since
+    change: (_stored, entered) => sendEnd(entered),
     // only the sheet's work leader can have taken this step
     lookUp: stepTaken({
       // the sheet on the screen may have been loaded again since, and stand at the next step

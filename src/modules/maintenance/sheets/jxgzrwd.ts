@@ -4,6 +4,7 @@ import { http } from '@/core/http'
 import { gotoDetail } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
+import { orShownAnew } from '@/kit/list/sendAndTell'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { whoseTurn } from '@/kit/paper/paperSteps'
 import { heldRoles, rolesOf } from '../roles'
@@ -89,7 +90,7 @@ export function JxGzrwdCtrl() {
           label: '删除',
           look: 'danger',
           confirm: ['删除', '确定删除该任务单吗？'],
-          run: () => deleteRwd(sheet),
+          run: () => orShownAnew(() => deleteRwd(sheet)),
           after: 'reload',
         },
       ]

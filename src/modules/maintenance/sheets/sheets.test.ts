@@ -109,6 +109,18 @@ describe('the list', () => {
     await settled()
     expect(ctrl.rows.map(row => row.id)).toEqual(['rwd-new', 'rwd-work'])
   })
+
+  it('is loaded again where the answer to a deletion got lost', async () => {
+    signIn('wujun')
+    const ctrl = await opened(JxGzrwdCtrl)
+    const key = 'POST /jxWorkTask/deleteRwd'
+    const real = client.answers[key]
+    answer(key, (...call) => (real(...call), silence()))
+    await tapButton(ctrl.actions(ctrl.rows[2]), '删除')
+    await tapQuestion('确定')
+    await settled()
+    expect(ctrl.rows.map(row => row.id)).toEqual(['rwd-new', 'rwd-work'])
+  })
 })
 
 describe('a sheet', () => {
@@ -275,6 +287,30 @@ describe('a sheet', () => {
     for (const hold of life.holds) void hold()
     await settled()
     expect([ending.isEntryOpen, question()?.text]).toEqual([false, undefined])
+  })
+
+  it('whose end has arrived without an answer can still be corrected', async () => {
+    sends({ ...finished, isguazai: true, ischaichu: true })
+    signIn('wujun')
+    const screen = openScreen(() => GzrwdAddCtrl({ item: { id: 'rwd-work' } }))
+    await settled()
+    const { ending } = screen.ctrl
+    await ending.request()
+    enterInto(ending.entry, { finishTime: '2020-01-01 08:00', wRemarks: '更换6片' })
+    const real = client.answers[save]
+    answer(save, (...call) => (real(...call), silence()))
+    await ending.save().catch(() => {})
+    answer(save, real)
+    enterInto(ending.entry, { wRemarks: '更换7片' })
+    // the sheet is loaded again, and stands at its next signature
+    screen.cover()
+    screen.show()
+    await settled()
+    expect(ending.isEntryOpen).toBe(true)
+    void ending.save()
+    await settled()
+    expect([question()?.text, sheet()]).toEqual(['保存成功!', undefined])
+    expect(sheetOf(client.world, 'rwd-work')).toMatchObject({ workStatus: '080', wRemarks: '更换7片' })
   })
 
   it('ends with the remark as it was corrected while the leader called the crew about its wires', async () => {

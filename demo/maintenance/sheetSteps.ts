@@ -161,9 +161,9 @@ export const answers: Answers = {
     if (sheet?.ticketManagerId !== currentUserId) return no('保存失败：应由工作负责人操作')
     const sent = Object.entries({ licenseMode, endType, wRemarks }).filter(([, value]) => value !== undefined)
     Object.assign(sheet, Object.fromEntries(sent))
-    if (finishTimeStr) {
+    if (finishTimeStr && sheet.workStatus === '070') {
       sheet.finishTime = finishTimeStr
-      if (sheet.workStatus === '070') moveOn(sheet)
+      moveOn(sheet)
     }
     return yes()
   },

@@ -98,11 +98,8 @@ export function completion(sheet: () => SheetDetail, sheetState: { ready: boolea
     return textsFinished() ? tell('完工时间由工作负责人填写,请致电汇报!') : loading(loadTexts)
   })
 
-  const sendEnd = (entered: Params) => saveGzrwdList(sheet().id, entered)
   const saveEnd = kept.saving({
-    send: sendEnd,
-    // the end has arrived without an answer, and its leader has corrected it since
-    change: (_stored, entered) => sendEnd(entered),
+    send: (entered: Params) => saveGzrwdList(sheet().id, entered),
     // only the sheet's work leader can have taken this step
     lookUp: stepTaken({
       // the sheet on the screen may have been loaded again since, and stand at the next step

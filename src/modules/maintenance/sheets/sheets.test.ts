@@ -289,7 +289,7 @@ describe('a sheet', () => {
     expect([ending.isEntryOpen, question()?.text]).toEqual([false, undefined])
   })
 
-  it('whose end has arrived without an answer can still be corrected', async () => {
+  it('whose end has arrived without an answer is not ended a second time for a later correction', async () => {
     sends({ ...finished, isguazai: true, ischaichu: true })
     signIn('wujun')
     const screen = openScreen(() => GzrwdAddCtrl({ item: { id: 'rwd-work' } }))
@@ -309,8 +309,9 @@ describe('a sheet', () => {
     expect(ending.isEntryOpen).toBe(true)
     void ending.save()
     await settled()
-    expect([question()?.text, sheet()]).toEqual(['保存成功!', undefined])
-    expect(sheetOf(client.world, 'rwd-work')).toMatchObject({ workStatus: '080', wRemarks: '更换7片' })
+    await tapSheet('放弃修改，结束填写')
+    expect(askedAll(save).filter(({ params }) => params.finishTimeStr)).toHaveLength(1)
+    expect(sheetOf(client.world, 'rwd-work')).toMatchObject({ workStatus: '080', wRemarks: '更换6片' })
   })
 
   it('ends with the remark as it was corrected while the leader called the crew about its wires', async () => {

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { hoursAgo, measured } from '../../../../demo/acceptance/measurements'
 import {
   answer,
@@ -142,4 +142,18 @@ test.each<[Fitting, [string, string], keyof StoredClamp, [string, string]]>([
   await form.save()
   const stored = measured(client.world, '4').map(one => one.record as StoredClamp)
   expect(stored.slice(-2).map(clamp => clamp[key])).toEqual(typed)
+})
+
+test('a clamp that is submitted the next day keeps its time, though its sizes are laid out anew', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 4, 6, 17), toFake: ['Date'] })
+  const begun = await open('1', { type: '0' })
+  await begun.choose('lineId', line)
+  await begun.choose('towerId', '001 - 002')
+  await begun.choose('installPhase', 'A相')
+  begun.type({ weldingSize: '34' })
+  await settled()
+  begun.leave()
+  vi.setSystemTime(new Date(2026, 4, 7, 8))
+  await (await open('1', { type: '0' })).save()
+  expect(asked(save)?.inspectionDate).toBe('2026-05-06 17:00:00')
 })

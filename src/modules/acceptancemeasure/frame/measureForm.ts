@@ -110,10 +110,10 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
 
   /** What the user has chosen of the place. Fields that fill themselves do not count. */
   const place = () => table.place.flatMap(({ key, readonly }) => (readonly ? [] : textOf(record()[key])))
-  const readings = () =>
+  const readings = (of = record()) =>
     table
       .measured(record())
-      .map(key => textOf(record()[key]))
+      .map(key => textOf(of[key]))
       .join()
   /** Sees to it that a draft of Monday, saved on Thursday, stays a measurement of Monday. */
   const timing = measuringTime({ record, draft, readings, place, adds })

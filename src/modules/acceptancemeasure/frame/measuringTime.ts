@@ -10,8 +10,8 @@ import { timesGoOn } from '@/kit/form/timesGoOn'
 interface Measuring<R> {
   record: () => R
   draft: { readonly attempts: Attempt[]; readonly resumed: boolean }
-  /** All that has been read off, as one text. */
-  readings: () => string
+  /** All that has been read off, as one text; of the record as it was `before`, under the members that it has now. */
+  readings: (before?: R) => string
   /** The place, as an attempt has it in `about`. */
   place: () => unknown
   /** The measurement is a new one. A stored one keeps its time. */
@@ -27,17 +27,20 @@ export function measuringTime<R extends Measurement>({ record, draft, readings, 
     const { lineId, towerId, towerNo } = record()
     return textOf(towerId) && [lineId, towerId, towerNo].join()
   }
-  let asOpened = { readings: '', tower: '' }
+  let asOpened = { record: {} as R, tower: '' }
   const isBegun = () => /[^,]/.test(readings())
-  watch(readings, () => {
-    // with the first reading the time counts as entered by the user, and so is kept in the draft
-    if (adds && isBegun()) enterInto(record(), { inspectionDate: record().inspectionDate } as Partial<R>)
-  })
+  watch(
+    () => readings(),
+    () => {
+      // with the first reading the time counts as entered by the user, and so is kept in the draft
+      if (adds && isBegun()) enterInto(record(), { inspectionDate: record().inspectionDate } as Partial<R>)
+    },
+  )
   if (adds) timesGoOn(record, ['inspectionDate'])
 
   /** To be called when the form shows its record, or the draft of an earlier day. */
   function begin() {
-    asOpened = { readings: readings(), tower: tower() }
+    asOpened = { record: { ...record() }, tower: tower() }
   }
   /** The form was left open overnight: what it holds is of an earlier day, as in a draft that has come back. */
   let wasLeftOpen = false
@@ -55,7 +58,7 @@ export function measuringTime<R extends Measurement>({ record, draft, readings, 
     if (attempts.length) return !attempts.some(({ about }) => about === JSON.stringify(place()))
     if (!adds || !(resumed || wasLeftOpen)) return false
     const hasMoved = !!asOpened.tower && tower() !== asOpened.tower
-    return hasMoved || readings() !== asOpened.readings
+    return hasMoved || readings() !== readings(asOpened.record)
   }
   return {
     begin,

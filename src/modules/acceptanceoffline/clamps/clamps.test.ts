@@ -1,6 +1,6 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { measured } from '../../../../demo/acceptance/measurements'
-import { askedAll, client, shownScreen, signIn } from '../../../../test/client'
+import { askedAll, client, settled, shownScreen, signIn } from '../../../../test/client'
 import { downloadNewLine, openList, openMeasure } from '../../../../test/measuring'
 import { qavdb } from '@/core/database'
 import { goto, stack } from '@/core/screens'
@@ -60,6 +60,19 @@ test("a conductor's sizes are laid out anew with each line, and a failed fitting
   ])
   expect(list.rows).toEqual([])
   expect(measured(client.world, '4').at(-1)?.record.weldingRigt).toBe('34.61')
+})
+
+test('a clamp that is submitted the next day keeps its time, though its sizes are laid out anew', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 4, 6, 17), toFake: ['Date'] })
+  const begun = await onSpan('1')
+  begun.type({ weldingSize: '34', oppositeCrimping: '34.6' })
+  await settled()
+  begun.leave()
+  vi.setSystemTime(new Date(2026, 4, 7, 8))
+  const form = await openMeasure(() => offline_addTubeLineCtrl({ status: '1' }))
+  expect(form.ctrl.record.inspectionDate).toBe('2026-05-06 17:00:00')
+  await form.save()
+  expect((await listOf('1')).rows.map(row => row.inspectionDate)).toEqual(['2026-05-06 17:00:00'])
 })
 
 test('a line whose towers are not on the phone is asked for its grade, and then for all sizes of its bundle', async () => {

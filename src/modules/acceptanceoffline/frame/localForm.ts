@@ -56,25 +56,32 @@ export function localForm<R extends Measurement>(table: LocalFormTable<R>): Meas
 
   // ---- when it was measured: a draft of Monday that is saved on Thursday stays a measurement of Monday
 
-  /** What the user has read off his instruments, as one text. */
-  function readings() {
+  /** What the user has entered; of a draft that has come back, also fields that are only shown after a look-up. */
+  const entered = () => entriesOf(record())
+  /** What he has read off his instruments, as one text. */
+  function readings(entries = entered()) {
     const numbers = parts().flatMap(part => part.fields.filter(({ type, angle }) => type === 'number' || angle))
-    const entries = entriesOf(record()).filter(({ field }) => numbers.some(({ key }) => key === field))
-    return JSON.stringify(entries.map(({ values }) => values))
+    const read = entries.filter(({ field }) => numbers.some(({ key }) => key === field))
+    return JSON.stringify(read.map(({ values }) => values))
   }
-  watch(readings, now => {
-    const isBegun = now !== '[]'
-    // the time of the latest reading; as one that the user has entered it is kept in the draft
-    if (isBegun) enterInto(record(), { inspectionDate: getNowFormatDate() } as Partial<R>)
-  })
+  let before = entered()
+  watch(
+    () => readings(),
+    now => {
+      const isNew = now !== '[]' && now !== readings(before)
+      before = entered()
+      // the time of the latest reading; as one that the user has entered it is kept in the draft
+      if (isNew) enterInto(record(), { inspectionDate: getNowFormatDate() } as Partial<R>)
+    },
+  )
   timesGoOn(record, ['inspectionDate'])
   const place = ({ lineId, towerId, towerNo }: R) => towerId && [lineId, towerId, towerNo].join()
-  let asResumed = draft.resumed && { readings: readings(), place: place(record()) }
+  let asResumed = draft.resumed && { entries: entered(), place: place(record()) }
   let wasLeftOpen = false
   onNewDay(() => {
     if (readings() === '[]') return
     // readings that were taken to another tower since still belong to the first one by their time
-    asResumed = { readings: readings(), place: (asResumed && asResumed.place) || place(record()) }
+    asResumed = { entries: entered(), place: (asResumed && asResumed.place) || place(record()) }
     wasLeftOpen = true
   })
   /**
@@ -85,7 +92,7 @@ export function localForm<R extends Measurement>(table: LocalFormTable<R>): Meas
     const now = getNowFormatDate()
     if (!asResumed || !(draft.resumed || wasLeftOpen)) return now
     const hasMoved = !!asResumed.place && place(record()) !== asResumed.place
-    if (hasMoved || readings() !== asResumed.readings) record().inspectionDate = now
+    if (hasMoved || readings() !== readings(asResumed.entries)) record().inspectionDate = now
     return record().inspectionDate ?? now
   }
 

@@ -305,6 +305,21 @@ test('pictures and recordings go up first, and wait on the phone until they can'
   expect(toasts(), 'nothing asks to try again what goes out by itself').toEqual([])
 })
 
+test('a photo that failed on a weak signal goes out when the user comes back, also on the same connection', async () => {
+  await connected()
+  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'group', id: 'g-tq' }))
+  client.script['Camera takePicture'] = localFile('a.jpg')
+  Object.assign(context, { serveIP: 'demo.test', servePort: '80' })
+  answer('POST /QAV/upload/uploadFile', silence)
+  await ctrl.sendPicture()
+  await settled()
+  answer('POST /QAV/upload/uploadFile', () => '{"code":0,"data":{"src":"\\http://chat.test/1.jpg"}}')
+  await comeBack()
+  await settled()
+  expect(Socket.all).toHaveLength(1)
+  expect(last().messages()).toMatchObject([{ to: 'g-tq', content: 'img[http://chat.test/1.jpg]' }])
+})
+
 test('what is said of a photo does not overtake it, unless the photo takes long', async () => {
   await connected()
   const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'group', id: 'g-tq' }))

@@ -88,6 +88,8 @@ const longSilence = 5 * 60_000
  */
 export function comeBack() {
   if (Date.now() - heardAt > longSilence) connection.drop()
+  // a photo may have had too weak a signal, yet the connection has lasted: no new one sends it then
+  else if (chat.connected) sendUnsent()
   return connect()
 }
 

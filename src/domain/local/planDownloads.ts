@@ -47,8 +47,9 @@ const ofKind = (kind: PatrolKind) => ({ user_id: context.user.id, plan_type: pla
 export const downloadedPlans = (kind: PatrolKind) => dayTasks.all(ofKind(kind))
 
 /**
- * Stores a plan in place of the copy that the user had of it. The towers that he has visited are done. Those where he has
- * ended his patrol with signal today are left out: the server sends them all the same.
+ * Stores a plan in place of the copy that the user had of it. The towers that he has visited are done, and so are those
+ * that he has flown: their flights leave the phone when they go up, so only that copy still knows of them. Those where he
+ * has ended his patrol with signal today are left out: the server sends them all the same.
  */
 export async function storeDayPlan(
   kind: PatrolKind,
@@ -59,7 +60,9 @@ export async function storeDayPlan(
   const ofPlan = { user_id, day_task_id: plan.id, type: kind }
   const ofUser = { day_task_id: plan.id, opuserid: user_id }
   const own = await visits.all({ ...myVisits(), day_task_id: plan.id })
-  const ended = own.filter(visit => visit.opstatus === '2')
+  const ended = own.filter(visit => visit.opstatus === '2').map(visit => visit.opobjid)
+  const flown = kind === '2' ? await planTowers.all({ ...ofPlan, status: towerStatus.done }) : []
+  const done = [...ended, ...flown.map(tower => tower.tower_id)]
   const towers = [...sent.towers].filter(
     ({ towerId }) =>
       own.some(visit => visit.opobjid === towerId) || !patrolOfToday(String(towerId), plan.id).read().ended,
@@ -74,7 +77,7 @@ export async function storeDayPlan(
       plan_type: plan.planType,
       status: towerStatus.toPatrol,
     }),
-    planTowers.update({ ...ofPlan, tower_id: ended.map(visit => visit.opobjid) }, { status: towerStatus.done }),
+    planTowers.update({ ...ofPlan, tower_id: done }, { status: towerStatus.done }),
     countTowers(ofUser),
     finishPlan(ofUser),
     ...sent.routes.flatMap(route => insertRoute(plan.id, route)),

@@ -220,6 +220,15 @@ describe('day plans', () => {
     expect(await dayTasks.one({ id: 'dp-1' })).toMatchObject({ plan_tower_num: 0, status: '2' })
   })
 
+  test('a tower that was flown stays done when its plan is downloaded again: its flight may have gone up since', async () => {
+    signIn('chenfei')
+    await download.dayPlan('dp-8')
+    await qavdb.transaction([planTowers.update({ tower_id: 'l-qd-002' }, { status: '2' })])
+    await download.dayPlan('dp-8')
+    expect((await planTowers.all({ status: '2' })).map(tower => tower.tower_id)).toEqual(['l-qd-002'])
+    expect(await dayTasks.one({ id: 'dp-8' })).toMatchObject({ status: '0', plan_tower_num: 6, c_tower_num: 1 })
+  })
+
   test("another user's copy of the same plan is left alone", async () => {
     await download.dayPlan('dp-1')
     await qavdb.transaction([planTowers.update({}, { status: '2' })])

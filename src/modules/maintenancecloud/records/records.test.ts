@@ -639,6 +639,21 @@ test("the plan's panel leaves out today's towers and pages on; a reversed range 
   expect(asked(key('recordCheckTower'))).toMatchObject({ pageFlag: '2', pageNum: '1', pageSize: '12' })
 })
 
+test('one search after another adds to the ticked towers', async () => {
+  const { ctrl: panel } = await open(() => towerPanel({ record: day('day-3'), entry: {}, plan: false }))
+  for (const [startTowerNo, endTowerNo] of [
+    ['9', '12'],
+    ['14', '14'],
+  ]) {
+    Object.assign(panel.range, { startTowerNo, endTowerNo })
+    await panel.search()
+    panel.tickAll()
+  }
+  expect(panel.ticked.chosen.map(tower => tower.towerNo)).toEqual(['009', '010', '011', '012', '014'])
+  panel.tickAll()
+  expect(panel.ticked.chosen).toEqual([])
+})
+
 test('towers that are ticked when the phone ends the app are ticked again, also those of further pages', async () => {
   const { towers } = (await form()).ctrl
   await tap(() => towers.add(false))

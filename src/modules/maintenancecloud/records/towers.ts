@@ -25,7 +25,10 @@ export function towerPanel({ record, entry, plan }: TowerChoice) {
   let searched = { ...range }
   const list = pagedList(pageNo => recordCheckTower(pageNo, record, searched))
   const entryKey = plan ? 'plan' : 'today'
-  /** Ticked before the phone ended the client: until their page has come, they stand above the others. */
+  /**
+   * Ticked before another search, or before the phone ended the client: until their page has come, they stand above the
+   * others.
+   */
   let tickedBefore = asList(entry[entryKey])
   const shown = () =>
     [...tickedBefore.filter(tower => !isAmong(list.rows, tower)), ...list.rows].filter(
@@ -42,9 +45,10 @@ export function towerPanel({ record, entry, plan }: TowerChoice) {
     if (startTowerNo && endTowerNo && Number(startTowerNo) > Number(endTowerNo))
       return showToastTop('结束杆塔必须大于等于起始杆塔')
     searched = { ...range }
-    tickedBefore = []
+    // the towers of a day seldom stand in one range: what was ticked in the last one stays
+    tickedBefore = ticked.chosen
     ticked.clear()
-    keepTicks()
+    ticked.keys = tickedBefore.map(tower => tower.towerId)
     await list.restart()
   }
   function tickAll() {

@@ -197,9 +197,15 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     const signed = await askSignature(kind.slots[key]![1])
     if (signed) entered.signs[key] = signed
   }
-  async function signMember(member: MemberRow) {
+  async function signMember(tapped: MemberRow) {
     const [leader, refusal] = kind.crewSignsAfter
-    if (!entered.signs[leader] && !paper.value?.[leader]) return showToastTop(refusal)
+    const hasLeaderSigned = () => !!entered.signs[leader] || !!paper.value?.[leader]
+    // who waits for the leader has opened the paper before: he may have signed on his own phone since
+    const isWaiting = !hasLeaderSigned() && !takeable.value.length
+    if (isWaiting && !(await loading(() => showsTheSame(() => order(paper.value!), renew)))) return
+    if (!hasLeaderSigned()) return showToastTop(refusal)
+    const member = entered.members.find(row => row.id === tapped.id)
+    if (!member || !offered.value.some(step => step.crewSigns)) return
     const signed = await askSignature('小组成员签名', member.userName) // the crew passes one phone round
     if (signed) Object.assign(member, { sign64Url: signed.image, signDateStr: signed.time })
   }
@@ -249,6 +255,8 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     })
     changeUnasked(() => Object.assign(entered, { members, form }))
   }
+  /** Reads the paper again and shows it. Where the cloud fails to give it, it stands as it was. */
+  const renew = () => unlessLost(readLatest().then(showLatest))
   /** What those sign who sign the paper: what it says, and whom it names. */
   const said = () => [
     status.value,
@@ -303,7 +311,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     const now = { ...entered, paper: paper.value! }
     const gap = step.gap?.(now)
     if (gap) return showToastTop(gap)
-    const isAsSeen = () => showsTheSame(said, () => unlessLost(readLatest().then(showLatest)))
+    const isAsSeen = () => showsTheSame(said, renew)
     if (step.ownSave && !(await loading(isAsSeen))) return
     const isTaken = await (step.ownSave ? step.ownSave(now.paper, isAsSeen) : saveSign(step, entered))
     if (!isTaken) return

@@ -182,6 +182,22 @@ describe('accepting a ticket', () => {
     },
   )
 
+  test.each([
+    ['at once', {}, '小组成员签名'],
+    ['after he has read what was corrected', { workContent: '014号更换绝缘子' }, undefined],
+  ])('a member who has the ticket open while its leader accepts it can sign %s', async (_, corrected, pad) => {
+    const ctrl = await openTicket('malin', ticket(2))
+    Object.assign(ticket(2), { ticketStatus: '21', kpWorkLeaderSign: picture('leader') }, corrected)
+    void ctrl.signMember(ctrl.entered.members[1])
+    await settled()
+    expect([toasts(), shownScreen()?.params.title, !!question()]).toEqual([[], pad, !pad])
+    if (!pad) return
+    shownScreen()!.params.answer(picture('member'))
+    await settled()
+    await save(ctrl)
+    expect(posted()[0].teamUsersList).toMatchObject([{ userName: '马林', sign64Url: picture('member') }])
+  })
+
   test('a member who has not signed yet is told that it is his turn', async () => {
     Object.assign(ticket(2), { ticketStatus: '21', kpWorkLeaderSign: picture('leader') })
     ticket(2).teamUsersList![0].sign64Url = picture('member')

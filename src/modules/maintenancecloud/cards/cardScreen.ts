@@ -241,6 +241,9 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   const crewOf = (of: Card) => (kind.signers ? asList(of[kind.signers.key]) : [])
   /** Whom the user has left out knowingly. */
   let leftOut = ''
+  /** Whether "暂存" saves the card, which then waits for the same people as before. */
+  const isStaying = (status?: string) =>
+    stageOf({ status }) === stageOf(card()) && kind.saves(card()).some(one => one.status === status)
   /**
    * Who of the crew could never sign the card any more, as `status` hands it in: he may have been forgotten, or have his
    * signature still on his own phone. Nothing where nobody is left out, or the user has agreed to that.
@@ -295,8 +298,12 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       if (!theirs.length || asked === answered) return true
       const choices = [{ text: '清除签名，请其重新签名' }, { text: '仅更正文字，保留签名' }]
       const chosen = await choose(`${names}签名后，内容有改动。`, choices, '返回填写')
-      if (chosen === 0) for (const { clear } of theirs) clear()
-      if (chosen !== 1) return false
+      if (chosen === undefined) return false
+      if (chosen === 0) {
+        for (const { clear } of theirs) clear()
+        // what is handed in, they sign first; what is only kept goes out, and they can sign it on their own phones
+        if (!isStaying(status)) return false
+      }
       // while he asked the signers, the crew may have signed the card, or handed it in: it is read once more
       answered = asked
     }
@@ -369,8 +376,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       (await renew(card(), { load, fields: () => kind.rows, step: form && 'status', asSent })) && isStillSigned()
     // whoever signs the card, hands it in, or completes it, has read the rows that they have changed; "暂存" only keeps it
     const isSigned = picturesIn(card()).some(picture => !storedPictures.includes(picture))
-    const isStaying = stageOf({ status }) === stageOf(card()) && kind.saves(card()).some(one => one.status === status)
-    const isKept = isStaying && !isSigned
+    const isKept = isStaying(status) && !isSigned
     if (form)
       return isSignedAsRead(
         async () => (await (isKept ? renewal() : renewsFormAsShown(card(), kind.rows, renewal))) && before,

@@ -587,11 +587,9 @@ test('what the crew has signed is not changed under their signatures unasked, no
   for (const signer of card.trainingUserList!) signer.sign64Url = image
   addRow(screen.kind.rows[0], screen.card)
   enterInto(screen.card.trainingContentList![1], { trainingContent: '验电' })
-  const keep = () => tap(() => screen.save({ label: '', status: '1' }))
-  await keep()
+  await tap(() => screen.save({ label: '', status: '1' }))
   expect(feedback.sheets.at(-1)?.title).toBe('马林签名后，内容有改动。')
   await tapSheet('清除签名，请其重新签名')
-  await keep()
   expect(card.trainingUserList).toMatchObject([{ sign64Url: image }, { sign64Url: '' }])
   expect(card.trainingContentList).toHaveLength(2)
 })

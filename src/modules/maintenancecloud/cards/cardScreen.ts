@@ -42,6 +42,8 @@ export interface Slot {
 interface Given {
   task?: string
   by?: string
+  /** What the rows of the stored card may say by now: as they were read by the signer, or as they went out from here. */
+  read?: string[]
 }
 export interface Save {
   label: string
@@ -133,6 +135,8 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
 
   /** The signatures that the card came with. */
   let storedPictures: string[] = []
+  /** What its rows said. */
+  let storedTexts = ''
   async function storedCard(id?: string) {
     const stored = await readForCards<Card>(kind.detail, { id })
     if (stored) namePeople(stored)
@@ -145,10 +149,12 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       if (!stored) return false
       shown.card = fillStored<Card>({}, stored)
       storedPictures = picturesIn(stored)
+      storedTexts = textsOf(stored)
     }
     return form?.begin(card())
   })
   const editable = () => !!form && stageOf(card()) === '1'
+  const textsOf = (of: Card) => kind.rows.map(list => textIn(list, of)).join('\n')
   const rowsOf = (of: Card) => said(kind.rows.map(({ key }) => of[key] ?? []))
   const kept = keepEntered(shown, {
     // the first list of rows tells the kinds of card apart
@@ -215,7 +221,21 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   }
 
   function note(name: string, given?: Given) {
-    shown.given = { ...shown.given, [name]: given }
+    shown.given = { ...shown.given, [name]: given && { read: [storedTexts], ...given } }
+  }
+  function noteRead(...read: string[]) {
+    for (const [name, given] of Object.entries(shown.given)) if (given) note(name, { ...given, read })
+  }
+  /**
+   * What was signed here before the phone ended the client comes back with the form, also under rows that colleagues have
+   * changed since. False if there is such a signature: the user is told, once, and reads them first.
+   */
+  function isReadSinceSigned() {
+    const isRead = Object.values(shown.given).every(given => !given?.read || given.read.includes(storedTexts))
+    if (isRead) return true
+    noteRead(storedTexts)
+    void alert('提示', '签名后该卡内容有改动，请核对后重新提交')
+    return false
   }
   async function signAs(signer: Signer) {
     if (!editable()) return
@@ -371,6 +391,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       noteSent(card(), asSent())
       return true
     }
+    if (item?.id && !isReadSinceSigned()) return false
     // colleagues may have signed the stored card since: only what was entered here replaces what it has
     const renewal = async () =>
       (await renew(card(), { load, fields: () => kind.rows, step: form && 'status', asSent })) && isStillSigned()
@@ -391,6 +412,8 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   /** The card on the screen keeps its status until the cloud has taken the new one. */
   function post(status?: string, id = card().id) {
     const next = { ...card(), id, status }
+    storedTexts = textsOf(before)
+    noteRead(storedTexts, textsOf(asSent(next)))
     return cloudSave(kind.save, asSent(next), { deed: '保存', lost: uploadLost, envelope: 'status' })
   }
   const saveCard = kept.saving({

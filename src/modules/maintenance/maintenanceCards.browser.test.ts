@@ -105,7 +105,7 @@ test('a team signs a training card and a safety card; the work leader finds both
   await tap(sheet(page), /JX2026001-1/)
   await tap(training, '添加培训内容')
   await training.getByPlaceholder('请输入内容').fill('验电与挂接地线')
-  await sign(page, training, '马林')
+  for (const name of ['马林', '培训人']) await sign(page, training, name)
   await tap(training, '提交负责人')
   await training.waitFor({ state: 'detached' })
 

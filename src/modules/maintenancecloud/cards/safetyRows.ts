@@ -19,7 +19,7 @@ import {
   type Team,
   workersOf,
 } from './card'
-import { rowQuestion } from './cardScreen'
+import { rowQuestion } from './cardKind'
 
 /** The people and teams of the card's task: the rows of the card name those who are responsible. */
 export function taskPeople(card: () => Card) {

@@ -6,7 +6,8 @@ import { repeated } from '@/kit/form/repeated'
 import { orNothing } from '@/kit/load/orNothing'
 import { type GroupTaskChoice, pickGroupTask } from '../groupTasks'
 import { type Card, readForCards, type Signer } from './card'
-import { type CardKind, cardScreen, noPeople, noTask, rowQuestion, type Slot, stageOf, unsigned } from './cardScreen'
+import { type CardKind, noPeople, noTask, rowQuestion, type Slot, stageOf, unsigned } from './cardKind'
+import { cardScreen } from './cardScreen'
 import { trainingSteps } from './lists'
 
 function points(card: () => Card) {

@@ -144,7 +144,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       return stored
     }
     if (!id) {
-      if (!(await signing.isComplete(status))) return false
+      if (!(await signing.isSignedAsRead(async () => ({}), status))) return false
       // if its answer gets lost, its rows are found again among the stored ones
       noteSent(card(), asSent())
       return true
@@ -155,7 +155,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       (await renew(card(), { load, fields: () => kind.rows, step: form && 'status', asSent })) &&
       signing.isStillSigned(before)
     // whoever signs the card, hands it in, or completes it, has read the rows that they have changed; "暂存" only keeps it
-    const isSigned = picturesIn(card()).some(picture => !storedPictures.includes(picture))
+    const isSigned = Object.values(shown.given).some(Boolean)
     const isKept = signing.isStaying(status) && !isSigned
     if (form)
       return signing.isSignedAsRead(

@@ -14,6 +14,8 @@ interface Given {
   by?: string
   /** What the rows of the stored card may say by now: as the signer has read them, or as they went out from here. */
   read: string[]
+  /** What the rows in the form said, which may hold more by then. */
+  under: string
 }
 /** What the screen shows, and keeps while the phone has ended the client. */
 export interface Shown {
@@ -51,8 +53,8 @@ export function cardSigning(shown: Shown, kind: CardKind) {
     read = [stored, sent].map(textsOf)
     for (const [name, given] of Object.entries(shown.given)) note(name, given)
   }
-  function note(name: string, given?: Omit<Given, 'read'>) {
-    shown.given = { ...shown.given, [name]: given && { ...given, read } }
+  function note(name: string, given?: Partial<Given>) {
+    shown.given = { ...shown.given, [name]: given && { under: textsOf(card()), ...given, read } }
   }
   async function signAs(signer: Signer) {
     if (!editable()) return
@@ -131,53 +133,60 @@ export function cardSigning(shown: Shown, kind: CardKind) {
     return isAsGiven
   }
 
+  /** Whom the user has agreed to leave out. */
+  const leftOut = new Set<string>()
   /**
-   * Who of the crew could never sign the card any more, as `status` hands it in: he may have been forgotten, or have his
-   * signature still on his own phone.
+   * As `status` hands the card in, nobody of the crew can sign it any more: somebody may have been forgotten, or have his
+   * signature still on his own phone. Returns those.
    */
   function missingFor(status?: string) {
-    if (!editable() || stageOf({ status }) === stageOf(card())) return ''
+    if (!editable() || stageOf({ status }) === stageOf(card())) return []
     // a leader who has signed as such is not asked for his second signature, among the crew
     const leaders = kind.slots(card()).flatMap(({ key, whose }) => (card()[key] ? [whose(card()).id] : []))
-    const unsignedCrew = crewOf(card()).filter(signer => !imageOf(signer) && !leaders.includes(signer.userId))
-    return unsignedCrew.map(({ userName }) => userName).join('、')
+    return crewOf(card()).filter(
+      signer => !imageOf(signer) && !leaders.includes(signer.userId) && !leftOut.has(signer.userId),
+    )
   }
-  const leavesOut = (names: string) =>
-    confirm('提示', `${names}尚未签名，提交后不能再签。`, { ok: '仍要提交', cancel: '返回签名' })
 
-  /** Whose stored signatures the card has, but for the user's own, and how each is taken off. */
-  function othersIn(stored: Card) {
+  /** Who else has signed other rows than the card has now, and how his signature is taken off. */
+  function othersUnread(stored: Card) {
+    const isUnread = (name: string, image?: string, known?: string) => {
+      const signed = image === known ? textsOf(stored) : shown.given[name]?.under
+      return !!image && signed !== undefined && signed !== textsOf(card())
+    }
     const leaders = kind.slots(card()).flatMap(slot => {
       const { id, name = slot.label } = slot.whose(card())
-      const image = card()[slot.key]
-      return image && image === stored[slot.key] ? { id, name, takeOff: () => clear(slot) } : []
+      return isUnread(slot.key, card()[slot.key], stored[slot.key]) ? { id, name, takeOff: () => clear(slot) } : []
     })
     const crew = crewOf(card()).flatMap(signer => {
       const { userId: id, userName: name = '' } = signer
       const known = crewOf(stored).find(({ userId }) => userId === id)
-      return imageOf(signer) && imageOf(signer) === imageOf(known) ? { id, name, takeOff: () => unsign(signer) } : []
+      return isUnread(id, imageOf(signer), imageOf(known)) ? { id, name, takeOff: () => unsign(signer) } : []
     })
     return [...leaders, ...crew].filter(({ id, name }) => !isMe(id, name))
   }
+  /** What the user has been asked last, and need not be asked again. */
+  let answered = ''
   /**
-   * Who signs a card has read its rows. Where the user has changed those of a stored card under the signatures of others,
-   * he says what becomes of them, and also whether he hands the card in without somebody's signature. `renewed` puts the
-   * card into the form as it is stored, and returns it so. False when the card is not to be sent as it stands.
+   * Who signs a card has read its rows. Where they have changed under the signatures of others, the user says what becomes
+   * of those, and also whether he hands the card in without somebody's signature. `renewed` puts the card into the form as
+   * it is stored, and returns it so. False when the card is not to be sent as it stands.
    */
   async function isSignedAsRead(renewed: () => Promise<Card | false>, status?: string) {
-    for (let answered = '', leftOut = ''; ;) {
+    for (;;) {
       const stored = await renewed()
       if (!stored) return false
       const missing = missingFor(status)
-      if (missing && missing !== leftOut) {
-        if (!(await leavesOut(missing))) return false
-        leftOut = missing
+      if (missing.length) {
+        const names = missing.map(({ userName }) => userName).join('、')
+        const buttons = { ok: '仍要提交', cancel: '返回签名' }
+        if (!(await confirm('提示', `${names}尚未签名，提交后不能再签。`, buttons))) return false
+        for (const { userId } of missing) leftOut.add(userId)
         continue // he may have called them, and they have signed on their own phones
       }
-      if (rowsOf(stored) === rowsOf(card())) return true
-      const theirs = othersIn(stored)
+      const theirs = othersUnread(stored)
       const names = [...new Set(theirs.map(({ name }) => name))].join('、')
-      const asked = names + rowsOf(stored)
+      const asked = said([names, textsOf(stored), textsOf(card())])
       if (!theirs.length || asked === answered) return true
       const choices = [{ text: '清除签名，请其重新签名' }, { text: '仅更正文字，保留签名' }]
       const chosen = await choose(`${names}签名后，内容有改动。`, choices, '返回填写')
@@ -206,10 +215,5 @@ export function cardSigning(shown: Shown, kind: CardKind) {
     isReadSinceSigned,
     isStillSigned,
     isSignedAsRead,
-    /** As in `isSignedAsRead`, of a card that is not stored yet. */
-    async isComplete(status?: string) {
-      const missing = missingFor(status)
-      return !missing || leavesOut(missing)
-    },
   }
 }

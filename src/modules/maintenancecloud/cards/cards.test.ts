@@ -594,6 +594,28 @@ test('what the crew has signed is not changed under their signatures unasked, no
   expect(card.trainingContentList).toHaveLength(2)
 })
 
+test.each([{ id: 'training-1' }, undefined])(
+  'what is added after a colleague has signed on this phone goes out under his name only if the user says so, once: %o',
+  async item => {
+    const screen = await open(() => trainingFormCtrl({ item }))
+    if (!item) await chooseTask(screen)
+    await crewSigns(screen)
+    addRow(screen.kind.rows[0], screen.card)
+    enterInto(screen.card.trainingContentList!.at(-1)!, { trainingContent: '验电' })
+    const keep = () => tap(() => screen.save({ label: '', status: '1' }).catch(() => {}))
+    const save = client.cloudAnswers[key('saveTrainingCard')]
+    answer(key('saveTrainingCard'), silence)
+    await keep()
+    expect(feedback.sheets.at(-1)?.title).toBe('马林签名后，内容有改动。')
+    await tapSheet('仅更正文字，保留签名')
+    await tapQuestion(question()!.ok)
+    answer(key('saveTrainingCard'), save)
+    await keep()
+    expect(sheet()).toBeUndefined()
+    expect(posted('saveTrainingCard').trainingUserList).toMatchObject([{ sign64Url: image }, { sign64Url: image }])
+  },
+)
+
 test('who signs on his own phone reads first what was added to the card since he opened it', async () => {
   signIn('malin')
   const screen = await open(() => trainingFormCtrl({ item: { id: 'training-1' } }))

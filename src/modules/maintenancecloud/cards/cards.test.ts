@@ -679,6 +679,18 @@ test('what was added after a card has been handed in, though nobody said so, hol
 })
 
 test.each([
+  ['of one team that was handed in', workSafetyFormCtrl, 'safety-1', { status: '3' }],
+  ['of several teams that the work leader has signed', workSafetyMoreFormCtrl, 'safety-2', { status: '2' }],
+])('from a list that was read before, a card %s opens only to be read', async (_, ctrl, id, step) => {
+  Object.assign(
+    safetyCards(client.world).find(card => card.id === id)!,
+    step,
+  )
+  const { kind, card } = await open(() => ctrl({ item: { id, status: '1' } }))
+  expect([kind.saves(card), kind.slots(card).map(slot => slot.title)]).toEqual([[], [undefined]])
+})
+
+test.each([
   ['as he has it', '保存成功!', undefined, () => {}],
   [
     'with what a colleague has written',

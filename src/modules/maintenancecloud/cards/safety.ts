@@ -75,9 +75,14 @@ const teamLeaderSlot: Slot = {
   key: 'teamLeader64Sign',
   whose: card => ({ id: card.teamLeader, name: card.teamLeaderName }),
 }
+/**
+ * A list that was read before a colleague handed the card in, or the work leader signed it, still opens its form: there
+ * the card can only be read, as each save would take it back to the crew.
+ */
+const isWithCrew = (card: Card) => stageOf(card) === '1'
 const signedOnForm = (card: Card): Slot => ({
   ...teamLeaderSlot,
-  title: stageOf(card) === '1' ? '分工作票负责人签名' : '负责人签名',
+  title: isWithCrew(card) ? '分工作票负责人签名' : undefined,
   refusal: !card.status && '请先选择作业任务!',
 })
 
@@ -92,10 +97,13 @@ function singleTeam(card: () => Card): CardKind {
     signers: { key: 'safetyUserList', label: '工作人员签名', title: '工作人员签名' },
     // the cloud wants the same signature under a second name before the card is handed in
     slots: now => [{ ...signedOnForm(now), also: auditUser64Sign => ({ auditUser64Sign }) }],
-    saves: () => [
-      { label: '暂存', status: '1' },
-      { label: '提交负责人', status: handedIn },
-    ],
+    saves: now =>
+      isWithCrew(now)
+        ? [
+            { label: '暂存', status: '1' },
+            { label: '提交负责人', status: handedIn },
+          ]
+        : [],
     gaps: (now, target) => [unsigned(target === handedIn && !now.auditUser64Sign), noTask(now)],
     body: now => ({ ...now, safetyType: safetyTypes.single }),
     form: formOf(people, (now, { teamUserList, workContentList }) => {
@@ -129,7 +137,7 @@ function severalTeams(card: () => Card): CardKind {
       teamRows(card, people),
     ],
     slots: now => [signedOnForm(now)],
-    saves: now => [{ label: now.id ? '修改后重新提交' : '提交负责人' }],
+    saves: now => (isWithCrew(now) ? [{ label: now.id ? '修改后重新提交' : '提交负责人' }] : []),
     gaps: now => [noTask(now), unsigned(!now.teamLeader64Sign)],
     body: now => ({
       ...now,

@@ -77,3 +77,5 @@ export function textIn({ key, rows }: Field<Card>, card: Card) {
   return bare(texts.join(''))
 }
 export const stageOf = (card: Card) => String(card.status ?? '1')
+/** Whether the crew still writes and signs the card. */
+export const isWithCrew = (card: Card) => stageOf(card) === '1'

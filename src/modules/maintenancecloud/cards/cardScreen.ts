@@ -183,6 +183,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     note: () => numberOf(card()),
     arrived(number) {
       usedNumber = number
+      signing.forgetLeftOut()
     },
     wait: '正在提交,请稍后...',
     prepare: status => renewed(card().id, status),

@@ -6,7 +6,7 @@ import { repeated } from '@/kit/form/repeated'
 import { orNothing } from '@/kit/load/orNothing'
 import { type GroupTaskChoice, pickGroupTask } from '../groupTasks'
 import { type Card, readForCards, type Signer } from './card'
-import { type CardKind, noPeople, noTask, rowQuestion, type Slot, stageOf, unsigned } from './cardKind'
+import { type CardKind, isWithCrew, noPeople, noTask, rowQuestion, type Slot, unsigned } from './cardKind'
 import { cardScreen } from './cardScreen'
 import { trainingSteps } from './lists'
 
@@ -108,11 +108,11 @@ export const trainingFormCtrl = ({ item }: { item?: Card | null }) =>
   cardScreen(item, current => ({
     ...trainingKind(current),
     slots: card =>
-      stageOf(card) === '1'
+      isWithCrew(card)
         ? [{ ...trainer, title: '培训人签名' }]
         : [...trainerIfSigned(card), { ...inCharge, title: '负责人签名' }],
     saves: card =>
-      stageOf(card) === '1'
+      isWithCrew(card)
         ? [
             { label: '暂存', status: '1' },
             { label: '提交负责人', status: '2' },

@@ -141,6 +141,8 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
         nameSigners(card()) // after a restart they have lost their names
         keepTheirsIn(card(), kind.signers.key)
       }
+      // a new card had arrived without an answer. The form may soon hold the next one, which must not replace it
+      if (!item?.id) delete stored.id
       return stored
     }
     if (!id) {

@@ -243,6 +243,27 @@ test.each([
   },
 )
 
+test('a card that arrived without an answer, and whose correction did not, is not lost to the next one', async () => {
+  const screen = await open(() => workSafetyMoreFormCtrl({}))
+  const submit = () => tap(() => screen.save(screen.kind.saves(screen.card)[0]).catch(() => {}))
+  const save = client.cloudAnswers[key('saveWorkSafetyCard')]
+  await chooseTask(screen, 1)
+  await signSlot(screen)
+  answer(key('saveWorkSafetyCard'), (...all) => (save(...all), silence()))
+  await submit()
+  await tapQuestion(question()!.ok)
+  answer(key('saveWorkSafetyCard'), silence)
+  await addRow(screen.kind.rows[3], screen.card)
+  await submit()
+  await tapQuestion(question()!.ok)
+  answer(key('saveWorkSafetyCard'), save)
+  await chooseTask(screen, 2)
+  await signSlot(screen)
+  await submit()
+  await tapSheet('现在填写的是另一条作业控制卡')
+  expect(safetyCards(client.world).map(card => card.groupTaskId)).toEqual(['sheet-3', ...Array(4).fill('sheet-2')])
+})
+
 test.each(['in the same form', 'after a restart'])(
   'what is signed and corrected after a lost answer, %s, does not double its rows',
   async when => {

@@ -65,7 +65,7 @@ export async function storeDayPlan(
   const flown = kind === '2' ? await planTowers.all({ ...ofPlan, status: towerStatus.done }) : []
   const done = [...ended, ...flown.map(tower => tower.tower_id)]
   const isPatrolled = (towerId: string) =>
-    sent.patrolled.includes(towerId) || patrolOfToday(towerId, plan.id).read().ended
+    sent.patrolled.includes(towerId) || patrolOfToday(towerId, plan.id).read().ended === true
   const towers = [...sent.towers].filter(
     ({ towerId }) => own.some(visit => visit.opobjid === towerId) || !isPatrolled(String(towerId)),
   )

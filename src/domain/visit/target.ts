@@ -156,7 +156,7 @@ export const signOutFields = (tower: CheckInTarget, at: Position): Params => ({
  * For a check-out that goes out, and for its answer: between the two nobody knows whether the tower is patrolled, and without
  * signal the user might patrol it once more.
  */
-export function noteSent(tower: CheckInTarget, isAnswered = false) {
+export function noteCheckOut(tower: CheckInTarget, isAnswered = false) {
   const today = patrolOfToday(tower.id, planOf(tower))
   // without signal it has not gone out
   if (context.internetStatus === false || isSpotVisit(tower) || today.read().ended === true) return

@@ -102,12 +102,16 @@ const orderMembers = {
 export type SentFault = RecordFor<typeof faultMembers>
 export type SentFaultOrder = RecordFor<typeof orderMembers>
 
-/** Replaces the user's faults and orders by the server's. An order that he has worked on stays as it is. */
+/**
+ * Replaces the user's faults and orders by the server's. An order that he has worked on stays as it is. One that he has only
+ * signed stays signed, but leaves with the others when the server has it no longer as open: he may have searched with signal.
+ */
 export async function storeFaults(faults: Iterable<SentFault>, orders: Iterable<SentFaultOrder>) {
   const [mine, user_id] = [account(), context.user.id]
-  const isWorkedOn = `(coalesce(status, '') = '${toUpload}' OR coalesce(sign_time, '') <> ''
+  const isWorkedOn = `(coalesce(status, '') = '${toUpload}' OR coalesce(start_time, '') <> ''
     OR id IN (SELECT patrol_id FROM ${faultTowers.name}) OR id IN (SELECT fault_id FROM ${faultFiles.name}))`
   const workedOn = await faultOrders.select(`WHERE account = ? AND ${isWorkedOn}`, [mine])
+  const signed = await faultOrders.select(`WHERE account = ? AND sign_time <> ''`, [mine])
   // a fault stays as long as any order of the user names it. Faults do not say their deployment, so the orders of all
   // deployments count
   const hasNoOrder = `user_id = ? AND NOT EXISTS
@@ -126,6 +130,7 @@ export async function storeFaults(faults: Iterable<SentFault>, orders: Iterable<
     faultRegister.insertFrom(faults, faultMembers, { user_id }),
     { sql: `DELETE FROM ${faultRegister.name} WHERE ${isReplaced}`, params: [user_id, user_id] },
     faultOrders.insertFrom(fresh, orderMembers, { account: mine, user_id, ...blank }),
+    ...signed.map(order => sign(order.id, order.sign_time!)),
   ])
 }
 

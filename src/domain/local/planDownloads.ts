@@ -49,12 +49,13 @@ export const downloadedPlans = (kind: PatrolKind) => dayTasks.all(ofKind(kind))
 /**
  * Stores a plan in place of the copy that the user had of it. The towers that he has visited are done, and so are those
  * that he has flown: their flights leave the phone when they go up, so only that copy still knows of them. Those where he
- * has ended his patrol with signal today are left out: the server sends them all the same.
+ * has ended his patrol with signal today are left out, and so are those that the server has as `patrolled`: it sends them
+ * all the same.
  */
 export async function storeDayPlan(
   kind: PatrolKind,
   plan: SentPlan,
-  sent: { towers: Iterable<SentPlanTower>; routes: Route[] },
+  sent: { towers: Iterable<SentPlanTower>; patrolled: string[]; routes: Route[] },
 ) {
   const user_id = context.user.id
   const ofPlan = { user_id, day_task_id: plan.id, type: kind }
@@ -63,9 +64,10 @@ export async function storeDayPlan(
   const ended = own.filter(visit => visit.opstatus === '2').map(visit => visit.opobjid)
   const flown = kind === '2' ? await planTowers.all({ ...ofPlan, status: towerStatus.done }) : []
   const done = [...ended, ...flown.map(tower => tower.tower_id)]
+  const isPatrolled = (towerId: string) =>
+    sent.patrolled.includes(towerId) || patrolOfToday(towerId, plan.id).read().ended === true
   const towers = [...sent.towers].filter(
-    ({ towerId }) =>
-      own.some(visit => visit.opobjid === towerId) || !patrolOfToday(String(towerId), plan.id).read().ended,
+    ({ towerId }) => own.some(visit => visit.opobjid === towerId) || !isPatrolled(String(towerId)),
   )
   await qavdb.transaction([
     ...removeRoutes([plan.id]),

@@ -161,9 +161,12 @@ export function offlineVisit(rules: OfflineRules) {
     // the phone's lists do not know what was patrolled with signal. "2" are spot photos, which are no patrol of the tower,
     // and neither is the visit of a channel, which nobody checks out of
     const { major, day_task_id } = columns()
-    const isAgain = rules.checkOut && major !== '2' && patrolOfToday(towerId, day_task_id).read().ended
-    const warning = '您今天已完成该杆塔的巡视，再次签到会产生两条巡视记录。'
-    if (isAgain && !(await confirm('巡视', warning, { ok: '仍要签到' }))) return
+    const ended = rules.checkOut && major !== '2' && patrolOfToday(towerId, day_task_id).read().ended
+    const warning =
+      ended === 'sent'
+        ? '您今天在该杆塔的签退已发出，但未收到答复，可能已经完成。再次签到可能会产生两条巡视记录。'
+        : '您今天已完成该杆塔的巡视，再次签到会产生两条巡视记录。'
+    if (ended && !(await confirm('巡视', warning, { ok: '仍要签到' }))) return
     const at = await locate()
     if (!at) return
     const metres = distance(at)

@@ -13,7 +13,7 @@ import { onScopeDispose, reactive, watch } from 'vue'
 import { mayVisit } from './besideOffline'
 import { askCompanions } from './companions'
 import { isOver } from './requests'
-import { signOutFields } from './target'
+import { noteCheckOut, signOutFields } from './target'
 import type { TowerVisit } from './towerVisit'
 
 declare module '@/core/context' {
@@ -133,10 +133,12 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
       const params = { ...signOutFields(item, at), remark, ...fields?.(), fenxiancount: risks, ...companions }
       if (visit.state.outWithPhoto) return sendWithPhoto(params, [`${item.towerName}(签退)`, at.addr ?? ''])
       unanswered = visit.state.remark
+      noteCheckOut(item)
       return http({ method: 'post', url, params, timeout: 120_000 })
     }).finally(() => (hasTurnedAway = true))
     if (!answer) return
     unanswered = undefined
+    noteCheckOut(item, true)
     if (ok(answer, '0')) return end()
     const isTooEarly = ok(answer, '6')
     // a web view sends a request again by itself when the connection breaks: the first may have ended the visit, and
@@ -156,6 +158,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     const file = shot
     if (!file) return
     unanswered = visit.state.remark
+    noteCheckOut(item)
     try {
       const answer = await upload<Answer>({ url, file, fields: { ...params, paizhaoFlag: 1 } })
       dropShot()

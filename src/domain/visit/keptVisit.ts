@@ -38,8 +38,8 @@ interface KeptVisit {
   /** The units without whose photos the page of the check-in lets nobody check out, by their values. */
   required?: string[]
   remark?: string
-  /** Only in what `patrolOfToday` names. */
-  ended?: boolean
+  /** Only in what `patrolOfToday` names. "sent": the check-out has gone out, and its answer is missing. */
+  ended?: true | 'sent'
 }
 declare module '@/core/locals' {
   interface Stored {
@@ -102,8 +102,8 @@ export function begunVisit(opid: string, towerId: string, day = getNowDate()) {
 }
 
 /**
- * Has `ended` where the user has ended his patrol of a tower today, with signal: lists that were downloaded before do not
- * know of it. Each task and each day plan has its own patrol of the tower.
+ * Has `ended` where the user has ended his patrol of a tower today, with signal, or has tried to: lists that were downloaded
+ * before do not know of it. Each task and each day plan has its own patrol of the tower.
  */
 export const patrolOfToday = (towerId: string, dayTaskId = '') =>
   keptVisit(['ended', context.user.id, towerId, getNowDate(), dayTaskId].join('/'))

@@ -152,12 +152,24 @@ export const signOutFields = (tower: CheckInTarget, at: Position): Params => ({
   opType: tower.taskFlag,
   dayTaskId: planOf(tower),
 })
+/**
+ * For a check-out that goes out, and for its answer: between the two nobody knows whether the tower is patrolled, and without
+ * signal the user might patrol it once more.
+ */
+export function noteCheckOut(tower: CheckInTarget, isAnswered = false) {
+  const today = patrolOfToday(tower.id, planOf(tower))
+  // without signal it has not gone out
+  if (context.internetStatus === false || isSpotVisit(tower) || today.read().ended === true) return
+  if (isAnswered) today.forget()
+  else today.change({ ended: 'sent' })
+}
+/** Spot photos are no patrol of the tower. */
+const isSpotVisit = (tower: CheckInTarget) => String(tower.major ?? majorOf(tower)) === '2'
 /** For a check-out that the server has: what the phone has kept for it goes, and the tower is patrolled for today. */
 export function noteEnd(tower: CheckInTarget) {
   const plan = planOf(tower)
   keptVisit(tower.opId!).forget()
-  // "2": spot photos, which are no patrol
-  if (String(tower.major ?? majorOf(tower)) === '2') return
+  if (isSpotVisit(tower)) return
   patrolOfToday(tower.id, plan).change({ ended: true })
   // the server has the patrol: a phone that cannot write now only lists the tower once more
   if (plan) leavePlan(plan, tower.id).catch(() => {})

@@ -403,6 +403,10 @@ describe('without signal', () => {
     await download()
     await ctrl.restart()
     expect(labels(ctrl.actions(ctrl.rows[0]))).toEqual(['巡视'])
+
+    // he has searched and submitted with signal: nothing is left to be done here
+    await storeFaults([], [])
+    expect(await ordersToPatrol()).toEqual([])
   })
 })
 

@@ -3,7 +3,7 @@ import { computed } from 'vue'
 import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { centerOffLine } from '@/core/offlineMode'
-import { goto } from '@/core/screens'
+import { goto, resumes } from '@/core/screens'
 import { dayTasks, planTowers } from '@/domain/local/plans'
 import { checkTowerPosition, visitFiles, visits } from '@/domain/local/visits'
 import { phone } from '@/plugins/phone'
@@ -268,6 +268,18 @@ test('the towers come nearest first in pages of ten, within the limit that is ch
   screen.text = '塔1'
   await screen.restart()
   expect(ids()).toBe('1 10 11 12')
+})
+
+test('who comes back from a tower sees at once that it is done, while the phone still looks for his place', async () => {
+  await configure(units)
+  const screen = await towersOf(corridor)
+  const page = await open(corridor)
+  await page.qiandao()
+  await page.out.run()
+  client.fix = new Promise(() => {}) as never
+  resumes.tell(700_000)
+  await until(() => screen.rows[0].opstatus === '2')
+  expect(screen.rows[0]).toMatchObject({ tower_id: 'l-qd-001', distance: '10米内' })
 })
 
 test('without a fix all towers of the plan are there, in its order', async () => {

@@ -1,10 +1,10 @@
 import { context } from '@/core/context'
 import { pick } from '@/core/feedback'
 import { getPosition, type Position } from '@/core/position'
-import { goto, returnTo } from '@/core/screens'
+import { goto, returnTo, whenOutdated } from '@/core/screens'
 import { planTowers } from '@/domain/local/plans'
 import { myVisits, visits } from '@/domain/local/visits'
-import { nearestFirst, withDangers } from '@/domain/offlineVisit/listedTowers'
+import { nearestFirst, placeOfList, withDangers } from '@/domain/offlineVisit/listedTowers'
 import { contains } from '@/kit/list/contains'
 import { listScreen } from '@/kit/list/listScreen'
 import type { PlanRow } from './rgDayTask_offline'
@@ -47,17 +47,18 @@ export type PlanTowerItem = Pick<PlanTowerRow, 'id' | 'tower_id' | 'dayTaskId'> 
 export function rgDayTaskTowersOfflineCtrl({ item: plan }: { item: PlanRow }) {
   const limit = () => context.rgshTowerDistance!
   context.rgshTowerDistance ??= 3000
+  // under trees or in the car there may be no position: the towers then stand in the plan's order
+  const place = placeOfList(() => getPosition().catch(() => undefined))
   let position: Position | undefined
 
   async function towersAround() {
     const towers = await towersOf(plan)
-    // under trees or in the car there may be no position: the towers then stand in the plan's order
     if (!position) return towers.map(tower => ({ ...tower, distance: '未知' }))
     return nearestFirst(towers, position, '').filter(tower => !limit() || tower.distanceNum <= limit())
   }
   async function loadDayTaskTowers({ pageNo, text }: { pageNo: number; text: string }) {
     // all pages are sorted from one position, or rows would change places between them
-    if (pageNo === 1) position = await getPosition().catch(() => undefined)
+    if (pageNo === 1) position = await place.at()
     const matches = (await towersAround()).filter(tower => contains(tower.towerName, text))
     const rows = await withDangers(matches.slice((pageNo - 1) * pageSize, pageNo * pageSize), row => row.tower_id)
     return { rows, more: matches.length > pageNo * pageSize }
@@ -75,11 +76,11 @@ export function rgDayTaskTowersOfflineCtrl({ item: plan }: { item: PlanRow }) {
     get empty() {
       return limit() ? `${limitText(limit())}没有该计划的杆塔，可在右上角调整范围` : '暂无杆塔'
     },
-    renewsOnReturn: true,
     search: { placeholder: '杆塔名称' },
     open: item => goto('rgQianDao_offline', { item }),
     corner: () => ({ label: limitText(limit()), run: showSetting, after: 'reload' }),
     back: () => returnTo('rgDayTask_offline'),
   })
+  whenOutdated(() => place.renewing(screen.list.renew))
   return { screen, gotoDefectsReport: (item: PlanTowerItem) => goto('rgDangerReport_offline', { item }) }
 }

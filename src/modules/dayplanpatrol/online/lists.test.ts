@@ -1,5 +1,6 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
+import { checkIn, storeCheckOut } from '@/domain/local/visits'
 import { dayPlan, dayPlans } from '../../../../demo/dayplanpatrol/plans'
 import {
   answer,
@@ -99,6 +100,18 @@ test('the tabs count the towers that the office has added during a visit', async
     rows: 5,
     done: '1',
   })
+})
+
+test('a tower that was patrolled without signal says so until its visit has gone up', async () => {
+  const at = { latitude: 36.66, lontitude: 117.05 }
+  const visit = await checkIn({ opobjid: 'l-qd-001', day_task_id: 'dp-1' }, at)
+  await checkIn({ opobjid: 'l-qd-002', day_task_id: 'dp-2' }, at)
+  const { ctrl } = await towersOf()
+  const said = () => ctrl.rows.slice(0, 2).map(row => ctrl.look(row).lines?.[0])
+  await vi.waitFor(() => expect(said()).toEqual(['离线巡视中', undefined]))
+  await storeCheckOut(visit, at)
+  await ctrl.list.renew()
+  await vi.waitFor(() => expect(said()).toEqual(['已离线巡视，待上传', undefined]))
 })
 
 test('the towers stand when the list cannot be renewed', async () => {

@@ -2,8 +2,10 @@ import { context } from '@/core/context'
 import { getPosition, type Position } from '@/core/position'
 import { goto, whenOutdated } from '@/core/screens'
 import { worksOn } from '@/domain/danger/dayPlan'
+import { type LocalVisit, myVisits, visits } from '@/domain/local/visits'
 import { travelToTower } from '@/domain/towers/patrolEntry'
 import { listScreen } from '@/kit/list/listScreen'
+import { shallowRef } from 'vue'
 import { gotoDefectsReport, hasQX } from './problems'
 import { type DayPlan, nameOf, planNow, type PlanTower, towersDone, towersLeft, towersPage } from './requests'
 
@@ -39,6 +41,12 @@ export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
   whenOutdated(() => (isFirstList = true))
   /** All pages of a list are asked for by the same position and size: else towers would come twice or not at all. */
   let paging: { pageNum: number; near: Promise<Position> }
+  /** The plan's visits that were made without signal: the server, which lists the towers, does not know of them yet. */
+  const unsent = shallowRef<LocalVisit[]>([])
+  function doneOffline({ id }: PlanTower) {
+    const visit = unsent.value.find(({ opobjid }) => opobjid === id)
+    return visit && (visit.opstatus === '2' ? '已离线巡视，待上传' : '离线巡视中')
+  }
 
   function gotoQianDao(tower: PlanTower) {
     // a professional patrol, without supervision; the list has brought the tower's dangers
@@ -60,6 +68,9 @@ export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
       showsZero: true,
     },
     async pages({ pageNo, tab }) {
+      // the list does not wait for the phone's database: a download may keep that busy
+      const waiting = visits.all({ ...myVisits(), day_task_id: plan.id, remark: null })
+      waiting.then(rows => (unsent.value = rows)).catch(() => {})
       if (pageNo === 1) paging = { pageNum: isFirstList ? 10 : 6, near: getPosition({ approximate: true }) }
       isFirstList = false
       const { pageNum, near } = paging
@@ -71,7 +82,7 @@ export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
       title: tower.towerName,
       right: tower.distance,
       tone: 'main',
-      lines: [summary(tower, tab)],
+      lines: [doneOffline(tower), summary(tower, tab)],
     }),
     open: gotoQianDao,
     actions: (tower, tab) => [

@@ -220,6 +220,12 @@ describe('day plans', () => {
     expect(await dayTasks.one({ id: 'dp-1' })).toMatchObject({ plan_tower_num: 0, status: '2' })
   })
 
+  test('what the server has as patrolled is not to be patrolled again: a colleague did it, or an answer got lost', async () => {
+    await download.dayPlan('dp-4')
+    expect((await planTowers.all()).map(tower => tower.tower_no)).toEqual(['032', '033', '034', '035', '036'])
+    expect(await dayTasks.one({ id: 'dp-4' })).toMatchObject({ plan_tower_num: 5, c_tower_num: 0, status: '0' })
+  })
+
   test('a tower that was flown stays done when its plan is downloaded again: its flight may have gone up since', async () => {
     signIn('chenfei')
     await download.dayPlan('dp-8')

@@ -1,6 +1,6 @@
 import { context, isProvincial } from '@/core/context'
 import type { Answer } from '@/core/http'
-import { saveSetting } from '@/core/locals'
+import { asList, saveSetting } from '@/core/locals'
 import { type SentFault, type SentFaultOrder, storeFaults } from '@/domain/local/faults'
 import { type SentPlan, type SentPlanTower, storeDayPlan } from '@/domain/local/planDownloads'
 import { type PatrolKind, planTypes } from '@/domain/local/plans'
@@ -12,7 +12,15 @@ import {
 } from '@/domain/local/supervision'
 import { storeTowerGroups, type TowerGroup } from '@/domain/local/towerGroups'
 import { type GroupTower, storeTowers } from '@/domain/local/towers'
-import { DownloadRefused, listOf, listsOf, payloadOf, unreadable, unwatched } from '@/kit/download/download'
+import {
+  type Download,
+  DownloadRefused,
+  listOf,
+  listsOf,
+  payloadOf,
+  unreadable,
+  unwatched,
+} from '@/kit/download/download'
 import { refusalText } from '@/kit/list/serverPage'
 
 // The downloads: each asks, checks the answer, and stores it. Those of the base data, the risk library and the parts of
@@ -97,7 +105,24 @@ export async function downloadDayPlan(kind: PatrolKind, plan: SentPlan, run = un
   if (!towers.every(tower => tower.towerId)) throw unreadable()
   const sentRoutes = isProvincial() ? towers.flatMap(tower => listOf(tower.towerPathList)) : []
   const routes = sentRoutes.map(route => ({ ...route, pointList: [...listOf(route.pointList)] }))
-  await storeDayPlan(kind, plan, { towers: run.records(towers), routes })
+  const patrolled = kind === '1' && towers.length ? await patrolledTowers(plan.id, towers, run) : []
+  await storeDayPlan(kind, plan, { towers: run.records(towers), patrolled, routes })
+}
+/**
+ * The towers of a plan that have been patrolled. Only the server knows of those that were done yesterday, by a colleague,
+ * or with a check-out whose answer got lost.
+ */
+async function patrolledTowers(dayTaskId: string, towers: readonly SentPlanTower[], run: Download) {
+  // the server sorts them by their distance from a place, which it wants under these names
+  const { longitudeGps: longitudeBaidu, latitudeGps: latitudeBaidu } = towers[0]
+  const page = { currentPage: 1, pageNum: towers.length }
+  const params = { longitudeBaidu, latitudeBaidu, dayTaskId, opstatus: '2', ...page }
+  const answer = await run.ask<Answer<{ towerId: string }[]>>({
+    method: 'post',
+    url: '/xunshi/getManualPatrolTower',
+    params,
+  })
+  return asList(answer.t).map(tower => String(tower.towerId))
 }
 
 export async function downloadSupervisionPlan(plan: SentSupervisionPlan, run = unwatched()) {

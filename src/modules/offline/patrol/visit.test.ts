@@ -101,16 +101,22 @@ describe('at a tower', () => {
     expect([question()?.text, await visits.count()]).toEqual([expect.stringContaining('无法获取到位置信息'), 0])
   })
 
-  test('who has ended a visit there with signal today is asked before he begins another', async () => {
-    patrolOfToday(tower.id).change({ ended: true })
-    const page = await open({ qiandaodistance: 5000 })
-    void page.qiandao()
-    await until(question)
-    expect([question()?.text, await visits.count()]).toEqual([expect.stringContaining('今天已完成该杆塔的巡视'), 0])
-    await tapQuestion('仍要签到')
-    await until(() => page.state.visit)
-    expect(await visits.count()).toBe(1)
-  })
+  test.each([
+    [true, '今天已完成该杆塔的巡视'],
+    ['sent', '未收到答复，可能已经完成'],
+  ] as const)(
+    'who has ended a visit there with signal today is asked before he begins another (%s)',
+    async (ended, text) => {
+      patrolOfToday(tower.id).change({ ended })
+      const page = await open({ qiandaodistance: 5000 })
+      void page.qiandao()
+      await until(question)
+      expect([question()?.text, await visits.count()]).toEqual([expect.stringContaining(text), 0])
+      await tapQuestion('仍要签到')
+      await until(() => page.state.visit)
+      expect(await visits.count()).toBe(1)
+    },
+  )
 
   test.each([
     ['takes spot photos there', { richang_type: 2 as const }],

@@ -567,6 +567,21 @@ test.each<[string, Partial<CheckInTarget>, string[]]>([
   expect(['', 'd1'].filter(task => patrolOfToday('l-qd-001', task).read().ended)).toEqual(ended)
 })
 
+test('a check-out whose answer is missing is told to a visit without signal, until it has been refused', async () => {
+  stand()
+  const page = await visit({ richang_type: 1 })
+  await page.qiandao()
+  await page.units.gotoTakePhoto()
+  const ended = () => patrolOfToday('l-qd-001').read().ended
+  answer('POST /xunshi/towerSignOut', silence)
+  await page.out.run().catch(() => {})
+  expect(ended()).toBe('sent')
+  answer('POST /xunshi/towerSignOut', () => ({ status: '1', flag: '签退失败' }))
+  void page.out.run()
+  await settled()
+  expect([question()?.text, ended()]).toEqual(['签退失败', undefined])
+})
+
 describe('the server lacks something', () => {
   const notFound = () => new Reply(404)
   async function refusedAtCheckOut(page: Awaited<ReturnType<typeof visit>>) {

@@ -54,6 +54,13 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
     if (card.checkedAll) judge(false)
     judged.value = false
   })
+  /**
+   * Nothing is entered before the checklist is there: it would not be kept, and he would sign what he has not seen. Where
+   * the cloud refuses it, the card goes without.
+   */
+  async function awaitChecklist() {
+    if (!checklist.ready && !checklist.refused) await loading(checklist.again)
+  }
   function judge(checkedAll: boolean) {
     judged.value = true
     for (const item of items()) item.checkResult = item.checked ? '1' : '0'
@@ -188,6 +195,7 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
     steps: computed(() => cardSteps(card, { at: 0, mine: true })),
     result: computed(() => (judged.value ? card.checkResultName : '未检查')),
     async chooseWorkTask() {
+      await awaitChecklist()
       const task = await pickGroupTask(search => (search ? { serialNumber: search } : {}), '请输入任务单序号')
       if (!task) return
       const { groupTaskId, riskLevel, riskLevelName, workLeader, workLeaderName, lineId, lineName } = task
@@ -213,6 +221,7 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
       judge(items().every(other => other.checked))
     },
     async signUser() {
+      await awaitChecklist()
       const image = await ask('dgDwSignUser', { title: '到位检查人员签名' })
       // the cloud gets the picture under both names
       if (image) Object.assign(card, { signDgwUrl: image, dwCheckUserSign: image, dwSignDateStr: getNowFormatDate() })

@@ -109,6 +109,25 @@ test('who has only had his place looked up again leaves without a question', asy
   expect([...life.holds].map(mayLeave => mayLeave())).toEqual([true])
 })
 
+test('what is entered into a card that was begun without signal is not left without a question', async () => {
+  const key = 'POST /overhaul/api/overhaul/gdwJdProjectList'
+  const cloud = client.cloudAnswers[key]
+  answer(key, silence)
+  signIn('liuyang')
+  const life = newLife()
+  const { ctrl } = openScreen(() => dgDwAddRecordCtrl({ item }), life)
+  await settled()
+  answer(key, cloud)
+  void ctrl.chooseWorkTask()
+  await settled()
+  feedback.popups.at(-1)!.done([groupTaskChoices(client.world)[0]])
+  await settled()
+  // the checklist, if it has not come yet
+  await ctrl.checklist.again()
+  for (const mayLeave of life.holds) void mayLeave()
+  expect(question()?.text).toBe('填写的内容还没有保存，确定离开吗？')
+})
+
 test('a card without any tick is a bad mark for the crew: the checker is asked first', async () => {
   const ctrl = await newCard()
   Object.assign(ctrl.card, { groupTaskId: 'sheet-1', dwCheckUserSign: 'data:image/png;base64,a' })

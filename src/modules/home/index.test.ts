@@ -24,6 +24,7 @@ import {
 import {
   addCommonMenu,
   checkInText,
+  chooseTask,
   daohang,
   findwjCount,
   getDaiBanShuLiang,
@@ -330,6 +331,23 @@ test('without signal the menus of the last time are there', async () => {
   expect(context.menuListTop).toEqual(menuListTop)
   expect(context.menuListForCommon).toEqual(locals.getObject('menuListForCommon'))
   await settled()
+})
+
+test('tasks of several groups at the same towers can be told apart', async () => {
+  const task = { planName: '110kV东山线013-018', planType: '1' }
+  const choosing = chooseTask([
+    { ...task, id: '1', lName: '基础验收一组' },
+    { ...task, id: '2', lName: '验收二组' },
+    { ...task, id: '3', lName: '验收二组', planType: '2' },
+  ])
+  expect(sheet()).toEqual([
+    '110kV东山线013-018 基础验收一组',
+    '110kV东山线013-018 验收二组',
+    '110kV东山线013-018 验收二组 复检',
+  ])
+  await tapSheet('110kV东山线013-018 验收二组')
+  await choosing
+  expect(shownScreen()).toMatchObject({ name: 'woderenwuForTower', params: { item: { id: '2' } } })
 })
 
 test.each([

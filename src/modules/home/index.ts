@@ -26,6 +26,8 @@ export { travelToTower as daohang } from '@/domain/towers/patrolEntry'
 interface AcceptanceTask {
   id: string
   planName?: string
+  /** "2" is a re-inspection. */
+  planType?: string
   /** The group that accepts. */
   lName?: string
 }
@@ -227,7 +229,9 @@ export async function chooseTask(tasks: readonly AcceptanceTask[]) {
   if (!task) return
   gotoDetail('woderenwuForTower', task)
 }
-const taskName = (task: AcceptanceTask) => task.planName ?? task.lName ?? ''
+/** Two groups may accept the same towers on one day, and one of them check them again: a defect belongs to its group. */
+const taskName = ({ planName, lName, planType }: AcceptanceTask) =>
+  [planName, lName, String(planType) === '2' && '复检'].filter(Boolean).join(' ')
 
 /** Opens the screen of all menus. With `edit` the user can choose the common ones there at once. */
 export async function addCommonMenu(edit?: 1) {

@@ -162,9 +162,24 @@ export async function updateTowerStatus(planId: string) {
     tellDatabase(failure)
   }
 }
-/** The same for the plans of these flights, which are about to leave the phone: nothing else there knows of them. */
+/**
+ * The same for the plans of these flights, which are about to leave the phone: nothing else there knows of them. Of a plan
+ * that is not on the phone, the towers that were flown are noted alone, for the day on which it is downloaded.
+ */
 export async function settlePlans(records: readonly FlightRow[]) {
-  for (const planId of new Set(records.flatMap(({ dayTaskId }) => dayTaskId || []))) await updateTowerStatus(planId)
+  const user_id = context.user.id
+  for (const day_task_id of new Set(records.flatMap(({ dayTaskId }) => dayTaskId || []))) {
+    await updateTowerStatus(day_task_id)
+    if (await dayTasks.count({ id: day_task_id, user_id })) continue
+    const flown = records.filter(record => record.dayTaskId === day_task_id && isFinished(record))
+    const rows = flown.flatMap(record =>
+      [record.opobjid, ...(isOnRoute(record) && record.ttshFlag === '1' ? otherCircuits(record) : [])].map(
+        tower_id => ({ id: record.dayTaskTowerId ?? '', day_task_id, tower_id, user_id, type: '2', status: '2' }),
+      ),
+    )
+    const noted = { day_task_id, user_id, tower_id: rows.map(row => row.tower_id) }
+    await qavdb.transaction([planTowers.remove(noted), planTowers.insert(rows)]).catch(tellDatabase)
+  }
 }
 /** The ids of the plan's finished flights. */
 export const finishedFlights = async (dayTaskId?: string) =>

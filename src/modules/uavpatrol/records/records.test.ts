@@ -177,6 +177,17 @@ describe('the flights by hand', () => {
     expect(done.map(tower => tower.id)).toEqual(['dp-8-001', 'dp-8-002'])
     expect(await dayTasks.one({ id: 'dp-8' })).toMatchObject({ c_tower_num: 2 })
   })
+  test('a plan that is downloaded only after its first flights have gone up knows of them', async () => {
+    const screen = await tour({ id: 'a', dayTaskId: 'dp-8', dayTaskTowerId: 'dp-8-001' })
+    tick(screen, 'a')
+    await tap(screen, '记录上传', '确定', '确定')
+    tick(screen, 'a')
+    await tap(screen, '数据上传', '确定', '是')
+    expect(await flightsLeft()).toEqual([])
+    await download.dayPlan('dp-8')
+    expect(await dayTasks.one({ id: 'dp-8' })).toMatchObject({ plan_tower_num: 6, c_tower_num: 1 })
+    expect((await planTowers.all({ status: towerStatus.done })).map(tower => tower.id)).toEqual(['dp-8-001'])
+  })
   test('a photo without a part gets one before it goes up', async () => {
     const screen = await tour({ id: 'a', noPart: 1 })
     await tap(screen, ['指定部件', 'a'])

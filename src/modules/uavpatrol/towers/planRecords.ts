@@ -14,9 +14,12 @@ const unsentFlights = (dayTaskId: string) => myFlights({ dayTaskId, opstatus: '2
 /** The same, the newest first. Flights of a plan that was downloaded are left out: they are sent from the offline data. */
 export const waitingRecords = async (dayTaskId: string) =>
   (await unsentFlights(dayTaskId)).filter(record => !flownOffline(record)).reverse()
-/** The plan's rows of the towers of all these flights. The server may still list a tower that was flown without signal. */
+/**
+ * The plan's rows of the towers that these flights have photographed. The server may still list a tower that was flown
+ * without signal, until `checkUpdate` reports it.
+ */
 export const flownRows = async (dayTaskId: string) =>
-  (await unsentFlights(dayTaskId)).map(record => record.dayTaskTowerId)
+  (await unsentFlights(dayTaskId)).filter(({ photos }) => photos.all).map(record => record.dayTaskTowerId)
 /** How many towers these flights have covered: one route flies both circuits of a structure. */
 export const towersFlown = (records: FlightRecord[]) =>
   records.reduce((count, record) => count + (isOnRoute(record) && record.ttshFlag === '1' ? 2 : 1), 0)

@@ -17,6 +17,7 @@ import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
 import { type Sending, uploadRun } from '@/kit/upload/uploadRun'
 import { type FlightPost, postAccepted, postArrived, recordPost } from './assumed'
 import { type DuePhoto, duePhotos } from './duePhotos'
+import { settlePlans } from './planProgress'
 import { isAccepted, noteAccepted, noteSending, postOf } from './posted'
 
 /**
@@ -206,7 +207,10 @@ export function flightUploader(edition: UploadEdition) {
       heading: (place, of) => `正在上传第${place}/${of}条巡视数据`,
       cancelTitle: edition.cancelTitle,
     })
-    if (isDone) return 'done'
+    if (isDone) {
+      await settlePlans(records)
+      return 'done'
+    }
     return brokenOff ? 'brokenOff' : 'givenUp'
   }
 }

@@ -4,6 +4,7 @@ import { goto } from '@/core/screens'
 import { dayTasks } from '@/domain/local/plans'
 import { openScreen, question, settled, shownScreen, signIn, tapQuestion } from '../../../../test/client'
 import { download } from '../../../../test/downloads'
+import { putFlights } from '../../../../test/flights'
 import { offlinePlansCtrl } from './offlinePlans'
 
 async function open(province = false) {
@@ -33,6 +34,13 @@ test.each([
     name,
     params: { type: '2', item: { id: 'dp-8', typeStr: '精细化巡视', planTowerNums: 6 } },
   })
+})
+
+test('a plan tells how far it is also before its towers are opened', async () => {
+  signIn('chenfei')
+  await Promise.all([download.droneParameters(), download.dayPlan('dp-8')])
+  await putFlights({ id: 'a', dayTaskId: 'dp-8', dayTaskTowerId: 'dp-8-001' })
+  expect((await open()).rows).toMatchObject([{ id: 'dp-8', cTowerNums: 1 }])
 })
 
 test.each(['取消', '确定'])("without the drone's parameters no plan is listed, and %s leads back", async button => {

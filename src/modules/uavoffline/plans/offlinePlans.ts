@@ -3,6 +3,7 @@ import { confirm } from '@/core/feedback'
 import { setting } from '@/core/locals'
 import { back, goto } from '@/core/screens'
 import { type FlightPlan, planLook, planTypeName } from '@/domain/flight/dayPlan'
+import { updateTowerStatus } from '@/domain/flight/planProgress'
 import { type DayTask, dayTasks } from '@/domain/local/plans'
 import { listScreen } from '@/kit/list/listScreen'
 
@@ -20,7 +21,9 @@ const asPlan = (row: DayTask): FlightPlan => ({
   typeStr: row.type_name,
 })
 async function unfinishedPlans(plan_type: string) {
-  const rows = await dayTasks.all({ user_id: context.user.id, plan_type })
+  const ofType = { user_id: context.user.id, plan_type }
+  for (const { id } of await dayTasks.all(ofType)) await updateTowerStatus(id)
+  const rows = await dayTasks.all(ofType)
   return rows.filter(row => row.status !== '2').map(asPlan)
 }
 

@@ -25,7 +25,7 @@ import {
 } from '../../../../test/client'
 import type { Flown } from '../../../../test/flightRows'
 import { flightsLeft, handed, putFlights, reply, throughFlight } from '../../../../test/flights'
-import { updateTowerStatus } from '../towers/planProgress'
+import { updateTowerStatus } from '@/domain/flight/planProgress'
 import { offlineRecordsCtrl } from './offlineRecords'
 
 /** A plan of two towers, both flown; another pilot of this phone has a copy of his own. */

@@ -3,7 +3,8 @@ import { alert, confirm, showToastTop } from '@/core/feedback'
 import { cloudUrl } from '@/core/http'
 import { goto } from '@/core/screens'
 import { confirmDownload, downloadEntries, fly, storedMachine } from '@/domain/flight/machine'
-import { deleteFinishPlanTask, reopenTower } from './planState'
+import { reopenContinued } from '@/domain/flight/planProgress'
+import { deleteFinishPlanTask, reopenTower } from '@/domain/flight/planState'
 import { confirmFlyAgain, countPhotos, type RecordList, flightRecordList } from '@/domain/flight/recordList'
 import { bothFiles, deletable, deleteRecords } from '@/domain/flight/removal'
 import { flightUploader, pictureBase, type UploadEdition } from '@/domain/flight/upload'
@@ -18,7 +19,6 @@ import {
 import { planTowers } from '@/domain/local/plans'
 import { flight } from '@/plugins/flight'
 import { rethrowFault } from '@/plugins/phone'
-import { reopenContinued, updateTowerStatus } from '../towers/planProgress'
 import { countWaitingChecks, uploadTowerCheckData, uploadTowerParts } from './followUps'
 
 const title = '数据上传'
@@ -92,9 +92,6 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
     const end = await upload(chosen, { kind: 2, base })
     if (end !== 'done') return screen.whenStopped(end)
     try {
-      // the towers get their status from the records, before these are deleted
-      const planIds = new Set(chosen.flatMap(({ dayTaskId }) => dayTaskId ?? []))
-      for (const planId of planIds) await updateTowerStatus(planId)
       await removeFromPhone(await deletable(chosen))
       // said before the follow-ups are sent, as one of them may fail
       if (chosen.length) void alert(title, '数据上传成功！')

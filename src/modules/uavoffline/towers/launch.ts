@@ -8,7 +8,7 @@ import { type FlightRow, flights, isFinished } from '@/domain/local/flights'
 import { pointListOf } from '@/domain/local/routes'
 import type { Edition } from './editions'
 import { getSelectTowers } from './partModel'
-import { finishedFlights, type OfflineTower } from './planProgress'
+import { finishedFlights, type OfflineTower } from '@/domain/flight/planProgress'
 
 /**
  * The ways in which the flight app flies towers of a downloaded plan. `whenFinished` runs when the user is back from

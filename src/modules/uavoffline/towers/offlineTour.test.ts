@@ -94,17 +94,17 @@ describe('the list', () => {
     expect(screen.ticks!.chosen).toHaveLength(1)
   })
 
-  test('follows the flights by hand that it has not seen end, in the user’s own copy of the plan', async () => {
+  test('follows the flights by hand that it has not seen end, also with signal, in the user’s own copy of the plan', async () => {
     const show = await downloaded('city', near(...qd(1, 2, 3, 4)), { uavXunShiTowerDistance: '10' })
     await qavdb.transaction([
       planTowers.insert({ id: 'p-l-qd-001', day_task_id: 'dp-8', user_id: 'other', status: '0' }),
     ])
     const of = (order: number) => ({ id: `f${order}`, dayTaskTowerId: `p-${qd(order)}`, spare_tab1: '1' })
-    await putFlights(of(1), { ...of(2), opstatus: '1' }, { ...of(2), id: 'later' }, { ...of(3), spare_tab1: '0' })
+    await putFlights(of(1), { ...of(2), opstatus: '1' }, { ...of(2), id: 'later' }, { ...of(3), spare_tab1: undefined })
     const screen = await show()
-    expect(towerIds(screen.rows)).toEqual(qd(3, 4))
-    expect(screen.counts).toEqual({ 0: 2, 1: 1 })
-    expect(await plan()).toMatchObject({ c_tower_num: 1, status: '0' })
+    expect(towerIds(screen.rows)).toEqual(qd(4))
+    expect(screen.counts).toEqual({ 0: 1, 1: 1 })
+    expect(await plan()).toMatchObject({ c_tower_num: 2, status: '0' })
     expect(await planTowers.one({ user_id: 'other' })).toMatchObject({ status: '0' })
     expect(screen.rows[0].isExceed).toBeUndefined()
     expect(screen.actions(screen.rows[0])).toEqual([])

@@ -11,7 +11,7 @@ import type { ListScreen } from '@/kit/list/listScreen'
 import { uavXunShiTowerDistance } from './assumed'
 import { editions } from './editions'
 import { launches } from './launch'
-import { afterFlight, type OfflineTower, readTowers, updateTowerStatus } from './planProgress'
+import { afterFlight, type OfflineTower, readTowers, updateTowerStatus } from '@/domain/flight/planProgress'
 
 const everywhere = Infinity
 const rangeText = (metres: number) => (metres === everywhere ? '全部' : `${metres / 1000}公里以内`)

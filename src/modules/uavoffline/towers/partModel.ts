@@ -1,7 +1,7 @@
 import { alert } from '@/core/feedback'
 import { partTemplates } from '@/domain/baseData/baseData'
 import { flightParts, modelParts } from '@/domain/baseData/baseTables'
-import type { OfflineTower } from './planProgress'
+import type { OfflineTower } from '@/domain/flight/planProgress'
 
 // Without a network a tower's parts come from the template of its type.
 

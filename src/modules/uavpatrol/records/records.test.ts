@@ -13,6 +13,7 @@ import {
   flights,
   projectStatus,
 } from '@/domain/local/flights'
+import { dayTasks, planTowers, towerStatus } from '@/domain/local/plans'
 import { fill } from '@/kit/form/fields'
 import { no, Reply } from '../../../../demo/answers'
 import { answers as server, sentFlights, terminatedPlans } from '../../../../demo/flights/records'
@@ -33,6 +34,7 @@ import {
   tapQuestion,
   toasts,
 } from '../../../../test/client'
+import { download } from '../../../../test/downloads'
 import type { Flown } from '../../../../test/flightRows'
 import { flightsLeft, handed, putFlights, reply, throughFlight } from '../../../../test/flights'
 import { labels } from '../../../../test/lists'
@@ -161,6 +163,30 @@ describe('the flights by hand', () => {
     await reply('取消')
     await tap(screen, ['删除', 'planned'])
     expect(question()?.emphasis).toContain('不会重新列为待巡视')
+  })
+  test('the downloaded plan still knows that a tower was flown when its flight has left the phone', async () => {
+    signIn('chenfei')
+    await download.dayPlan('dp-8')
+    const ofPlan = (tower: number) => ({ tower, dayTaskId: 'dp-8', dayTaskTowerId: `dp-8-00${tower}` })
+    const screen = await tour({ id: 'sent', ...ofPlan(1) }, { id: 'deleted', ...ofPlan(2) })
+    tick(screen, 'sent')
+    await tap(screen, '数据上传', '确定', '是')
+    await tap(screen, ['删除', 'deleted'], '确定')
+    expect(await flightsLeft()).toEqual([])
+    const done = await planTowers.all({ status: towerStatus.done })
+    expect(done.map(tower => tower.id)).toEqual(['dp-8-001', 'dp-8-002'])
+    expect(await dayTasks.one({ id: 'dp-8' })).toMatchObject({ c_tower_num: 2 })
+  })
+  test('a plan that is downloaded only after its first flights have gone up knows of them', async () => {
+    const screen = await tour({ id: 'a', dayTaskId: 'dp-8', dayTaskTowerId: 'dp-8-001' })
+    tick(screen, 'a')
+    await tap(screen, '记录上传', '确定', '确定')
+    tick(screen, 'a')
+    await tap(screen, '数据上传', '确定', '是')
+    expect(await flightsLeft()).toEqual([])
+    await download.dayPlan('dp-8')
+    expect(await dayTasks.one({ id: 'dp-8' })).toMatchObject({ plan_tower_num: 6, c_tower_num: 1 })
+    expect((await planTowers.all({ status: towerStatus.done })).map(tower => tower.id)).toEqual(['dp-8-001'])
   })
   test('a photo without a part gets one before it goes up', async () => {
     const screen = await tour({ id: 'a', noPart: 1 })
@@ -488,6 +514,14 @@ describe('the flights of the day plans', () => {
     expect(await flightsLeft()).toEqual(['b'])
     expect(client.files.size).toBe(6)
     expect(toasts()).toEqual(['删除成功！'])
+  })
+  test('a tower that is to be flown again is so in the downloaded plan too', async () => {
+    signIn('gaolin')
+    await download.dayPlan('dp-10')
+    await qavdb.transaction([planTowers.update({ id: 'dp-10-001' }, { status: towerStatus.done })])
+    const screen = await province({ id: 'a', dayTaskId: 'dp-10', dayTaskTowerId: 'dp-10-001' })
+    await tap(screen, ['删除', 'a'], '确认')
+    expect(await planTowers.one({ id: 'dp-10-001' })).toMatchObject({ status: towerStatus.toPatrol })
   })
   test('a defect that still waits keeps its photo when the flight is deleted', async () => {
     const screen = await province({ id: 'a', dayTaskId: 'dp-10' }, { id: 'again', dayTaskId: 'dp-10' })

@@ -78,6 +78,21 @@ describe('the list', () => {
     expect(context.dayTaskId).toBe('dp-8')
   })
 
+  test('names a tower that was flown without signal, and lets nobody fly it again', async () => {
+    const flown = [
+      { id: 'a', dayTaskTowerId: 'p-l-qd-001', spare_tab1: '1' },
+      { id: 'no photos', dayTaskTowerId: 'p-l-qd-002', spare_tab1: '1', parts: [] },
+    ]
+    const { screen } = await open('city', { flown })
+    tick(screen, 'l-qd-001', 'l-qd-002')
+    expect(towerIds(screen.ticks!.chosen)).toEqual(['l-qd-002'])
+    expect(toasts()).toEqual(['该杆塔已飞完，请点“同步已飞杆塔”'])
+    expect(screen.look(screen.rows[0])).toMatchObject({ right: '已飞完，待同步' })
+    void screen.corner()!.tap()
+    await reply('确定')
+    expect(towerIds(screen.rows)).not.toContain('l-qd-001')
+  })
+
   test('pages by ten, and keeps the ticks', async () => {
     const { screen } = await open('city', { towers: qd(...Array.from({ length: 12 }, (_, at) => 10 + at)) })
     tick(screen, screen.rows[0].towerId!)

@@ -13,7 +13,7 @@ import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { airspace } from './airspace'
 import { editions } from './editions'
 import { launches } from './launch'
-import { checkUpdate, finishListed, recordRow, showUpdate, towersFlown, waitingRecords } from './planRecords'
+import { checkUpdate, finishListed, flownRows, recordRow, showUpdate, towersFlown, waitingRecords } from './planRecords'
 import type { StatusNums, TourRow } from './requests'
 
 const wayOf = (flightType?: string) => (isOnRoute({ flightType }) ? '自主飞行' : '手动飞行')
@@ -84,6 +84,9 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
     }
   }
 
+  /** Towers that the server may still list, though their flights are on the phone. */
+  const flown = shallowRef<(string | undefined)[]>([])
+
   async function getStatusNums() {
     const url = `${plansUrl}/flightTaskDayStatus`
     const { t } = await http<StatusNums | undefined>({ method: 'get', server, url, params: await planAndPosition() })
@@ -122,6 +125,7 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
       if (pageNo === 1) {
         if (!isAfterFlight || !position) position = getPosition({ approximate: true })
         void getStatusNums()
+        flown.value = await flownRows(dayTaskId)
       }
       if (tab === patrolled.code) return recordsPage(pageNo)
       return pageOf('flightTaskDayTower', pageNo, { ...(await planAndPosition()), dayTaskStatus: tab })
@@ -130,10 +134,13 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
     key: row => (screen.tab === patrolled.code ? row.opid : row.id) ?? row,
     row(row, tab) {
       if (tab === patrolled.code) return recordLook(row)
-      return { ...towerLook(row, edition.withRoutes), right: tab === unfinished.code ? wayOf(row.flightType) : '' }
+      const look = towerLook(row, edition.withRoutes)
+      if (flown.value.includes(row.id)) return { ...look, right: '已飞完，待同步', tone: 'good' }
+      return { ...look, right: tab === unfinished.code ? wayOf(row.flightType) : '' }
     },
     // a record is ticked only to fetch its photos from the drone
     offered: (row, tab) => tab !== patrolled.code || (isXiazai() && lacksPhotos(row)),
+    refuse: row => (flown.value.includes(row.id) ? '该杆塔已飞完，请点“同步已飞杆塔”' : undefined),
     starts,
     check: edition.withCheck ? tower => goto('provinceJiaYanTower', { item: tower }) : undefined,
     actions(row, tab) {

@@ -9,14 +9,17 @@ import type { FlownEntry, TourRow } from './requests'
 
 // A plan's flights on the phone, and how they are brought into line with the server.
 
+/** The user's finished flights of a plan that the server does not have yet. */
+const unsentFlights = (dayTaskId: string) => myFlights({ dayTaskId, opstatus: '2', upload_flag: null })
+/** The same, the newest first. Flights of a plan that was downloaded are left out: they are sent from the offline data. */
+export const waitingRecords = async (dayTaskId: string) =>
+  (await unsentFlights(dayTaskId)).filter(record => !flownOffline(record)).reverse()
 /**
- * The user's finished flights of a plan that the server does not have yet, the newest first. Flights of a plan that was
- * downloaded are left out: they are sent from the offline data.
+ * The plan's rows of the towers that these flights have photographed. The server may still list a tower that was flown
+ * without signal, until `checkUpdate` reports it.
  */
-export async function waitingRecords(dayTaskId: string) {
-  const finished = await myFlights({ dayTaskId, opstatus: '2', upload_flag: null })
-  return finished.filter(record => !flownOffline(record)).reverse()
-}
+export const flownRows = async (dayTaskId: string) =>
+  (await unsentFlights(dayTaskId)).filter(({ photos }) => photos.all).map(record => record.dayTaskTowerId)
 /** How many towers these flights have covered: one route flies both circuits of a structure. */
 export const towersFlown = (records: FlightRecord[]) =>
   records.reduce((count, record) => count + (isOnRoute(record) && record.ttshFlag === '1' ? 2 : 1), 0)

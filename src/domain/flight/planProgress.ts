@@ -1,11 +1,11 @@
 import { context } from '@/core/context'
 import { DatabaseFailed, qavdb, uavdb } from '@/core/database'
 import { showToastTop } from '@/core/feedback'
-import { otherCircuits, partnerId } from '@/domain/flight/circuits'
-import type { PlanTowerRow } from '@/domain/flight/towerList'
 import { type FlightRow, flights, isOnRoute, isFinished } from '@/domain/local/flights'
 import { dayTasks, type PlanTower, planTowers } from '@/domain/local/plans'
 import { latestRoutes } from '@/domain/local/routes'
+import { otherCircuits, partnerId } from './circuits'
+import type { PlanTowerRow } from './towerList'
 
 // The towers of a downloaded plan, and the statuses that they get from their flights.
 
@@ -131,15 +131,15 @@ export async function reopenContinued({ id, dayTaskId, opobjid, opuserid }: Flig
 
 /**
  * Gives the towers of a plan the status of their flights, before they are listed: a flight may have ended while the
- * client was closed. Where a tower was flown both by hand and on a route, the flight by hand counts.
+ * client was closed, or have been made with signal. Where a tower was flown both by hand and on a route, the flight by
+ * hand counts.
  */
 export async function updateTowerStatus(planId: string) {
   try {
     await closeContinued(planId)
     const open = (await planTowers.all(towersOf(planId))).filter(({ status }) => status && status !== '2')
-    // `spare_tab1`: flown without a network
     const flightsOfType = (flightType: '1' | '2') =>
-      flights.all({ dayTaskTowerId: open.map(({ id }) => id), flightType, spare_tab1: '1' })
+      flights.all({ dayTaskTowerId: open.map(({ id }) => id), flightType })
     const byHand = await flightsOfType('1')
     const onRoutes = await flightsOfType('2')
     const plan = await dayTasks.one({ id: planId, user_id: context.user.id })
@@ -160,6 +160,25 @@ export async function updateTowerStatus(planId: string) {
     )
   } catch (failure) {
     tellDatabase(failure)
+  }
+}
+/**
+ * The same for the plans of these flights, which are about to leave the phone: nothing else there knows of them. Of a plan
+ * that is not on the phone, the towers that were flown are noted alone, for the day on which it is downloaded.
+ */
+export async function settlePlans(records: readonly FlightRow[]) {
+  const user_id = context.user.id
+  for (const day_task_id of new Set(records.flatMap(({ dayTaskId }) => dayTaskId || []))) {
+    await updateTowerStatus(day_task_id)
+    if (await dayTasks.count({ id: day_task_id, user_id })) continue
+    const flown = records.filter(record => record.dayTaskId === day_task_id && isFinished(record))
+    const rows = flown.flatMap(record =>
+      [record.opobjid, ...(isOnRoute(record) && record.ttshFlag === '1' ? otherCircuits(record) : [])].map(
+        tower_id => ({ id: record.dayTaskTowerId ?? '', day_task_id, tower_id, user_id, type: '2', status: '2' }),
+      ),
+    )
+    const noted = { day_task_id, user_id, tower_id: rows.map(row => row.tower_id) }
+    await qavdb.transaction([planTowers.remove(noted), planTowers.insert(rows)]).catch(tellDatabase)
   }
 }
 /** The ids of the plan's finished flights. */

@@ -3,7 +3,7 @@ import { qavdb } from '@/core/database'
 import { type FlightRow, flights, isOnRoute } from '@/domain/local/flights'
 import { dayTasks, planTowers, towerStatus } from '@/domain/local/plans'
 import { removeRoutes } from '@/domain/local/routes'
-import { partnerId } from '@/domain/flight/circuits'
+import { partnerId } from './circuits'
 
 // What happens to a downloaded plan when its flights leave the phone. Two pilots of one phone each have their own copy.
 

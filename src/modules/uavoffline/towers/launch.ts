@@ -3,12 +3,12 @@ import { alert, busy, showToastTop } from '@/core/feedback'
 import { partnerId } from '@/domain/flight/circuits'
 import { fly, type Launch, partAddresses, storedMachine } from '@/domain/flight/machine'
 import { routeEntries, sayNoRoute } from '@/domain/flight/pairRoutes'
+import { finishedFlights, type OfflineTower } from '@/domain/flight/planProgress'
 import { commonFlightType, sayNoTower } from '@/domain/flight/towerList'
 import { type FlightRow, flights, isFinished } from '@/domain/local/flights'
 import { pointListOf } from '@/domain/local/routes'
 import type { Edition } from './editions'
 import { getSelectTowers } from './partModel'
-import { finishedFlights, type OfflineTower } from '@/domain/flight/planProgress'
 
 /**
  * The ways in which the flight app flies towers of a downloaded plan. `whenFinished` runs when the user is back from

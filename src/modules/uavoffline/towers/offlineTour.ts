@@ -5,13 +5,13 @@ import { getPosition } from '@/core/position'
 import { goto } from '@/core/screens'
 import { worksOn } from '@/domain/danger/dayPlan'
 import type { OfPlan } from '@/domain/flight/dayPlan'
+import { afterFlight, type OfflineTower, readTowers, updateTowerStatus } from '@/domain/flight/planProgress'
 import { type Start, toPatrol, towerList, towerLook, unfinished } from '@/domain/flight/towerList'
 import { distanceBand } from '@/domain/local/towers'
 import type { ListScreen } from '@/kit/list/listScreen'
 import { uavXunShiTowerDistance } from './assumed'
 import { editions } from './editions'
 import { launches } from './launch'
-import { afterFlight, type OfflineTower, readTowers, updateTowerStatus } from '@/domain/flight/planProgress'
 
 const everywhere = Infinity
 const rangeText = (metres: number) => (metres === everywhere ? '全部' : `${metres / 1000}公里以内`)

@@ -60,14 +60,15 @@ export async function readTowers(plan: { id: string; typeStr?: string }, withRou
   }))
 }
 
-/** Whether a flight on a route has also covered this tower, though its record names the tower of the other circuit. */
-const covers = (record: FlightRow, towerId: string) =>
-  isOnRoute(record) && record.ttshFlag === '1' && otherCircuits(record).includes(towerId)
+/** The towers of a flight: one on a route may have covered the other circuit too, though its record names one tower. */
+export const towersOfFlight = (record: FlightRow) => [
+  ...new Set([record.opobjid, ...(isOnRoute(record) && record.ttshFlag === '1' ? otherCircuits(record) : [])]),
+]
 /** The flight of a tower. The record of a flight on a route may name the tower of the other circuit. */
 const flightOf = ({ id, tower_id }: PlanTower, records: FlightRow[]) =>
   records.find(record => record.opobjid === tower_id) ??
   records.find(record => record.dayTaskTowerId === id) ??
-  records.find(record => covers(record, tower_id))
+  records.find(record => towersOfFlight(record).includes(tower_id))
 /**
  * Gives the towers of a plan, or those `chosen`, the status of their flights, and counts those that are done. If the
  * user has not flown a tower himself, a colleague's flight with this phone counts.
@@ -123,7 +124,7 @@ async function closeContinued(dayTaskId: string) {
  */
 export async function reopenContinued({ id, dayTaskId, opobjid, opuserid }: FlightRow) {
   // a colleague may have flown the tower too, with this phone: his finished flight stays as it is
-  const ofTower = { dayTaskId, opobjid, opuserid, flightType: '1', spare_tab1: '1' }
+  const ofTower = { dayTaskId, opobjid, opuserid, flightType: '1' }
   const ids = (await flights.all(ofTower)).map(record => record.id)
   const earlier = ids.slice(0, -1)
   if (ids.at(-1) === id && earlier.length) await uavdb.transaction([flights.update({ id: earlier }, { opstatus: '1' })])
@@ -151,7 +152,9 @@ export async function updateTowerStatus(planId: string) {
       const records = onRoutes.filter(({ opobjid = '' }) => both.includes(opobjid))
       const finished = records.filter(isFinished)
       const isOneForBoth = records.length === 1 && !isOpenedAgain
-      return both.every(id => finished.some(record => record.opobjid === id || (isOneForBoth && covers(record, id))))
+      return both.every(id =>
+        finished.some(record => record.opobjid === id || (isOneForBoth && towersOfFlight(record).includes(id))),
+      )
     }
     const counting = open.filter(tower => tower.ttsh_flag !== '1' || areBothFlown(tower))
     const countingOnRoutes = onRoutes.filter(record => counting.some(({ id }) => id === record.dayTaskTowerId))
@@ -173,9 +176,9 @@ export async function settlePlans(records: readonly FlightRow[]) {
     if (await dayTasks.count({ id: day_task_id, user_id })) continue
     const flown = records.filter(record => record.dayTaskId === day_task_id && isFinished(record))
     const rows = flown.flatMap(record =>
-      [record.opobjid, ...(isOnRoute(record) && record.ttshFlag === '1' ? otherCircuits(record) : [])].map(
-        tower_id => ({ id: record.dayTaskTowerId ?? '', day_task_id, tower_id, user_id, type: '2', status: '2' }),
-      ),
+      towersOfFlight(record).map(tower_id => {
+        return { id: record.dayTaskTowerId ?? '', day_task_id, tower_id, user_id, type: '2', status: '2' }
+      }),
     )
     const noted = { day_task_id, user_id, tower_id: rows.map(row => row.tower_id) }
     await qavdb.transaction([planTowers.remove(noted), planTowers.insert(rows)]).catch(tellDatabase)

@@ -166,7 +166,10 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     } catch (failure) {
       const reason = whyNotSent(failure)
       // a photo that is too large, or cannot be read any more, would fail at each try
-      if (reason && !isLoggedOut(failure)) dropShot()
+      if (reason && !isLoggedOut(failure)) {
+        dropShot()
+        noteCheckOut(item, true)
+      }
       void alert('巡视', reason ?? '网络不稳定，请重新签退!')
     }
   }

@@ -224,6 +224,10 @@ describe('day plans', () => {
     await download.dayPlan('dp-4')
     expect((await planTowers.all()).map(tower => tower.tower_no)).toEqual(['032', '033', '034', '035', '036'])
     expect(await dayTasks.one({ id: 'dp-4' })).toMatchObject({ plan_tower_num: 5, c_tower_num: 0, status: '0' })
+    // a slow server must not keep the plan from him
+    answer('POST /xunshi/getManualPatrolTower', silence)
+    await download.dayPlan('dp-4')
+    expect(await planTowers.count()).toBe(7)
   })
 
   test('a tower that was flown stays done when its plan is downloaded again: its flight may have gone up since', async () => {

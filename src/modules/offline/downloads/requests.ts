@@ -22,6 +22,7 @@ import {
   unwatched,
 } from '@/kit/download/download'
 import { refusalText } from '@/kit/list/serverPage'
+import { orNothing } from '@/kit/load/orNothing'
 
 // The downloads: each asks, checks the answer, and stores it. Those of the base data, the risk library and the parts of
 // acceptance defects are in `domain/`.
@@ -114,15 +115,17 @@ export async function downloadDayPlan(kind: PatrolKind, plan: SentPlan, run = un
  */
 async function patrolledTowers(dayTaskId: string, towers: readonly SentPlanTower[], run: Download) {
   // the server sorts them by their distance from a place, which it wants under these names
-  const { longitudeGps: longitudeBaidu, latitudeGps: latitudeBaidu } = towers[0]
-  const page = { currentPage: 1, pageNum: towers.length }
-  const params = { longitudeBaidu, latitudeBaidu, dayTaskId, opstatus: '2', ...page }
-  const answer = await run.ask<Answer<{ towerId: string }[]>>({
-    method: 'post',
-    url: '/xunshi/getManualPatrolTower',
-    params,
-  })
-  return asList(answer.t).map(tower => String(tower.towerId))
+  const { longitudeGps: longitudeBaidu, latitudeGps: latitudeBaidu } = towers.find(tower => tower.latitudeGps) ?? {}
+  const asked = { method: 'post', url: '/xunshi/getManualPatrolTower', quiet: true, timeout: 60_000 } as const
+  const patrolled = new Set<string>()
+  for (let currentPage = 1; ; currentPage++) {
+    const params = { longitudeBaidu, latitudeBaidu, dayTaskId, opstatus: '2', currentPage, pageNum: 10 }
+    // who gets no answer goes out with the whole plan rather than without any
+    const answer = await orNothing(run.ask<Answer<{ towerId: string }[]>>({ ...asked, params }))
+    const before = patrolled.size
+    for (const { towerId } of asList(answer?.t)) patrolled.add(String(towerId))
+    if (patrolled.size < before + 10) return [...patrolled]
+  }
 }
 
 export async function downloadSupervisionPlan(plan: SentSupervisionPlan, run = unwatched()) {

@@ -5,6 +5,7 @@ import { cloudUrl, jxHttp, ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { uploadWay } from '@/domain/flight/assumed'
 import { confirmDownload } from '@/domain/flight/machine'
+import { reopenContinued } from '@/domain/flight/planProgress'
 import { reopenTower } from '@/domain/flight/planState'
 import { confirmFlyAgain, countPhotos, type RecordList, flightRecordList } from '@/domain/flight/recordList'
 import { bothFiles, deletable, deleteRecords, deleteUploaded, thumbnails } from '@/domain/flight/removal'
@@ -80,6 +81,7 @@ export function patrolRecordListCtrl({ province }: { province: boolean }) {
     const answer = await loading(() => jxHttp({ method: 'post', url, params: { dayTaskId, id, towerId, flightType } }))
     if (ok(answer, '7')) return alert('温馨提示', '当前记录所关联的计划空域已终结，不能进行删除操作！')
     if (!ok(answer, '0')) return showToastTop(refusalText(answer) || '删除失败！')
+    await reopenContinued(record)
     await reopenTower(record)
     await deleteRecords([record], bothFiles)
     await local.whenFinished()

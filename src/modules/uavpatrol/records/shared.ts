@@ -1,7 +1,6 @@
 import { context } from '@/core/context'
 import { alert, confirm, openPopup, showToastTop } from '@/core/feedback'
 import { downloadEntries, fly, storedMachine } from '@/domain/flight/machine'
-import { settlePlans } from '@/domain/flight/planProgress'
 import { type RecordList, reportsOf, type Waiting } from '@/domain/flight/recordList'
 import { deleteRecords } from '@/domain/flight/removal'
 import { type FlightRun, isFinal, pictureBase, type UploadKind } from '@/domain/flight/upload'
@@ -101,7 +100,6 @@ export async function deleteAction(screen: RecordList, record: FlightRecord, tit
       : '确定删除本条巡视记录吗？'
   const warnings = [staysPatrolled(records), await reportsOf(records)].filter(Boolean)
   if (!(await confirm(title, text, { emphasis: warnings.join('\n') }))) return
-  await settlePlans(records)
   await deleteRecords(records)
   await screen.whenFinished()
   showToastTop('删除成功！')

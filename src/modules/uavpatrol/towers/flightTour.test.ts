@@ -78,16 +78,15 @@ describe('the list', () => {
     expect(context.dayTaskId).toBe('dp-8')
   })
 
-  test('names a tower that was flown without signal, and lets nobody fly it again', async () => {
+  test('names the towers that were flown without signal, until they are reported', async () => {
     const flown = [
       { id: 'a', dayTaskTowerId: 'p-l-qd-001', spare_tab1: '1' },
-      { id: 'no photos', dayTaskTowerId: 'p-l-qd-002', spare_tab1: '1', parts: [] },
+      { id: 'no photos', tower: 2, dayTaskTowerId: 'p-l-qd-002', spare_tab1: '1', parts: [] },
+      { id: 'pair', tower: 5, flightType: '2', ttshFlag: '1', ttshIds: pair.join(), spare_tab1: '1' },
     ]
     const { screen } = await open('city', { flown })
-    tick(screen, 'l-qd-001', 'l-qd-002')
-    expect(towerIds(screen.ticks!.chosen)).toEqual(['l-qd-002'])
-    expect(toasts()).toEqual(['该杆塔已飞完，请点“同步已飞杆塔”'])
-    expect(screen.look(screen.rows[0])).toMatchObject({ right: '已飞完，待同步' })
+    const named = screen.rows.filter(row => screen.look(row).right === '已飞完，待同步')
+    expect(towerIds(named)).toEqual(['l-qd-001', ...pair])
     void screen.corner()!.tap()
     await reply('确定')
     expect(towerIds(screen.rows)).not.toContain('l-qd-001')

@@ -13,7 +13,15 @@ import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { airspace } from './airspace'
 import { editions } from './editions'
 import { launches } from './launch'
-import { checkUpdate, finishListed, flownRows, recordRow, showUpdate, towersFlown, waitingRecords } from './planRecords'
+import {
+  checkUpdate,
+  finishListed,
+  photographed,
+  recordRow,
+  showUpdate,
+  towersFlown,
+  waitingRecords,
+} from './planRecords'
 import type { StatusNums, TourRow } from './requests'
 
 const wayOf = (flightType?: string) => (isOnRoute({ flightType }) ? '自主飞行' : '手动飞行')
@@ -125,7 +133,7 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
       if (pageNo === 1) {
         if (!isAfterFlight || !position) position = getPosition({ approximate: true })
         void getStatusNums()
-        flown.value = await flownRows(dayTaskId)
+        flown.value = await photographed(dayTaskId)
       }
       if (tab === patrolled.code) return recordsPage(pageNo)
       return pageOf('flightTaskDayTower', pageNo, { ...(await planAndPosition()), dayTaskStatus: tab })
@@ -135,12 +143,11 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
     row(row, tab) {
       if (tab === patrolled.code) return recordLook(row)
       const look = towerLook(row, edition.withRoutes)
-      if (flown.value.includes(row.id)) return { ...look, right: '已飞完，待同步', tone: 'good' }
+      if (flown.value.includes(row.towerId)) return { ...look, right: '已飞完，待同步', tone: 'good' }
       return { ...look, right: tab === unfinished.code ? wayOf(row.flightType) : '' }
     },
     // a record is ticked only to fetch its photos from the drone
     offered: (row, tab) => tab !== patrolled.code || (isXiazai() && lacksPhotos(row)),
-    refuse: row => (flown.value.includes(row.id) ? '该杆塔已飞完，请点“同步已飞杆塔”' : undefined),
     starts,
     check: edition.withCheck ? tower => goto('provinceJiaYanTower', { item: tower }) : undefined,
     actions(row, tab) {

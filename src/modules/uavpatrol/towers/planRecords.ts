@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { uavdb } from '@/core/database'
 import { alert, busy, confirm, loading, showToastTop } from '@/core/feedback'
 import { http, ok, tellFailed } from '@/core/http'
+import { towersOfFlight } from '@/domain/flight/planProgress'
 import { type FlightRecord, flightPhotos, flights, flownOffline, isOnRoute, myFlights } from '@/domain/local/flights'
 import { refusalText } from '@/kit/list/serverPage'
 import type { Edition } from './editions'
@@ -15,11 +16,11 @@ const unsentFlights = (dayTaskId: string) => myFlights({ dayTaskId, opstatus: '2
 export const waitingRecords = async (dayTaskId: string) =>
   (await unsentFlights(dayTaskId)).filter(record => !flownOffline(record)).reverse()
 /**
- * The plan's rows of the towers that these flights have photographed. The server may still list a tower that was flown
- * without signal, until `checkUpdate` reports it.
+ * The towers that these flights have photographed. The server may still list a tower that was flown without signal, until
+ * `checkUpdate` reports it.
  */
-export const flownRows = async (dayTaskId: string) =>
-  (await unsentFlights(dayTaskId)).filter(({ photos }) => photos.all).map(record => record.dayTaskTowerId)
+export const photographed = async (dayTaskId: string) =>
+  (await unsentFlights(dayTaskId)).filter(({ photos }) => photos.all).flatMap(towersOfFlight)
 /** How many towers these flights have covered: one route flies both circuits of a structure. */
 export const towersFlown = (records: FlightRecord[]) =>
   records.reduce((count, record) => count + (isOnRoute(record) && record.ttshFlag === '1' ? 2 : 1), 0)

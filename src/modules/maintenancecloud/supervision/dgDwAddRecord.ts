@@ -151,8 +151,9 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
         if (!jdkNumber) return { refused: '' } // the user is asked
         // the list is read until the card is found, or those begin that were begun on an earlier day
         const isEarlier = earlierThan(dayText(begunAt), ({ checkDateStr }: Card) => checkDateStr)
-        const isLast: IsLast<Card> = (row, rows) => row.jdkNumber === jdkNumber || isEarlier(row, rows)
         // two checkers who begin at the same time may be given one number: the name tells their cards apart
+        const isSent = (row: Card) => row.jdkNumber === jdkNumber && row.dwCheckUserName === dwCheckUserName
+        const isLast: IsLast<Card> = (row, rows) => isSent(row) || isEarlier(row, rows)
         return rowsWith(await latestPapers(cardList, isLast), { jdkNumber, dwCheckUserName })
       },
       // without the place, which may be found only after the first try

@@ -206,7 +206,8 @@ test('a card that was begun the day before is found behind those that colleagues
   answer(save, (...request) => (cloud(...request), silence()))
   await ctrl.saveRecord().catch(() => {})
   await tapQuestion(question()!.ok)
-  const theirs = { jdkNumber: 'JDK100', jdStatus: '1', dwCheckUserName: '何静' }
+  // a number may be given to several who begin at the same time
+  const theirs = { jdkNumber: ctrl.card.jdkNumber, jdStatus: '1', dwCheckUserName: '何静' }
   const times = Array.from({ length: 10 }, (_, at) => `2026-12-21 ${20 - at}:00:00`)
   supervisionCards(client.world).unshift(...times.map(checkDateStr => ({ ...theirs, checkDateStr })))
   await ctrl.saveRecord()

@@ -67,6 +67,11 @@ export function cardSigning(shown: Shown, kind: CardKind) {
     enterInto(signer, { sign64Url: '', signUrl: '' })
     note(signer.userId)
   }
+  /** The button stands beside those for signing, and who has signed on his own phone may be gone: a slip is asked about. */
+  async function takeBack(signer: Signer) {
+    const { userId: id, userName: name = '' } = signer
+    if (shown.given[id] || isMe(id, name) || (await confirm('提示', `确定清除${name}的签名吗？`))) unsign(signer)
+  }
   async function sign({ key, whose, title = '签名', label, also, refusal }: Slot) {
     if (refusal) return showToastTop(refusal)
     if (!(await inPerson(whose(card())))) return
@@ -208,7 +213,7 @@ export function cardSigning(shown: Shown, kind: CardKind) {
     opened,
     goesOut,
     signAs,
-    unsign,
+    unsign: takeBack,
     sign,
     forgetAll,
     clearFormerLeaders,

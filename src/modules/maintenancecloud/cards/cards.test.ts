@@ -376,7 +376,7 @@ test.each(['in the same form', 'after a restart'])(
     await tapQuestion(question()!.ok)
     answer(key('saveWorkSafetyCard'), save)
     if (when === 'after a restart') screen = await open(() => workSafetyFormCtrl({}))
-    screen.unsign(screen.card.safetyUserList![0])
+    void screen.unsign(screen.card.safetyUserList![0])
     await tap(() => screen.save({ label: '', status: '1' }))
     expect(posted().safetyUserList![0].sign64Url).toBe('')
     expect(toasts()).toContain('保存成功!')
@@ -911,9 +911,17 @@ test('a card whose only new signature was taken back is left without a question'
   await settled()
   const signer = ctrl.card.safetyUserList![1]
   await signs(() => ctrl.signAs(signer))
-  ctrl.unsign(signer)
+  void ctrl.unsign(signer)
   await tap(leave)
   expect(question()).toBeUndefined()
+})
+
+test("a slip does not take a colleague's signature off the card", async () => {
+  trainingCards(client.world)[0].trainingUserList![1].sign64Url = image
+  const { card, unsign } = await open(() => trainingFormCtrl({ item: { id: 'training-1' } }))
+  void unsign(card.trainingUserList![1])
+  await tapQuestion('取消')
+  expect(card.trainingUserList![1].sign64Url).toBe(image)
 })
 
 test('a signature that a colleague overwrites only after a while is missed by the list, which says so once', async () => {
@@ -975,7 +983,8 @@ test('a signature that the user himself has taken back since is not missed', asy
   await signs(() => screen.signAs(screen.card.safetyUserList![1]))
   await tap(() => screen.save({ label: '', status: '1' }))
   const again = await openCard()
-  again.unsign(again.card.safetyUserList![1])
+  void again.unsign(again.card.safetyUserList![1])
+  await tapQuestion('确定')
   await tap(() => again.save({ label: '', status: '1' }))
   await open(workSafetyListCtrl)
   vi.advanceTimersByTime(75_000)

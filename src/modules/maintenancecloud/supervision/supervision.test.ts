@@ -196,6 +196,24 @@ test('a card needs its task and its signature, and a lost answer does not make t
   expect(supervisionCards(client.world)[0]).toMatchObject({ groupTaskName: 'JX2026001-1', workTeamUserNums: 2 })
 })
 
+test('a card that was begun the day before is found behind those that colleagues have begun since', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 21, 9), toFake: ['Date'] })
+  const ctrl = await newCard()
+  failAll(ctrl)
+  Object.assign(ctrl.card, { groupTaskId: 'sheet-1', dwCheckUserSign: 'data:image/png;base64,a' })
+  vi.setSystemTime(new Date(2026, 11, 22, 8))
+  const cloud = client.cloudAnswers[save]
+  answer(save, (...request) => (cloud(...request), silence()))
+  await ctrl.saveRecord().catch(() => {})
+  await tapQuestion(question()!.ok)
+  // a number may be given to several who begin at the same time
+  const theirs = { jdkNumber: ctrl.card.jdkNumber, jdStatus: '1', dwCheckUserName: '何静' }
+  const times = Array.from({ length: 10 }, (_, at) => `2026-12-21 ${20 - at}:00:00`)
+  supervisionCards(client.world).unshift(...times.map(checkDateStr => ({ ...theirs, checkDateStr })))
+  await ctrl.saveRecord()
+  expect(askedAll(save)).toHaveLength(1)
+})
+
 test('what was changed after a lost answer does not pass for saved', async () => {
   vi.useFakeTimers({ now: new Date(2026, 11, 21, 9), toFake: ['Date'] })
   const ctrl = await newCard()

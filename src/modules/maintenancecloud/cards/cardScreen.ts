@@ -98,7 +98,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     const known = (person: Signer) => asList(before[key]).find(({ userId }) => userId === person.userId)
     enterInto(card(), { [key]: asList(card()[key]).map(person => known(person) ?? person) })
   }
-  /** Where work goes on, the form may come back with the card of an earlier day. Today's is another: nobody has signed it. */
+  /** Where work goes on for days, the form may come back with yesterday's card. Nobody has signed today's yet. */
   async function beginToday() {
     if (!(await loading(() => form!.renumber(card())))) return tellNoNumber()
     signing.forgetAll()
@@ -155,6 +155,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       return stored
     }
     if (!id) {
+      if (!signing.isSignedAnew(usedNumber)) return false
       if (!(await signing.isSignedAsRead(async () => ({}), status))) return false
       // if its answer gets lost, its rows are found again among the stored ones
       noteSent(card(), asSent())

@@ -164,6 +164,38 @@ test.each([
   },
 )
 
+test("the afternoon's card for the same task does not go out with the signatures of the morning's", async () => {
+  const write = async () => {
+    const screen = await open(() => workSafetyFormCtrl({}))
+    await chooseTask(screen)
+    return screen
+  }
+  const morning = await write()
+  await crewSigns(morning)
+  await signSlot(morning)
+  const save = client.cloudAnswers[key('saveWorkSafetyCard')]
+  answer(key('saveWorkSafetyCard'), (...all) => (save(...all), silence()))
+  await tap(() => morning.save({ label: '', status: '3' }).catch(() => {}))
+  await tapQuestion('确定')
+  answer(key('saveWorkSafetyCard'), save)
+
+  const afternoon = await write()
+  void afternoon.save({ label: '', status: '3' })
+  await tapSheet('现在填写的是另一条作业控制卡')
+  expect(question()?.text).toBe('签名属于上次提交的卡，请为本卡重新签名。')
+  await tapQuestion('确定')
+  expect(askedAll(key('saveWorkSafetyCard'))).toHaveLength(1)
+  await crewSigns(afternoon)
+  await signSlot(afternoon)
+  await tap(() => afternoon.save({ label: '', status: '3' }))
+  expect(safetyCards(client.world)[0]).toMatchObject({
+    safetyCardNumber: numberOf(afternoon.card),
+    status: '3',
+    auditUser64Sign: image,
+    safetyUserList: [{ sign64Url: image }, { sign64Url: image }],
+  })
+})
+
 test('the same task, chosen again, brings the work that it has been given since', async () => {
   const screen = await open(() => workSafetyFormCtrl({}))
   await chooseTask(screen)

@@ -132,6 +132,70 @@ test("the crew's signatures and its division of work outlast the same task, chos
   expect(teams.card.personnelDivisionList).toHaveLength(0)
 })
 
+test.each([
+  ['检修现场培训卡', trainingFormCtrl, 'saveTrainingCard'],
+  ['作业控制卡', workSafetyFormCtrl, 'saveWorkSafetyCard'],
+] as const)(
+  "the next day's %s for the same task does not go out with yesterday's signatures",
+  async (name, form, request) => {
+    vi.useFakeTimers({ now: new Date(2026, 11, 21, 9), toFake: ['Date'] })
+    const write = async () => {
+      const screen = await open(() => form({}))
+      await chooseTask(screen)
+      return screen
+    }
+    const screen = await write()
+    enterInto(screen.card, { trainingContentList: [{ trainingContent: '登高' }] })
+    await crewSigns(screen)
+    await signSlot(screen)
+    const save = client.cloudAnswers[key(request)]
+    answer(key(request), (...all) => (save(...all), silence()))
+    await tap(() => screen.save({ label: '', status: '1' }).catch(() => {}))
+    await tapQuestion('确定')
+    answer(key(request), save)
+    expect(JSON.stringify(posted(request))).toContain(image)
+
+    vi.setSystemTime(new Date(2026, 11, 22, 8))
+    const next = await write()
+    void next.save({ label: '', status: '1' })
+    await tapSheet(`现在填写的是另一条${name}`)
+    expect(askedAll(key(request))).toHaveLength(2)
+    expect(JSON.stringify(posted(request))).not.toContain(image)
+  },
+)
+
+test("the afternoon's card for the same task does not go out with the signatures of the morning's", async () => {
+  const write = async () => {
+    const screen = await open(() => workSafetyFormCtrl({}))
+    await chooseTask(screen)
+    return screen
+  }
+  const morning = await write()
+  await crewSigns(morning)
+  await signSlot(morning)
+  const save = client.cloudAnswers[key('saveWorkSafetyCard')]
+  answer(key('saveWorkSafetyCard'), (...all) => (save(...all), silence()))
+  await tap(() => morning.save({ label: '', status: '3' }).catch(() => {}))
+  await tapQuestion('确定')
+  answer(key('saveWorkSafetyCard'), save)
+
+  const afternoon = await write()
+  void afternoon.save({ label: '', status: '3' })
+  await tapSheet('现在填写的是另一条作业控制卡')
+  expect(question()?.text).toBe('签名属于上次提交的卡，请为本卡重新签名。')
+  await tapQuestion('确定')
+  expect(askedAll(key('saveWorkSafetyCard'))).toHaveLength(1)
+  await crewSigns(afternoon)
+  await signSlot(afternoon)
+  await tap(() => afternoon.save({ label: '', status: '3' }))
+  expect(safetyCards(client.world)[0]).toMatchObject({
+    safetyCardNumber: numberOf(afternoon.card),
+    status: '3',
+    auditUser64Sign: image,
+    safetyUserList: [{ sign64Url: image }, { sign64Url: image }],
+  })
+})
+
 test('the same task, chosen again, brings the work that it has been given since', async () => {
   const screen = await open(() => workSafetyFormCtrl({}))
   await chooseTask(screen)

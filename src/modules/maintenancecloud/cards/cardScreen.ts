@@ -98,23 +98,17 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     const known = (person: Signer) => asList(before[key]).find(({ userId }) => userId === person.userId)
     enterInto(card(), { [key]: asList(card()[key]).map(person => known(person) ?? person) })
   }
-  /** Where work goes on for days, the form may come back with yesterday's card. Nobody has signed today's yet. */
-  async function beginToday() {
-    if (!(await loading(() => form!.renumber(card())))) return tellNoNumber()
-    signing.forgetAll()
-    for (const signer of asList(kind.signers && card()[kind.signers.key])) signing.unsign(signer)
-    return true
-  }
   async function chooseTask() {
     const task = await form?.pickTask()
     if (!task) return
+    // where work goes on for days, the form may come back with yesterday's card. Nobody has signed today's yet
     const isOfEarlierDay = !item?.id && !!card().writeDate && dayText(card().writeDate) !== getNowDate()
-    if (isOfEarlierDay && !(await beginToday())) return
+    if (isOfEarlierDay && !(await loading(() => form!.renumber(card())))) return tellNoNumber()
     const { groupTaskId, lineId, lineName, deptId, jxDeptName: deptName } = task
     const before = { ...card() }
     const isOther = groupTaskId !== before.groupTaskId
+    if (isOther || isOfEarlierDay) signing.forgetAll()
     if (isOther) {
-      signing.forgetAll()
       for (const key of taskLists) if (before[key]) enterInto(card(), { [key]: [] }, { field: 'groupTaskId' })
     }
     enterInto(card(), { groupTaskId, lineId, lineName, deptId, deptName, writeDate: getNowFormatDate() })

@@ -87,8 +87,9 @@ export function cardSigning(shown: Shown, kind: CardKind) {
 
   // ---- the user chooses the task
 
-  /** Signatures count for their own task only. */
+  /** Signatures count for their own task only, and for their own day. */
   function forgetAll() {
+    crewOf(card()).filter(imageOf).forEach(unsign)
     shown.given = {}
     for (const key of signatures) if (card()[key]) enterInto(card(), { [key]: '' })
   }

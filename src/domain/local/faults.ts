@@ -63,6 +63,10 @@ export const faultOrders = table(
 type LocalFaultOrder = RowOf<typeof faultOrders>
 /** The `status` of an order that is done here, and waits for its upload. */
 const toUpload = '3'
+/** The `patrol_status` of an order that the user has worked on here, but that the server no longer has as open. */
+export const closedOnServer = '线上已无此待办'
+const isWorkedOn = () => `(coalesce(status, '') = '${toUpload}' OR coalesce(start_time, '') <> ''
+    OR id IN (SELECT patrol_id FROM ${faultTowers.name}) OR id IN (SELECT fault_id FROM ${faultFiles.name}))`
 
 const faultMembers = {
   id: 'id',
@@ -108,9 +112,7 @@ export type SentFaultOrder = RecordFor<typeof orderMembers>
  */
 export async function storeFaults(faults: Iterable<SentFault>, orders: Iterable<SentFaultOrder>) {
   const [mine, user_id] = [account(), context.user.id]
-  const isWorkedOn = `(coalesce(status, '') = '${toUpload}' OR coalesce(start_time, '') <> ''
-    OR id IN (SELECT patrol_id FROM ${faultTowers.name}) OR id IN (SELECT fault_id FROM ${faultFiles.name}))`
-  const workedOn = await faultOrders.select(`WHERE account = ? AND ${isWorkedOn}`, [mine])
+  const workedOn = await faultOrders.select(`WHERE account = ? AND ${isWorkedOn()}`, [mine])
   const signed = await faultOrders.select(`WHERE account = ? AND sign_time <> ''`, [mine])
   // a fault stays as long as any order of the user names it. Faults do not say their deployment, so the orders of all
   // deployments count
@@ -121,18 +123,30 @@ export async function storeFaults(faults: Iterable<SentFault>, orders: Iterable<
   // the server's "3" says that an order is done; here it says that an order waits for its upload. Stored here, a done
   // order would go up without findings, over those on the server
   const open = [...orders].filter(order => String(order.status) !== toUpload)
-  const workedOnIds = workedOn.map(order => order.id)
+  const [openIds, workedOnIds] = [open.map(order => String(order.id)), workedOn.map(order => order.id)]
   const fresh = open.filter(order => !workedOnIds.includes(String(order.id)))
+  const closed = workedOnIds.filter(id => !openIds.includes(id))
   const blank = { sign_time: '', patrol_user: '', start_time: '' }
   await qavdb.transaction([
-    { sql: `DELETE FROM ${faultOrders.name} WHERE account = ? AND NOT ${isWorkedOn}`, params: [mine] },
+    { sql: `DELETE FROM ${faultOrders.name} WHERE account = ? AND NOT ${isWorkedOn()}`, params: [mine] },
     { sql: `DELETE FROM ${faultRegister.name} WHERE ${hasNoOrder}`, params: [user_id, user_id] },
     faultRegister.insertFrom(faults, faultMembers, { user_id }),
     { sql: `DELETE FROM ${faultRegister.name} WHERE ${isReplaced}`, params: [user_id, user_id] },
     faultOrders.insertFrom(fresh, orderMembers, { account: mine, user_id, ...blank }),
     ...signed.map(order => sign(order.id, order.sign_time!)),
+    faultOrders.update({ account: mine, id: workedOnIds }, { patrol_status: '' }),
+    faultOrders.update({ account: mine, id: closed }, { patrol_status: closedOnServer }),
   ])
 }
+/** The user has submitted this order with signal: nothing is left to be done here, but what he has found here stays. */
+export const closeOrder = (id: string) =>
+  qavdb.transaction([
+    {
+      sql: `DELETE FROM ${faultOrders.name} WHERE account = ? AND id = ? AND NOT ${isWorkedOn()}`,
+      params: [account(), id],
+    },
+    faultOrders.update({ account: account(), id }, { patrol_status: closedOnServer }),
+  ])
 
 /** The towers that were chosen in the search for a fault, in sections of neighbours. */
 export const faultTowers = table(

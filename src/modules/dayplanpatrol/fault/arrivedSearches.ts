@@ -1,3 +1,4 @@
+import { closeOrder } from '@/domain/local/faults'
 import { dropArrived } from '@/kit/draft/keptDraft'
 import { textOf } from '@/kit/form/fields'
 import { bare } from '@/kit/form/said'
@@ -14,6 +15,7 @@ export const dropArrivedSearches = () =>
     if (id.startsWith('offline_')) return false
     const stored = await storedSearch(id)
     if (!stored || !isSubmitted(stored)) return false
+    await closeOrder(id)
     const entered: Partial<Findings> = Object.assign({}, ...entries.map(({ values }) => values))
     const areThere = (['faultFound', 'spotWeather', 'profile'] as const).every(
       key => !(key in entered) || bare(textOf(stored[key])) === bare(textOf(entered[key])),

@@ -20,7 +20,14 @@ import {
 import { labels, tapButton } from '../../../../test/lists'
 import { qavdb } from '@/core/database'
 import { feedback } from '@/core/feedback'
-import { ordersToPatrol, ordersToUpload, patrolPhotos, storeFaults } from '@/domain/local/faults'
+import {
+  closedOnServer,
+  ordersToPatrol,
+  ordersToUpload,
+  patrolPhotos,
+  savePatrol,
+  storeFaults,
+} from '@/domain/local/faults'
 import { storeTowers } from '@/domain/local/towers'
 import { recordsBegun } from '@/domain/local/waiting'
 import { enter, fill, visible } from '@/kit/form/fields'
@@ -408,6 +415,46 @@ describe('without signal', () => {
     await storeFaults([], [])
     expect(await ordersToPatrol()).toEqual([])
   })
+})
+
+test('what is still to be done is true with and without signal', async () => {
+  const orders = ['fp-1', 'fp-2'].map(id => ({ id, faultId: order(id).faultId, status: '0' }))
+  const download = (open = orders) => storeFaults([{ id: 'f-1' }, { id: 'f-2' }], open)
+  const finding = { fault_found: '1', spot_weather: '晴', profile: '003塔正常', start_time: '2027-01-05 13:04' }
+  const found = { findings: finding, towers: [], newPhotos: [], photoName: () => '' }
+  async function submit(id: string) {
+    const form = await openForm({ item: order(id) })
+    await form.choose(['003'])
+    await form.shoot(1)
+    Object.assign(form.draft.entered, { spotWeather: '晴', profile: '闪络' })
+    await form.next('2')
+    await form.leave()
+  }
+  const here = openScreen(offineFaultPatrolListCtrl).ctrl
+  async function rowsHere() {
+    await here.restart()
+    return here.rows.map(row => [row.id, here.look(row).right])
+  }
+  await download()
+  await savePatrol('fp-1', { ...found, submitted: false })
+  const there = openScreen(faultPatrolListCtrl).ctrl
+  await settled()
+  expect(there.rows.map(row => there.look(row).lines![0])).toEqual(['离线巡视中', ''])
+
+  // submitted with signal: only what he has found here is left, and he can delete it
+  await submit('fp-2')
+  expect(await rowsHere()).toEqual([['fp-1', '已保存']])
+  await submit('fp-1')
+  expect(await rowsHere()).toEqual([['fp-1', closedOnServer]])
+  await download([])
+  expect(await rowsHere()).toEqual([['fp-1', closedOnServer]])
+  await download()
+  expect(await rowsHere()).toContainEqual(['fp-1', '已保存'])
+  await download([])
+  await here.restart()
+  await tapButton(here.actions(here.rows[0]), '删除')
+  await tapQuestion('确定')
+  expect(await rowsHere()).toEqual([])
 })
 
 test.each([

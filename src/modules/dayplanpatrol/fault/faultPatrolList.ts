@@ -1,12 +1,15 @@
-import { context } from '@/core/context'
+import { account, context } from '@/core/context'
 import { busy, confirm, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { gotoDetail } from '@/core/screens'
+import type { RowOf } from '@/core/tables'
+import { faultOrders } from '@/domain/local/faults'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { shallowRef } from 'vue'
 import { dropArrivedSearches } from './arrivedSearches'
 import { orderLook } from './orderLook'
-import type { FaultOrder } from './records'
+import { type FaultOrder, isSubmitted } from './records'
 import { post } from './serverStore'
 
 declare module '@/core/context' {
@@ -37,6 +40,13 @@ export function faultPatrolListCtrl() {
     await screen.show(patrolled)
   }
 
+  /** The orders on the phone: the server does not know yet what has been found for them without signal. */
+  const onPhone = shallowRef<RowOf<typeof faultOrders>[]>([])
+  function doneOffline({ id }: FaultOrder) {
+    const order = onPhone.value.find(one => one.id === id)
+    return order?.start_time && (isSubmitted(order) ? '已离线巡视，待上传' : '离线巡视中')
+  }
+
   const screen = listScreen<FaultOrder>({
     title: '故障巡视',
     tabs: {
@@ -46,17 +56,21 @@ export function faultPatrolListCtrl() {
       ],
       kept: 'faultPatrolType',
     },
-    pages: ({ pageNo, tab }) =>
-      serverPage(pageNo, {
+    pages({ pageNo, tab }) {
+      // the list does not wait for the phone's database: a download may keep that busy
+      const stored = faultOrders.all({ account: account() })
+      stored.then(rows => (onPhone.value = rows)).catch(() => {})
+      return serverPage(pageNo, {
         method: 'get',
         url: '/faultPatrol/getPatrolList',
         params: { operator: context.user.id, appStatus: tab === toPatrol ? '0' : '3' },
         success: null,
         paging: whileFull(12),
-      }),
+      })
+    },
     empty: '暂无故障巡视单',
     renewsOnReturn: true,
-    row: orderLook,
+    row: order => ({ ...orderLook(order), lines: [doneOffline(order), ...orderLook(order).lines!] }),
     open: order => gotoDetail('faultPatrolDetail', order),
     actions: (order, tab) =>
       tab === toPatrol

@@ -1,10 +1,12 @@
 import { ref } from 'vue'
 import { goto, gotoDetail } from '@/core/screens'
-import { type OrderWithFault, ordersToPatrol, ordersToUpload, signOrder } from '@/domain/local/faults'
+import { closedOnServer, type OrderWithFault, ordersToPatrol, ordersToUpload, signOrder } from '@/domain/local/faults'
 import { listScreen } from '@/kit/list/listScreen'
 import { nowToTheMinute } from './faultPatrol'
 import { orderLook } from './orderLook'
-import { asOrder } from './phoneStore'
+import { asOrder, deleting } from './phoneStore'
+
+const isClosed = (row: OrderWithFault) => row.patrol_status === closedOnServer
 
 /** The downloaded fault orders that have not been submitted yet. */
 export function offineFaultPatrolListCtrl() {
@@ -17,7 +19,10 @@ export function offineFaultPatrolListCtrl() {
     },
     empty: '暂无故障单，可联网后在离线数据中下载',
     renewsOnReturn: true,
-    row: row => ({ ...orderLook(asOrder(row)), right: row.start_time ? '已保存' : row.sign_time && '已签到' }),
+    row: row => ({
+      ...orderLook(asOrder(row)),
+      right: isClosed(row) ? closedOnServer : row.start_time ? '已保存' : row.sign_time && '已签到',
+    }),
     open: row => gotoDetail('faultPatrolDetail_offline', asOrder(row)),
     actions: row => [
       !row.sign_time && {
@@ -33,6 +38,7 @@ export function offineFaultPatrolListCtrl() {
         look: row.sign_time ? 'main' : undefined,
         run: () => gotoDetail('faultPatrol_offline', asOrder(row)),
       },
+      isClosed(row) && deleting(row),
     ],
     buttons: () => [
       {

@@ -1,4 +1,11 @@
-import { type OrderWithFault, patrolPhotos, patrolTowers, removePatrolPhoto, savePatrol } from '@/domain/local/faults'
+import {
+  type OrderWithFault,
+  patrolPhotos,
+  patrolTowers,
+  removePatrol,
+  removePatrolPhoto,
+  savePatrol,
+} from '@/domain/local/faults'
 import { storedTowersOfLine } from '@/domain/local/towers'
 import { type FaultOrder, type FaultStore, photoName } from './records'
 import { fromNumbered, numbered, sectionText, type SectionTower } from './sections'
@@ -30,6 +37,17 @@ export const asOrder = ({ fault, ...row }: OrderWithFault): FaultOrder => ({
     briefing: fault.briefing,
   },
 })
+
+/** The action that deletes what was found without signal. */
+export const deleting = (order: OrderWithFault) =>
+  ({
+    label: '删除',
+    look: 'danger',
+    confirm: ['数据删除', '确定删除数据吗？'],
+    // true: the list is loaded again
+    run: () => removePatrol(order).then(() => true),
+    after: 'reload',
+  }) as const
 
 export const storedSections = async (orderId: string): Promise<SectionTower[]> =>
   fromNumbered(

@@ -1,5 +1,6 @@
 import { busy, showToastTop } from '@/core/feedback'
 import { http, ok, type Params, type Request, RequestFailed } from '@/core/http'
+import { closeOrder } from '@/domain/local/faults'
 import { counted, serverPage, refusalText } from '@/kit/list/serverPage'
 import { onServer } from '@/kit/record/storedFiles'
 import { type FaultOrder, type FaultStore, type OrderDetail, photoName } from './records'
@@ -71,6 +72,8 @@ export const serverStore = ({ id, patrolNo, patrolStatus, faultRegister }: Fault
     const params = { id, startTimeStr, faultFound, spotWeather, profile, towers: towerString(towers), saveType }
     const answer = await post('/faultPatrol/saveDate', params)
     if (!ok(answer, '1')) showToastTop(answer.flag || '保存失败')
+    // the search has arrived, also where the phone's database cannot be written
+    else if (saveType === '2') await closeOrder(id).catch(() => {})
     return ok(answer, '1')
   },
 })

@@ -123,6 +123,20 @@ test.each([
   expect(asked(signOutUrl)).toBeUndefined()
 })
 
+test.each([
+  ['dp-1', '您已在“离线作业”中签到该杆塔'],
+  ['', undefined],
+])('of yesterday only a visit for the same plan is asked about: %j', async (day_task_id, said) => {
+  stand()
+  const intime = getNowFormatDate(daysFrom(new Date(), -1))
+  const begun = { opid: 'op', opobjid: 'l-qd-001', account: account(), opstatus: '1', intime, day_task_id }
+  await qavdb.transaction([visitsOnPhone.insert(begun)])
+  const page = await visit({ workIdForDay: 'dp-1' })
+  void page.qiandao()
+  await settled()
+  expect(question()?.text.split('，')[0]).toBe(said)
+})
+
 test('a whole visit: into range, photo check-in, units, check-out', async () => {
   client.answers['POST /openInform'] = () => ({ t: 0 })
   const spoken = vi.fn((_: { content: string }) => ({ url: 'voice.mp3' }))

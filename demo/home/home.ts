@@ -47,6 +47,12 @@ export const openProblems = part(world => {
     })),
   }
 })
+/** What is closed, or reported once more, is not shown as it was. */
+export function forgetOpen(world: World, id: string) {
+  const problems = openProblems(world)
+  problems.defects = problems.defects.filter(defect => defect.id !== id)
+  problems.hazards = problems.hazards.filter(hazard => hazard.id !== id)
+}
 
 /** The towers near a person with their open problems. The maintenance cloud answers no `basCSection`. */
 const nearby =

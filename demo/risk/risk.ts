@@ -1,7 +1,7 @@
 import { type Answers, type Handler, no, page, yes } from '../answers'
 import { type Danger, dangers, recordFiles, shown } from './dangers'
 import { entries, type LibraryEntry } from './riskLibrary'
-import { openProblems } from '../home/home'
+import { forgetOpen, openProblems } from '../home/home'
 import { addMenus } from '../menus'
 import { towersOf } from '../patrol/channel'
 import { byDistance, now } from '../patrol/patrol'
@@ -35,11 +35,8 @@ export function addDanger(params: Record<string, string>, world: World) {
   } as Danger
   // a report that was sent again because its answer was lost is still one record
   const at = dangers(world).findIndex(one => one.id === danger.id)
-  if (at >= 0) {
-    dangers(world)[at] = danger
-    return danger
-  }
-  dangers(world).unshift(danger)
+  if (at >= 0) dangers(world)[at] = danger
+  else dangers(world).unshift(danger)
   joinOpenProblems(danger, world)
   return danger
 }
@@ -48,6 +45,7 @@ function joinOpenProblems({ id, recordTower, dangerRecordType, dangerRange, reco
   const { lineName = '', towerNo = '' } = world.tower(recordTower) ?? {}
   const what = { id, towerId: recordTower, lineName, towerNo }
   const text = `${lineName}${towerNo}${recordRemarks}`
+  forgetOpen(world, id)
   const { defects, hazards } = openProblems(world)
   if (dangerRecordType === '2') defects.unshift({ ...what, defectLevels: dangerRange, defectContent: text })
   if (dangerRecordType === '1') hazards.unshift({ ...what, hazardLevel: dangerRange, hazardDescription: text })

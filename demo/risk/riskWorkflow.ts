@@ -1,6 +1,6 @@
 import type { Flow } from '@/domain/danger/dangerRecord'
 import { type Danger, dangers, steps } from './dangers'
-import { openProblems } from '../home/home'
+import { forgetOpen, openProblems } from '../home/home'
 import { sendPush } from '../messages/messages'
 import { now } from '../patrol/patrol'
 import { dict, extendWorld, part, type Person, type World } from '../world'
@@ -95,9 +95,7 @@ export function advance(world: World, danger: Danger, me: Person, params: Record
 }
 /** What is closed is not shown near the tower any more; of a repair the reporter hears. */
 export function close(world: World, { id, recordUserId, recordRemarks, taskDefinitionKey }: Danger) {
-  const problems = openProblems(world)
-  problems.defects = problems.defects.filter(defect => defect.id !== id)
-  problems.hazards = problems.hazards.filter(hazard => hazard.id !== id)
+  forgetOpen(world, id)
   const reporter = world.person(recordUserId)
   if (!reporter || taskDefinitionKey !== 'fxbhsh_simple') return
   const content = `您上报的“${recordRemarks}”已闭环`

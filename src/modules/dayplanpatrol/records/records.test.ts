@@ -16,6 +16,7 @@ import { answers } from '../../../../demo'
 import { Reply } from '../../../../demo/answers'
 import { faultOrders } from '../../../../demo/dayplanpatrol/faults'
 import { dayPlan } from '../../../../demo/dayplanpatrol/plans'
+import { openProblems } from '../../../../demo/home/home'
 import { visits as visitsOf } from '../../../../demo/patrol/patrol'
 import { dangers, recordFiles } from '../../../../demo/risk/dangers'
 import { answer, asked, askedAll, client, shownScreen, signIn, silence } from '../../../../test/client'
@@ -161,7 +162,7 @@ test.each([
 })
 
 test.each([false, true])('a problem goes on waiting for its own upload (answer lost: %s)', async lost => {
-  const whole = { dangerRange: '3', FXLX: 'type', FXBX: 'symptom', recordJdGps: '117.05' }
+  const whole = { dangerRecordType: '1', dangerRange: '3', FXLX: 'type', FXBX: 'symptom', recordJdGps: '117.05' }
   await waiting.visit('002')
   await waiting.problem('p1', '002', ['p1.jpg'], whole)
   const own = 'POST /offline/addDangerRecord'
@@ -183,6 +184,9 @@ test.each([false, true])('a problem goes on waiting for its own upload (answer l
   await through(send.dangers())
   expect(askedAll(own).map(seen => seen.params)).toMatchObject([{ id: 'p1', ...whole, fxlx: 'type' }])
   expect(dangers(client.world).find(({ id }) => id === 'p1')).toMatchObject({ FXBX: 'symptom' })
+  // the visit has not told its grade
+  const atTower = openProblems(client.world).hazards.filter(({ id }) => id === 'p1')
+  expect(atTower).toMatchObject([{ hazardLevel: '3' }])
   expect(recordFiles(client.world).filter(file => file.opid === 'p1')).toHaveLength(1)
   expect(await dangerRecords.count()).toBe(0)
   expect(client.files.size).toBe(0)

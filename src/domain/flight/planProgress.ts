@@ -119,11 +119,12 @@ async function closeContinued(dayTaskId: string) {
 }
 /**
  * Called before a record is deleted so that its tower can be flown again. Takes back what `closeContinued` has done:
- * the earlier records of the flight would mark the tower as done. Only a flight by hand is continued in a new record.
+ * the earlier records of the flight would mark the tower as done. Only a flight by hand is continued in a new record,
+ * which may have been made with signal where the first was not.
  */
 export async function reopenContinued({ id, dayTaskId, opobjid, opuserid }: FlightRow) {
   // a colleague may have flown the tower too, with this phone: his finished flight stays as it is
-  const ofTower = { dayTaskId, opobjid, opuserid, flightType: '1', spare_tab1: '1' }
+  const ofTower = { dayTaskId, opobjid, opuserid, flightType: '1' }
   const ids = (await flights.all(ofTower)).map(record => record.id)
   const earlier = ids.slice(0, -1)
   if (ids.at(-1) === id && earlier.length) await uavdb.transaction([flights.update({ id: earlier }, { opstatus: '1' })])

@@ -4,11 +4,13 @@ import { type FlightRow, flights, isOnRoute } from '@/domain/local/flights'
 import { dayTasks, planTowers, towerStatus } from '@/domain/local/plans'
 import { removeRoutes } from '@/domain/local/routes'
 import { partnerId } from './circuits'
+import { reopenContinued } from './planProgress'
 
 // What happens to a downloaded plan when its flights leave the phone. Two pilots of one phone each have their own copy.
 
 /** The record's tower is to be flown again, with its other circuit where one route has flown both. */
 export async function reopenTower(record: FlightRow) {
+  await reopenContinued(record)
   const { dayTaskTowerId } = record
   const user_id = context.user.id
   const tower = await planTowers.one({ id: dayTaskTowerId, user_id })

@@ -172,8 +172,12 @@ test('a deleted record opens its tower again, whatever else is ticked', async ()
   ])
 })
 
-test('a tower can be flown again when the record is deleted in which its flight was continued and ended', async () => {
+test.each([
+  ['without', '1'],
+  ['with', ''],
+])('a flight begun %s signal is open again when the record of its end is deleted', async (_signal, spare_tab1) => {
   const { list } = await open(true, { id: 'continued', dayTaskTowerId: 'p1' })
+  await uavdb.transaction([flights.update({ id: 'a' }, { spare_tab1 })])
   void list.actions(list.rows.find(({ id }) => id === 'continued')!)[0].tap()
   await reply('确认')
   await updateTowerStatus('plan')

@@ -3,7 +3,6 @@ import { alert, confirm, showToastTop } from '@/core/feedback'
 import { cloudUrl } from '@/core/http'
 import { goto } from '@/core/screens'
 import { confirmDownload, downloadEntries, fly, storedMachine } from '@/domain/flight/machine'
-import { reopenContinued } from '@/domain/flight/planProgress'
 import { deleteFinishPlanTask, reopenTower } from '@/domain/flight/planState'
 import { confirmFlyAgain, countPhotos, type RecordList, flightRecordList } from '@/domain/flight/recordList'
 import { bothFiles, deletable, deleteRecords } from '@/domain/flight/removal'
@@ -113,7 +112,6 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
   }
   async function deleteHandRecord(record: FlightRecord) {
     if (!(await confirmFlyAgain(record))) return
-    await reopenContinued(record)
     await reopenTower(record)
     await removeFromPhone([record])
     await screen.whenFinished()

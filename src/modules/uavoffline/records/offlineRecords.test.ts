@@ -10,6 +10,7 @@ import { dayTasks, planTowers } from '@/domain/local/plans'
 import { towerChecks } from '@/domain/local/towerChecks'
 import { recordsWaiting } from '@/domain/local/waiting'
 import { no } from '../../../../demo/answers'
+import { dayPlan } from '../../../../demo/dayplanpatrol/plans'
 import { answers, cloudAnswers, towerChecks as checksSent } from '../../../../demo/flights/records'
 import {
   answer,
@@ -192,6 +193,15 @@ test("a deleted record leaves a colleague's flight of the same tower finished", 
   await reply('确认')
   expect(await flightsLeft()).not.toContain('again')
   expect(await flights.one({ id: 'theirs' })).toMatchObject({ opstatus: '2' })
+})
+
+test('with signal, the tower of a deleted record is open on the server too', async () => {
+  const reported = dayPlan(client.world, 'dp-10')!.towers[0]
+  reported.done = true
+  const { list } = await open(true, { id: 'reported', dayTaskId: 'dp-10', dayTaskTowerId: reported.id })
+  void list.actions(list.rows.find(({ id }) => id === 'reported')!)[0].tap()
+  await reply('确认')
+  expect(reported.done).toBe(false)
 })
 
 test('a deleted record leaves the other circuit alone where that was flown by hand', async () => {

@@ -120,7 +120,8 @@ async function closeContinued(dayTaskId: string) {
 }
 /**
  * Called before a record is deleted so that its tower can be flown again. Takes back what `closeContinued` has done:
- * the earlier records of the flight would mark the tower as done. Only a flight by hand is continued in a new record.
+ * the earlier records of the flight would mark the tower as done. Only a flight by hand is continued in a new record,
+ * which may have been made with signal where the first was not.
  */
 export async function reopenContinued({ id, dayTaskId, opobjid, opuserid }: FlightRow) {
   // a colleague may have flown the tower too, with this phone: his finished flight stays as it is

@@ -1,14 +1,17 @@
 import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
+import { jxHttp } from '@/core/http'
 import { type FlightRow, flights, isOnRoute } from '@/domain/local/flights'
 import { dayTasks, planTowers, towerStatus } from '@/domain/local/plans'
 import { removeRoutes } from '@/domain/local/routes'
 import { partnerId } from './circuits'
+import { reopenContinued } from './planProgress'
 
 // What happens to a downloaded plan when its flights leave the phone. Two pilots of one phone each have their own copy.
 
 /** The record's tower is to be flown again, with its other circuit where one route has flown both. */
 export async function reopenTower(record: FlightRow) {
+  await reopenContinued(record)
   const { dayTaskTowerId } = record
   const user_id = context.user.id
   const tower = await planTowers.one({ id: dayTaskTowerId, user_id })
@@ -23,6 +26,13 @@ export async function reopenTower(record: FlightRow) {
     planTowers.update({ day_task_id, user_id, tower_id: reopened }, { status: towerStatus.toPatrol }),
     dayTasks.update({ id: day_task_id, user_id }, { c_tower_num, status: '1' }),
   ])
+}
+
+/** Has a province's cloud list the record's tower again. It answers "7" when the plan's airspace is terminated. */
+export function updatePlanDayStatus(record: FlightRow, quiet = false) {
+  const { dayTaskId, dayTaskTowerId: id, opobjid: towerId, flightType } = record
+  const url = '/plantask/app/patrolRecord/updatePlanDayStatus'
+  return jxHttp({ method: 'post', url, params: { dayTaskId, id, towerId, flightType }, quiet })
 }
 
 /** A plan whose towers are all flown, and whose records have all gone up, leaves the phone. */

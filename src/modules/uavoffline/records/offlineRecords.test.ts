@@ -10,6 +10,7 @@ import { dayTasks, planTowers } from '@/domain/local/plans'
 import { towerChecks } from '@/domain/local/towerChecks'
 import { recordsWaiting } from '@/domain/local/waiting'
 import { no } from '../../../../demo/answers'
+import { dayPlan } from '../../../../demo/dayplanpatrol/plans'
 import { answers, cloudAnswers, towerChecks as checksSent } from '../../../../demo/flights/records'
 import {
   answer,
@@ -172,8 +173,12 @@ test('a deleted record opens its tower again, whatever else is ticked', async ()
   ])
 })
 
-test('a tower can be flown again when the record is deleted in which its flight was continued and ended', async () => {
+test.each([
+  ['without', '1'],
+  ['with', ''],
+])('a flight begun %s signal is open again when the record of its end is deleted', async (_signal, spare_tab1) => {
   const { list } = await open(true, { id: 'continued', dayTaskTowerId: 'p1' })
+  await uavdb.transaction([flights.update({ id: 'a' }, { spare_tab1 })])
   void list.actions(list.rows.find(({ id }) => id === 'continued')!)[0].tap()
   await reply('确认')
   await updateTowerStatus('plan')
@@ -188,6 +193,15 @@ test("a deleted record leaves a colleague's flight of the same tower finished", 
   await reply('确认')
   expect(await flightsLeft()).not.toContain('again')
   expect(await flights.one({ id: 'theirs' })).toMatchObject({ opstatus: '2' })
+})
+
+test('with signal, the tower of a deleted record is open on the server too', async () => {
+  const reported = dayPlan(client.world, 'dp-10')!.towers[0]
+  reported.done = true
+  const { list } = await open(true, { id: 'reported', dayTaskId: 'dp-10', dayTaskTowerId: reported.id })
+  void list.actions(list.rows.find(({ id }) => id === 'reported')!)[0].tap()
+  await reply('确认')
+  expect(reported.done).toBe(false)
 })
 
 test('a deleted record leaves the other circuit alone where that was flown by hand', async () => {

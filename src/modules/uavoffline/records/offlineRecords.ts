@@ -3,8 +3,7 @@ import { alert, confirm, showToastTop } from '@/core/feedback'
 import { cloudUrl } from '@/core/http'
 import { goto } from '@/core/screens'
 import { confirmDownload, downloadEntries, fly, storedMachine } from '@/domain/flight/machine'
-import { reopenContinued } from '@/domain/flight/planProgress'
-import { deleteFinishPlanTask, reopenTower } from '@/domain/flight/planState'
+import { deleteFinishPlanTask, reopenTower, updatePlanDayStatus } from '@/domain/flight/planState'
 import { confirmFlyAgain, countPhotos, type RecordList, flightRecordList } from '@/domain/flight/recordList'
 import { bothFiles, deletable, deleteRecords } from '@/domain/flight/removal'
 import { flightUploader, pictureBase, type UploadEdition } from '@/domain/flight/upload'
@@ -113,12 +112,13 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
   }
   async function deleteHandRecord(record: FlightRecord) {
     if (!(await confirmFlyAgain(record))) return
-    await reopenContinued(record)
     await reopenTower(record)
     await removeFromPhone([record])
     await screen.whenFinished()
     showToastTop('删除成功！')
     if (context.internetStatus === false) return
+    // "同步已飞杆塔" may have reported the flight: the tower would count as flown, and nobody would fly it
+    await updatePlanDayStatus(record, true).catch(() => {})
     // as after an upload, the position checks that wait are sent too; then their number over the list is counted anew
     await uploadTowerCheckData().finally(screen.list.list.renew)
   }

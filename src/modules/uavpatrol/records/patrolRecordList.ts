@@ -1,12 +1,11 @@
 import { ref } from 'vue'
 import { isProvincial } from '@/core/context'
 import { alert, loading, showToastTop } from '@/core/feedback'
-import { cloudUrl, jxHttp, ok } from '@/core/http'
+import { cloudUrl, ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { uploadWay } from '@/domain/flight/assumed'
 import { confirmDownload } from '@/domain/flight/machine'
-import { reopenContinued } from '@/domain/flight/planProgress'
-import { reopenTower } from '@/domain/flight/planState'
+import { reopenTower, updatePlanDayStatus } from '@/domain/flight/planState'
 import { confirmFlyAgain, countPhotos, type RecordList, flightRecordList } from '@/domain/flight/recordList'
 import { bothFiles, deletable, deleteRecords, deleteUploaded, thumbnails } from '@/domain/flight/removal'
 import { flightUploader, type UploadEdition, type UploadKind } from '@/domain/flight/upload'
@@ -76,12 +75,9 @@ export function patrolRecordListCtrl({ province }: { province: boolean }) {
   /** Deletes a record so that its tower is flown again. The cloud has to agree: it sets the tower back in the plan. */
   async function deleteHandRecord(record: FlightRecord) {
     if (!(await confirmFlyAgain(record))) return
-    const { dayTaskId, dayTaskTowerId: id, opobjid: towerId, flightType } = record
-    const url = '/plantask/app/patrolRecord/updatePlanDayStatus'
-    const answer = await loading(() => jxHttp({ method: 'post', url, params: { dayTaskId, id, towerId, flightType } }))
+    const answer = await loading(() => updatePlanDayStatus(record))
     if (ok(answer, '7')) return alert('温馨提示', '当前记录所关联的计划空域已终结，不能进行删除操作！')
     if (!ok(answer, '0')) return showToastTop(refusalText(answer) || '删除失败！')
-    await reopenContinued(record)
     await reopenTower(record)
     await deleteRecords([record], bothFiles)
     await local.whenFinished()

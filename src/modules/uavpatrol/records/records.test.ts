@@ -39,6 +39,7 @@ import { download } from '../../../../test/downloads'
 import type { Flown } from '../../../../test/flightRows'
 import { flightsLeft, handed, putFlights, reply, throughFlight } from '../../../../test/flights'
 import { labels } from '../../../../test/lists'
+import { flownRows } from '../towers/planRecords'
 import { patrolRecordListCtrl } from './patrolRecordList'
 import { uavAutoFlightRecordCtrl } from './uavAutoFlightRecord'
 import { uavRecordCtrl } from './uavRecord'
@@ -526,6 +527,20 @@ describe('the flights of the day plans', () => {
     expect(await planTowers.one({ id: 'dp-10-001' })).toMatchObject({ status: towerStatus.toPatrol })
     await updateTowerStatus('dp-10')
     expect(await planTowers.one({ id: 'dp-10-001' })).toMatchObject({ status: towerStatus.begun })
+  })
+  test('a flight that was begun without signal does not count as flown when its end is deleted', async () => {
+    signIn('gaolin')
+    await download.dayPlan('dp-10')
+    const ofTower = { dayTaskId: 'dp-10', dayTaskTowerId: 'dp-10-001' }
+    const screen = await province(
+      { id: 'begun', opstatus: '1', spare_tab1: '1', ...ofTower },
+      { id: 'end', ...ofTower },
+    )
+    await updateTowerStatus('dp-10')
+    await tap(screen, ['删除', 'end'], '确认')
+    await updateTowerStatus('dp-10')
+    expect(await planTowers.one({ id: 'dp-10-001' })).toMatchObject({ status: '1' })
+    expect(await flownRows('dp-10')).toEqual([])
   })
   test('a defect that still waits keeps its photo when the flight is deleted', async () => {
     const screen = await province({ id: 'a', dayTaskId: 'dp-10' }, { id: 'again', dayTaskId: 'dp-10' })

@@ -79,8 +79,9 @@ test("a visit goes up files first, with the user's own problems of its tower", a
     'uavDangerRecordList[0][sdss]': '',
   })
   expect(Object.keys(record).filter(name => name.includes('[1]'))).toEqual([])
-  expect(rest).toEqual([])
-  expect((await dangerRecords.all()).map(row => row.id)).toEqual(['p1', 'acceptance', 'elsewhere'])
+  // the visit has only a few columns of the problem
+  expect(rest.at(-1)).toMatchObject({ id: 'p1', sbbjStr: '伞裙' })
+  expect((await dangerRecords.all()).map(row => row.id)).toEqual(['acceptance', 'elsewhere'])
   expect((await visits.one())!.remark).toBe('1')
 })
 
@@ -161,34 +162,38 @@ test.each([
   expect(ofServer.at(-1)).toMatchObject({ opstatus: '2', photos: [{}] })
 })
 
-test.each([false, true])('a problem goes on waiting for its own upload (answer lost: %s)', async lost => {
+const own = 'POST /offline/addDangerRecord'
+/** The connection breaks right after the visit: its problems, of which that has told a part, wait for their own upload. */
+async function sendVisitAlone() {
+  answer(own, silence)
+  await through(send.visits())
+  answer(own, answers.main[own])
+  expect((await visits.one())!.remark).toBe('1')
+  expect(await dangerRecords.count()).toBe(1)
+}
+
+test.each([
+  { lost: 'no answer', then: undefined },
+  { lost: "the visit's answer", then: send.visits },
+  { lost: "the problem's answer", then: send.dangers },
+])('a problem goes up whole with its visit, once ($lost lost)', async ({ lost, then }) => {
   const whole = { dangerRecordType: '1', dangerRange: '3', FXLX: 'type', FXBX: 'symptom', recordJdGps: '117.05' }
   await waiting.visit('002')
   await waiting.problem('p1', '002', ['p1.jpg'], whole)
-  const own = 'POST /offline/addDangerRecord'
-  if (lost) {
-    // it has set out once before, and never arrived
-    answer(own, silence)
-    await through(send.dangers())
-    answer(own, answers.main[own])
-    answer(post, (...call) => (answers.main[post](...call), silence()))
+  if (then) {
+    const request = lost.includes('visit') ? post : own
+    answer(request, (...call) => (answers.main[request](...call), silence()))
     await through(send.visits())
-    answer(post, answers.main[post])
+    answer(request, answers.main[request])
   }
-  const told = await through(send.visits(), '以后再说')
-  expect(told.at(-1)).toBe('巡视记录: 巡视记录上传成功')
-  expect((await visits.one())!.remark).toBe('1')
-  expect(await dangerRecords.count()).toBe(1)
-
-  client.requests = []
-  await through(send.dangers())
-  expect(askedAll(own).map(seen => seen.params)).toMatchObject([{ id: 'p1', ...whole, fxlx: 'type' }])
-  expect(dangers(client.world).find(({ id }) => id === 'p1')).toMatchObject({ FXBX: 'symptom' })
+  await through((then ?? send.visits)())
+  expect(askedAll(own).at(-1)?.params).toMatchObject({ id: 'p1', ...whole, fxlx: 'type' })
+  expect(dangers(client.world).filter(({ id }) => id === 'p1')).toMatchObject([{ FXBX: 'symptom' }])
   // the visit has not told its grade
   const atTower = openProblems(client.world).hazards.filter(({ id }) => id === 'p1')
   expect(atTower).toMatchObject([{ hazardLevel: '3' }])
   expect(recordFiles(client.world).filter(file => file.opid === 'p1')).toHaveLength(1)
-  expect(await dangerRecords.count()).toBe(0)
+  expect([await visits.count({ remark: null }), await dangerRecords.count()]).toEqual([0, 0])
   expect(client.files.size).toBe(0)
 })
 
@@ -197,7 +202,7 @@ test.each(['upload of its own', 'next visit'])(
   async way => {
     await waiting.visit('002')
     await waiting.problem('p1', '002', [], { dangerRange: '2' })
-    await through(send.visits())
+    await sendVisitAlone()
     const reported = dangers(client.world).find(one => one.id === 'p1')!
     Object.assign(reported, { taskDefinitionKey: 'sbzrcl_simple', dangerRange: '3' })
 
@@ -212,7 +217,7 @@ test.each(['upload of its own', 'next visit'])(
 test.each(['upload of its own', 'next visit'])('the text that its leader has corrected outlasts the %s', async way => {
   await waiting.visit('002')
   await waiting.problem('p1', '002', [], { dangerRange: '2' })
-  await through(send.visits())
+  await sendVisitAlone()
   const reported = () => dangers(client.world).find(one => one.id === 'p1')!
   reported().recordRemarks = 'B腿锈蚀'
 
@@ -224,7 +229,7 @@ test.each(['upload of its own', 'next visit'])('the text that its leader has cor
 test('a problem is not reported anew while nobody can say whether its leader has reviewed it', async () => {
   await waiting.visit('002')
   await waiting.problem('p1', '002')
-  await through(send.visits())
+  await sendVisitAlone()
   const reported = dangers(client.world).find(one => one.id === 'p1')!
   reported.taskDefinitionKey = 'sbzrcl_simple'
 
@@ -245,7 +250,7 @@ test('a visit that an earlier client may have sent is looked up before it goes u
 
 test('the way from a visit to its problems leads back to the data centre, where that lies below', async () => {
   await waiting.visit('002')
-  await waiting.problem('p1', '002')
+  await waiting.problem('elsewhere', '003')
   goto('offLine')
   goto('rgMyXunshiRecord_offline')
   await through(send.visits())

@@ -28,8 +28,7 @@ import type { Sending } from '@/kit/upload/uploadRun'
 
 /**
  * Sends a visit: first its photos and those of the problems at its tower, then the visit, which carries these problems.
- * The visit's request has only a few columns of each problem, so the problems stay on the phone until their own upload
- * has sent them whole.
+ * The visit's request has only a few columns of each problem, so these then go up once more, whole.
  */
 export async function sendVisit(opid: string, run: Sending, tellNotTaken: () => void) {
   const waiting = await visits.one({ ...waitingVisits(), opid })
@@ -49,7 +48,7 @@ export async function sendVisit(opid: string, run: Sending, tellNotTaken: () => 
   await markDangersCarried(carried.map(problem => problem.id))
   const params = withBlanks({ ...recordFields(visit), ...problemFields(carried) })
   const add = { method: 'post', url: '/manualPatrol/addOlvuJobOP', params, timeout: 120_000 } as const
-  return run.post({
+  const isSent = await run.post({
     id: visit.opid,
     request: wasOpen(visit) ? await checkOutOf(visit) : add,
     accepted: answer => ok(answer, wasOpen(visit) ? '0' : '1'),
@@ -64,6 +63,9 @@ export async function sendVisit(opid: string, run: Sending, tellNotTaken: () => 
       return 'stop'
     },
   })
+  // reviewers must not decide on a problem without its grade. One that does not get through now waits for its own upload
+  if (isSent) for (const problem of carried) if (!(await sendProblem(problem.id, run))) break
+  return isSent
 }
 
 /** The server has this visit open: it only lacks its photos and its check-out. */

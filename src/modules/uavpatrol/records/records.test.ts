@@ -39,7 +39,7 @@ import { download } from '../../../../test/downloads'
 import type { Flown } from '../../../../test/flightRows'
 import { flightsLeft, handed, putFlights, reply, throughFlight } from '../../../../test/flights'
 import { labels } from '../../../../test/lists'
-import { flownRows } from '../towers/planRecords'
+import { photographed } from '../towers/planRecords'
 import { patrolRecordListCtrl } from './patrolRecordList'
 import { uavAutoFlightRecordCtrl } from './uavAutoFlightRecord'
 import { uavRecordCtrl } from './uavRecord'
@@ -540,7 +540,7 @@ describe('the flights of the day plans', () => {
     await tap(screen, ['删除', 'end'], '确认')
     await updateTowerStatus('dp-10')
     expect(await planTowers.one({ id: 'dp-10-001' })).toMatchObject({ status: '1' })
-    expect(await flownRows('dp-10')).toEqual([])
+    expect(await photographed('dp-10')).toEqual([])
   })
   test('a defect that still waits keeps its photo when the flight is deleted', async () => {
     const screen = await province({ id: 'a', dayTaskId: 'dp-10' }, { id: 'again', dayTaskId: 'dp-10' })

@@ -125,7 +125,7 @@ async function closeContinued(dayTaskId: string) {
  */
 export async function reopenContinued({ id, dayTaskId, opobjid, opuserid }: FlightRow) {
   // a colleague may have flown the tower too, with this phone: his finished flight stays as it is
-  const ofTower = { dayTaskId, opobjid, opuserid, flightType: '1' }
+  const ofTower = { dayTaskId, opobjid, opuserid, flightType: '1', upload_flag: null }
   const ids = (await flights.all(ofTower)).map(record => record.id)
   const earlier = ids.slice(0, -1)
   if (ids.at(-1) === id && earlier.length) await uavdb.transaction([flights.update({ id: earlier }, { opstatus: '1' })])

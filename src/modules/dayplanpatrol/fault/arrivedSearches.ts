@@ -15,7 +15,7 @@ export const dropArrivedSearches = () =>
     if (id.startsWith('offline_')) return false
     const stored = await storedSearch(id)
     if (!stored || !isSubmitted(stored)) return false
-    await closeOrder(id)
+    await closeOrder(id).catch(() => {})
     const entered: Partial<Findings> = Object.assign({}, ...entries.map(({ values }) => values))
     const areThere = (['faultFound', 'spotWeather', 'profile'] as const).every(
       key => !(key in entered) || bare(textOf(stored[key])) === bare(textOf(entered[key])),

@@ -3,7 +3,7 @@ import { busy, confirm, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { gotoDetail } from '@/core/screens'
 import type { RowOf } from '@/core/tables'
-import { faultOrders } from '@/domain/local/faults'
+import { closedOnServer, faultOrders } from '@/domain/local/faults'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { shallowRef } from 'vue'
@@ -44,7 +44,8 @@ export function faultPatrolListCtrl() {
   const onPhone = shallowRef<RowOf<typeof faultOrders>[]>([])
   function doneOffline({ id }: FaultOrder) {
     const order = onPhone.value.find(one => one.id === id)
-    return order?.start_time && (isSubmitted(order) ? '已离线巡视，待上传' : '离线巡视中')
+    if (!order?.start_time || order.patrol_status === closedOnServer) return
+    return isSubmitted(order) ? '已离线巡视，待上传' : '离线巡视中'
   }
 
   const screen = listScreen<FaultOrder>({

@@ -173,20 +173,20 @@ async function sendVisitAlone() {
 }
 
 test.each([
-  { lost: 'no answer', then: undefined },
-  { lost: "the visit's answer", then: send.visits },
-  { lost: "the problem's answer", then: send.dangers },
-])('a problem goes up whole with its visit, once ($lost lost)', async ({ lost, then }) => {
+  { lost: 'no answer', again: undefined },
+  { lost: "the visit's answer", again: send.visits },
+  { lost: "the problem's answer", again: send.dangers },
+])('a problem goes up whole with its visit, once ($lost lost)', async ({ lost, again }) => {
   const whole = { dangerRecordType: '1', dangerRange: '3', FXLX: 'type', FXBX: 'symptom', recordJdGps: '117.05' }
   await waiting.visit('002')
   await waiting.problem('p1', '002', ['p1.jpg'], whole)
-  if (then) {
+  if (again) {
     const request = lost.includes('visit') ? post : own
     answer(request, (...call) => (answers.main[request](...call), silence()))
     await through(send.visits())
     answer(request, answers.main[request])
   }
-  await through((then ?? send.visits)())
+  await through((again ?? send.visits)())
   expect(askedAll(own).at(-1)?.params).toMatchObject({ id: 'p1', ...whole, fxlx: 'type' })
   expect(dangers(client.world).filter(({ id }) => id === 'p1')).toMatchObject([{ FXBX: 'symptom' }])
   // the visit has not told its grade

@@ -64,7 +64,7 @@ export async function sendVisit(opid: string, run: Sending, tellNotTaken: () => 
     },
   })
   // reviewers must not decide on a problem without its grade. One that does not get through now waits for its own upload
-  if (isSent) for (const problem of carried) if (!(await sendProblem(problem.id, run))) break
+  if (isSent) for (const problem of carried) await sendProblem(problem.id, run)
   return isSent
 }
 

@@ -137,7 +137,7 @@ test.each([
   ['作业控制卡', workSafetyFormCtrl, 'saveWorkSafetyCard'],
 ] as const)(
   "the next day's %s for the same task does not go out with yesterday's signatures",
-  async (name, form, request) => {
+  async (_name, form, request) => {
     vi.useFakeTimers({ now: new Date(2026, 11, 21, 9), toFake: ['Date'] })
     const write = async () => {
       const screen = await open(() => form({}))
@@ -157,8 +157,8 @@ test.each([
 
     vi.setSystemTime(new Date(2026, 11, 22, 8))
     const next = await write()
-    void next.save({ label: '', status: '1' })
-    await tapSheet(`现在填写的是另一条${name}`)
+    await tapSheet('另写今天的卡，重新签名')
+    await tap(() => next.save({ label: '', status: '1' }))
     expect(askedAll(key(request))).toHaveLength(2)
     expect(JSON.stringify(posted(request))).not.toContain(image)
   },

@@ -1,6 +1,6 @@
 import { context, isProvincial } from '@/core/context'
 import { alert, confirm, showToastTop } from '@/core/feedback'
-import { cloudUrl } from '@/core/http'
+import { cloudUrl, ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { confirmDownload, downloadEntries, fly, storedMachine } from '@/domain/flight/machine'
 import { deleteFinishPlanTask, reopenTower, updatePlanDayStatus } from '@/domain/flight/planState'
@@ -118,7 +118,8 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
     showToastTop('删除成功！')
     if (context.internetStatus === false) return
     // "同步已飞杆塔" may have reported the flight: the tower would count as flown, and nobody would fly it
-    await updatePlanDayStatus(record, true).catch(() => {})
+    const answer = await updatePlanDayStatus(record, true).catch(() => undefined)
+    if (!ok(answer, '0')) void alert('重新巡视', '线上计划中该杆塔可能仍为已巡视，请联网核对后再飞。')
     // as after an upload, the position checks that wait are sent too; then their number over the list is counted anew
     await uploadTowerCheckData().finally(screen.list.list.renew)
   }

@@ -1,3 +1,5 @@
+import { dayText, getNowDate } from '@/core/dates'
+import { choose } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { pickOne } from '@/kit/pick/pickRows'
 import { cloudPage } from './cloud'
@@ -40,3 +42,15 @@ export const pickGroupTask = (params: (search: string) => Params, placeholder?: 
     note: task => [task.lineName, task.taskTeamName].filter(Boolean).join(' · '),
     idOf: task => task.groupTaskId,
   })
+
+/**
+ * Where work goes on for days, the form of a new card may come back with the one that was begun at this time, and the user
+ * chooses the task of today's: he says whether the card begins anew. Nothing when he goes back.
+ */
+export async function beginsAnew(begunAt?: string) {
+  const day = dayText(begunAt)
+  if (!day || day === getNowDate()) return false
+  const choices = [{ text: '另写今天的卡，重新签名' }, { text: '继续填写这张卡' }]
+  const chosen = await choose(`表单中是${day}填写的卡，是否已提交请先在列表中核对。`, choices, '返回填写')
+  return chosen === undefined ? undefined : chosen === 0
+}

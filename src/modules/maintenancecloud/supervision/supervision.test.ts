@@ -13,6 +13,7 @@ import {
   signIn,
   silence,
   tapQuestion,
+  tapSheet,
   tapThrough,
   toasts,
 } from '../../../../test/client'
@@ -104,6 +105,7 @@ test("yesterday's card that is given today's task is begun anew, with nothing fo
   vi.setSystemTime(new Date(2026, 11, 22, 8))
   client.fix = { ...client.fix, longitude: 118 }
   await choose(1)
+  await tapSheet('另写今天的卡，重新签名')
   expect(card).toMatchObject({ groupTaskName: 'JX2026004-1', checkDateStr: '2026-12-22 08:00:00', longitude: '118' })
   expect([ctrl.result.value, card.dwCheckUserSign]).toEqual(['未检查', undefined])
   expect(card.jdkNumber).not.toBe(jdkNumber)

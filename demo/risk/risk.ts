@@ -204,8 +204,10 @@ export const answers: Answers = {
         .filter(one => one.recordId === recordId)
         .map(one => ({ ...one, opuserName: world.person(one.opuser)?.empName })),
     ),
-  'POST /danger/tailDangerous': ({ recordId, opuser, remark }, world) => {
-    if (!dangers(world).some(danger => danger.id === recordId)) return no('没有找到该记录')
+  'POST /danger/tailDangerous': ({ recordId, opuser, remark, dangerRange }, world) => {
+    const danger = dangers(world).find(one => one.id === recordId)
+    if (!danger) return no('没有找到该记录')
+    if (dangerRange) danger.dangerRange = dangerRange
     const record = { id: world.newId(), recordId, opuser, optime: now(), remark: plain(remark) }
     tracking(world).push(record)
     return yes({ id: record.id })

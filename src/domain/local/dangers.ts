@@ -126,6 +126,8 @@ export const markDangerPosted = (id: string, table: Problems = dangerRecords) =>
   qavdb.transaction([table.update({ id }, { posted: '1' })])
 export const markDangersCarried = (ids: string[]) =>
   qavdb.transaction([dangerRecords.update({ id: ids }, { carried: '1' })])
+export const correctDanger = (id: string, corrected: Pick<LocalDanger, 'recordRemarks' | 'dangerRange'>) =>
+  qavdb.transaction([dangerRecords.update({ id }, corrected)])
 export const markDangerFileSent = (id: string) => qavdb.transaction([dangerFiles.update({ id }, { sent: '1' })])
 export async function removeDangerFile({ id, filepath }: DangerFile) {
   await qavdb.transaction([dangerFiles.remove({ id })])

@@ -5,6 +5,7 @@ import { type Answer, ok } from '@/core/http'
 import { whyNotSent } from '@/core/upload'
 import { isReviewed } from '@/domain/danger/dangerRecord'
 import {
+  correctDanger,
   type DangerFile,
   dangerFiles,
   dangerRecords,
@@ -34,14 +35,22 @@ export function tellFile(trouble: Trouble, failure: unknown) {
 /**
  * Whether only the problem's files are left to be sent. A problem that a visit has carried is posted once more, whole, but
  * not when reviewers have decided about it meanwhile: that would undo their decision. Without a connection the run ends,
- * as nobody knows whether they have. Where they have only corrected its text, the problem goes out with theirs.
+ * as nobody knows whether they have. Where they have only corrected its text or graded it, the problem goes out with that.
  */
 export async function isSettled(problem: LocalDanger, run: Sending) {
   if (problem.posted) return true
   if (!problem.carried) return false
   const stored = await run.lookedUp(() => problemAt(problem.id))
   if (stored?.id !== problem.id) return false
-  if (stored.recordRemarks) problem.recordRemarks = stored.recordRemarks
+  // a visit carries no grade, which the server keeps as "4"
+  const isGraded = Number(stored.dangerRange || 4) !== 4
+  const corrected = {
+    recordRemarks: stored.recordRemarks || problem.recordRemarks,
+    dangerRange: isGraded ? String(stored.dangerRange) : problem.dangerRange,
+  }
+  Object.assign(problem, corrected)
+  // on the phone too: the next visit carries the problem once more, without its grade
+  await correctDanger(problem.id, corrected)
   if (!isReviewed(stored)) return false
   await markDangerPosted(problem.id)
   return true

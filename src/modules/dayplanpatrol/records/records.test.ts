@@ -173,20 +173,20 @@ async function sendVisitAlone() {
 }
 
 test.each([
-  { lost: 'no answer', again: undefined },
-  { lost: "the visit's answer", again: send.visits },
-  { lost: "the problem's answer", again: send.dangers },
-])('a problem goes up whole with its visit, once ($lost lost)', async ({ lost, again }) => {
+  { lost: 'no answer', next: undefined },
+  { lost: "the visit's answer", next: send.visits },
+  { lost: "the problem's answer", next: send.dangers },
+])('a problem goes up whole with its visit, once ($lost lost)', async ({ lost, next }) => {
   const whole = { dangerRecordType: '1', dangerRange: '3', FXLX: 'type', FXBX: 'symptom', recordJdGps: '117.05' }
   await waiting.visit('002')
   await waiting.problem('p1', '002', ['p1.jpg'], whole)
-  if (again) {
+  if (next) {
     const request = lost.includes('visit') ? post : own
     answer(request, (...call) => (answers.main[request](...call), silence()))
     await through(send.visits())
     answer(request, answers.main[request])
   }
-  await through((again ?? send.visits)())
+  await through((next ?? send.visits)())
   expect(askedAll(own).at(-1)?.params).toMatchObject({ id: 'p1', ...whole, fxlx: 'type' })
   expect(dangers(client.world).filter(({ id }) => id === 'p1')).toMatchObject([{ FXBX: 'symptom' }])
   // the visit has not told its grade
@@ -214,16 +214,19 @@ test.each(['upload of its own', 'next visit'])(
   },
 )
 
-test.each(['upload of its own', 'next visit'])('the text that its leader has corrected outlasts the %s', async way => {
+test.each(['upload of its own', 'next visit'])('what its leader has corrected outlasts the %s', async way => {
   await waiting.visit('002')
   await waiting.problem('p1', '002', [], { dangerRange: '2' })
   await sendVisitAlone()
   const reported = () => dangers(client.world).find(one => one.id === 'p1')!
-  reported().recordRemarks = 'B腿锈蚀'
+  // the visit has carried the problem without its grade
+  expect(reported().dangerRange).toBe('4')
+  const corrected = { recordRemarks: 'B腿锈蚀', dangerRange: '3' }
+  Object.assign(reported(), corrected)
 
   if (way === 'next visit') await waiting.visit('002', [], { opid: 'v002-again' })
   await through(way === 'next visit' ? send.visits() : send.dangers())
-  expect(reported().recordRemarks).toBe('B腿锈蚀')
+  expect(reported()).toMatchObject(corrected)
 })
 
 test('a problem is not reported anew while nobody can say whether its leader has reviewed it', async () => {

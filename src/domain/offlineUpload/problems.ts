@@ -42,8 +42,8 @@ export async function isSettled(problem: LocalDanger, run: Sending) {
   if (!problem.carried) return false
   const stored = await run.lookedUp(() => problemAt(problem.id))
   if (stored?.id !== problem.id) return false
-  // a visit carries no grade, which the server keeps as "4"
-  const isGraded = Number(stored.dangerRange || 4) !== 4
+  // a visit carries no grade, which then reads as "4"
+  const isGraded = ['1', '2', '3'].includes(String(stored.dangerRange))
   const corrected = {
     recordRemarks: stored.recordRemarks || problem.recordRemarks,
     dangerRange: isGraded ? String(stored.dangerRange) : problem.dangerRange,

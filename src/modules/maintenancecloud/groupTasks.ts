@@ -51,6 +51,10 @@ export async function beginsAnew(begunAt?: string) {
   const day = dayText(begunAt)
   if (!day || day === getNowDate()) return false
   const choices = [{ text: '另写今天的卡，重新签名' }, { text: '继续填写这张卡' }]
-  const chosen = await choose(`表单中是${day}填写的卡，是否已提交请先在列表中核对。`, choices, '返回填写')
+  const chosen = await choose(
+    `表单中是${day}填写的卡。如未确认提交成功，请先返回保存，再另写今天的卡。`,
+    choices,
+    '返回填写',
+  )
   return chosen === undefined ? undefined : chosen === 0
 }

@@ -203,6 +203,10 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
       if (isAnew === undefined) return
       if (isAnew) {
         await loading(checklist.again)
+        // what was found yesterday says nothing of today, also where the cloud has no list to begin with
+        if (!checklist.ready) Object.assign(card, { dgwProjectList: [], jdkNumber: undefined })
+        judge(false)
+        judged.value = false
         begin()
         Object.assign(card, unsignedCard)
         kept.memory.attempts = []

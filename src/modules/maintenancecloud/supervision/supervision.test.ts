@@ -96,10 +96,10 @@ test("yesterday's card that is given today's task is begun anew, with nothing fo
     await settled()
   }
   // the task may well be chosen last
-  ctrl.changeAll()
+  ctrl.changeContent(card.dgwProjectList![0].jdContentList![0])
   await sign(ctrl)
   await choose(0)
-  expect(card).toMatchObject({ checkResultName: '合格', dwSignDateStr: '2026-12-21 17:00:00' })
+  expect(card).toMatchObject({ checkResultName: '部分合格', dwSignDateStr: '2026-12-21 17:00:00' })
 
   const { jdkNumber } = card
   vi.setSystemTime(new Date(2026, 11, 22, 8))
@@ -107,7 +107,7 @@ test("yesterday's card that is given today's task is begun anew, with nothing fo
   await choose(1)
   await tapSheet('另写今天的卡，重新签名')
   expect(card).toMatchObject({ groupTaskName: 'JX2026004-1', checkDateStr: '2026-12-22 08:00:00', longitude: '118' })
-  expect([ctrl.result.value, card.dwCheckUserSign]).toEqual(['未检查', undefined])
+  expect([ctrl.result.value, card.checkResult, card.dwCheckUserSign]).toEqual(['未检查', '0', undefined])
   expect(card.jdkNumber).not.toBe(jdkNumber)
 })
 

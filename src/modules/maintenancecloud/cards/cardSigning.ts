@@ -49,11 +49,19 @@ export function cardSigning(shown: Shown, kind: CardKind) {
   const textsOf = (of: Card) => kind.rows.map(list => textIn(list, of)).join('\n')
   /** The rows of the stored card as they were opened, and as they may have gone out since. */
   let read: string[] = []
+  /** The signatures that the cloud had when the card was read last; none while a save may have changed them. */
+  let inCloud: Record<string, unknown> = {}
+  function noteSignatures(stored: Card) {
+    const ofCrew = crewOf(stored).map(signer => [signer.userId, imageOf(signer)])
+    inCloud = Object.fromEntries([...signatures.map(key => [key, stored[key]]), ...ofCrew])
+  }
   function opened(stored: Card) {
     read = [textsOf(stored)]
+    noteSignatures(stored)
   }
   function goesOut(stored: Card, sent: Card) {
     read = [stored, sent].map(textsOf)
+    inCloud = {}
     for (const [name, given] of Object.entries(shown.given)) note(name, given && { ...given, number: numberOf(sent) })
   }
   function note(name: string, given?: Partial<Given>) {
@@ -146,12 +154,28 @@ export function cardSigning(shown: Shown, kind: CardKind) {
         isAsGiven = false
       }
     }
-    for (const { key, whose, also } of kind.slots(card()))
-      check(key, card(), [key, ...(Object.keys(also?.('') ?? {}) as (keyof Card)[])], stored, whose(card()).id)
+    /** A signature was taken off here, and its signer has signed anew on his own phone since: that one stays. */
+    function keepAnew<R extends object>(name: string, from: R, members: (keyof R & string)[], before?: R) {
+      const [own, now] = [from, before].map(of => members.map(member => of?.[member]).find(Boolean))
+      const isAnew = !own && !!now && !!inCloud[name] && now !== inCloud[name]
+      if (!isAnew || stored.groupTaskId !== card().groupTaskId) return
+      for (const member of members) {
+        disown(from, member)
+        Object.assign(from, { [member]: before?.[member] })
+      }
+      answered = '' // he may have signed what stood there before
+    }
+    for (const { key, whose, also } of kind.slots(card())) {
+      const members = [key, ...(Object.keys(also?.('') ?? {}) as (keyof Card)[])]
+      check(key, card(), members, stored, whose(card()).id)
+      if (whose(stored).id === whose(card()).id) keepAnew(key, card(), members, stored)
+    }
     for (const signer of crewOf(card())) {
       const storedRow = crewOf(stored).find(({ userId }) => userId === signer.userId)
       check(signer.userId, signer, ['sign64Url'], storedRow)
+      keepAnew(signer.userId, signer, ['sign64Url', 'signUrl'], storedRow)
     }
+    noteSignatures(stored)
     if (!isAsGiven) void alert('提示', '该卡的工作任务或负责人已被同事更改，请核对后重新签名。')
     return isAsGiven
   }

@@ -103,6 +103,27 @@ test('a training card names its gaps in order, and numbers its points anew after
   })
 })
 
+test('who signs anew on his own phone, after his signature was taken off here, has signed', async () => {
+  const stored = trainingCards(client.world).find(({ id }) => id === 'training-1')!
+  const malin = stored.trainingUserList![1]
+  Object.assign(stored, { trainingLeader: 'cg-malin', trainingLeaderName: '马林', trainingLeader64Sign: image })
+  malin.sign64Url = image
+  const screen = await open(() => trainingFormCtrl({ item: { id: 'training-1' } }))
+  await signs(() => screen.signAs(screen.card.trainingUserList![0]))
+  enterInto(screen.card.trainingContentList![0], { trainingContent: '防坠落' })
+  await tap(() => screen.save({ label: '', status: '2' }))
+  await tapSheet('清除签名，请其重新签名')
+  expect(screen.card).toMatchObject({ trainingLeader64Sign: '', trainingUserList: [{}, { sign64Url: '' }] })
+
+  malin.sign64Url = stored.trainingLeader64Sign = `${image}B`
+  await tap(() => screen.save({ label: '', status: '2' }))
+  // he has signed what the cloud had
+  expect([question(), sheet()]).toEqual([undefined, ['清除签名，请其重新签名', '仅更正文字，保留签名']])
+  await tapSheet('仅更正文字，保留签名')
+  const anew = { trainingLeader64Sign: `${image}B`, trainingUserList: [{}, { sign64Url: `${image}B` }] }
+  expect(posted('saveTrainingCard')).toMatchObject({ status: '2', ...anew })
+})
+
 test('no signature goes with another task, even when its trainees cannot be had; the points stay', async () => {
   const screen = await open(() => trainingFormCtrl({ item: { id: 'training-1' } }))
   await signs(() => screen.signAs(screen.card.trainingUserList![0]))

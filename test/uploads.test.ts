@@ -72,11 +72,6 @@ async function rowsLeft() {
   return rows
 }
 
-/** The problems that a visit has carried go on waiting for their own upload. */
-async function sendCarried(kind: keyof typeof waitingWork) {
-  if (kind === 'visits') await through(send.dangers())
-}
-
 /** A file by its name, any other request by its address and its record; nothing for one that only asks. */
 function delivery({ key, files: [file], params }: Seen) {
   if (file) return file.name
@@ -144,10 +139,12 @@ test.each<[keyof typeof waitingWork, (keyof typeof send)[]]>([
           again.filter(one => heard.includes(one)),
           where,
         ).toEqual([])
-        // these may go twice: `autoUpload`, as no request tells whether it has arrived, and files that go ahead of
-        // their record, as the server lists none before that has come
+        // these may go twice: `autoUpload`, as no request tells whether it has arrived, files that go ahead of their record,
+        // as the server lists none before that has come, and a problem of which the visit has brought a part
+        const mayRepeat = /autoUpload|^(in|unit|td).jpg|p1.m4a/
+        const isCarried = kind === 'visits' && first === 'visits'
         expect(
-          again.filter(one => !/autoUpload|^(in|unit|td).jpg|p1.m4a/.test(one)),
+          again.filter(one => !mayRepeat.test(one) && !(isCarried && one.endsWith('addDangerRecord p1'))),
           where,
         ).toEqual([])
         expect(await rowsLeft(), where).toBe(0)
@@ -161,7 +158,7 @@ test.each<[keyof typeof waitingWork, (keyof typeof send)[]]>([
           `${body as string}`.includes('=p1'),
         )
         expect(
-          [posts, carried.length].filter(times => times > 1),
+          [isCarried ? 1 : posts, carried.length].filter(times => times > 1),
           where,
         ).toEqual([])
       }
@@ -223,7 +220,6 @@ test.each(Object.entries(strangers))('a run ends in silence when %s is there', a
   context.serverUrl = serverUrl
   signIn('liwei')
   await through(send.visits())
-  await sendCarried('visits')
   expect(deliveries().filter(one => one === 'in.jpg')).toHaveLength(1)
   expect(await rowsLeft()).toBe(0)
 })
@@ -276,7 +272,6 @@ test.each<[keyof typeof waitingWork, keyof typeof send, string, string]>([
     expect((await through(send[by](), '保留')).join()).toMatch(/是否放弃.*部分数据未上传/s)
     expect(await rowsLeft()).toBeGreaterThan(0)
     expect(await through(send[by]())).toContain('放弃文件: 确定放弃文件吗？')
-    await sendCarried(kind)
     expect(await rowsLeft()).toBe(0)
     expect(new Set(deliveries()).size).toBe(deliveries().length)
   },
@@ -304,6 +299,5 @@ test.each<[keyof typeof waitingWork, keyof typeof send, string, string]>([
   answer(`POST ${url}`, usual)
   await through(send[by]())
   expect(deliveries()).toEqual(expect.arrayContaining(refused))
-  await sendCarried(kind)
   expect(await rowsLeft()).toBe(0)
 })

@@ -50,14 +50,10 @@ async function uploadAll(page: Page) {
   await tap(page, '上传')
   await reply(page, '确定')
 }
-/** The visit is up, and leads to the upload of the problem that was found there. */
+/** The visit is up, and so is the problem that was found there. */
 async function succeeded(page: Page) {
   await page.getByText('巡视记录上传成功').waitFor()
-  await page.getByText('还有1条风险记录待上传').waitFor()
-  await reply(page, '去上传')
-  await page.getByRole('region', { name: '风险记录' }).getByRole('button').click()
   await reply(page, '确定')
-  await told(page, '上传成功!')
 }
 
 /** The photos of each problem that has these words. */

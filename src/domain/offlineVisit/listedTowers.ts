@@ -36,11 +36,11 @@ export async function withDangers<T>(rows: T[], towerId: (row: T) => string) {
  * checked out of would offer its visit again meanwhile: `renewing` therefore renews the rows first as seen from the
  * place before, if there is one. The list has to ask `at` before anything else.
  */
-export function placeOfList<P>(find: () => Promise<P | undefined>) {
+export function placeOfList<P>(find: (quiet?: true) => Promise<P | undefined>) {
   let known: { place: P | undefined } | undefined
   let isFound = false
   let latest: Promise<{ place: P | undefined }> | undefined
-  const look = () => (latest = find().then(place => (known = { place })))
+  const look = (quiet?: true) => (latest = find(quiet).then(place => (known = { place })))
   return {
     at: async () => (isFound && known ? known : await look()).place,
     async renewing(renew: () => Promise<void>) {
@@ -50,7 +50,7 @@ export function placeOfList<P>(find: () => Promise<P | undefined>) {
         isFound = false
         return renewal
       }
-      const looking = look()
+      const looking = look(true) // the user has only come back to the list
       if (known) await renewFromKnown()
       await looking
       // a load that the user has called for meanwhile finds his place itself

@@ -48,7 +48,7 @@ export function rgDayTaskTowersOfflineCtrl({ item: plan }: { item: PlanRow }) {
   const limit = () => context.rgshTowerDistance!
   context.rgshTowerDistance ??= 3000
   // under trees or in the car there may be no position: the towers then stand in the plan's order
-  const place = placeOfList(() => getPosition().catch(() => undefined))
+  const place = placeOfList(quiet => getPosition({ quiet }).catch(() => undefined))
   let position: Position | undefined
 
   async function towersAround() {

@@ -65,7 +65,7 @@ export function qianDaoTaskList_offlineCtrl() {
   let readWith = ''
   /** Whether `filtered` outlasts the running load, because it came by itself or the user has filtered since. */
   let keepsFilter = false
-  const place = placeOfList(() => getPosition({ approximate: true }).catch(() => undefined))
+  const place = placeOfList(quiet => getPosition({ quiet, approximate: true }).catch(() => undefined))
   const list = pagedList<TaskRow>(
     async () => {
       keepsFilter = false

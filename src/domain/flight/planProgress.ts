@@ -174,7 +174,8 @@ export async function settlePlans(records: readonly FlightRow[]) {
   const user_id = context.user.id
   for (const day_task_id of new Set(records.flatMap(({ dayTaskId }) => dayTaskId || []))) {
     await updateTowerStatus(day_task_id)
-    if (await dayTasks.count({ id: day_task_id, user_id })) continue
+    // the flights are on the server, also where the phone's database fails now
+    if (await dayTasks.count({ id: day_task_id, user_id }).catch(() => 1)) continue
     const flown = records.filter(record => record.dayTaskId === day_task_id && isFinished(record))
     const rows = flown.flatMap(record =>
       towersOfFlight(record).map(tower_id => {

@@ -19,9 +19,9 @@ export async function mayVisit(tower: CheckInTarget, byHand: boolean, since?: st
   const plan = planOf(tower)
   const waiting = await visits.all({ ...myVisits(), opobjid: tower.id, remark: null }).catch(() => [])
   const isHere = waiting.some(({ sspflag = '', day_task_id, intime = '' }) => {
-    if (otherKinds.includes(sspflag)) return false
+    if (otherKinds.includes(sspflag) || (plan && day_task_id && day_task_id !== plan)) return false
     const isOfPlan = !!plan && day_task_id === plan
-    return intime >= (since ?? (isOfPlan ? '' : getNowDate())) && (isOfPlan || !plan || !day_task_id)
+    return intime >= (since ?? (isOfPlan ? '' : getNowDate()))
   })
   return !isHere || (byHand && (await confirm('巡视', besideOffline, { ok: '仍要继续' })))
 }

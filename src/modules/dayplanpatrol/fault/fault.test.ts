@@ -439,7 +439,7 @@ test('what is still to be done is true with and without signal', async () => {
   await savePatrol('fp-1', { ...found, submitted: false })
   const there = openScreen(faultPatrolListCtrl).ctrl
   await settled()
-  expect(there.rows.map(row => there.look(row).lines![0])).toEqual(['离线巡视中', undefined])
+  expect(there.rows.map(row => there.look(row).right)).toEqual(['离线巡视中', '待签到'])
 
   // submitted with signal: only what he has found here is left, and he can delete it
   await submit('fp-2')

@@ -2,11 +2,10 @@ import { account, context } from '@/core/context'
 import { busy, confirm, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { gotoDetail } from '@/core/screens'
-import type { RowOf } from '@/core/tables'
 import { closedOnServer, faultOrders } from '@/domain/local/faults'
+import { doneOffline, phoneRows } from '@/domain/local/phoneRows'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
-import { shallowRef } from 'vue'
 import { dropArrivedSearches } from './arrivedSearches'
 import { orderLook } from './orderLook'
 import { type FaultOrder, isSubmitted } from './records'
@@ -40,12 +39,11 @@ export function faultPatrolListCtrl() {
     await screen.show(patrolled)
   }
 
-  /** The orders on the phone: the server does not know yet what has been found for them without signal. */
-  const onPhone = shallowRef<RowOf<typeof faultOrders>[]>([])
-  function doneOffline({ id }: FaultOrder) {
-    const order = onPhone.value.find(one => one.id === id)
-    if (!order?.start_time || order.patrol_status === closedOnServer) return
-    return isSubmitted(order) ? '已离线巡视，待上传' : '离线巡视中'
+  const onPhone = phoneRows(() => faultOrders.all({ account: account() }))
+  function look(order: FaultOrder) {
+    const here = onPhone.rows.value.find(({ id }) => id === order.id)
+    const isSearched = !!here?.start_time && here.patrol_status !== closedOnServer
+    return { ...orderLook(order), ...(isSearched && { right: doneOffline(isSubmitted(here)) }) }
   }
 
   const screen = listScreen<FaultOrder>({
@@ -58,9 +56,7 @@ export function faultPatrolListCtrl() {
       kept: 'faultPatrolType',
     },
     pages({ pageNo, tab }) {
-      // the list does not wait for the phone's database: a download may keep that busy
-      const stored = faultOrders.all({ account: account() })
-      stored.then(rows => (onPhone.value = rows)).catch(() => {})
+      onPhone.renew()
       return serverPage(pageNo, {
         method: 'get',
         url: '/faultPatrol/getPatrolList',
@@ -71,7 +67,7 @@ export function faultPatrolListCtrl() {
     },
     empty: '暂无故障巡视单',
     renewsOnReturn: true,
-    row: order => ({ ...orderLook(order), lines: [doneOffline(order), ...orderLook(order).lines!] }),
+    row: look,
     open: order => gotoDetail('faultPatrolDetail', order),
     actions: (order, tab) =>
       tab === toPatrol

@@ -107,11 +107,11 @@ test('a tower that was patrolled without signal says so until its visit has gone
   const visit = await checkIn({ opobjid: 'l-qd-001', day_task_id: 'dp-1' }, at)
   await checkIn({ opobjid: 'l-qd-002', day_task_id: 'dp-2' }, at)
   const { ctrl } = await towersOf()
-  const said = () => ctrl.rows.slice(0, 2).map(row => ctrl.look(row).lines?.[0])
-  await vi.waitFor(() => expect(said()).toEqual(['离线巡视中', undefined]))
+  const said = () => ctrl.rows.slice(0, 2).map(row => `${ctrl.look(row).lines![0]}`.split('　')[0])
+  await vi.waitFor(() => expect(said()).toEqual(['离线巡视中', '地形：山地']))
   await storeCheckOut(visit, at)
   await ctrl.list.renew()
-  await vi.waitFor(() => expect(said()).toEqual(['已离线巡视，待上传', undefined]))
+  await vi.waitFor(() => expect(said()).toEqual(['已离线巡视，待上传', '地形：山地']))
 })
 
 test('the towers stand when the list cannot be renewed', async () => {

@@ -2,10 +2,10 @@ import { context } from '@/core/context'
 import { getPosition, type Position } from '@/core/position'
 import { goto, whenOutdated } from '@/core/screens'
 import { worksOn } from '@/domain/danger/dayPlan'
-import { type LocalVisit, myVisits, visits } from '@/domain/local/visits'
+import { doneOffline, phoneRows } from '@/domain/local/phoneRows'
+import { myVisits, visits } from '@/domain/local/visits'
 import { travelToTower } from '@/domain/towers/patrolEntry'
 import { listScreen } from '@/kit/list/listScreen'
-import { shallowRef } from 'vue'
 import { gotoDefectsReport, hasQX } from './problems'
 import { type DayPlan, nameOf, planNow, type PlanTower, towersDone, towersLeft, towersPage } from './requests'
 
@@ -23,14 +23,12 @@ export interface TowerPatrolParams {
 /** Whether the tower is being patrolled or done; nothing before its patrol has begun. */
 function progress({ opId, opstatus }: PlanTower, tab: string) {
   if (tab === '2' || String(opstatus) === '2') return '已完成'
-  return opId && '巡视中'
+  return opId ? '巡视中' : undefined
 }
 
 /** The tower in one line. Its problems have lines of their own: only a sound tower is called so here. */
-const summary = (tower: PlanTower, tab: string) =>
-  [progress(tower, tab), `地形：${tower.towerLandformStr || '未知'}`, hasQX(tower) === '0' && '健康']
-    .filter(Boolean)
-    .join('　')
+const summary = (tower: PlanTower, progress?: string) =>
+  [progress, `地形：${tower.towerLandformStr || '未知'}`, hasQX(tower) === '0' && '健康'].filter(Boolean).join('　')
 
 /** The towers of one day plan, as the server lists them for where the user stands. */
 export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
@@ -41,11 +39,10 @@ export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
   whenOutdated(() => (isFirstList = true))
   /** All pages of a list are asked for by the same position and size: else towers would come twice or not at all. */
   let paging: { pageNum: number; near: Promise<Position> }
-  /** The plan's visits that were made without signal: the server, which lists the towers, does not know of them yet. */
-  const unsent = shallowRef<LocalVisit[]>([])
-  function doneOffline({ id }: PlanTower) {
-    const visit = unsent.value.find(({ opobjid }) => opobjid === id)
-    return visit && (visit.opstatus === '2' ? '已离线巡视，待上传' : '离线巡视中')
+  const madeOffline = phoneRows(() => visits.all({ ...myVisits(), day_task_id: plan.id, remark: null }))
+  function progressHere(tower: PlanTower, tab: string) {
+    const visit = madeOffline.rows.value.find(({ opobjid }) => opobjid === tower.id)
+    return visit ? doneOffline(visit.opstatus === '2') : progress(tower, tab)
   }
 
   function gotoQianDao(tower: PlanTower) {
@@ -68,9 +65,7 @@ export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
       showsZero: true,
     },
     async pages({ pageNo, tab }) {
-      // the list does not wait for the phone's database: a download may keep that busy
-      const waiting = visits.all({ ...myVisits(), day_task_id: plan.id, remark: null })
-      waiting.then(rows => (unsent.value = rows)).catch(() => {})
+      madeOffline.renew()
       if (pageNo === 1) paging = { pageNum: isFirstList ? 10 : 6, near: getPosition({ approximate: true }) }
       isFirstList = false
       const { pageNum, near } = paging
@@ -82,7 +77,7 @@ export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
       title: tower.towerName,
       right: tower.distance,
       tone: 'main',
-      lines: [doneOffline(tower), summary(tower, tab)],
+      lines: [summary(tower, progressHere(tower, tab))],
     }),
     open: gotoQianDao,
     actions: (tower, tab) => [

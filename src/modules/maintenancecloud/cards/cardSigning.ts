@@ -95,8 +95,9 @@ export function cardSigning(shown: Shown, kind: CardKind) {
 
   // ---- the user chooses the task
 
-  /** Signatures count for their own task only, and for their own day. */
+  /** Signatures count for their own task only, and for their own day. So does the word that one may be left out. */
   function forgetAll() {
+    leftOut.clear()
     crewOf(card()).filter(imageOf).forEach(unsign)
     shown.given = {}
     for (const key of signatures) if (card()[key]) enterInto(card(), { [key]: '' })

@@ -132,6 +132,16 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
     { card, judged, former },
     { name: `dgDwAddRecord_${type.dictValue}`, state: checklist, isNew: true, begunAnew: beginAnew },
   )
+  /** Today's card, in the form that has come back with an earlier one: what was found and signed there says nothing of it. */
+  async function beginToday() {
+    await loading(checklist.again)
+    if (!checklist.ready) Object.assign(card, { dgwProjectList: [], jdkNumber: undefined })
+    judge(false)
+    judged.value = false
+    begin()
+    Object.assign(card, unsignedCard)
+    kept.memory.attempts = []
+  }
   // a card that is open overnight and not begun yet: its number may be that of a colleague's card by now
   onNewDay(() => {
     if (!kept.isUnsaved()) void beginAnew()
@@ -201,16 +211,7 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
       if (!task) return
       const isAnew = !!card.groupTaskId && (await beginsAnew(card.checkDateStr))
       if (isAnew === undefined) return
-      if (isAnew) {
-        await loading(checklist.again)
-        // what was found yesterday says nothing of today, also where the cloud has no list to begin with
-        if (!checklist.ready) Object.assign(card, { dgwProjectList: [], jdkNumber: undefined })
-        judge(false)
-        judged.value = false
-        begin()
-        Object.assign(card, unsignedCard)
-        kept.memory.attempts = []
-      }
+      if (isAnew) await beginToday()
       const { groupTaskId, riskLevel, riskLevelName, workLeader, workLeaderName, lineId, lineName } = task
       Object.assign(card, { groupTaskId, riskLevel, riskLevelName, workLeader, workLeaderName, lineId, lineName })
       Object.assign(card, {

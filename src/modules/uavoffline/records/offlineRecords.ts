@@ -16,6 +16,7 @@ import {
   partOrders,
 } from '@/domain/local/flights'
 import { planTowers } from '@/domain/local/plans'
+import { orNothing } from '@/kit/load/orNothing'
 import { flight } from '@/plugins/flight'
 import { rethrowFault } from '@/plugins/phone'
 import { countWaitingChecks, uploadTowerCheckData, uploadTowerParts } from './followUps'
@@ -118,7 +119,7 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
     showToastTop('删除成功！')
     if (context.internetStatus === false) return
     // "同步已飞杆塔" may have reported the flight: the tower would count as flown, and nobody would fly it
-    const answer = await updatePlanDayStatus(record, true).catch(() => undefined)
+    const answer = await orNothing(updatePlanDayStatus(record, true))
     if (!ok(answer, '0')) void alert('重新巡视', '线上计划中该杆塔可能仍为已巡视，请联网核对后再飞。')
     // as after an upload, the position checks that wait are sent too; then their number over the list is counted anew
     await uploadTowerCheckData().finally(screen.list.list.renew)

@@ -6,6 +6,7 @@ import { worksOn } from '@/domain/danger/dayPlan'
 import type { OfPlan } from '@/domain/flight/dayPlan'
 import { patrolled, type Start, toPatrol, towerList, towerLook, unfinished } from '@/domain/flight/towerList'
 import { type FlightRecord, isOnRoute } from '@/domain/local/flights'
+import { phoneRows } from '@/domain/local/phoneRows'
 import { spokenSpan } from '@/kit/dates/format'
 import type { ListScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
@@ -93,7 +94,7 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
   }
 
   /** Towers that the server may still list, though their flights are on the phone. */
-  const flown = shallowRef<(string | undefined)[]>([])
+  const flown = phoneRows(() => photographed(dayTaskId))
 
   async function getStatusNums() {
     const url = `${plansUrl}/flightTaskDayStatus`
@@ -133,7 +134,7 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
       if (pageNo === 1) {
         if (!isAfterFlight || !position) position = getPosition({ approximate: true })
         void getStatusNums()
-        flown.value = await photographed(dayTaskId)
+        flown.renew()
       }
       if (tab === patrolled.code) return recordsPage(pageNo)
       return pageOf('flightTaskDayTower', pageNo, { ...(await planAndPosition()), dayTaskStatus: tab })
@@ -143,7 +144,7 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
     row(row, tab) {
       if (tab === patrolled.code) return recordLook(row)
       const look = towerLook(row, edition.withRoutes)
-      if (flown.value.includes(row.towerId)) return { ...look, right: '已飞完，待同步', tone: 'good' }
+      if (flown.rows.value.includes(row.towerId)) return { ...look, right: '已飞完，待同步', tone: 'good' }
       return { ...look, right: tab === unfinished.code ? wayOf(row.flightType) : '' }
     },
     // a record is ticked only to fetch its photos from the drone

@@ -6,10 +6,6 @@ const tower = { id: 'l-qd-001', towerId: 'l-qd-001', towerName: '220kV泉东线0
 
 export const samples: Samples<typeof screens> = {
   manualPatrolList: { as: 'liwei' },
-  towerPatrol: {
-    as: 'liwei',
-    rows: { olvu_job_op: [{ opid: 'kept', opobjid: 'l-qd-001', day_task_id: 'dp-1', opstatus: '2' }] },
-    params: { item: plan },
-  },
+  towerPatrol: { as: 'liwei', params: { item: plan } },
   manualPatrolQianDao: { as: 'liwei', params: { qianDaoTowerParams: tower, whDayTaskItem: plan } },
 }

@@ -6,8 +6,8 @@ import { isRecord, said } from '@/kit/form/said'
 
 /**
  * What `stored`, the record as the server has it by now, says otherwise than the form and is to stay. Not among it is what
- * the user himself has changed after one of the attempts that he has `sent`; of one of an earlier release nothing may be
- * noted. Members that belong `together`, such as a line and its towers, stay or go as one.
+ * the user himself has changed after one of the attempts that he has `sent`. Members that belong `together`, such as a line
+ * and its towers, stay or go as one.
  */
 export function correctedSince<R extends object>(
   stored: Partial<R>,

@@ -48,8 +48,7 @@ interface Earlier {
 const addresses = ({ photos = [], notes = [] }: Partial<KeptFiles>) => [...photos, ...notes].map(({ file }) => file)
 /** Whether the user has entered something, or added a file, since the draft was written down. */
 function hasMore({ entries, ...ownFiles }: KeptFiles & { entries: Entry[] }, kept: Partial<KeptDraft>) {
-  // an earlier release has written down no entries
-  if (JSON.stringify(entries) !== JSON.stringify(kept.entries ?? entries)) return true
+  if (JSON.stringify(entries) !== JSON.stringify(kept.entries)) return true
   // a file that only the server has by now has no address
   return addresses(ownFiles).some(file => file && !addresses(kept).includes(file))
 }
@@ -94,7 +93,7 @@ export function draftOnPhone<F extends object>(
     begin(takenOver)
     // the client was closed before the outbox had written down the files of a saved record: it gets them once more
     for (const left of filesOfSaved(name)) void files.handOver(left).then(() => keepUntilWritten(draftName, left))
-    const kept = readDraft(name, fresh())
+    const kept = readDraft(name)
     if (kept) resume(kept)
   }
   function resume(kept: KeptDraft) {
@@ -103,7 +102,7 @@ export function draftOnPhone<F extends object>(
     const hasExpired = today.length > 0 && day !== getNowDate()
     earlier = { awaitsFiles: kept, isInDoubt: attempts.length > 0, hasExpired }
     filesShown = showFiles(kept)
-    // the whole form is kept only while it is in doubt, and not by earlier releases
+    // the whole form is kept only while it is in doubt
     if (form) {
       filler.showSent(form as F, entries, names)
       shown = filesShown

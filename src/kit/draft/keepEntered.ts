@@ -142,11 +142,8 @@ export function keepEntered(parts: object, options: Options = {}) {
     life.resumed.delete(place.name)
     await begunAnew?.()
   }
-  /** Whether what was kept belongs to the step at which the record is now. The release before may have noted neither. */
-  function isOfNow(before: Kept) {
-    const turnNow = turn?.() ?? before.turn
-    return [undefined, step?.()].includes(before.step) && [undefined, turnNow].includes(before.turn)
-  }
+  /** Whether what was kept belongs to the step at which the record is now. A server may not say how often it was taken. */
+  const isOfNow = (before: Kept) => before.step === step?.() && [undefined, before.turn].includes(turn?.())
   /**
    * The form shows this record from now on. What was entered for the one before has been saved, or given up. `history` is
    * on its way where the `turn` is known only by that.
@@ -161,8 +158,7 @@ export function keepEntered(parts: object, options: Options = {}) {
     await history
     const isStillOpen = () => !isClosed && place.name === name
     const before: Kept | undefined = text && JSON.parse(text)
-    // what the release before has kept has no `changes`
-    if (before?.changes && isStillOpen() && isOfNow(before)) {
+    if (before && isStillOpen() && isOfNow(before)) {
       const textBefore = textNow()
       before.changes.forEach(put)
       for (const [part, lists] of Object.entries(before.sent ?? {})) {

@@ -4,7 +4,7 @@ import { http, type Params } from '@/core/http'
 import { alert, busy, confirm, loading, once } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { payloadOf, isCount, materialFacts, refuseLabel, scanLabel } from '@/domain/material/labels'
-import { memoryWithFormer } from '@/kit/draft/formerDrafts'
+import { memoryOfToday } from '@/kit/draft/attempts'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { byId, type Rows } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
@@ -49,7 +49,7 @@ export function subRkCtrl(line: ReceiptLine) {
       },
       lookUp: byId(toppedUp, () => ({ mCId: scanned.value?.mCId, sMNum: scanned.value?.sMNum })),
     },
-    memoryWithFormer('subRk', [line.rId, line.mId], about),
+    memoryOfToday('subRk'),
   )
 
   /** Scans a label, and asks for its item by that parameter. Without an item the save is locked. */

@@ -221,10 +221,26 @@ const failures: Record<number, string> = {
  * lacks the request) asks with `quiet`, and tells all others with this.
  */
 export function tellFailure(status: number) {
+  if (heldBack.size && status !== 401) return heldBack.forEach(failures => failures.push(status))
   if (status <= 0) showToastTop('网络超时，请稍后再试!')
   else if (status >= 500) showToastTop('系统错误，请稍后再试!')
   else if (status === 401 && sessionHeaders.userId) void offerLogin()
   else showToastTop(failures[status] ?? `请求未成功(${status})，请稍后再试!`)
+}
+
+/** What requests have failed with while somebody still finds out whether that matters. */
+const heldBack = new Set<number[]>()
+/**
+ * Does work whose failures are not told yet: a record may have arrived though its answer got lost. The caller tells
+ * what `failures` has in the end, if it still holds.
+ */
+export async function withoutTelling<T>(failures: number[], work: () => Promise<T>) {
+  heldBack.add(failures)
+  try {
+    return await work()
+  } finally {
+    heldBack.delete(failures)
+  }
 }
 
 /**

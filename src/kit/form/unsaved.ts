@@ -45,7 +45,7 @@ export function changeUnasked(change: () => unknown) {
 }
 
 /** A text that was typed and rubbed out again is no change, and 12 is "12". */
-function comparable(_key: string, value: unknown) {
+export function comparable(_key: string, value: unknown) {
   if (value === '' || value === null) return undefined
   return typeof value === 'number' ? String(value) : value
 }

@@ -61,8 +61,7 @@ export function flowDecision({ url, form, signed, checks, params, shown, now, se
   const send = form.saving({
     wait: '提交中...',
     prepare: () => showsTheSame(seen, async () => void latest?.show()),
-    // `_entered` is only given so that `saving` sees whether the form was changed since an earlier try
-    async send(comment: string, _entered: Params) {
+    async send(comment: string) {
       const request = { method: 'post', url, params: { ...params(), comment }, timeout: 60_000, quiet: true } as const
       const answer = await http(request)
       if (ok(answer, '0')) return true
@@ -90,7 +89,7 @@ export function flowDecision({ url, form, signed, checks, params, shown, now, se
     if (!passes(checks?.() ?? [], 'alert')) return
     if (!(await confirm('确认', question))) return
     onlyBy = decision === decisions.resubmit ? context.user.empName : undefined
-    const isTaken = await send(comment, params()).catch(failure => tellFailed(failure))
+    const isTaken = await send(comment).catch(failure => tellFailed(failure))
     if (!isTaken) return
     toast('审核成功！', 'middle')
     back()

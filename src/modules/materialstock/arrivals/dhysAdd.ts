@@ -121,7 +121,6 @@ export function dhysAddCtrl(item: Arrival = {}) {
     lookUp: item.id
       ? repeatable
       : alike({
-          // the whole form, so that a change since a lost answer is noticed
           sent: () => ({ ...form }),
           list: async sent =>
             resembling(

@@ -8,7 +8,7 @@ import { correctable } from '../rows'
 export const dropArrivedCorrections = (register: Register) =>
   dropArrived('register_defect_', async ({ name, entries, attempts = [] }) => {
     const [, id] = name.split('_of_')
-    const sent = attempts.at(-1)?.content?.entries
+    const sent = (attempts.at(-1)?.content as { entries?: unknown } | undefined)?.entries
     if (!id || !sent || said(sent) !== said(entries)) return false
     const { t } = await http<RegisterRecord | undefined>({ ...detailOf(register, id), quiet: true })
     return t?.id === id && (t.defectStatus ?? '') !== '' && !correctable(t)

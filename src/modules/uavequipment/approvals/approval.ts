@@ -210,12 +210,11 @@ export function approvalCtrl(params: ApprovalParams) {
   const decision = () => (requisition.value ? requisitionDecision(requisition.value) : caseDecision())
   const hub = () => returnTo('approvalManage')
   let signUrl = ''
-  // `_entered` is only given so that `saving` sees whether the form was changed since an earlier try
   const save = kept.saving({
     wait: signingWait,
     // a requisition may have been withdrawn, changed and submitted again, without a new step for `lookUp` to see
-    prepare: async (..._entered: unknown[]) => !isRequisition || showsTheSame(() => wish, loadRequisition),
-    send: (..._entered: unknown[]) => storeSigned(kinds[type].save, { ...decision(), signUrl }),
+    prepare: async () => !isRequisition || showsTheSame(() => wish, loadRequisition),
+    send: () => storeSigned(kinds[type].save, { ...decision(), signUrl }),
     lookUp: stepTaken({
       // a decision does not name its step: if a colleague had taken this step, it would count for the next one
       asksFirst: true,
@@ -237,7 +236,7 @@ export function approvalCtrl(params: ApprovalParams) {
   })
   function decide(signature: string) {
     signUrl = signature
-    return save(form, groups, documentsOf(documents))
+    return save()
   }
   return {
     title: computed(() => titleOf(decidedAs(), repairType.value)),

@@ -117,8 +117,7 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
   const leave = () => returnTo('dshwjlistDangerRecord')
   const decide = kept.saving({
     wait: '提交中...',
-    // `_entered` is only given so that `saving` sees whether the form was changed since an earlier try
-    async send(_entered: typeof form) {
+    async send() {
       const { result, appssrid, appssrname, teamMember, acceptanceDate } = form
       const next = goesOn() && { appssrid, appssrname }
       const params = { id, status, userId: context.user.id, result, ...next, teamMember, acceptanceDate }
@@ -141,7 +140,7 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
     }),
   })
   const save = once(async () => {
-    if (!passes(gaps(fields, form), 'notice') || !(await decide(form))) return
+    if (!passes(gaps(fields, form), 'notice') || !(await decide())) return
     toast('审核成功！')
     leave()
   })

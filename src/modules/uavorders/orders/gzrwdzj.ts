@@ -86,10 +86,9 @@ export function gzrwdzjCtrl(params: EndParams) {
   const leave = () => returnTo(editions[edition].list)
   const end = kept.saving({
     wait: '签名提交中,请稍候...',
-    // `_entered` is only given so that `saving` sees whether the form was changed since an earlier try
-    async send(_entered: End) {
-      const picPath = await pathOfSignature()
-      if (!picPath) return
+    prepare: async () => !!(await pathOfSignature()),
+    async send() {
+      const { picPath } = stored
       const { actualStartTime, actualEndTime } = form
       const systemState = province ? componentText(form.systemState) : form.systemState
       const createBy = context.user.id
@@ -113,7 +112,7 @@ export function gzrwdzjCtrl(params: EndParams) {
   const dzqm = once(async () => {
     if (!passes(gaps(fields, form), say)) return
     if (!form.signature) return void alert('请先签名!', '')
-    if (!(await end(form))) return
+    if (!(await end())) return
     if (onCloud(params)) say('终结成功')
     leave()
   })

@@ -187,8 +187,7 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
   }
   const send = kept.saving({
     wait: '提交中...',
-    // `_entered` is only given so that `saving` sees whether the ticket was changed since an earlier try
-    async send(approved: boolean, _entered: typeof entered) {
+    async send(approved: boolean) {
       const answer = await post(kind.audit, decision(approved))
       if (!ok(answer, '0')) toast(`审核失败！${refusalText(answer)}`)
       return ok(answer, '0')
@@ -211,7 +210,7 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
     const needsSignature = approved || !kind.refusesUnsigned
     if (needsSignature && !signatures.value.signPath)
       return void (await offerSigning('系统提示', '你还没有签名,是否进行电子签名?'))
-    if (!(await send(approved, entered))) return
+    if (!(await send(approved))) return
     toast('审核成功！')
     leave()
   })

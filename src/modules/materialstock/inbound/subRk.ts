@@ -4,7 +4,7 @@ import { http, type Params } from '@/core/http'
 import { alert, busy, confirm, loading, once } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { payloadOf, isCount, materialFacts, refuseLabel, scanLabel } from '@/domain/material/labels'
-import { memoryWithFormer } from '@/kit/draft/formerDrafts'
+import { memoryOfToday } from '@/kit/draft/attempts'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { byId, type Rows } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
@@ -22,8 +22,6 @@ export function subRkCtrl(line: ReceiptLine) {
   const form = reactive({ rkNum: '', saveCheck: true })
   const kept = keepEntered({ rkNum: toRef(form, 'rkNum') })
   const fields: Field<typeof form>[] = [{ key: 'rkNum', label: '入库数量', type: 'digit', required: true }]
-  // with the item, so that a lost answer for one box does not count for the next
-  const about = (item?: SubMaterial) => [line.rId, line.mId, item?.mCId]
   /**
    * Looks up whether a save that got no answer has arrived. If the stock is the same as before, it has not. If the stock
    * has changed, a colleague may have done that: the user is asked, and sees what is in store.
@@ -36,7 +34,8 @@ export function subRkCtrl(line: ReceiptLine) {
   const topUp = saving(
     {
       wait: bookingText,
-      about: () => about(scanned.value),
+      // with the item, so that a lost answer for one box does not count for the next
+      about: () => [line.rId, line.mId, scanned.value?.mCId],
       async prepare({ sMNum }: Params) {
         const left = (await remainingNow(line, Number(sMNum))) ?? remaining(line)
         return Number(sMNum) <= left || void alert('请输入物资数量', tooMany(left))
@@ -49,7 +48,7 @@ export function subRkCtrl(line: ReceiptLine) {
       },
       lookUp: byId(toppedUp, () => ({ mCId: scanned.value?.mCId, sMNum: scanned.value?.sMNum })),
     },
-    memoryWithFormer('subRk', [line.rId, line.mId], about),
+    memoryOfToday('subRk'),
   )
 
   /** Scans a label, and asks for its item by that parameter. Without an item the save is locked. */

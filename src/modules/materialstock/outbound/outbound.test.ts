@@ -13,10 +13,7 @@ import {
   tapQuestion,
 } from '../../../../test/client'
 import { beforeEach, expect, test } from 'vitest'
-import { account } from '@/core/context'
-import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
-import { locals } from '@/core/locals'
 import { Reply } from '../../../../demo/answers'
 import { code, issue, labelText, stock, unitByCode } from '../../../../demo/materials/stock'
 import { endClient, open as openForm } from '../../../../test/forms'
@@ -329,16 +326,6 @@ test('an item is issued also when the server fails to say how much the line stil
   await save(screen)
   await said()
   expect((await said()).title).toBe('出库成功')
-})
-
-test('an outbound that the release before left without an answer is in doubt too', async () => {
-  const attempt = { day: getNowDate(), about: '"maa-ly-5-2"', sent: 1 }
-  locals.setObject(`unanswered_${account()}_outbound`, [attempt])
-  const screen = await opened(() => cargoCkCtrl(line(2, 'wz-damper', 2)))
-  await scan(screen, 2)
-  await save(screen)
-  await said()
-  expect(sheet()?.[0]).toBe('没有成功，再次提交')
 })
 
 test('the detail hands on what is still needed, and no line that lacks its ids', async () => {

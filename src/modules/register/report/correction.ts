@@ -5,8 +5,6 @@ import { http, type Server } from '@/core/http'
 import { asList } from '@/core/locals'
 import { returnTo, stack } from '@/core/screens'
 import { repeatable, stepTaken } from '@/kit/draft/lookUps'
-import { takeOver } from '@/kit/draft/formerDrafts'
-import { hasDraft, keyOf } from '@/kit/draft/keptDraft'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { isFresh } from '@/kit/photos/attachment'
 import { entriesOf } from '@/kit/form/entries'
@@ -74,14 +72,7 @@ export function correctionCtrl(params: CorrectionParams) {
   const entry = registerForm(params, { form, photos })
 
   /** The province's screen and the city's may correct the same record on the cloud: they share its draft. */
-  function draftName() {
-    const nameFor = (address: Server) => ['register', what, address, 'of', item.id].join('_')
-    if (!onCloud(server)) return nameFor(server)
-    const shared = nameFor('cloud')
-    // earlier releases kept one draft for each of the two screens
-    if (server !== 'cloud' && !hasDraft(shared)) takeOver(keyOf(nameFor(server)), keyOf(shared))
-    return shared
-  }
+  const draftName = ['register', what, onCloud(server) ? 'cloud' : server, 'of', item.id].join('_')
 
   /**
    * The detail, with the tower and the reviewer's comment from the list's row where it lacks them. Any other member
@@ -99,7 +90,7 @@ export function correctionCtrl(params: CorrectionParams) {
     if (!detail) return false
     record = withRow(detail)
     reviewComment.value = record.reviewComment
-    draft.open(draftName())
+    draft.open(draftName)
     await draft.ready()
     // the draft's photos that have gone up belong to the record by now: `showStored` shows them with its other photos
     const waiting = photos.photos.filter(isFresh)

@@ -26,7 +26,7 @@ declare module '@/core/context' {
     /** False for 100 seconds after today's task towers were refreshed. */
     canUpdateTaskFlag?: boolean
     /** When today's task towers were last stored. */
-    rowsStoredAt?: number
+    tasksStoredAt?: number
   }
 }
 keptAtLogout('canUpdateTaskFlag')
@@ -123,7 +123,7 @@ export async function refreshTasks({ quiet = false } = {}) {
     })
     if (!ok(answer, '1') || !Array.isArray(answer.t?.list) || account() !== owner) return
     await storeTaskTowers(answer.t.list)
-    context.rowsStoredAt = Date.now()
+    context.tasksStoredAt = Date.now()
   } catch (failure) {
     if (!(failure instanceof RequestFailed)) console.warn('tasks not refreshed', failure)
   }

@@ -19,7 +19,7 @@ addEventListener('fetch', event => {
   const { origin, pathname } = new URL(request.url)
   if (request.mode === 'navigate' && [scope, `${scope}index.html`].includes(origin + pathname))
     return event.respondWith(openClient(event))
-  // an asset's name tells its content: that of an earlier release is found as well
+  // a page that was open before an update goes on with its own assets, which the new list does not name
   const key = files.getCacheKeyForURL(request.url) ?? (request.url.startsWith(`${scope}assets/`) && request.url)
   if (key) event.respondWith(caches.match(key, { ignoreVary: true }).then(kept => kept ?? fetch(request)))
 })

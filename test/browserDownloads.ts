@@ -49,7 +49,7 @@ export const loginDataCame = (page: Page) =>
     `localStorage.local_checkedTable_flag && qavdb.count("SELECT count(1) FROM offline_part WHERE part = 'riskLibrary'")`,
   )
 
-/** Writes rows straight into the phone's databases; a table that has an `account` gets the user's. */
+/** Writes rows straight into the phone's databases, as the user's: by their `account`, or by the note of a track. */
 export async function putRows(page: Page, tables: Rows) {
   if (!Object.keys(tables).length) return
   await page.waitForFunction(`localStorage.local_checkedTable_flag && window.qavdb`)
@@ -57,6 +57,8 @@ export async function putRows(page: Page, tables: Rows) {
     for (const [table, rows] of Object.entries(${JSON.stringify(tables)})) {
       const db = table.startsWith('olvu_flight_') ? uavdb : qavdb
       const owned = (await db.all('PRAGMA table_info(' + table + ')')).some(column => column.name === 'account')
+      if (table === 'BAS_C_MAP_PLACEMARK')
+        localStorage.track_accounts = JSON.stringify(Object.fromEntries(rows.map(({ id }) => [id, account()])))
       for (const given of rows) {
         const row = owned ? { account: account(), ...given } : given
         const columns = Object.keys(row)

@@ -142,15 +142,6 @@ test.each([
     expect(files.open).toHaveBeenNthCalledWith(opened, expect.stringMatching(`/${name}$`), mime)
   expect(fetched).toHaveLength(1)
 })
-test('a help that an earlier release has kept under the wrong ending opens too', async () => {
-  context.helpDownloadUrl = 'http://img/qav_help.doc'
-  served[context.helpDownloadUrl] = new Response('a Word document')
-  await help()
-  const [[address]] = vi.mocked(files.open).mock.calls
-  client.files.set(address, new Blob(['%PDF-1.4']))
-  await help()
-  expect(vi.mocked(files.open).mock.lastCall![0]).toBe(address.replace('help.doc', 'help.pdf'))
-})
 
 test('shares a text as it is, and files only when all of them are there', async () => {
   served['http://img/a.jpg'] = new Response('a')

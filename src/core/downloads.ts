@@ -149,13 +149,10 @@ export async function downloadFileAndImg(filePath: string, type?: string | numbe
 async function helpCopy() {
   const address = context.helpDownloadUrl
   const [pdf, doc] = ['help.pdf', 'help.doc'].map(name => placeOf(address, 'Download', name))
-  const keptPdf = await findWhole(pdf)
-  if (keptPdf) return keptPdf
-  // earlier releases have kept every help as a .doc
-  const keptDoc = await findWhole(doc)
-  const content = keptDoc ? await files.read(keptDoc) : await fetchFile(address)
-  if ((await content.slice(0, 4).text()) === '%PDF') return keepAt(pdf, content)
-  return keptDoc ?? keepAt(doc, content)
+  const kept = (await findWhole(pdf)) ?? (await findWhole(doc))
+  if (kept) return kept
+  const content = await fetchFile(address)
+  return keepAt((await content.slice(0, 4).text()) === '%PDF' ? pdf : doc, content)
 }
 const helpType = (path: string) => (path.endsWith('.pdf') ? 'application/pdf' : 'application/msword')
 export const help = () => fetchThenOpen(helpCopy, helpType, () => notice('打开失败', 3000))

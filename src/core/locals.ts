@@ -69,7 +69,7 @@ export const locals = {
   get: (key: keyof StoredTexts, defaultValue = '') => localStorage.getItem(key) || defaultValue,
   setObject: <K extends keyof Stored>(key: K, value: Stored[K]) => putJson(key, value),
   getObject: <K extends keyof Stored>(key: K): Found<Stored[K]> => read(key),
-  /** Leaves an empty record under the key, as earlier releases did. It reads as a removed key does. */
+  /** Leaves an empty record under the key. It reads as a removed key does. */
   empty: (key: StoredKey) => putJson(key, {}),
   remove: (key: StoredKey) => put(key),
   clear() {

@@ -1,25 +1,22 @@
 import { reactive } from 'vue'
-import { account, context } from './context'
+import { account } from './context'
 import { alert } from './feedback'
 import { locals, storedList } from './locals'
 import { type NewOutgoing, type Outgoing, outboxStore } from './outboxStore'
-import type { Accepted } from './upload'
 
 // Writes down the files that wait to be sent; `outbox.ts` sends them. An entry is one such file here, and a page one
 // open tab of the client.
 
 declare module './locals' {
   interface Stored {
-    /** Where earlier releases kept the entries. */
-    outbox: (Omit<Outgoing, 'account' | 'accepted'> & { userId: string; accepted: Accepted | 'any' })[]
     sentFiles: FinishedFile[]
   }
 }
 /** What has become of a file of this phone. */
 interface FinishedFile {
   file: string
-  /** The record that it was sent for. Notes of earlier releases name none. */
-  owner?: string
+  /** The record that it was sent for. */
+  owner: string
   /** The id that the server has given it. */
   id?: string
   /** The user has deleted it after the server had refused it. */
@@ -106,21 +103,10 @@ export const refresh = () =>
   }).catch(failure => console.warn('outbox not read', failure))
 
 /** Drops what this page holds and reads the store afresh. */
-export async function reloadEntries() {
+export function reloadEntries() {
   allEntries.clear()
   unwritten.clear()
-  await Promise.all([takeOverFormer(), refresh()])
-}
-/** Entries of an earlier release name no deployment: they were made on the one that was chosen last. */
-async function takeOverFormer() {
-  const former = storedList('outbox')
-  if (!former.length || !context.serverUrl) return
-  for (const { userId, accepted, ...entry } of former) {
-    const renamed = { account: account(userId), accepted: accepted === 'any' ? 'unrefused' : accepted }
-    allEntries.set(entry.id, { ...entry, ...renamed, state: 'waiting', share: 0 })
-    unwritten.add(entry.id)
-  }
-  if (await writeOutbox()) locals.remove('outbox')
+  return refresh()
 }
 
 /** Ids sort by the time at which the files were written down, and no two pages make the same. */
@@ -166,7 +152,7 @@ export function letGo(entry?: Outgoing) {
 
 /** What is noted of a file that has no entry any more. `owner` says for which record, as with `entryOf`. */
 export const finished = (file: string, owner?: string) =>
-  storedList('sentFiles').findLast(note => note.file === file && (!owner || !note.owner || note.owner === owner))
+  storedList('sentFiles').findLast(note => note.file === file && (!owner || note.owner === owner))
 /** Notes a file for `finished`. Only drafts ask, each for its own few files: the latest 200 are enough. */
 export function noteFinished(note: FinishedFile) {
   try {

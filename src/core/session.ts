@@ -133,20 +133,12 @@ export function login(user: User, loginType?: string): boolean {
 export const getUserLoginTime = () => locals.getObject('user').loginTime ?? context.user.loginTime
 
 /** Keeps at most six users of the same server for the next login, oldest first. */
-function rememberUser(user: User) {
+function rememberUser({ id, loginName, empName, vpnAddress }: User) {
   const loginAppUrl = context.serverUrl
   const stored = storedList('userList')
   const known = stored.every(other => other?.loginAppUrl === loginAppUrl) ? stored : []
-  const users = known.some(({ id }) => id === user.id) ? known : [...known.slice(-5), user]
-  // only these members: earlier releases have kept whole records
-  const recent = users.map(({ id, loginName, empName, vpnAddress }) => ({
-    id,
-    loginName,
-    empName,
-    vpnAddress,
-    loginAppUrl,
-  }))
-  locals.setObject('userList', recent)
+  if (known.some(other => other.id === id)) return
+  locals.setObject('userList', [...known.slice(-5), { id, loginName, empName, vpnAddress, loginAppUrl }])
 }
 
 /** Keeps the user's roles. Without them he can work, with the least rights; each return to the app then asks again. */
@@ -215,7 +207,7 @@ const emptiedKeys = [
   'jxpzFlag_setting',
   'jiancha_setting',
   'xunshiType_renwu',
-  // earlier releases have written these, and none of the present screens reads them
+  // a logout leaves these empty too, though no screen reads them
   'richang_major',
   'xunshi_index_type',
   'app_index_topmenu_url',

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { signIn } from '../../test/client'
 import { forgetUser } from '@/core/context'
 import { qavdb } from '@/core/database'
-import { trackPoints, tracks } from '@/domain/local/tracks'
+import { addTrack, trackPoints, tracks } from '@/domain/local/tracks'
 import { type Fix, phone } from '@/plugins/phone'
 import type { TrackState } from '@/plugins/track'
 import { commands } from './track'
@@ -43,7 +43,7 @@ test('a track holds what was walked while it recorded, and its totals', async ()
 })
 
 test('a track goes on from its rows when its owner is back, and holds nothing of whoever came between', async () => {
-  await qavdb.transaction([tracks.insert({ id: 't2', user_id: 'u-liwei', status: 1 })])
+  await addTrack({ id: 't2', user_id: 'u-liwei', status: '1' })
   vi.useFakeTimers({ now: 0, toFake: ['Date'] })
   await track('1', { traceId: 't2' })
   await walk([36, 80], [36.001, 80])

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
-import { qavdb, uavdb } from '@/core/database'
+import { uavdb } from '@/core/database'
 import { locals } from '@/core/locals'
 import { answers, baseData } from '../../../demo/offline/baseData'
 import { answer, askedAll, client, signIn, silence } from '../../../test/client'
@@ -11,10 +11,8 @@ import {
   haveBaseData,
   partTemplates,
   patrolContents,
-  takeOverParts,
   unitParts,
 } from './baseData'
-import { flightParts, modelParts, towerModels } from './baseTables'
 
 const url = 'GET /offline/findAllList'
 beforeEach(() => void signIn('liwei'))
@@ -36,7 +34,7 @@ test('the base data is fetched once; when old it is renewed, and stays where tha
   expect(await Promise.all([haveBaseData(), haveBaseData()])).toEqual([true, true])
   await haveBaseData()
   expect(askedAll(url)).toHaveLength(1)
-  locals.setObject('baseData', { serverUrl: context.serverUrl, time: 0 })
+  locals.setObject('baseData', { serverUrl: context.serverUrl, time: 0, userId: context.user.id })
   answer(url, () => ({ status: '0' }))
   expect(await haveBaseData()).toBe(true)
   expect(await companyConfig('olvu_xunshi_bf')).toBe('2')
@@ -68,7 +66,7 @@ test('whoever logs in while the download of the last user still runs gets his ow
 
 test('the base data of another deployment is never read', async () => {
   await haveBaseData()
-  locals.setObject('baseData', { serverUrl: 'http://elsewhere', time: Date.now() })
+  locals.setObject('baseData', { serverUrl: 'http://elsewhere', time: Date.now(), userId: context.user.id })
   answer(url, silence)
   expect(await haveBaseData()).toBe(false)
   expect(await companyConfig('olvu_xunshi_bf')).toBeUndefined()
@@ -83,17 +81,6 @@ test('the base data also serves where the flight app has made no tables yet', as
   const secondLevel = baseData(client.world).ruleList.filter(part => part.partLevel === '2')
   expect(await unitParts()).toHaveLength(secondLevel.length)
   expect(await partTemplates()).not.toEqual([])
-})
-
-test('the parts that an earlier client has left with the flight app serve without signal', async () => {
-  await haveBaseData()
-  const parts = await unitParts()
-  await qavdb.transaction([flightParts, towerModels, modelParts].map(own => own.remove({})))
-  locals.setObject('baseData', { serverUrl: context.serverUrl, time: Date.now() })
-  for (const _start of [1, 2]) await takeOverParts()
-  expect(await unitParts()).toEqual(parts)
-  expect(await partTemplates()).toHaveLength(baseData(client.world).towerTypeList.length)
-  expect(await modelParts.count()).toBe(baseData(client.world).towerPartsList.length)
 })
 
 test('a province has its base data from the cloud', async () => {

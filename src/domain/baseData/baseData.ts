@@ -14,7 +14,6 @@ import {
   defectTypes,
   dictItems,
   flightParts,
-  partsOfFlightApp,
   replaceDroneParts,
   replaceGeneral,
   towerModels,
@@ -26,12 +25,8 @@ import {
  */
 declare module '@/core/locals' {
   interface Stored {
-    /**
-     * The deployment and the user whose base data the tables hold, and when they were downloaded. `withParts` is
-     * missing where an earlier release has downloaded them: it kept the parts for drones in the flight app's database
-     * only.
-     */
-    baseData: { serverUrl: string; time: number; userId?: string; withParts?: boolean }
+    /** The deployment and the user whose base data the tables hold, and when they were downloaded. */
+    baseData: { serverUrl: string; time: number; userId: string }
   }
 }
 
@@ -53,18 +48,10 @@ export async function downloadBaseData(run = unwatched()) {
   const forClient = replaceGeneral(lists, run)
   const forFlightApp = replaceDroneParts(lists)
   await qavdb.transaction(forClient)
-  locals.setObject('baseData', { serverUrl, time: Date.now(), userId, withParts: true })
+  locals.setObject('baseData', { serverUrl, time: Date.now(), userId })
   forgetDictionaries()
   // a flight app that has not made its tables yet gets the parts with the next download
   await uavdb.transaction(forFlightApp).catch(() => {})
-}
-/** Copies the parts that an earlier release kept in the flight app's database: a pilot without signal needs them. */
-export async function takeOverParts() {
-  if (!isOurs() || locals.getObject('baseData').withParts || (await towerModels.count())) return
-  // where the flight app has none either, they come with the next download
-  await partsOfFlightApp()
-    .then(qavdb.transaction)
-    .catch(() => {})
 }
 
 /** The tables hold the base data of this deployment, not of another that the phone was used with. */
@@ -95,9 +82,9 @@ async function isOnPhone() {
   return isOurs() && (await config.count().catch(() => 0)) > 0
 }
 function isCurrent() {
-  const { time = 0, userId, withParts } = locals.getObject('baseData')
+  const { time = 0, userId } = locals.getObject('baseData')
   // the clearance rules are each user's own; the other tables are the same for all
-  return Date.now() - time <= staleAfter && userId === context.user.id && !!withParts
+  return Date.now() - time <= staleAfter && userId === context.user.id
 }
 /**
  * True when the phone has this deployment's base data. Where it has none, the user waits for the download; old data is

@@ -239,13 +239,3 @@ const flightAppTables = [
 ] as const
 /** The statements that replace the parts in the flight app's database. It has no other base data. */
 export const replaceDroneParts = (sent: BaseData) => replaceParts(sent, ...flightAppTables)
-/** The statements that copy the parts from the flight app's database into the client's own. */
-export async function partsOfFlightApp() {
-  const [parts, models, partsOfModels] = flightAppTables
-  return [
-    ...[flightParts, modelParts, towerModels].map(target => target.remove({})),
-    flightParts.insert(await parts.all()),
-    towerModels.insert(await models.all()),
-    modelParts.insert(await partsOfModels.all()),
-  ]
-}

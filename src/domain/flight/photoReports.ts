@@ -17,11 +17,10 @@ export const reportedPhoto = (id: string) => `${id},`
 /** Whether the draft has more than the flight's photo, which is in it as soon as the form opens. */
 function isBegun(name: string, photo: PhotoRow) {
   if (!hasDraft(name)) return false
-  const { entries, attempts = [], photos = [], notes = [] } = locals.getObject(keyOf(name))
+  const { entries = [], attempts = [], photos = [], notes = [] } = locals.getObject(keyOf(name))
   const ofFlight = [photo.filepath, photo.smallfile].filter(hasFile).map(fileUrl)
   const isOfFlight = (file: string) => ofFlight.includes(file) || file.endsWith(`/${photo.djfilename}`)
-  // earlier releases wrote no `entries`
-  const hasEntries = !entries || without(['dangerFile'], entries).length > 0
+  const hasEntries = without(['dangerFile'], entries).length > 0
   return hasEntries || attempts.length > 0 || notes.length > 0 || photos.some(({ file }) => !isOfFlight(file))
 }
 /** Whether the user has begun to enter a defect that goes up with the flight. Its form is named by its photos. */

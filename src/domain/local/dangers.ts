@@ -103,10 +103,7 @@ export const dangersAt = (recordTower: string | string[]) => dangerRecords.all({
 /** How many of the user's problems wait in either table. */
 export const dangersWaiting = async () =>
   (await myDangers()).length + (await dsDangerRecords.count({ current: context.user.id }))
-/**
- * A problem with all its columns: a shell, or an earlier release of the client, may have filled more than are named
- * here.
- */
+/** A problem with all its columns: a shell may have filled more than are named here. */
 export const wholeProblem = (id: string, table: Problems) =>
   qavdb.one<Record<string, Value>>(`SELECT * FROM ${table.name} WHERE id = ?`, [id])
 

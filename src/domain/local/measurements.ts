@@ -8,11 +8,8 @@ import { towers } from './towers'
 
 // The measurements of a new line that were taken without signal. A row stays until the server has it.
 
-const tableNames: string[] = []
-export const measurementTables = () => tableNames
 /** A table of one kind: its columns are texts, as they were typed, and each row is somebody's. */
 function measurementTable<const Column extends string>(name: string, columns: readonly Column[]) {
-  tableNames.push(name)
   const texts = Object.fromEntries(columns.map(column => [column, 'text'])) as Record<Column, 'text'>
   const owned = { id: 'id', user_id: 'text', account: 'text' } as const
   return table(name, { ...owned, ...texts }, { indexes: [['id'], ['account']] })

@@ -1,4 +1,5 @@
 import { account, context } from '@/core/context'
+import { qavdb } from '@/core/database'
 import { locals } from '@/core/locals'
 import { type RowOf, table } from '@/core/tables'
 
@@ -109,13 +110,16 @@ declare module '@/core/locals' {
     track_accounts: Partial<Record<string, string>>
   }
 }
-export const noteTrackOwner = (id: string) =>
-  locals.setObject('track_accounts', { ...locals.getObject('track_accounts'), [id]: account() })
-/** The user's tracks of this deployment. Those of earlier releases, which nobody has noted, are listed on each. */
+/** Writes the row of a new track, as one of this user and deployment. */
+export function addTrack(row: Track) {
+  locals.setObject('track_accounts', { ...locals.getObject('track_accounts'), [row.id]: account() })
+  return qavdb.transaction([tracks.insert(row)])
+}
+/** The user's tracks of this deployment. */
 async function myTracks(condition: Parameters<typeof tracks.all>[0]) {
   const rows = await tracks.all({ user_id: context.user.id, ...condition }, { order: 'start_time DESC' })
   const owners = locals.getObject('track_accounts')
-  return rows.filter(({ id }) => (owners[id] ?? account()) === account())
+  return rows.filter(({ id }) => owners[id] === account())
 }
 /** The user's tracks that record or are paused; there should be one at most. */
 export const openTracks = () => myTracks({ status: [1, 2] })

@@ -78,11 +78,10 @@ function isDecision(text = '{}') {
 export function recordsBegun() {
   const [today, aMonthAgo] = [getNowDate(), formatDay(daysFrom(new Date(), -30))]
   const keys = locals.keys()
-  // the first releases wrote no day into their drafts
   const drafts = keys
     .filter((key): key is `draft_${string}` => key.startsWith(keyOf('')))
     .map(key => locals.getObject(key))
-    .filter(({ day = today, expires }) => day >= (expires ? today : aMonthAgo))
+    .filter(({ day = '', expires }) => day >= (expires ? today : aMonthAgo))
   const forms = keys
     .filter((key): key is `paper_${string}` => key.startsWith(`paper_${account()}_`))
     .filter(key => (locals.getObject(key).day ?? '') >= aMonthAgo && !isDecision(locals.getObject(key).text))

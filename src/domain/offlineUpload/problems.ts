@@ -58,8 +58,8 @@ export async function isSettled(problem: LocalDanger, run: Sending) {
 
 type Problems = typeof dangerRecords | typeof dsDangerRecords
 /**
- * All columns of a row, without those that only the phone uses. A shell or an earlier release may have filled more than
- * `problem` has. The names in `problem` are spelt as the server wants them.
+ * All columns of a row, without those that only the phone uses. A shell may have filled more than `problem` has. The
+ * names in `problem` are spelt as the server wants them.
  */
 async function columnsOf(problem: { id: string }, table: Problems) {
   const columns = { ...(await wholeProblem(problem.id, table)), ...problem }

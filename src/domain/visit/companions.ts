@@ -12,7 +12,7 @@ declare module '@/core/locals' {
     users_banzu: Colleague[]
     /** Who came along the last time. */
     peitongrenyuanHis: { id: string }[]
-    /** With whom they came, as an `account()`; earlier releases did not note it. */
+    /** With whom they came, as an `account()`. */
     peitongrenyuanHis_of: string
   }
 }
@@ -40,7 +40,7 @@ async function askServer() {
 
 /** Who came along with this user the last time; nobody, where a colleague has answered on this phone since. */
 function lastCompanions() {
-  const isOwn = (setting('peitongrenyuanHis_of') ?? account()) === account()
+  const isOwn = setting('peitongrenyuanHis_of') === account()
   return isOwn ? asList(setting('peitongrenyuanHis')) : []
 }
 /** Asks who came along. It needs no signal: the setting and the team are those that the server sent last. */

@@ -18,9 +18,8 @@ interface KeptDay {
   /** The units as the page held them. */
   value: PhotoUnit[]
   time: string
-  /** Whose photos they are; earlier releases named the user alone, or nobody. */
-  account?: string
-  userId?: string
+  /** Whose photos they are. */
+  account: string
 }
 
 const filesOf = (units: PhotoUnit[]) => units.flatMap(unit => unit.photoList.map(photo => photo.imageURI))
@@ -37,7 +36,7 @@ async function deleteUnlessInVisit(files: string[]) {
  */
 export function earlyPhotos(towerId: string) {
   const keptDays = () => storedList(key)
-  const isUsers = (day: KeptDay) => (day.account ?? account(day.userId)) === account()
+  const isUsers = (day: KeptDay) => day.account === account()
   const isMine = (day: KeptDay) => towerId in day && isUsers(day)
   const isToday = ({ time }: KeptDay) => time === getNowDate()
   return {

@@ -595,7 +595,7 @@ test('photos that the outbox has sent since are not handed to it again', async (
 test('a photo of a flight that was sent after its record, right before the client ended, is not sent again', async () => {
   const file = localFile('flight.jpg')
   localStorage.setItem(`filed_${account()}_report`, JSON.stringify([{ filedAs: 'r1', photos: [{ file }], notes: [] }]))
-  locals.setObject('sentFiles', [{ file, id: 'pic-7' }])
+  locals.setObject('sentFiles', [{ file, owner: 'r1', id: 'pic-7' }])
   draftAt()
   await settled()
   expect(outbox.entries).toEqual([])

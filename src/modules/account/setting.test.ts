@@ -7,7 +7,7 @@ import { keepFile } from '@/core/outbox'
 import { goto, stack } from '@/core/screens'
 import { dangerRecords } from '@/domain/local/dangers'
 import { flights } from '@/domain/local/flights'
-import { tracks } from '@/domain/local/tracks'
+import { addTrack } from '@/domain/local/tracks'
 import { visits } from '@/domain/local/visits'
 import { expect, test, vi } from 'vitest'
 import {
@@ -33,15 +33,10 @@ test.each([
   { states: [2], leaves: false },
   { states: [1, 2], leaves: true },
   { states: [3], leaves: true },
-  { states: undefined, leaves: true },
+  { states: [], leaves: true },
 ])('logging out with tracks in state $states', async ({ states, leaves }) => {
   signIn()
-  if (states) {
-    await qavdb.insertRows(
-      'INSERT INTO BAS_C_MAP_PLACEMARK (user_id, status) VALUES (?, ?)',
-      states.map(status => ['u-liwei', status]),
-    )
-  }
+  for (const status of states) await addTrack({ id: `g${status}`, user_id: 'u-liwei', status: String(status) })
   void openScreen(settingCtrl).ctrl.logout()
   await vi.waitFor(() => expect(question() ?? shownScreen()).toBeDefined())
   expect(question()?.text).toBe(leaves ? undefined : '有轨迹正在采集，请先停止?')
@@ -54,11 +49,9 @@ test('who logs out with records on the phone alone is asked; who switches the ac
   await qavdb.transaction([
     visits.insert({ ...mine, opstatus: '2' }),
     dangerRecords.insert([mine, { ...mine, danger_sources: '1' }, { account: account('u-wangfang') }]),
-    tracks.insert([
-      { user_id: 'u-liwei', status: '0' },
-      { user_id: 'u-liwei', status: '0', upload_flag: 1 },
-    ]),
   ])
+  await addTrack({ id: 'finished', user_id: 'u-liwei', status: '0' })
+  await addTrack({ id: 'sent', user_id: 'u-liwei', status: '0', upload_flag: 1 })
   const flight = { opuserid: 'u-liwei', opstatus: '2' }
   await uavdb.transaction([
     flights.insert([flight, { ...flight, spare_tab1: '1' }, { ...flight, spare_tab1: '1', opstatus: '1' }]),
@@ -86,8 +79,8 @@ test('who logs out with records on the phone alone is asked; who switches the ac
 test('what is only begun counts too: a visit without its check-out, a report with its photo, a form of this month', async () => {
   signIn()
   await qavdb.transaction([visits.insert({ account: account(), opstatus: '1' })])
-  locals.setObject(`draft_${account()}_report`, { id: 'r-1' })
-  locals.setObject(`draft_${account('u-wangfang')}_report`, { id: 'r-2' })
+  locals.setObject(`draft_${account()}_report`, { id: 'r-1', day: getNowDate() })
+  locals.setObject(`draft_${account('u-wangfang')}_report`, { id: 'r-2', day: getNowDate() })
   keepFile({ file: 'a.jpg', url: '/image/upload', owner: 'r-1', fields: {} })
   // of two forms one was left alone for months
   locals.setObject(`paper_${account()}_renwuxiada`, { day: getNowDate(), text: '{}', pictures: [] })

@@ -102,11 +102,6 @@ export function keepConversations() {
     })
   }
 }
-/** Conversations of an earlier release name no deployment: they go to the first one on which their user chats. */
-function takeOver(old: `${string}_chat`) {
-  if (storedList(old).length) locals.setObject(key(), storedList(old))
-  locals.remove(old)
-}
 /**
  * The server has been heard again: what was sent before has arrived. With "unsure", the connection or the client has
  * ended before that.
@@ -120,7 +115,6 @@ export function settleUnconfirmed(state?: 'unsure') {
 }
 /** Begins with what the phone has of the user's conversations. */
 export function restoreConversations() {
-  if (imObj.currentsession) takeOver(`${imObj.currentsession}_chat`)
   const conversations = imObj.currentsession ? storedList(key()) : []
   // an upload that was cut when the client closed begins again
   for (const message of conversations.flatMap(({ messages }) => messages)) {

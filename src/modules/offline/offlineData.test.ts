@@ -2,18 +2,15 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { account, context } from '@/core/context'
 import { qavdb, setEngine } from '@/core/database'
 import { getNowDate } from '@/core/dates'
-import { saveSetting } from '@/core/locals'
 import { centerOffLine } from '@/core/offlineMode'
 import { companyConfig } from '@/domain/baseData/baseData'
 import { dangerRecords } from '@/domain/local/dangers'
-import { faultOrders, faultTowers, ordersToPatrol, ordersToUpload, patrolTowers } from '@/domain/local/faults'
-import { measurementsWaiting, resistances } from '@/domain/local/measurements'
+import { faultOrders } from '@/domain/local/faults'
 import { dayTasks } from '@/domain/local/plans'
 import { haveLibrary } from '@/domain/local/riskLibrary'
 import { spotRecords } from '@/domain/local/spotRecords'
 import { towers } from '@/domain/local/towers'
 import { openTaskCount, visits } from '@/domain/local/visits'
-import { countWaiting } from '@/domain/local/visitUploads'
 import { recordsWaiting } from '@/domain/local/waiting'
 import { answers } from '../../../demo'
 import { taskTowers, towersOf } from '../../../demo/offline/downloads'
@@ -123,17 +120,7 @@ test('after the login only the part that failed is fetched again, and the towers
   expect(askedAll(group)).toHaveLength(2)
 })
 
-test('what an earlier release has downloaded for this login is renewed within a week, not at once', async () => {
-  saveSetting('offlineDataLogin', `${account()} ${context.user.loginTime}`)
-  await afterLogin()
-  expect(askedAll(group)).toEqual([])
-  vi.useFakeTimers({ now: Date.now() + 7 * 24 * 3_600_000, toFake: ['Date'] })
-  await afterLogin()
-  expect(askedAll(group)).toHaveLength(1)
-})
-
 test('after a damaged database was replaced by an empty one, the next start downloads all again', async () => {
-  saveSetting('offlineDataLogin', `${account()} ${context.user.loginTime}`)
   await afterLogin()
   setEngine(memoryEngine)
   await afterLogin()
@@ -158,30 +145,6 @@ test('a login brings what a visit and a report need without signal', async () =>
   expect(await companyConfig('patrol_app_in')).toBe('1')
   expect(await haveLibrary()).toBe(true)
   expect(toasts()).toEqual([])
-})
-
-test("what an earlier client has left unsent becomes its user's, and is sent with the rest", async () => {
-  const left = (opid: string, opuserid: string) => ({ opid, opuserid, opstatus: '2', outtime: getNowDate() })
-  await qavdb.transaction([
-    visits.insert([left('mine', 'u-liwei'), left('hers', 'u-wangfang')]),
-    faultOrders.insert([
-      { id: 'o', user_id: 'u-liwei', status: '3', start_time: '2026-12-01 08:00' },
-      // patrolled by somebody else, and downloaded like that
-      { id: 'done', user_id: 'u-liwei', status: '3', start_time: '' },
-      // downloaded again since
-      { id: 'o', user_id: 'u-liwei', account: account() },
-    ]),
-    faultTowers.insert({ id: 't', patrol_id: 'o', tower_id: 'l-qd-007' }),
-    resistances.insert({ id: 'r', user_id: 'u-liwei' }),
-  ])
-  expect(await anyWaits()).toBe(false)
-  await afterLogin()
-  expect(await countWaiting()).toMatchObject({ records: 1 })
-  expect(await patrolTowers('o')).toHaveLength(1)
-  expect((await ordersToUpload()).map(order => order.id)).toEqual(['o'])
-  expect(await ordersToPatrol()).toEqual([])
-  expect((await measurementsWaiting()).ysResistanceRecord_Offline).toBe(1)
-  expect(await visits.count({ account: account() })).toBe(1)
 })
 
 test.each([

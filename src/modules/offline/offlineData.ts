@@ -1,12 +1,11 @@
 import { account, context, isProvincial, keptAtLogout } from '@/core/context'
 import { ensureTables, qavdb, uavdb } from '@/core/database'
 import { http, ok, RequestFailed } from '@/core/http'
-import { locals, setting } from '@/core/locals'
+import { locals } from '@/core/locals'
 import { isOffLine, worksOffline } from '@/core/offlineMode'
 import { table } from '@/core/tables'
-import { renewBaseData, takeOverParts } from '@/domain/baseData/baseData'
+import { renewBaseData } from '@/domain/baseData/baseData'
 import { downloadRiskLibrary } from './downloads/riskLibrary'
-import { takeOverEarlierRows } from '@/domain/local/earlierRows'
 import { countOfToday, storeTaskTowers, type TaskTower } from '@/domain/local/planDownloads'
 import { haveLibrary } from '@/domain/local/riskLibrary'
 import { DownloadRefused, unwatched } from '@/kit/download/download'
@@ -19,10 +18,6 @@ declare module '@/core/locals' {
   interface Stored {
     local_checkedTable_flag: { checked: number }
   }
-  interface Settings {
-    /** The login for which an earlier release has downloaded all parts; it noted no time. */
-    offlineDataLogin: string
-  }
 }
 declare module '@/core/context' {
   interface Context {
@@ -30,8 +25,8 @@ declare module '@/core/context' {
     towerOfflineFlag?: boolean
     /** False for 100 seconds after today's task towers were refreshed. */
     canUpdateTaskFlag?: boolean
-    /** When today's task towers, or rows of an earlier release, were last stored. */
-    rowsStoredAt?: number
+    /** When today's task towers were last stored. */
+    tasksStoredAt?: number
   }
 }
 keptAtLogout('canUpdateTaskFlag')
@@ -62,17 +57,13 @@ export async function afterLogin() {
     () => false,
   )
   if (!opened || !context.user.id) return
-  // before `loginData` below, whose download writes the same tables
-  await takeOverParts()
-  const takenOver = takeOverEarlierRows().then(() => (context.rowsStoredAt = Date.now()))
-  await Promise.all([takenOver, refreshTasks({ quiet: true }), loginData()])
+  await Promise.all([refreshTasks({ quiet: true }), loginData()])
 }
 const week = 7 * 24 * 3_600_000
 async function loginData() {
   if (isOffLine()) return
   const login = thisLogin()
   const parts = { towers: offlineTowerData, baseData: renewBaseData, riskLibrary }
-  await takeOverArrivals(login, Object.keys(parts))
   for (const [part, fetchPart] of Object.entries(parts)) {
     const arrival = await arrivals.one({ part, login })
     if (Date.now() - (arrival?.time ?? 0) < week) continue
@@ -83,13 +74,6 @@ async function loginData() {
   }
 }
 const thisLogin = () => `${account()} ${context.user.loginTime}`
-async function takeOverArrivals(login: string, parts: string[]) {
-  if (setting('offlineDataLogin') !== login) return
-  // any time of the last week, so that after an update the phones renew their data on different days
-  const time = Date.now() - Math.floor(Math.random() * week)
-  await qavdb.transaction([arrivals.insert(parts.map(part => ({ part, login, time })))])
-  locals.remove('offlineDataLogin')
-}
 /** Downloads the risk library, unless it is on the phone. A province's phones only fly offline: they need none. */
 const riskLibrary = async () => isProvincial() || (await haveLibrary()) || hasCome(downloadRiskLibrary(unwatched()))
 
@@ -139,7 +123,7 @@ export async function refreshTasks({ quiet = false } = {}) {
     })
     if (!ok(answer, '1') || !Array.isArray(answer.t?.list) || account() !== owner) return
     await storeTaskTowers(answer.t.list)
-    context.rowsStoredAt = Date.now()
+    context.tasksStoredAt = Date.now()
   } catch (failure) {
     if (!(failure instanceof RequestFailed)) console.warn('tasks not refreshed', failure)
   }

@@ -3,7 +3,7 @@ import { alert, notice } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import type { YsDefect } from '@/domain/acceptance/defect'
 import { choices, type DefectForm, setRecordFinishRemarks } from '@/domain/acceptance/defectForm'
-import { hasDraft, recordDraft } from '@/kit/draft/recordDraft'
+import { recordDraft } from '@/kit/draft/recordDraft'
 import { enterInto, noteOf } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
 import { renew } from '@/kit/form/renew'
@@ -94,9 +94,7 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     const { task, taskDefinitionKey } = row
     defect.value = { ...(stored ?? item), task, taskDefinitionKey }
     opened = defect.value
-    // an earlier release has named its drafts after the task too
-    const formerName = `${name}_${item.id}_${task?.id ?? ''}`
-    draft.open(hasDraft(formerName) ? formerName : `${name}_${item.id}`)
+    draft.open(`${name}_${item.id}`)
     await draft.ready()
     const isDone = hasArrived ? await hasArrived() : draft.isStored()
     if (isDone) draft.goOnAfterArrival()

@@ -110,8 +110,7 @@ async function uploadChange(defect: LocalDanger, run: Sending) {
   const sent = (await sentYsDefects(id)).map(formOf)
   const { recordTower = '', recordLine, lineName, towerNo } = stored
   const now = defectForm(stored, { id: recordTower, lineId: recordLine, lineName, towerNo })
-  // an earlier release has not noted what was sent: then all that the phone has counts as the user's
-  const changed = sent.length ? overCorrected(formOf(defect), sent, now) : formOf(defect)
+  const changed = overCorrected(formOf(defect), sent, now)
   const params = changeParams(stored, { ...stored, ...changed })
   let reason = ''
   /** The defect itself is there, and may be under review or past it by now: then no later upload helps. */

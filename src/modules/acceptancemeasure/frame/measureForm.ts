@@ -178,7 +178,7 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
   /** Whether a record that arrived without an answer still has the readings with which it went out. */
   const isAsSent = (stored: R) =>
     draft.attempts.some(({ sent }) =>
-      table.measured(stored).every(key => asCompared(stored[key]) === asCompared(Reflect.get(Object(sent), key))),
+      table.measured(stored).every(key => asCompared(stored[key]) === asCompared((sent as R)[key])),
     )
   /**
    * A colleague has corrected the record that arrived without an answer: what the user has changed since does not go over
@@ -226,7 +226,7 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
   function draftOfArrived() {
     if (!isRecheck) return
     const isStored = ({ sent }: Attempt) => {
-      const { towerId, inspectionDate } = Object(sent) as R
+      const { towerId, inspectionDate } = sent as R
       return textOf(towerId) === textOf(stored!.towerId) && inspectionDate === stored!.inspectionDate
     }
     return draftsNamed(`${drafts}_`).find(({ attempts = [] }) => attempts.some(isStored))?.name

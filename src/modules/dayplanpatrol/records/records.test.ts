@@ -5,7 +5,6 @@ import { getNowDate } from '@/core/dates'
 import { http } from '@/core/http'
 import { goto, stack } from '@/core/screens'
 import { dangerRecords } from '@/domain/local/dangers'
-import { takeOverEarlierRows } from '@/domain/local/earlierRows'
 import { faultFiles, faultTowers } from '@/domain/local/faults'
 import { dayTasks, planTowers } from '@/domain/local/plans'
 import { checkIn, visits } from '@/domain/local/visits'
@@ -240,15 +239,6 @@ test('a problem is not reported anew while nobody can say whether its leader has
   await through(send.dangers())
   expect(dangers(client.world).find(one => one.id === 'p1')).toBe(reported)
   expect(await dangerRecords.count()).toBe(1)
-})
-
-test('a visit that an earlier client may have sent is looked up before it goes up', async () => {
-  await waiting.visit('002')
-  await through(send.visits())
-  await qavdb.transaction([visits.update({}, { account: null, remark: null })])
-  await takeOverEarlierRows()
-  await through(send.visits())
-  expect({ posts: askedAll(post).length, remark: (await visits.one())!.remark }).toEqual({ posts: 1, remark: '1' })
 })
 
 test('the way from a visit to its problems leads back to the data centre, where that lies below', async () => {

@@ -4,7 +4,6 @@ import { confirm, notice } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { ledToProblem } from '@/domain/detection/problems'
 import { stepTaken } from '@/kit/draft/lookUps'
-import { hasDraft } from '@/kit/draft/recordDraft'
 import type { Check } from '@/kit/form/checks'
 import { textOf } from '@/kit/form/fields'
 import { detectionForm } from '../frame/detectionForm'
@@ -58,13 +57,11 @@ const isWhereItWas = (now: Earthing, listed: Earthing) =>
 function followUp(step: FollowUp, item: Earthing) {
   const { name, list, form } = steps[step]
   const retrofit = step === '2'
-  /** The name that its draft had in the release before. */
-  const formerName = [form, item.id, item.type, ...allPoints.map(point => item[`gauged${point}2`])].join('_')
   const afterRetrofit = { label: '改造后', unit: 'Ω', text: (_: Earthing, point: Point) => item[`gauged${point}2`] }
   return detectionForm<Earthing>({
     title: `接地电阻${name}`,
     // a tower can come to the same step again: the time in the name gives each round a draft of its own
-    draft: hasDraft(formerName) ? formerName : [form, item.id, item.type, item.examineTime].join('_'),
+    draft: [form, item.id, item.type, item.examineTime].join('_'),
     async load() {
       const now = await storedMeasurement(item.id)
       if (!now) return

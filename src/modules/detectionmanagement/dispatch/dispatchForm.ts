@@ -131,10 +131,9 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
     keptAs: `dispatch_${kind.title}`,
     about: ({ kpiId, lineId, towerIds, executiverId }: Task) => [kpiId, lineId, towerIds, executiverId],
     // the server makes a task of each kind, tower and executor. With a kind and a tower in common it would be given out
-    // twice, also to another executor: the first one may have been a slip. An attempt of an earlier release names the
-    // kinds and the line alone
+    // twice, also to another executor: the first one may have been a slip
     overlaps: (earlier: string[], [kinds, line, towers]: [string, string, string]) =>
-      [kinds, line, towers].every((ids, at) => haveCommon((earlier[at] ?? ids).split(','), ids.split(','))),
+      [kinds, line, towers].every((ids, at) => haveCommon(earlier[at].split(','), ids.split(','))),
     prepare: kind.prepare,
     send: kind.send,
   })

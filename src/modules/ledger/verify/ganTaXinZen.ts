@@ -106,8 +106,8 @@ export function ganTaXinZenCtrl() {
     tower: () => draft.form,
     isSent: ({ id: lineId, towerNo }) =>
       draft.attempts.some(({ sent }) => {
-        const tower = sent as Partial<Form> | undefined
-        return tower?.id === lineId && tower.towerNo === towerNo
+        const tower = sent as Partial<Form>
+        return tower.id === lineId && tower.towerNo === towerNo
       }),
     accepted: nameTower,
   })

@@ -23,14 +23,9 @@ export async function arrivedAs(kind: Kind, rwdId: string, id: string): Promise<
  * Those unsigned records that read like the one that was sent; `sent` is the `wording` of that one. A colleague may have
  * corrected a text or two since. The record of another tower differs in more: in the tower, and in both its times.
  */
-export async function unsignedLike(
-  kind: Kind,
-  rwdId: string,
-  sent: ControlRecord | string,
-): Promise<Rows<ControlRecord>> {
+export async function unsignedLike(kind: Kind, rwdId: string, sent: ControlRecord): Promise<Rows<ControlRecord>> {
   const open = await unsigned(kind, rwdId)
-  // an earlier release has noted all texts as one
-  if ('refused' in open || typeof sent === 'string') return { refused: '' }
+  if ('refused' in open) return { refused: '' }
   const rows: ControlRecord[] = []
   for (const { id } of open.rows) {
     const record = await kind.toSign({ id })

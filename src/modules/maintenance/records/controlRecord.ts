@@ -130,7 +130,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
   }
   /** A new record had arrived without an answer, and the user has changed it since. So may colleagues have. */
   async function writeOver({ id }: ControlRecord) {
-    const sent = draft.attempts.map(attempt => attempt.sent as ControlRecord | undefined)
+    const sent = draft.attempts.map(attempt => attempt.sent as ControlRecord)
     let stored: ControlRecord = {}
     let changed = record.value
     async function read() {

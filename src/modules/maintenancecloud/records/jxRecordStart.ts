@@ -155,8 +155,6 @@ export function jxRecordStartCtrl(item: DayRecord) {
    * panel is closed.
    */
   async function choosing<T>(key: 'wireEntry' | 'towerEntry', panel: Parameters<typeof openPopup>[0], props: object) {
-    // a draft of an earlier release has none
-    record()[key] ??= {}
     const chosen = await openPopup<T[]>(panel, { record: record(), entry: record()[key], ...props })
     record()[key] = {}
     return asList(chosen)

@@ -3,7 +3,6 @@ import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { busy, notice, once } from '@/core/feedback'
 import { type Params, refusedInWords } from '@/core/http'
-import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
 import { goHome, switchTo } from '@/core/screens'
 import { companyPlaces, placeFields } from '@/domain/pick/lineTower'
@@ -90,9 +89,7 @@ function startOfBoth(one: string, other: string) {
  * stretch the towers at its ends are compared.
  */
 async function already({ area, areaName, towerName, endTowerName, towerNames }: Form) {
-  const names = [...new Set([towerName, endTowerName, ...asList(towerNames)])].filter(Boolean)
-  // a form that an earlier release has kept does not name its ticked towers
-  if (!names.length) return false
+  const names = [...new Set([towerName, endTowerName, ...towerNames])].filter(Boolean)
   // the towers of a line are named alike: one search finds them all
   const params = { area, companyId: context.user.companyId, towerName: encodeURI(names.reduce(startOfBoth)) }
   const found = await allPages(pageNo => getAreasByArea(pageNo, params))

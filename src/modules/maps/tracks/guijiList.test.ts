@@ -17,19 +17,19 @@ import {
 } from '../../../../test/client'
 import { qavdb } from '@/core/database'
 import { feedback } from '@/core/feedback'
-import { trackMarks, trackPoints, tracks } from '@/domain/local/tracks'
+import { addTrack, trackMarks, trackPoints, tracks } from '@/domain/local/tracks'
 import { guijiListCtrl } from './guijiList'
 import { trackDetail } from './requests'
 import { uploadGuiji } from './upload'
 import { formatSeconds, lengthText } from './words'
 
-const finished = { user_id: 'u-liwei', status: 0, type: 2, target_tower_id: 'l-qd-007', public_flag: '2' }
+const finished = { user_id: 'u-liwei', status: '0', type: 2, target_tower_id: 'l-qd-007', public_flag: '2' }
 async function keepTrack(points: number) {
   signIn()
   const place = { placemark_id: 'g1', jd_gps: '117.1', wd_gps: '36.6' }
   const point = (sort: number) => ({ id: `p${sort}`, placemark_id: 'g1', sort, lnt_gps: 117, lat_gps: 36, speed: ' ' })
+  await addTrack({ ...finished, id: 'g1', name: '北坡', distance_all: 1500, long_time: 125 })
   await qavdb.transaction([
-    tracks.insert({ ...finished, id: 'g1', name: '北坡', distance_all: 1500, long_time: 125 }),
     trackPoints.insert(Array.from({ length: points }, (_, sort) => point(sort))),
     trackMarks.insert([
       { ...place, id: 'm1', track_no: 1, type: 1, filepath: '', remarks: '过桥' },
@@ -51,15 +51,14 @@ test('times and lengths', () => {
 
 test('the phone lists the own finished tracks that are not uploaded; the source chosen last is kept', async () => {
   signIn()
-  await qavdb.transaction([
-    tracks.insert([
-      { ...finished, id: 'old', name: '北坡', start_time: '2026-12-01 08:00:00' },
-      { ...finished, id: 'new', name: '南坡', start_time: '2026-12-02 08:00:00' },
-      { ...finished, id: 'paused', status: 2 },
-      { ...finished, id: 'sent', upload_flag: 1 },
-      { ...finished, id: 'hers', user_id: 'u-wangfang' },
-    ]),
+  for (const row of [
+    { id: 'old', name: '北坡', start_time: '2026-12-01 08:00:00' },
+    { id: 'new', name: '南坡', start_time: '2026-12-02 08:00:00' },
+    { id: 'paused', status: '2' },
+    { id: 'sent', upload_flag: 1 },
+    { id: 'hers', user_id: 'u-wangfang' },
   ])
+    await addTrack({ ...finished, ...row })
   const { screen, ids } = await openList()
   expect(ids()).toEqual(['new', 'old'])
   expect(toasts()).toEqual(['长按可删除轨迹...'])
@@ -192,7 +191,7 @@ test('two open tracks are both ended from the list', async () => {
     if (command === '0') await qavdb.transaction([tracks.update({ id: end.traceId }, { status: 0 })])
     return 'ok'
   }
-  await qavdb.transaction([tracks.insert([1, 2].map(status => ({ ...finished, id: `g${status}`, status })))])
+  for (const status of ['1', '2']) await addTrack({ ...finished, id: `g${status}`, status })
   const { screen } = await openList()
   const buttons = () => screen.rows.flatMap(row => screen.actions(row))
   for (const _ of [1, 2]) {

@@ -18,7 +18,7 @@ import { account, context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { getNowFormatDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
-import { keptTracks, noteTrackOwner, openTracks, trackMarks, tracks } from '@/domain/local/tracks'
+import { addTrack, keptTracks, openTracks, trackMarks, tracks } from '@/domain/local/tracks'
 import { guijicaijiCtrl } from './guijicaiji'
 
 const pass = async (ms = 0) => (await vi.advanceTimersByTimeAsync(ms), settled())
@@ -41,7 +41,7 @@ async function openRecorder(...states: number[]) {
     start_addr: '村口',
     target_tower_name: '7号塔',
   }
-  await qavdb.transaction([tracks.insert(states.map((status, at) => ({ ...begun, id: `g${at}`, status })))])
+  for (const [at, status] of states.entries()) await addTrack({ ...begun, id: `g${at}`, status: String(status) })
   service = { state: () => ({ gpsjd: '117.06', gpswd: '36.67', signal: '3', distance_all: 40 }) }
   client.script['18'] = (code: Code) => service[commands[code]]?.() ?? 'ok'
   const screen = openScreen(guijicaijiCtrl)
@@ -230,9 +230,8 @@ test('one recording is held, until any dialog is opened', async () => {
 test('a track that was begun on one deployment is neither open nor listed on another', async () => {
   signIn()
   const own = account()
-  await qavdb.transaction([tracks.insert([{ id: 'open', user_id: 'u-liwei', status: '1' }])])
-  await qavdb.transaction([tracks.insert([{ id: 'kept', user_id: 'u-liwei', status: '0' }])])
-  for (const id of ['open', 'kept']) noteTrackOwner(id)
+  await addTrack({ id: 'open', user_id: 'u-liwei', status: '1' })
+  await addTrack({ id: 'kept', user_id: 'u-liwei', status: '0' })
   const found = async () => [(await openTracks()).length, (await keptTracks()).length]
   const { serverUrl } = context
   context.serverUrl = 'https://other.example/qav'

@@ -5,7 +5,7 @@ import { getNowFormatDate, readDate } from '@/core/dates'
 import { alert, busy, confirm, once } from '@/core/feedback'
 import { getUUID } from '@/core/ids'
 import { goto, onShown, useShown } from '@/core/screens'
-import { isPaused, noteTrackOwner, openTracks, type Track, tracks } from '@/domain/local/tracks'
+import { addTrack, isPaused, openTracks, type Track, tracks } from '@/domain/local/tracks'
 import type { Tower } from '@/domain/towers/records'
 import { track } from '@/plugins/track'
 import { trackClock } from './clock'
@@ -39,8 +39,7 @@ async function begin(type: number, { id, towerName }: Tower) {
     user_id: context.user.id,
     status: '1',
   }
-  noteTrackOwner(row.id)
-  await qavdb.transaction([tracks.insert(row)])
+  await addTrack(row)
   await new Promise(waited => setTimeout(waited, rowSeenAfter))
   if (await obeyed(title, () => track.start(row.id))) return row
   const paused = { status: '2' }

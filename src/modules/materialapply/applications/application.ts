@@ -19,9 +19,7 @@ interface Taken {
 interface Applied {
   /** The items, as the store has them today: those of an earlier application that is repeated, and the scanned ones. */
   lines: Line[]
-  /** The ids of the scanned labels. */
-  scans?: string[]
-  /** What each of them has brought. A draft of an earlier release does not say so. */
+  /** What each scanned label has brought, by its id. */
   taken?: Record<string, Taken[]>
   /** The ids of lines that the user has taken out. */
   removed?: string[]
@@ -93,14 +91,14 @@ export function application(kind: ApplicationKind) {
   /** Labels of a draft that has come back without signal: the store could not be asked for their items yet. */
   let unresolved: string[] = []
   /** Asks for the items again that the user has taken, and for no others: more may lie in their cargo space by now. */
-  async function addAgain({ scans = [], removed = [], taken = {} }: Applied) {
-    unresolved = [...scans]
+  async function addAgain({ removed = [], taken = {} }: Applied) {
+    unresolved = Object.keys(taken)
     takeOutRemoved()
     const gone: Taken[] = []
-    for (const label of scans) {
+    for (const [label, items] of Object.entries(taken)) {
       const isLeft = ({ id }: Taken) => !removed.includes(id) && !draft.form.lines.some(line => idOf(line) === id)
-      const wanted = taken[label]?.filter(isLeft)
-      if (!wanted || wanted.length) {
+      const wanted = items.filter(isLeft)
+      if (wanted.length) {
         const { lines = [], refusals = [] } = await loading(() => kind.linesOf(label, draft.form.lines))
         if (refusals.includes(systemError)) {
           // the store has not said that the items are gone: `save` asks again
@@ -108,9 +106,8 @@ export function application(kind: ApplicationKind) {
           throw new RequestFailed(kind.name, 200, systemError)
         }
         const ids = lines.map(idOf)
-        const isWanted = (id: string) => (wanted ? wanted.some(one => one.id === id) : !removed.includes(id))
-        draft.form.lines.push(...named(lines.filter(line => isWanted(idOf(line)))))
-        gone.push(...(wanted ?? []).filter(({ id }) => !ids.includes(id)))
+        draft.form.lines.push(...named(lines.filter(line => wanted.some(({ id }) => id === idOf(line)))))
+        gone.push(...wanted.filter(({ id }) => !ids.includes(id)))
       }
       unresolved.shift()
     }
@@ -121,7 +118,7 @@ export function application(kind: ApplicationKind) {
    * again, and takes out the items that the user has taken out.
    */
   const fields: Field<Applied>[] = [
-    { key: 'scans', label: kind.scanButton, changed: addAgain },
+    { key: 'taken', label: kind.scanButton, changed: addAgain },
     { key: 'removed', label: '删除', changed: takeOutRemoved },
   ]
   const draft = recordDraft({
@@ -200,7 +197,7 @@ export function application(kind: ApplicationKind) {
     await draft.ready()
     const { form } = draft
     // labels whose items are still missing are asked for once more, unless their draft was thrown away
-    if (unresolved.some(label => form.scans?.includes(label))) {
+    if (unresolved.some(label => form.taken?.[label])) {
       await draft.fillForToday()
       if (!unresolved.length) showToastTop('已补全扫描的物资，请核对后提交')
       return
@@ -223,7 +220,7 @@ export function application(kind: ApplicationKind) {
       for (const refusal of refusals) void alert('提示', refusal)
       if (!lines.length) return
       draft.form.lines.push(...named(lines))
-      const { scans = [], removed = [], taken = {} } = draft.form
+      const { removed = [], taken = {} } = draft.form
       unresolved = unresolved.filter(missing => missing !== label)
       // the user may have taken an item out, and now scans it again
       const scannedIds = lines.map(idOf)
@@ -232,12 +229,11 @@ export function application(kind: ApplicationKind) {
       enterInto(
         draft.form,
         {
-          scans: [...new Set([...scans, label])],
           removed: removed.filter(id => !scannedIds.includes(id)),
           taken: { ...taken, [label]: [...others, ...added] },
         },
         // `changed` of this field runs when the draft comes back
-        { field: 'scans' },
+        { field: 'taken' },
       )
     }),
     async beizhu(line: Line) {

@@ -22,8 +22,6 @@ export function subRkCtrl(line: ReceiptLine) {
   const form = reactive({ rkNum: '', saveCheck: true })
   const kept = keepEntered({ rkNum: toRef(form, 'rkNum') })
   const fields: Field<typeof form>[] = [{ key: 'rkNum', label: '入库数量', type: 'digit', required: true }]
-  // with the item, so that a lost answer for one box does not count for the next
-  const about = (item?: SubMaterial) => [line.rId, line.mId, item?.mCId]
   /**
    * Looks up whether a save that got no answer has arrived. If the stock is the same as before, it has not. If the stock
    * has changed, a colleague may have done that: the user is asked, and sees what is in store.
@@ -36,7 +34,8 @@ export function subRkCtrl(line: ReceiptLine) {
   const topUp = saving(
     {
       wait: bookingText,
-      about: () => about(scanned.value),
+      // with the item, so that a lost answer for one box does not count for the next
+      about: () => [line.rId, line.mId, scanned.value?.mCId],
       async prepare({ sMNum }: Params) {
         const left = (await remainingNow(line, Number(sMNum))) ?? remaining(line)
         return Number(sMNum) <= left || void alert('请输入物资数量', tooMany(left))

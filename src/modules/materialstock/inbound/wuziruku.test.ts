@@ -22,9 +22,7 @@ import {
   localFile,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
-import { locals } from '@/core/locals'
 import { goto } from '@/core/screens'
-import { keyOf } from '@/kit/draft/keptDraft'
 import { enterInto } from '@/kit/form/entries'
 import { enter } from '@/kit/form/fields'
 import { bfrkCtrl } from './bfrk'
@@ -673,23 +671,6 @@ test('only a new label that is refused stops the inbound, and a lost save does n
   await settled()
   expect(sheet()).toHaveLength(2)
   expect(askedAll('GET /Material/saveCodeRelation')).toHaveLength(3)
-  expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
-})
-
-test('the draft of an earlier release whose save got no answer does not bind again either', async () => {
-  const before = await open({}, '扫码入库')
-  await scan(before, 36)
-  await complete(before)
-  const { rows, ...form } = before.draft.form
-  await before.draft.discard()
-  locals.setObject(keyOf('wuziruku____'), {
-    id: 'old',
-    form: { ...form, rows: [{ ...rows[0], bound: true }], lost: true },
-  })
-  const ctrl = await open()
-  await ctrl.draft.ready()
-  await tapThrough(ctrl.save, '没有成功')
-  expect(askedAll('GET /Material/saveCodeRelation')).toHaveLength(0)
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
 })
 

@@ -31,7 +31,6 @@ const forLine = (line: OpenedLine) => ({
   need: line.pNum,
   // a lost answer for another line does not count
   about: (): unknown[] => lineKeys.map(key => line[key]),
-  formerAbout: line.maaId,
   /** A colleague may have issued some of it since the line was opened. */
   async prepare({ params }: Request) {
     const needed = await unlessLost(neededNow(line))

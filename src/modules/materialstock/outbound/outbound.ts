@@ -67,8 +67,6 @@ interface Way {
   prepare?: (request: Request) => Promise<boolean | undefined>
   /** See `saving`: what is issued, an item or a line of the application. */
   about: (item?: Partial<Item>) => unknown
-  /** What the release before noted in place of `about`. */
-  formerAbout?: string
   /** See `saving`. Without it the scanned item is looked up. */
   lookUp?: LookUp<any[], true>
   /**

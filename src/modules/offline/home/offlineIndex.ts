@@ -84,7 +84,7 @@ export function offlineIndexCtrl() {
   void opened()
   whenOutdated(opened)
   // at a start this screen opens before today's tasks have come
-  watch(() => context.rowsStoredAt, recount)
+  watch(() => context.tasksStoredAt, recount)
 
   function showPage(page: number) {
     context.myActiveSlide_offline = page

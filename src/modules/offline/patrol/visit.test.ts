@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
-import { context } from '@/core/context'
+import { account, context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { feedback } from '@/core/feedback'
 import { locals, saveSetting, setting, storedList } from '@/core/locals'
@@ -371,6 +371,7 @@ describe('at a tower', () => {
     saveSetting('setting_peitongren', '1')
     saveSetting('users_banzu', team)
     saveSetting('peitongrenyuanHis', [{ id: 'u1' }])
+    saveSetting('peitongrenyuanHis_of', account())
     const page = await open()
     await page.qiandao()
     const done = page.out.run()

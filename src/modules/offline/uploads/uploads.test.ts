@@ -139,7 +139,7 @@ test('a problem goes up with every column, and its files with its own time', asy
   expect(await dangerRecords.count()).toBe(1)
 })
 
-test('a column that an earlier release has filled, and that no screen knows any more, goes up too', async () => {
+test('a column that the shell has filled, and that no screen names, goes up too', async () => {
   await waiting.problem('p1', '001')
   await qavdb.run('ALTER TABLE OLVU_DANGER_RECORD ADD COLUMN phase text')
   await qavdb.run("UPDATE OLVU_DANGER_RECORD SET phase = 'A'")

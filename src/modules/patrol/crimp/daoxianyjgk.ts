@@ -50,7 +50,7 @@ export function daoxianyjgkCtrl() {
   const lineAt = shallowRef<Position>()
   const resumedAt = () => (draft.resumed ? place.position : undefined)
   const placeOfPhoto = reportPlace(draft, () => lineAt.value ?? resumedAt())
-  const fields = () => crimpFields(draft.form, lineAt.value ?? draft.form.at ?? placeOfPhoto())
+  const fields = () => crimpFields(draft.form, lineAt.value ?? placeOfPhoto())
   /** How many of the line's towers are shown. */
   const nums = ref(firstTowers)
 

@@ -27,8 +27,6 @@ export interface CrimpForm {
   selectTowers: CrimpTower[]
   /** The ids of those that the record is about. */
   checked: string[]
-  /** Only in a draft of an earlier release: where the user chose the line. */
-  at?: Position
   remarks: string
 }
 

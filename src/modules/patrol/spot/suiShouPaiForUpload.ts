@@ -26,8 +26,8 @@ interface SpotForm {
   content: string
   towerId: string
   tower: string
-  /** When the user began it. `at`, where he did so, is only in drafts of an earlier release. */
-  begun?: { at?: Position; time: string; weather: string }
+  /** When the user began it. */
+  begun?: { time: string; weather: string }
 }
 
 /** Makes a spot photo record: a few words, the place, the weather, perhaps a tower, and one kind of files. */
@@ -66,7 +66,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
   const ifFound = (at?: Position) => (checkPosition(at?.lontitude) ? at : undefined)
   const whereMade = reportPlace({ photos: reactive({ photos: computed(files) }) }, () => ifFound(place.position))
   /** Where the first photo, note or clip was made. */
-  const at = computed(() => ifFound(draft.form.begun?.at ?? whereMade()))
+  const at = computed(() => ifFound(whereMade()))
 
   const near = loadOnce(async () => {
     const at = await place.locate()

@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { recordsBegun } from '@/domain/local/waiting'
-import { keptNames, keptText } from '@/kit/draft/keptText'
+import { keptNames } from '@/kit/draft/keptText'
 import { recordOf, records, statuses } from '../../../../demo/register/store'
 import { addDanger } from '../../../../demo/risk/risk'
 import {
@@ -272,17 +272,6 @@ test('a verdict that was begun is no record that is on this phone alone: the log
   await settled()
   expect(keptNames('')).toHaveLength(1)
   expect(recordsBegun()).toBe(0)
-})
-
-test('a verdict that was begun in an earlier release, which noted no step, comes back', async () => {
-  const { ctrl } = await openVerdict()
-  ctrl.form.reviewComment = '请补拍'
-  await settled()
-  const kept = keptText(keptNames('')[0])
-  const { text } = await kept.read()
-  kept.write(JSON.stringify({ ...JSON.parse(text), step: undefined }))
-  endClient()
-  expect((await openVerdict()).ctrl.form.reviewComment).toBe('请补拍')
 })
 
 test('a verdict whose answer got lost does not stand in the form once the record is corrected', async () => {

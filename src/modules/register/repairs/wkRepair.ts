@@ -134,8 +134,7 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
         latest = await getWorkTask(item.id)
         if (!latest?.taskStatus) return
         const { repairingRecord } = latest
-        // an earlier release noted `sent` without the office's latest changes: `record()` has them, as they went out
-        const isOwn = !!repairingRecord && [sent ?? {}, record()].some(params => isFrom(params, repairingRecord))
+        const isOwn = !!sent && !!repairingRecord && isFrom(sent, repairingRecord)
         return { record: latest, at: awaitsRepair(latest), by: isOwn ? context.user.id : undefined }
       },
       leave() {

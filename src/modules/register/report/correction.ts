@@ -72,9 +72,7 @@ export function correctionCtrl(params: CorrectionParams) {
   const entry = registerForm(params, { form, photos })
 
   /** The province's screen and the city's may correct the same record on the cloud: they share its draft. */
-  function draftName() {
-    return ['register', what, onCloud(server) ? 'cloud' : server, 'of', item.id].join('_')
-  }
+  const draftName = ['register', what, onCloud(server) ? 'cloud' : server, 'of', item.id].join('_')
 
   /**
    * The detail, with the tower and the reviewer's comment from the list's row where it lacks them. Any other member
@@ -92,7 +90,7 @@ export function correctionCtrl(params: CorrectionParams) {
     if (!detail) return false
     record = withRow(detail)
     reviewComment.value = record.reviewComment
-    draft.open(draftName())
+    draft.open(draftName)
     await draft.ready()
     // the draft's photos that have gone up belong to the record by now: `showStored` shows them with its other photos
     const waiting = photos.photos.filter(isFresh)

@@ -32,12 +32,12 @@ interface Form {
   /** When the first photo was taken. */
   begun?: string
 }
-/** What is noted of a new report that goes out. Earlier releases have noted its place and first photos alone. */
+/** What is noted of a new report that goes out. */
 interface Sent {
   scanId: string
   startFiles: string
-  endFiles?: string
-  form?: Form
+  endFiles: string
+  form: Form
 }
 const texts = ['remarks', 'nextDayPlan', 'coordinateProblem'] as const
 /** Whose report it is: a new one is the user's own, a correction leaves it with whoever wrote it. */
@@ -186,7 +186,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
     const now = asStored(stored)
     const sentForms = sent.map(one => one.form)
     const form = { ...draft.form, ...correctedSince(now, draft.form, sentForms) }
-    const isRaised = sent.every(one => Number(one.form?.percent) < Number(now.percent))
+    const isRaised = sent.every(one => Number(one.form.percent) < Number(now.percent))
     if (isRaised && Number(form.percent) < Number(now.percent))
       return void alert('每日上报', `同事已将现场进度改为${now.percent}%，请核对后重新提交。`)
     return sendRecord('saveDayReport', { ...record(form), ...pathsOver(stored, files(), sent), id: storedId })

@@ -139,8 +139,7 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
   async function writeOver({ id: storedId, sceneDate }: Listed) {
     const scene = await read(storedId)
     if (!scene) return tellNotSaved()
-    // earlier releases have noted less
-    const earlier = draft.attempts.map(attempt => attempt.sent as Partial<ReturnType<typeof sent>>)
+    const earlier = draft.attempts.map(attempt => attempt.sent as ReturnType<typeof sent>)
     const who = ['deptId', 'deptName', 'userId', 'userName'] as const
     const sentForms = earlier.map(one => one.form)
     const corrected = correctedSince(scene, draft.form, sentForms, [who])

@@ -1,6 +1,6 @@
 import { attachmentPlace, fetchFile, fetchThenOpen, lastPart, plainName } from '@/core/downloads'
 import { toast } from '@/core/feedback'
-import { http, isWebAddress } from '@/core/http'
+import { http } from '@/core/http'
 import { locals } from '@/core/locals'
 import { files } from '@/plugins/files'
 import { type FileRecord, post } from './requests'
@@ -9,8 +9,7 @@ declare module '@/core/locals' {
   interface Stored {
     /**
      * The id of the document that lies under each path of the phone, because two documents may have the same name. The
-     * id is empty while the document is being downloaded. Earlier versions have kept an address instead, which does not
-     * tell two such documents apart.
+     * id is empty while the document is being downloaded.
      */
     documentSources: Record<string, string | undefined>
   }
@@ -35,10 +34,10 @@ export function placeOf({
 
 const remember = (path: string, id: string) =>
   locals.setObject('documentSources', { ...locals.getObject('documentSources'), [path]: id })
-/** Whether the file under that path may be this document. Where no id was remembered for it, nobody knows. */
+/** Whether the file under that path may be this document. Of one that was there before the client, nobody knows. */
 function mayBe({ id }: FileRecord, path: string) {
   const known = locals.getObject('documentSources')[path]
-  return known === undefined || known === id || isWebAddress(known)
+  return known === undefined || known === id
 }
 
 async function download({ id, fileFullPath = '' }: FileRecord, path: string) {

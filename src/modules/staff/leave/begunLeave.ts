@@ -8,7 +8,7 @@ import { loadForm } from './assumed'
 declare module '@/core/locals' {
   interface Stored {
     /** The application that the user has begun last, by his account, with what he has typed. Deleted once submitted. */
-    [key: `leave_${string}`]: { id: string; taskId?: string; words?: Partial<Leave> }
+    [key: `leave_${string}`]: { id: string; taskId?: string; words: Partial<Leave> }
   }
 }
 const key = () => `leave_${account()}` as const

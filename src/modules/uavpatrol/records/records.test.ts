@@ -299,7 +299,7 @@ describe('an upload that is cut', () => {
     await tap(screen, second, '确定')
     expect(sentFlights(client.world)[0]).toMatchObject({ uploadType: +uploadType, dangers: [{ id: 'defect' }] })
   })
-  test('does not take the thumbnails of an earlier client for the full photos', async () => {
+  test('does not take the thumbnails for the full photos where a full phone has noted no post', async () => {
     const screen = await city({ id: 'a' })
     tick(screen, 'a')
     await tap(screen, '记录上传', '确定', '确定')

@@ -161,7 +161,7 @@ export function attemptsIn<A extends unknown[]>(memory: Memory, how: Telling<A>,
      */
     lacksEntries({ given: givenThen, content }: Attempt, args: A) {
       if (givenThen !== given(args)) return true
-      return !!form && !form.isUnchanged(content, true)
+      return !!form && !how.entered && !form.isUnchanged(content, true)
     },
     /** Whether one that counts had only a part in common: a task has one tower more now. */
     isInPart: (attempt: Attempt, args: A) => attempt.about !== about(args),

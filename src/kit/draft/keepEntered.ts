@@ -143,7 +143,10 @@ export function keepEntered(parts: object, options: Options = {}) {
     await begunAnew?.()
   }
   /** Whether what was kept belongs to the step at which the record is now. A server may not say how often it was taken. */
-  const isOfNow = (before: Kept) => before.step === step?.() && [undefined, before.turn].includes(turn?.())
+  function isOfNow(before: Kept) {
+    const turnNow = turn?.() ?? before.turn
+    return before.step === step?.() && [undefined, turnNow].includes(before.turn)
+  }
   /**
    * The form shows this record from now on. What was entered for the one before has been saved, or given up. `history` is
    * on its way where the `turn` is known only by that.

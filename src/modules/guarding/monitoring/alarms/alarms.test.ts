@@ -422,7 +422,7 @@ test('a reviewer rejects with a reason, and the lineman reads it', async () => {
   answer(`GET ${family}/getAlarmPatrolDetail`, () => no('系统繁忙', '0'))
   void ctrl.decide(false)
   await settled()
-  expect(sheet()).toEqual(['没有成功，再次提交'])
+  expect(sheet()).toEqual(['没有成功，再次提交', '再查一次'])
   feedback.sheets.at(-1)!.choose(undefined)
   await settled()
   answer(`GET ${family}/getAlarmPatrolDetail`, detail)

@@ -36,6 +36,7 @@ const cutsAll = process.env.ROADS === 'all'
 const fates: Fate[] = [
   'never arrives',
   'arrives without its answer',
+  'arrives, and the signal is back within seconds',
   'fails',
   'is refused',
   'arrives, and the app ends',

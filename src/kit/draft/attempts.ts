@@ -119,14 +119,16 @@ export interface FormOf<T> {
    * user has been told.
    */
   sendFilesAhead?: () => Promise<boolean>
-  /** The record is on the server: only its files are left to be sent. */
-  end?: (answer: T) => void
+  /** The record is on the server: only its files are left to be sent. `isLeft`: nothing follows in its form. */
+  end?: (answer: T, isLeft?: boolean) => void
   /**
    * The record is on the server as these attempts have sent it, and the user says that the form holds the next one by
    * now: the draft goes on as that of the next record, which he still has to check.
    */
   goOnAsNext?: (answer: T, earlier: readonly Attempt[]) => void
   discard?: () => unknown
+  /** The form shows the next record, or the stored one as it is now. */
+  beginAnew: () => unknown
 }
 /** The attempts of a form, compared with what its save would send now: `args` are the arguments of that. */
 export function attemptsIn<A extends unknown[]>(memory: Memory, how: Telling<A>, form?: FormOf<any>) {

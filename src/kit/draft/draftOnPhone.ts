@@ -3,7 +3,7 @@ import { getNowDate } from '@/core/dates'
 import { showToastTop } from '@/core/feedback'
 import { getUUID } from '@/core/ids'
 import { locals } from '@/core/locals'
-import { onNewDay, type Resumed } from '@/core/screens'
+import { onNewDay, onResumed, type Resumed } from '@/core/screens'
 import type { Entry } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
 import { namesInLists, sentOf } from '@/kit/form/rows'
@@ -95,7 +95,17 @@ export function draftOnPhone<F extends object>(
     for (const left of filesOfSaved(name)) void files.handOver(left).then(() => keepUntilWritten(draftName, left))
     const kept = readDraft(name)
     if (kept) resume(kept)
+    void settle()
   }
+  /** Finds out whether a record in doubt has arrived. Each save of the form has its own way. */
+  let findOut = async () => {}
+  let settling: Promise<void> | undefined
+  async function lookForIt() {
+    await shown
+    if (draft.attempts.length && !isClosed) await findOut()
+  }
+  const settle = () => (settling ??= lookForIt().finally(() => (settling = undefined)))
+  onResumed(settle)
   function resume(kept: KeptDraft) {
     const { id, day, attempts, entries, form, names, sent = [] } = kept
     Object.assign(draft, { id, day, attempts, resumed: true })
@@ -200,6 +210,11 @@ export function draftOnPhone<F extends object>(
     bringUpToDate,
     name: () => name,
     shown: () => shown,
+    settle,
+    settlesBy(way: typeof findOut) {
+      findOut = way
+      void settle()
+    },
     /** Runs a save when all is shown: files that are still being looked up belong to the record too. */
     async whenShown<T>(save: () => Promise<T>) {
       await shown

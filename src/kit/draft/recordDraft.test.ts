@@ -780,8 +780,10 @@ test('what went out without an answer stays as it was, whatever the record has g
   await expect(first.ctrl.saving(how)()).rejects.toThrow()
   first.leave()
   const { ctrl } = open({ work: '消缺', pictures: ['a'] })
-  expect(await ctrl.saving(how).hasArrived()).toBe(true)
   expect(ctrl.form).not.toHaveProperty('pictures')
+  ctrl.saving(how)
+  await ctrl.settle()
+  expect([ctrl.resumed, ctrl.form]).toEqual([false, { work: '消缺', pictures: ['a'] }])
 })
 
 test('what was sent on an earlier day stays until it is known whether it has arrived', async () => {

@@ -88,11 +88,7 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
     await Promise.all([list.restart(), getMyDangerCount()])
     if (state.onclickType !== '2') return
     // if a defect whose save got no answer has arrived, the form is free for the next one
-    const isSaved = await save.hasArrived('1')
-    const isSubmitted = !isSaved && (await save.hasArrived('2'))
-    if (!isSaved && !isSubmitted) return
-    draft.goOnAfterArrival()
-    editor.near.at = undefined
+    await draft.settle()
   }
   function report() {
     state.onclickType = '1'
@@ -136,8 +132,13 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
     const text = '上次提交的缺陷已进入下一步，您的修改没有保存。'
     return (await choose(text, [{ text: '放弃修改，结束填写' }], '返回填写')) === 0 && 'givenUp'
   }
+  function beginNext() {
+    begun.beginNext()
+    editor.near.at = undefined
+  }
   const save = draft.saving({
     name: '缺陷',
+    settled: beginNext,
     wait: (saveType: SaveType) => (submits(saveType) ? '缺陷提交中...' : '缺陷保存中...'),
     prepare: () => editor.ensureGroup(),
     send: addDanger,
@@ -165,8 +166,7 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
     const gaps = submits(saveType) ? [...defectGaps(form(), { descriptionFirst: true }), noPhoto] : [noTower(form())]
     const saved = passes(gaps, 'notice') && (await save(saveType))
     if (!saved) return
-    begun.beginNext()
-    editor.near.at = undefined
+    beginNext()
     if (saved !== 'givenUp') void notice(submits(saveType) ? '上报成功！' : '保存成功！')
     await defects()
   })

@@ -99,7 +99,6 @@ export function lineYsShenheCtrl({ item }: { item: YsDefect }) {
     step: reviewStep,
     fresh,
     fields: () => [...fields, ...editor.allFields()],
-    hasArrived: (): Promise<boolean> => save.hasArrived(),
     mayAdd: (): boolean => passes(defectGaps(draft.form), 'notice'),
   })
   const editor = defectEditor(
@@ -182,7 +181,6 @@ export function lineYsFujianCtrl({ item, type }: { item: YsDefect; type?: '001' 
     // the row of a tower's defect may have the task of another step, or of another user
     opensFromAnyList: type === '001',
     fields: () => fields,
-    hasArrived: (): Promise<boolean> => save.hasArrived(),
     fresh: (): Decision => ({ flag: '', comment: '' }),
     recheck: true,
     mark(): string[] {

@@ -24,8 +24,6 @@ interface Work<F> extends Omit<Attached, 'recordId' | 'tower'> {
   opensFromAnyList?: boolean
   fresh: (defect: YsDefect) => F
   fields: () => readonly Field<any>[]
-  /** Whether a save that got no answer has arrived. */
-  hasArrived?: () => Promise<boolean>
 }
 /** A form that knows for which step it was begun: a decision must not count for a later one. */
 export type Begun<F> = F & {
@@ -58,7 +56,7 @@ function readBefore(form: object, begun: object): object {
 
 /** What every form on a stored defect needs: the defect as it is now, and a draft that belongs to it. */
 export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
-  const { name, step, opensFromAnyList, fresh, fields, hasArrived, ...attached } = work
+  const { name, step, opensFromAnyList, fresh, fields, ...attached } = work
   const defect = shallowRef(item)
   /** The photos go up with its line and number. The form of a re-check has no tower: the defect itself names both. */
   const tower = () => (draft.form as Partial<ReturnType<typeof formOf>>).tower ?? defect.value
@@ -96,8 +94,8 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     opened = defect.value
     draft.open(`${name}_${item.id}`)
     await draft.ready()
-    const isDone = hasArrived ? await hasArrived() : draft.isStored()
-    if (isDone) draft.goOnAfterArrival()
+    if (step) await draft.settle()
+    else if (draft.isStored()) await draft.discard()
     // the look-up of a save in doubt compares with what went out
     if (!draft.isInDoubt()) takeOverChoices(draft.form, readBefore(draft.form, begin()), begin())
     if (step) checkStep()

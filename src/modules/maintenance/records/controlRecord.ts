@@ -93,18 +93,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     const isFirstLoad = !state.ready
     if (!isShown() || !isFirstLoad) return
     if (use === 'fill' && !leads()) notTheLeader()
-    await forgetArrived()
   })
-  /**
-   * Throws the draft away if its record has arrived although the answer got lost. Otherwise the next record would begin
-   * with the same entries.
-   */
-  async function forgetArrived() {
-    await draft.ready()
-    if (draft.photos.photos.length || !(await saveOnce.hasArrived())) return
-    await draft.discard()
-    void alert('提示', '上次填写的记录已保存，尚未签名的可在任务单中找到')
-  }
   // covered: the record may just have been signed, and a member who is called again would sign twice
   onShown(() => void loading(state.again))
 

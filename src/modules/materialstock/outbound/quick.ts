@@ -5,6 +5,7 @@ import { http } from '@/core/http'
 import { materialPage, materialRows } from '@/domain/material/answers'
 import { payloadOf, getMaterialInfo } from '@/domain/material/labels'
 import { byId } from '@/kit/draft/lookUps'
+import { memoryOfToday } from '@/kit/draft/attempts'
 import { saving } from '@/kit/draft/saving'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { listedHoldings, mine } from '../holdings/requests'
@@ -26,24 +27,27 @@ const listRequest = () => ckRecord('getQuickCkList', { current: context.user.id,
 
 /** The "green channel" for urgent cases: items are issued first, and afterwards one application is made for them. */
 export function quickCkListCtrl() {
-  const apply = saving({
-    keptAs: 'quickApply',
-    async send() {
-      const answer = await http(ckRecord('saveQuickApply', { applicant: context.user.id }, 'get'))
-      return !!payloadOf(answer) || void alert('操作失败', '请联系管理员')
+  const tries = memoryOfToday('quickApply')
+  const apply = saving(
+    {
+      async send() {
+        const answer = await http(ckRecord('saveQuickApply', { applicant: context.user.id }, 'get'))
+        return !!payloadOf(answer) || void alert('操作失败', '请联系管理员')
+      },
+      // an item leaves the list once there is an application for it
+      lookUp: byId(async () => {
+        const list = await materialRows<QuickRecord>(listRequest())
+        return 'refused' in list ? list : { rows: list.rows.length ? [] : [true] }
+      }),
     },
-    // an item leaves the list once there is an application for it
-    lookUp: byId(async () => {
-      const list = await materialRows<QuickRecord>(listRequest())
-      return 'refused' in list ? list : { rows: list.rows.length ? [] : [true] }
-    }),
-  })
+    tries,
+  )
   async function newApplyList() {
     // the application will be for all that the server lists now. If an earlier one has arrived, the list may be empty
     await loading(screen.list.refresh)
     const { rows, failed } = screen.list
     if (failed) return
-    if (!rows.length && !(await apply.hasArrived())) return void confirm('无对应物资', '请先扫码出库')
+    if (!rows.length && !tries.attempts.length) return void confirm('无对应物资', '请先扫码出库')
     if (rows.length && !(await confirm(' 申请单确认', totalsOf(rows)))) return
     if (await apply()) await alert('操作成功', '申请单已生成')
     return true

@@ -8,7 +8,6 @@ import { byId, resembling } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
 import { gaps, membersOf } from '@/kit/form/fields'
-import { beginNextIfArrived } from '../arrived'
 import { type Edition, idsBefore, madeSince } from './editions'
 import { type Header, headerFields } from './headerFields'
 import { getChecklist, type Node, nodesOf, recordStatus, type SafetyRecord, saveHeader } from './requests'
@@ -133,11 +132,10 @@ export function headerStep(options: HeaderOptions) {
     ),
     answer: ({ id, lastNode = '' }: SafetyRecord) => ({ id, lastNode }),
   })
-  const arrivalChecked = beginNextIfArrived(draft, save, '记录')
   const submit = once(async () => {
     // if the earlier record has arrived, the form holds the next one by now: the user did not mean to submit that
     const { id } = draft
-    await loading(() => arrivalChecked)
+    await loading(draft.settle)
     if (id !== draft.id) return
     if (!passes(gaps(fields, draft.form), 'notice')) return
     const nodes = await loading(() => loadNodes(draft.form.type))

@@ -16,7 +16,6 @@ import { renew } from '@/kit/form/renew'
 import { isSafeToDelete } from '@/kit/form/seenFirst'
 import { sendAndTell } from '@/kit/list/sendAndTell'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { beginNextIfArrived } from '../arrived'
 import { partPhotos, storedPhotos } from '../partPhotos'
 import type { SceneRef } from '../projectRoles'
 import { type DayReport, getReport, getToday, reporter, reportOf } from './dayReports'
@@ -214,7 +213,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
     if (await confirm('填写今天的上报', warning, { ok: '清空', grave: true })) await draft.discard()
   }
   async function begin() {
-    await beginNextIfArrived(draft, save, '每日上报')
+    await draft.settle()
     await askOfEarlier()
   }
   const state = loadOnce(() => (id ? open() : begin()))

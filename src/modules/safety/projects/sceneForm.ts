@@ -12,7 +12,6 @@ import { gaps, membersOf } from '@/kit/form/fields'
 import { renew } from '@/kit/form/renew'
 import { isSafeToDelete } from '@/kit/form/seenFirst'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { beginNextIfArrived } from '../arrived'
 import { partPhotos, storedPhotos } from '../partPhotos'
 import type { PartsScreen } from './partsScreen'
 import {
@@ -163,7 +162,7 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
         ),
     change: writeOver,
   })
-  const state = loadOnce(() => (id ? open() : beginNextIfArrived(draft, saveScene, '现场')))
+  const state = loadOnce(() => (id ? open() : draft.settle()))
   const save = once(async () => {
     await draft.ready()
     const { dutyId } = draft.form

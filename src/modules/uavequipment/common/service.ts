@@ -98,6 +98,6 @@ export const storingWait = '保存中,请稍候...'
 type Stored = Parameters<typeof store>
 /** Returns the function that saves a form's record; `form` is what `keepEntered` returned for it. See `saving`. */
 export function storing<R>(how: Partial<Saving<boolean, Stored, R>> = {}, form: Pick<KeptForm, 'saving'> = { saving }) {
-  const save = form.saving({ wait: storingWait, send: store, ...how })
+  const save = form.saving<boolean, Stored, R>({ wait: storingWait, send: store, ...how })
   return (...record: Stored) => tellingFailure(() => save(...record))
 }

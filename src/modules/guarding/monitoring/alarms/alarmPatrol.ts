@@ -74,14 +74,6 @@ export function alarmPatrolCtrl(order: AlarmOrder, seen?: readonly Disposal[]) {
       return detail ? rowsWith({ rows: asList(detail.disposalList) }, { id: draft.id }) : { refused: '' }
     }),
   })
-  /** What is written here next is another disposal: sent with the one that has arrived, nobody would review it. */
-  async function beginNextIfArrived() {
-    await draft.ready()
-    if (!(await addData.hasArrived())) return
-    draft.beginNext()
-    showToastTop('上次提交的处置记录已保存成功')
-  }
-  void beginNextIfArrived()
   const save = once(async (reportsHazard: boolean) => {
     await draft.ready()
     const checks = [

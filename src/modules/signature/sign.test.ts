@@ -12,7 +12,7 @@ const shownPad = () => signing(signCtrl(shownScreen()!.params))
 test('a form is answered the stored path; an empty pad, a refusal and a missing path keep the screen', async () => {
   signIn()
   goto('signList')
-  const path = handSignature('审批签名')
+  const path = handSignature('审批签名', 'user')
   const pad = shownPad()
   await pad.save()
   expect([toasts(), sent()]).toEqual([['请先签名'], []])

@@ -305,7 +305,7 @@ describe('a control card', () => {
     expect(ctrl.mayAudit()).toBe(false)
     void ctrl.doSignature()
     await settled()
-    const whose = { id: 'u-other', name: '该任务单的工作负责人' }
+    const whose = { id: 'u-other', name: '工作负责人' }
     expect(shownScreen()?.params).toMatchObject({ whose, replaces: true })
   })
 

@@ -235,7 +235,7 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
   async function doSignature() {
     await roles.known()
     if (!roles.has('gzrwdfzr')) return alert('温馨提示', '此处应由工作负责人签名,请致电联系！')
-    const whose = leadsWork() ? 'user' : { id: workLeader(), name: '该任务单的工作负责人' }
+    const whose = leadsWork() ? 'user' : { id: workLeader(), name: '工作负责人' }
     const replaces = !!data.value.workJobControlCard?.reviewerSignPath
     signRecord({ pushType: 'cardSign', content: '审核签名', id }, { whose, replaces, isAsSeen })
   }

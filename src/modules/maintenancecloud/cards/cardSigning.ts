@@ -85,10 +85,10 @@ export function cardSigning(shown: Shown, kind: CardKind) {
     const { userId: id, userName: name = '' } = signer
     if (shown.given[id] || isMe(id, name) || (await confirm('提示', `确定清除${name}的签名吗？`))) unsign(signer)
   }
-  async function sign({ key, whose, title = '签名', label, also, refusal }: Slot) {
+  async function sign({ key, whose, title = '签名', also, refusal }: Slot) {
     if (refusal) return showToastTop(refusal)
     const replaces = !!card()[key] && !shown.given[key]
-    const image = await ask('jxCardSignUser', { title, caption: label, whose: whose(card()), replaces })
+    const image = await ask('jxCardSignUser', { title, whose: whose(card()), replaces })
     if (!image) return
     enterInto(card(), { [key]: image, ...also?.(image) })
     note(key, { task: card().groupTaskId, by: whose(card()).id })

@@ -37,8 +37,7 @@ async function fillBlock(page: Page, verb: string) {
 }
 /** Answers the call for a signer, and signs; the screen may stay for the next. */
 async function signAs(page: Page, call: string, answer: string) {
-  await shown(page, call).waitFor()
-  await page.getByRole('alertdialog').getByRole('button', { name: answer }).click()
+  await page.getByRole('alertdialog').filter({ hasText: call }).getByRole('button', { name: answer }).click()
   const pad = page.getByLabel('签名区域')
   await pad.hover({ position: { x: 60, y: 60 } })
   await page.mouse.down()

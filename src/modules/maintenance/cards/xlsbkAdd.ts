@@ -168,10 +168,16 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
     }
     // first what colleagues have changed: the save would take it over unseen
     if (!(await loading(draft.isAsRead)) || !(await draft.saveEntered())) return
-    const [content, whose] =
-      currentSignType === '01' ? (['塔上人员', 'anyone'] as const) : (['小组负责人', 'user'] as const)
-    const request = { id: draft.form.id, content, currentUserName: content, currentSignType }
-    signRecord({ ...request, pushType: 'lineSign' }, { whose, isAsSeen: draft.isAsRead })
+    const whose = currentSignType === '01' ? 'anyone' : 'user'
+    const content = whose === 'anyone' ? '塔上人员' : '小组负责人'
+    const request = {
+      id: draft.form.id,
+      pushType: 'lineSign',
+      content,
+      currentUserName: content,
+      currentSignType,
+    } as const
+    signRecord(request, { whose, isAsSeen: draft.isAsRead })
   })
   const steps = () =>
     cardSteps([

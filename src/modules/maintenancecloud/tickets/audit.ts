@@ -175,12 +175,14 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     return paper.value ? kind.facts(paper.value).filter(([label]) => !asked.includes(label)) : []
   })
 
-  const signerOf = (key: keyof P) => kind.steps.find(step => step.slots?.includes(key))!.whose(paper.value!)
+  /** The step that a signature belongs to; the crew's own step offers that of its leader once more. */
+  const stepOf = (key: keyof P) => kind.steps.find(step => step.slots?.includes(key))
   const signedCrew = () => asList(paper.value?.teamUsersList).filter(({ sign64Url }) => sign64Url)
   /** The leader has accepted the paper, and his crew has signed after him: he does not do so anew. */
   const isFinal = (key: keyof P) =>
     key === kind.crewSignsAfter[0] &&
-    kind.steps.find(step => step.slots?.includes(key))!.status !== status.value &&
+    !!paper.value?.[key] &&
+    stepOf(key)?.status !== status.value &&
     signedCrew().length > 0
   /**
    * The signatures that the paper has, and those that its step takes. `open`: it can be signed now; `given`: it was
@@ -201,7 +203,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     return image ? { image, time: getNowFormatDate() } : undefined
   }
   async function signUser(key: keyof P) {
-    const [name, id] = signerOf(key)
+    const [name, id] = stepOf(key)!.whose(paper.value!)
     const signed = await askSignature(kind.slots[key]![1], { id, name }, !!paper.value![key] && !entered.signs[key])
     if (signed) entered.signs[key] = signed
   }
@@ -282,15 +284,17 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     return at === '0' || (placeOf(at) >= 0 && placeOf(at) < placeOf(status.value))
   }
   /**
-   * The question for a step that changes what an earlier one has filled in: its signers have read that. The paper's facts
-   * say what they have read.
+   * The question for a step that changes what an earlier one has filled in: its signers have read that among the paper's
+   * facts. When the work has really begun and ended nobody knows before.
    */
   function changedUnderSignature(step: AuditStep<P>) {
+    const now = paper.value!
     const earlier = kind.steps.slice(0, kind.steps.indexOf(step)).flatMap(({ fields = [] }) => fields)
-    const fields = asList(step.fields).filter(({ key }) => earlier.some(field => field.key === key))
-    const read = kind.facts(paper.value!).filter(([label, text]) => text && fields.some(field => field.label === label))
-    const leaders = (Object.keys(kind.slots) as (keyof P)[]).filter(key => paper.value![key]).map(signerOf)
-    const crew = signedCrew().map(({ userName }) => [userName] as const)
+    const fields = asList(step.fields).filter(({ key, date }) => !date && earlier.some(field => field.key === key))
+    const read = kind.facts(now).filter(([label, text]) => text && fields.some(field => field.label === label))
+    const signed = (Object.keys(kind.slots) as (keyof P)[]).filter(key => now[key])
+    const leaders = signed.flatMap(key => [stepOf(key)?.whose(now) ?? []])
+    const crew = signedCrew().map(({ userName }) => [userName])
     const others = [...leaders, ...crew].flatMap(([name, id]) => (name && !isMe(id, name) ? name : []))
     return changedSigned(
       others.length ? `${[...new Set(others)].join('、')}已签名` : '',

@@ -8,8 +8,8 @@ import type { Whose } from '@/kit/signature/whose'
 export interface SignParams extends Answers<string> {
   /** What is signed: a pending record of the user's, or, with a title alone, a form that is still open. */
   item?: { title?: string; objId?: string; taskId?: string; messageId?: string }
-  /** A pending record waits for the user himself. */
-  whose?: Whose
+  /** Lists and messages open a pending record by its `item` alone: it waits for the user himself. */
+  whose: Whose
 }
 
 /** The signature screen of the workflows. A form gets the picture's path; the server adds it to a pending record. */

@@ -21,7 +21,7 @@ async function opened(how: Partial<Signing>) {
   app.mount(page)
   onTestFinished(() => app.unmount())
   await settled()
-  return { params, answered, signer: () => page.querySelector('.signer')?.textContent }
+  return { params, answered, signer: () => page.querySelector('.signer')?.textContent.trim() }
 }
 
 test.each<[string, Whose, boolean, string | undefined, string | undefined]>([

@@ -167,6 +167,10 @@ export async function speak(page: Page) {
 /** Draws on the pad of the signature screen that opens, and confirms it. */
 export async function signOnPad(page: Page, confirm = '确定') {
   const pad = page.getByLabel('签名区域').filter({ visible: true })
+  await pad.waitFor()
+  // for another than the user the pad asks as it opens
+  const himself = page.getByRole('button', { name: '是本人' })
+  if (await himself.isVisible()) await himself.click()
   await pad.hover({ position: { x: 60, y: 60 } })
   await page.mouse.down()
   await pad.hover({ position: { x: 200, y: 120 } })

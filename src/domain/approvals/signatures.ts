@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { busy } from '@/core/feedback'
 import { http, refusedInWords } from '@/core/http'
 import { ask } from '@/core/screens'
+import type { Whose } from '@/kit/signature/whose'
 
 /**
  * The path of the signature that the user has stored: empty when there is none, nothing when the server did not answer
@@ -17,5 +18,5 @@ export async function storedSignature(): Promise<string | undefined> {
   )
 }
 
-/** Lets the user sign by hand under a title. Returns the path of the stored picture; nothing when he gave up. */
-export const handSignature = (title: string) => ask('sign', { item: { title } })
+/** Has somebody sign by hand under a title. Returns the path of the stored picture; nothing when he gave up. */
+export const handSignature = (title: string, whose: Whose) => ask('sign', { item: { title }, whose })

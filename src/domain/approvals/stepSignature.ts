@@ -4,10 +4,12 @@ import { http, ok, tellFailed } from '@/core/http'
 import type { Answers } from '@/core/screens'
 import { refusalText } from '@/kit/list/serverPage'
 import type { Signing } from '@/kit/signature/signing'
+import type { Whose } from '@/kit/signature/whose'
 
 export interface StepSigning extends Answers<string> {
   /** The record that is signed, or the step of a workflow. */
   item: { titleName: string }
+  whose: Whose
 }
 
 /** A message that asked for a signature, and the record it is about: the server files the picture there itself. */
@@ -35,8 +37,9 @@ export async function storeSignature(base64Str: string, request?: SignatureReque
 }
 
 /** The signature under a record or for a step. The form that asked for it gets the path of the picture. */
-export const stepSignature = ({ item, answer }: StepSigning): Signing => ({
+export const stepSignature = ({ item, whose, answer }: StepSigning): Signing => ({
   title: '签名',
+  whose,
   caption: item.titleName,
   empty: () => alert('提示', '签名不可为空！'),
   store: picture => storeSignature(picture),

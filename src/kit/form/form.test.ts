@@ -168,7 +168,7 @@ describe('leaving a form', () => {
   function openForm() {
     signIn()
     goto('signList')
-    goto('sign')
+    goto('sign', { whose: 'user' })
     const form = reactive<{ name?: string; height?: string | number }>({})
     const state = reactive({ ready: false })
     const { saved } = openScreen(() => guardUnsaved(() => form, state), stack[1].life).ctrl

@@ -1,18 +1,22 @@
 import { ref } from 'vue'
 import { once, showToastTop } from '@/core/feedback'
 import { type Answers, back } from '@/core/screens'
+import type { Whose } from './whose'
 
 /**
  * What a signature screen is opened with. It answers the stored path, or without `store` the picture itself as a PNG
  * data URL:
  *
  *     cardSign: screen(() => import('@/kit/signature/SignScreen.vue'), { turned: true }), // in `screens.ts`
- *     const image = await ask('cardSign', { title: '工作负责人签名' })
+ *     const image = await ask('cardSign', { title: '工作负责人签名', whose: { id, name } })
  *
  * A signature inside a form is a `SignSlot.vue`, which shows it and asks for it.
  */
 export interface Signing extends Answers<string> {
   title: string
+  whose: Whose
+  /** The record has this signature already: whoever signs anew is asked first. */
+  replaces?: boolean
   /** What is signed, said above the pad. */
   caption?: string
   /** What is said when nothing is drawn: a toast of these words, or something of the caller's own. */
@@ -38,7 +42,7 @@ async function turn(dataUrl: string) {
   return canvas.toDataURL('image/png')
 }
 
-export function signing(how: Omit<Signing, 'title' | 'caption'>) {
+export function signing(how: Omit<Signing, 'title' | 'whose' | 'replaces' | 'caption'>) {
   const { empty = '请先签名', turned, store = async dataUrl => dataUrl, another, answer = back } = how
   const image = ref('')
   const save = once(async () => {

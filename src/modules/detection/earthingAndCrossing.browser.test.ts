@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { backHome } from '../../../test/browserPhone'
-import { choose, fromMenu, phoneOf, tap } from '../../../test/e2e/browser'
+import { choose, fromMenu, phoneOf, signOnPad, tap } from '../../../test/e2e/browser'
 
 const on = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
 
@@ -19,14 +19,7 @@ test('a failed earthing is signed and filed as a problem, retrofitted by a crew,
   await expect.poll(() => verdict.innerText()).toBe('不合格')
   await choose(liwei, '负责人', '王芳')
   await tap(liwei, '签名并保存')
-  await tap(liwei, '是本人')
-  await on(liwei, 'signaDetectCtrl')
-    .locator('canvas')
-    .hover({ position: { x: 60, y: 60 } })
-  await liwei.mouse.down()
-  await liwei.mouse.move(220, 320, { steps: 8 })
-  await liwei.mouse.up()
-  await tap(liwei, '确定')
+  await signOnPad(liwei)
   await tap(liwei, '提交检测并加入问题库')
   await on(liwei, 'olvuDetectionRroblemList')
     .getByText(/泉东线.*003/)

@@ -36,9 +36,8 @@ async function fillBlock(page: Page, verb: string) {
   await screenOf(page, 'workJdxForm').waitFor({ state: 'detached' })
 }
 /** Answers the call for a signer, and signs; the screen may stay for the next. */
-async function signAs(page: Page, name: string) {
-  await shown(page, `当前签名人${name}`).waitFor()
-  await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
+async function signAs(page: Page, call: string, answer: string) {
+  await page.getByRole('alertdialog').filter({ hasText: call }).getByRole('button', { name: answer }).click()
   const pad = page.getByLabel('签名区域')
   await pad.hover({ position: { x: 60, y: 60 } })
   await page.mouse.down()
@@ -73,10 +72,11 @@ test('a group mounts a wire, records and signs an installation, and removes the 
   await tap(group, '确定')
   await shown(group, '轮到您：负责人签名').waitFor()
   await tap(group, '负责人签名')
-  await signAs(group, '周强')
+  await signAs(group, '当前签名人周强', '确定')
   await shown(group, '等待 马林 签名').waitFor()
   await tap(group, '小组成员签名')
-  for (const name of ['马林', '赵磊', '李伟']) await signAs(group, name)
+  await tap(group, '马林')
+  for (const name of ['马林', '赵磊', '李伟']) await signAs(group, `由${name}本人签名？`, '是本人')
   await shown(group, '已完成').waitFor()
   await back(group)
 

@@ -1,7 +1,18 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { recorders } from '../../../demo/maintenancecloud/records'
-import { demoWorld, field, phoneOf, rowWith, screenOf, showCode, shutter, tap, told } from '../../../test/e2e/browser'
+import {
+  demoWorld,
+  field,
+  phoneOf,
+  rowWith,
+  screenOf,
+  showCode,
+  shutter,
+  signOnPad,
+  tap,
+  told,
+} from '../../../test/e2e/browser'
 
 const sheet = (page: Page) => page.locator('.row-sheet').last()
 async function photograph(page: Page, within: Locator) {
@@ -12,13 +23,7 @@ async function photograph(page: Page, within: Locator) {
 }
 async function sign(page: Page, card: Locator, who: string | RegExp) {
   await tap(card.locator('.van-cell', { hasText: who }), '手写签名')
-  const pad = screenOf(page, 'jxCardSignUser')
-  await pad.locator('canvas').hover({ position: { x: 60, y: 60 } })
-  await page.mouse.down()
-  await page.mouse.move(220, 380, { steps: 8 })
-  await page.mouse.up()
-  await tap(pad, '确定')
-  await pad.waitFor({ state: 'detached' })
+  await signOnPad(page)
 }
 
 test("a crew starts today's record, fills it, reports a defect and finishes; the reviewer sees the defect", async () => {

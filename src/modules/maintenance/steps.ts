@@ -1,9 +1,10 @@
 import { context } from '@/core/context'
+import { loading, pick, toast } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { stepsAt } from '@/kit/paper/paperSteps'
 import type { SheetPictures } from './assumed'
-import type { SignRequest } from './requests/signRequest'
+import { signRecord, type SignRequest } from './requests/signRequest'
 import type { Sheet } from './sheet'
 
 export const leaders = {
@@ -58,17 +59,43 @@ export async function membersLeft(rwdId: string) {
   return ok(left, '0') ? asList(left.t) : undefined
 }
 
+const requestAt = (id: string, { code, content = '' }: Step, member?: string): SignRequest => ({
+  id,
+  pushType: 'workSign',
+  workStatus: code,
+  content: member ? `小组成员${member}签字` : content,
+  ...(member && { currentUserName: member }),
+})
 /**
  * What the user has to sign on a sheet now; nothing when it is not his turn, or when no member is left. "refused": the
  * server does not say who is left.
  */
 export async function requestOf(sheet: Sheet): Promise<SignRequest | 'refused' | undefined> {
   const step = signatureDue(sheet)
-  if (!step?.content) return
-  const request = { id: sheet.id, pushType: 'workSign', workStatus: step.code, content: step.content } as const
-  if (step.code !== membersStep) return request
+  if (!step) return
+  if (step.code !== membersStep) return requestAt(sheet.id, step)
   const left = await membersLeft(sheet.id)
   if (!left) return 'refused'
-  const [next] = left
-  return next && { ...request, currentUserName: next.personName, content: `小组成员${next.personName}签字` }
+  return left.length ? requestAt(sheet.id, step, left[0].personName) : undefined
+}
+
+/** Who of a group signs now on its leader's phone: some may still be on the tower. */
+export const pickMember = async <M extends { personName: string }>(left: readonly M[]) =>
+  left.length > 1 ? pick('现在由谁签名', left, ({ personName }) => personName) : left[0]
+
+/** Opens the pad for a step of a sheet. `isAsSeen` is that of `signRecord`. */
+export async function signStep(
+  { id, label }: Pick<SignRequest, 'id' | 'label'>,
+  step: Step,
+  isAsSeen: (request: SignRequest) => Promise<boolean>,
+) {
+  let name: string | undefined
+  if (step.code === membersStep) {
+    const left = await loading(() => membersLeft(id))
+    if (!left?.length) return toast(left ? '没有待签字的小组成员' : '未取得小组成员，请稍后再试', 'bottom')
+    name = (await pickMember(left))?.personName
+    if (!name) return
+  }
+  const request = { ...requestAt(id, step, name), label }
+  signRecord(request, { whose: name ? { name } : 'user', isAsSeen: () => isAsSeen(request) })
 }

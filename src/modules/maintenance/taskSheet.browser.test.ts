@@ -27,10 +27,12 @@ async function turnTo(page: Page, entry: string) {
   await back(page)
   await page.locator('[data-screen=indexForMore]').getByRole('button', { name: entry }).last().click()
 }
-async function signRequests(page: Page, ...contents: string[]) {
+/** Of several members who are left, the leader says who signs. */
+async function signRequests(page: Page, ...contents: (string | [content: string, member: string])[]) {
   await turnTo(page, '检修签名')
-  for (const content of contents) {
+  for (const [content, member] of contents.map(request => [request].flat())) {
     await row(page, content).filter({ hasText: 'RWD-101' }).getByText(content).click()
+    if (member) await tap(page, member)
     await sign(page)
   }
 }
@@ -51,7 +53,11 @@ test('a work task sheet goes from its first signature to the finished tab', asyn
   await shown(leader, '去签名').waitFor()
   await back(leader)
   await signRequests(leader, '许可方式签名')
-  await signRequests(group, '许可通过签字', '小组成员马林签字', '小组成员赵磊签字', '小组成员李伟签字')
+  const members: [string, string][] = [
+    ['小组成员马林签字', '马林'],
+    ['小组成员赵磊签字', '赵磊'],
+  ]
+  await signRequests(group, '许可通过签字', ...members, '小组成员李伟签字')
 
   await turnTo(group, '工作任务单')
   await row(group, 'RWD-101').getByText('开工').click()

@@ -100,7 +100,7 @@ test.each([
   goto('index')
   goto('defectsDetail', { item: 'risk7' })
   stack.at(-1)!.life.holds.add(() => confirm('提示', '填写的内容还没有保存', { ok: '离开', cancel: '继续填写' }))
-  if (signs) void ask('signa', { item: { titleName: '' } })
+  if (signs) void ask('signa', { item: { titleName: '' }, whose: 'user' })
   void openNotification(push())
   await settled()
   await tapQuestion(choice)

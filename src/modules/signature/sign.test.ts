@@ -1,18 +1,18 @@
 import { expect, test } from 'vitest'
 import { answer, askedAll, shownScreen, signIn, toasts } from '../../../test/client'
-import { goto } from '@/core/screens'
+import { goto, gotoDetail } from '@/core/screens'
 import { handSignature } from '@/domain/approvals/signatures'
 import { signing } from '@/kit/signature/signing'
-import { signCtrl } from './sign'
+import { signCtrl, type SignParams } from './sign'
 
 const picture = 'data:image/png;base64,iVBORw0KGgo='
 const sent = () => askedAll('POST /flowSign/signSave').map(seen => seen.json)
-const shownPad = () => signing(signCtrl(shownScreen()!.params))
+const shownPad = () => signing(signCtrl(shownScreen()!.params as SignParams))
 
 test('a form is answered the stored path; an empty pad, a refusal and a missing path keep the screen', async () => {
   signIn()
   goto('signList')
-  const path = handSignature('审批签名')
+  const path = handSignature('审批签名', 'user')
   const pad = shownPad()
   await pad.save()
   expect([toasts(), sent()]).toEqual([['请先签名'], []])
@@ -31,7 +31,7 @@ test('a form is answered the stored path; an empty pad, a refusal and a missing 
 test('a pending item is signed against its record', async () => {
   const { id: userid } = signIn()
   goto('signList')
-  goto('sign', { item: { title: '请假', objId: 'o-1', taskId: 't-1' } })
+  gotoDetail('sign', { title: '请假', objId: 'o-1', taskId: 't-1' })
   const pad = shownPad()
   pad.image.value = picture
   await pad.save()

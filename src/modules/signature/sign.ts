@@ -3,15 +3,19 @@ import { busy, showToastTop, toast } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import type { Answers } from '@/core/screens'
 import type { Signing } from '@/kit/signature/signing'
+import type { Whose } from '@/kit/signature/whose'
 
 export interface SignParams extends Answers<string> {
   /** What is signed: a pending record of the user's, or, with a title alone, a form that is still open. */
   item?: { title?: string; objId?: string; taskId?: string; messageId?: string }
+  /** Lists and messages open a pending record by its `item` alone: it waits for the user himself. */
+  whose: Whose
 }
 
 /** The signature screen of the workflows. A form gets the picture's path; the server adds it to a pending record. */
-export const signCtrl = ({ item = {}, answer }: SignParams): Signing => ({
+export const signCtrl = ({ item = {}, whose = 'user', answer }: SignParams): Signing => ({
   title: '手写签名',
+  whose,
   caption: item.title,
   answer,
   async store(base64Str) {

@@ -55,12 +55,7 @@ test('a measurement is signed and saved with its corrected readings and its verd
   form.type({ gaugeda: '6.25', remarks: '雨后 50%' })
   expect(form.verdict()).toEqual({ text: '合格', tone: 'good' })
   await form.save()
-  expect(question()?.text).toBe('由王芳本人签名？')
-  await tapQuestion('不是')
-  expect(shownScreen()?.name).toBe('addDetectionClresistance')
-  await form.save()
-  await tapQuestion('是本人')
-  expect(shownScreen()?.name).toBe('signaDetectCtrl')
+  expect(shownScreen()).toMatchObject({ name: 'signaDetectCtrl', params: { whose: { name: '王芳' } } })
   expect(askedAll(save)).toEqual([])
   await sign()
   expect(asked(save)).toMatchObject({
@@ -464,7 +459,6 @@ test('a mistyped measurement is corrected and signed again; one that was retrofi
   const form = await openForm(() => updateClDetectionClresistanceCtrl({ item: shownScreen()!.params.item }))
   form.type({ gaugeda: '4' })
   await form.save()
-  if (question()) await tapQuestion('是本人')
   await sign()
   expect(asked(save)).toMatchObject({ id, examineTime, personId, gaugeda2: '6.00', imagePath: '/upload/sign/1.png' })
   expect(asked(save)).not.toHaveProperty('canyurenIds')
@@ -478,7 +472,6 @@ test('a reading that a colleague corrects while it is signed is read, and signed
   async function saveAndSign() {
     void form.save()
     await settled()
-    if (question()) await tapQuestion('是本人')
     await sign()
   }
   record.remarks = 'C腿已复测'
@@ -497,7 +490,6 @@ test('a correction whose answer got lost is saved again without a word of a coll
   answer(save, (...call) => (works(...call), silence()))
   const first = form.save().catch(() => {})
   await settled()
-  if (question()) await tapQuestion('是本人')
   await sign()
   await first
   answer(save, works)
@@ -512,7 +504,6 @@ test('who goes back to his own remarks is not told that the record could not be 
   record.remarks = 'C腿积水'
   void form.save()
   await settled()
-  if (question()) await tapQuestion('是本人')
   await sign()
   expect(sheet()).toContain('只保留我填写的')
   feedback.sheets.at(-1)!.choose(undefined)
@@ -527,7 +518,6 @@ test('two people who each tick somebody who took part both find him in the recor
   participants!.tap(one)
   record.canyurenIds = 'u-other'
   await submit()
-  if (question()) await tapQuestion('是本人')
   await sign()
   expect(asked(save)!.canyurenIds.split(',').sort()).toEqual([one.id, 'u-other'].sort())
 })

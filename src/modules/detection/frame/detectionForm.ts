@@ -14,7 +14,6 @@ import { fillStored } from '@/kit/form/renew'
 import { isBlank, said } from '@/kit/form/said'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { orNothing } from '@/kit/load/orNothing'
-import { inPerson } from '@/kit/signature/inPerson'
 import type { Detection, FormTable, SaveAnswer } from './formTable'
 import { failedRecords } from './failedRecords'
 import { nearbyTowers } from './nearby'
@@ -79,8 +78,8 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   async function sign() {
     // it is not signed twice while it stays as it is
     if (!signature || draft.form.signed === said(record())) return true
-    if (!(await inPerson(signature.whose(record())))) return false
-    const path = await ask('signaDetectCtrl', { item: { titleName: signature.titleName } })
+    const { titleName, whose } = signature
+    const path = await ask('signaDetectCtrl', { item: { titleName }, whose: whose(record()) })
     if (!path) return false
     // a correction reads the stored record again before it goes out, and keeps of the form only what was entered
     enterInto(record(), { [signature.key]: path } as Partial<R>)

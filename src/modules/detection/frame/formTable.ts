@@ -4,7 +4,7 @@ import type { Tower } from '@/domain/towers/records'
 import type { LookUp, Rows } from '@/kit/draft/lookUps'
 import type { Check, Telling } from '@/kit/form/checks'
 import type { Field, Member } from '@/kit/form/fields'
-import type { inPerson } from '@/kit/signature/inPerson'
+import type { Whose } from '@/kit/signature/whose'
 
 /** What all detection records have. */
 export interface Detection extends TowerPrefill {
@@ -46,7 +46,7 @@ export interface FormTable<R extends Detection> {
   /** Asked when the checks are passed: false keeps the form. */
   confirm?(record: R): Promise<boolean>
   /** The record is signed before it is saved, by the person whom it names; `key` takes the path of the picture. */
-  signature?: { titleName: string; key: Member<R>; whose(record: R): Parameters<typeof inPerson>[0] }
+  signature?: { titleName: string; key: Member<R>; whose(record: R): Whose }
   /** What the button says, when not "保存". */
   button?: string
   save: Save<R>

@@ -78,7 +78,7 @@ test('who taps before the phone has found the towers nearby waits for them; a re
 
 test('a signature is answered only when the server has its picture', async () => {
   const signed = vi.fn()
-  const { image, save } = signing(stepSignature({ item: { titleName: '接地电阻测量' }, answer: signed }))
+  const { image, save } = signing(stepSignature({ item: { titleName: '接地电阻测量' }, whose: 'user', answer: signed }))
   await save()
   expect(question()?.text).toBe('签名不可为空！')
   image.value = 'data:image/png;base64,AAAA'
@@ -102,7 +102,7 @@ test('a refused record keeps its signature, but not when it has been changed sin
       parts: [],
       checks: () => [],
       tellBy: 'alert',
-      signature: { titleName: '接地电阻测量', key: 'imagePath', whose: () => ({}) },
+      signature: { titleName: '接地电阻测量', key: 'imagePath', whose: () => 'user' },
       save: { request: json => ({ method: 'post', url: '/save', json }), success: null },
       leave: vi.fn(),
     }),

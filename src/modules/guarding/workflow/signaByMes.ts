@@ -9,6 +9,7 @@ import { type Opened, timeout } from './requests'
 export function signaByMesCtrl({ item_yjDsTaskDetail: { id, messageId } }: Opened) {
   const signing = reactive<Signing>({
     title: '签名',
+    whose: 'user',
     // a blank holds the place of the caption until `nameStep` has it, so that the pad below does not move
     caption: '\u00a0',
     empty: () => alert('提示', '签名不可为空！'),

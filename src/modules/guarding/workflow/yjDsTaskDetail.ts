@@ -111,7 +111,7 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
       const entered = Object.entries(endAndDistance(draft.form)).filter(([member]) => noteOf(draft.form, member))
       if (entered.length) void updateDundian(Object.fromEntries(entered))
     }
-    const imagePath = await ask('signa', { item: { titleName: actName } })
+    const imagePath = await ask('signa', { item: { titleName: actName }, whose: 'user' })
     if (imagePath) enterInto(draft.form, { imagePath })
   })
 

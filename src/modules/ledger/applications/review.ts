@@ -79,7 +79,7 @@ export function applicationReview(
   /** What the user himself adds to his decision: the application may still carry the words of the approver before him. */
   const opinion = reactive({ infoFlowRemark: '', infoFlowImagePath: '' })
   async function sign() {
-    opinion.infoFlowImagePath = (await handSignature('线路台账审批签名')) || opinion.infoFlowImagePath
+    opinion.infoFlowImagePath = (await handSignature('线路台账审批签名', 'user')) || opinion.infoFlowImagePath
   }
   /** The proposed values, as the user sees them. */
   const shown = application?.hzdJson ?? ''

@@ -91,8 +91,3 @@ export function collected({ divisions, safeFlag, teFlag, ticks }: BriefingForm) 
     ...Object.fromEntries(ticks.split(',').flatMap(name => (name ? [[name, '01']] : []))),
   }
 }
-/** The same as the user reads it: without the numbers of the rows, and in one order. */
-export function readable(form: BriefingForm) {
-  const { workPersonDivisionArr = [], ...choices } = collected(form)
-  return [workPersonDivisionArr.map(row => [row.workContent, row.workUser]), Object.entries(choices).sort()]
-}

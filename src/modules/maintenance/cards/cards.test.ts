@@ -30,6 +30,7 @@ import { drawing } from '../../../../test/signature'
 import { JxglCtrl, type JxglParams } from '../requests/jxgl'
 import { briefingSigns } from '../requests/signRequest'
 import { AqjdRecordAddCtrl } from './aqjdRecordAdd'
+import type { BriefingForm } from './briefingForm'
 import { XlsbkAddCtrl } from './xlsbkAdd'
 import xlsbkAdd from './xlsbkAdd.vue'
 import { ZykzkCtrl } from './zykzk'
@@ -304,8 +305,8 @@ describe('a control card', () => {
     expect(ctrl.mayAudit()).toBe(false)
     void ctrl.doSignature()
     await settled()
-    await tapQuestion('不是')
-    expect(shownScreen()).toBeUndefined()
+    const whose = { id: 'u-other', name: '工作负责人' }
+    expect(shownScreen()?.params).toMatchObject({ whose, replaces: true })
   })
 
   it('changes the steps of work that have been signed only after a question', async () => {
@@ -507,7 +508,7 @@ describe('a line card', () => {
 
   it('is saved also where the server sends its pole number as a number', async () => {
     const stored = lineCards(client.world).find(({ id }) => id === 'sbk-rwd-work')!
-    Object.assign(stored, { runRodNum: 14 })
+    Object.assign(stored, { runRodNum: 14, identifyItem: undefined })
     const ctrl = await opened('zhouqiang', () => XlsbkAddCtrl({ item: { id: 'sbk-rwd-work', rwdId: 'rwd-work' } }))
     enterInto(ctrl.draft.form, { identifyItem: '色标' })
     await ctrl.save()
@@ -535,12 +536,12 @@ describe('a line card', () => {
 
   it('is read by its leader as a colleague has left it, before he signs it with an entry of his own', async () => {
     const ctrl = await opened('zhouqiang', () => XlsbkAddCtrl({ item: { id: 'sbk-rwd-work', rwdId: 'rwd-work' } }))
-    enterInto(ctrl.draft.form, { kinds: ['kind-2'] })
+    enterInto(ctrl.draft.form, { kinds: ['kind-1', 'kind-2'] })
     await settled()
     lineCards(client.world).find(({ id }) => id === 'sbk-rwd-work')!.idFlag = '02'
     await ctrl.sign('02')
     expect([question()?.text, shownScreen()]).toEqual(['该记录刚被修改，请核对后重新提交', undefined])
-    expect(ctrl.draft.form).toMatchObject({ idFlag: '02', kinds: ['kind-2'] })
+    expect(ctrl.draft.form).toMatchObject({ idFlag: '02', kinds: ['kind-1', 'kind-2'] })
     await ctrl.sign('02')
     expect(shownScreen()?.name).toBe('jxgl')
   })
@@ -677,6 +678,7 @@ describe('a briefing', () => {
   })
 
   it('is signed only with the answers that have been entered', async () => {
+    briefings(client.world)[0].jdrSignPath = undefined
     const ctrl = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: { id: 'aqjd-rwd-work' } }))
     enterInto(ctrl.draft.form.answers['check-1'], { oflag: '02', remarks: '补讲' })
     await settled()
@@ -759,6 +761,25 @@ describe('a briefing', () => {
     expect(sent(save)).toMatchObject({ workPersonDivisionArr: [{ workUser: '李伟' }, { workUser: '赵磊' }] })
   })
 
+  it.each<[string, (form: BriefingForm) => void]>([
+    ['a measure of which the crew was told', form => enterInto(form, { safeFlag: '02' })],
+    ['what was read out', form => enterInto(form, { ticks: '' })],
+    ['an answer of the check', form => enterInto(form.answers['check-1'], { oflag: '02' })],
+  ])('does not lose under a signature without a word %s', async (_, changes) => {
+    const ctrl = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: { id: 'aqjd-rwd-work' } }))
+    changes(ctrl.draft.form as BriefingForm)
+    void ctrl.save('2')
+    await settled()
+    expect([question()?.text, sent(save)]).toEqual([expect.stringMatching('^该卡已有交底人签名，'), undefined])
+  })
+
+  it('is not signed anew at a place after which another has signed', async () => {
+    const [jdr, jsjdr, fzr] = briefingSigns
+    Object.assign(briefings(client.world)[0], { jsjdrSignPath: 'a.png', fzrSignPath: undefined })
+    const ctrl = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: { id: 'aqjd-rwd-work' } }))
+    expect([jdr, jsjdr, fzr].map(ctrl.isFinal)).toEqual([true, false, false])
+  })
+
   it('keeps what a colleague has answered while the user was asked about a signature', async () => {
     const ctrl = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: { id: 'aqjd-rwd-work' } }))
     enterInto(ctrl.draft.form.divisions[0], { workUser: '李伟' })
@@ -789,11 +810,9 @@ describe('a briefing', () => {
     expect(question()?.text).toMatch('已有签名')
     expect(stored.jsjdrSignPath).toBe('of-malin.png')
     await tapQuestion(question()!.ok)
-    const again = signs()
-    await settled()
-    expect(question()?.text).toBe('“接受交底人签名”处已有签名，重签后原签名不再保留，是否继续？')
-    await tapQuestion(question()!.ok)
-    await (await again).save()
+    const again = await signs()
+    expect(shownScreen()?.params).toMatchObject({ whose: { name: '接受交底人' }, replaces: true })
+    await again.save()
     expect(stored.jsjdrSignPath).not.toBe('of-malin.png')
   })
 

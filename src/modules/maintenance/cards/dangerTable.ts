@@ -28,6 +28,7 @@ export function dangerTable(params: Params, roles: ReturnType<typeof heldRoles>)
   const isTicked = (id: string) => taps[id] ?? storedTicks.value.has(id)
   /** The ticked ones, in the order of the table. */
   const ids = () => points.flatMap(point => [point.id, ...measuresOf(point).map(({ id }) => id)]).filter(isTicked)
+  const storedIds = () => [...storedTicks.value]
   async function load() {
     const answer = await getZykzkDanger(params)
     const danger = answer.t?.danger
@@ -74,5 +75,5 @@ export function dangerTable(params: Params, roles: ReturnType<typeof heldRoles>)
     return false
   }
 
-  return { state, points, taps, isTicked, filled, changeCheckbox, choiceCheckbox, locked, ids, refresh }
+  return { state, points, taps, isTicked, filled, changeCheckbox, choiceCheckbox, locked, ids, storedIds, refresh }
 }

@@ -3,7 +3,9 @@ import { context } from '@/core/context'
 import { alert, once } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { gotoDetail } from '@/core/screens'
+import { changedSigned, textsIn } from '@/domain/approvals/underSignature'
 import { stepsAt } from '@/kit/paper/paperSteps'
+import { pickMember } from '../steps'
 import { type Kind, wording } from './kinds'
 import { notTheLeader } from './leader'
 import type { ControlRecord } from './requests'
@@ -28,9 +30,8 @@ export function leaderSigned(kind: Kind, record: ControlRecord) {
  */
 export function changedUnderSignature(kind: Kind, stored: ControlRecord, now: ControlRecord) {
   const names = asList(stored[kind.signatures]).map(({ name }) => name)
-  const [before, after] = [wording(kind, stored), wording(kind, now)]
-  const isChanged = kind.fields.some(({ key }) => before[key] && before[key] !== after[key])
-  return names.length && isChanged ? `${names.join('、')}已签名，修改后请通知其重新核对，是否保存？` : undefined
+  const [before, after] = [stored, now].map(record => textsIn(kind.fields, wording(kind, record)))
+  return changedSigned(names.length ? `${names.join('、')}已签名` : '', before, after)
 }
 
 /**
@@ -89,9 +90,11 @@ export function recordSigning({ kind, record, leads, renewed, before }: Signing)
     groupSign: once(async () => {
       await renewed()
       if (!leads()) return
-      const [first, ...userList] = pendingMembers(kind, record())
+      const pending = pendingMembers(kind, record())
+      if (!pending.length) return void alert('小组成员签名', '签名已完成!')
+      const first = await pickMember(pending)
+      const userList = pending.filter(member => member !== first)
       if (first) await sign({ signRole: '02', name: first.personName, userList })
-      else void alert('小组成员签名', '签名已完成!')
     }),
   }
 }

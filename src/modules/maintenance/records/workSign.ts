@@ -51,8 +51,8 @@ export function workSignCtrl({ item, messageId }: WorkSignParams): Signing {
   const request = messageId ? undefined : (item as SignRequest)
   const name = ref(request?.name)
   const waiting = request?.signRole === '02' ? [...(request.userList ?? [])] : []
-  const callSigner = () => void alert('请签名', `当前签名人${name.value}`)
-  if (request) callSigner()
+  // of a member the pad itself asks whether it is he
+  if (request?.signRole === '01') void alert('请签名', `当前签名人${name.value}`)
 
   const goBack = () => (request?.callbackUrl ? returnTo(request.callbackUrl, request.callbackParams) : goHome())
   const shown = useShown()
@@ -108,8 +108,9 @@ export function workSignCtrl({ item, messageId }: WorkSignParams): Signing {
 
   return {
     title: request ? titles[request.signRole] : '工作票签名',
-    get caption() {
-      return name.value && `当前签名人：${name.value}`
+    get whose() {
+      // a message asks the user himself
+      return request ? { name: name.value } : 'user'
     },
     empty: () => alert('请先签名!', ''),
     async store(base64Str) {
@@ -119,7 +120,6 @@ export function workSignCtrl({ item, messageId }: WorkSignParams): Signing {
     another() {
       if (!waiting.length) return false
       name.value = waiting.shift()!.personName
-      callSigner()
       return true
     },
     answer() {

@@ -5,19 +5,18 @@ import { back } from '@/core/screens'
 import { byId, type LookUp, repeatable } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import type { Signing } from '@/kit/signature/signing'
+import type { Whose } from '@/kit/signature/whose'
 import { replaceSign, saveSign } from '../assumed'
 import type { Business } from '../correction'
 import type { Sheet } from '../sheet'
 import { askUser } from '../sheets/requests'
 import { isPast, membersLeft } from '../steps'
-import { type SignRequest, type Ticket, type TicketMess, ticketSigns, waitingTickets } from './signRequest'
+import { type Signer, type SignRequest, type Ticket, type TicketMess, ticketSigns, waitingTickets } from './signRequest'
 
-export interface JxglParams {
+export interface JxglParams extends Signer {
   item: SignRequest | TicketMess
   /** Passed on to the server: "2" for all but work tickets. */
   signType?: '2'
-  /** See `signRecord`. */
-  isAsSeen?: () => Promise<boolean>
 }
 
 type Signed = Sheet | Ticket
@@ -88,8 +87,10 @@ function captionOf(item: JxglParams['item']) {
 }
 
 /** Where sheets, their cards and work tickets are signed. */
-export const JxglCtrl = ({ item, signType, isAsSeen }: JxglParams): Signing => ({
+export const JxglCtrl = ({ item, signType, whose, replaces, isAsSeen }: JxglParams): Signing => ({
   title: '签名',
+  whose,
+  replaces,
   caption: captionOf(item).filter(Boolean).join(' '),
   ...storing(
     base64Str => saveSign({ ...item, signType, userId: context.user.id, base64Str }),
@@ -100,12 +101,14 @@ export const JxglCtrl = ({ item, signType, isAsSeen }: JxglParams): Signing => (
 
 export interface UpdateSignParams {
   item: Business
-  /** Whose signature it is, and for what. */
+  whose: Whose
+  /** What it is for. */
   caption?: string
 }
 /** Takes a new signature in place of a stored one. */
-export const updateSignCtrl = ({ item, caption }: UpdateSignParams): Signing => ({
+export const updateSignCtrl = ({ item, whose, caption }: UpdateSignParams): Signing => ({
   title: '修改签名',
+  whose,
   caption,
   ...storing(base64Str => replaceSign({ ...item, userId: context.user.id, base64Str }), repeatable),
 })

@@ -11,7 +11,7 @@ walkRoads([
     as: 'wujun',
     from: 'message',
     state: 'jxgl',
-    open: () => signing(JxglCtrl({ item, signType: '2' })),
+    open: () => signing(JxglCtrl({ item, signType: '2', whose: 'user' })),
     fill: ({ image }) => void (image.value = drawing),
     save: ({ save }) => save(),
     record: 'POST /jxgl/saveSign',

@@ -9,6 +9,7 @@ export const samples: Samples<typeof screens> = {
     params: {
       item: { id: 'rwd-new', pushType: 'workSign', workStatus: '010', content: '工作任务单签发人签名' },
       signType: '2',
+      whose: 'user',
     },
   },
   updateSign: {
@@ -20,6 +21,7 @@ export const samples: Samples<typeof screens> = {
         businessField: 'signPath',
         businessContent: '/upload/sign/first.svg',
       },
+      whose: 'user',
     },
   },
 }

@@ -3,6 +3,7 @@ import { alert } from '@/core/feedback'
 import { http } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
+import type { Whose } from '@/kit/signature/whose'
 
 /** One signature that a record waits for. */
 export interface SignRequest {
@@ -26,12 +27,17 @@ export interface TicketMess {
   signPersonType: string
 }
 
-/**
- * `isAsSeen` is for a signature that carries what stands in its form: it reads the record again right before the save,
- * and returns false where a colleague has changed it, which the user has been told.
- */
-export const signRecord = (item: SignRequest, isAsSeen?: () => Promise<boolean>) =>
-  goto('jxgl', { item, signType: '2', isAsSeen })
+export interface Signer {
+  whose: Whose
+  /** The record has this signature already. */
+  replaces?: boolean
+  /**
+   * For a signature that carries what stands in its form: reads the record again right before the save, and returns false
+   * where a colleague has changed it, which the user has been told.
+   */
+  isAsSeen?: () => Promise<boolean>
+}
+export const signRecord = (item: SignRequest, signer: Signer) => goto('jxgl', { item, signType: '2', ...signer })
 
 /** The signatures of a work ticket. Each is due at its `status`; `path` names the ticket's member that holds it. */
 export const ticketSigns = [
@@ -52,9 +58,9 @@ export async function waitingTickets() {
 
 /** The signatures of a briefing, in their order. */
 export const briefingSigns = [
-  { slot: 'jdr', currentSignType: '01', content: '交底人签名' },
-  { slot: 'jsjdr', currentSignType: '02', content: '接受交底人签名' },
-  { slot: 'fzr', currentSignType: '03', content: '负责人签名' },
+  { slot: 'jdr', currentSignType: '01', who: '交底人', content: '交底人签名' },
+  { slot: 'jsjdr', currentSignType: '02', who: '接受交底人', content: '接受交底人签名' },
+  { slot: 'fzr', currentSignType: '03', who: '负责人', content: '负责人签名' },
 ] as const
 
 /**

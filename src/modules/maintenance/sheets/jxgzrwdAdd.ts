@@ -12,9 +12,9 @@ import { photoList } from '@/kit/photos/photoList'
 import { addressOf } from '@/kit/record/storedFiles'
 import { businessTables } from '../assumed'
 import { type Business, type Corrections, correctText } from '../correction'
-import { signRecord } from '../requests/signRequest'
 import { getRwdRoleFlag } from '../roles'
-import { isPast, leads, membersStep, requestOf, signatureDue, standsAt, type Step } from '../steps'
+import { hasEnded } from '../sheet'
+import { isPast, leads, membersStep, signatureDue, signStep, standsAt, type Step } from '../steps'
 import { completion } from './completion'
 import { askUser, fromUser, saveGzrwdList, type SheetDetail } from './requests'
 
@@ -133,20 +133,22 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     // whom the user is told to call may have signed since the sheet was loaded
     if (!isDue()) await loading(reload)
     if (!isDue()) return say(reminder(current(), step))
-    const request = await loading(() => requestOf(current()))
-    if (request === 'refused') return say('未取得小组成员，请稍后再试')
-    if (request) signRecord(request, () => isAsSeen(step))
-    else say('没有待签字的小组成员')
+    await signStep({ id }, step, () => isAsSeen(step))
   })
-  /** A leader who has been replaced has signed in his own name: his successor does not draw that signature anew. */
+  /**
+   * A leader who has been replaced has signed in his own name: his successor does not draw that signature anew. Nor does
+   * anybody once a later step is signed, or the sheet has ended.
+   */
   const maySignAnew = ({ code, role }: Step, { personName }: Signature) =>
-    leads(current(), role) && (code === membersStep || !personName || isUser(personName))
+    leads(current(), role) &&
+    (code === membersStep || !personName || isUser(personName)) &&
+    !hasEnded(current()) &&
+    !asList(current().signList).some(({ workStatus }) => Number(workStatus) > Number(code))
   async function signAnew(step: Step, given: Signature) {
     if (!(await confirm('提示', '确定修改签名照片?'))) return
     const what = { businessTable: businessTables.signature, businessId: given.id, businessField: 'signPath' } as const
-    // the group's members sign on their leader's phone: the pad says whose turn it is
-    const caption = signatureLabel(step, given)
-    goto('updateSign', { item: { ...what, businessContent: given.signPath ?? '' }, caption })
+    const whose = given.personName ? { name: given.personName } : 'user'
+    goto('updateSign', { item: { ...what, businessContent: given.signPath ?? '' }, whose, caption: step.content })
   }
 
   const corrections = reactive<Corrections>({})

@@ -388,7 +388,25 @@ describe('a sheet', () => {
     app.unmount()
   })
 
-  it('says on the pad whose signature is given anew', async () => {
+  it.each([
+    ['050', true],
+    ['080', false],
+    ['100', false],
+  ])('at %s has a member sign anew: %s', async (workStatus, offered) => {
+    Object.assign(sheetOf(client.world, 'rwd-work')!, { workStatus })
+    const { sheet: shown, maySignAnew } = await detail('zhouqiang')
+    const given = { id: 's-1', workStatus: '050', personName: '李伟' }
+    const later = { id: 's-2', workStatus: '080', personName: '吴军' }
+    shown.value = { ...shown.value!, signList: workStatus === '080' ? [given, later] : [given] }
+    expect(
+      maySignAnew(
+        steps.find(({ code }) => code === '050')!,
+        given,
+      ),
+    ).toBe(offered)
+  })
+
+  it('has the member sign whose signature is given anew', async () => {
     const { sheet: shown, signAnew } = await detail('zhouqiang')
     const given = shown.value!.signList!.find(({ personName }) => personName === '李伟')!
     const signing = signAnew(
@@ -397,8 +415,7 @@ describe('a sheet', () => {
     )
     await tapQuestion('确定')
     await signing
-    const pad = updateSignCtrl(shownScreen()!.params as UpdateSignParams)
-    expect(pad.caption).toBe('成员签字 李伟')
+    expect(updateSignCtrl(shownScreen()!.params as UpdateSignParams).whose).toEqual({ name: '李伟' })
   })
 
   it('offers a new leader the signatures of the members anew, and not that of the one before him', async () => {

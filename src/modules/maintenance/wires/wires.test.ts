@@ -219,12 +219,36 @@ test('a security line whose answer got lost is looked for on the towers that it 
   expect(askedAll(save)).toHaveLength(1)
 })
 
+test('the signature of a wire is that of the person who is named above it', async () => {
+  const key = 'POST /jxWorkTask/workJdxForm'
+  const real = client.answers[key]
+  answer(key, async (...given) => {
+    const { t } = (await real(...given)) as { t: object }
+    return yes({ ...t, signPath: '/sign/zhouqiang.png' })
+  })
+  const wire = await form()
+  const open = async (name: string) => {
+    wire.type('installPerson', name)
+    await settled()
+    return [wire.wire.value.azSign, wire.offersStored('2')]
+  }
+  await wire.choose('groundwireNo', 'JDX-001')
+  expect(await open('周强')).toEqual(['', true])
+  expect(await open('马林')).toEqual(['', false])
+  void wire.sign('2')
+  expect(shownScreen()?.params.whose).toEqual({ name: '马林' })
+  shownScreen()!.params.answer('/sign/2.png')
+  await settled()
+  expect(wire.wire.value.azSign).toMatch('/sign/2.png')
+  expect(await open('周强')).toEqual(['', true])
+})
+
 test('what was changed after a lost answer does not pass for saved', async () => {
   const wire = await filledMount()
   const real = client.answers[save]
   answer(save, (...given) => (real(...given), silence()))
   await wire.save().catch(() => {})
-  wire.type('installPerson', '李伟')
+  wire.type('installContent', '当面汇报')
   void wire.save()
   await settled()
   expect(sheet()).toEqual(['放弃修改，结束填写'])

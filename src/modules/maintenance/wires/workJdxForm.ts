@@ -10,6 +10,7 @@ import { passes } from '@/kit/form/checks'
 import { type Field, membersOf } from '@/kit/form/fields'
 import { renewsAsShown } from '@/kit/form/seenFirst'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { isMe } from '@/kit/signature/whose'
 import { selectTower } from '../selectTower'
 import { timeText } from '../sheet'
 import { type BlockCode, blockOf, blocks, kindName, mountHint, stageOf, wireGaps, wireSteps } from './blocks'
@@ -90,7 +91,7 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     { key: 'phase', labelKey: 'phaseName', label: '极相', choose: choosePhase, readonly: isPlaceFixed },
   ]
   function fieldsOf(code: BlockCode): Field<Wire>[] {
-    const { verb, person, content, reported, time } = blocks[code]
+    const { verb, person, content, reported, time, sign } = blocks[code]
     // the fields fill `shown`, which is a copy: `changed` enters their values into the record
     const entered = (key: keyof Wire) => ({ key, required: true, changed: (now: Wire) => enter({ [key]: now[key] }) })
     const report: Field<Wire>[] = [
@@ -106,7 +107,8 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
       return security ? { choose: () => chooseEarlierTime(code) } : { readonly: true }
     }
     return [
-      { ...entered(person), label: `${verb}人` },
+      // the signature is that of the person who stood there
+      { ...entered(person), label: `${verb}人`, changed: now => enter({ [person]: now[person], [sign]: '' }) },
       ...(security ? [] : report),
       { ...entered(time), label: `${verb}时间`, ...howTimed() } as Field<Wire>,
     ]
@@ -203,10 +205,15 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     }),
     sendPacket: once(record.sendPacket),
     async sign(code: BlockCode) {
-      const path = fills(code) && (await handSignature(`${title}${blocks[code].verb}签名`))
-      if (path) enter({ [blocks[code].sign]: wirePath(path) })
+      const { verb, person, sign } = blocks[code]
+      const path = fills(code) && (await handSignature(`${title}${verb}签名`, { name: wire.value[person] }))
+      if (path) enter({ [sign]: wirePath(path) })
     },
-    signPath: computed(() => offered.value.signPath),
+    /** The stored signature is the user's own: it does not stand under another's name. */
+    offersStored(code: BlockCode) {
+      const { person, sign } = blocks[code]
+      return fills(code) && !!offered.value.signPath && !wire.value[sign] && isMe(undefined, wire.value[person])
+    },
     useStoredSignature(code: BlockCode) {
       // a wire keeps paths with the server's name in front; some stored signatures come with it already
       const { signPath = '' } = offered.value

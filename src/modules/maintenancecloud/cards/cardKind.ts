@@ -15,7 +15,7 @@ export interface Slot {
   label: string
   key: (typeof signatures)[number]
   /** Whose signature it is. */
-  whose(card: Card): { id?: string; name?: string }
+  whose(card: Card): { id?: string; name: string | undefined }
   /** The title of the signature screen; without one it is only shown. */
   title?: string
   /** What else goes into the card with it. */

@@ -635,13 +635,15 @@ test("the work leader's save carries his signature alone", async () => {
   expect(shownScreen()?.name).toBe('workSafetyList')
 })
 
-test('a card is signed only by the person whom it names', async () => {
+test('a card is signed only by the person whom it names, and a stored signature not replaced unasked', async () => {
   const screen = await open(() => workSafetyDetailCtrl({ item: { id: 'safety-3' } }))
-  void screen.sign(screen.kind.slots(screen.card).at(-1)!)
-  await settled()
-  expect(question()?.text).toBe('由吴军本人签名？')
-  await tapQuestion('不是')
-  expect(shownScreen()?.name).toBe('trainingList')
+  const leader = screen.kind.slots(screen.card).at(-1)!
+  await tap(() => screen.sign(leader))
+  const whose = { id: 'cg-wujun', name: '吴军' }
+  expect(shownScreen()?.params).toMatchObject({ whose, replaces: false })
+  enterInto(screen.card, { [leader.key]: image })
+  await tap(() => screen.sign(leader))
+  expect(shownScreen()?.params).toMatchObject({ whose, replaces: true })
 })
 
 test('a card whose risks were corrected under the work leader is looked at before it is signed', async () => {
@@ -671,7 +673,6 @@ test("a colleague's signature does not pass for one under rows that were changed
 
   // he signs here, on the phone of his colleague
   await tap(() => screen.sign(screen.kind.slots(screen.card)[0]))
-  await tapQuestion('是本人')
   await tap(() => shownScreen()!.params.answer(image))
   await screen.save(resubmit)
   expect(posted()).toMatchObject({ dangerRiskList: [], teamLeader64Sign: image })

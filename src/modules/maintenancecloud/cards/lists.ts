@@ -8,7 +8,7 @@ import { earlierThan, type IsLast, type Rows, rowsWith } from '@/kit/draft/lookU
 import type { RowLook } from '@/kit/list/listTable'
 import { type PaperStep, stepsAt, whoseTurn } from '@/kit/paper/paperSteps'
 import { latestPapers } from '../cloud'
-import { isMe } from '@/kit/signature/inPerson'
+import { isMe } from '@/kit/signature/whose'
 import { paperList } from '../paperList'
 import { safetyList } from './assumed'
 import { type Card, safetyTypes } from './card'

@@ -11,5 +11,5 @@ export const samples: Samples<typeof screens> = {
   workSafetyMoreForm: card('safety-2'),
   workSafetyDetail: card('safety-3', 'wujun'),
   workSafetyMoreDetail: card('safety-2', 'wujun'),
-  jxCardSignUser: { as: 'wujun', params: { title: '负责人签名' } },
+  jxCardSignUser: { as: 'wujun', params: { title: '负责人签名', whose: 'user' } },
 }

@@ -236,7 +236,7 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
     },
     async signUser() {
       await awaitChecklist()
-      const image = await ask('dgDwSignUser', { title: '到位检查人员签名' })
+      const image = await ask('dgDwSignUser', { title: '到位检查人员签名', whose: 'user' })
       // the cloud gets the picture under both names
       if (image) Object.assign(card, { signDgwUrl: image, dwCheckUserSign: image, dwSignDateStr: getNowFormatDate() })
     },

@@ -7,7 +7,7 @@ import { keepEntered } from '@/kit/draft/keepEntered'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { cloudRead, cloudSave } from '../cloud'
-import { inPerson, isMe } from '@/kit/signature/inPerson'
+import { isMe } from '@/kit/signature/whose'
 import { cardSteps, submitting, title, unsigned } from './card'
 import type { Card } from './requests'
 
@@ -64,8 +64,7 @@ export function dgDwShenHeDetailCtrl({ item, signing }: { item: Card; signing?: 
     maySign: computed(() => !!signing && state.ready && !isCountersigned.value),
     async signUser() {
       const { workLeader: id, workLeaderName: name } = card.value
-      if (!(await inPerson({ id, name }))) return
-      const image = await ask('dgDwSignUser', { title: '工作负责人签名' })
+      const image = await ask('dgDwSignUser', { title: '工作负责人签名', whose: { id, name } })
       if (image) Object.assign(message, { workLeaderSign: image, workLeaderSignDateStr: getNowFormatDate() })
     },
     saveRecord,

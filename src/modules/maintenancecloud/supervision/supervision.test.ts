@@ -280,13 +280,11 @@ test('what was changed after a lost answer does not pass for saved', async () =>
   expect(next.longitude).not.toBe(first.longitude)
 })
 
-test("a member opens no pad for the work leader's signature, unless he hands over the phone", async () => {
+test('the work leader signs, also on the phone of a member', async () => {
   const ctrl = await opened('malin', () => dgDwShenHeDetailCtrl({ item: { id: 'jdk-1' }, signing: true }))
   void ctrl.signUser()
   await settled()
-  expect(question()?.text).toBe('由吴军本人签名？')
-  await tapQuestion('不是')
-  expect(shownScreen()?.name).toBe('dgDwAddRecord')
+  expect(shownScreen()?.params.whose).toMatchObject({ name: '吴军' })
 })
 
 test("the checker's signature does not stand in for the work leader's", async () => {

@@ -11,5 +11,5 @@ export const samples: Samples<typeof screens> = {
   threeTicketSh: paper('hejing', 'ticket-3'),
   groupTaskList: { as: 'wujun' },
   groupTaskSh: paper('zhouqiang', 'sheet-2'),
-  gzpSignUser: { params: { title: '负责人签名' } },
+  gzpSignUser: { params: { title: '负责人签名', whose: 'user' } },
 }

@@ -136,7 +136,7 @@ describe('accepting a ticket', () => {
     await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')
     void ctrl.signMember(ctrl.entered.members[1])
     await settled()
-    expect(shownScreen()?.params.caption).toBe('马林')
+    expect(shownScreen()?.params.whose).toEqual({ name: '马林' })
   })
   test('the crew signs after the leader, and only who has signed is sent', async () => {
     const ctrl = await openTicket('wujun', ticket(2))
@@ -340,6 +340,29 @@ describe('accepting a ticket', () => {
   )
 })
 
+test('the permit changes the guardian under the signatures of the crew only after a question', async () => {
+  const item = Object.assign(ticket(3), { ticketStatus: '3', specialGuardian: '马林', kpWorkLeaderSign: picture('a') })
+  for (const member of item.teamUsersList!) member.sign64Url = picture('b')
+  const ctrl = await openTicket('hejing', item)
+  await sign(() => ctrl.signUser('kpPermitUserSign'), 'permit')
+  ctrl.entered.form.specialGuardian = '赵磊'
+  await Promise.race([save(ctrl), settled()])
+  expect(question()?.text).toMatch(/^吴军、.*马林.*已签名，修改后请通知签名人重新核对，是否保存？$/)
+  await tapQuestion('取消')
+  expect(posted()).toEqual([])
+  ctrl.entered.form.specialGuardian = '马林'
+  await save(ctrl)
+  expect(posted()).toMatchObject([{ specialGuardian: '马林' }])
+})
+
+test('the leader does not sign anew once his crew has signed after him', async () => {
+  const item = Object.assign(ticket(2), { ticketStatus: '21', kpWorkLeaderSign: picture('a') })
+  const slot = async () => (await openTicket('wujun', item)).slots.value.find(({ key }) => key === 'kpWorkLeaderSign')
+  expect((await slot())?.open).toBe(true)
+  item.teamUsersList![0].sign64Url = picture('b')
+  expect((await slot())?.open).toBe(false)
+})
+
 describe('a step belongs to the person whom the paper names', () => {
   const buttons = <P extends object>(ctrl: Audit<P>) => ctrl.takeable.value.map(step => step.name)
 
@@ -349,12 +372,7 @@ describe('a step belongs to the person whom the paper names', () => {
     expect(buttons(ctrl)).toEqual([])
     void ctrl.signUser('kpPermitUserSign')
     await settled()
-    expect(question()?.text).toBe('由何静本人签名？')
-    await tapQuestion('不是')
-    expect(shownScreen()?.name).toBe('gzpsh')
-    void ctrl.signUser('kpPermitUserSign')
-    await settled()
-    await tapQuestion('是本人')
+    expect(shownScreen()?.params.whose).toMatchObject({ name: '何静' })
     shownScreen()!.params.answer(picture('permitter'))
     await settled()
     expect(buttons(ctrl)).toEqual(['许可'])

@@ -48,6 +48,7 @@ export function savedSigning({ title, page, save }: Unsigned, id: string) {
   })
   return {
     title,
+    whose: 'user',
     empty: () => alert('提示', '签名不可为空！'),
     async store(base64Str: string) {
       const isSigned = await sign(base64Str).catch(failure => tellFailed(failure, () => alert('保存签名失败！', '')))

@@ -15,6 +15,6 @@ export const samples: Samples<typeof screens> = {
     as: 'sunhao',
     params: { item: { id: 'lyo-1', materialCode: 'LYLS20260201', applicantName: '赵磊' }, type: '1' },
   },
-  LyshSign: { params: { title: '领用审核人签名' } },
+  LyshSign: { params: { title: '领用审核人签名', whose: 'user' } },
   lyCkDetail: { as, params: { item: 'ly-1' } },
 }

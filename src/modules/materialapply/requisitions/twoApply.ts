@@ -169,7 +169,7 @@ export function twoApplyCtrl(id?: string) {
     materialCode,
     signature,
     async signPost() {
-      signature.value = (await handSignature('申请领用签名')) || signature.value
+      signature.value = (await handSignature('申请领用签名', 'user')) || signature.value
     },
     save: once(async () => {
       const { form } = draft

@@ -97,7 +97,7 @@ export function twoReviewCtrl(id: string, decides: boolean) {
       },
     ],
     async signPost() {
-      const path = await handSignature('申请领用签名')
+      const path = await handSignature('申请领用签名', 'user')
       if (path) record().infoFlowImagePath = path
     },
     applySave: flowDecision({

@@ -34,6 +34,7 @@ export async function askSignature({ goFlag = '1', name, state }: SignFor): Prom
   }
   const stored = await ask(state ?? (name ? 'bfglSign' : 'jcsqSign'), {
     title: `${name ?? signers[goFlag]}签名`,
+    whose: 'user',
     empty: () => alert('提示', '签名不可为空！'),
     store,
   })

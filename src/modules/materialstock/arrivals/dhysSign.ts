@@ -88,6 +88,8 @@ export function dhysSignCtrl({ item }: ArrivalSignParams) {
   })
   const signing: Signing = {
     title: '负责人签字',
+    whose: 'user',
+    replaces: !isPushed && !!item.read?.[signers[item.pFlag].picture],
     empty: () => alert('请先签名!', ''),
     answer: leave,
     async store(base64Str) {

@@ -34,6 +34,7 @@ export function materialSignCtrl({ item: key, pFlag }: DamageSignParams): Signin
   })
   return {
     title: '物资签名',
+    whose: 'user',
     empty: () => alert('请先签名!', ''),
     answer: leave,
     async store(base64Str) {

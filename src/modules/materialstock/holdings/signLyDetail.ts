@@ -40,7 +40,7 @@ export function signLyDetailCtrl(id: string) {
       return !!stored
     }),
     async sign() {
-      signature.value = (await handSignature('签收人签名')) || signature.value
+      signature.value = (await handSignature('签收人签名', 'user')) || signature.value
     },
     save: once(async () => {
       if (!passes([[!signature.value, '签名不能为空！']], 'alert') || !(await save())) return

@@ -240,7 +240,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
     openFile: ({ path, name }: { path: string; name: string }) =>
       gotoDetailFile({ type: '02', fileName: name, filePath: onServer(path) }),
     async signPost() {
-      const infoFlowImagePath = await handSignature('请假申请签名')
+      const infoFlowImagePath = await handSignature('请假申请签名', 'user')
       if (infoFlowImagePath) enterInto(opinion.form, { infoFlowImagePath })
     },
     submitApply: once(async () => {

@@ -166,5 +166,5 @@ test('the pad says who signs for the devices: a team may share the phone', async
   const { ctrl: order } = await opened(() => orderCtrl({ view: 'device', ckId: 'eo-2' }))
   void order.sign!()
   await settled()
-  expect(shownScreen()).toMatchObject({ name: 'uavQsSign', params: { caption: '请陈飞签名' } })
+  expect(shownScreen()).toMatchObject({ name: 'uavQsSign', params: { whose: 'user' } })
 })

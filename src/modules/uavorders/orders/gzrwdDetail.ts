@@ -2,7 +2,7 @@ import { computed, shallowRef } from 'vue'
 import { pick } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { inPerson, isMe } from '@/kit/signature/inPerson'
+import { isMe } from '@/kit/signature/whose'
 import type { AssumedReviewRecord } from '../assumed'
 import { editions, isOver, type OfEdition, onCloud, type Order, orderProgress, say } from './order'
 import { orderRequests } from './requests'
@@ -53,10 +53,10 @@ export function gzrwdDetailCtrl(params: DetailParams) {
     return gzrwdshjl.value.length > 0
   })
 
-  async function gotozj() {
+  function gotozj() {
     const { planStartDate, planEndDate, lineName, workContent, workLeader, workLeaderName } = order.value ?? {}
-    if (!(await inPerson({ id: workLeader, name: workLeaderName }))) return
-    goto(editions[params.edition].end, { id, status, planStartDate, planEndDate, lineName, workContent })
+    const whose = { id: workLeader, name: workLeaderName }
+    goto(editions[params.edition].end, { id, status, whose, planStartDate, planEndDate, lineName, workContent })
   }
   async function gotochangeWorkTask() {
     const item = order.value

@@ -8,6 +8,7 @@ import { stepTaken } from '@/kit/draft/lookUps'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { keepEntered } from '@/kit/draft/keepEntered'
+import type { Whose } from '@/kit/signature/whose'
 import { editions, type OfEdition, onCloud, say } from './order'
 import { endsEarly } from './orderFields'
 import { orderRequests } from './requests'
@@ -15,6 +16,8 @@ import { orderRequests } from './requests'
 export interface EndParams extends OfEdition {
   id: string
   status: string
+  /** Who ends the order, and signs for that. */
+  whose: Whose
   planStartDate?: string
   planEndDate?: string
   lineName?: string

@@ -8,10 +8,10 @@ export const samples: Samples<typeof screens> = {
   gzrwdlistDangerRecord: { as: 'xuming' },
   gzrwdAdd: { as: 'xuming' },
   gzrwdDetail: { as: 'xuming', params: { id: 'order-5', status: '05' } },
-  gzrwdzj: { as: 'xuming', params: { id: 'order-4', status: '04', ...dates, ...work } },
+  gzrwdzj: { as: 'xuming', params: { id: 'order-4', status: '04', whose: 'user', ...dates, ...work } },
   provinceGzrwdlistDangerRecord: { as: 'gaolin' },
   provinceGzrwdAdd: { as: 'gaolin' },
   provinceGzrwdDetail: { as: 'gaolin', params: { id: item.id, status: '04' } },
-  provinceGzrwdzj: { as: 'gaolin', params: { id: item.id, status: '04', ...dates, ...work } },
+  provinceGzrwdzj: { as: 'gaolin', params: { id: item.id, status: '04', whose: 'user', ...dates, ...work } },
   provinceChangeWorkTask: { as: 'gaolin', params: { item, changeType: 2 } },
 }

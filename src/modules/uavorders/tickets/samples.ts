@@ -8,4 +8,5 @@ export const samples: Samples<typeof screens> = {
   ticketDetail: { as: 'xuming', params: { item: { id: 'ticket-1-final' } } },
   workOrderDetail: { as: 'sunhao', params: { item: { id: 'ticket-2-persion' } } },
   jobTicketDetail: { as: 'xuming', params: { item: { id: 'ticket-3-sign' } } },
+  ticketSign: { as: 'xuming', params: { whose: 'user' } },
 }

@@ -4,6 +4,7 @@ import { alert, busy, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { locals } from '@/core/locals'
 import { ask, back } from '@/core/screens'
+import type { Whose } from '@/kit/signature/whose'
 import { signaturePicApp } from './requests'
 
 /** What has been signed for one paper and not sent yet: the user's own signature, and the paths of the crew's. */
@@ -51,13 +52,13 @@ async function store(dataUrl: string) {
   back()
 }
 const tellEmpty = () => alert('提示', '签名不可为空！')
-const sign = async (caption: string, cleared?: () => void) =>
-  (await ask('ticketSign', { caption, empty: tellEmpty, store, cleared }))?.split(',')
+const sign = async (whose: Whose, caption: string, cleared?: () => void) =>
+  (await ask('ticketSign', { whose, caption, empty: tellEmpty, store, cleared }))?.split(',')
 
 /** Has the user sign; clearing the pad also takes back what he had signed before. */
 export async function signOwn(signatures: Omit<Signatures, 'crew'>, paperName: string) {
   const hold = ([signPath = '', signName = '']: string[]) => void Object.assign(signatures, { signPath, signName })
-  const signed = await sign(`${paperName}：请${context.user.empName}签名`, () => hold([]))
+  const signed = await sign('user', paperName, () => hold([]))
   if (!signed) return
   hold(signed)
   toast('签名成功！')
@@ -65,7 +66,7 @@ export async function signOwn(signatures: Omit<Signatures, 'crew'>, paperName: s
 /** Has one more of the crew sign, on the same phone. Clearing the pad takes back the user's own signature too. */
 export async function signCrew(signatures: Signatures, paperName: string) {
   const { crew } = signatures
-  const signed = await sign(`${paperName}：请第${crew.length + 1}位成员签名`, () => {
+  const signed = await sign('anyone', `${paperName}：请第${crew.length + 1}位成员签名`, () => {
     if (signatures.signPath) toast('您的签名已清除，请重新签名')
     Object.assign(signatures, { signPath: '', signName: '' })
   })

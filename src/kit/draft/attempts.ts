@@ -136,7 +136,7 @@ export function attemptsIn<A extends unknown[]>(memory: Memory, how: Telling<A>,
   const sent = (args: A) => how.lookUp?.sent?.(...args)
   const given = (args: A) => said(how.entered ? how.entered(...args) : args)
   /** Whether the form still holds what it held when the attempt went out. */
-  const hasSameContent = ({ content }: Attempt) => !!form && form.isUnchanged(content)
+  const hasSameContent = ({ content }: Attempt) => !!form && content !== undefined && form.isUnchanged(content)
   return {
     hasSameContent,
     /** Those that count: about the same record as far as is known, or one that overlaps with it. */

@@ -1,5 +1,6 @@
 import { busy } from '@/core/feedback'
-import { type Answer, http, ok, refusedInWords, type Request, RequestFailed } from '@/core/http'
+import { type Answer, http, ok, type Request, RequestFailed } from '@/core/http'
+import { refusedInWords } from '@/core/refusals'
 import { type Telling, tell } from '@/kit/form/checks'
 
 export interface Change extends Request {

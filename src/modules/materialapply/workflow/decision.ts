@@ -1,12 +1,12 @@
 import { alert, confirm, once, toast } from '@/core/feedback'
 import { context } from '@/core/context'
 import { http, ok, type Params, tellFailed } from '@/core/http'
+import { refusalText } from '@/core/refusals'
 import { back } from '@/core/screens'
 import type { Step } from '@/domain/approvals/flowStep'
 import type { KeptForm } from '@/kit/draft/keepEntered'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { showsTheSame } from '@/kit/form/seenFirst'
-import { refusalText } from '@/kit/list/serverPage'
 import { type Check, passes } from '@/kit/form/checks'
 
 /** What a form is opened for. */

@@ -70,7 +70,7 @@ export function orderRequests(edition: OfEdition) {
         success: pageNo === 1 || onCloud(edition) ? null : '1',
         paging: counted(12),
       }),
-    save: (params: Params) => http({ method: 'post', ...at(`${main}/save`, cloudSave), params }),
+    newOrder: (params: Params) => ({ method: 'post', ...at(`${main}/save`, cloudSave), params }) as const,
 
     signSave: (json: object) =>
       http<string>({

@@ -1,5 +1,5 @@
 import { alert, showToastTop } from './feedback'
-import { http, type Request, RequestFailed, tellFailure } from './http'
+import { http, ok, type Request, RequestFailed, tellFailure } from './http'
 
 /**
  * What the servers answer to a request that they have carried out: the member that says so, its value, and the families
@@ -61,7 +61,15 @@ export function withReason(text: string, answer: unknown) {
   return isChinese(reason) && !text.includes(reason) ? `${text}\n${reason}` : text
 }
 
-type Asked = Pick<Request, 'url' | 'quiet'>
+/** Something that a server is to store. */
+export interface Stored extends Request {
+  /** The status of success where it is not that of the request's family. */
+  success?: string
+  /** What the screen itself says of a refusal. */
+  refused?: string
+}
+type Asked = Omit<Stored, 'method'>
+
 /** What has become of what was sent to `url`. */
 export function outcomeOf(answer: unknown, url = ''): 'done' | 'refused' | 'unclear' {
   if (failureIn(answer)) return 'refused'
@@ -77,34 +85,40 @@ export function outcomeOf(answer: unknown, url = ''): 'done' | 'refused' | 'uncl
 }
 
 /**
- * Why the server has not stored what was sent to it, in its own words or the `usual` ones; nothing where it has. An answer that says
+ * Why the server has not stored what was sent to it, in words for the user; nothing where it has. An answer that says
  * neither throws, like one that got lost: the record has to be looked up.
  */
-export function refusalOf(answer: unknown, { url, quiet }: Asked, usual?: string): string | undefined {
-  const outcome = outcomeOf(answer, url)
-  if (outcome === 'refused') return refusalOr(answer, usual)
+export function refusalOf(answer: unknown, { url, quiet, success, refused }: Asked): string | undefined {
+  const byStatus = success !== undefined && (ok(answer, success) ? 'done' : 'refused')
+  const outcome = byStatus || outcomeOf(answer, url)
+  if (outcome === 'refused') return refused ? withReason(refused, answer) : refusalOr(answer)
   if (outcome === 'done') return undefined
   if (!quiet) tellFailure(200)
   throw new RequestFailed(url, 200, JSON.stringify(answer))
 }
-type Say = (refusal: string) => unknown
+/** `text` is all that there is to say; `reason` the server's words alone, which may be none. */
+type Say = (text: string, reason: string) => unknown
 /** Whether the server has stored what was sent to it; if not, the user reads why. */
-export function isTaken(answer: unknown, request: Asked, say: Say = showToastTop) {
+export function isTaken(answer: unknown, request: Asked, say: Say = text => showToastTop(text)) {
   const refusal = refusalOf(answer, request)
-  if (refusal) void say(refusal)
+  if (refusal) void say(refusal, refusalText(answer))
   return !refusal
 }
-/** Sends what is to be stored. True when the server has taken it; if not, the user reads why. */
-export const store = async (request: Request, say?: Say) => isTaken(await http(request), request, say)
+/**
+ * Sends what is to be stored. True when the server has taken it; if not, the user reads why.
+ *
+ *     send: () => store({ method: 'post', url, params: record() })
+ */
+export const store = async (request: Stored, say?: Say) => isTaken(await http(request), request, say)
 
 /** For `store`: a refusal that has to be read before the user goes on. */
-export const alertRefusal: Say = refusal => alert('提示', refusal)
+export const alertRefusal: Say = text => alert('提示', text)
 
 /**
  * The words in which an answer refuses, if it does: for answers that are only read, so that a refusal does not pass for
  * "none". Without words it may well mean "none", and so do words such as "暂无数据".
  */
-export function refusedInWords(answer: unknown, request?: Asked): string | undefined {
+export function refusedInWords(answer: unknown, request?: { url: string }): string | undefined {
   const words = outcomeOf(answer, request?.url) === 'refused' ? refusalText(answer) : ''
   return words.startsWith('暂无') ? undefined : words || undefined
 }

@@ -96,7 +96,7 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
       }),
       success: '0',
       done: '保存成功！',
-      refused: () => alert('保存失败，请重新提交！', ''),
+      refused: answer => alert('保存失败，请重新提交！', refusalText(answer)),
       listed,
       subject: ['towerId', 'detectDate', ...(kind.subject ?? [])],
     },

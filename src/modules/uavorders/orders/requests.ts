@@ -81,8 +81,7 @@ export function orderRequests(edition: OfEdition) {
         quiet: true,
       }),
     /** Returns "1" when the order has ended. */
-    end: async (params: Params) =>
-      String(await httpBare({ method: 'get', ...at(`${main}/appgzrwdzj`, `${cloud}/appgzrwdzj`), params })),
+    end: (params: Params) => httpBare({ method: 'get', ...at(`${main}/appgzrwdzj`, `${cloud}/appgzrwdzj`), params }),
   }
 }
 export type OrderRequests = ReturnType<typeof orderRequests>

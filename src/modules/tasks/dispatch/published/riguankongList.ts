@@ -1,6 +1,5 @@
-import { loading, toast } from '@/core/feedback'
-import { http } from '@/core/http'
-import { refusalOf } from '@/core/refusals'
+import { loading, showToastTop } from '@/core/feedback'
+import { store } from '@/core/refusals'
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
@@ -49,8 +48,13 @@ function gotoXunJian(entry: DayEntry) {
   })
 }
 async function deleteEntry({ id }: DayEntry) {
-  const request = { method: 'get', url: '/task/deleteTaskForDay', params: { id } } as const
-  toast(refusalOf(await loading(() => http(request)), request, '删除失败，请重试！') ?? '删除成功!')
+  const request = {
+    method: 'get',
+    url: '/task/deleteTaskForDay',
+    params: { id },
+    refused: '删除失败，请重试！',
+  } as const
+  if (await loading(() => store(request))) showToastTop('删除成功!')
   // also after a refusal the list is loaded again, and shows whether the entry is gone
   return true
 }

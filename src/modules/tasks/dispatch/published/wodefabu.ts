@@ -71,9 +71,13 @@ async function xiugaiTask({ id }: PublishedTask) {
   const missing = candidates.filter(person => has(marked, person) && !has(now, person))
   if (!missing.length) return alert('提示', '所选人员已是该任务的参与人')
   const params = { selectedCanrurenIds: idList(missing), id }
-  const request = { method: 'post', url: '/task/changeCanyurenForVisita', params } as const
-  const answer = await busy('加载中...', () => http(request))
-  await alert('提示', refusalOf(answer, request, '修改失败，请重试！') ?? '修改成功!')
+  const request = {
+    method: 'post',
+    url: '/task/changeCanyurenForVisita',
+    params,
+    refused: '修改失败，请重试！',
+  } as const
+  await alert('提示', refusalOf(await busy('加载中...', () => http(request)), request) ?? '修改成功!')
 }
 
 /** Says that linemen have been at work on the task, which its row does not show. */

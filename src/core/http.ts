@@ -47,7 +47,7 @@ export interface Request {
 }
 export type Server = 'main' | 'cloud' | 'edition'
 
-/** The envelope most endpoints answer in. Which `status` means success differs, so each call says it with `ok`. */
+/** The envelope most endpoints answer in. Which `status` means success differs: see `refusals.ts`. */
 export interface Answer<T = unknown> {
   status?: string | number
   t: T
@@ -63,27 +63,11 @@ export interface Answer<T = unknown> {
   DTS?: T
 }
 
-/** Codes come as numbers or as text: both are compared as text. */
+/**
+ * For a request whose own status of success is known. Codes come as numbers or as text: both are compared as text.
+ */
 export const ok = (answer: unknown, success: string | number): boolean =>
   typeof answer === 'object' && answer !== null && String((answer as Answer).status) === String(success)
-
-/**
- * The members in which servers say how it went. All others may belong to the record itself, in which a remark such as
- * "上次检测失败" refuses nothing.
- */
-const verdicts = ['flag', 'msg', 'message', 'resultInfo', 'result', 'res', 'status', 't'] as const
-/**
- * The words in which an answer refuses, if it does. Where nobody knows the server's success code this is the only test:
- * with a guessed code a good save would count as failed, and be repeated.
- */
-export function refusedInWords(answer: unknown): string | undefined {
-  const record = (typeof answer === 'object' ? answer : undefined) as Record<string, unknown> | null | undefined
-  const values = record ? verdicts.map(member => record[member]) : [answer]
-  const texts = values.filter(value => typeof value === 'string')
-  // the path of a stored file may hold any word
-  const words = texts.filter(text => !/^[\w:.-]*\/\S*$/.test(text))
-  return words.find(text => /失败|错误|error|fail/i.test(text))
-}
 
 /** The headers that tell a server who asks. They are read anew for each request: none goes out as the previous user. */
 const sessionHeaders: Record<string, string> = { userId: '' }

@@ -55,6 +55,12 @@ test.each([
 test.each([
   ['unrefused', { status: '1', flag: '保存失败' }, 1],
   ['unrefused', { status: '1' }, 0],
+  ['unrefused', { status: '9', flag: '照片已损坏' }, 1],
+  ['unrefused', { status: '9' }, 1],
+  ['unrefused', '不支持该文件', 1],
+  ['unrefused', '上传成功', 0],
+  ['id', '不支持该文件', 1],
+  ['id', '/upload/照片/1.jpg', 0],
   ['unrefused', '', 0],
   ['body', '', 1],
   ['body', { resultInfo: 'error' }, 1],

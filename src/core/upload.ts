@@ -2,16 +2,17 @@ import { files } from '@/plugins/files'
 import {
   baseOf,
   formPairs,
-  headersFor,
   http,
   ok,
   type Params,
   read,
-  refusedInWords,
   type Request,
   RequestFailed,
   type Server,
+  headersFor,
 } from './http'
+import { refusalText } from './refusals'
+import { isChinese, outcomeOf } from './refusals'
 import { transports } from './transports'
 
 /** What servers answer to a file: a record, or as bare text its id or its path. */
@@ -24,40 +25,43 @@ interface UploadRecord {
   t?: string | { id?: string; opid?: string }
 }
 const recordOf = (answer: unknown): UploadRecord => (typeof answer === 'object' && answer) || {}
-/** The id that the server has given a file, wherever its answer carries it. */
+/** The id that the server has given a file, wherever its answer carries it: a Chinese text is one only as a path. */
 export function idIn(answer: UploadAnswer): string | undefined {
   const { t, id, fileid } = recordOf(answer)
-  const value = typeof answer === 'object' ? (recordOf(t).id ?? id ?? fileid) : answer
-  return String(value ?? '').trim() || undefined
+  const value = String((typeof answer === 'object' ? (recordOf(t).id ?? id ?? fileid) : answer) ?? '').trim()
+  return isChinese(value) && !value.includes('/') ? undefined : value || undefined
 }
 /** The record that the server has opened for a file. */
 export const recordOpened = (answer: UploadAnswer) => (recordOf(answer).t as { opid?: string } | undefined)?.opid
 
 /**
- * What the answer to an accepted file looks like. Where no status says so, it must not refuse in words; `anyRecord`
- * alone takes a refusal too.
+ * Whether the server has taken a file. A bare text in Chinese says why not, unless it is a path. What neither takes nor
+ * refuses it is a refusal too, where no id comes with it.
  */
+function isUnrefused(answer: UploadAnswer, url: string) {
+  const isReason = typeof answer === 'string' && isChinese(answer) && !idIn(answer) && !/成功/.test(answer)
+  const outcome = outcomeOf(answer, url)
+  return !isReason && (outcome === 'done' || (outcome === 'unclear' && !!idIn(answer)))
+}
+/** What the answer to an accepted file looks like, beside that it must not refuse. */
 const accepts = {
   status0: answer => ok(answer, '0'),
-  status1: answer => ok(answer, '1'),
   /** The new file's id or path. */
-  id: answer => !!idIn(answer) && !refusedInWords(answer),
+  id: (answer, url) => !!idIn(answer) && isUnrefused(answer, url),
   /** Anything but an empty answer. */
-  body: answer => answer !== '' && !refusedInWords(answer),
-  unrefused: answer => !refusedInWords(answer),
-  /** Any record, also a refusal: the caller reads it, and tells the user. */
-  anyRecord: answer => typeof answer === 'object' && !!answer,
+  body: (answer, url) => answer !== '' && isUnrefused(answer, url),
+  unrefused: isUnrefused,
   /** A record, not a bare text. */
-  record: answer => typeof answer === 'object' && !!answer && !refusedInWords(answer),
-} satisfies Record<string, (answer: UploadAnswer) => boolean>
+  record: (answer, url) => typeof answer === 'object' && !!answer && isUnrefused(answer, url),
+} satisfies Record<string, (answer: UploadAnswer, url: string) => boolean>
 export type Accepted = keyof typeof accepts
 
 /** The server answered, and did not take the file. */
 export class UploadRefused extends Error {
   constructor(readonly answer: UploadAnswer) {
+    const words = refusalText(answer)
     // a bare "error" tells a lineman nothing
-    const words = [recordOf(answer).flag, refusedInWords(answer)].find(text => /\p{Script=Han}/u.test(text ?? ''))
-    super(words ?? '服务器未接收该文件')
+    super(isChinese(words) ? words : '服务器未接收该文件')
     this.name = 'UploadRefused'
   }
 }
@@ -106,7 +110,7 @@ export async function upload<T = UploadAnswer>(what: Upload): Promise<T> {
   const refusal = got.status >= 400 && got.status < 500 && got.status !== 401
   const quiet = refusal || signal?.aborted
   const answer = read<UploadAnswer>(what.url, got, quiet)
-  if (what.accepted && !accepts[what.accepted](answer)) throw new UploadRefused(answer)
+  if (what.accepted && !accepts[what.accepted](answer, what.url)) throw new UploadRefused(answer)
   return answer as T
 }
 

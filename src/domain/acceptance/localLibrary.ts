@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
-import { type Answer, type Params, refusedInWords } from '@/core/http'
+import { type Answer, type Params } from '@/core/http'
+import { refusedInWords } from '@/core/refusals'
 import { localDictItems } from '@/domain/baseData/baseData'
 import { defectCategory, defectiveParts, defectLocation, partKinds, partTypes } from '@/domain/local/acceptance'
 import { type Download, DownloadRefused, listOf, listsOf, unreadable } from '@/kit/download/download'

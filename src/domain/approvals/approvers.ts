@@ -1,10 +1,10 @@
 import { context } from '@/core/context'
 import { alert, loading } from '@/core/feedback'
 import { http, ok } from '@/core/http'
+import { refusalOr } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { type Telling, tell } from '@/kit/form/checks'
 import { pickMany } from '@/kit/pick/pickRows'
-import { refusalOr } from '@/kit/list/serverPage'
 
 export interface Approver {
   id: string

@@ -1,8 +1,8 @@
 import { context } from '@/core/context'
 import { alert, busy, toast } from '@/core/feedback'
 import { http, ok, tellFailed } from '@/core/http'
+import { refusalText } from '@/core/refusals'
 import type { Answers } from '@/core/screens'
-import { refusalText } from '@/kit/list/serverPage'
 import type { Signing } from '@/kit/signature/signing'
 import type { Whose } from '@/kit/signature/whose'
 

@@ -1,5 +1,5 @@
-import { http } from '@/core/http'
 import { asList } from '@/core/locals'
+import { unrefused } from '@/kit/load/unrefused'
 
 /** The levels of the standard risk library, from the facility down to the grade that a symptom has. */
 export const parts = ['sdss', 'sblx', 'sdsb', 'sbbj', 'fxlx', 'fxbx', 'fxdj'] as const
@@ -47,5 +47,5 @@ export const classificationOf = (entry: LibraryEntry): Classification => ({
 
 export async function searchLibrary(keys: string): Promise<LibraryEntry[]> {
   const what = { method: 'get', url: '/danger/getDangerInfoBykeys', params: { keys }, timeout: 15_000 } as const
-  return asList((await http<LibraryEntry[]>(what)).t)
+  return asList(await unrefused<LibraryEntry[]>(what))
 }

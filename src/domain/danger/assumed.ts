@@ -1,4 +1,2 @@
 /** Where a new hidden-danger case is filed. No server is known to speak it; see docs/servers/. */
 export const insertHazardUrl = '/olvuHiddenDangerYJ/insertDangerous'
-/** What the other writes of its family answer when they have succeeded. */
-export const insertHazardStatus = '1'

@@ -1,12 +1,13 @@
 import type { DictItem } from '@/core/dicts'
-import { http, type Params } from '@/core/http'
+import { type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Condition } from '@/kit/filter/listFilter'
+import { unrefused } from '@/kit/load/unrefused'
 import { gradeDict } from './grades'
 
 async function ask(method: 'get' | 'post', url: string, params: Params, id = 'id', name = 'name') {
-  const { t } = await http<Record<string, string>[]>({ method, url, params, timeout: 15_000 })
-  return asList(t).map((row): DictItem => ({ value: row[id], label: row[name] }))
+  const rows = await unrefused<Record<string, string>[]>({ method, url, params, timeout: 15_000 })
+  return asList(rows).map((row): DictItem => ({ value: row[id], label: row[name] }))
 }
 export const teams = () => ask('post', '/user/getOfficeByPId', {})
 /** The states of a workflow, as choices. */

@@ -1,4 +1,4 @@
-import { type Answer, http, refusedInWords, type Request } from '@/core/http'
+import { http, type Request } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { FlightDanger, FlightRow } from '@/domain/local/flights'
 
@@ -40,7 +40,6 @@ export function recordPost(cloud: boolean, json: FlightPost): Request {
   const { server, path } = recordsOf(cloud)
   return { method: 'post', server, url: `${path}/uploadFlightRecord`, json, timeout: 60_000 }
 }
-export const postAccepted = (answer: Answer) => !refusedInWords(answer)
 
 /** Whether the server lists the record. Its photos, which go up first, do not put it on the list. */
 export async function postArrived(cloud: boolean, { id, opuserid, opobjid }: FlightPost) {

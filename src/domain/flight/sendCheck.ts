@@ -1,4 +1,5 @@
 import { jxHttp, ok, type Params } from '@/core/http'
+import { refusalText } from '@/core/refusals'
 import { Unreadable, upload, UploadRefused } from '@/core/upload'
 
 /** The cloud has answered, and has not taken the check. */
@@ -20,6 +21,6 @@ export async function sendCheck(fields: Params, file?: string, signal?: AbortSig
   }
   // there is no picture, or it cannot be read: the check goes without one, and must not name it
   const params = { ...fields, picUrl: fields.picUrl && '' }
-  if (!ok(await jxHttp({ method: 'post', url: '/base/app/saveCheckTowerData', params, signal }), '0'))
-    throw new CheckRefused()
+  const answer = await jxHttp({ method: 'post', url: '/base/app/saveCheckTowerData', params, signal })
+  if (!ok(answer, '0')) throw new CheckRefused(refusalText(answer))
 }

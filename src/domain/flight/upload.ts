@@ -13,9 +13,9 @@ import {
   trackOf,
 } from '@/domain/local/flights'
 import { reportTransfer } from '@/domain/offlineUpload/errorReport'
-import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
+import { type FileStep, type Next, tellFileRefused, type Trouble } from '@/kit/upload/sending'
 import { type Sending, uploadRun } from '@/kit/upload/uploadRun'
-import { type FlightPost, postAccepted, postArrived, recordPost } from './assumed'
+import { type FlightPost, postArrived, recordPost } from './assumed'
 import { type DuePhoto, duePhotos } from './duePhotos'
 import { settlePlans } from './planProgress'
 import { isAccepted, noteAccepted, noteSending, postOf } from './posted'
@@ -91,7 +91,7 @@ export function flightUploader(edition: UploadEdition) {
     return goes
   }
   function photoFailed({ photo, file }: DuePhoto, base: string, trouble: Trouble, failure: unknown): Next {
-    if (trouble === 'refused' || trouble === 'storage') void alert('图片上传', '上传出错了，请联系管理员？')
+    if (trouble === 'refused' || trouble === 'storage') tellFileRefused(failure)
     else if (trouble !== 'missing') showToastTop('上传失败！')
     if (edition.reportsErrors) {
       const { opobjid, taketime, partcode } = photo
@@ -156,7 +156,6 @@ export function flightUploader(edition: UploadEdition) {
     return run.post({
       id,
       request: recordPost(cloud, { ...post, points: await trackOf(id) }),
-      accepted: postAccepted,
       async lookUp() {
         // the server tells only whether it has the record, not from which post: it may be from an earlier one
         if (!isFirst || (await flights.one({ id }))?.upload_flag) return false

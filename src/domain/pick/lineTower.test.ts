@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { choices, closeChoices, tapChoice } from '../../../test/choices'
-import { answer, settled, signIn } from '../../../test/client'
+import { answer, settled, signIn, toasts } from '../../../test/client'
 import { feedback } from '@/core/feedback'
 import { fill } from '@/kit/form/fields'
-import { askLines, placeFields } from './lineTower'
+import { askLines, linesInService, placeFields } from './lineTower'
 
 function place(given: object) {
   signIn()
@@ -57,4 +57,11 @@ test.each([
   signIn()
   answer('GET /olvuDetectionJcky/getAllLine', () => reply)
   expect(await askLines({ method: 'get', url: '/olvuDetectionJcky/getAllLine' })).toEqual(lines)
+})
+
+test('a refusal does not pass for a line without towers', async () => {
+  signIn()
+  answer('GET /olvuDetectionJcky/getAllTower', () => ({ status: '9', flag: '无权查看该线路' }))
+  await expect(linesInService.towers('l-qd')).rejects.toThrow()
+  expect(toasts()).toEqual(['无权查看该线路'])
 })

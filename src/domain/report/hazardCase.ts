@@ -1,10 +1,10 @@
 import { context } from '@/core/context'
-import { showToastTop } from '@/core/feedback'
-import { http, ok, type Params, RequestFailed, tellFailed, tellFailure } from '@/core/http'
-import { insertHazardStatus, insertHazardUrl } from '@/domain/danger/assumed'
-import { type DangerRecord, isAccepted } from '@/domain/danger/dangerRecord'
+import { http, type Params, tellFailed, tellFailure } from '@/core/http'
+import { store } from '@/core/refusals'
+import { insertHazardUrl } from '@/domain/danger/assumed'
+import { type DangerRecord } from '@/domain/danger/dangerRecord'
 import { byId, rowsWith } from '@/kit/draft/lookUps'
-import { refusalText, serverPage } from '@/kit/list/serverPage'
+import { serverPage } from '@/kit/list/serverPage'
 import { unlessLost } from '@/kit/load/unlessLost'
 
 // How a new hidden-danger case reaches the server, and how it is looked up there.
@@ -40,19 +40,4 @@ export const caseById = (id: () => string) =>
   })
 
 /** True when the server has taken the case; after a refusal the user has been told. */
-export async function sendCase(id: string, record: Params) {
-  const answer = await http({ method: 'post', url: insertHazardUrl, params: record })
-  if (!isAccepted(answer)) return false
-  if (ok(answer, insertHazardStatus)) return true
-  // the status of success is only assumed: after any other status the list of open cases decides. If that list cannot
-  // be had, nobody knows, and the case counts as sent without an answer
-  const inDoubt = new RequestFailed(insertHazardUrl, 200)
-  // `inDoubt` replaces the list's own failure: a 4xx would say that nothing was stored, and the case would go out again
-  const listed = await caseOf(id).catch(() => Promise.reject(inDoubt))
-  if ('refused' in listed) {
-    tellFailure(200)
-    throw inDoubt
-  }
-  if (!listed.rows.length) showToastTop(refusalText(answer) || '上报失败，请重试!')
-  return listed.rows.length > 0
-}
+export const sendCase = (record: Params) => store({ method: 'post', url: insertHazardUrl, params: record })

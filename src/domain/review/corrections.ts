@@ -1,6 +1,6 @@
 import { alert, loading, openPopup } from '@/core/feedback'
-import { http } from '@/core/http'
-import { type DangerRecord, kindName, isAccepted, uriText } from '@/domain/danger/dangerRecord'
+import { store } from '@/core/refusals'
+import { type DangerRecord, kindName, uriText } from '@/domain/danger/dangerRecord'
 import { corrected } from '@/domain/danger/events'
 import { bare } from '@/kit/form/said'
 import { unlessLost } from '@/kit/load/unlessLost'
@@ -59,8 +59,8 @@ export async function showPopup(
   if (!(await isAsRead(record, texts, [...sent, text], options.reload).catch(() => false)))
     return showPopup(record, texts, options, sent)
   const params = { id: record.id, recordRemarks: uriText(text) }
-  const save = () => http({ method: 'get', url: '/danger/updateRecordRemarks', params })
-  const saved = await loading(save).then(isAccepted, () => undefined)
+  const save = () => store({ method: 'get', url: '/danger/updateRecordRemarks', params })
+  const saved = await loading(save).catch(() => undefined)
   Object.assign(texts, saved ? { description: undefined, found: undefined } : { description: text })
   if (!saved) return showPopup(record, texts, options, saved === undefined ? [...sent, text] : sent)
   record.recordRemarks = text

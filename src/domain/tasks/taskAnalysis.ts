@@ -1,6 +1,6 @@
 import type { DictItem } from '@/core/dicts'
-import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
+import { unrefusedBare } from '@/kit/load/unrefused'
 import { chooser } from '@/kit/report/chooser'
 import type { Column } from '@/kit/table/columns'
 
@@ -38,7 +38,7 @@ export function narrowing(label: string, offers: () => Promise<DictItem[] | unde
 export function typeAndGrade() {
   type Lists = Partial<Record<'workTypeList' | 'gradeList', DictItem[]>>
   const list = (name: keyof Lists) => async () =>
-    asList((await httpBare<Lists>({ method: 'post', url: '/tongji/getData' }))[name])
+    asList((await unrefusedBare<Lists>({ method: 'post', url: '/tongji/getData' }))[name])
   const type = narrowing('工作类型', list('workTypeList'))
   const grade = narrowing('重要程度', list('gradeList'))
   return { choosers: [type, grade], params: () => ({ type: type.value(), grade: grade.value() }) }

@@ -9,6 +9,7 @@ import { getPosition, type Position } from '@/core/position'
 import { currentScreen, goto, switchTo } from '@/core/screens'
 import { checkHaveGJDH } from '@/core/settings'
 import type { Staff } from '@/domain/maps/staff'
+import { unrefused } from '@/kit/load/unrefused'
 import type { Channel, Degrees, MapTower, Tower } from './records'
 
 /** A place in GPS coordinates. Those of the Chinese maps would lead up to a kilometre astray. */
@@ -68,7 +69,7 @@ async function userPosition(): Promise<PersonPosition> {
 const whileLoading = (work: () => Promise<void>) => busy('加载中...', work)
 async function onlineStaff(more: Params) {
   const params = { type: 'online', ...more }
-  return asList((await http<Staff[]>({ method: 'get', url: '/map/chooseuser', params, timeout: 60_000 })).t)
+  return asList(await unrefused<Staff[]>({ method: 'get', url: '/map/chooseuser', params, timeout: 60_000 }))
 }
 
 /** Opens the position board with the staff that is online. */
@@ -102,7 +103,7 @@ export const gotoTdkh = (item?: Pick<Channel, 'signLng' | 'signLat'>, tongdaoLis
       taskFlag: 1,
       tdkhFlag: 1,
     }
-    const towers = asList((await http<MapTower[]>({ method: 'get', url: '/map/chooseSignTower', params })).t)
+    const towers = asList(await unrefused<MapTower[]>({ method: 'get', url: '/map/chooseSignTower', params }))
     open('tongdaoXunshiMap', {
       item: { showBottom: !item, position, userPosition: user, towers, users: [], tongdaoList },
     })

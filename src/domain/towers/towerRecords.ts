@@ -1,8 +1,8 @@
 import { alert, busy, openPopup } from '@/core/feedback'
 import { httpBare } from '@/core/http'
+import { refusalText } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
-import { refusalText } from '@/kit/list/serverPage'
 
 /** One visit of a tower, as its list of records names it. */
 export interface TowerRecord {

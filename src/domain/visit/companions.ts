@@ -1,9 +1,9 @@
 import { account, context, type User } from '@/core/context'
 import { loading, showToastTop } from '@/core/feedback'
-import { httpBare, refusedInWords } from '@/core/http'
+import { httpBare } from '@/core/http'
+import { refusalText, refusedInWords } from '@/core/refusals'
 import { asList, saveSetting, setting } from '@/core/locals'
 import { getAppSetting } from '@/core/settings'
-import { refusalText } from '@/kit/list/serverPage'
 import { pickMany } from '@/kit/pick/pickRows'
 
 declare module '@/core/locals' {

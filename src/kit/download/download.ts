@@ -1,7 +1,7 @@
 import { account } from '@/core/context'
 import { alert, busy, showToastTop } from '@/core/feedback'
 import { type Answer, baseOf, httpBare, ok, request, type Request } from '@/core/http'
-import { refusalText } from '@/kit/list/serverPage'
+import { refusalText } from '@/core/refusals'
 
 /**
  * A download into the phone's tables. It asks, looks at the whole answer, and replaces the old rows in one transaction:

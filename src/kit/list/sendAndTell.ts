@@ -1,26 +1,22 @@
 import { busy } from '@/core/feedback'
-import { type Answer, http, ok, refusedInWords, type Request, RequestFailed } from '@/core/http'
+import { RequestFailed } from '@/core/http'
+import { store } from '@/core/refusals'
+import { type Stored } from '@/core/refusals'
 import { type Telling, tell } from '@/kit/form/checks'
 
-export interface Change extends Request {
+export interface Change extends Stored {
   /** Covers the screen meanwhile. */
   wait: string
-  /** The status that means success; null where none is known, and only a refusal in words counts. */
-  success: string | null
   /** What is said when it was done; without it, nothing. */
   done?: string
-  /** What is said when it was not, in place of the server's words. */
-  refused?: string
   /** How the user is told. */
   tellBy?: Telling
 }
 /** Sends what a row's button does (deleting, withdrawing), says how it went, and returns whether it was done. */
-export async function sendAndTell({ wait, success, done, refused, tellBy = 'alert', ...request }: Change) {
-  const answer = await busy(wait, () => http(request))
-  const refusal = refusalOf(answer, success)
-  const text = refusal ? (refused ?? refusal) : done
-  if (text) tell(text, tellBy)
-  return !refusal
+export async function sendAndTell({ wait, done, tellBy = 'alert', ...request }: Change) {
+  const isDone = await busy(wait, () => store(request, text => tell(text, tellBy)))
+  if (isDone && done) tell(done, tellBy)
+  return isDone
 }
 
 /**
@@ -35,9 +31,4 @@ export async function orShownAnew<T>(run: () => Promise<T>): Promise<T | true> {
     if (failure instanceof RequestFailed && !failure.unsent) return true
     throw failure
   }
-}
-
-function refusalOf(answer: Answer, success: string | null) {
-  if (success === null) return refusedInWords(answer)
-  return ok(answer, success) ? undefined : answer.flag || '操作失败'
 }

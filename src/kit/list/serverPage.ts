@@ -1,4 +1,5 @@
-import { type Answer, httpBare, ok, refusedInWords, type Request } from '@/core/http'
+import { type Answer, httpBare, ok, type Request } from '@/core/http'
+import { refusalText, refusedInWords } from '@/core/refusals'
 import type { Page, Refusal } from './pagedList'
 
 interface PageNames {
@@ -42,14 +43,14 @@ export interface PageRequest<R = unknown> extends Request {
  *     pagedList(pageNo => serverPage<Line>(pageNo, { method: 'post', url, params, success: '0', paging: counted(8) }))
  */
 export async function serverPage<R>(pageNo: number, what: PageRequest<R>): Promise<Page<R> | Refusal> {
-  const { success, none, mustList, rowsIn = 'list', paging, took, refused, ...request } = what
+  const { success: _, none, mustList: _mustList, rowsIn = 'list', paging, took, refused, ...request } = what
   const params = { ...request.params, ...(paging && pageParams(pageNo, paging)) }
   const answer = await httpBare<Answer>({ ...request, params })
   if (none !== undefined && ok(answer, none)) return { rows: [], more: false }
 
   const places = [answer, answer.t, member(answer.t, rowsIn), member(answer, 'list')]
   const list: R[] | undefined = places.find(Array.isArray)
-  const refusal = refusalOf(answer, list, success, mustList || paging?.more === 'counted')
+  const refusal = refusalFor(what, answer, list)
   if (refusal !== undefined) {
     refused?.(answer)
     return { refused: refusal }
@@ -62,28 +63,15 @@ export async function serverPage<R>(pageNo: number, what: PageRequest<R>): Promi
 }
 
 /** The words of a refusal, which may be none; nothing for a good answer. */
-function refusalOf<R>(
-  answer: Answer,
-  rows: R[] | undefined,
-  success: PageRequest<R>['success'],
-  mustList: boolean,
-): string | undefined {
+function refusalFor<R>(request: PageRequest<R>, answer: Answer, rows?: R[]): string | undefined {
+  const { success, mustList, paging } = request
   if (typeof success === 'function') return success(answer, rows ?? []) ? undefined : refusalText(answer)
   if (success !== null) return ok(answer, success) ? undefined : refusalText(answer)
   if (rows?.length) return
   // a page that the count has promised must bring a list; elsewhere a server may leave it out when it has no rows
-  return refusedInWords(answer) ?? (!rows && mustList ? '' : undefined)
+  return refusedInWords(answer, request) ?? (!rows && (mustList || paging?.more === 'counted') ? '' : undefined)
 }
 function pageParams(pageNo: number, { size, first = 1, names: [page, sizeName] = ['pageNo', 'pageSize'] }: Paging) {
   return { [page]: pageNo === 1 ? first : pageNo, ...(sizeName && { [sizeName]: size }) }
 }
 const member = (record: unknown, name: string) => (record as Record<string, unknown> | null | undefined)?.[name]
-
-/** What a refusal says to the user; `flag` also carries codes ("1", "deleteFalse"), which say nothing to him. */
-export function refusalText(answer: unknown) {
-  const members = ['flag', 'msg', 'message', 't'].map(name => member(answer, name))
-  const isChinese = (text: unknown): text is string => typeof text === 'string' && /\p{Script=Han}/u.test(text)
-  return [...members, answer].find(isChinese) ?? refusedInWords(answer) ?? ''
-}
-/** The same for an alert, which must not be empty. */
-export const refusalOr = (answer: unknown, usual = '操作未完成，请重试!') => refusalText(answer) || usual

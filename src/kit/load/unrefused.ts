@@ -1,6 +1,6 @@
 import { showToastTop } from '@/core/feedback'
-import { type Answer, httpBare, refusedInWords, type Request, RequestFailed } from '@/core/http'
-import { refusalText } from '@/kit/list/serverPage'
+import { type Answer, httpBare, type Request, RequestFailed } from '@/core/http'
+import { refusedInWords } from '@/core/refusals'
 
 /**
  * For an answer without a known status of success: a bare list, or figures. A refusal must not pass for "none": the
@@ -8,8 +8,9 @@ import { refusalText } from '@/kit/list/serverPage'
  */
 export async function unrefusedBare<T>(request: Request): Promise<T> {
   const answer = await httpBare<T>(request)
-  if (!refusedInWords(answer)) return answer
-  showToastTop(refusalText(answer))
+  const refusal = refusedInWords(answer, request)
+  if (!refusal) return answer
+  showToastTop(refusal)
   throw new RequestFailed(request.url, 200)
 }
 /** The same, for an answer whose `t` alone is wanted. */

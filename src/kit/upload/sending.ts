@@ -1,5 +1,6 @@
-import { confirm } from '@/core/feedback'
+import { alert, confirm } from '@/core/feedback'
 import { type Answer, http, type Request, RequestFailed, tellFailure } from '@/core/http'
+import { refusalOf, withReason } from '@/core/refusals'
 import {
   listedFile,
   stopsAll,
@@ -37,7 +38,8 @@ interface PostStep {
   /** Other records that travel in the same request. */
   carries?: string[]
   request: Request
-  accepted(answer: Answer): boolean
+  /** Whether the answer accepts the record, where its family of requests does not say it. */
+  accepted?(answer: Answer): boolean
   /** Asks the server whether it has the record, after a post whose answer got lost. */
   lookUp(): Promise<boolean>
   /** Sees to it that no run posts it again. */
@@ -48,12 +50,21 @@ interface PostStep {
   discard?(): Promise<unknown>
 }
 
+const takes = ({ accepted, request }: PostStep, answer: Answer) =>
+  accepted ? accepted(answer) : !refusalOf(answer, { ...request, quiet: true })
+
 /** The upload run that the record is sent in. */
 interface Run {
   signal: AbortSignal
   /** Sets what the overlay says below the record's heading. */
   say(...lines: string[]): void
 }
+/** Says that the server, or the phone's storage, has not given way to a file; the server's reason stands below. */
+export function tellFileRefused(failure: unknown) {
+  const answer = failure instanceof UploadRefused && failure.answer
+  void alert('图片上传', withReason('上传出错了，请联系管理员？', answer))
+}
+
 /** Ends a run whose user has been told why. */
 export class Stopped extends Error {}
 
@@ -210,7 +221,7 @@ export function sending(recordId: string, { signal, say }: Run) {
       try {
         isStored = !!(await found(step.id, step.lookUp))
         if (!isStored) await setOut(ids)
-        isAccepted = isStored || step.accepted(await http({ ...step.request, signal }))
+        isAccepted = isStored || takes(step, await http({ ...step.request, signal }))
       } catch (failure) {
         return notTaken(step, troubleOf(failure), failure)
       }

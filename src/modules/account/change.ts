@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { showToastTop } from '@/core/feedback'
-import { http, refusedInWords, type Request } from '@/core/http'
+import { type Request } from '@/core/http'
+import { store } from '@/core/refusals'
 import { locals } from '@/core/locals'
 
 /** Shows a change at once, and takes it back when it could not be saved. */
@@ -9,9 +10,7 @@ export async function change<R extends object, K extends keyof R>(record: R, key
   record[key] = value
   let saved = false
   try {
-    const refusal = refusedInWords(await http(save))
-    if (refusal) showToastTop(`设置未保存：${refusal}`)
-    saved = !refusal
+    saved = await store(save, refusal => showToastTop(`设置未保存：${refusal}`))
   } finally {
     if (!saved) record[key] = before
   }

@@ -1,5 +1,6 @@
 import { busy, once, showToastTop } from '@/core/feedback'
-import { http, httpBare, refusedInWords } from '@/core/http'
+import { http, httpBare } from '@/core/http'
+import { isTaken } from '@/core/refusals'
 import { goto } from '@/core/screens'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { onScopeDispose, reactive, ref } from 'vue'
@@ -69,10 +70,10 @@ export function modifyPasswordCtrl() {
     if (code !== mailed?.code) return showToastTop('验证码不正确')
     if (!email) return showToastTop('邮箱不可为空')
     if (email !== mailed.email) return showToastTop('验证码不正确')
-    const params = { managerEmail: email }
-    const answer = await busy('加载中...', () => http({ method: 'post', url: '/sys/midifyPassword', params }))
+    const request = { method: 'post', url: '/sys/midifyPassword', params: { managerEmail: email } } as const
+    const answer = await busy('加载中...', () => http(request))
     // the code is still good for another try
-    if (refusedInWords(answer)) return showToastTop(answer.flag || '密码初始化失败，请重试')
+    if (!isTaken(answer, request)) return
     if (answer.flag) showToastTop(answer.flag)
     goto('login')
   })

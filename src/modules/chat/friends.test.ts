@@ -105,7 +105,7 @@ test('a decision that the server refuses stays in the box', async () => {
   feedback.popups[0].done({ status: 1, remark: '' })
   await settled()
   expect(entries.value).toHaveLength(1)
-  expect(toasts()).toEqual(['处理失败，请稍后再试!'])
+  expect(toasts()).toEqual(['处理失败，请稍后再试!\n操作失败'])
 })
 
 test('a request that is agreed to again after a lost answer keeps the name that the user has given', async () => {

@@ -1,16 +1,17 @@
 import { context } from '@/core/context'
-import { type Params, refusedInWords } from '@/core/http'
-import { askCovered } from './askCovered'
+import { type Params, type Request } from '@/core/http'
 
-/**
- * Requests that no server is known to have; docs/servers/ lists them. Their success codes are not known either: each
- * returns the server's words when it refuses, else nothing.
- */
-const refusalOf = async (text: string, url: string, params: Params) =>
-  refusedInWords(await askCovered(text, { method: 'post', url, params }))
+// Requests that no server is known to have; docs/servers/ lists them.
 
-export const saveTower = (tower: Params) =>
-  refusalOf('正在提交...', '/bas/saveTower', { ...tower, userId: context.user.id })
-
-export const deleteMyTower = (towerIds: string) =>
-  refusalOf('删除中...', '/user/deleteMyTower', { towerIds, ownerId: context.user.id })
+export const saveTower = (tower: Params): Request => ({
+  method: 'post',
+  url: '/bas/saveTower',
+  params: { ...tower, userId: context.user.id },
+  timeout: 60_000,
+})
+export const deleteMyTower = (towerIds: string): Request => ({
+  method: 'post',
+  url: '/user/deleteMyTower',
+  params: { towerIds, ownerId: context.user.id },
+  timeout: 60_000,
+})

@@ -1,5 +1,6 @@
 import { alert } from '@/core/feedback'
 import { http, ok, tellFailed } from '@/core/http'
+import { refusalText } from '@/core/refusals'
 import type { Action } from '@/kit/list/listTable'
 import { orShownAnew } from '@/kit/list/sendAndTell'
 
@@ -11,15 +12,15 @@ export const deleteRecord = (url: string, id?: string, warning = ''): Action => 
   after: 'reload',
   run: () =>
     orShownAnew(async () => {
-      const tellNotDeleted = () => void alert('保存失败，请重新提交！', '')
+      const tellNotDeleted = (reason = '') => void alert('保存失败，请重新提交！', reason)
       const deletion = http({ method: 'post', url, params: { id }, timeout: 5000, quiet: true })
       const answer = await deletion.catch(failure => {
-        tellFailed(failure, tellNotDeleted)
+        tellFailed(failure, () => tellNotDeleted())
         throw failure
       })
       const isDeleted = ok(answer, '0')
       if (isDeleted) void alert('提示', '删除成功')
-      else tellNotDeleted()
+      else tellNotDeleted(refusalText(answer))
       return isDeleted
     }),
 })

@@ -1,10 +1,11 @@
 import { isProvincial } from '@/core/context'
 import { busy, confirm, showToastTop } from '@/core/feedback'
-import { type Answer, http, ok, type Params, refusedInWords, type Request, type Server } from '@/core/http'
+import { type Answer, http, ok, type Params, type Request, type Server } from '@/core/http'
+import { refusalText, refusedInWords } from '@/core/refusals'
 import type { Problem } from '@/domain/towers/nearby'
 import { draftsNamed, dropDraft } from '@/kit/draft/keptDraft'
 import { allPages } from '@/kit/draft/lookUps'
-import { serverPage, whileFull, refusalText } from '@/kit/list/serverPage'
+import { serverPage, whileFull } from '@/kit/list/serverPage'
 import type { StoredFile } from '@/kit/record/storedFiles'
 import type { AssumedMembers } from './assumed'
 

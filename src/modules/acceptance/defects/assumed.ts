@@ -1,13 +1,13 @@
 import { http, type Params } from '@/core/http'
+import { isTaken } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { type AssumedEntry, partKindsUrl, partTypesUrl } from '@/domain/acceptance/assumed'
-import { isAccepted } from '@/domain/danger/dangerRecord'
 
 // No server is known to speak these: see docs/servers/.
 
 async function entries(url: string, params?: Params) {
   const answer = await http<AssumedEntry[]>({ method: 'get', url, params })
-  if (isAccepted(answer))
+  if (isTaken(answer, { url }))
     return asList(answer.t).map(({ id, name, typeName }) => ({ id, name: typeName ?? name ?? '' }))
 }
 export const partTypes = () => entries(partTypesUrl)

@@ -266,7 +266,7 @@ test('files go before their defect; the rows go at the end, and the files stay',
 })
 
 test.each([
-  [file, 'd2-jpg', 'busy', '服务器未接收该文件', '删除'],
+  [file, 'd2-jpg', 'busy', '上传出错了，请联系管理员？', '删除'],
   [file, 'd2-jpg', silence(), '上传失败，请检查网络是否连接！', '修改,删除'],
   [post, 'd2', { status: '1' }, '服务器未接收该记录，已保留在手机中，请稍后重新上传', '删除'],
 ])('%s fails at %s: all stays, and nothing that was accepted goes again', async (key, id, reply, text, next) => {
@@ -289,14 +289,16 @@ test.each([
   expect(await keptYsDefects()).toMatchObject([{ id: 'd3' }])
 })
 
-test('a file that the server refuses is told once, and does not hold its defect', async () => {
+test('a file that the server refuses stays on the phone, with its defect', async () => {
   const takes = client.answers[file]
-  answer(file, (params, ...rest) => (params.id === 'd1-jpg' ? { resultInfo: 'error' } : takes(params, ...rest)))
-  expect(await uploadDefects([await kept('d1')])).toBe(true)
-  expect(question()).toMatchObject({ title: '图片上传', text: '上传出错了，请联系管理员？' })
-  expect(sent()).toEqual(['d1-amr', 'd1-jpg', 'd1'])
-  expect(await keptYsDefects()).toEqual([])
-  expect(client.files.size).toBe(2)
+  answer(file, (params, ...rest) =>
+    params.id === 'd1-jpg' ? { status: '9', flag: '照片已损坏' } : takes(params, ...rest),
+  )
+  expect(await uploadDefects([await kept('d1')])).toBe(false)
+  expect(question()).toMatchObject({ title: '图片上传', text: '上传出错了，请联系管理员？\n照片已损坏' })
+  expect(sent()).toEqual(['d1-amr', 'd1-jpg'])
+  expect(await keptYsDefects()).toHaveLength(1)
+  expect(await dangerFiles.all({ sent: null })).toMatchObject([{ id: 'd1-jpg' }])
 })
 
 test('a file that was refused together with its defect goes again with it', async () => {

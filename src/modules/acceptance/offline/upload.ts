@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { alert, showToastTop } from '@/core/feedback'
-import { ok, refusedInWords } from '@/core/http'
+import { ok } from '@/core/http'
+import { refusalText } from '@/core/refusals'
 import { whyNotSent } from '@/core/upload'
 import { defectForm, overCorrected } from '@/domain/acceptance/defectForm'
 import { uriText } from '@/domain/danger/dangerRecord'
@@ -14,9 +15,8 @@ import {
 } from '@/domain/local/dangers'
 import { goOn, tellRefusal } from '@/domain/offlineUpload/problems'
 import { dropDraft } from '@/kit/draft/keptDraft'
-import { refusalText } from '@/kit/list/serverPage'
 import { happened } from '@/kit/upload/attempts'
-import type { FileStep, Trouble } from '@/kit/upload/sending'
+import { type FileStep, tellFileRefused, type Trouble } from '@/kit/upload/sending'
 import { type Job, type Sending, uploadRun } from '@/kit/upload/uploadRun'
 import { changeParams, filesOf, findDefect, isDecided, refusesChange } from '../defects/requests'
 import { changeDraft, formOf } from './keptDefect'
@@ -44,15 +44,11 @@ function fileStep({ id, filepath = '', ...file }: DangerFile, defect: LocalDange
       fileName: filepath.split('/').pop(),
     }),
     listed: filesOf(defect.id),
-    // a refusal counts too: `strikeOff` tells the user of it
-    accepted: 'anyRecord',
-    async strikeOff(answer) {
-      if (!refusedInWords(answer)) return markDangerFileSent(id)
-      // the defect goes up without the file; if the defect fails too, the next upload tries both again
-      void alert('图片上传', '上传出错了，请联系管理员？')
-    },
+    accepted: 'record',
+    strikeOff: () => markDangerFileSent(id),
     failed(trouble, failure) {
-      if (trouble !== 'cancelled') showToastTop(whyNotSent(failure) ?? '上传失败，请检查网络是否连接！')
+      if (trouble === 'refused') tellFileRefused(failure)
+      else if (trouble !== 'cancelled') showToastTop(whyNotSent(failure) ?? '上传失败，请检查网络是否连接！')
       return goOn(trouble)
     },
   }

@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import { getNowDate } from '@/core/dates'
 import { alert, confirm, once } from '@/core/feedback'
 import { ok } from '@/core/http'
+import { withReason } from '@/core/refusals'
 import { returnTo } from '@/core/screens'
 import { isLost } from '@/core/upload'
 import { uriText } from '@/domain/danger/dangerRecord'
@@ -125,7 +126,7 @@ export function addAcceptancePlanCtrl({ planType, type, item }: PlanParams) {
   async function send(id: string, plan = entered()) {
     const answer = await savePlan(paramsOf(id, plan))
     const isSaved = ok(answer, '1')
-    if (!isSaved) void alert('温馨提示', answer.token || '保存失败，请重新提交！')
+    if (!isSaved) void alert('温馨提示', answer.token || withReason('保存失败，请重新提交！', answer))
     return isSaved
   }
   /** The plan as colleagues have left it since: a change sends all of it. */

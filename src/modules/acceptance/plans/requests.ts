@@ -1,5 +1,6 @@
 import type { DictItem } from '@/core/dicts'
-import { http, ok, type Params, refusedInWords, RequestFailed } from '@/core/http'
+import { http, ok, type Params, RequestFailed } from '@/core/http'
+import { refusedInWords } from '@/core/refusals'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { orNothing } from '@/kit/load/orNothing'

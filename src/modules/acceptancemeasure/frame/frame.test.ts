@@ -191,7 +191,7 @@ test('a draft is of one user and one tower, and outlasts a refusal', async () =>
   form.type({ boltrate: '98' })
   await form.save()
   expect(question()?.title).toBe('温馨提示')
-  expect(question()?.text).toBe('保存失败，请重新提交！')
+  expect(question()?.text).toBe('保存失败，请重新提交！\n不行')
   form.leave()
   const typed = async (at: typeof tower) => (await open({ type: '5', tower: at })).ctrl.record.boltrate
   expect(await typed(tower)).toBe('98')

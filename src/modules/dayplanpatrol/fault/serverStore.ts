@@ -1,7 +1,9 @@
 import { busy, showToastTop } from '@/core/feedback'
 import { http, ok, type Params, type Request, RequestFailed } from '@/core/http'
+import { refusalText } from '@/core/refusals'
+import { remover } from '@/domain/danger/attachments'
 import { closeOrder } from '@/domain/local/faults'
-import { counted, serverPage, refusalText } from '@/kit/list/serverPage'
+import { counted, serverPage } from '@/kit/list/serverPage'
 import { onServer } from '@/kit/record/storedFiles'
 import { type FaultOrder, type FaultStore, type OrderDetail, photoName } from './records'
 import { towersIn, towerString } from './sections'
@@ -60,7 +62,7 @@ export const serverStore = ({ id, patrolNo, patrolStatus, faultRegister }: Fault
       fields: (_photo, index) => ({ faultId: id, imgName: photoName(index), patrolNo, patrolStatus }),
       listed: detailOf(id),
     },
-    remove: id => post('/faultPatrol/deletePic', { id }),
+    remove: remover('/faultPatrol/deletePic'),
   },
 
   async save({ startTimeStr, faultFound, spotWeather, profile, towers }, photos, saveType) {

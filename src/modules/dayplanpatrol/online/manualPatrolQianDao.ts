@@ -1,6 +1,6 @@
 import { once, showToastTop } from '@/core/feedback'
-import { http, refusedInWords } from '@/core/http'
 import { getPosition } from '@/core/position'
+import { store } from '@/core/refusals'
 import { goto, onShown } from '@/core/screens'
 import { confirmTowerCheck } from '@/domain/towerCheck/towerCheck'
 import { arrival } from '@/domain/visit/arrival'
@@ -83,8 +83,7 @@ export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: pla
     clips,
     xiugaiRemark: once(async () => {
       const params = { opid: tower.opId, remark: state.remark }
-      const refusal = refusedInWords(await http({ method: 'post', url: '/xunshi/xiugaiRemark', params }))
-      showToastTop(refusal ?? '修改巡视备注信息成功！')
+      if (await store({ method: 'post', url: '/xunshi/xiugaiRemark', params })) showToastTop('修改巡视备注信息成功！')
     }),
     gotoDefectsReport() {
       isReporting = true

@@ -1,4 +1,4 @@
-import { alert, confirm, showToastTop } from '@/core/feedback'
+import { confirm, showToastTop } from '@/core/feedback'
 import { ok } from '@/core/http'
 import {
   markPatrolPhotoSent,
@@ -8,7 +8,7 @@ import {
   removePatrol,
 } from '@/domain/local/faults'
 import { bare } from '@/kit/form/said'
-import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
+import { type FileStep, type Next, tellFileRefused, type Trouble } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
 import { storedSections } from '../fault/phoneStore'
 import { isSubmitted } from '../fault/records'
@@ -78,9 +78,9 @@ export async function sendFaultPatrol(id: string, run: Sending, onRefused: () =>
   })
 }
 
-function photoFailed(trouble: Trouble): Next {
+function photoFailed(trouble: Trouble, failure: unknown): Next {
   if (trouble === 'refused') {
-    void alert('图片上传', '上传出错了，请联系管理员？')
+    tellFileRefused(failure)
     return 'goOn'
   }
   showToastTop('上传失败，请检查网络是否连接！')

@@ -23,7 +23,7 @@ import { begunVisit, keptVisit, risksIn } from '@/domain/visit/keptVisit'
 import { openRecord } from '@/domain/visit/requests'
 import { signOutFields } from '@/domain/visit/target'
 import { happened, note } from '@/kit/upload/attempts'
-import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
+import { type FileStep, type Next, tellFileRefused, type Trouble } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
 
 /**
@@ -234,7 +234,7 @@ function uploadDangerPics(file: DangerFile, problem: LocalDanger, visit: LocalVi
 function fileRules(file: string, missingText: string, errorLines: string[]) {
   function failed(trouble: Trouble, failure: unknown): Next {
     if (trouble === 'missing') void alert('图片上传', missingText)
-    else if (trouble === 'refused' || trouble === 'storage') void alert('图片上传', '上传出错了，请联系管理员？')
+    else if (trouble === 'refused' || trouble === 'storage') tellFileRefused(failure)
     else showToastTop('上传失败！')
     reportTransfer({ errorType: '1', lines: errorLines, file, base: context.serverUrl, trouble, failure })
     // a refusal concerns this file alone: the run goes on with the others

@@ -166,7 +166,6 @@ export function addAcrossCtrl({ item, type }: AcrossParams) {
     confirm: record => partnersKnown(record, ...sides.map(side => side.partner)),
     save: {
       request: saveAcross,
-      success: null, // no status is known to mean success
       done: '保存成功！',
       listed: ({ lineId }) => firstRows('/detect/findAcrossesPage', { sortType: '1', lineId }),
       subject: ['kyXTowerId', 'kyDTowerId', 'acrossName'],

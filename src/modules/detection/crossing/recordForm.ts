@@ -63,7 +63,6 @@ const usual = {
   tellBy: text => notice(text),
   save: {
     request: saveRecord,
-    success: null,
     done: '保存成功！',
     listed: ({ jckyid, towerId, deptId }) => listedCrossings('listRecode', { jckyid: jckyid || null, towerId, deptId }),
     subject: [...subject, 'surveydate'],

@@ -1,11 +1,12 @@
 import { context } from '@/core/context'
 import { notice } from '@/core/feedback'
-import { http, type Params } from '@/core/http'
+import { type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { askLines } from '@/domain/pick/lineTower'
 import { personField, stationItems } from '@/domain/pick/staff'
 import type { Tower } from '@/domain/towers/records'
 import type { Condition } from '@/kit/filter/listFilter'
+import { unrefused } from '@/kit/load/unrefused'
 
 // The earthing, infrared, X-ray and three-crossing screens choose among all lines of the company, with no grade first.
 
@@ -14,7 +15,7 @@ const linesOf = async (url: string, params?: Params) =>
   (await askLines({ method: 'get', url, params: { companyId: context.user.companyId, ...params } })) ?? []
 async function towersOf(lineId: string) {
   const url = '/olvuDetectionClresistance/chooseTowerCompany'
-  return asList((await http<Tower[]>({ method: 'get', url, params: { lineId } })).t)
+  return asList(await unrefused<Tower[]>({ method: 'get', url, params: { lineId } }))
 }
 /** The company's lines and their towers, for the `placeFields` of a form. */
 export const companyPlaces = (url = usualLines) => ({

@@ -85,8 +85,8 @@ export const wantsNoProblem = (code?: string) => String(code) === '1'
 export interface Save<R> {
   /** A record that has an `id` is to be changed, not made again. */
   request(record: R): Request
-  /** The status that means success, or a test for another sign of it; null where only a refusal in words counts. */
-  success: string | null | ((answer: SaveAnswer) => boolean)
+  /** The status that means success where it is not that of the request's family, or a test for another sign of it. */
+  success?: string | ((answer: SaveAnswer) => boolean)
   /** Covers the screen meanwhile, when not "保存中！". */
   wait?: string
   /** What a toast says of a record that needs no follow-up. */

@@ -1,6 +1,6 @@
 import { alert } from '@/core/feedback'
 import { http, ok } from '@/core/http'
-import { refusalText } from '@/kit/list/serverPage'
+import { refusalText } from '@/core/refusals'
 
 /** The record as the server has it now: the row that was tapped may be of this morning, and hold less. */
 export async function storedRecord<R>(url: string, id?: string): Promise<R | undefined> {

@@ -227,7 +227,7 @@ test('a stored record is changed under its id, date and people; a refusal keeps 
     detectDateStr: item.detectDateStr,
     detectUserId: 'u-liwei,u-wangfang',
   })
-  expect(question()?.text).toBe('保失败请联系管理员')
+  expect(question()?.text).toBe('保失败请联系管理员\n不行')
   expect(shownScreen()?.name).toBe('addInfrared')
 })
 

@@ -1,6 +1,7 @@
 import { context, onLogout } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { alert, loading } from '@/core/feedback'
+import { withReason } from '@/core/refusals'
 import { returnTo } from '@/core/screens'
 import { partnerCircuit, partnersKnown } from '@/domain/detection/circuitFields'
 import { detectionKinds, type TowerPrefill } from '@/domain/detection/kinds'
@@ -162,7 +163,7 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
       }),
       success: '1',
       done: '保存成功！',
-      refused: () => alert('提示', '保失败请联系管理员'),
+      refused: answer => alert('提示', withReason('保失败请联系管理员', answer)),
       async listed({ towerId, begunOn }) {
         const conditions = { sortType: '1', towerId, [kind.people]: me, startDateStr: begunOn }
         const list = await firstRows<Spot>(`/detect/find${kind.family}sPage`, conditions)

@@ -1,5 +1,5 @@
-import { http } from '@/core/http'
 import { asList } from '@/core/locals'
+import { unrefused } from '@/kit/load/unrefused'
 import type { CheckFacts, PointFacts } from './assumed'
 
 /** A place where a span between two towers crosses something. */
@@ -51,7 +51,7 @@ export const timeout = 15_000
 /** The standards for a type of crossing. */
 export async function getAcrossTypes(type?: string) {
   const url = '/across/getTowerInfoTByType'
-  return asList((await http<Standard[]>({ method: 'get', url, params: { type }, timeout })).t)
+  return asList(await unrefused<Standard[]>({ method: 'get', url, params: { type }, timeout }))
 }
 export function standardLabel({ name, voltageGrade, verticalDistance, horizontalDistance }: Standard) {
   const distances = Number(verticalDistance)

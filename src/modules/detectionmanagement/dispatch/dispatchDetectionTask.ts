@@ -1,6 +1,5 @@
-import { alert } from '@/core/feedback'
-import { http, refusedInWords } from '@/core/http'
 import { getTowerListByLineId } from '../lines'
+import { alertRefusal, store } from '@/core/refusals'
 import { kpis } from '../tasks/requests'
 import { dispatchForm, type Task } from './dispatchForm'
 
@@ -12,10 +11,7 @@ async function saveTask({ kpiName: _, ...task }: Task) {
     taskName: encoded(task.taskName),
     remarks: encoded(task.remarks),
   }
-  const what = { method: 'post', url: '/olvuXjKpiTask/saveTask', params, timeout: 60_000 } as const
-  const refusal = refusedInWords(await http(what))
-  if (refusal) void alert('提示', refusal)
-  return !refusal
+  return store({ method: 'post', url: '/olvuXjKpiTask/saveTask', params, timeout: 60_000 }, alertRefusal)
 }
 
 /** Dispatches the inspection of one KPI. */

@@ -1,5 +1,5 @@
 import { alert } from '@/core/feedback'
-import { http, ok } from '@/core/http'
+import { store } from '@/core/refusals'
 import { dictItems } from '@/kit/form/dictionaries'
 import { towersFrom } from '../lines'
 import { dispatchForm, type Task } from './dispatchForm'
@@ -7,12 +7,10 @@ import { dispatchForm, type Task } from './dispatchForm'
 /** What is known of a task from the warnings that it is dispatched for. */
 export type TaskForWarnings = Partial<Omit<Task, 'executiverId' | 'executiverName' | 'taskName'>>
 
-async function saveTask({ taskName: _, ...task }: Task) {
+function saveTask({ taskName: _, ...task }: Task) {
   const json = { ...task, periodCode: task.kpiId }
-  const what = { method: 'post', url: '/olvuDetectionWarn/saveTask', json, timeout: 60_000 } as const
-  const saved = ok(await http(what), '1')
-  if (!saved) void alert('保存失败，请重新提交！', '')
-  return saved
+  const what = { method: 'post', url: '/olvuDetectionWarn/saveTask', json, timeout: 60_000, success: '1' } as const
+  return store(what, (_, reason) => alert('保存失败，请重新提交！', reason))
 }
 
 interface Opening {

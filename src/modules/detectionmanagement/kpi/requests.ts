@@ -1,10 +1,10 @@
 import type { DictItem } from '@/core/dicts'
 import { http, ok, type Params, RequestFailed } from '@/core/http'
+import { refusalText } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { type Rows, rowsWith } from '@/kit/draft/lookUps'
 import { dictionaries } from '@/kit/form/dictionaries'
 import type { Page, Refusal } from '@/kit/list/pagedList'
-import { refusalText } from '@/kit/list/serverPage'
 import type { ItemDetails, ItemLabel, RecordFacts } from './assumed'
 
 /** What an inspection is about. The server says which items it has. */

@@ -1,5 +1,6 @@
 import { alert, busy, loading, toast } from '@/core/feedback'
 import { http, ok, tellFailed } from '@/core/http'
+import { refusalText } from '@/core/refusals'
 import { goto } from '@/core/screens'
 import { kindOf } from '@/domain/detection/kinds'
 import type { PhotoKey } from '@/domain/detection/standardKinds'
@@ -8,7 +9,7 @@ import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
-import { counted, refusalText, serverPage } from '@/kit/list/serverPage'
+import { counted, serverPage } from '@/kit/list/serverPage'
 import { type AssumedMembers, laterStates } from './assumed'
 
 /** A detection that the equipment has not passed, whether it still waits for a decision or has had one. */

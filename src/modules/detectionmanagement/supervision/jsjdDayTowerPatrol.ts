@@ -2,6 +2,7 @@ import { ref } from 'vue'
 import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
 import { ok } from '@/core/http'
+import { refusalOr } from '@/core/refusals'
 import { getPosition } from '@/core/position'
 import { ask, goto, whetherShown } from '@/core/screens'
 import { gotoDefectReport } from '@/domain/towers/nearby'
@@ -10,7 +11,6 @@ import type { RowLook } from '@/kit/list/listTable'
 import { hasDraft } from '@/kit/draft/keptDraft'
 import type { Recorded } from './jsjdDayPatrolJianCe'
 import { checkDistance, type DayPlan, detectionDraft, isRegular, type PlanTower, towersPage } from './requests'
-import { refusalOr } from '@/kit/list/serverPage'
 
 /** Regular detections have another colour than repeated ones. */
 const colored = (tower: PlanTower) => ({ ...tower, orderColor: isRegular(tower) ? '#3b9bae' : '#E99A15' })

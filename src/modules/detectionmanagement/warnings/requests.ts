@@ -1,7 +1,8 @@
 import { context } from '@/core/context'
 import { busy, toast } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
-import { counted, type PageRequest, refusalText, serverPage } from '@/kit/list/serverPage'
+import { refusalText } from '@/core/refusals'
+import { counted, type PageRequest, serverPage } from '@/kit/list/serverPage'
 
 /** One kind of detection that is due at one tower, or soon will be. */
 export interface Warning {

@@ -1,9 +1,10 @@
 import { confirm, loading, pick, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
+import { refusalText } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
-import { serverPage, refusalText } from '@/kit/list/serverPage'
+import { serverPage } from '@/kit/list/serverPage'
 import { factsRow } from '../shownFacts'
 import { doneText } from './requests'
 
@@ -41,7 +42,7 @@ export function robotPostionCtrl() {
     const request = { method: 'get', url: side.url, params: { postionId, id: robot.id } } as const
     let text: string | undefined
     try {
-      text = doneText(await loading(() => http(request)), `已${side.act}`)
+      text = await loading(() => doneText(request, `已${side.act}`))
     } finally {
       // without an answer the robot may be bound all the same, and after a refusal mostly a colleague's is: the position
       // must not go on asking for one

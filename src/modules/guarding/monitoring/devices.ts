@@ -1,7 +1,8 @@
 import { context } from '@/core/context'
 import { loading, showToastTop } from '@/core/feedback'
-import { http, httpBare } from '@/core/http'
+import { http } from '@/core/http'
 import { asList } from '@/core/locals'
+import { unrefused, unrefusedBare } from '@/kit/load/unrefused'
 import type { AssumedDeviceMembers } from './assumed'
 
 /** A camera on a tower. */
@@ -23,12 +24,12 @@ export interface Device extends AssumedDeviceMembers {
 export async function linesWithDevices() {
   const params = { userId: context.user.id }
   const request = { method: 'get', url: '/trans/findAllLineListForUser', params } as const
-  return asList((await httpBare<{ lineList?: { id: string; lineName: string }[] }>(request)).lineList)
+  return asList((await unrefusedBare<{ lineList?: { id: string; lineName: string }[] }>(request)).lineList)
 }
 /** The devices of one line, or of all. */
 export async function devicesOf(lineId = '') {
   const params = { lineId, userId: context.user.id }
-  return asList((await http<Device[]>({ method: 'get', url: '/trans/findMsEquiplinetxListForUser', params })).t)
+  return asList(await unrefused<Device[]>({ method: 'get', url: '/trans/findMsEquiplinetxListForUser', params }))
 }
 
 /** Has a device take a picture now, and shows what the server says to that. */

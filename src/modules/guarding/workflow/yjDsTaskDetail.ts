@@ -2,6 +2,7 @@ import { computed, shallowRef, watch } from 'vue'
 import { dayText, getNowDate } from '@/core/dates'
 import { alert, once, toast } from '@/core/feedback'
 import { http, ok, type Params, tellFailed } from '@/core/http'
+import { alertRefusal, store } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { ask, back, goto } from '@/core/screens'
 import { stepTaken } from '@/kit/draft/lookUps'
@@ -115,10 +116,10 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
     if (imagePath) enterInto(draft.form, { imagePath })
   })
 
-  const tellNotSaved = () => void alert('提示', '保存失败，请重新提交！')
+  const notSaved = '保存失败，请重新提交！'
   async function loadForm() {
     const task = await yjDsTaskDetail(id)
-    return task ? formOf(task) : tellNotSaved()
+    return task ? formOf(task) : void alert('提示', notSaved)
   }
   const saveFlowAndActivity = draft.saving({
     wait: '正在提交...',
@@ -141,8 +142,7 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
         comment,
       }
       const request = { method: 'post', url: '/fenraDundian/saveFlowAndActivity', params, timeout } as const
-      if (ok(await http(request), '0')) return '保存成功！'
-      tellNotSaved()
+      return (await store({ ...request, success: '0', refused: notSaved }, alertRefusal)) && '保存成功！'
     },
     lookUp: stepTaken({
       asksFirst: true,

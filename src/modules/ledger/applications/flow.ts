@@ -1,5 +1,6 @@
-import { alert } from '@/core/feedback'
+import { alert, busy } from '@/core/feedback'
 import { type Answer, http, ok, type Params } from '@/core/http'
+import { alertRefusal, store } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { approverPicker } from '@/domain/approvals/approvers'
 import type { Step } from '@/domain/approvals/flowStep'
@@ -217,8 +218,7 @@ export function ledgerChanges(memory?: Memory, shows?: Step[]) {
 }
 
 /** Sends an application with its approvers, or with an approver's decision. */
-export async function save(application: Application) {
-  const done = ok(await askCovered('提交中...', { method: 'post', url: '/dsjTzApply/save', json: application }), '0')
-  if (!done) void alert('提示', '系统错误，请联系管理员')
-  return done
+export function save(application: Application) {
+  const request = { method: 'post', url: '/dsjTzApply/save', json: application, timeout: 60_000 } as const
+  return busy('提交中...', () => store({ ...request, refused: '系统错误，请联系管理员' }, alertRefusal))
 }

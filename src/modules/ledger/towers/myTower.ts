@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { context } from '@/core/context'
-import { alert } from '@/core/feedback'
+import { alert, busy } from '@/core/feedback'
+import { store } from '@/core/refusals'
 import { goto } from '@/core/screens'
 import type { Tower } from '@/domain/towers/records'
 import { contains } from '@/kit/list/contains'
@@ -14,9 +15,7 @@ export function myTowerCtrl() {
   const deleting = ref(false)
   const ownerId = context.user.id
   async function deleteTower(id: string) {
-    const refusal = await deleteMyTower(id)
-    if (refusal) void alert('删除杆塔', refusal)
-    return !refusal
+    return busy('删除中...', () => store(deleteMyTower(id), refusal => alert('删除杆塔', refusal)))
   }
 
   return listScreen<Tower>({

@@ -5,7 +5,7 @@ import { counted, serverPage } from '@/kit/list/serverPage'
 /**
  * A request to the server that keeps the towers of this deployment: the main one, or the province's maintenance cloud.
  */
-const editRequest = (operation: string, params: Params): Request =>
+export const editRequest = (operation: string, params: Params): Request =>
   isProvincial()
     ? { server: 'cloud', method: 'post', url: `/base/app/${operation}`, params, timeout: 5000 }
     : { method: 'post', url: `/appTowerModify/${operation}`, params }

@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import type { DictItem } from '@/core/dicts'
 import { alert, busy, once } from '@/core/feedback'
 import { http, ok } from '@/core/http'
+import { refusalOr } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { back } from '@/core/screens'
 import { dictItems } from '@/kit/form/dictionaries'
@@ -21,7 +22,6 @@ import { pmsIdCheck } from '../lines/pmsId'
 import { isTaken } from '../verify/towerNumber'
 import { isStopped, type LedgerTower, towerSections } from './towerFields'
 import { towerModels } from './towerModels'
-import { refusalOr } from '@/kit/list/serverPage'
 
 /** A tower with its extension in the line ledger. */
 export interface TowerRecord extends LedgerTower {

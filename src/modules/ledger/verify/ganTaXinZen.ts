@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import type { DictItem } from '@/core/dicts'
 import { alert, busy, once, showToastTop } from '@/core/feedback'
 import { httpBare, type Params } from '@/core/http'
+import { store } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import type { Position } from '@/core/position'
 import { back, whetherShown } from '@/core/screens'
@@ -228,9 +229,7 @@ export function ganTaXinZenCtrl() {
       void alert('杆塔新增', `${line.lineName}已在台账中，已选为所属线路，请核对后重新提交。`)
     },
     async send() {
-      const refusal = await saveTower(tower())
-      if (refusal) void alert('杆塔新增', refusal)
-      return !refusal
+      return store(saveTower(tower()), refusal => alert('杆塔新增', refusal))
     },
     /**
      * The number was free on its line when the tower was sent: if it is taken now, the tower has arrived. Of a tower on

@@ -1,14 +1,15 @@
 import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
-import { http, type Params } from '@/core/http'
+import { type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto, onResumed } from '@/core/screens'
 import { isLocked, type Tower } from '@/domain/towers/records'
+import { unrefused } from '@/kit/load/unrefused'
 
 /** The towers near a place, or those of a line. The server takes GPS coordinates here as well as Baidu's. */
 export async function signTowers(longitudeBaidu: unknown, latitudeBaidu: unknown, more: Params = {}) {
   const params = { longitudeBaidu, latitudeBaidu, userid: context.user.id, ...more } as Params
-  return asList((await http<Tower[]>({ method: 'get', url: '/bas/chooseSignTower', params })).t)
+  return asList(await unrefused<Tower[]>({ method: 'get', url: '/bas/chooseSignTower', params }))
 }
 
 /** Runs when the user may have walked on with the phone in his pocket, not after a look at a message. */

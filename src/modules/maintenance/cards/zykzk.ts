@@ -1,11 +1,11 @@
 import { context } from '@/core/context'
 import { alert, confirm, loading } from '@/core/feedback'
-import { http } from '@/core/http'
+import { store } from '@/core/refusals'
 import { gotoDetail } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import { counted, serverPage } from '@/kit/list/serverPage'
-import { isUnrefused } from '../answers'
+import { sayBelow } from '../answers'
 import { heldRoles, rolesOf } from '../roles'
 import type { Sheet } from '../sheet'
 import { unitSearch } from '../unitSearch'
@@ -35,8 +35,8 @@ export function ZykzkCtrl({ item, ended }: { item: string | Pick<Sheet, 'id' | '
     if (!t?.jobcordAcceptanceList?.length) return alert('提示', '该控制卡没有验收完成，请先进行验收再进行重开申请!')
     if (!(await confirm('提示信息', '是否重开控制卡?'))) return
     const params = { id, currentUserId: userId }
-    const answer = await loading(() => http({ method: 'post', url: '/jxWorkTask/startAgain', params, timeout: 15_000 }))
-    if (!isUnrefused(answer)) return
+    const request = { method: 'post', url: '/jxWorkTask/startAgain', params, timeout: 15_000 } as const
+    if (!(await loading(() => store(request, sayBelow)))) return
     void alert('提示', '申请成功，技术员可以进行重开!')
     return true
   }

@@ -1,11 +1,10 @@
-import { http } from '@/core/http'
 import type { Time } from '../sheet'
 
 // A request and members that no real server is known to have; docs/servers/ lists them.
 
 /** Takes the log with the members that `jjbAppForm` gives it. `status` "0" keeps it, "1" submits it. */
 export const saveJjbPlanLog = (json: object) =>
-  http({ method: 'post', url: '/jjbPlanLog/saveJjbPlanLog', json, timeout: 30_000 })
+  ({ method: 'post', url: '/jjbPlanLog/saveJjbPlanLog', json, timeout: 30_000 }) as const
 
 /** A row that holds nothing but a text. A dispatch and a trip have such a text among their members. */
 export interface Note {

@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { alert, once, showToastTop } from '@/core/feedback'
-import { refusedInWords } from '@/core/http'
+import { alertRefusal, store } from '@/core/refusals'
 import { back, beforeLeaving } from '@/core/screens'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { isUser, repeatable } from '@/kit/draft/lookUps'
@@ -90,9 +90,7 @@ export function jjbPlanLogAddCtrl({ item, dutyDateStr = item ? dutyDay(item) : '
       const renewed = () => (status === '1' ? renewsFormAsShown(draft.form, titled, renewal) : renewal())
       if (item?.id && !(await renewed())) return false
       const json = { ...draft.form, ...(item?.id && { id: item.id }), ...filledLists(), status }
-      const refusal = refusedInWords(await saveJjbPlanLog(json))
-      if (refusal) void alert('提示', refusal)
-      return !refusal
+      return store(saveJjbPlanLog(json), alertRefusal)
     },
     // there is one log a day: sent twice, it is only written over
     lookUp: repeatable,

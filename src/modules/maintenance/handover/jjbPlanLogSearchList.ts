@@ -1,12 +1,12 @@
 import { alert, busy, confirm, loading, notice, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
+import { refusalText } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { goHome, goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { isUser } from '@/kit/draft/lookUps'
 import { listScreen } from '@/kit/list/listScreen'
 import { orShownAnew } from '@/kit/list/sendAndTell'
-import { refusalText } from '@/kit/list/serverPage'
 import { orNothing } from '@/kit/load/orNothing'
 import { checkAdd, dutyDay, findPlanLogDetail, logPages, type LogRow } from './requests'
 

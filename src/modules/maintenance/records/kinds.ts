@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { readDate } from '@/core/dates'
-import { type Answer, ok, refusedInWords } from '@/core/http'
+import { type Answer, ok } from '@/core/http'
+import { refusedInWords } from '@/core/refusals'
 import type { StateTaking } from '@/core/screens'
 import { format } from '@/kit/dates/format'
 import { type Field, textOf } from '@/kit/form/fields'

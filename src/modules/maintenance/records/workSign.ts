@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { alert, toast } from '@/core/feedback'
 import { http, ok, tellFailed } from '@/core/http'
+import { withReason } from '@/core/refusals'
 import { back, beforeLeaving, goHome, returnTo, useShown } from '@/core/screens'
 import { byId, type Rows, rowsWith } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
@@ -99,7 +100,7 @@ export function workSignCtrl({ item, messageId }: WorkSignParams): Signing {
         tellFailed(failure, () => toast('保存签名失败', 'bottom'))
         throw failure
       })
-      if (!ok(answer, '0')) toast('保存签名失败!', 'bottom')
+      if (!ok(answer, '0')) toast(withReason('保存签名失败!', answer), 'bottom')
       return ok(answer, '0')
     },
     // a message does not say whose signature its record waits for: the user is asked

@@ -1,8 +1,8 @@
 import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
-import { http } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
+import { unrefused } from '@/kit/load/unrefused'
 import type { Whose } from '@/kit/signature/whose'
 
 /** One signature that a record waits for. */
@@ -53,7 +53,7 @@ export type Ticket = { id: string; ticketStatus: string; ticketCode?: string; li
 /** The work tickets that wait for the user. */
 export async function waitingTickets() {
   const params = { ticketIssueId1: context.user.id }
-  return asList((await http<Ticket[]>({ method: 'post', url: '/jxgl/getSignatureByUserId', params, timeout: 2500 })).t)
+  return asList(await unrefused<Ticket[]>({ method: 'post', url: '/jxgl/getSignatureByUserId', params, timeout: 2500 }))
 }
 
 /** The signatures of a briefing, in their order. */

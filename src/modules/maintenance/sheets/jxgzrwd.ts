@@ -1,12 +1,14 @@
 import { context } from '@/core/context'
 import { alert, loading, toast } from '@/core/feedback'
 import { http } from '@/core/http'
+import { store } from '@/core/refusals'
 import { gotoDetail } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { orShownAnew } from '@/kit/list/sendAndTell'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { whoseTurn } from '@/kit/paper/paperSteps'
+import { sayBelow } from '../answers'
 import { heldRoles, rolesOf } from '../roles'
 import { hasEnded, type Sheet, timeText } from '../sheet'
 import { leads, paperSteps, signatureDue } from '../steps'
@@ -14,8 +16,8 @@ import { unitSearch } from '../unitSearch'
 
 async function startWork({ id, lSignDateXk }: Sheet) {
   if (!lSignDateXk) return alert('提示', '工作票中未进行许可，请联系调度室!')
-  await loading(() => http({ method: 'post', url: '/jxWorkTask/sgSaveData', params: { rwdId: id }, timeout: 5000 }))
-  gotoDetail('jxgkRecords', id)
+  const start = { method: 'post', url: '/jxWorkTask/sgSaveData', params: { rwdId: id }, timeout: 5000 } as const
+  if (await loading(() => store(start, sayBelow))) gotoDetail('jxgkRecords', id)
 }
 const openSheet = ({ id }: Sheet) => gotoDetail('jxgzrwdAdd', { id })
 async function deleteRwd({ id }: Sheet) {

@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
-import { toast } from '@/core/feedback'
-import { encodeParams, http, type Params, refusedInWords } from '@/core/http'
+import { encodeParams, http, type Params } from '@/core/http'
+import { store } from '@/core/refusals'
+import { sayBelow } from '../answers'
 import type { SheetPictures } from '../assumed'
 import { type Sheet, type Time, timeText, type WorkText } from '../sheet'
 
@@ -28,13 +29,10 @@ export const fromUser = (name: `/User/${string}`, params: Params) =>
 export const askUser = <T>(name: `/User/${string}`, params: Params, timeout = 5000) =>
   http<T>({ ...fromUser(name, params), timeout })
 
-/** Stores what was chosen or entered on a sheet. Nobody knows its statuses: only a refusal in words counts. */
-export async function saveGzrwdList(id: string, entered: Params) {
-  const refusal = refusedInWords(
-    await askUser('/User/saveGzrwdList', { id, currentUserId: context.user.id, ...entered }),
-  )
-  if (refusal) toast(refusal, 'bottom')
-  return !refusal
+/** Stores what was chosen or entered on a sheet. */
+export function saveGzrwdList(id: string, entered: Params) {
+  const request = fromUser('/User/saveGzrwdList', { id, currentUserId: context.user.id, ...entered })
+  return store({ ...request, timeout: 5000 }, sayBelow)
 }
 
 export const getWwcZywb = (id: string) => askUser<WorkText[]>('/User/getWwcZywb', { id })

@@ -181,14 +181,17 @@ describe('a sheet', () => {
     expect(ctrl.modeText(modes[1])).toBeUndefined()
   })
 
-  it.each([{ status: '1' }, null])('takes a choice answered %o for stored', async reply => {
+  it.each([
+    [null, [], '电话许可'],
+    [{ status: '1', flag: '任务单已终结' }, ['任务单已终结'], undefined],
+  ])('after the answer %o to a choice tells %o, and shows %s', async (reply, told, shown) => {
     const ctrl = await detail('wujun', { workStatus: '030', licenseMode: undefined })
     answer(save, () => reply)
     void ctrl.chooseMode(modes[0])
     await settled()
     await tapSheet('电话许可')
-    expect(toasts()).toEqual([])
-    expect(ctrl.modeText(modes[0])).toBe('电话许可')
+    expect(toasts()).toEqual(told)
+    expect(ctrl.modeText(modes[0])).toBe(shown)
   })
 
   it.each([

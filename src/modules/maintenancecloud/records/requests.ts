@@ -1,8 +1,8 @@
 import { context } from '@/core/context'
 import { alert, loading, showToastTop } from '@/core/feedback'
 import { type Params, tellFailed } from '@/core/http'
+import { refusalText } from '@/core/refusals'
 import { allPages } from '@/kit/draft/lookUps'
-import { refusalText } from '@/kit/list/serverPage'
 import { orNothing } from '@/kit/load/orNothing'
 import { cloudAsk, cloudList, cloudPage, cloudRead, cloudSave, succeeded } from '../cloud'
 import {
@@ -93,7 +93,7 @@ export async function updateRecordTask(record: DayRecord, change: Pick<DayRecord
   const { id, groupTaskId } = record
   async function send() {
     const answer = await cloudAsk('updateRecordTask', { id, groupTaskId, ...change }, true)
-    if (!succeeded(answer)) showToastTop(`操作失败!${refusalText(answer) || refusalText(answer.DTS)}`)
+    if (!succeeded(answer)) showToastTop(`操作失败!${refusalText(answer)}`)
     return succeeded(answer)
   }
   const isTaken = (ended?: DayRecord) => !!ended && stageOf(ended) === stageOf({ ...record, ...change })

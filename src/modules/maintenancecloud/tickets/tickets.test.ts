@@ -59,7 +59,7 @@ test.each([
 
 test.each([
   ['is taken', undefined, '签名成功!', picture('a')],
-  ['is refused', () => refused('签发失败'), '签名失败', undefined],
+  ['is refused', () => refused('该工作票已作废'), '签名失败\n该工作票已作废', undefined],
   ['gets no answer', silence, '签名失败', undefined],
 ])("the issuer's signature %s", async (_what, cloud, said, kept) => {
   const ctrl = await opened('sunhao', () => (wospListsCtrl({ title: '' }), GzpqfCtrl({ item: ticket(1) })))

@@ -2,6 +2,7 @@ import { onScopeDispose, ref } from 'vue'
 import { getGPSDisance } from '@/core/distance'
 import { alert } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
+import { refusalOr } from '@/core/refusals'
 import { getPosition } from '@/core/position'
 import { peopleTracks } from '@/domain/maps/dayTrack'
 import { surroundings } from '@/domain/maps/surroundings'
@@ -10,7 +11,6 @@ import { createMap, type FieldMap, type Point, point } from '@/kit/map/map'
 import type { Edition, Towers } from './editions'
 import { markPanel } from './marks'
 import { type BoardItem, boardStaff } from './staff'
-import { refusalOr } from '@/kit/list/serverPage'
 
 /** The layers, the lowest first. A mark on a higher one covers those below, and is tapped first. */
 const layerNames =

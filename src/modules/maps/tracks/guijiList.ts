@@ -1,14 +1,14 @@
 import { context, keptAtLogout } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { alert, busy, confirm, once, showToastTop } from '@/core/feedback'
-import { refusedInWords } from '@/core/http'
+import { alertRefusal, store } from '@/core/refusals'
 import { goto } from '@/core/screens'
 import { keptTracks, openTracks, type Track, tracks } from '@/domain/local/tracks'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
-import { serverPage, whileFull, refusalText } from '@/kit/list/serverPage'
+import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { track } from '@/plugins/track'
-import { type CloudTrack, deleteCloudTrack } from './requests'
+import { type CloudTrack, deletionOf } from './requests'
 import { messageOf, tellDatabase } from './service'
 import { stopTrack } from './stopTrack'
 import { uploadGuiji } from './upload'
@@ -56,10 +56,7 @@ function showGuijiDetail(row: TrackRow) {
 /** Deletes a track where it is stored. Returns true when it is gone; if not, the user has been told why. */
 async function remove({ id, local }: TrackRow) {
   if (local) return qavdb.transaction([tracks.remove({ id })]).then(() => true, tellDatabase)
-  const answer = await busy('加载中...', () => deleteCloudTrack(id))
-  if (!refusedInWords(answer)) return true
-  void alert('提示', refusalText(answer))
-  return false
+  return busy('加载中...', () => store(deletionOf(id), alertRefusal))
 }
 
 /** The user's finished tracks that are only on the phone, and everybody's on the server. */

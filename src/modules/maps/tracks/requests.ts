@@ -1,4 +1,3 @@
-import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { TrackTarget } from '@/domain/towers/navigation'
 import type { Degrees } from '@/domain/towers/records'
@@ -41,5 +40,5 @@ export const trackDetail = (id: string) =>
     params: { id },
     timeout: 200_000,
   })
-export const deleteCloudTrack = (id: string) =>
-  httpBare({ method: 'get', url: '/bas/deleteGuijiById', params: { id }, timeout: 150_000 })
+export const deletionOf = (id: string) =>
+  ({ method: 'get', url: '/bas/deleteGuijiById', params: { id }, timeout: 150_000 }) as const

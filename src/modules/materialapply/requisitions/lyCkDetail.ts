@@ -2,11 +2,11 @@ import { ref } from 'vue'
 import { context } from '@/core/context'
 import { alert, loading } from '@/core/feedback'
 import { http } from '@/core/http'
+import { refusalText } from '@/core/refusals'
 import { back, goHome } from '@/core/screens'
 import { applicationLines } from '@/domain/material/applicationLines'
 import { payloadOf, storeQuery } from '@/domain/material/labels'
 import { listScreen } from '@/kit/list/listScreen'
-import { refusalText } from '@/kit/list/serverPage'
 
 interface Outbound {
   materialName?: string

@@ -1,12 +1,12 @@
 import { alert, confirm, once, toast } from '@/core/feedback'
 import { context } from '@/core/context'
 import { http, ok, type Params, tellFailed } from '@/core/http'
+import { refusalText } from '@/core/refusals'
 import { back } from '@/core/screens'
 import type { Step } from '@/domain/approvals/flowStep'
 import type { KeptForm } from '@/kit/draft/keepEntered'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { showsTheSame } from '@/kit/form/seenFirst'
-import { refusalText } from '@/kit/list/serverPage'
 import { type Check, passes } from '@/kit/form/checks'
 
 /** What a form is opened for. */
@@ -68,7 +68,7 @@ export function flowDecision({ url, form, signed, checks, params, shown, now, se
       const words = typeof answer.t === 'string' ? answer.t : refusalText(answer)
       if (refusesInWords && ok(answer, '1') && words) void alert('提示', words)
       else if (!latest || isWithdrawn()) void alert('审核失败，该申请可能已被撤回或删除，请返回列表核对！', '')
-      else void alert('审核失败，请重新提交！', '')
+      else void alert('审核失败，请重新提交！', words)
     },
     lookUp: stepTaken({
       // a decision does not name its step: after a colleague has taken it, the decision would count for the next one

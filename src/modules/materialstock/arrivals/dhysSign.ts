@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { alert, loading, toast } from '@/core/feedback'
 import { http, ok, type Request, tellFailed } from '@/core/http'
+import { withReason } from '@/core/refusals'
 import { back, goHome } from '@/core/screens'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
@@ -23,7 +24,7 @@ export interface ArrivalSignParams {
 /** Posts a signature. Returns nothing when the server has refused it, which the user has been told. */
 export async function postSignature(request: Omit<Request, 'method'>) {
   const answer = await http({ method: 'post', timeout: 60_000, quiet: true, ...request })
-  return ok(answer, 0) || void toast('保存签名失败!', 'bottom')
+  return ok(answer, 0) || void toast(withReason('保存签名失败!', answer), 'bottom')
 }
 /** Tells the user that a signature got no answer. It stays on the pad: the next tap looks up whether it arrived. */
 export const notSigned = (failure: unknown) => tellFailed(failure, () => toast('保存签名失败', 'bottom'))

@@ -1,7 +1,8 @@
 import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { loading } from '@/core/feedback'
-import { http, type Params, refusedInWords } from '@/core/http'
+import { http, type Params } from '@/core/http'
+import { refusedInWords } from '@/core/refusals'
 import {
   getMaterialId,
   getMaterialInfo,

@@ -1,5 +1,6 @@
 import { alert, confirm, prompt, toast } from '@/core/feedback'
 import { http, ok } from '@/core/http'
+import { withReason } from '@/core/refusals'
 import { goto } from '@/core/screens'
 import { materialSave } from '@/domain/material/answers'
 import { isCount, storeQuery, scanLabel } from '@/domain/material/labels'
@@ -75,7 +76,7 @@ export function qswzlbCtrl() {
     about: (id: string) => id,
     async send(id: string, _before: number, splitNum: number) {
       const answer = await http(storeQuery('/Material/splitSubMaterial', { id, splitNum }))
-      return ok(answer, '0') || void toast('拆分失败', 'bottom')
+      return ok(answer, '0') || void toast(withReason('拆分失败', answer), 'bottom')
     },
     lookUp: byId(splitOf, (id: string, before: number, splitNum: number) => ({ id, before, left: before - splitNum })),
   })

@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { alert, confirm, loading } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
+import { withReason } from '@/core/refusals'
 import { payloadOf, storeQuery, type MaterialRecord, refuseLabel, scanLabel } from '@/domain/material/labels'
 import { byId } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
@@ -25,7 +26,7 @@ export function subReturnCtrl() {
     about: ({ id }: Holding) => id,
     async send(_held: Holding, params: Params) {
       const answer = await http({ method: 'post', url: '/Material/saveSubMaterial', params, timeout: 5000 })
-      return !!payloadOf(answer) || void alert('入库失败', '请联系管理员')
+      return !!payloadOf(answer) || void alert('入库失败', withReason('请联系管理员', answer))
     },
     lookUp: byId(usedUp, ({ id, ckId, subDetail, materialInfo }: Holding) => ({
       id,

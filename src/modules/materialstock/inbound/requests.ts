@@ -6,6 +6,7 @@ import { payloadOf, storeQuery, type MaterialRecord } from '@/domain/material/la
 import { allPages } from '@/kit/draft/lookUps'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { unlessLost } from '@/kit/load/unlessLost'
+import { unrefused } from '@/kit/load/unrefused'
 
 /** A purchase receipt application. */
 export interface Receipt {
@@ -123,7 +124,7 @@ export const getMaterialInfoRK = async (mCId?: string) =>
   payloadOf(await http<InboundInfo>(storeQuery('/Material/getMaterialInfoRK', { mCId })))
 export const getZyList = (cId: string) => http<unknown[] | undefined>(storeQuery('/Material/getZyList', { cId }))
 export const findGysList = async () =>
-  asList((await http<{ id: string; name: string }[] | undefined>(storeQuery('/Material/findGysList'))).t)
+  asList(await unrefused<{ id: string; name: string }[]>(storeQuery('/Material/findGysList')))
 
 /** An item of an application for inspection, as it stands today. */
 interface Inspected {

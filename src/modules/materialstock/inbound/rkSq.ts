@@ -1,4 +1,5 @@
 import { http, ok, tellFailed } from '@/core/http'
+import { refusalText } from '@/core/refusals'
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { dayOrToday } from '@/core/dates'
@@ -15,7 +16,6 @@ import { enterInto, nameRow } from '@/kit/form/entries'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { renew } from '@/kit/form/renew'
-import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type Receipt, type ReceiptLine, receiptPage, waiting } from './requests'
 

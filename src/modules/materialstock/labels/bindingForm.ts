@@ -2,6 +2,7 @@ import { reactive, toRef } from 'vue'
 import { context } from '@/core/context'
 import { alert, loading } from '@/core/feedback'
 import { http, type Params, type Request } from '@/core/http'
+import { withReason } from '@/core/refusals'
 import { back } from '@/core/screens'
 import {
   findTypeList,
@@ -124,7 +125,8 @@ export function bindingForm(batch?: object) {
     about: (labels: string[]) => labels,
     overlaps: haveCommon,
     async send(_labels: string[], request: Request, _numbers: string[]) {
-      return !!payloadOf(await http(request)) || void alert('保存失败', '请确认参数')
+      const answer = await http(request)
+      return !!payloadOf(answer) || void alert('保存失败', withReason('请确认参数', answer))
     },
     note(_labels: string[], _request: Request, numbers: string[]) {
       const { materialId: id, pDate } = pageData

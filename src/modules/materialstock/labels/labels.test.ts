@@ -252,7 +252,7 @@ test('one label is bound to the material that is shown, with its own sub-materia
   expect(asked('GET /Material/saveQrCodeRelation')).toEqual({ ...sent, ...by })
   expect(await said()).toEqual({ title: '编码绑定', text: '保存完成' })
   await save()
-  expect(await said()).toEqual({ title: '保存失败', text: '请确认参数' })
+  expect(await said()).toEqual({ title: '保存失败', text: '请确认参数\n参数错误' })
 })
 
 test('a material whose record did not come is bound with its sub-materials all the same', async () => {

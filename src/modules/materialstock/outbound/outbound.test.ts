@@ -395,7 +395,7 @@ test('a quick count is a whole number or all that is left, and a refusal leads t
   screen.state.entries.rkNum = '51'
   await save(screen)
   await said()
-  expect(await said()).toEqual({ title: '出库失败', text: '请联系管理员' })
+  expect(await said()).toEqual({ title: '出库失败', text: '请联系管理员\n库存不足' })
   expect(shownScreen()?.name).toBe('quickCkList')
 })
 

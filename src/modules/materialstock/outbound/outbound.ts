@@ -1,6 +1,7 @@
 import { reactive, toRef } from 'vue'
 import { alert, loading, once } from '@/core/feedback'
 import { http, type Request } from '@/core/http'
+import { withReason, refusalOr } from '@/core/refusals'
 import {
   askMaterial,
   payloadOf,
@@ -117,7 +118,10 @@ export function outboundScreen(state: State, way: Way) {
       async send(request: Request) {
         const answer = await http(request)
         if (payloadOf(answer)) return true
-        const closed = alert('出库失败', way.refusal ?? (answer.flag || '请联系管理员'))
+        const closed = alert(
+          '出库失败',
+          way.refusal ? withReason(way.refusal, answer) : refusalOr(answer, '请联系管理员'),
+        )
         if (way.leavesRefused) void closed.then(way.leave)
       },
       lookUp: way.lookUp ?? byId(sent => issuedItem(sent, state, way.tookIt), itemNow),

@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { alert, confirm, loading } from '@/core/feedback'
 import { gotoDetail, returnTo } from '@/core/screens'
 import { http } from '@/core/http'
+import { withReason } from '@/core/refusals'
 import { materialPage, materialRows } from '@/domain/material/answers'
 import { payloadOf, getMaterialInfo } from '@/domain/material/labels'
 import { byId } from '@/kit/draft/lookUps'
@@ -32,7 +33,7 @@ export function quickCkListCtrl() {
     {
       async send() {
         const answer = await http(ckRecord('saveQuickApply', { applicant: context.user.id }, 'get'))
-        return !!payloadOf(answer) || void alert('操作失败', '请联系管理员')
+        return !!payloadOf(answer) || void alert('操作失败', withReason('请联系管理员', answer))
       },
       // an item leaves the list once there is an application for it
       lookUp: byId(async () => {

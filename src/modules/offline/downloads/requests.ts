@@ -1,5 +1,6 @@
 import { context, isProvincial } from '@/core/context'
 import type { Answer } from '@/core/http'
+import { refusalText } from '@/core/refusals'
 import { asList, saveSetting } from '@/core/locals'
 import { type SentFault, type SentFaultOrder, storeFaults } from '@/domain/local/faults'
 import { type SentPlan, type SentPlanTower, storeDayPlan } from '@/domain/local/planDownloads'
@@ -21,7 +22,6 @@ import {
   unreadable,
   unwatched,
 } from '@/kit/download/download'
-import { refusalText } from '@/kit/list/serverPage'
 import { orNothing } from '@/kit/load/orNothing'
 
 // The downloads: each asks, checks the answer, and stores it. Those of the base data, the risk library and the parts of

@@ -176,7 +176,7 @@ test('a refusal and a lost answer keep the report, and make one case; a photo th
   const { id } = draft
   answer(post('insertDangerous'), () => ({ status: '0' }))
   await next().catch(() => {})
-  expect({ toast: toasts().at(-1), id: draft.id }).toEqual({ toast: '上报失败，请重试!', id })
+  expect({ toast: toasts().at(-1), id: draft.id }).toEqual({ toast: '操作未完成，请重试!', id })
   loseAnswer(post('insertDangerous'))
   await expect(next()).rejects.toThrow()
   await next()
@@ -248,31 +248,11 @@ test('nothing can be corrected under a case whose photos take their time, until 
   expect(askedAll(post('insertDangerous'))).toHaveLength(1)
 })
 
-test('a report that is answered with another status is taken when it stands among the open cases', async () => {
-  answer(post('insertDangerous'), (...what) => (demo[post('insertDangerous')](...what), { status: '0' }))
-  const { draft, list, next } = await filled()
-  const { id } = draft
-  const open = client.answers[get('getDangerRecordList')]
-  // a list that is refused at first does not say that the case has not arrived
-  answer(get('getDangerRecordList'), () => new Reply(403))
-  await next().catch(() => {})
-  answer(get('getDangerRecordList'), open)
-  await next()
-  expect(askedAll(post('insertDangerous'))).toHaveLength(1)
-  expect(list.rows[0].id).toEqual(id)
-  expect(draft.id).not.toBe(id)
-  expect(toasts().at(-1)).toEqual('上报成功！')
-})
-
-test.each([
-  ['has no open cases', { status: '1' }, '该杆塔已停运'],
-  ['gets no list of them', { status: '9' }, '服务器返回了无法识别的内容，请稍后再试!'],
-])('a case that the server refuses is told, also to who %s', async (_case, list, told) => {
+test('a case that the server refuses is told, and stays in the form', async () => {
   answer(post('insertDangerous'), () => ({ status: '9', flag: '该杆塔已停运' }))
-  answer(get('getDangerRecordList'), () => list)
   const { draft, next } = await filled()
-  await next().catch(() => {})
-  expect({ toasts: toasts(), text: draft.form.recordRemarks }).toEqual({ toasts: [told], text: '树高' })
+  await next()
+  expect({ toasts: toasts(), text: draft.form.recordRemarks }).toEqual({ toasts: ['该杆塔已停运'], text: '树高' })
 })
 
 test('the cases that stand after a refusal do not tell that the last one has not arrived', async () => {

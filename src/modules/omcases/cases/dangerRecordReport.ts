@@ -4,7 +4,7 @@ import type { Position } from '@/core/position'
 import { classificationChain, classificationFields } from '@/domain/classification/classification'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { riskPhotos } from '@/domain/danger/attachments'
-import { newRecord, uriText } from '@/domain/danger/dangerRecord'
+import { uriText, newRecord } from '@/domain/danger/dangerRecord'
 import { reported } from '@/domain/danger/events'
 import { caseById, sendCase } from '@/domain/report/hazardCase'
 import { reportPlace } from '@/domain/report/reportPlace'
@@ -95,7 +95,7 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
   const save = draft.saving({
     name: '记录',
     wait: '隐患提交中...',
-    send: () => sendCase(draft.id, record()),
+    send: () => sendCase(record()),
     lookUp: caseById(() => draft.id),
     // what `arrived` needs of this case: by then the form may hold the next one. The members are stored with the drafts
     // on the phones, and keep their names

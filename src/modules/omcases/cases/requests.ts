@@ -1,6 +1,7 @@
 import { http, type Params, RequestFailed } from '@/core/http'
+import { isTaken } from '@/core/refusals'
 import { asList } from '@/core/locals'
-import { type DangerRecord, type Flow, isAccepted, timesTaken, whoTook } from '@/domain/danger/dangerRecord'
+import { type DangerRecord, type Flow, timesTaken, whoTook } from '@/domain/danger/dangerRecord'
 import { stepTaken } from '@/kit/draft/lookUps'
 
 /** The members that describe a case in words. `codedMembers` hold values of the case dictionaries. */
@@ -86,7 +87,7 @@ export const getDangerRecord = async (id: string) => (await get<Case>('/olvuHidd
 /** Throws if the server refuses, which the user is told: a refusal must not pass for an empty list. */
 export async function getRows<R>(url: string, params: Params) {
   const answer = await get<R[]>(url, params)
-  if (!isAccepted(answer)) throw new RequestFailed(url, 200)
+  if (!isTaken(answer, { url })) throw new RequestFailed(url, 200)
   return asList(answer.t)
 }
 export const getAudits = (id: string) => getRows<Flow>('/olvuHiddenDangerYJ/getDangerRecordFlowsSH', { id })

@@ -1,4 +1,4 @@
-import { http, type Params } from '@/core/http'
+import { type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
 import { goto, gotoDetail } from '@/core/screens'
@@ -6,6 +6,7 @@ import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import { isOM } from '@/domain/danger/edition'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
+import { unrefused } from '@/kit/load/unrefused'
 
 /** The records of a tower, all on one page. A refused renewal leaves the rows that are shown. */
 function records(url: string, params: Params | undefined, open: (row: DangerRecord) => void) {
@@ -25,7 +26,7 @@ async function nearby() {
   const { lontitude, latitude } = await getPosition({ approximate: true })
   // the server takes the GPS position under these names
   const params = { recordJdBaidu: lontitude, recordWdBaidu: latitude }
-  return asList((await http<DangerRecord[]>({ method: 'get', url: '/danger/getRecordByDistance', params })).t)
+  return asList(await unrefused<DangerRecord[]>({ method: 'get', url: '/danger/getRecordByDistance', params }))
 }
 
 /** The records that `params` asks for; when `from` is 1, those near the phone. */

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { alert, busy, choose } from '@/core/feedback'
-import { http, RequestFailed } from '@/core/http'
+import { RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
 import { onNewDay } from '@/core/screens'
@@ -11,7 +11,7 @@ import { signIn } from '@/domain/visit/signIn'
 import { placeFields } from '@/domain/visit/target'
 import { closeWithTask } from '@/domain/visit/taskOfDay'
 import { onServer } from '@/kit/record/storedFiles'
-import { unrefusedBare } from '@/kit/load/unrefused'
+import { unrefusedBare, unrefused } from '@/kit/load/unrefused'
 import {
   type ChannelItem,
   type ChannelRecord,
@@ -133,7 +133,7 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
       else if (!channel.opid || !state.currentPosition) state.currentPosition = await getPosition()
       const { lontitude: longitudeBaidu, latitude: latitudeBaidu } = state.currentPosition
       const params = { longitudeBaidu, latitudeBaidu, userid: context.user.id, taskFlag: 1, tdkhFlag: 1 }
-      return asList((await http<{ towerName: string }[]>({ method: 'get', url: '/map/chooseSignTower', params })).t)
+      return asList(await unrefused<{ towerName: string }[]>({ method: 'get', url: '/map/chooseSignTower', params }))
     })
     if (!towers.length) return alert('附近杆塔', '附近暂无杆塔')
     await choose(

@@ -1,6 +1,7 @@
 import { reactive, ref, shallowRef } from 'vue'
 import { alert } from '@/core/feedback'
 import { http, ok } from '@/core/http'
+import { refusalOr } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import type { Position } from '@/core/position'
 import { getUnitId } from '@/core/roles'
@@ -10,7 +11,6 @@ import { type Loading, loadOnce } from '@/kit/load/loadOnce'
 import { type FieldMap, point } from '@/kit/map/map'
 import { dangerPictures, staffPictures } from '@/domain/maps/pictures'
 import { textOr, type MapWindow } from '@/domain/maps/windows'
-import { refusalOr } from '@/kit/list/serverPage'
 
 /** The mark of an open hazard or defect, and the layer that it lies on. */
 export function dangerMark(danger: MapDanger, id: string): Drawn | undefined {

@@ -30,7 +30,7 @@ interface ReportKind {
   tower: (note: QuickNote) => Tower | undefined
   /** The checks before it is sent: the first that fails is told. */
   gaps: (form: ReportForm, photos: number) => Check[]
-  send: (id: string, record: Params) => Promise<boolean>
+  send: (record: Params) => Promise<boolean>
   lookUp: typeof caseById
   params: (form: ReportForm) => Params
   /** The user's own reports of this kind. */
@@ -47,7 +47,7 @@ const defect: ReportKind = {
   fields: defectFields,
   tower: ({ towerId, towerName }) => (towerId ? { id: towerId, towerName: towerName ?? '' } : undefined),
   gaps: defectGaps,
-  send: (_, record) => sendReport('/recordYJ/insertDangerous', record),
+  send: record => sendReport('/recordYJ/insertDangerous', record),
   lookUp: id => reportById(id, '/recordYJ/getDangerDetail'),
   params: defectParams,
   listUrl: '/recordYJ/historyDangerList',

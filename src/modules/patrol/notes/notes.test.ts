@@ -462,9 +462,6 @@ test('a report that was left half done files the note once, and keeps what was w
   answer('POST /olvuHiddenDangerYJ/insertDangerous', () => ({ status: '1', flag: '保存失败' }))
   await ctrl.next()
   expect({ toast: toasts().at(-1), id: ctrl.draft.id }).toEqual({ toast: '保存失败', id: first.ctrl.draft.id })
-  answer('POST /olvuHiddenDangerYJ/insertDangerous', () => '')
-  await ctrl.next().catch(() => {})
-  expect({ toast: toasts().at(-1), id: ctrl.draft.id }).toEqual({ toast: '上报失败，请重试!', id: first.ctrl.draft.id })
   answer('POST /olvuHiddenDangerYJ/insertDangerous', () => ({ status: '1' }))
   await ctrl.next()
   expect(asked('POST /olvuHiddenDangerYJ/insertDangerous')).toMatchObject({

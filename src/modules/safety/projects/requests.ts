@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import type { DictItem } from '@/core/dicts'
 import { alert, notice } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
+import { withReason } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { stationUsers, teamItems } from '@/domain/pick/staff'
 import { listIn, type Rows, rowsWith } from '@/kit/draft/lookUps'
@@ -118,11 +119,12 @@ export async function findByPhotos(
   const rows = latest.rows.filter(row => (row.startFiles ?? '').split(',').some(path => sent.includes(path)))
   return rows.length ? { rows } : rowsWith(latest, { startFiles })
 }
-export const tellNotSaved = () => void notice('保存失败，请联系管理员！')
+export const tellNotSaved = (answer?: unknown) => void notice(withReason('保存失败，请联系管理员！', answer))
 /** True when the server has taken the record. */
 export async function sendRecord(name: 'saveScene' | 'saveDayReport', params: Params) {
-  if (ok(await post(name, params), '1')) return true
-  tellNotSaved()
+  const answer = await post(name, params)
+  if (ok(answer, '1')) return true
+  tellNotSaved(answer)
 }
 
 /** Deletes a project or a scene. A user who may not do that is told why. */

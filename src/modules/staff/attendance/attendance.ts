@@ -5,6 +5,7 @@ import { getGPSDisance } from '@/core/distance'
 import { alert, busy, prompt, toast } from '@/core/feedback'
 import { httpBare, ok } from '@/core/http'
 import type { Position } from '@/core/position'
+import { withReason } from '@/core/refusals'
 import { every, onResumed } from '@/core/screens'
 import { isLost } from '@/core/upload'
 import { pickDate } from '@/kit/dates/pickDate'
@@ -178,7 +179,7 @@ export function attendanceCtrl() {
       hideButtons()
       throw failure
     })
-    if (!ok(answer, 1)) return void tell(answer.alert || '打卡失败')
+    if (!ok(answer, 1)) return void tell(answer.alert || withReason('打卡失败', answer))
     hideButtons()
     toast('打卡成功')
     lockedUntil = Date.now() + reDakaTime * 1000

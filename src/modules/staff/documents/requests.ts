@@ -1,8 +1,9 @@
 import { context } from '@/core/context'
 import { http, ok, type Params } from '@/core/http'
+import { refusalText } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { uriText } from '@/domain/danger/dangerRecord'
-import { serverPage, refusalText } from '@/kit/list/serverPage'
+import { serverPage } from '@/kit/list/serverPage'
 import type { Area } from './areas'
 import type { AssumedFolder } from './assumed'
 

@@ -1,13 +1,14 @@
 import { context } from '@/core/context'
 import { busy, toast } from '@/core/feedback'
 import { type Answer, ok, RequestFailed } from '@/core/http'
+import { withReason } from '@/core/refusals'
 import { Unreadable, upload, whyNotSent } from '@/core/upload'
 import type { FileRecord } from './requests'
 
 /** Uploads a file of the phone into a folder, and tells the user how it went. Returns the server's answer. */
 export async function sendDocument(file: string, datatypeId?: string) {
   const giveUp = new AbortController()
-  const tellFailed = () => toast('失败文件上传!', 'bottom')
+  const tellFailed = (answer?: unknown) => toast(withReason('失败文件上传!', answer), 'bottom')
   const send = () =>
     upload<Answer<FileRecord>>({
       url: '/dataCenter/dataCenterUpload',
@@ -19,7 +20,7 @@ export async function sendDocument(file: string, datatypeId?: string) {
     })
   try {
     const answer = await busy('正在上传,请稍候...', send, () => giveUp.abort())
-    if (!ok(answer, '0')) return void tellFailed()
+    if (!ok(answer, '0')) return void tellFailed(answer)
     toast('上传成功!', 'bottom')
     return answer
   } catch (failure) {

@@ -1,4 +1,4 @@
-import { examHttp, type PaperQuestion } from './requests'
+import { examHttp, type PaperQuestion, refusalIn } from './requests'
 
 /** The exam's requests that no server is known to speak; see docs/servers/. */
 
@@ -10,4 +10,4 @@ interface Paper {
 /** All questions of a paper at once, so that it can be worked on where there is no signal. */
 export const getPaper = (id: string) => examHttp<Paper>('get', 'getPaper', { id }, { timeout: 15_000 })
 export const saveAnswer = (id: string, anwser: string, quiet: boolean) =>
-  examHttp('post', 'saveAnswer', { id, anwser }, { quiet })
+  refusalIn('saveAnswer', { id, anwser }, { quiet })

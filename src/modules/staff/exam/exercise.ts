@@ -1,9 +1,9 @@
 import { context } from '@/core/context'
 import { alert, once } from '@/core/feedback'
 import { ok } from '@/core/http'
+import { refusalOr } from '@/core/refusals'
 import { goto } from '@/core/screens'
 import { examHttp, type ExamType, orAlert } from './requests'
-import { refusalOr } from '@/kit/list/serverPage'
 
 const title = '考试练习'
 export const ExerciseCtrl = () => ({

@@ -1,5 +1,6 @@
 import { alert, busy, confirm, once, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
+import { refusalOr } from '@/core/refusals'
 import { sendWaiting, takeBack, waitingFor, whyWaiting } from '@/core/outbox'
 import { onShown, whetherShown, switchTo } from '@/core/screens'
 import { isLost, stopsAll } from '@/core/upload'
@@ -8,7 +9,6 @@ import { byId } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { phone } from '@/plugins/phone'
 import { type FinishedExam, finishedExam, type PaperQuestion, submitPaper } from './requests'
-import { refusalOr } from '@/kit/list/serverPage'
 
 export const title = '考试中'
 

@@ -1,6 +1,6 @@
 import { account, onLogout } from '@/core/context'
 import { toast } from '@/core/feedback'
-import { ok, refusedInWords } from '@/core/http'
+import { ok } from '@/core/http'
 import { asList, locals } from '@/core/locals'
 import { outbox, sendWaiting } from '@/core/outbox'
 import { stack } from '@/core/screens'
@@ -54,7 +54,7 @@ type Key = `exam_${string}`
 async function sendAnswers(key: Key) {
   const { unsent, answers = {} } = locals.getObject(key)
   for (const question of asList(unsent)) {
-    if (refusedInWords(await saveAnswer(question, answers[question], true))) continue
+    if (await saveAnswer(question, answers[question], true)) continue
     // read anew: the user may have opened the paper meanwhile, and answered again
     const now = locals.getObject(key) as Kept
     if (now.answers?.[question] !== answers[question]) continue

@@ -2,11 +2,11 @@ import { ref } from 'vue'
 import { context } from '@/core/context'
 import { alert, loading } from '@/core/feedback'
 import { ok } from '@/core/http'
+import { refusalOr } from '@/core/refusals'
 import { goto, onShown } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type QuestionType, typeOf, type TypeWord } from './questions'
 import { examHttp } from './requests'
-import { refusalOr } from '@/kit/list/serverPage'
 
 const title = '我的收藏'
 type Counts = Partial<Record<TypeWord, number | string>>

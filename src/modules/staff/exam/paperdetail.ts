@@ -1,11 +1,11 @@
 import { shallowRef } from 'vue'
 import { alert } from '@/core/feedback'
 import { ok } from '@/core/http'
+import { refusalOr } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { whetherShown } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { checkExaming, examHttp, type FinishedExam, orAlert, type PaperQuestion } from './requests'
-import { refusalOr } from '@/kit/list/serverPage'
 
 const title = '查看试卷'
 

@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { alert, loading, toast } from '@/core/feedback'
 import { encodeParams, http, ok, type Params, type Request } from '@/core/http'
+import { refusalOf } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { switchTo } from '@/core/screens'
 import { rowsWith } from '@/kit/draft/lookUps'
@@ -62,6 +63,9 @@ export function examHttp<T>(
   return http<T>({ method, url: `/exam/${path}${query && `?${query}`}`, timeout: 5000, ...how })
 }
 type How = Parameters<typeof examHttp>[3]
+/** Stores something; returns why the server has not taken it. */
+export const refusalIn = async (path: string, params: Params, how?: How) =>
+  refusalOf(await examHttp('post', path, params, how), { url: `/exam/${path}`, ...how })
 export const submitPaper = (id: string, how?: How) => examHttp<FinishedExam>('post', 'submitPaper', { id }, how)
 /** The exam with that id among those that the user has handed in. */
 export async function finishedExam(id: string, how?: How) {

@@ -2,9 +2,9 @@ import { shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
 import { ok } from '@/core/http'
+import { refusalOr } from '@/core/refusals'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { examHttp, orAlert } from './requests'
-import { refusalOr } from '@/kit/list/serverPage'
 
 const title = '本周任务'
 interface WeekTask {

@@ -1,4 +1,5 @@
-import { type Answer, http, type Params, refusedInWords } from '@/core/http'
+import { type Answer, http, type Params } from '@/core/http'
+import { refusedInWords } from '@/core/refusals'
 import { type Field, membersOf } from '@/kit/form/fields'
 
 /** What a user reports of one day. */

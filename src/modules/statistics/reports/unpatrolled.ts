@@ -1,6 +1,6 @@
 import { alert, busy } from '@/core/feedback'
 import { type Answer, httpBare, type Params } from '@/core/http'
-import { refusalText } from '@/kit/list/serverPage'
+import { refusalText } from '@/core/refusals'
 import { type Figures, tableOf } from '@/kit/report/figures'
 import { openFigures } from '@/kit/report/openFigures'
 import type { Column } from '@/kit/table/columns'

@@ -153,8 +153,8 @@ test("the department's problems are asked for by month, its plan by quarter", as
 test('a number that the server refuses to say is not called 0', async () => {
   answer('POST /deptPatrolTJ/deptPatrolTowers', () => ({ status: '-1', flag: '系统繁忙' }))
   const { panels } = await open(() => deptTJMoreCtrl())
-  const { option } = panels[0].latest.figures!.charts![0]
-  expect(option.title).toContainEqual(expect.objectContaining({ text: '—\n正常巡视' }))
+  expect(panels[0].latest).toMatchObject({ figures: undefined, failed: true })
+  expect(toasts()).toContain('系统繁忙')
 })
 
 test("the user's towers are filtered on the phone", async () => {

@@ -1,11 +1,11 @@
 import { alert, busy } from '@/core/feedback'
-import { type Answer, http, ok, type Params, refusedInWords, RequestFailed, tellFailed } from '@/core/http'
+import { type Answer, http, ok, type Params, RequestFailed, tellFailed } from '@/core/http'
+import { alertRefusal, isTaken, refusalText, refusedInWords } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { judgeSave, type SaveRules } from '@/domain/material/answers'
 import type { KeptForm } from '@/kit/draft/keepEntered'
 import { listIn } from '@/kit/draft/lookUps'
 import { type Saving, saving } from '@/kit/draft/saving'
-import { refusalText } from '@/kit/list/serverPage'
 import { unlessLost } from '@/kit/load/unlessLost'
 
 /** The equipment service lies on the main server, in every edition. */
@@ -78,9 +78,9 @@ interface Step {
 /** Takes a step that needs no form, such as deleting or withdrawing. A refusal is said; true when it was taken. */
 export async function act(operation: string, body: Body, { wait, success }: Step = {}) {
   const answer = await waiting(() => post(operation, body), wait)
-  const refused = success === undefined ? refusedInWords(answer) !== undefined : !ok(answer, success)
-  if (refused) void alert('提示', refusalText(answer) || '操作失败！')
-  return !refused
+  if (success === undefined) return isTaken(answer, { url: address(operation) }, alertRefusal)
+  if (!ok(answer, success)) void alert('提示', refusalText(answer) || '操作失败！')
+  return ok(answer, success)
 }
 
 /** Sends a record; the caller tells its failures. */

@@ -1,7 +1,7 @@
 import { alert, toast } from '@/core/feedback'
 import { type Answer, ok, tellFailed } from '@/core/http'
+import { refusalText } from '@/core/refusals'
 import { ask } from '@/core/screens'
-import { refusalText } from '@/kit/list/serverPage'
 import { sendRecord } from './service'
 import { keepSignData } from './signData'
 

@@ -1,7 +1,7 @@
 import { alert, loading } from '@/core/feedback'
 import { ok, type Params, RequestFailed } from '@/core/http'
+import { refusalText } from '@/core/refusals'
 import { asList } from '@/core/locals'
-import { refusalText } from '@/kit/list/serverPage'
 import { pickTree, type Picked } from '@/kit/pick/pickTree'
 import type { ModelRecord } from './groups'
 import { askStore, post } from './service'

@@ -1,8 +1,8 @@
 import { shallowRef } from 'vue'
 import { confirm, once, toast } from '@/core/feedback'
 import { type Answer, ok, tellFailed } from '@/core/http'
+import { refusalText } from '@/core/refusals'
 import { back, goto, returnTo } from '@/core/screens'
-import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { submitting } from '../common/applying'
 import { attachmentBase } from '../common/attachments'
@@ -61,7 +61,7 @@ export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailPar
      */
     djs: once(async (materialId: string) => {
       try {
-        if (await act('jsMaterial', { params: { id, materialId } })) toast('保存成功!', 'bottom')
+        if (await act('jsMaterial', { params: { id, materialId } }, { success: '0' })) toast('保存成功!', 'bottom')
       } finally {
         await state.again()
       }

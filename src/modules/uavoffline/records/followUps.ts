@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { qavdb, uavdb } from '@/core/database'
 import { alert, busy, confirm, showToastTop } from '@/core/feedback'
 import { http, ok, RequestFailed } from '@/core/http'
+import { withReason } from '@/core/refusals'
 import { stopsAll, whyNotSent } from '@/core/upload'
 import { CheckRefused, sendCheck } from '@/domain/flight/sendCheck'
 import { partOrders } from '@/domain/local/flights'
@@ -84,7 +85,7 @@ async function uploadCheckTower(check: TowerCheckRow) {
   try {
     await sendCheck(fieldsOf(check), check.pic_url)
   } catch (failure) {
-    if (failure instanceof CheckRefused) showToastTop('上传校验记录异常 ')
+    if (failure instanceof CheckRefused) showToastTop(withReason('上传校验记录异常 ', failure.message))
     else if (!(failure instanceof RequestFailed)) throw failure
     // only for a photo: a check without one goes by a request that has told its failure itself
     else if (check.pic_url) void alert('图片上传', whyNotSent(failure) ?? '网络不稳定，请重新上传!')

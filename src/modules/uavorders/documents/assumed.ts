@@ -1,5 +1,5 @@
 /** What no server is known to speak; `docs/servers/` lists it. */
-import { http, type Params } from '@/core/http'
+import { type Params } from '@/core/http'
 import { serverPage } from '@/kit/list/serverPage'
 
 /** The dictionary of a review's results. */
@@ -32,4 +32,4 @@ export const filesOfLine = (line: AssumedNewLine, sjlx: string) =>
     success: null,
   })
 
-export const saveReview = (params: Params) => http({ method: 'post', url: '/Wjcy/savewjsh', params })
+export const saveReview = (params: Params) => ({ method: 'post', url: '/Wjcy/savewjsh', params }) as const

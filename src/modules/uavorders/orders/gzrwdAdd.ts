@@ -1,5 +1,6 @@
 import { alert, confirm, once, showToastTop } from '@/core/feedback'
-import { ok, refusedInWords } from '@/core/http'
+import { ok, http } from '@/core/http'
+import { refusalOf, withReason } from '@/core/refusals'
 import { returnTo } from '@/core/screens'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { spokenTime } from '@/kit/dates/format'
@@ -61,13 +62,14 @@ export function gzrwdAddCtrl(params: OfEdition) {
     name: '任务单',
     wait: '保存中！',
     async send() {
-      const answer = await server.save(paramsOf(draft.form))
+      const order = server.newOrder(paramsOf(draft.form))
+      const answer = await http(order)
       const isCloud = onCloud(params)
-      const saved = isCloud ? !refusedInWords(answer) : ok(answer, '1')
-      if (!saved) void alert('温馨提示', '保存失败，请重新提交！')
+      const isSaved = isCloud ? !refusalOf(answer, order) : ok(answer, '1')
+      if (!isSaved) void alert('温馨提示', withReason('保存失败，请重新提交！', answer))
       // nobody knows the cloud's success code: it may have refused in words of its own, such as "该线路已有任务单"
       else if (isCloud) showToastTop(answer.flag ?? '')
-      return saved
+      return isSaved
     },
     lookUp: alike({
       sent: () => paramsOf(draft.form),

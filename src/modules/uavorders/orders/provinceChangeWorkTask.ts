@@ -3,6 +3,7 @@ import { context, isProvincial } from '@/core/context'
 import { dayText } from '@/core/dates'
 import { alert, confirm, once } from '@/core/feedback'
 import { ok } from '@/core/http'
+import { withReason } from '@/core/refusals'
 import { returnTo } from '@/core/screens'
 import { componentText, uriText } from '@/domain/danger/dangerRecord'
 import { stepTaken } from '@/kit/draft/lookUps'
@@ -81,7 +82,7 @@ export function provinceChangeWorkTaskCtrl({ item, changeType }: ChangeParams) {
         changeUserName: uriText(context.user.empName),
         changeUserId: context.user.id,
       })
-      if (!ok(answer, '1')) void alert('温馨提示', '变更失败，请重新提交！')
+      if (!ok(answer, '1')) void alert('温馨提示', withReason('变更失败，请重新提交！', answer))
       return ok(answer, '1')
     },
     // the flag does not say who has changed the order

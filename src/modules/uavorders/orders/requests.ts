@@ -70,7 +70,7 @@ export function orderRequests(edition: OfEdition) {
         success: pageNo === 1 || onCloud(edition) ? null : '1',
         paging: counted(12),
       }),
-    save: (params: Params) => http({ method: 'post', ...at(`${main}/save`, cloudSave), params }),
+    newOrder: (params: Params) => ({ method: 'post', ...at(`${main}/save`, cloudSave), params }) as const,
 
     signSave: (json: object) =>
       http<string>({
@@ -81,8 +81,7 @@ export function orderRequests(edition: OfEdition) {
         quiet: true,
       }),
     /** Returns "1" when the order has ended. */
-    end: async (params: Params) =>
-      String(await httpBare({ method: 'get', ...at(`${main}/appgzrwdzj`, `${cloud}/appgzrwdzj`), params })),
+    end: (params: Params) => httpBare({ method: 'get', ...at(`${main}/appgzrwdzj`, `${cloud}/appgzrwdzj`), params }),
   }
 }
 export type OrderRequests = ReturnType<typeof orderRequests>

@@ -405,6 +405,6 @@ test('a sheet is deleted after a question', async () => {
     expect(question()).toMatchObject({ title: '系统提示', text: '确定要删除该记录单吗?' })
     await tapQuestion('确定')
   }
-  expect(toasts()).toEqual(['删除失败！', '删除成功！'])
+  expect(toasts()).toEqual(['删除失败！\n系统繁忙', '删除成功！'])
   expect(ctrl.rows).toEqual([])
 })

@@ -2,6 +2,7 @@ import { isProvincial } from '@/core/context'
 import { fetchFile, lastPart } from '@/core/downloads'
 import { alert, busy, confirm, loading, notice, pick, showToastTop } from '@/core/feedback'
 import { type Answer, jxHttp, ok, RequestFailed, tellFailed } from '@/core/http'
+import { withReason } from '@/core/refusals'
 import { getUUID } from '@/core/ids'
 import { asList } from '@/core/locals'
 import { getAppSetting } from '@/core/settings'
@@ -46,7 +47,7 @@ const offlineFlight = (plan: FlightPlan, now: StatusNow, send: () => Promise<Ans
     const answer = await applying(send).catch(nullIfFailed)
     // the request may have arrived all the same: the list is loaded again, and shows how the plan stands
     if (!answer) return true
-    showToastTop(ok(answer, '0') ? '申请离线飞行成功!' : '申请离线飞行失败!')
+    showToastTop(ok(answer, '0') ? '申请离线飞行成功!' : withReason('申请离线飞行失败!', answer))
     return ok(answer, '0')
   },
 })
@@ -76,7 +77,7 @@ async function applyPlanDay({ id, status, airspaceApplyType }: FlightPlan) {
   // the request may have arrived all the same: the list is loaded again, and shows how the plan stands
   if (!answer) return true
   const known = terminations[String(answer.status)]
-  showToastTop(known ?? '空域终结失败!')
+  showToastTop(known ?? withReason('空域终结失败!', answer))
   return !!known
 }
 export const airspaceEnd = (plan: FlightPlan): Action | false =>

@@ -1,8 +1,8 @@
 import { onScopeDispose, ref, watch } from 'vue'
 import { confirm, loading, showToastTop } from '@/core/feedback'
 import { jxHttp, ok } from '@/core/http'
+import { refusalText } from '@/core/refusals'
 import { returnTo, useShown } from '@/core/screens'
-import { refusalText } from '@/kit/list/serverPage'
 import type { PlanProgress } from './requests'
 
 const path = '/plantask/app/flightTaskDay'

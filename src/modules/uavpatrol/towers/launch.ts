@@ -1,6 +1,7 @@
 import { onScopeDispose, watch } from 'vue'
 import { alert, busy, confirm, showToastTop } from '@/core/feedback'
 import { baseOf, http, ok } from '@/core/http'
+import { refusalText } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { useShown } from '@/core/screens'
 import {
@@ -15,7 +16,6 @@ import {
 } from '@/domain/flight/machine'
 import { routeEntries, sayNoRoute } from '@/domain/flight/pairRoutes'
 import { commonFlightType, sayNoTower } from '@/domain/flight/towerList'
-import { refusalText } from '@/kit/list/serverPage'
 import { flight } from '@/plugins/flight'
 import { rethrowFault } from '@/plugins/phone'
 import type { Edition } from './editions'

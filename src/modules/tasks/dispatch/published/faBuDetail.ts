@@ -1,6 +1,7 @@
 import { reactive } from 'vue'
 import { confirm, loading, once, toast } from '@/core/feedback'
 import type { Answer } from '@/core/http'
+import { withReason } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { goto, gotoDetail, onShown } from '@/core/screens'
 import { isLost } from '@/core/upload'
@@ -40,13 +41,13 @@ export function faBuDetailCtrl(item: PublishedTask) {
     state,
     zhongzhi: once(async () => {
       if (!(await confirm('任务确认', '确定终止该任务?'))) return
-      const { res } = await loading(() => get<Answer>('/task/zhongzhi', { id: task.id, status: 4 })).catch(failure => {
+      const answer = await loading(() => get<Answer>('/task/zhongzhi', { id: task.id, status: 4 })).catch(failure => {
         // the task may be terminated all the same: only its list can tell, and the server takes no more changes of it
         if (isLost(failure)) backToPublished()
         throw failure
       })
-      if (res === 'Y') backToPublished()
-      toast(res === 'Y' ? '任务终止成功！' : '任务终止失败！')
+      if (answer.res === 'Y') backToPublished()
+      toast(answer.res === 'Y' ? '任务终止成功！' : withReason('任务终止失败！', answer))
     }),
     xiuding: once(async () => {
       // the form has to begin with the towers and people that the task has now

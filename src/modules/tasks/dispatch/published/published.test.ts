@@ -132,7 +132,7 @@ test('only those who are not on a task can be added, and a refusal is no success
   answer('POST /task/changeCanyurenForVisita', () => ({ flag: '添加失败' }))
   await add()
   await tapChoice('李伟')
-  expect(question()?.text).toBe('添加失败')
+  expect(question()?.text).toBe('修改失败，请重试！\n添加失败')
 })
 
 test.each(['wodefabu', 'renwuxiadaIndex'] as const)(

@@ -1,11 +1,11 @@
-import { loading, toast } from '@/core/feedback'
-import type { Answer } from '@/core/http'
+import { loading, showToastTop } from '@/core/feedback'
+import { store } from '@/core/refusals'
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { orShownAnew } from '@/kit/list/sendAndTell'
 import { onServer } from '@/kit/record/storedFiles'
-import { get, type PublishedTask, refusalOf, rowsOr } from '../requests'
+import { get, type PublishedTask, rowsOr } from '../requests'
 
 /** One tower on one day of a task. */
 export interface DayEntry {
@@ -48,8 +48,13 @@ function gotoXunJian(entry: DayEntry) {
   })
 }
 async function deleteEntry({ id }: DayEntry) {
-  const answer = await loading(() => get<Answer>('/task/deleteTaskForDay', { id }))
-  toast(refusalOf(answer, '删除失败，请重试！') ?? '删除成功!')
+  const request = {
+    method: 'get',
+    url: '/task/deleteTaskForDay',
+    params: { id },
+    refused: '删除失败，请重试！',
+  } as const
+  if (await loading(() => store(request))) showToastTop('删除成功!')
   // also after a refusal the list is loaded again, and shows whether the entry is gone
   return true
 }

@@ -1,0 +1,22 @@
+import { no } from './answers'
+
+/** The status with which a family of requests refuses, where each of its requests has the same one for success. */
+const statuses = {
+  '0': `acceptancePlan across appTowerModify bemrDefectRecord boltRate detectionJcky facheLineApp faultPatrol kaoqin
+    offline olvuDetectionJcky olvuHiddenDangerYJ olvuJobRec olvuTimeSpan olvuTubeLine patrolRecord security
+    uavPlanWorkTicketwh Wjcy xunjian`,
+  '1': `baseChange dsjBileiqi dsjDaoxian dsjGroundLine dsjHardware dsjInsulator dsjLineAssesso dsjOnlineMonitor
+    dsjTzApply flowSign jxgl MeterialCKrecord olvuApplyApp olvuDetectionLzjc olvuDetectionRroblem olvuScribblings
+    taiZhang uav User`,
+}
+/** Requests that refuse with "1", whatever their family does. */
+const own = /\/(insertDefect|upDefect|insertHazard|updateDangerous)$/
+
+/** What the server answers to `path` when it does not take what was sent, in words that name neither 失败 nor 错误. */
+export function refusal(path: string, reason = '设备尚未修好，不能接收') {
+  const family = path.split('/')[1]
+  if (family === 'task') return { res: 'N', flag: reason }
+  if (family === 'overhaul') return { RT_F: '1', DTS: reason }
+  const known = Object.entries(statuses).find(([, families]) => families.split(/\s+/).includes(family))
+  return no(reason, own.test(path) ? '1' : known?.[0])
+}

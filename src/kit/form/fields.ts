@@ -256,8 +256,10 @@ export function change<R extends object>(field: Field<R>, record: R, values: obj
   const more = Object.keys(also ?? {}).length > 0
   // the record behind a guard: what `changed` writes into it late does not replace what the user has entered meanwhile
   const joined = (field.joined || field.type === 'ticks') && { joined: [key, field.labelKey!] }
-  // while he writes on, it stays what he has found there at first
-  const seen = field.type === 'area' && { seen: noteOf(record, key)?.seen ?? [textOf(record[key])] }
+  // while he goes on in it, that stays what he has found there at first. Of lists, both keep what they have added
+  const found = (member: string) => noteOf(record, member)?.seen?.[member] ?? [textOf(Reflect.get(record, member))]
+  const members = Object.keys(entered).filter(member => !Array.isArray(Reflect.get(record, member)))
+  const seen = !joined && { seen: Object.fromEntries(members.map(member => [member, found(member)])) }
   const guarded = enterInto(record, entered, { field: key, ...(more && { more }), ...seen, ...joined })
   Object.assign(guarded, also)
   field.changed?.(guarded)

@@ -1,10 +1,11 @@
 import { toRaw } from 'vue'
-import { alert, choose, showToastTop } from '@/core/feedback'
+import { alert, showToastTop } from '@/core/feedback'
 import { enterAgain, type Fields } from './again'
-import { entriesOf, type Entry, recordAt } from './entries'
-import { type Field, textOf } from './fields'
+import { settleConflicts } from './bothChanged'
+import { entriesOf } from './entries'
+import { textOf } from './fields'
 import { nameArrived, noteSent, sinceSent } from './rows'
-import { bare, isBlank } from './said'
+import { isBlank } from './said'
 
 /** For each form: all members that its stored record has had since the form was opened, each undefined. */
 const emptyRecords = new WeakMap<object, object>()
@@ -31,35 +32,8 @@ interface Stored<R> {
   asSent?: () => object
 }
 /**
- * A colleague has written a long text anew that the user has changed too: he reads it, and says what becomes of the two.
- * Returns how many texts he was asked about; nothing when he goes back to his own.
- */
-async function settleTexts(now: object, entries: readonly Entry[], fields: readonly Field<any>[]) {
-  let asked = 0
-  for (const entry of entries) {
-    const { seen, of, values, field: key = '' } = entry
-    if (!seen || !(key in values)) continue
-    const [theirs, own] = [recordAt(now, of), values].map(record => textOf(record && Reflect.get(record, key)))
-    const isKnown = [...seen, own].some(text => bare(text) === bare(theirs))
-    // what went out had arrived without an answer, and the colleague has added to it. Only its end counts: "不正常" holds
-    // "正常" too
-    const isContinued = !!bare(own) && seen.at(-1) === own && bare(theirs).startsWith(bare(own))
-    if (isContinued && !isKnown) values[key] = theirs
-    else if (theirs && !isKnown) {
-      const label = fields.find(field => field.key === key)?.label ?? '内容'
-      const choices = [{ text: '两段都保留' }, { text: '只保留我填写的' }]
-      const chosen = await choose(`同事已改写“${label}”：${theirs}`, choices, '返回填写')
-      if (chosen === undefined) return undefined
-      if (chosen === 0) values[key] = `${theirs}\n${own}`
-      asked++
-    }
-    entry.seen = [...seen, theirs, textOf(values[key])]
-  }
-  return asked
-}
-/**
  * To be called right before a stored record is sent: reads the record as colleagues have left it, and puts what the
- * user has changed over that. False when the record must not be sent, which the user has been told.
+ * user has changed over that. Where both have changed the same, he is asked. False when the record must not be sent, which the user has been told.
  */
 export async function renew<R extends object>(
   record: R,
@@ -78,9 +52,9 @@ export async function renew<R extends object>(
   // while the user reads what a colleague has written, that colleague goes on, and may even submit the record
   for (;;) {
     nameArrived(record, now)
-    const asked = await settleTexts(now, entries, fields())
-    if (asked === 0) break
-    now = asked === undefined ? undefined : await read()
+    const isAsked = await settleConflicts(now, entries, fields())
+    if (isAsked === false) break
+    now = isAsked && (await read())
     if (!now) return false
   }
   for (const { of, lists = {} } of entries)

@@ -13,7 +13,7 @@ import { isBlank, said } from './said'
  *     he saves a record that is judged            keepsVerdict
  *     he deletes a record                         isSafeToDelete
  *
- * Whoever only saves his corrections need not read theirs: `renew` keeps both.
+ * Whoever only saves his corrections need not read theirs: `renew` keeps both, and asks where both have changed the same.
  */
 
 /**
@@ -59,9 +59,9 @@ function readBy(fields: readonly Field<any>[], record: Record<string, unknown>):
   const filled = visible(fields, record).filter(({ computed }) => !computed)
   return Object.fromEntries(filled.map(field => [field.key, read(field)]))
 }
-/** `renewsAsShown` for a form of these fields. Of a text that the user has written `renew` has asked him already. */
+/** `renewsAsShown` for a form of these fields. Of those that the user has filled, `renew` has asked him already. */
 export function renewsFormAsShown(record: object, fields: readonly Field<any>[], renewal: () => Promise<boolean>) {
-  const compared = fields.filter(({ key }) => !noteOf(record, key)?.seen)
+  const compared = fields.filter(({ key }) => !noteOf(record, key)?.seen?.[key])
   return renewsAsShown(() => readBy(compared, record as Record<string, unknown>), renewal, compared)
 }
 

@@ -172,12 +172,13 @@ test('an action asks first, runs once for two taps, and takes its row out only w
 })
 
 test('after an action on a row the user is where he was; without signal no outdated row is left', async () => {
-  const { ctrl, pages } = await opened({ actions: () => [{ label: '撤回', run: () => true, after: 'reload' }] })
+  const run = vi.fn(() => true)
+  const { ctrl, pages } = await opened({ actions: () => [{ label: '撤回', run, after: 'reload' }] })
   await ctrl.list.loadMore()
-  pages.mockResolvedValueOnce({ rows: ['1a'], more: true })
+  run.mockImplementationOnce(() => !!pages.mockResolvedValueOnce({ rows: ['1a'], more: true }))
   await ctrl.actions('2b')[0].tap()
   expect(ctrl.rows).toEqual(['1a', '2a', '2b'])
-  pages.mockRejectedValueOnce(new Error('no signal'))
+  run.mockImplementationOnce(() => !!pages.mockRejectedValueOnce(new Error('no signal')))
   await expect(ctrl.actions('2b')[0].tap()).rejects.toThrow()
   expect(ctrl).toMatchObject({ rows: [], list: { failed: true } })
 })

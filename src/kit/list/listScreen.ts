@@ -4,6 +4,7 @@ import { alert, confirm, loading, notice } from '@/core/feedback'
 import { whenOutdated } from '@/core/screens'
 import type { Period } from '@/kit/dates/period'
 import type { ListFilter } from '@/kit/filter/listFilter'
+import { said } from '@/kit/form/said'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { type Ticks, ticks } from '@/kit/ticks/ticks'
 import type { Action, Asked, Counts, ListTable, RowLook, Tab, Tabs } from './listTable'
@@ -53,8 +54,14 @@ export interface ListScreen<R> {
   /** Loads the first page again, while the rows stand. */
   pull(): Promise<void>
   look(row: R): RowLook
-  /** Loads the rows again, and returns this one as it is now. Where they cannot be had, it counts as it was. */
-  latest(row: R): Promise<R | undefined>
+  /**
+   * Whether the rows still are as the user has read them, which may have been before lunch: they are read again. Where
+   * a colleague has changed or decided one, the user is told, and taps once more if he still wants to. Buttons ask this
+   * by themselves (see `Action`); a `saving` does in its `prepare`, once it has settled what was sent before.
+   */
+  areAsShown(rows: readonly R[]): Promise<boolean>
+  /** Runs an action on a row as its buttons do: for one that stands in a menu. */
+  act(action: Action, row: R): Promise<void>
   /** A tap on the row. */
   open(row: R): Promise<void>
   actions(row: R): ListButton[]
@@ -70,11 +77,13 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
   const counts = reactive<Counts>({})
   /** What the shown rows were searched by. Further pages go on with it, whatever has been typed or reset since. */
   let searched: Pick<Asked, 'text' | 'conditions'> = { text: '', conditions: {} }
+  /** The pages are read again as they were searched for, whatever has been typed since. */
+  let isComparing = false
   const filterOfTab = () => (!table.filtered || table.filtered(state.tab) ? filter : undefined)
 
   const list: PagedListOf<R> = pagedList<R>(
     pageNo => {
-      if (pageNo === 1) searched = { text: state.text, conditions: filterOfTab()?.params() ?? {} }
+      if (pageNo === 1 && !isComparing) searched = { text: state.text, conditions: filterOfTab()?.params() ?? {} }
       return table.pages({ pageNo, tab: state.tab, ...searched })
     },
     {
@@ -150,38 +159,35 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
 
   const idOf = (row: R) => table.key?.(row) ?? (row as { id?: unknown }).id
   const isSame = (one: R, other: R) => one === other || (idOf(one) !== undefined && idOf(one) === idOf(other))
-  const actionsOf = (row: R) => table.actions?.(row, state.tab) ?? []
-  async function latest(row: R) {
-    // without an id it would not be found again
-    if (idOf(row) === undefined) return row
-    const find = () => list.rows.find(one => isSame(one, row))
-    await unlessLost(list.renew())
-    // new rows may have pushed it on to the next page
-    if (!list.failed && !find()) await unlessLost(list.loadMore())
-    return list.failed ? row : find()
+  const standing = (row: R) => said(table.standing?.(row) ?? row)
+  async function areAsShown(rows: readonly R[]) {
+    const seen = rows.map(standing)
+    let changed: readonly R[] = []
+    function areFound(now: R[]) {
+      const texts = new Set(now.map(standing))
+      changed = rows.filter((_, at) => !texts.has(seen[at]))
+      return !changed.length
+    }
+    isComparing = true
+    const asked = loading(() => unlessLost(list.stillHolds(areFound))).finally(() => (isComparing = false))
+    if ((await asked) ?? true) return true
+    if (rowTicks) rowTicks.keys = rowTicks.keys.filter(key => !changed.some(row => table.ticks!.key(row) === key))
+    const ofSeveral = `所选${rows.length}条中有${changed.length}条刚有变化，已取消勾选，请核对后再操作。`
+    void alert('提示', rows.length > 1 ? ofSeveral : '该记录刚有变化，请核对后再操作。')
+    return false
   }
-  /**
-   * For what destroys a record: the row may be of before lunch, and the record submitted, accepted or deleted since. The
-   * rows are loaded again first. Where this one has changed, the user is told, and taps once more if he still wants to.
-   */
-  const onLatest = (action: Action, row: R): Action => ({
-    ...action,
-    async run() {
-      const now = await loading(() => latest(row))
-      const said = (one: R) => JSON.stringify(table.row?.(one, state.tab))
-      const actionNow = now && actionsOf(now).find(one => one && one.label === action.label)
-      if (actionNow && said(now) === said(row)) return actionNow.run()
-      await alert('提示', '该记录刚有变化，请核对后再操作。')
-    },
-  })
   /** The actions that are under way: a second tap on one of them sends nothing twice. */
   const running = new Set<string>()
-  async function perform({ label, confirm: question, run, after }: Action, ownRows?: readonly R[]) {
+  async function perform({ label, look, confirm: question, run, after }: Action, ownRows?: readonly R[]) {
     if (running.has(label)) return
     running.add(label)
     try {
-      if (question && !(await confirm(...question))) return
-      const isDone = await run()
+      const answer = typeof question === 'function' ? await question() : !question || (await confirm(...question))
+      if (!answer) return
+      // what asks nothing, destroys nothing and leaves the list as it is only opens a screen
+      const decides = !!question || !!after || look === 'danger'
+      if (decides && ownRows && !(await areAsShown(ownRows))) return
+      const isDone = await run(answer)
       if (!isDone) return
     } finally {
       running.delete(label)
@@ -263,16 +269,14 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       // a record of which the server has sent no text would be an empty strip
       return look && !hasText ? { ...look, title: '暂无数据' } : (look ?? {})
     },
-    latest,
+    areAsShown,
+    act: (action, row) => perform(action, [row]),
     async open(row) {
       // with `perform` a double tap opens the row only once. It tells actions apart by their labels, and a row has none
       if (table.open) await perform({ label: '', run: () => table.open!(row, state.tab) })
       else if (rowTicks?.offers(row)) rowTicks.tap(row)
     },
-    actions(row) {
-      const actions = actionsOf(row).map(one => (one && one.look === 'danger' ? onLatest(one, row) : one))
-      return asButtons(actions, [row])
-    },
+    actions: row => asButtons(table.actions?.(row, state.tab), [row]),
     tickActions() {
       if (!table.ticks || !rowTicks) return []
       const { chosen } = rowTicks

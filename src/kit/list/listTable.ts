@@ -1,4 +1,5 @@
 import type { Context } from '@/core/context'
+import type { confirm } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import type { Period } from '@/kit/dates/period'
 import type { ListFilter } from '@/kit/filter/listFilter'
@@ -48,6 +49,8 @@ export interface ListTable<R> {
   row?: (row: R, tab: string) => RowLook
   /** What a tap on a row does; without it, the tap ticks the row. */
   open?: (row: R, tab: string) => unknown
+  /** What decisions on a row depend on, where other members of it change by themselves, such as its distance. */
+  standing?: (row: R) => unknown
   /** The buttons of a row. */
   actions?: (row: R, tab: string) => Actions
   ticks?: ListTicks<R>
@@ -143,20 +146,27 @@ export interface RowLook {
   edge?: string
 }
 
+/**
+ * A button. One that belongs to rows, and asks something, destroys something or changes the list, decides on them: it
+ * only runs while they are as the user has read them.
+ */
 export interface Action {
   label: string
   /**
-   * `main` is the next step, `minor` a lesser one. `danger` destroys something: that of a row only runs if the record is
-   * still as the row shows it. `aside` stands small at the right of a row, where the rest of the line can still be tapped
-   * to open it. Without a look it is a plain button.
+   * `main` is the next step, `minor` a lesser one, `danger` destroys something. `aside` stands small at the right of a
+   * row, where the rest of the line can still be tapped to open it. Without a look it is a plain button.
    */
   look?: 'main' | 'minor' | 'aside' | 'danger'
   icon?: string
   /** The action cannot work yet, and a tap says why. */
   pale?: boolean
-  /** Asked before it runs. */
-  confirm?: readonly [title: string, text: string]
-  run: () => unknown
+  /**
+   * Asked before it runs. A function asks for more than a yes, such as a reason: `run` gets what it returns, and does not
+   * run without.
+   */
+  confirm?: readonly [...Parameters<typeof confirm>] | (() => Promise<unknown>)
+  // a method, so that it can name the type of what `confirm` returns
+  run(answer?: unknown): unknown
   /** When `run` has returned true: the list is loaded again, or the rows that the action was for leave it. */
   after?: 'reload' | 'remove'
 }

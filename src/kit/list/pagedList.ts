@@ -44,6 +44,11 @@ export interface PagedListOf<R> {
   /** Asks again for all pages that are shown, and puts them in place at once: the user stays where he is. */
   renew(): Promise<void>
   retry(): Promise<void>
+  /**
+   * Reads the pages again, until the rows that have come hold what is looked for: the list then stays as it is. Only where
+   * they never do, it shows them, and this returns false. Where they cannot be had, nothing speaks against it.
+   */
+  stillHolds(found: (rows: R[]) => boolean): Promise<boolean>
   /** Takes rows out that the user has dealt with, without asking the server again. */
   remove(gone: (row: R) => boolean): void
 }
@@ -87,6 +92,20 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
     },
     renew: () => restarting ?? fetchPages(1, Math.max(1, shownPages)),
     retry: () => askAgain(),
+    async stillHolds(found: (rows: R[]) => boolean) {
+      const pages: Page<R>[] = []
+      // new rows may have pushed it on to the next page
+      for (let pageNo = 1; pageNo <= shownPages + 1 && pages.at(-1)?.more !== false; pageNo++) {
+        const page = asPage(await load(pageNo))
+        if ('refused' in page && page.refused) return true
+        pages.push('refused' in page ? { rows: [], more: false } : page)
+        if (found(pages.flatMap(({ rows }) => rows))) return true
+      }
+      Object.assign(list, { loading: false, failed: false })
+      run++
+      show(1, pages)
+      return false
+    },
     remove(gone: (row: R) => boolean) {
       const left = list.rows.filter(row => !gone(row))
       haveMovedUp ||= left.length < list.rows.length

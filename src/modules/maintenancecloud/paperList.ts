@@ -5,7 +5,10 @@ import type { Action, ListTable } from '@/kit/list/listTable'
 import { tabCounts } from './assumed'
 import { cloudPage, cloudRead, type Envelope } from './cloud'
 
-interface PaperList<R> extends Pick<ListTable<R>, 'title' | 'row' | 'open' | 'actions' | 'buttons' | 'corner'> {
+interface PaperList<R> extends Pick<
+  ListTable<R>,
+  'title' | 'row' | 'open' | 'standing' | 'actions' | 'buttons' | 'corner'
+> {
   /** The request for its rows. */
   list: string
   /** The request for the counts of its tabs. */
@@ -47,8 +50,8 @@ export function paperList<R>({ list, counts, tab: tabName, envelope, kept, label
   /** The action, after which the papers are counted again: one may have gone to another tab. */
   const withCount = (action: Action): Action => ({
     ...action,
-    async run() {
-      const done = await action.run()
+    async run(answer) {
+      const done = await action.run(answer)
       if (done === true) void count()
       return done
     },

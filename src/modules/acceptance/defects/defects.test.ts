@@ -814,13 +814,16 @@ describe('the review', () => {
     const list = await opened('sunhao', lineYsDangerShListCtrl)
     await list.show('2')
     const before = askedAll('GET /lineReYs/dangerYsYshList').length
-    for (const item of [{ id: 'gone' }, list.rows[0]]) {
-      await tapButton(list.actions(item), '标记')
+    const mark = 'POST /lineReYs/dangerTopRecord'
+    const { [mark]: marks } = client.answers
+    for (const reply of [() => no('标记失败'), marks]) {
+      answer(mark, reply)
+      await tapButton(list.actions(list.rows[0]), '标记')
       await tapSheet('取消星标')
     }
     expect(toasts()).toEqual(['标记失败', '取消星标成功!'])
     expect(asked('POST /lineReYs/dangerTopRecord')).toEqual({ relationId: 'ys-4', type: '2', czType: '2' })
-    expect(askedAll('GET /lineReYs/dangerYsYshList')).toHaveLength(before + 1)
+    expect(askedAll('GET /lineReYs/dangerYsYshList')).toHaveLength(before + 3)
   })
 })
 

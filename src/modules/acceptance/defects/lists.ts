@@ -39,11 +39,9 @@ const marks = [
   { text: '设为星标', type: 2, czType: 1, success: '星标成功!' },
   { text: '取消星标', type: 2, czType: 2, success: '取消星标成功!' },
 ]
-/** Lets the user mark a defect. Returns whether he has. */
-async function saveTop({ id: relationId }: YsDefect) {
-  const chosen = await choose('标记', marks)
-  if (chosen === undefined) return false
-  const { type, czType, success } = marks[chosen]
+const chooseMark = async () => marks[(await choose('标记', marks)) ?? -1]
+/** Marks a defect. Returns whether the server has taken that. */
+async function saveTop({ id: relationId }: YsDefect, { type, czType, success }: (typeof marks)[number]) {
   const answer = await post('dangerTopRecord', { relationId, type, czType })
   if (!isTaken(answer, { url: '/lineReYs/dangerTopRecord' })) return false
   showToastTop(success)
@@ -79,7 +77,13 @@ export const lineYsDangerShListCtrl = () =>
     row: defect => defectLook(defect, { withStep: false }),
     open: (item, tab) => goto(tab === reviewedTab ? 'lineYsDetail' : 'lineYsShenhe', { item }),
     actions: (item, tab) => [
-      { label: '标记', look: 'minor', run: () => saveTop(item), after: 'reload' },
+      {
+        label: '标记',
+        look: 'minor',
+        confirm: chooseMark,
+        run: (mark: (typeof marks)[number]) => saveTop(item, mark),
+        after: 'reload',
+      },
       tab !== reviewedTab && { label: '审核', look: 'main', run: () => goto('lineYsShenhe', { item }) },
     ],
     renewsOnReturn: true,

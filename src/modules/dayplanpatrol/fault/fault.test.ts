@@ -109,12 +109,13 @@ describe('the orders', () => {
       await tapQuestion('确定')
     }
     expect(toasts()).toEqual(['签到成功', '已经签到过了'])
-    expect(askedAll(list)).toHaveLength(2)
+    // once it opens, before each signing, and after the first
+    expect(askedAll(list)).toHaveLength(4)
   })
 
   test.each([
-    [{ status: '1' }, ['清单成功!'], 3],
-    [no('不能消单'), [], 2],
+    [{ status: '1' }, ['清单成功!'], 4],
+    [no('不能消单'), [], 3],
   ])('an order is closed when the server says so; answered %j', async (reply, said, loads) => {
     answer('POST /faultPatrol/detailed', () => reply)
     const ctrl = await openList()

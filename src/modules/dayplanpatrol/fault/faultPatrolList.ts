@@ -1,5 +1,5 @@
 import { account, context } from '@/core/context'
-import { busy, confirm, showToastTop } from '@/core/feedback'
+import { busy, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { gotoDetail } from '@/core/screens'
 import { closedOnServer, faultOrders } from '@/domain/local/faults'
@@ -24,7 +24,6 @@ const isUnsigned = ({ patrolStatus = '' }: FaultOrder) => /[待未]签/.test(pat
 export function faultPatrolListCtrl() {
   void dropArrivedSearches()
   async function goSign(id: string) {
-    if (!(await confirm('提示', '确认签到吗？'))) return
     const sign = () => http({ method: 'post', url: '/faultPatrol/sign', params: { id } })
     const answer = await busy('签到中！', sign)
     const isSigned = ok(answer, '1')
@@ -33,7 +32,6 @@ export function faultPatrolListCtrl() {
   }
   /** Closes an order that has been patrolled. */
   async function detailed(id: string) {
-    if (!(await confirm('消单', '确认消单吗？', { ok: '确认' }))) return
     if (!ok(await busy('正在清单...', () => post('/faultPatrol/detailed', { id })), '1')) return
     showToastTop('清单成功!')
     await screen.show(patrolled)
@@ -72,14 +70,26 @@ export function faultPatrolListCtrl() {
     actions: (order, tab) =>
       tab === toPatrol
         ? [
-            { label: '签到', look: isUnsigned(order) ? 'main' : undefined, run: () => goSign(order.id) },
+            {
+              label: '签到',
+              look: isUnsigned(order) ? 'main' : undefined,
+              confirm: ['提示', '确认签到吗？'],
+              run: () => goSign(order.id),
+            },
             {
               label: '巡视',
               look: isUnsigned(order) ? undefined : 'main',
               run: () => gotoDetail('faultPatrol', order),
             },
           ]
-        : [{ label: '消单', look: 'main', run: () => detailed(order.id) }],
+        : [
+            {
+              label: '消单',
+              look: 'main',
+              confirm: ['消单', '确认消单吗？', { ok: '确认' }],
+              run: () => detailed(order.id),
+            },
+          ],
   })
   return screen
 }

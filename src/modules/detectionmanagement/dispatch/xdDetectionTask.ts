@@ -16,7 +16,7 @@ function saveTask({ taskName: _, ...task }: Task) {
 interface Opening {
   item?: null
   jcTaskItme: TaskForWarnings
-  /** Whether nobody has dispatched or ignored the task's warnings since the form was opened. */
+  /** Whether nobody has given out or ignored what the task has: if not, the user has been told. */
   isStillDue?(task: Task): Promise<boolean>
 }
 /** Dispatches the detections that some warnings call for. */
@@ -28,11 +28,7 @@ export const xdDetectionTaskCtrl = ({ jcTaskItme, isStillDue }: Opening) =>
       several: true,
       towers: towersFrom('/olvuDetectionJcky/getTowersByLineId'),
       texts: [],
-      async prepare(task) {
-        const isDue = !isStillDue || (await isStillDue(task))
-        if (!isDue) void alert('提示', '所选预警中有的已下达任务或暂不处理，本次没有提交。请返回预警列表核对。')
-        return isDue
-      },
+      prepare: isStillDue,
       send: saveTask,
       doneText: '保存成功！',
     },

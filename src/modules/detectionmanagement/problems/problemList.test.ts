@@ -53,7 +53,8 @@ test('an ignored problem moves to its tab; without an answer nothing is loaded',
   void tapButton(screen.actions(second), '忽略')
   await tapQuestion('确定')
   expect(toasts()).toEqual(['忽略失败，请检查网络后重试'])
-  expect(askedAll(listed).length).toBe(2)
+  // as it opened, before each decision, and after the first
+  expect(askedAll(listed).length).toBe(4)
 
   await screen.show('03')
   expect(screen.rows[0].id).toEqual(first.id)

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { getNowDate } from '@/core/dates'
-import { alert, confirm, loading, prompt } from '@/core/feedback'
+import { alert, confirm, prompt } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { goto } from '@/core/screens'
 import { newCrossingRecord } from '@/domain/detection/newCrossingRecord'
@@ -45,25 +45,10 @@ export function taskOf(warnings: Warning[], lineId = ''): TaskForWarnings | unde
   }
 }
 
-/** A task has each of its kinds at each of its towers: says so where that is more than the warnings call for. */
-export function unwarned(warnings: Warning[]) {
-  const count = (what: (warning: Warning) => string) => new Set(warnings.map(what)).size
-  const all = count(({ xmCode }) => xmCode) * count(({ towerid }) => towerid)
-  const more = all - count(({ xmCode, towerid }) => `${xmCode} ${towerid}`)
-  return more && `将下达${all}项检测，其中${more}项没有预警`
-}
-
-/** Asks why the warnings are ignored, and sends that. True when the server has answered. */
-async function ignore(warnings: Warning[], typedBefore = ''): Promise<boolean> {
-  const options = { value: typedBefore, area: 100, ok: '保存', required: true }
-  const reason = await prompt('请输入暂不处理的原因', '', options)
-  if (!reason?.trim()) return false
-  const answer = await ignoreYj(warnings, reason).catch(() => undefined)
-  // no answer: the user is asked again, and finds his reason there
-  if (answer === undefined) return ignore(warnings, reason)
-  if (answer) void alert('提示', answer)
-  return true
-}
+const detectionOf = ({ xmCode, towerid }: Warning) => `${xmCode} ${towerid}`
+/** A task has each of its kinds at each of its towers, which may be more than the warnings call for. */
+const detectionsOf = ({ kpiId = '', towerIds = '' }: Partial<Pick<Task, 'kpiId' | 'towerIds'>>) =>
+  kpiId.split(',').flatMap(xmCode => towerIds.split(',').map(towerid => detectionOf({ id: '', xmCode, towerid })))
 
 function look(warning: Warning): RowLook {
   const { periodName, periodyear = '', ifGenerateTask } = warning
@@ -85,45 +70,61 @@ export function jcWarningDetailCtrl({ yjLineId, yjTowerNo = '', jc_month }: Warn
   const mayDispatch = ref(true)
   const page = (pageNo: number, conditions: Params, took?: PageRequest<Warning>['took']) =>
     warningsPage(pageNo, { ...conditions, ...scopeOf(yjLineId, jc_month) }, took)
-  let listedBy: Params = {}
   /**
-   * Whether nobody has ignored or dispatched these warnings since they were listed, which may be hours ago: a task would
-   * be given out twice. Where the server does not say, they count as open.
+   * Asked right before a task goes out, which the user may have filled in for long, and for more than was ticked. False
+   * where some of its detections are given out or ignored already: somebody would have them twice. The user has been told.
+   * Where the server does not say, they count as open.
    */
-  async function areStillOpen(warnings: Warning[]) {
-    const isAmong = (rows: readonly Warning[]) => warnings.every(({ id }) => rows.some(row => row.id === id))
-    const now = await unlessLost(
-      allPages(
-        pageNo => page(pageNo, listedBy),
-        (_, rows) => isAmong(rows),
-      ),
+  async function isStillDue(task: Task, agreed: readonly string[]) {
+    const detections = detectionsOf(task)
+    const areListed = (_: Warning, rows: readonly Warning[]) => {
+      const listed = rows.map(detectionOf)
+      return detections.every(detection => listed.includes(detection))
+    }
+    const now = await unlessLost(allPages(pageNo => page(pageNo, {}), areListed))
+    if (!now || 'refused' in now) return true
+    const open = now.rows.filter(isOpen).map(detectionOf)
+    const settled = now.rows.filter(row => detections.includes(detectionOf(row)) && !open.includes(detectionOf(row)))
+    if (settled.length) {
+      const names = new Set(settled.map(row => `${nameOfTower(row)} ${row.periodName ?? ''}`))
+      void alert('提示', `以下检测已下达任务或暂不处理，本次没有提交：\n${[...names].join('\n')}`)
+      return false
+    }
+    const unwarned = detections.filter(detection => !open.includes(detection))
+    return (
+      unwarned.every(detection => agreed.includes(detection)) ||
+      agreesTo(detections.length, unwarned.length, task.dispatcheDateStr)
     )
-    return !now || 'refused' in now || isAmong(now.rows.filter(isOpen))
   }
-  /** Whether somebody has, which the user is told. */
-  async function areSettled(warnings: Warning[]) {
-    if (await loading(() => areStillOpen(warnings))) return false
-    void alert('提示', '所选预警中有的已由他人处理，请重新选择')
+  function agreesTo(all: number, unwarned: number, day = '') {
+    const text = `将下达${all}项检测，其中${unwarned}项没有预警，期限均为${day}。`
+    return confirm('下达任务', text, { ok: '继续下达', cancel: '重新选择' })
+  }
+  /** The task for the ticked warnings, once the user agrees to what else it has. */
+  async function agreedTask(warnings: Warning[]) {
+    const task = taskOf(warnings, yjLineId)
+    if (!task) return void alert('提示', '请选择相同运检站的预警')
+    const all = detectionsOf(task)
+    const unwarned = all.length - new Set(warnings.map(detectionOf)).size
+    return (!unwarned || (await agreesTo(all.length, unwarned, task.dispatcheDateStr))) && task
+  }
+  function dispatch(jcTaskItme: TaskForWarnings) {
+    const agreed = detectionsOf(jcTaskItme)
+    goto('xdDetectionTask', { item: null, jcTaskItme, isStillDue: task => isStillDue(task, agreed) })
+  }
+  /** A reason that got no answer is there for the next try. */
+  let typedBefore = ''
+  async function askReason() {
+    const options = { value: typedBefore, area: 100, ok: '保存', required: true }
+    typedBefore = (await prompt('请输入暂不处理的原因', '', options)) ?? typedBefore
+    return typedBefore.trim()
+  }
+  async function ignore(warnings: Warning[]) {
+    const answer = await ignoreYj(warnings, typedBefore)
+    typedBefore = ''
+    if (answer) void alert('提示', answer)
     return true
   }
-  /** True when the list has to be loaded again. */
-  async function dispatch(warnings: Warning[]) {
-    const jcTaskItme = taskOf(warnings, yjLineId)
-    if (!jcTaskItme) return void alert('提示', '请选择相同运检站的预警')
-    if (await areSettled(warnings)) return true
-    const question = unwarned(warnings)
-    const how = { ok: '继续下达', cancel: '重新选择' }
-    /** Asked again right before the task goes out. The user may have taken some of the warnings out of it. */
-    async function isStillDue({ kpiId, towerIds }: Task) {
-      const [kinds, towers] = [kpiId.split(','), towerIds.split(',')]
-      const meant = warnings.filter(({ xmCode, towerid }) => kinds.includes(xmCode) && towers.includes(towerid))
-      return !meant.length || areStillOpen(meant)
-    }
-    if (question && !(await confirm('下达任务', `${question}，期限均为${jcTaskItme.dispatcheDateStr}。`, how))) return
-    goto('xdDetectionTask', { item: null, jcTaskItme, isStillDue })
-    return false
-  }
-
   return listScreen<Warning>({
     title: '检测预警',
     empty: '暂无预警',
@@ -137,12 +138,10 @@ export function jcWarningDetailCtrl({ yjLineId, yjTowerNo = '', jc_month }: Warn
       ],
       { start: { towerNo: yjTowerNo } },
     ),
-    pages({ pageNo, conditions }) {
-      listedBy = conditions
-      return page(pageNo, conditions, ({ flag }, rows) => {
+    pages: ({ pageNo, conditions }) =>
+      page(pageNo, conditions, ({ flag }, rows) => {
         if (pageNo === 1 && rows.length && String(flag) === '1') mayDispatch.value = false
-      })
-    },
+      }),
     key: warning => warning.id,
     renewsOnReturn: true,
     row: look,
@@ -158,8 +157,8 @@ export function jcWarningDetailCtrl({ yjLineId, yjTowerNo = '', jc_month }: Warn
       offered: isOpen,
       none: () => alert('提示', '请选择未下达任务的预警'),
       actions: chosen => [
-        { label: '暂不处理', run: async () => (await areSettled(chosen)) || ignore(chosen), after: 'reload' },
-        mayDispatch.value && { label: '下达任务', look: 'main', run: () => dispatch(chosen), after: 'reload' },
+        { label: '暂不处理', confirm: askReason, run: () => ignore(chosen), after: 'reload' },
+        mayDispatch.value && { label: '下达任务', look: 'main', confirm: () => agreedTask(chosen), run: dispatch },
       ],
     },
   })

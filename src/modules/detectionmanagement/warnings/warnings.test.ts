@@ -107,6 +107,7 @@ test('a reason that did not get through is there for another try', async () => {
   await tapButton(screen.tickActions(), '暂不处理')
   question()!.input = '线路停运'
   await tapQuestion('保存')
+  await tapButton(screen.tickActions(), '暂不处理')
   expect(question()!.input).toBe('线路停运')
 })
 
@@ -139,7 +140,11 @@ test.each([
   warnings(client.world).find(({ id }) => id === screen.rows[0].id)!.ifGenerateTask = '1'
   screen.ticks!.tapAll()
   await tapButton(screen.tickActions(), button)
-  expect(question()!.text).toBe('所选预警中有的已由他人处理，请重新选择')
+  if (button === '暂不处理') {
+    question()!.input = '线路停运'
+    await tapQuestion('保存')
+  }
+  expect(question()!.text).toBe('所选2条中有1条刚有变化，已取消勾选，请核对后再操作。')
   expect(shownScreen()).toBeUndefined()
   expect(screen.rows.map(row => screen.ticks!.offers(row))).toEqual([false, true])
 })
@@ -198,11 +203,29 @@ test('what a colleague dispatches while the form is open is not given out twice,
   expect(askedAll(save)).toHaveLength(1)
 })
 
+test('a kind that was added in the form, and that a colleague has just given out there, is not given out twice', async () => {
+  const { submit, form } = await dispatching()
+  const isOther = (warning: Warning) => warning.towerid.startsWith('l-qd-') && warning.towerid !== 'l-qd-007'
+  const other = warnings(client.world).find(warning => isOther(warning) && warning.xmCode !== 'DTJC')!
+  form.kpiIds = ['DTJC', other.xmCode]
+  form.towers.push(other.towerid)
+  void submit()
+  await settled()
+  expect(question()!.text).toMatch(/^将下达4项检测，其中\d项没有预警/)
+  await tapQuestion('重新选择')
+  other.ifGenerateTask = '1'
+  await submit()
+  expect(question()!.text).toMatch(/本次没有提交：\n.+/)
+  expect(asked(save)).toBeUndefined()
+})
+
 test('"0" is a refusal of a task, after which the form stays', async () => {
   answer(save, () => ({ status: '0' }))
   const { submit, form } = await dispatching()
   form.kpiIds = ['ZXJC', 'LZJC']
-  await submit()
+  void submit()
+  await settled()
+  await tapQuestion('继续下达')
   expect(askedAll(save)[0].json).toMatchObject({ periodCode: 'LZJC,ZXJC', kpiName: '零值检测,走线检测' })
   expect(question()!.title).toBe('保存失败，请重新提交！')
   expect(shownScreen()!.name).toBe('xdDetectionTask')

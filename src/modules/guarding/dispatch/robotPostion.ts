@@ -27,8 +27,8 @@ const sides = {
 
 /** Binds robots to the positions around the user, and unbinds them. */
 export function robotPostionCtrl() {
-  /** Lets the user choose a robot, and binds or unbinds it. True when the server has done that. */
-  async function change(postionId: string, boundStatus: string) {
+  /** Lets the user choose the robot that is bound to the position, or unbound from it. */
+  async function chooseRobot(postionId: string, boundStatus: string) {
     const side = sides[boundStatus as '1' | '2']
     // only the robots at this position can be unbound; any free robot can be bound
     const params = { boundStatus, ...(boundStatus === '2' && { postionId }) }
@@ -37,8 +37,11 @@ export function robotPostionCtrl() {
     if (!robots.length) return void showToastTop(refusalText(answer) || `没有可${side.act}的机器人`)
     const robot = await pick('', robots, robot => robot.name)
     if (!robot) return
-    const isConfirmed = await confirm(side.title, side.text, { cancel: '取消', ok: '确认' })
-    if (!isConfirmed) return
+    return (await confirm(side.title, side.text, { cancel: '取消', ok: '确认' })) && robot
+  }
+  /** Binds or unbinds it. True when the server has done that. */
+  async function change(postionId: string, boundStatus: string, robot: Robot) {
+    const side = sides[boundStatus as '1' | '2']
     const request = { method: 'get', url: side.url, params: { postionId, id: robot.id } } as const
     let text: string | undefined
     try {
@@ -66,10 +69,17 @@ export function robotPostionCtrl() {
     },
     empty: '附近没有机器人位置',
     row: position => factsRow(position, labels),
+    standing: ({ distance: _, ...position }) => position,
     // a tap on the row does the same as its one button
     open: position => screen.actions(position)[0].tap(),
     actions: ({ id }, tab) => [
-      { label: sides[tab as '1' | '2'].act, look: 'aside', run: () => change(id, tab), after: 'remove' },
+      {
+        label: sides[tab as '1' | '2'].act,
+        look: 'aside',
+        confirm: () => chooseRobot(id, tab),
+        run: (robot: Robot) => change(id, tab, robot),
+        after: 'remove',
+      },
     ],
     renewsOnReturn: true,
   })

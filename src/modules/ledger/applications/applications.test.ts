@@ -376,7 +376,7 @@ test('an application that was approved before it could be withdrawn shows that',
   void server['POST /dsjTzApply/save']({}, client.world, { user, json } as never)
   await tapButton(actions(list.rows[0]), '撤回')
   await tapQuestion('确定')
-  expect(question()?.text).toBe('该申请已审批，不能撤回')
+  expect(question()?.text).toBe('该记录刚有变化，请核对后再操作。')
   expect(labels(actions(list.rows[0]))).toEqual([])
 })
 
@@ -393,8 +393,10 @@ test('an application whose withdrawal got no answer stands as the server has it'
 
 test('a stop that came back is submitted without a form', async () => {
   signIn()
+  const returned = { id: 'a-1', operateType: '4', applyTypeName: '导线', applyState: '3' }
+  answer('POST /dsjTzApply/list', () => ({ status: '0', t: { list: [returned], count: 1 } }))
   const list = await openList(listTypes.own)
-  await tapButton(list.actions({ id: 'a-1', operateType: '4', applyTypeName: '导线' }), '重新提交')
+  await tapButton(list.actions(list.rows[0]), '重新提交')
   expect(question()?.text).toBe('确定发起该停运申请吗？')
   await tapQuestion('确定')
   expect(feedback.popups).toHaveLength(1)

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import type { DictItem } from '@/core/dicts'
-import { alert, confirm, loading } from '@/core/feedback'
+import { alert, loading } from '@/core/feedback'
 import { type Answer, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
@@ -11,7 +11,7 @@ import { listFilter } from '@/kit/filter/listFilter'
 import { dictItems } from '@/kit/form/dictionaries'
 import { teamItems } from '@/domain/pick/staff'
 import { listScreen } from '@/kit/list/listScreen'
-import type { Actions, RowLook } from '@/kit/list/listTable'
+import type { Action, Actions, RowLook } from '@/kit/list/listTable'
 import { formOf } from '../equipment/kinds'
 import { applyStates, listTypes, mode, type Mode, valuesOf } from './changes'
 import { type Application, applicationsPage, ledgerChanges, nameOfRecord, passedSteps } from './flow'
@@ -88,11 +88,14 @@ export function dsjTzApplyListCtrl() {
   }
   /**
    * For an application that came back: opens its form, where the applicant submits it again. An application to stop a
-   * record needs no form: he chooses the approvers right here, and the function returns true once it is sent.
+   * record needs no form: he chooses the approvers right here.
    */
-  async function gotoShenqing(application: Application) {
-    if (String(application.operateType) !== mode.stop) return gotoDetail(application, listTypes.own)
-    return (await confirm('停运', '确定发起该停运申请吗？')) && changes.submit(application)
+  function submission(application: Application): Action {
+    const look = { label: '重新提交', look: 'minor' } as const
+    if (String(application.operateType) !== mode.stop)
+      return { ...look, run: () => gotoDetail(application, listTypes.own) }
+    const confirm = ['停运', '确定发起该停运申请吗？'] as const
+    return { ...look, confirm, run: () => changes.submit(application), after: 'reload' }
   }
   function actions(application: Application, tab: string): Actions {
     const { id } = application
@@ -103,10 +106,7 @@ export function dsjTzApplyListCtrl() {
     if (tab !== listTypes.own || applyState === applyStates.passed) return []
     // an application that is being decided can be withdrawn; one that came back can be submitted again, or deleted
     if (applyState === applyStates.running) return [{ ...settling('撤回', 'backTask', id, '撤回成功'), look: 'aside' }]
-    return [
-      { label: '重新提交', look: 'minor', run: () => gotoShenqing(application), after: 'reload' },
-      settling('删除', 'deleteApply', id, '删除成功！'),
-    ]
+    return [submission(application), settling('删除', 'deleteApply', id, '删除成功！')]
   }
 
   const names = reactive<Record<string, readonly DictItem[]>>({})

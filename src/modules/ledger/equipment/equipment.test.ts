@@ -361,7 +361,8 @@ test('a change that was taken back without an answer stands as the server has it
   answer('GET /baseChange/back', silence)
   await tapButton(ctrl.actions(ctrl.list.rows[0]), '撤回')
   await tapQuestion('确定')
-  expect(lists()).toBe(before + 1)
+  // before it was sent, and after its answer got lost
+  expect(lists()).toBe(before + 2)
 })
 
 test('a conductor whose name was deleted is named anew, and does not get the old name back', async () => {

@@ -29,11 +29,13 @@ export function ZykzkCtrl({ item, ended }: { item: string | Pick<Sheet, 'id' | '
     const leads = groupLederId === userId || roles.has('gzrwdfzr')
     return !ended && tab === '02' && leads
   }
+  async function confirmReopening({ id }: ControlCard) {
+    const { t } = await loading(() => getZykzkData({ idValue: id, workTaskId: rwdId }))
+    if (t?.jobcordAcceptanceList?.length) return confirm('提示信息', '是否重开控制卡?')
+    void alert('提示', '该控制卡没有验收完成，请先进行验收再进行重开申请!')
+  }
   /** Only applies for it: the technician reopens the card. */
   async function startAgain({ id }: ControlCard) {
-    const { t } = await loading(() => getZykzkData({ idValue: id, workTaskId: rwdId }))
-    if (!t?.jobcordAcceptanceList?.length) return alert('提示', '该控制卡没有验收完成，请先进行验收再进行重开申请!')
-    if (!(await confirm('提示信息', '是否重开控制卡?'))) return
     const params = { id, currentUserId: userId }
     const request = { method: 'post', url: '/jxWorkTask/startAgain', params, timeout: 15_000 } as const
     if (!(await loading(() => store(request, sayBelow)))) return
@@ -72,7 +74,12 @@ export function ZykzkCtrl({ item, ended }: { item: string | Pick<Sheet, 'id' | '
     }),
     open: card => gotoDetail(ended ? 'zykzkCheck' : 'zykzkDetails', { ...card, rwdId }),
     actions: (card, tab) => [
-      mayApply(card, tab) && { label: '申请重开', run: () => startAgain(card), after: 'reload' },
+      mayApply(card, tab) && {
+        label: '申请重开',
+        confirm: () => confirmReopening(card),
+        run: () => startAgain(card),
+        after: 'reload',
+      },
     ],
   })
 }

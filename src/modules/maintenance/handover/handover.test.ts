@@ -82,12 +82,11 @@ test('the list comes by fours, adds nothing on a phone, and withdraws a log once
   await tapQuestion('是')
   expect(ctrl.rows[0].id).toBe('log-1')
   expect(ctrl.actions(ctrl.rows[0])).toEqual([])
-  // withdrawn elsewhere while the question stood there
-  row.status = '0'
+  // the list was drawn before that
   await tapButton(buttons, '撤回')
   await tapQuestion('是')
   expect(askedAll('POST /jjbPlanLog/jjbPlanLogReback').map(seen => seen.params)).toEqual([{ id: 'log-1', status: '0' }])
-  expect(feedback.overlays.at(-1)?.text).toBe('不可重复撤回！')
+  expect(question()?.text).toBe('该记录刚有变化，请核对后再操作。')
 })
 
 test('a log that was withdrawn without an answer does not stand there as submitted', async () => {

@@ -1,4 +1,4 @@
-import { alert, busy, confirm, loading, notice, showToastTop } from '@/core/feedback'
+import { alert, busy, confirm, loading, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { refusalText } from '@/core/refusals'
 import { asList } from '@/core/locals'
@@ -32,7 +32,7 @@ async function goToAdd() {
   else await alert('温馨提示', '该设备不支持交接班添加，请使用pad登录!')
 }
 
-async function jjbPlanLogReback(row: LogRow) {
+async function confirmWithdrawal(row: LogRow) {
   // the next shift may have signed it since: its signature would stand under whatever is written then
   const detail = await orNothing(loading(() => findPlanLogDetail(row.id)))
   const signers = asList(detail?.t?.signList).map(({ name }) => name)
@@ -42,8 +42,9 @@ async function jjbPlanLogReback(row: LogRow) {
     signers.length > 0 && `${signers.join('、')}已签名接班，修改后请通知其重新核对。`,
   ]
   const emphasis = warnings.filter(Boolean).join('') || undefined
-  if (!(await confirm('撤回', '是否撤回该交接班日志?', { ok: '是', cancel: '否', emphasis }))) return
-  if (!isSubmitted(row)) return notice('不可重复撤回！')
+  return confirm('撤回', '是否撤回该交接班日志?', { ok: '是', cancel: '否', emphasis })
+}
+async function jjbPlanLogReback(row: LogRow) {
   const what = { method: 'post', url: '/jjbPlanLog/jjbPlanLogReback', params: { id: row.id, status: 0 } } as const
   const answer = await busy('撤回中...', () => http(what))
   const done = ok(answer, '0')
@@ -68,6 +69,7 @@ export const jjbPlanLogSearchListCtrl = () =>
       isSubmitted(row) && {
         label: '撤回',
         look: 'aside',
+        confirm: () => confirmWithdrawal(row),
         run: () => orShownAnew(() => jjbPlanLogReback(row)),
         after: 'reload',
       },

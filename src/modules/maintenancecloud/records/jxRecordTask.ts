@@ -34,9 +34,11 @@ async function begunNow(record: DayRecord): Promise<Partial<DayRecord>> {
   const recordName = nameOf(record)
   return { id: record.id, recordStatus: statuses.started, recordName, ...place, ...(await weatherAt(at)) }
 }
+async function confirmStart(record: DayRecord) {
+  if ((record.someDateFlag ?? '') === '' || isToday(record)) return confirm('开工提示', '是否确定开工?')
+  showToastTop('暂未到开工日期，不能进行开工!')
+}
 async function start(record: DayRecord) {
-  if ((record.someDateFlag ?? '') !== '' && !isToday(record)) return showToastTop('暂未到开工日期，不能进行开工!')
-  if (!(await confirm('开工提示', '是否确定开工?'))) return
   const begun = await busy('正在获取位置和天气...', () => begunNow(record))
   const now = await busy('正在提交中,请稍后...', () => beginRecord(record, begun))
   if (!now) return
@@ -44,12 +46,12 @@ async function start(record: DayRecord) {
   Object.assign(record, now)
   return true
 }
-const finish = async (record: DayRecord) =>
-  (await confirmFinish(record)) && updateRecordTask(record, { recordStatus: statuses.finished })
+const finish = (record: DayRecord) => updateRecordTask(record, { recordStatus: statuses.finished })
 const cancel = (record: DayRecord) =>
   updateRecordTask(record, { recordStatus: statuses.cancelled, cancelType: '1', remarks: '手动取消' })
 
-function actions(record: DayRecord, fillIn: () => unknown): Actions {
+/** `fillIn` opens the record; `toOwnTab` turns to the tab where it stands now. */
+function actions(record: DayRecord, fillIn: () => unknown, toOwnTab: () => true): Actions {
   const pictures: Action = {
     label: '检修图片',
     run: () => openPopup(() => import('./PicturePanel.vue'), { record }),
@@ -70,15 +72,36 @@ function actions(record: DayRecord, fillIn: () => unknown): Actions {
   }
   const work: Actions =
     stageOf(record) === 'waiting'
-      ? [{ label: '开工', look: isToday(record) ? 'main' : undefined, run: () => start(record) }]
+      ? [
+          {
+            label: '开工',
+            look: isToday(record) ? 'main' : undefined,
+            confirm: () => confirmStart(record),
+            run: () => start(record),
+          },
+        ]
       : [
           { label: '填写记录', look: 'main', run: fillIn },
           pictures,
           recorders,
-          { label: '完工', look: 'minor', run: () => finish(record), after: 'reload' },
+          {
+            label: '完工',
+            look: 'minor',
+            confirm: async () => (await confirmFinish(record)) && toOwnTab(),
+            run: () => finish(record),
+            after: 'reload',
+          },
         ]
-  const question = ['取消提示', '是否确定取消当前记录?'] as const
-  return [...work, { label: '取消记录', look: 'danger', confirm: question, run: () => cancel(record), after: 'reload' }]
+  return [
+    ...work,
+    {
+      label: '取消记录',
+      look: 'danger',
+      confirm: async () => (await confirm('取消提示', '是否确定取消当前记录?')) && toOwnTab(),
+      run: () => cancel(record),
+      after: 'reload',
+    },
+  ]
 }
 
 function row(record: DayRecord): RowLook {
@@ -93,9 +116,13 @@ function row(record: DayRecord): RowLook {
 }
 
 export function jxRecordTaskCtrl() {
-  function openRecord(state: 'jxRecordStart' | 'jxRecordDetail', record: DayRecord) {
-    // a record that was begun just now is still listed on the first tab, and would be gone from there on the return
+  /** A record that was begun just now is still listed on the first tab, and would be gone from there with the next load. */
+  function toOwnTab(record: DayRecord): true {
     if (stageOf(record) === 'started') screen.turnTo('2')
+    return true
+  }
+  function openRecord(state: 'jxRecordStart' | 'jxRecordDetail', record: DayRecord) {
+    toOwnTab(record)
     gotoDetail(state, record)
   }
   const screen: ListScreen<DayRecord> = paperList<DayRecord>({
@@ -106,7 +133,14 @@ export function jxRecordTaskCtrl() {
     kept: 'recordStatus',
     labels: ['待开工', '进行中', '已结束'],
     row,
-    actions: record => actions(record, () => openRecord('jxRecordStart', record)),
+    // its weather and place are filled in here when it begins
+    standing: ({ id, recordStatus }) => [id, String(recordStatus)],
+    actions: record =>
+      actions(
+        record,
+        () => openRecord('jxRecordStart', record),
+        () => toOwnTab(record),
+      ),
     open: record => openRecord('jxRecordDetail', record),
   })
   return screen

@@ -571,27 +571,12 @@ test('what a colleague has sent out for its inspection meanwhile is not sent out
   await tapButton(list.tickActions(), '批量出库')
   await tapQuestion('确定')
   await settled()
-  expect(question()?.text).toBe(`${code(27).name}已出库，其余1个是否继续出库？`)
+  expect(question()?.text).toBe('所选2条中有1条刚有变化，已取消勾选，请核对后再操作。')
+  await tapQuestion('确定')
+  await tapButton(list.tickActions(), '批量出库')
   await tapQuestion('确定')
   expect(posted('saveJcck')).toMatchObject([{ materialCodeRelationList: [{ id: belts[1] }] }])
   expect(paper.sentOut).toEqual({ [belts[0]]: 'u-liwei', [belts[1]]: 'u-tianjing' })
-})
-
-test('what a colleague sends out while the user asks him about the rest is not sent out again', async () => {
-  const belts = [27, 29].map(serial => unitByCode(client.world, code(serial).id)!.mcrId)
-  const decisions = [{ approver: '', shResult: '同意', approveRemark: '', approveTimeStr: '' }]
-  const [paper] = papers(client.world)
-  Object.assign(paper, { mcrIds: belts, waitsFor: [], decisions })
-  const list = await opened('tianjing', () => JcckCtrl({}))
-  list.ticks!.tapAll()
-  paper.sentOut[belts[0]] = 'u-liwei'
-  await tapButton(list.tickActions(), '批量出库')
-  await tapQuestion('确定')
-  await settled()
-  paper.sentOut[belts[1]] = 'u-liwei'
-  await tapQuestion('确定')
-  await settled()
-  expect([question()?.text, posted('saveJcck')]).toEqual([`${code(29).name}已出库`, []])
 })
 
 test('an item leaves for its inspection also when the list of those that wait has an error', async () => {

@@ -1,11 +1,10 @@
 import { context } from '@/core/context'
-import { alert, busy, confirm, toast } from '@/core/feedback'
+import { alert, busy, toast } from '@/core/feedback'
 import { http, tellFailed } from '@/core/http'
 import { goHome } from '@/core/screens'
-import { judgeSave, markMessage, materialPage, materialRows } from '@/domain/material/answers'
+import { judgeSave, markMessage, materialPage } from '@/domain/material/answers'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Action, Actions } from '@/kit/list/listTable'
-import { unlessLost } from '@/kit/load/unlessLost'
 import { isStorekeeper } from '../applications/papers'
 import { listRequest, saveRequest } from '../applications/requests'
 import { searchByTab, searchIn } from '../applications/searches'
@@ -24,27 +23,12 @@ interface Outgoing {
 }
 
 const waitingLines = () => listRequest('getJcdckList')
-/** Without those that a colleague has sent out since the list was loaded. Nothing when the user does not agree. */
-async function stillWaiting(lines: Outgoing[]): Promise<Outgoing[] | undefined> {
-  const ask = () => unlessLost(materialRows<Outgoing>({ ...waitingLines(), quiet: true }))
-  const waiting = await busy('保存中 请稍后...', ask)
-  if (!waiting || 'refused' in waiting) return lines
-  const left = lines.filter(({ id }) => waiting.rows.some(row => row.id === id))
-  const gone = lines.filter(line => !left.includes(line)).map(line => line.dName || line.materialName)
-  if (!gone.length) return lines
-  if (!left.length) return void alert('提示', `${gone.join('、')}已出库`)
-  const goesOn = await confirm('提示', `${gone.join('、')}已出库，其余${left.length}个是否继续出库？`)
-  // he may have asked that colleague first, who goes on meanwhile
-  return goesOn ? stillWaiting(left) : undefined
-}
 /**
  * Tells the server that items leave the store for their inspection. Returns true also after a failure, so that the list
  * is loaded again.
  */
-async function saveJcck(chosen: Outgoing[]) {
+async function saveJcck(lines: Outgoing[]) {
   try {
-    const lines = await stillWaiting(chosen)
-    if (!lines) return true
     const json = { materialCodeRelationList: lines.map(line => ({ ...line, opUser: context.user.id })) }
     const answer = await busy('保存中 请稍后...', () => http({ ...saveRequest('saveJcck', json), quiet: true }))
     if (judgeSave(answer) === 'saved') toast('出库成功！', 'middle')

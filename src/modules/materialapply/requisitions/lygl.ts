@@ -40,12 +40,14 @@ export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work
   markMessage(messageId, 50_000)
 
   /** The user scans the code of somebody who is to sign for the material in his place. */
-  async function wtLeader(row: Listed) {
+  async function chooseSigner(row: Listed) {
     const person = await scanPerson('/user/validateQrCode', { unreadable: () => screen.pull() })
     if (!person) return
     const lines = [`申请单号：${row.materialCode ?? '未知'}`, `流转对象：${person.empName ?? '未知'}`]
-    if (!(await confirm('请确认', lines.join('\n')))) return
-    const params = { id: row.id, wtLeader: person.id }
+    return (await confirm('请确认', lines.join('\n'))) && person.id
+  }
+  async function wtLeader(row: Listed, signer: string) {
+    const params = { id: row.id, wtLeader: signer }
     // sent twice, this request does no harm: it names the same person both times
     const request = { method: 'post', url: '/Material/updateWtLeader', params, timeout: 5000 } as const
     const answer = await loading(() => http(request))
@@ -59,7 +61,13 @@ export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work
     const waitsForUser = !isOwn && !isPassed && !isReturned
     return [
       isOwn && !isPassed && { label: '修改', run: () => updateT(item) },
-      isOwn && !isReturned && { label: '委托签收', run: () => wtLeader(item), after: 'reload' },
+      isOwn &&
+        !isReturned && {
+          label: '委托签收',
+          confirm: () => chooseSigner(item),
+          run: (signer: string) => wtLeader(item, signer),
+          after: 'reload',
+        },
       isPassed && { label: '出库详情', run: () => goto('lyCkDetail', { item: item.id }) },
       waitsForUser && { label: '审核', look: 'main', run: () => goto('lyDetail', { item, type: toDecide }) },
     ]

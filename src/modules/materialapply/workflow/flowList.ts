@@ -128,7 +128,6 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
     return 'rows' in own && own.rows.find(isIt)?.currentStatus === currentStatus.passed
   }
   async function withdraw({ id }: FlowRow) {
-    if (!(await confirm('提示信息', withdrawal.question))) return
     const answer = await loading(() => http({ method: 'post', url: withdrawal.url, params: { id }, timeout: 60_000 }))
     // no status is known to mean success: words of a failure are a refusal. With a status other than "0", any words are
     const hasOtherStatus = (answer.status ?? '') !== '' && !ok(answer, '0')
@@ -138,7 +137,6 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
     return true // also after a refusal: the list is loaded again
   }
   async function removeItem({ id }: FlowRow) {
-    if (!(await confirm('提示', deletion.question, { ok: '删除' }))) return
     const words = { wait: '删除中...', done: '删除成功!', refused: '删除失败!', tellBy: 'bottom' } as const
     await sendAndTell({ method: 'post', url: deletion.url, params: { id }, timeout: 5000, success: '0', ...words })
     return true // also after a refusal: an earlier try may have deleted it
@@ -149,10 +147,16 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
     const isOwnAnd = (status: string) => tab === ownTab && (!isKnown || row.currentStatus === status)
     return [
       !isRequisition && !!row.remark && { label: '备注', run: () => alert('备注', row.remark!) },
-      isOwnAnd(currentStatus.running) && { label: '撤回', run: () => withdraw(row), after: 'reload' },
+      isOwnAnd(currentStatus.running) && {
+        label: '撤回',
+        confirm: ['提示信息', withdrawal.question],
+        run: () => withdraw(row),
+        after: 'reload',
+      },
       isOwnAnd(currentStatus.returned) && {
         label: '删除',
         look: 'danger',
+        confirm: ['提示', deletion.question, { ok: '删除' }],
         run: () => removeItem(row),
         after: 'reload',
       },

@@ -70,6 +70,7 @@ test('an application whose deletion got no answer leaves the list by the next tr
   await settled()
   void tapButton(list.actions(list.rows[0]), '删除')
   await settled()
+  await tapQuestion('删除')
   expect(question()!.text).toBe('该记录刚有变化，请核对后再操作。')
   expect(list.rows).toEqual([])
 })
@@ -114,7 +115,12 @@ test.each([
 
 test('an application that the last approver has passed meanwhile does not count as withdrawn', async () => {
   const list = await opened('zhouqiang', () => flowListCtrl({ kind: 'wx' }))
-  flowApplications(client.world).wx[0].flow.currentStatus = '02'
+  const withdrawal = 'POST /Material/backTaskApp'
+  // the approver is faster by a moment
+  answer(withdrawal, () => {
+    flowApplications(client.world).wx[0].flow.currentStatus = '02'
+    return { status: '1' }
+  })
   await tapButton(list.actions(list.rows[0]), '撤回')
   await tapQuestion('确定')
   expect(question()?.text).toBe('该申请已审批通过，未能撤回！')

@@ -1,4 +1,4 @@
-import { alert, confirm, prompt, toast } from '@/core/feedback'
+import { alert, confirm, loading, prompt, toast } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { withReason } from '@/core/refusals'
 import { goto } from '@/core/screens'
@@ -8,7 +8,7 @@ import { scanPerson } from '@/domain/material/person'
 import { byId, type Rows } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
-import { listScreen } from '@/kit/list/listScreen'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { whileFull } from '@/kit/list/serverPage'
 import {
   anyContains,
@@ -61,9 +61,12 @@ interface Receiver {
 }
 /** What the user holds and can pass on, and what the store has issued that he still has to sign for. */
 export function qswzlbCtrl() {
+  // a colleague may have taken it over since
+  const isStillHeld = (id: string) => screen.areAsShown(screen.rows.filter(row => row.id === id))
   const pass = saving({
     keptAs: 'lzQrCode',
     about: ({ id }: Passed) => id,
+    prepare: held => isStillHeld(held.id),
     send: (held: Passed, to: Receiver) => materialSave(transferRequest(held, to.empId)),
     lookUp: byId(passedTo, (held: Passed, { empId: receiver }: Receiver) => ({ ...held, receiver })),
     // an earlier try may have arrived, and somebody else have the item
@@ -74,6 +77,7 @@ export function qswzlbCtrl() {
     name: '拆分',
     keptAs: 'splitSubMaterial',
     about: (id: string) => id,
+    prepare: isStillHeld,
     async send(id: string, _before: number, splitNum: number) {
       const answer = await http(storeQuery('/Material/splitSubMaterial', { id, splitNum }))
       return ok(answer, '0') || void toast(withReason('拆分失败', answer), 'bottom')
@@ -98,7 +102,7 @@ export function qswzlbCtrl() {
     const receiver = { empId: person.empId, empName: person.empName }
     await pass({ id, ckId, mcrId: materialInfo?.mcrId }, receiver)
     // where it was refused, somebody else may have the item by now: the list is renewed too
-    return true
+    await loading(screen.list.renew)
   }
   async function splitSubMaterial(held: Holding) {
     const splitNum = await askSplit(held)
@@ -109,14 +113,14 @@ export function qswzlbCtrl() {
     ] as const
     if (!passes(checks, 'alert')) return
     if (await split(held.id, Number(quantityOf(held)), Number(splitNum))) toast('拆分成功！', 'bottom')
-    return true
+    await loading(screen.list.renew)
   }
   async function wzlz() {
     const label = await scanLabel()
     if (label) goto('qslz', { item: label.id, twoCodeName: label.number })
   }
 
-  return listScreen<Holding | Issued>({
+  const screen: ListScreen<Holding | Issued> = listScreen<Holding | Issued>({
     title: '签收与流转',
     tabs: {
       items: [
@@ -143,10 +147,11 @@ export function qswzlbCtrl() {
     actions: row =>
       isHolding(row)
         ? [
-            isSub(row) && { label: '拆分', run: () => splitSubMaterial(row), after: 'reload' },
-            { label: '流转给他人', look: 'minor', run: () => lzQrCode(row), after: 'reload' },
+            isSub(row) && { label: '拆分', run: () => splitSubMaterial(row) },
+            { label: '流转给他人', look: 'minor', run: () => lzQrCode(row) },
           ]
         : [{ label: '去签收', look: 'main', run: () => goto('signLyDetail', { item: row }) }],
     buttons: () => [{ label: '扫码接收物资', icon: 'scan', look: 'main', run: wzlz }],
   })
+  return screen
 }

@@ -5,7 +5,7 @@ import { withReason } from '@/core/refusals'
 import { payloadOf, storeQuery, type MaterialRecord, refuseLabel, scanLabel } from '@/domain/material/labels'
 import { byId } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
-import { listScreen } from '@/kit/list/listScreen'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { anyContains, heldPage, type Holding, holdingLook, usedUp } from './requests'
 
 /** An item in store from which sub-materials are issued. */
@@ -24,6 +24,8 @@ export function subReturnCtrl() {
   const giveBack = saving({
     keptAs: 'subReturn',
     about: ({ id }: Holding) => id,
+    // a colleague may have taken it over since
+    prepare: held => screen.areAsShown([held]),
     async send(_held: Holding, params: Params) {
       const answer = await http({ method: 'post', url: '/Material/saveSubMaterial', params, timeout: 5000 })
       return !!payloadOf(answer) || void alert('入库失败', withReason('请联系管理员', answer))
@@ -65,10 +67,10 @@ export function subReturnCtrl() {
     }
     if (await giveBack(held, params)) await alert('入库成功', '物资已入库')
     // where it was refused, somebody else may have the quantity by now: the list is renewed too
-    return true
+    await loading(screen.list.renew)
   }
 
-  return listScreen<Holding>({
+  const screen: ListScreen<Holding> = listScreen<Holding>({
     title: '子物资归还',
     pages: ({ pageNo }) => heldPage(pageNo, { haveSub: '1' }),
     search: {
@@ -77,7 +79,8 @@ export function subReturnCtrl() {
         anyContains([info?.materialName, info?.bpbjModel, info?.brand, rootName], text),
     },
     row: holdingLook,
-    actions: row => [{ label: '归还', look: 'main', run: () => subReturn(row), after: 'reload' }],
+    actions: row => [{ label: '归还', look: 'main', run: () => subReturn(row) }],
     renewsOnReturn: true,
   })
+  return screen
 }

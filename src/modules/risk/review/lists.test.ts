@@ -127,8 +127,6 @@ test('only records in one step are decided together', async () => {
   await tapButton(ctrl.tickActions(), '批量审核')
   await tapQuestion('取消')
   expect(askedAll('GET /dangerUpgrades/updateBatchDangerRecord')).toHaveLength(0)
-  expect(ctrl.ticks!.chosen).toHaveLength(0)
-  ctrl.ticks!.tap(b)
   await tapButton(ctrl.tickActions(), '批量审核')
   expect(question()?.text).toBe('确定处理？')
   await tapQuestion('确定')

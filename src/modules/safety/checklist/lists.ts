@@ -1,10 +1,12 @@
+import { confirm, loading } from '@/core/feedback'
 import { goto, returnTo } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
+import { orNothing } from '@/kit/load/orNothing'
 import { hasRole, projectScope, type SceneRef } from '../projectRoles'
 import { type Edition, ofCompany, ofScene, ofType, recordsPage } from './editions'
-import { deleteRecord, isOpen, jobFamily, type SafetyRecord } from './requests'
+import { deleteRecord, getDetails, isOpen, jobFamily, nodesOf, type SafetyRecord } from './requests'
 
 const row: ListTable<SafetyRecord>['row'] = record => ({
   title: record.remark,
@@ -12,6 +14,12 @@ const row: ListTable<SafetyRecord>['row'] = record => ({
   tone: isOpen(record) ? 'warn' : 'good',
   lines: [record.towerName, [record.userName, spokenTime(record.createDate)].filter(Boolean).join('  ')],
 })
+/** Says what the supervisor has judged already, which its row does not show. */
+async function supervisedNote({ id }: SafetyRecord) {
+  const details = await orNothing(loading(() => getDetails(jobFamily, id)))
+  const judged = nodesOf(details).filter(({ kpis }) => kpis?.some(({ value }) => value)).length
+  return judged ? `其中已有${judged}步监督内容，将一并删除。` : undefined
+}
 const search = { placeholder: '输入作业内容查找' }
 /** The buttons of a row. `title` is what the records are called; `goOn` opens a record that is not finished. */
 const rowActions =
@@ -21,7 +29,7 @@ const rowActions =
     {
       label: '删除',
       look: 'danger',
-      confirm: [`${title()}删除`, '确认删除'],
+      confirm: async () => confirm(`${title()}删除`, '确认删除', { emphasis: await supervisedNote(record) }),
       run: () => deleteRecord(jobFamily, record.id),
       after: 'reload',
     },

@@ -1,8 +1,7 @@
-import { alert, choose, confirm } from '@/core/feedback'
+import { alert, choose } from '@/core/feedback'
 import { goHome, goto } from '@/core/screens'
-import { isSafeToDelete } from '@/kit/form/seenFirst'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
-import type { ListTable } from '@/kit/list/listTable'
+import type { Action, ListTable } from '@/kit/list/listTable'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { hasRole, projectScope, type SceneRef } from '../projectRoles'
 import { deleteOne, namesOf, ownCompany, type Project } from './requests'
@@ -23,24 +22,22 @@ function withScene({ id: dutyId, sceneId, jobType }: Project, go: (scene: SceneR
   else void alert('温馨提示', '服务器还没有为该工程建立现场，暂时不能监督和上报，请联系管理员')
 }
 
-async function deleteProject(project: Project, list: ListScreen<Project>) {
-  if (!(await confirm('确认提示', '确定删除该工程吗?', { ok: '删除', grave: true }))) return false
-  // the list looks again by itself only where the deletion is a button of the row
-  let now: Project | undefined = project
-  const shows = () => now && list.look(now)
-  if (!(await isSafeToDelete(shows, async () => (now = await list.latest(project))))) return false
-  return deleteOne('deleteProject', { id: project.id })
-}
+const deletion = ({ id }: Project): Action => ({
+  label: '删除工程',
+  confirm: ['确认提示', '确定删除该工程吗?', { ok: '删除', grave: true }],
+  run: () => deleteOne('deleteProject', { id }),
+  after: 'reload',
+})
 async function chooseMore(project: Project, list: ListScreen<Project>) {
   const manages = hasRole('gcgl')
   const steps = [
     { text: '添加现场', run: () => goto('addScene', { item: project.id }) },
     manages && { text: '修改工程', run: () => goto('modifyProject', { item: project.id }) },
     !!project.deviceId && { text: '监控', run: () => void alert('温馨提示', '功能正在紧急开发中') },
-    manages && { text: '删除工程', run: () => deleteProject(project, list) },
+    manages && { text: '删除工程', run: () => list.act(deletion(project), project) },
   ].filter(step => !!step)
   const at = await choose(project.projectName, steps)
-  return at !== undefined && steps[at].run()
+  if (at !== undefined) await steps[at].run()
 }
 
 /** The projects that the user has to do with: the way to their scenes, supervision records and daily reports. */
@@ -75,7 +72,7 @@ export function olvuJobProjectListCtrl(): ListScreen<Project> {
         look: 'minor',
         run: () => withScene(project, scene => goto('olvuJobDayReportList1', { item: scene })),
       },
-      { label: '更多', run: () => chooseMore(project, list), after: 'reload' },
+      { label: '更多', run: () => chooseMore(project, list) },
     ],
     buttons: () => [hasRole('gcgl') && { label: '新增工程', look: 'main', run: () => goto('addProject') }],
     renewsOnReturn: true,

@@ -139,7 +139,7 @@ test('a project that has gone on since the list was loaded is not deleted from t
   await tapButton(list.actions(list.rows[0]), '更多')
   await tapSheet('删除工程')
   await tapQuestion('删除')
-  expect(question()!.text).toBe('该记录刚被修改，没有删除，请核对。')
+  expect(question()!.text).toBe('该记录刚有变化，请核对后再操作。')
   expect([asked('POST /olvuJobRec/deleteProject'), list.rows[0].percent]).toEqual([undefined, '77'])
 })
 

@@ -362,9 +362,9 @@ test('a file chooser that is closed sends nothing and says nothing', async () =>
 })
 
 test.each([
-  ['迎峰度夏保电通知.pdf', yes(), '修改成功!', 2],
-  ['迎峰度夏保电通知.pdf', { status: 1 }, '该文件不允许修改!', 1],
-  ['迎峰度夏保电通知.pdf', no(''), '修改失败!', 1],
+  ['迎峰度夏保电通知.pdf', yes(), '修改成功!', 3],
+  ['迎峰度夏保电通知.pdf', { status: 1 }, '该文件不允许修改!', 2],
+  ['迎峰度夏保电通知.pdf', no(''), '修改失败!', 2],
 ])('renaming %s, answered %j, says %s', async (name, reply, said, loads) => {
   signIn()
   answer('POST /dataCenter/renameFile', () => reply)

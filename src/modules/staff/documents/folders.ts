@@ -8,6 +8,7 @@ import { addedTo, byId, rowsWith } from '@/kit/draft/lookUps'
 import { memoryOfToday } from '@/kit/draft/attempts'
 import { saving } from '@/kit/draft/saving'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
+import type { Action } from '@/kit/list/listTable'
 import type { Brought } from '@/kit/list/pagedList'
 import { chooseFile } from '@/plugins/shell'
 import { areaOf, type AreaParams } from './areas'
@@ -79,8 +80,9 @@ export function foldersCtrl(params: AreaParams) {
     renewsOnReturn: area.manages,
     row: ({ file, folder }) =>
       file ? { ...fileRow(file), right: classOf(file) } : { title: folder!.name, right: '目录' },
-    open({ file, folder }) {
-      if (file) return fileMenu(file, area.manages && managing(file))
+    open(entry) {
+      const { file, folder } = entry
+      if (file) return fileMenu(file, area.manages && managing(entry, file))
       // a screen that takes uploads goes down itself: one that is opened on a folder takes none
       return isShowUploads ? show(folder!.id) : goto(area.folders, { item: folder!.id })
     },
@@ -97,13 +99,16 @@ export function foldersCtrl(params: AreaParams) {
     return screen.restart()
   }
 
-  const managing = (file: FileRecord) => [
-    { text: '重命名', run: () => renameFile(file) },
+  const managing = (entry: Entry, file: FileRecord) => [
+    { text: '重命名', run: () => screen.act(renaming(file), entry) },
     { text: '权限修改', run: () => setRights(file) },
   ]
-  async function renameFile({ id, dataName }: FileRecord) {
-    const name = (await prompt('重命名', '请输入新的文件名称', { value: dataName }))?.trim()
-    if (!name) return
+  const renaming = ({ id, dataName }: FileRecord): Action => ({
+    label: '重命名',
+    confirm: async () => (await prompt('重命名', '请输入新的文件名称', { value: dataName }))?.trim(),
+    run: (name: string) => renameFile(id, name),
+  })
+  async function renameFile(id: string, name: string) {
     const answer = await loading(() => http(post('/dataCenter/renameFile', { dataName: uriText(name), id })))
     if (!ok(answer, '0'))
       return toast(ok(answer, '1') ? '该文件不允许修改!' : withReason('修改失败!', answer), 'bottom')

@@ -68,7 +68,7 @@ test('the conditions go with the tab, a pull and a withdrawal; the tab stays for
   const before = askedAll(list).length
   await tapQuestion('确定')
   expect(toasts()).toEqual(['已审批，不能撤回'])
-  expect(askedAll(list)).toHaveLength(before)
+  expect(askedAll(list)).toHaveLength(before + 1)
   answer('POST /olvuApplyApp/backTask', () => ({ status: 0 }))
   await tapButton(ctrl.actions(row), '撤回')
   await tapQuestion('确定')

@@ -9,6 +9,7 @@ import { type Check, passes } from '@/kit/form/checks'
 import { type Field, membersOf } from '@/kit/form/fields'
 import { post, store, storing, waiting } from '../common/service'
 import { addMaterialArea, chooseShelves } from './places'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { type Area, boundTo, lookUpCode } from './requests'
 
 const measures = ['length', 'width', 'height', 'columnNo', 'rowNo'] as const
@@ -87,7 +88,9 @@ export function uavMaterialAreaCtrl() {
     ...[warehouse, { key: 'shelveName' as const, label: '货架' }, ...position].map(known),
     remark,
   ]
-  const storeArea = storing(identity, kept)
+  // a colleague may have given it a code since it was chosen
+  const prepare = async () => !(await unlessLost(checkAreaCode(form.areaName))) || tellCoded()
+  const storeArea = storing({ ...identity, prepare }, kept)
   const save = once(async () => {
     const checks: Check[] = [unscanned(form), [state.isUs === '1', '该二维码已绑定货位！'], [!form.id, '请先选择货位!']]
     if (!passes(checks, 'alert')) return

@@ -526,7 +526,7 @@ test('an application that was approved since the list was loaded is not cancelle
   repairs(client.world)[0].status = '4'
   await tapButton(list.actions(row), '消单')
   await tapQuestion('确定')
-  expect(question()?.text).toBe('该申请已审批，不能消单。')
+  expect(question()?.text).toBe('该记录刚有变化，请核对后再操作。')
   expect(askedAll('POST /uavMaterialApp/cancleRepair')).toEqual([])
   expect(list.rows.find(({ id }) => id === 'ep-1')).toMatchObject({ status: '4' })
 })
@@ -547,8 +547,7 @@ test('an application that was submitted since the list was loaded is not submitt
   repairs(client.world)[1].status = '4'
   void tapButton(list.actions(row), '签名提交')
   await settled()
-  expect(await signOnTop()).toBe('refused')
-  expect(question()?.text).toBe('该申请已提交，请勿重复提交。')
+  expect(question()?.text).toBe('该记录刚有变化，请核对后再操作。')
   expect(askedAll(save)).toEqual([])
 })
 
@@ -581,8 +580,7 @@ test('a drone whose repair a colleague has registered since is not scrapped', as
   repairs(client.world)[3].items[0].repairStatus = '04'
   await tapButton(list.actions(row), '报废')
   await tapQuestion('确定')
-  expect(question()?.text).toContain('您的提交未被采用')
-  await tapQuestion('确定')
+  expect(question()?.text).toBe('该记录刚有变化，请核对后再操作。')
   expect(askedAll('POST /uavMaterialApp/saveBfRepair')).toEqual([])
   expect(list.rows.find(({ repairId }) => repairId === 'ep-4')).toMatchObject({ repairStatus: '04' })
 })

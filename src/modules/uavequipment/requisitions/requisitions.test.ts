@@ -391,7 +391,7 @@ test('a requisition that is withdrawn, though the answer got lost, or was return
     await settled()
     await tapQuestion('确定')
     await settled()
-    expect(question()?.text).toBe('该申请已撤回或退回，可修改后重新提交。')
+    expect(question()?.text).toBe('该记录刚有变化，请核对后再操作。')
     await tapQuestion('确定')
     expect(list.rows.find(row => row.id === id)).toMatchObject({ status: requisitionOf(client.world, id)!.status })
   }

@@ -6,7 +6,6 @@ import { withReason } from '@/core/refusals'
 import { getUUID } from '@/core/ids'
 import { asList } from '@/core/locals'
 import { getAppSetting } from '@/core/settings'
-import { unlessLost } from '@/kit/load/unlessLost'
 import type { FlightPlan } from '@/domain/flight/dayPlan'
 import type { Action } from '@/kit/list/listTable'
 import { files } from '@/plugins/files'
@@ -17,15 +16,6 @@ import { planStatus } from '../requests'
 const isUnconfirmed = (plan: FlightPlan) => String(plan.status) === planStatus.unconfirmed
 const agrees = (title: string, text: string) => confirm(title, text, { ok: '是', cancel: '否' })
 const applying = <T>(work: () => Promise<T>) => busy('申请中...', work)
-/** Reads how a plan stands on the server by now; nothing when that does not say. */
-export type StatusNow = () => Promise<string | undefined>
-/** Whether the plan still stands as its row says. A plan is its team's: a colleague may be flying it by now. */
-async function isAsShown({ status }: FlightPlan, statusNow: StatusNow) {
-  const now = await unlessLost(applying(statusNow))
-  const isSame = now === undefined || now === String(status)
-  if (!isSame) void notice('该计划状态已变化，请核对！')
-  return isSame
-}
 /** Gives a failed request the answer null. The user has been told that it failed. */
 function nullIfFailed(failure: unknown) {
   if (!(failure instanceof RequestFailed)) throw failure
@@ -36,14 +26,13 @@ function nullIfFailed(failure: unknown) {
  * The button that hands a plan over to be flown offline. `send` sends a confirmation that says nothing of the site, and
  * tells the user when it fails.
  */
-const offlineFlight = (plan: FlightPlan, now: StatusNow, send: () => Promise<Answer | void>): Action => ({
+const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | void>): Action => ({
   label: '申请离线飞行',
   pale: !isUnconfirmed(plan),
   after: 'reload',
+  confirm: ['飞行申请', '是否申请离线飞行?', { ok: '是', cancel: '否' }],
   async run() {
-    if (!(await agrees('飞行申请', '是否申请离线飞行?'))) return
     if (!isUnconfirmed(plan)) return notice('不可重复申请！')
-    if (!(await isAsShown(plan, now))) return true
     const answer = await applying(send).catch(nullIfFailed)
     // the request may have arrived all the same: the list is loaded again, and shows how the plan stands
     if (!answer) return true
@@ -53,22 +42,19 @@ const offlineFlight = (plan: FlightPlan, now: StatusNow, send: () => Promise<Ans
 })
 /** What the confirmation of an offline flight says in place of the site. */
 const handedOver = { status: 1 }
-export const offlineInCity = (plan: FlightPlan, now: StatusNow) =>
-  offlineFlight(plan, now, () => saveTaskDayConfirm(plan, { id: getUUID(), ...handedOver }))
+export const offlineInCity = (plan: FlightPlan) =>
+  offlineFlight(plan, () => saveTaskDayConfirm(plan, { id: getUUID(), ...handedOver }))
 const sayNotApplied = () => alert('离线申请', '申请失败，请稍后尝试重新上传')
-export const offlineInProvince = (plan: FlightPlan, now: StatusNow) =>
-  offlineFlight(plan, now, () =>
-    uploadTaskDayConfirm(plan, handedOver).catch(failure => tellFailed(failure, sayNotApplied)),
-  )
+export const offlineInProvince = (plan: FlightPlan) =>
+  offlineFlight(plan, () => uploadTaskDayConfirm(plan, handedOver).catch(failure => tellFailed(failure, sayNotApplied)))
 
 const terminations: Record<string, string | undefined> = {
   0: '空域终结成功!',
   2: '空域未批准,无法终结!',
   3: '不是运检班组长角色,无法终结!',
 }
+const emphasis = '终结后，该计划不能再飞行。'
 async function applyPlanDay({ id, status, airspaceApplyType }: FlightPlan) {
-  const emphasis = '终结后，该计划不能再飞行。'
-  if (!(await confirm('空域终结', '是否空域终结?', { emphasis, ok: '是', cancel: '否' }))) return
   const url = '/plantask/app/flightTaskDay/handChangeTaskStatus'
   const params = { id, status, airspaceApplyType }
   // the server is known to be asked with this header
@@ -84,6 +70,7 @@ export const airspaceEnd = (plan: FlightPlan): Action | false =>
   (isUnconfirmed(plan) || String(plan.status) === planStatus.confirmed) && {
     label: '空域终结',
     look: 'danger',
+    confirm: ['空域终结', '是否空域终结?', { emphasis, ok: '是', cancel: '否' }],
     run: () => applyPlanDay(plan),
     after: 'reload',
   }

@@ -157,7 +157,7 @@ test('a plan that a colleague has confirmed meanwhile is read first', async () =
   const screen = await open('provinceFlightPlan')
   dayPlan(client.world, screen.rows[0].id)!.status = '1'
   await tap(screen.actions(screen.rows[0]), '申请离线飞行', '是')
-  expect(feedback.overlays.at(-1)!.text).toBe('该计划状态已变化，请核对！')
+  expect(question()?.text).toBe('该记录刚有变化，请核对后再操作。')
   expect(client.requests.filter(({ key }) => key.startsWith('POST'))).toEqual([])
   expect(screen.look(screen.rows[0]).right).toBe('已确认')
 })

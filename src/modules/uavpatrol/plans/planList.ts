@@ -11,7 +11,7 @@ import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Action, Actions, RowLook } from '@/kit/list/listTable'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { planStatus, wingDraft } from '../requests'
-import { airspaceEnd, callPhone, offlineInCity, offlineInProvince, routeExport, type StatusNow } from './planActions'
+import { airspaceEnd, callPhone, offlineInCity, offlineInProvince, routeExport } from './planActions'
 
 declare module '@/core/context' {
   interface Context {
@@ -40,7 +40,7 @@ interface Edition {
    * stands: a colleague's flight may have ended it, or his own, whose answer got lost.
    */
   begun?(plan: FlightPlan): boolean
-  actions(plan: FlightPlan, now: StatusNow): Actions
+  actions(plan: FlightPlan): Actions
   /** Stands at the foot of the list. */
   button?: Action
 }
@@ -65,7 +65,7 @@ const editions: Record<PlanList, Edition> = {
     confirm: 'planDayConfirm',
     fly: openTowersIn('flightTour'),
     flyLabel: '巡视杆塔',
-    actions: (plan, now) => [offlineInCity(plan, now)],
+    actions: plan => [offlineInCity(plan)],
   },
   fixedWingPatrol: {
     title: '固定翼计划',
@@ -74,7 +74,7 @@ const editions: Record<PlanList, Edition> = {
     confirm: 'fixedWingConfirm',
     // the flight app flies no fixed wing, and the main server takes no record of one
     fly: () => showToastTop('该计划已完成环境确认'),
-    actions: (plan, now) => [offlineInCity(plan, now)],
+    actions: plan => [offlineInCity(plan)],
   },
   provinceFlightPlan: {
     title: '机巡计划',
@@ -83,7 +83,7 @@ const editions: Record<PlanList, Edition> = {
     confirm: 'provincePlanDayConfirm',
     fly: openTowersIn('provinceFlightTour'),
     flyLabel: '巡视杆塔',
-    actions: (plan, now) => [airspaceEnd(plan), offlineInProvince(plan, now)],
+    actions: plan => [airspaceEnd(plan), offlineInProvince(plan)],
   },
   provinceFixFlightPlan: {
     title: '固定翼计划',
@@ -203,10 +203,7 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
       opensNothing: !opens(plan),
     }),
     open: gotoDetail,
-    actions: plan => [
-      ...edition.actions(plan, () => statusNow(list, { item: plan, type: type.value })),
-      nextStep(plan),
-    ],
+    actions: plan => [...edition.actions(plan), nextStep(plan)],
     buttons: () => [edition.button],
     renewsOnReturn: true,
   })

@@ -8,6 +8,7 @@ import {
   type AlarmOrder,
   type Approval,
   type Disposal,
+  confirmWubao,
   goWubao,
   isRejected,
   latestDisposal,
@@ -60,7 +61,7 @@ export function alarmPatrolDetailCtrl(row: AlarmOrder) {
     },
     goXunshi: () => goto('alarmPatrol', { item: row, seen: history.disposals }),
     async goWubao() {
-      if (await goWubao(order, history.disposals)) returnTo('alarmPatrolList')
+      if ((await confirmWubao()) && (await goWubao(order, history.disposals))) returnTo('alarmPatrolList')
     },
   }
 }

@@ -7,7 +7,7 @@ import { spokenTime } from '@/kit/dates/format'
 import { since } from '@/kit/dates/pickDate'
 import { periodFilter } from '@/kit/filter/periodFilter'
 import { listScreen } from '@/kit/list/listScreen'
-import { type AlarmOrder, getStatusNum, goWubao, isRejected, orderPage, orderStatus } from './requests'
+import { type AlarmOrder, confirmWubao, getStatusNum, goWubao, isRejected, orderPage, orderStatus } from './requests'
 
 /** A count always has a period: this one leaves no order out. */
 const allDays = () => ({ firstDateStr: since(2016).min, endDateStr: getNowDate() })
@@ -62,7 +62,12 @@ export function alarmPatrolListCtrl() {
       gotoDetail('alarmPatrolDetail', order)
     },
     actions: (order, tab) => [
-      tab === orderStatus.reported && { label: '误报', run: () => goWubao(order), after: 'reload' },
+      tab === orderStatus.reported && {
+        label: '误报',
+        confirm: confirmWubao,
+        run: () => goWubao(order),
+        after: 'reload',
+      },
       (tab === orderStatus.reported || isRejected(order)) && {
         label: '处置',
         look: 'main',

@@ -315,7 +315,7 @@ test('what a colleague has disposed meanwhile is neither called a false alarm no
   expect(shownScreen()?.name).toBe('alarmPatrolList')
   await tapButton(screen.actions(screen.rows.find(({ id }) => id === 'alarm-2')!), '误报')
   await tapQuestion('是')
-  expect(question()?.text).toBe('该工单已由赵磊处置')
+  expect(question()?.text).toBe('该记录刚有变化，请核对后再操作。')
   await tapQuestion('确定')
   expect(screen.rows.map(({ id }) => id)).not.toContain('alarm-2')
   expect([...askedAll(disposal), ...askedAll(wubao)]).toEqual([])

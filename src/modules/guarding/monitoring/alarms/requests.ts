@@ -116,13 +116,13 @@ export async function hasEnded({ id, alarmTimeStr }: AlarmOrder) {
 }
 export const tellDisposed = (name: string) => alert('告警巡视', `该工单已由${name}处置`)
 
+export const confirmWubao = () => confirm('告警巡视', '确定当前记录为误报吗?', { ok: '是', cancel: '否' })
 /**
- * Asks the user whether an order is a false alarm, and reports it. True when the list has changed: the server has taken
- * the report, or a colleague has disposed the order.
+ * Reports an order as a false alarm. True when the list has changed: the server has taken the report, or a colleague has
+ * disposed the order.
  */
 export async function goWubao(order: AlarmOrder, seen?: readonly Disposal[]) {
   const { deviceId, id, changjiaName, alarmPicPath } = order
-  if (!(await confirm('告警巡视', '确定当前记录为误报吗?', { ok: '是', cancel: '否' }))) return false
   const colleague = await loading(() => disposedBy(order, seen))
   if (colleague) return tellDisposed(colleague).then(() => true)
   return sendAndTell({

@@ -12,6 +12,7 @@ import {
   silence,
   tapQuestion,
 } from '../../../../../test/client'
+import { http } from '@/core/http'
 import { feedback } from '@/core/feedback'
 import { Reply } from '../../../../../demo/answers'
 import { tapButton } from '../../../../../test/lists'
@@ -127,6 +128,20 @@ test('a device whose report got no answer is not reported a second time', async 
   expect(question()?.text).toBe('设备未上传图片，上报成功！')
   expect(screen.rows.includes(row)).toBe(false)
   expect(askedAll(report)).toHaveLength(1)
+})
+
+test('who decides on a warning that a colleague has confirmed reads that first', async () => {
+  const { screen } = await open()
+  const row = screen.rows.find(({ picFilePath }) => picFilePath)!
+  screen.ticks!.tap(row)
+  await tapButton(screen.tickActions(), '忽略')
+  expect(question()?.emphasis).toBeUndefined()
+  await tapQuestion('取消')
+  await http({ method: 'post', url: '/trans/plcl', params: { ids: row.id, clFlag: 1, scgd: 1 } })
+  await tapButton(screen.tickActions(), '忽略')
+  expect(question()?.emphasis).toMatch(/^已有人处理：\n.+：.*确认/)
+  await tapQuestion('取消')
+  expect(askedAll('POST /trans/plcl')).toHaveLength(1)
 })
 
 test('pictures are shared as one text', async () => {

@@ -14,6 +14,7 @@ import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import { serverSized } from '@/kit/list/serverSized'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { pickAmong } from '@/kit/pick/pickRows'
+import type { AssumedWarningMembers } from '../assumed'
 import type { Device } from '../devices'
 import { warningBatch } from '../warningBatch'
 
@@ -70,6 +71,19 @@ const conditions = (): Condition[] => [
   device,
 ]
 
+/** Which of the devices' warnings have been decided on, and how: no row shows that. */
+async function handled(rows: IndexedDevice[]) {
+  const url = '/trans/getWarnRecordsRtDetail'
+  const ask = ({ id }: IndexedDevice) =>
+    unlessLost(http<Partial<AssumedWarningMembers> | undefined>({ method: 'get', url, params: { id } }))
+  const answers = await Promise.all(rows.map(ask))
+  const states = rows.flatMap((row, at) => {
+    const state = answers[at]?.t?.warnClflagName
+    return state && state !== '未处理' ? `${nameOfTower(row)}：${state}` : []
+  })
+  return states.length ? `已有人处理：\n${states.join('\n')}` : undefined
+}
+
 /** The towers that are patrolled by the pictures that their cameras have sent in this cycle. */
 export function transPictureInfoIndexCtrl() {
   const xunshiCycle = ref('')
@@ -111,12 +125,16 @@ export function transPictureInfoIndexCtrl() {
     }),
     open: openPictures,
     actions: (row, tab) => [
-      tab === todo && { label: '上报无图片', run: () => report(row), after: 'remove' },
+      tab === todo && {
+        label: '上报无图片',
+        run: async () => (await report(row)) && screen.list.remove(({ equipId }) => equipId === row.equipId),
+      },
       { label: '查看图片', look: tab === todo ? 'main' : 'aside', run: () => openPictures(row) },
     ],
     ticks: warningBatch({
       word: '预警',
       say: text => notice(text),
+      handled,
       share: data => coverBriefly('加载中...', 8000, () => share(JSON.stringify({ data }))),
       screen: () => screen,
     }),

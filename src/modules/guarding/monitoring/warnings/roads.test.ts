@@ -29,6 +29,8 @@ const batch: Road<ReturnType<typeof sfPictureInfoCtrl>> = {
       .find(({ label }) => label === '误报')!
       .tap(),
   record: 'POST /trans/plcl',
+  // after a lost answer he reads in the list how it stands
+  isDone: ({ rows }) => rows.every(({ id }) => id !== 'warn-1'),
   single: true,
 }
 

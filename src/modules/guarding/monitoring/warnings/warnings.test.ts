@@ -157,45 +157,26 @@ test('a warning that a colleague has confirmed since the list was loaded is not 
   await http({ method: 'post', url: '/trans/plcl', params: { ids: theirs.id, clFlag: 1, scgd: 1 } })
   await tapButton(screen.tickActions(), '误报')
   await tapQuestion('确定')
-  expect(asked(batch)).toEqual({ ids: mine.id, clFlag: '-1' })
-  expect(question()?.text).toBe('有1条告警已有变化，本次未提交，请核对。')
-})
-
-test.each([
-  ['got no answer', () => answer(batch, silence), '可能是上次提交已成功，也可能已由同事处理。仍要提交吗？', '不提交'],
-  [
-    'has never left',
-    () => {
-      const rows = client.answers[list]
-      // the signal goes once the list has been asked for
-      answer(list, (...what) => ((client.network = 'none'), rows(...what)))
-    },
-    '本次未提交，请核对。',
-    '确定',
-  ],
-])('a confirmation that %s does not replace what a colleague has decided since', async (_, cut, told, button) => {
-  const screen = await open()
-  const [row, other] = screen.rows
-  screen.ticks!.tap(row)
-  const { answers } = client
-  const answersBefore = { ...answers }
-  cut()
-  await tapButton(screen.tickActions(), '确认')
+  expect(question()?.text).toBe('所选2条中有1条刚有变化，已取消勾选，请核对后再操作。')
   await tapQuestion('确定')
-  Object.assign(answers, answersBefore)
-  client.network = 'wifi'
-  // the answer to another batch says nothing of this one
-  for (const one of [row, other]) screen.ticks!.tap(one)
-  answer(batch, () => ({ status: '1' }))
   await tapButton(screen.tickActions(), '误报')
   await tapQuestion('确定')
-  for (const one of [row, other]) screen.ticks!.tap(one)
-  Object.assign(answers, answersBefore)
+  expect(asked(batch)).toEqual({ ids: mine.id, clFlag: '-1' })
+})
+
+test('a confirmation that got no answer does not replace what a colleague has decided since', async () => {
+  const screen = await open()
+  const [row] = screen.rows
+  screen.ticks!.tap(row)
+  const { [batch]: decides } = client.answers
+  answer(batch, silence)
+  await tapButton(screen.tickActions(), '确认')
+  await tapQuestion('确定')
+  answer(batch, decides)
   await http({ method: 'post', url: '/trans/plcl', params: { ids: row.id, clFlag: -1 } })
   await tapButton(screen.tickActions(), '确认')
   await tapQuestion('确定')
-  expect(question()?.text).toContain(told)
-  await tapQuestion(button)
+  expect(question()?.text).toBe('该记录刚有变化，请核对后再操作。')
   expect(asked(batch)).toMatchObject({ clFlag: '-1' })
 })
 

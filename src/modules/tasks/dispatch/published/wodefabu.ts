@@ -117,16 +117,19 @@ export function wodefabuCtrl() {
     open: task => gotoDetail('faBuDetail', { ...task, listedOn: strip.day }),
     actions: task => [
       !isStopped(task) && { label: '添加参与人', look: 'minor', run: () => xiugaiTask(task) },
-      { label: '删除', look: 'danger', run: () => void deleteTask(task) },
+      {
+        label: '删除',
+        look: 'danger',
+        confirm: async () => confirm('我的发布', '确认删除该任务？', { emphasis: await patrolledNote(task) }),
+        run: () => void deleteTask(task),
+      },
     ],
   })
   /**
    * Takes the task out of the list at once. If the server refuses, the next load brings it back; without an answer the
    * list is loaded again, as a task that is still there would be patrolled.
    */
-  async function deleteTask(task: PublishedTask) {
-    const { id } = task
-    if (!(await confirm('我的发布', '确认删除该任务？', { emphasis: await patrolledNote(task) }))) return
+  async function deleteTask({ id }: PublishedTask) {
     screen.list.remove(task => task.id === id)
     const answer = await post('/task/deleteTask', { id }).catch(async failure => {
       await screen.list.renew()

@@ -1,0 +1,88 @@
+import { choose } from '@/core/feedback'
+import { type Entry, recordAt } from './entries'
+import { type Field, itemsOf, shownText, textOf } from './fields'
+import { bare, isBlank } from './said'
+
+/** A field that the user has filled, and a colleague too since he has read it. */
+interface Conflict {
+  entry: Entry
+  field: Field<any>
+  /** The record, or the row in it, as the colleague has left it. */
+  now: Record<string, unknown>
+}
+const theirsOf = ({ field, now }: Conflict) => textOf(now[field.key])
+const ownOf = ({ field, entry }: Conflict) => textOf(entry.values[field.key])
+
+/** Whether two values say the same: a server may store 12 as "12.00", and a day with its midnight. */
+function isSame(one: string, other: string, { type, date }: Field<any>) {
+  if (bare(one) === bare(other)) return true
+  if (type === 'area' || !one || !other) return false
+  return date ? one.startsWith(other) || other.startsWith(one) : Number(one) === Number(other)
+}
+const fieldOf = (key: string | undefined, fields: readonly Field<any>[]) =>
+  fields.flatMap(field => [field, ...(field.rows?.fields ?? [])]).find(field => field.key === key)
+
+/** Also notes in each entry what has been found there now, so that nobody is asked of the same twice. */
+function conflictsIn(now: object, entries: readonly Entry[], fields: readonly Field<any>[]) {
+  return entries.flatMap((entry): Conflict[] => {
+    const { values, of } = entry
+    const field = fieldOf(entry.field, fields)
+    const seen = field && entry.seen?.[field.key]
+    const record = recordAt(now, of) as Conflict['now'] | undefined
+    if (!seen || !record || !(field.key in values)) return []
+    const conflict = { entry, field, now: record }
+    const [theirs, own] = [theirsOf(conflict), ownOf(conflict)]
+    entry.seen = { ...entry.seen, [field.key]: [...seen, theirs, own] }
+    const isKnown = isBlank(theirs) || [...seen, own].some(text => isSame(text, theirs, field))
+    if (isKnown) return []
+    // what went out had arrived without an answer, and the colleague has added to it. Only its end counts: "不正常" holds
+    // "正常" too
+    const isContinued =
+      field.type === 'area' && !!bare(own) && seen.at(-1) === own && bare(theirs).startsWith(bare(own))
+    if (!isContinued) return [conflict]
+    values[field.key] = theirs
+    return []
+  })
+}
+
+const decided = [{ text: '保留我填写的' }, { text: '采用同事的' }]
+/** One question for all values. False when the user goes back to the form. */
+async function settleValues(conflicts: readonly Conflict[], entries: Entry[]) {
+  async function line({ field, now, entry }: Conflict) {
+    const items = await itemsOf(field).catch(() => undefined)
+    const shown = (record: object) => `${shownText(field, record as Conflict['now'], items) || '空'}${field.unit ?? ''}`
+    return `${field.label}：${shown(now)}（您填写的是${shown(entry.values)}）`
+  }
+  const lines = await Promise.all(conflicts.map(line))
+  const chosen = await choose(`同事已修改：\n${lines.join('\n')}`, decided, '返回填写')
+  if (chosen === 1) for (const { entry, field } of conflicts) leaveToColleague(entry, field, entries)
+  return chosen !== undefined
+}
+/** With his line goes the tower that the user has chosen on another one. */
+function leaveToColleague(entry: Entry, { empties = [] }: Field<any>, entries: Entry[]) {
+  const belongs = ({ of, field }: Entry) => `${of}` === `${entry.of}` && !!field && empties.includes(field)
+  for (const other of entries.filter(one => one === entry || belongs(one))) entries.splice(entries.indexOf(other), 1)
+}
+/** False when the user goes back to his own text. */
+async function settleText(conflict: Conflict) {
+  const { field, entry } = conflict
+  const [theirs, own] = [theirsOf(conflict), ownOf(conflict)]
+  const choices = [{ text: '两段都保留' }, { text: '只保留我填写的' }]
+  const chosen = await choose(`同事已改写“${field.label}”：${theirs}`, choices, '返回填写')
+  if (chosen === 0) entry.values[field.key] = `${theirs}\n${own}`
+  entry.seen![field.key].push(textOf(entry.values[field.key]))
+  return chosen !== undefined
+}
+
+/**
+ * Where a colleague has changed what the user has changed too, he reads both, and says which holds: takes that into the
+ * `entries`. Returns whether he was asked; nothing when he goes back to the form.
+ */
+export async function settleConflicts(now: object, entries: Entry[], fields: readonly Field<any>[]) {
+  const conflicts = conflictsIn(now, entries, fields)
+  const isText = ({ field }: Conflict) => field.type === 'area'
+  for (const conflict of conflicts.filter(isText)) if (!(await settleText(conflict))) return undefined
+  const values = conflicts.filter(conflict => !isText(conflict))
+  if (values.length && !(await settleValues(values, entries))) return undefined
+  return conflicts.length > 0
+}

@@ -198,7 +198,8 @@ test.each([
     await form.choose('conclusion', bad)
     await form.save()
     expect(question()).toBeUndefined()
-    const again = await openForm(() => ctrl({ item }))
+    const now = detectionsOf<Spot & { id: string }>(client.world, code).find(one => one.record.id === record.id)!
+    const again = await openForm(() => ctrl({ item: { ...now.record } }))
     await again.choose('conclusion', good)
     await again.save()
     expect(question()?.text).toContain('该检测已改为合格')

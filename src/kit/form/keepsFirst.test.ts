@@ -13,7 +13,7 @@ test.each([
     voices: { notes: [] },
   })
   keepsFirst(draft, 'tower')
-  const entered = () => entriesOf(draft.form).map(({ values }) => values.tower)
+  const entered = () => entriesOf(draft.form).map(({ value }) => value)
   draft.photos.photos = [{}]
   await nextTick()
   expect(entered()).toEqual([{ id: 't-1' }])

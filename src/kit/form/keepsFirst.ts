@@ -12,8 +12,7 @@ export function keepsFirst<F extends object>(
   more: readonly (keyof F & string)[] = [],
 ) {
   const members = [member, ...more]
-  const hasOthers = () =>
-    entriesOf(draft.form).some(({ values }) => Object.keys(values).some(key => !members.some(own => own === key)))
+  const hasOthers = () => entriesOf(draft.form).some(({ path }) => !members.some(own => own === path[0]))
   const isBegun = () => hasOthers() || [...draft.photos.photos, ...draft.voices.notes].some(file => !file.stored)
   /** What was entered here, and not by the user. */
   let kept: Partial<F> | undefined

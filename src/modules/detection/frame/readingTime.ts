@@ -38,7 +38,7 @@ export function keepReadingTime<R extends Detection>({ fields, record, loaded, h
   // `record` too: the next one may begin in the same form with readings in it
   watch([record, isMeasured], ([, measured]) => {
     if (!measured || !isOwnTime()) return
-    const chosen = entriesOf(record()).flatMap(({ of, values }) => (of ? [] : Object.keys(values)))
+    const chosen = entriesOf(record()).map(({ path }) => path.join())
     function timeOf(key: keyof R & string) {
       const time = textOf(record()[key])
       return key === beginning || chosen.includes(key) ? time : getNowFormatDate().slice(0, time.length)

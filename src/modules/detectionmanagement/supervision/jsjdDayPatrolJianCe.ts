@@ -95,7 +95,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
   /** Taken in this form. The others belong to the saved record. */
   const isNew = (photo: Photo) => !photo.stored
   const newPhotos = () => photos.photos.filter(isNew)
-  const entered = () => entriesOf(draft.form).flatMap(({ values }) => Object.keys(values))
+  const entered = () => entriesOf(draft.form).map(({ path }) => path[0])
   watch(
     () => newPhotos().length > 0 || entered().some(member => member.startsWith('value_')),
     isMeasured => {

@@ -62,7 +62,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
   const hasUsersWork = () =>
     draft.isInDoubt() ||
     draft.photos.marks().length + draft.voices.marks().length > 0 ||
-    entriesOf(draft.form).some(({ values }) => !('filing' in values || 'isNext' in values))
+    entriesOf(draft.form).some(({ path }) => !['filing', 'isNext'].includes(path[0]))
   isReported.value = !!draft.form.isNext
   watch(
     () => isReported.value && hasUsersWork(),

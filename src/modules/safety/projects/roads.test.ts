@@ -22,7 +22,7 @@ const entered = {
 }
 /** Gives those values that he has not given yet. */
 function enterOnce<R extends object>(record: R, values: Partial<R>) {
-  const given = entriesOf(record).flatMap(entry => Object.keys(entry.values))
+  const given = entriesOf(record).map(({ path }) => path[0])
   const lacking = Object.entries(values).filter(([key]) => !given.includes(key))
   if (lacking.length) enterInto(record, Object.fromEntries(lacking) as Partial<R>)
 }

@@ -42,7 +42,7 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
   // with the first entry the day counts as entered too: a sheet that is sent days later keeps the day it was begun
   function lacksDay() {
     const entries = entriesOf(draft.form)
-    return !item && entries.length > 0 && !entries.some(({ values }) => 'inspectDateStr' in values)
+    return !item && entries.length > 0 && !entries.some(({ path }) => path[0] === 'inspectDateStr')
   }
   watch(lacksDay, lacks => {
     if (lacks) enterInto(draft.form, { inspectDateStr: draft.form.inspectDateStr })
@@ -93,7 +93,7 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
   /** The stored sheet as colleagues have left it. Who signs it has read what they have changed. */
   function renewed(id: string) {
     const renewal = () => renew(draft.form, { load: () => storedSheet(id), fields })
-    const isSigned = entriesOf(draft.form).some(({ values }) => values.signPath)
+    const isSigned = entriesOf(draft.form).some(({ path, value }) => path[0] === 'signPath' && value)
     return isSigned ? renewsFormAsShown(draft.form, fields(), renewal) : renewal()
   }
   const save = draft.saving({

@@ -18,9 +18,12 @@ import { filesOfSaved, keepUntilWritten, type KeptDraft, keyOf, readDraft } from
 /** The state of a `recordDraft`. With `Resumed` it has the day of an earlier draft that has come back. */
 export interface DraftState<F> extends Omit<Resumed, 'discard'> {
   id: string
-  form: F
-  /** The same form, for pages. What is written through it counts as entered: `v-model="draft.entered.remarks"`. */
+  /** Only to be read: who writes into it says whose that is, as only what was entered survives a restart. */
+  form: Readonly<F>
+  /** The same form, for what the user enters: `v-model="draft.entered.remarks"`. */
   readonly entered: F
+  /** The same form, for what it finds or reckons by itself. */
+  readonly found: F
   /** Requests that went out and got no answer. `saving.ts` adds and removes them. */
   attempts: Attempt[]
   /** The record is on the server; only its files are left to be sent. */

@@ -154,7 +154,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     },
     /** Without one, the user gives his correction up: the form shows the record as it was saved. */
     set(kept) {
-      draft.form.record = kept?.now ?? copy(failedRecord.value!)
+      draft.found.record = kept?.now ?? copy(failedRecord.value!)
       if (!kept) return
       enterAgain(record(), kept.entries)
       draft.saved()

@@ -115,7 +115,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
   /** Takes the note's tower, words and files over into the form. */
   async function takeNoteOver() {
     if (isReported.value && note) return
-    const { id, form } = draft
+    const { id, form, found } = draft
     const answer = await (isReported.value ? askNote('N') : askWithFiles({ id, form }))
     if (!answer || id !== draft.id) return
     if (!ok(answer, '0') || !answer.t) return showToastTop(refusedInWords(answer) ?? '未获取到随手记，请返回重试')
@@ -133,9 +133,9 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     }
     // what the user has written meanwhile stays
     const { tower, recordRemarks, more } = fresh()
-    form.tower ??= tower
-    form.recordRemarks ||= recordRemarks
-    form.more.recordTowerSection ||= more.recordTowerSection
+    found.tower ??= tower
+    found.recordRemarks ||= recordRemarks
+    found.more.recordTowerSection ||= more.recordTowerSection
   }
   let noteLoading = takeNoteOver()
   // "重新填写" begins another report, with an id of its own: the note's files are taken off the form, and attached anew to

@@ -212,3 +212,5 @@ export function entriesOf(form: object): Entry[] {
   collect(form as Members, [])
   return JSON.parse(JSON.stringify(entries.sort((one, other) => one.at - other.at)))
 }
+/** The members of the form in which he has entered something. */
+export const enteredIn = (form: object) => entriesOf(form).map(({ path }) => path[0])

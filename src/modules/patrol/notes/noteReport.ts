@@ -8,7 +8,7 @@ import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { newRecord } from '@/domain/danger/dangerRecord'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
-import { enterInto, entriesOf } from '@/kit/form/entries'
+import { enteredIn, enterInto } from '@/kit/form/entries'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { keywordSearch } from '@/domain/classification/keywords'
 import { reportPlace } from '@/domain/report/reportPlace'
@@ -62,7 +62,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
   const hasUsersWork = () =>
     draft.isInDoubt() ||
     draft.photos.marks().length + draft.voices.marks().length > 0 ||
-    entriesOf(draft.form).some(({ path }) => !['filing', 'isNext'].includes(path[0]))
+    enteredIn(draft.form).some(member => !['filing', 'isNext'].includes(member))
   isReported.value = !!draft.form.isNext
   watch(
     () => isReported.value && hasUsersWork(),

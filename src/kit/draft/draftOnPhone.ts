@@ -137,7 +137,7 @@ export function draftOnPhone<F extends object>(
       filesShown = filesShown.then(photos.discard)
     }
     filler.fill(valid)
-    shown = filesShown.then(filler.settled)
+    shown = filesShown.then(() => filler.filling().followed)
     return shown
   }
   /** A new day has begun while the form was open: its draft is now one of the day before. */
@@ -154,12 +154,13 @@ export function draftOnPhone<F extends object>(
    * signal, this is done now. False where that has changed the form, or something is lacking: the user looks at it first.
    */
   async function bringUpToDate() {
-    if (!earlier.isInDoubt && !filler.isLacking()) return true
+    const isLacking = () => filler.filling().lacking().length > 0
+    if (!earlier.isInDoubt && !isLacking()) return true
     const shownNow = () => said([draft.form, photos.photos.length])
     const before = shownNow()
     const wasInDoubt = earlier.isInDoubt
     earlier.isInDoubt = false
-    const isComplete = wasInDoubt ? await fillForToday().then(() => !filler.isLacking()) : await filler.lookUpLacking()
+    const isComplete = wasInDoubt ? await fillForToday().then(() => !isLacking()) : await filler.filling().retry()
     const isSame = isComplete && shownNow() === before
     if (!isSame) askToCheck()
     return isSame

@@ -149,7 +149,7 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
   const page = Object.assign(state, {
     /** Shows the form, to which the user may come back from the list of his reports. */
     report() {
-      if (edition.forgetsGrade && state.view !== 'report') draft.form.grade = undefined
+      if (edition.forgetsGrade && state.view !== 'report') draft.found.grade = undefined
       state.view = 'report'
     },
     defects() {

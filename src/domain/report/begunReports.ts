@@ -28,7 +28,7 @@ export function begunReports<F extends { tower?: BegunTower }>(
   const ownDraft = draft.keptAs()
   const drafts = draft.resumed ? [] : draftsNamed(reportDraft(form))
   const towerIn = ({ entries = [] }: (typeof drafts)[number]) =>
-    entries.map(({ values }) => values.tower as BegunTower | undefined).findLast(tower => tower)
+    entries.find(({ path }) => path[0] === 'tower')?.value as BegunTower | undefined
   const begun = reactive({
     rows: drafts.map(kept => ({ name: kept.name, towerName: towerIn(kept)?.towerName })),
     /** The tower of a report that has come back, where the form was opened for another one, or for none. */

@@ -93,9 +93,8 @@ export function keepEntered(parts: object, options: Options = {}) {
 
   function whatIsKept(): Kept {
     const entries = entriesOf(form)
-    const entered = entries.flatMap(({ of = [], values }) => Object.keys(values).map(member => [...of, member]))
     // what is noted as entered is entered again, among what colleagues have written by then
-    const changes = changesIn(form, formBefore()).filter(([path]) => !entered.some(place => overlap(place, path)))
+    const changes = changesIn(form, formBefore()).filter(([path]) => !entries.some(entry => overlap(entry.path, path)))
     const sent = Object.fromEntries(
       Object.entries(form).flatMap(([part, record]) => {
         const lists = isRecord(record) ? sentOf(record).value : []

@@ -959,7 +959,7 @@ test('a record that is being sent when a new day begins goes out as it was', asy
     send: async () => ok(await http({ method: 'post', url: '/save', json: ctrl.form }), '1'),
   })
   enterInto(ctrl.form, { label: 'l-1' })
-  ctrl.form.item = '绝缘子' // found by its label
+  ctrl.found.item = '绝缘子' // found by its label
   answer('POST /save', () => ({ status: '0' }))
   const saved = save()
   await settled()

@@ -11,7 +11,7 @@ interface Conflict {
   now: Record<string, unknown>
 }
 const theirsOf = ({ field, now }: Conflict) => textOf(now[field.key])
-const ownOf = ({ field, entry }: Conflict) => textOf(entry.values[field.key])
+const ownOf = ({ entry }: Conflict) => textOf(entry.value)
 
 /** Whether two values say the same: a server may store 12 as "12.00", and a day with its midnight. */
 function isSame(one: string, other: string, { type, date }: Field<any>) {
@@ -25,14 +25,13 @@ const fieldOf = (key: string | undefined, fields: readonly Field<any>[]) =>
 /** Also notes in each entry what has been found there now, so that nobody is asked of the same twice. */
 function conflictsIn(now: object, entries: readonly Entry[], fields: readonly Field<any>[]) {
   return entries.flatMap((entry): Conflict[] => {
-    const { values, of } = entry
+    const { seen, path } = entry
     const field = fieldOf(entry.field, fields)
-    const seen = field && entry.seen?.[field.key]
-    const record = recordAt(now, of) as Conflict['now'] | undefined
-    if (!seen || !record || !(field.key in values)) return []
+    const record = recordAt(now, path)
+    if (!seen || !field || !record || path.at(-1) !== field.key) return []
     const conflict = { entry, field, now: record }
     const [theirs, own] = [theirsOf(conflict), ownOf(conflict)]
-    entry.seen = { ...entry.seen, [field.key]: [...seen, theirs, own] }
+    entry.seen = [...seen, theirs, own]
     const isKnown = isBlank(theirs) || [...seen, own].some(text => isSame(text, theirs, field))
     if (isKnown) return []
     // what went out had arrived without an answer, and the colleague has added to it. Only its end counts: "不正常" holds
@@ -40,7 +39,7 @@ function conflictsIn(now: object, entries: readonly Entry[], fields: readonly Fi
     const isContinued =
       field.type === 'area' && !!bare(own) && seen.at(-1) === own && bare(theirs).startsWith(bare(own))
     if (!isContinued) return [conflict]
-    values[field.key] = theirs
+    entry.value = theirs
     return []
   })
 }
@@ -50,8 +49,9 @@ const decided = [{ text: '保留我填写的' }, { text: '采用同事的' }]
 async function settleValues(conflicts: readonly Conflict[], entries: Entry[]) {
   async function line({ field, now, entry }: Conflict) {
     const items = await itemsOf(field).catch(() => undefined)
+    const together = entries.filter(({ at }) => at === entry.at).map(({ path, value }) => [path.at(-1), value])
     const shown = (record: object) => `${shownText(field, record as Conflict['now'], items) || '空'}${field.unit ?? ''}`
-    return `${field.label}：${shown(now)}（您填写的是${shown(entry.values)}）`
+    return `${field.label}：${shown(now)}（您填写的是${shown(Object.fromEntries(together))}）`
   }
   const lines = await Promise.all(conflicts.map(line))
   const chosen = await choose(`同事已修改：\n${lines.join('\n')}`, decided, '返回填写')
@@ -60,8 +60,10 @@ async function settleValues(conflicts: readonly Conflict[], entries: Entry[]) {
 }
 /** With his line goes the tower that the user has chosen on another one. */
 function leaveToColleague(entry: Entry, { empties = [] }: Field<any>, entries: Entry[]) {
-  const belongs = ({ of, field }: Entry) => `${of}` === `${entry.of}` && !!field && empties.includes(field)
-  for (const other of entries.filter(one => one === entry || belongs(one))) entries.splice(entries.indexOf(other), 1)
+  const holder = ({ path }: Entry) => path.slice(0, -1).join()
+  const belongs = (one: Entry) => holder(one) === holder(entry) && !!one.field && empties.includes(one.field)
+  for (const other of entries.filter(one => one.at === entry.at || belongs(one)))
+    entries.splice(entries.indexOf(other), 1)
 }
 /** False when the user goes back to his own text. */
 async function settleText(conflict: Conflict) {
@@ -69,8 +71,8 @@ async function settleText(conflict: Conflict) {
   const [theirs, own] = [theirsOf(conflict), ownOf(conflict)]
   const choices = [{ text: '两段都保留' }, { text: '只保留我填写的' }]
   const chosen = await choose(`同事已改写“${field.label}”：${theirs}`, choices, '返回填写')
-  if (chosen === 0) entry.values[field.key] = `${theirs}\n${own}`
-  entry.seen![field.key].push(textOf(entry.values[field.key]))
+  if (chosen === 0) entry.value = `${theirs}\n${own}`
+  entry.seen!.push(textOf(entry.value))
   return chosen !== undefined
 }
 

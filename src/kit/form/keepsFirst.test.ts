@@ -13,7 +13,7 @@ test.each([
     voices: { notes: [] },
   })
   keepsFirst(draft, 'tower')
-  const entered = () => entriesOf(draft.form).map(({ values }) => values.tower)
+  const entered = () => entriesOf(draft.form).map(({ value }) => value)
   draft.photos.photos = [{}]
   await nextTick()
   expect(entered()).toEqual([{ id: 't-1' }])
@@ -21,4 +21,16 @@ test.each([
   draft.photos.photos = []
   await nextTick()
   expect(entered()).toEqual(left)
+})
+
+test('the next record is begun with its own tower, where it takes over what was entered', async () => {
+  const draft = reactive({ form: { tower: 't-1', words: '' }, photos: { photos: [] }, voices: { notes: [] } })
+  keepsFirst(draft, 'tower')
+  enterInto(draft.form, { words: '锈蚀' })
+  await nextTick()
+  const next = { tower: 't-2', words: '' }
+  enterInto(next, { words: '锈蚀' })
+  draft.form = next
+  await nextTick()
+  expect(entriesOf(draft.form).map(({ value }) => value)).toEqual(['锈蚀', 't-2'])
 })

@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import { disown, entriesOf, enterInto, noteOf } from './entries'
+import { disown, enteredIn, enterInto, noteOf } from './entries'
 import { said } from './said'
 
 /**
@@ -12,13 +12,12 @@ export function keepsFirst<F extends object>(
   more: readonly (keyof F & string)[] = [],
 ) {
   const members = [member, ...more]
-  const hasOthers = () =>
-    entriesOf(draft.form).some(({ values }) => Object.keys(values).some(key => !members.some(own => own === key)))
+  const hasOthers = () => enteredIn(draft.form).some(other => !members.some(own => own === other))
   const isBegun = () => hasOthers() || [...draft.photos.photos, ...draft.voices.notes].some(file => !file.stored)
   /** What was entered here, and not by the user. */
   let kept: Partial<F> | undefined
-  watch(isBegun, begun => {
-    const { form } = draft
+  // the form too: the next record may begin in it with entries that it takes over
+  watch([() => draft.form, isBegun] as const, ([form, begun]) => {
     if (begun && form[member] && !noteOf(form, member)) {
       kept = Object.fromEntries(members.map(own => [own, form[own]])) as Partial<F>
       enterInto(form, kept)

@@ -61,7 +61,7 @@ function readBy(fields: readonly Field<any>[], record: Record<string, unknown>):
 }
 /** `renewsAsShown` for a form of these fields. Of those that the user has filled, `renew` has asked him already. */
 export function renewsFormAsShown(record: object, fields: readonly Field<any>[], renewal: () => Promise<boolean>) {
-  const compared = fields.filter(({ key }) => !noteOf(record, key)?.seen?.[key])
+  const compared = fields.filter(({ key }) => !noteOf(record, key)?.seen)
   return renewsAsShown(() => readBy(compared, record as Record<string, unknown>), renewal, compared)
 }
 

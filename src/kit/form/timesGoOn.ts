@@ -1,6 +1,6 @@
 import { getNowDate, getNowFormatDate } from '@/core/dates'
 import { onNewDay } from '@/core/screens'
-import { entriesOf } from './entries'
+import { enteredIn } from './entries'
 import { textOf } from './fields'
 import { changeUnasked } from './unsaved'
 
@@ -12,7 +12,6 @@ import { changeUnasked } from './unsaved'
  * Returns a function for `entered` of a save: it leaves out of what is sent the times that are not the user's.
  */
 export function timesGoOn<R extends object>(record: () => R | false, times: readonly (keyof R & string)[]) {
-  const enteredIn = (form: R) => entriesOf(form).flatMap(({ of, values }) => (of ? [] : Object.keys(values)))
   let today = getNowDate()
   onNewDay(() => {
     const lastToday = today

@@ -299,7 +299,7 @@ function formWithPhoto() {
       fresh: () => ({ picture: '' }),
       photos: () => photoList({ single: true, to: toMember({ ...target, set: ([one]) => fill(one?.path) }) }),
     })
-    const fill = (path = ''): unknown => (draft.form.picture = path)
+    const fill = (path = ''): unknown => (draft.found.picture = path)
     return draft
   })
   return { draft, leave }

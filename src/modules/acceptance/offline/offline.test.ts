@@ -320,7 +320,7 @@ test('files that went up go again when their defect is corrected to another towe
   answer(post, takes)
   const { editor, loading, next } = openScreen(() => myDangerUpdate_offlineCtrl({ item })).ctrl
   await loading.again()
-  editor.draft.form.tower = { ...editor.draft.form.tower!, id: 'l-ds-004', towerNo: '004' }
+  editor.draft.found.tower = { ...editor.draft.form.tower!, id: 'l-ds-004', towerNo: '004' }
   await next()
   client.requests.length = 0
   await uploadDefects([item])
@@ -375,7 +375,7 @@ test('a photo whose answer got lost is found on the server, and stands once; und
   answer(file, takes)
   const { editor, loading, next } = openScreen(() => myDangerUpdate_offlineCtrl({ item: other })).ctrl
   await loading.again()
-  editor.draft.form.tower = { ...editor.draft.form.tower!, id: 'l-ds-004', towerNo: '004' }
+  editor.draft.found.tower = { ...editor.draft.form.tower!, id: 'l-ds-004', towerNo: '004' }
   await next()
   client.requests.length = 0
   await uploadDefects([other])
@@ -395,7 +395,7 @@ test.each([
     await uploadDefects([item])
     const { editor, loading, next } = openScreen(() => myDangerUpdate_offlineCtrl({ item })).ctrl
     await loading.again()
-    editor.draft.form.recordFinishRemarks = '东山线003缺失'
+    editor.draft.entered.recordFinishRemarks = '东山线003缺失'
     await next()
     if (lookUp === 'fails') answer('GET /lineReYs/dangerYsRecordDetail', () => new Reply(500))
     expect(await uploadDefects([item])).toBe(true)

@@ -62,7 +62,7 @@ export function localForm<R extends Measurement>(table: LocalFormTable<R>): Meas
   function readings(entries = entered()) {
     const numbers = parts().flatMap(part => part.fields.filter(({ type, angle }) => type === 'number' || angle))
     const read = entries.filter(({ field }) => numbers.some(({ key }) => key === field))
-    return JSON.stringify(read.map(({ values }) => values))
+    return JSON.stringify(read.map(({ path, value }) => [path, value]))
   }
   let before = entered()
   watch(

@@ -16,7 +16,7 @@ export const dropArrivedSearches = () =>
     const stored = await storedSearch(id)
     if (!stored || !isSubmitted(stored)) return false
     await closeOrder(id).catch(() => {})
-    const entered: Partial<Findings> = Object.assign({}, ...entries.map(({ values }) => values))
+    const entered: Partial<Findings> = Object.fromEntries(entries.map(({ path, value }) => [path[0], value]))
     const areThere = (['faultFound', 'spotWeather', 'profile'] as const).every(
       key => !(key in entered) || bare(textOf(stored[key])) === bare(textOf(entered[key])),
     )

@@ -124,9 +124,13 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     const left = leftFrom(saved)
     // the form began with these times by itself: for the next record they are those of now
     const times = datesOf(fields).filter(key => left.includes(key) && loaded[key])
-    const now = times.map(key => [key, getNowFormatDate().slice(0, textOf(loaded[key]).length)])
-    const entries: Entry[] = [...without(left, entriesOf(record())), { values: Object.fromEntries(now) }]
-    return entries.map(entry => ({ ...entry, of: ['record', ...(entry.of ?? [])] }))
+    const now = times.map(key => ({
+      path: [key],
+      value: getNowFormatDate().slice(0, textOf(loaded[key]).length),
+      at: 0,
+    }))
+    const entries: Entry[] = [...without(left, entriesOf(record())), ...now]
+    return entries.map(entry => ({ ...entry, path: ['record', ...entry.path] }))
   }
   watch(
     [entriesOfNext, () => draft.photos.photos],
@@ -149,7 +153,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     },
     /** Without one, the user gives his correction up: the form shows the record as it was saved. */
     set(kept) {
-      draft.form.record = kept?.now ?? copy(failedRecord.value!)
+      draft.found.record = kept?.now ?? copy(failedRecord.value!)
       if (!kept) return
       enterAgain(record(), kept.entries)
       draft.saved()

@@ -72,9 +72,9 @@ export function addAcrossCheckCtrl({ item }: { item?: string | null }) {
     // the form too: a draft that is brought up to date gets a new one, without the span that was filled in below
     [() => spanOf(draft.form.towerIds), () => draft.form] as const,
     ([span], [formerSpan]) => {
-      const { form } = draft
+      const { form, found } = draft
       // what the user has typed himself stays
-      if (!form.kydQz || form.kydQz === formerSpan) form.kydQz = span
+      if (!form.kydQz || form.kydQz === formerSpan) found.kydQz = span
     },
     { flush: 'sync' },
   )

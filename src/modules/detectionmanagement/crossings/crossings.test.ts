@@ -275,7 +275,7 @@ test('a check over a pond needs its photo; a refused one goes out again under th
       await choose(fields, form, 'acrossNameId', '鱼塘(220kV) 垂直:6.5m 水平:10m')
     },
     请拍照: draft.photos.take,
-    请填写水平距离: () => (form.horizontalDistanceC = '12'),
+    请填写水平距离: () => (draft.entered.horizontalDistanceC = '12'),
     '上传出错，请联系管理员': () => answer(saveCheck, good),
   }
   const good = client.answers[saveCheck]

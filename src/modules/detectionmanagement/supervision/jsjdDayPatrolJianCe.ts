@@ -11,7 +11,7 @@ import { type Answers, back } from '@/core/screens'
 import { byId, recordIn, stepTaken } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
-import { enterInto, entriesOf } from '@/kit/form/entries'
+import { enteredIn, enterInto } from '@/kit/form/entries'
 import { gaps } from '@/kit/form/fields'
 import { renew } from '@/kit/form/renew'
 import { renewsFormAsShown } from '@/kit/form/seenFirst'
@@ -96,7 +96,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
   /** Taken in this form. The others belong to the saved record. */
   const isNew = (photo: Photo) => !photo.stored
   const newPhotos = () => photos.photos.filter(isNew)
-  const entered = () => entriesOf(draft.form).flatMap(({ values }) => Object.keys(values))
+  const entered = () => enteredIn(draft.form)
   watch(
     () => newPhotos().length > 0 || entered().some(member => member.startsWith('value_')),
     isMeasured => {

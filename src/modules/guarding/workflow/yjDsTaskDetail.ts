@@ -7,7 +7,7 @@ import { asList } from '@/core/locals'
 import { ask, back, goto } from '@/core/screens'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
-import { entriesOf, enterInto, noteOf } from '@/kit/form/entries'
+import { enteredIn, enterInto, noteOf } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
 import { renew } from '@/kit/form/renew'
 import { renewsAsShown } from '@/kit/form/seenFirst'
@@ -60,7 +60,7 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
   })
   // with the user's first entry, the draft notes which step it is for
   watch(
-    () => entriesOf(draft.form).length > 0 && draft.form.passed === undefined,
+    () => enteredIn(draft.form).length > 0 && draft.form.passed === undefined,
     hasBegun => {
       if (hasBegun) enterInto(draft.form, { passed: stepsPassed() })
     },

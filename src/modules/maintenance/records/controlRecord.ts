@@ -190,7 +190,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     const stored = await loading(() => kind.toFill(item.value))
     if (!stored) return false
     loaded.value = stored
-    draft.form.id = stored.id
+    draft.found.id = stored.id
     return true
   }
   /** Saves the photos and the record. Returns its id; nothing when it is not saved, which the user has been told. */
@@ -206,7 +206,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     const id = await saveOnce()
     if (draft.id !== draftId && !id) {
       // the earlier record has arrived, and the form holds the next one
-      draft.form.id = undefined
+      draft.found.id = undefined
       await takeNewId()
     }
     // `saving` returns true only without an `answer`, which is given above

@@ -67,7 +67,7 @@ test('type, area and use type of an application take their lines, number and dat
   await choose('warehouseAreaName', '工器具库')
   expect(draft.form.materialLists).toMatchObject([{ mId: 'wz-bolts', rNum: 0 }])
 
-  draft.form.planReturnTime = '2030-01-02'
+  draft.entered.planReturnTime = '2030-01-02'
   const returns = () => withComputed(fields, draft.form).planReturnTime
   await choose('useType', '常备')
   expect(materialCode.value).toBe('LYCB20260103')

@@ -133,7 +133,7 @@ test('a fresh label goes to one item, and nothing is booked before the checks ha
     ['2', '输入的物资数量与真实物资数量不符,请检查！'],
     ['1', '请选择货位！'],
   ]) {
-    ctrl.draft.form.wuziNum = wuziNum
+    ctrl.draft.entered.wuziNum = wuziNum
     void ctrl.save()
     await told(text)
   }
@@ -354,14 +354,14 @@ test('scrap comes from its list, goes to the scrap store whole, and its applicat
   await settled()
   await complete(ctrl)
   const [row] = ctrl.draft.form.rows
-  ctrl.draft.form.rows = [{ ...row, mdName: 'other' }]
+  ctrl.draft.found.rows = [{ ...row, mdName: 'other' }]
   void ctrl.save()
   await settled()
   expect(question()?.text).toContain(`申请单中还有物资未添加：${code(10).name}`)
   await tapQuestion('取消')
   expect(askedAll('POST /Material/saveRuku')).toEqual([])
 
-  ctrl.draft.form.rows = [row]
+  ctrl.draft.found.rows = [row]
   const ends = client.answers['GET /Material/updateRkStatus']
   answer('GET /Material/updateRkStatus', silence)
   void ctrl.save()

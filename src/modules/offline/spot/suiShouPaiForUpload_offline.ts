@@ -78,7 +78,7 @@ export function suiShouPaiForUpload_offlineCtrl({ kind, item }: SpotParams) {
     const here = found(place?.position)
     if (isEmpty) {
       placeOfDraft = undefined
-      form.begun = undefined
+      draft.found.begun = undefined
     } else if (here && !form.begun) {
       enterInto(form, { begun: here })
     }

@@ -9,7 +9,7 @@ import { barWidth } from '@/kit/voice/voiceNotes'
 import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
-import { enterInto, entriesOf } from '@/kit/form/entries'
+import { enteredIn, enterInto } from '@/kit/form/entries'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { keywordSearch } from '@/domain/classification/keywords'
 import { reportPlace } from '@/domain/report/reportPlace'
@@ -63,7 +63,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
   const hasUsersWork = () =>
     draft.isInDoubt() ||
     draft.photos.marks().length + draft.voices.marks().length > 0 ||
-    entriesOf(draft.form).some(({ values }) => !('filing' in values || 'isNext' in values))
+    enteredIn(draft.form).some(member => !['filing', 'isNext'].includes(member))
   isReported.value = !!draft.form.isNext
   watch(
     () => isReported.value && hasUsersWork(),
@@ -116,7 +116,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
   /** Takes the note's tower, words and files over into the form. */
   async function takeNoteOver() {
     if (isReported.value && note) return
-    const { id, form } = draft
+    const { id, form, found } = draft
     const answer = await (isReported.value ? askNote('N') : askWithFiles({ id, form }))
     if (!answer || id !== draft.id) return
     if (!ok(answer, '0') || !answer.t) return showToastTop(refusedInWords(answer) ?? '未获取到随手记，请返回重试')
@@ -134,9 +134,9 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     }
     // what the user has written meanwhile stays
     const { tower, recordRemarks, more } = fresh()
-    form.tower ??= tower
-    form.recordRemarks ||= recordRemarks
-    form.more.recordTowerSection ||= more.recordTowerSection
+    found.tower ??= tower
+    found.recordRemarks ||= recordRemarks
+    found.more.recordTowerSection ||= more.recordTowerSection
   }
   let noteLoading = takeNoteOver()
   // "重新填写" begins another report, with an id of its own: the note's files are taken off the form, and attached anew to

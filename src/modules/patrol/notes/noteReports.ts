@@ -99,7 +99,7 @@ export const reportDraft = (kind: keyof typeof reportKinds, noteId: string) => `
 export const notesBegun = (kind: keyof typeof reportKinds) =>
   draftsNamed(reportDraft(kind, '')).flatMap(({ name, entries = [], attempts = [], photos = [], notes = [] }) => {
     // who only looked has nothing but `filing`, which the form enters itself, and the note's own files
-    const isEntered = entries.some(({ values }) => Object.keys(values).some(key => key !== 'filing'))
+    const isEntered = entries.some(({ path }) => path[0] !== 'filing')
     const isBegun = isEntered || attempts.length > 0 || [...photos, ...notes].some(({ file }) => file)
     return isBegun ? [name.slice(reportDraft(kind, '').length)] : []
   })

@@ -56,7 +56,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
     () => (isDraftShown.value && isBegun() ? draft.id : undefined),
     begunId => {
       const { form } = draft
-      if (!begunId) form.begun = undefined
+      if (!begunId) draft.found.begun = undefined
       else if (!form.begun) enterInto(form, { begun: { time: getNowFormatDate(), weather: state.weather } })
     },
   )

@@ -117,7 +117,7 @@ export function correctionCtrl(params: CorrectionParams) {
   /** A defect goes on to its review with the correction: sent once more it would be refused, though it was saved. */
   const sentOn = stepTaken({
     // only the user's entries are compared: colleagues may have changed the rest since
-    sent: (): Partial<Form> => Object.assign({}, ...entriesOf(form()).map(({ values }) => values)),
+    sent: (): Partial<Form> => Object.fromEntries(entriesOf(form()).map(({ path, value }) => [path.at(-1), value])),
     // a defect that has been decided since takes no correction, and its draft would stay for good
     asksFirst: true,
     // `from` and `at` say whether the defect can be corrected

@@ -65,7 +65,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
   watch(
     () => [draft.photos.photos.length > 0, draft.id],
     ([hasPhoto]) => {
-      if (!hasPhoto) draft.form.dayTaskId = undefined
+      if (!hasPhoto) draft.found.dayTaskId = undefined
       else if (draft.form.dayTaskId === undefined) draft.entered.dayTaskId = planAtWork() ?? ''
     },
   )

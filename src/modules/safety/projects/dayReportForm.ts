@@ -104,7 +104,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
       ([hasPhotos, hasBegun]) => {
         // noted as an entry, so that the draft keeps it; by `madeByForm` it does not count as a change of the user's
         if (hasPhotos && !hasBegun) enterInto(draft.form, { begun: getNowFormatDate() })
-        if (!hasPhotos && hasBegun) draft.form.begun = undefined
+        if (!hasPhotos && hasBegun) draft.found.begun = undefined
       },
     )
   }

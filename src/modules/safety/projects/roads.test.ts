@@ -1,4 +1,4 @@
-import { enterInto, entriesOf } from '@/kit/form/entries'
+import { enteredIn, enterInto } from '@/kit/form/entries'
 import { recordIn, type Road, shot, walkRoads } from '../../../../test/roads'
 import { client } from '../../../../test/client'
 import { addDayReportCtrl, modifyDayReportCtrl } from './dayReportForm'
@@ -22,7 +22,7 @@ const entered = {
 }
 /** Gives those values that he has not given yet. */
 function enterOnce<R extends object>(record: R, values: Partial<R>) {
-  const given = entriesOf(record).flatMap(entry => Object.keys(entry.values))
+  const given = enteredIn(record)
   const lacking = Object.entries(values).filter(([key]) => !given.includes(key))
   if (lacking.length) enterInto(record, Object.fromEntries(lacking) as Partial<R>)
 }

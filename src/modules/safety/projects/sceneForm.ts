@@ -67,7 +67,7 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
     watch(
       [() => draft.form, address],
       ([form, newAddress], [, earlierAddress]) => {
-        if (!form.address || form.address === earlierAddress) form.address = newAddress
+        if (!form.address || form.address === earlierAddress) draft.found.address = newAddress
       },
       { flush: 'sync' },
     )

@@ -81,7 +81,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
     // the step has been taken: what was left on the phone is dropped
     if (isHandled()) opinion.beginNext()
     // what the server has for this step replaces what was left on the phone
-    for (const member of opinionMembers) if (apply[member]) opinion.form[member] = apply[member]
+    for (const member of opinionMembers) if (apply[member]) opinion.found[member] = apply[member]
   }
 
   /** What the server has of the applicant's entries: an approver decides on that. */
@@ -251,7 +251,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
       if (apply.needSigna === 'need' && !opinion.form.infoFlowImagePath) {
         const path = await storedSignature()
         if (!path) return void alert('签名不能为空！', '')
-        opinion.form.infoFlowImagePath = path
+        opinion.found.infoFlowImagePath = path
       }
       if (type === '0') return takeStep('', decision)
       if (userIds || (await choose(higherApprovers))) await takeStep(userIds, decision)

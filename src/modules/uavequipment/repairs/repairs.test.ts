@@ -51,7 +51,7 @@ async function said(run: () => unknown) {
 
 test('a repair is checked in its order, signed, and saved with all that was written and photographed', async () => {
   const ctrl = await opened(() => addRepairApplyCtrl({ repairType: '1' }))
-  const { form } = ctrl.draft
+  const { entered: form } = ctrl.draft
   expect(await said(ctrl.scan)).toBe('请先选择故障时间!')
   expect(client.native.filter(([service]) => service === 'BarcodeScanner')).toEqual([])
   expect(await said(ctrl.save)).toBe('请先选择故障现象!')

@@ -73,7 +73,7 @@ test('a loss needs devices and a weather, nothing else; it is saved by the signa
     return text
   }
   expect(await said()).toBe('请先选择设备!')
-  form.modelList = withDevices([], [device('ed-18')])
+  ctrl.draft.entered.modelList = withDevices([], [device('ed-18')])
   expect(await said()).toBe('请先选择天气!')
   form.accident.weatherCondition = '晴,雾'
 

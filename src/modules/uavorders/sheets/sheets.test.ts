@@ -77,7 +77,7 @@ test('towers of several lines are kept in the order of their ticks, and the last
 test('a stored sheet that names its job by the id alone loses its towers with another job, and keeps them with its own', async () => {
   // the form holds texts, and a server may send numbers
   const stored = { ...recordSheets(client.world)[0], planJobId: 17 as unknown as string, jobCode: undefined }
-  const sheet = (await openForm(stored)).draft.form
+  const sheet = (await openForm(stored)).draft.found
   const own = jobCodeOf('audit0')
   answer('POST /uav/recordJobLineList', () => yes({ list: [{ lineId: 'l-tq', jobId: 17 }], count: 1 }))
   await openChoice(sheet, own)

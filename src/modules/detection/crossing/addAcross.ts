@@ -169,6 +169,7 @@ export function addAcrossCtrl({ item, type }: AcrossParams) {
       success: null, // no status is known to mean success
       done: '保存成功！',
       listed: ({ lineId }) => firstRows('/detect/findAcrossesPage', { sortType: '1', lineId }),
+      maker: 'userId',
       subject: ['kyXTowerId', 'kyDTowerId', 'acrossName'],
       ledger: true,
     },

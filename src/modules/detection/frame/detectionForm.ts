@@ -98,6 +98,10 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
       const hasFailed = table.verdict?.(listed)?.tone === 'bad' || failed?.when(sent, { t: sent.id ?? '' })
       if (hasFailed) failures?.askLater(sent)
     },
+    settled(answer) {
+      if (answer !== true && failed?.when(record(), answer)) return settleFailed(answer)
+      return save.step ? table.leave(record()) : draft.beginNext()
+    },
   })
   /** The saved record of a detection that did not pass. The form stays open until its user says what becomes of it. */
   const failedRecord = shallowRef<R>()
@@ -106,6 +110,12 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   function settle(saved: R) {
     const isCorrected = !!loaded.id
     return failures!.settle(saved, isCorrected, () => table.leave(saved))
+  }
+  function settleFailed({ t }: SaveAnswer) {
+    record().id = t || record().id
+    savedOn = getNowDate()
+    failedRecord.value = copy(record())
+    return settle(failedRecord.value)
   }
   /**
    * Whether the form of the failed record is about something else by now: another tower, day or insulator string. It
@@ -163,8 +173,8 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
       () => loading.ready,
       async () => {
         await kept.open(`corrected_${draftName}`)
+        await draft.settle()
         await failures.askAboutEarlier(failedRecord.value)
-        if (!loaded.id && !draft.resumed) await failures.askAboutUnanswered(table.draft)
       },
     )
   }
@@ -228,12 +238,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     if (!answer) return
     // this was a correction after all: the draft that was kept in case it was the next record is dropped
     if (earlier) draft.dropNext()
-    if (failed?.when(record(), answer)) {
-      record().id = answer.t || record().id
-      savedOn = getNowDate()
-      failedRecord.value = copy(record())
-      return settle(failedRecord.value)
-    }
+    if (failed?.when(record(), answer)) return settleFailed(answer)
     failures?.forget(record())
     if (save.done) toast(save.done, 'middle')
     const passesNow = !!loaded.id && !hasPassed(loaded) && hasPassed(record())

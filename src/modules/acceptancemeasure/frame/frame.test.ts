@@ -295,6 +295,21 @@ test('the next measurement does not overwrite one that arrived without an answer
   expect(at009().map(record => record.boltrate)).toEqual(['90', '99'])
 })
 
+test('what is measured anew after a lost answer is a record with a time of its own', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 4, 6, 9), toFake: ['Date'] })
+  const form = await unanswered({ type: '5', tower })
+  vi.setSystemTime(new Date(2026, 4, 6, 10))
+  form.type({ boltrate: '98' })
+  await form.save()
+  await tapSheet('重新测量的结果，另存一条')
+  await form.save()
+  const times = askedAll(save).map(({ params }) => [params.boltrate, params.inspectionDateStr])
+  expect(times).toEqual([
+    ['90', '2026-05-06 09:00:00'],
+    ['98', '2026-05-06 10:00:00'],
+  ])
+})
+
 test('a re-check that arrived without an answer is not asked for again', async () => {
   const item = { ...records()[0], dangerId: 'd-1' }
   ;(await unanswered({ item, type: '4' })).leave()

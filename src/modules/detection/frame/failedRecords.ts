@@ -88,8 +88,8 @@ export function failedRecords<R extends Detection>(
     settle,
     forget,
     /**
-     * A record whose answer got lost has arrived, and the form holds the next one: the next form of that kind asks about
-     * it. Only that answer would have said whether the library has a problem of it, so that is looked up first.
+     * A record whose answer got lost has arrived, and the form holds the next one: when that is saved, it asks about the
+     * first. Only that answer would have said whether the library has a problem of it, so that is looked up first.
      */
     askLater: (record: R) => remember({ record, corrected: true, attempts: [] }),
     /**

@@ -229,6 +229,19 @@ test('the next phase is not written over one that has arrived where the list doe
   expect(stored()).toHaveLength(before + 2)
 })
 
+test('a clamp that a colleague has corrected since is named by its phase and part', async () => {
+  const { controller, url, stored, entered, value } = kinds.infrared
+  const [key, save] = [`POST ${url}`, client.answers[`POST ${url}`]]
+  answer(key, (...call) => (save(...call), silence()))
+  const form = await openForm(controller)
+  enterInto(form.record, entered)
+  await form.save()
+  answer(key, save)
+  Object.assign(stored()[0].record!, value)
+  await form.save()
+  expect(sheet()?.[0]).toMatch(/^是：220kV泉东线 003 A相 导线 .*（与您填写的不同：环境温度、相对温差）$/)
+})
+
 test('who has found an insulator good that a colleague has failed since looks at that before he saves again', async () => {
   const key = 'POST /olvuDetectionLzjc/save'
   const [save, stored] = [client.answers[key], () => detectionsOf<object>(client.world, 'LZJC')]
@@ -336,8 +349,6 @@ test('a crossing that is too low, and whose answer got lost, is asked about once
   enterInto(form.record, high)
   await tapThrough(form.save, isNext)
   await form.save()
-  form.leave()
-  await openForm(controller)
   expect(question()?.text).toContain('上次检测不合格')
 })
 

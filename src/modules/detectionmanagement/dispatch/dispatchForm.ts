@@ -127,10 +127,10 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
   }
   /** What the first of its executors has to do at these towers already. */
   async function tasksLike({ kpiId, towerIds, executiverId }: Task) {
-    const [first] = executiverId.split(',')
+    const [kinds, towers, [first]] = [kpiId, towerIds, executiverId].map(ids => ids.split(','))
     const page = await unlessLost(getDetectionList('0', { executiverId: first }))
     const rows = page && 'rows' in page ? page.rows : []
-    return rows.filter(row => kpiId.includes(row.kpiId) && towerIds.includes(row.towerId)).map(({ id }) => id)
+    return rows.filter(row => kinds.includes(row.kpiId) && towers.includes(row.towerId)).map(({ id }) => id)
   }
   let tasksBefore: string[] = []
   const save = kept.saving({

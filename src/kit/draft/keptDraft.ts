@@ -83,9 +83,6 @@ export function giveDraft(from: string, to: string) {
   locals.setObject(keyOf(to), { id, day, entries, photos, notes, attempts: [] })
   return true
 }
-/** The names of those whose save got no answer. */
-export const draftsInDoubt = (start: string) =>
-  draftsNamed(start).flatMap(({ attempts, name }) => (attempts?.length ? [name] : []))
 
 const filedKeyOf = (name: string) => `filed_${account()}_${name}` as const
 /**

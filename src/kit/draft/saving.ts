@@ -246,7 +246,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     if (means.reading && how.change) {
       const title = `上次的测量已保存：${means.reading}（${spokenTime(time)}）。现在填写的是：`
       return ask(title, [
-        ['重新测量的结果，另存一条', goOn[1]],
+        how.mayHoldNext?.(record) ? goOn : ['重新测量的结果，另存一条', goOn[1]],
         ['对上次读数的更正', correct[1]],
       ])
     }

@@ -78,6 +78,10 @@ const flagField = (label: string, items: typeof decisions): Field<Begun<Decision
   missing: '请选择审核结果！',
   together: ['passed'],
 })
+/** What he decides, in his words: by that he is told what has arrived of it. */
+const meaning = (items: typeof decisions, { flag }: Decision) => ({
+  decision: items.find(({ value }) => value === flag)?.label,
+})
 const commentField = (label: string): Field<Begun<Decision>> => ({
   key: 'comment',
   label,
@@ -153,15 +157,16 @@ export function lineYsShenheCtrl({ item }: { item: YsDefect }) {
     showToastTop('请核对内容和照片后提交')
     return false
   }
-  const save = draft.saving(
-    stepSaving({
+  const save = draft.saving({
+    ...stepSaving({
       step: reviewStep,
       defect: () => defect.value,
       passed: () => draft.form.passed,
       prepare,
       params: review,
     }),
-  )
+    means: () => meaning(decisions, draft.form),
+  })
   const tjshSave = once(async () => {
     const { isSending, isPotential } = draft.form
     if (isSending && isPotential) typeLocked.value = true
@@ -196,6 +201,7 @@ export function lineYsFujianCtrl({ item, type }: { item: YsDefect; type?: '001' 
   const measured = [{ key: 'findings', label: '测量记录' }]
   const save = draft.saving({
     ...stepSaving({ step: recheckStep, defect: () => defect.value, passed: () => draft.form.passed, params: recheck }),
+    means: () => meaning(recheckResults, draft.form),
     // a colleague may have measured again since: "已消缺" must not go over a new failure that nobody has read
     prepare: async () =>
       !lastMeasurement(defect.value) ||

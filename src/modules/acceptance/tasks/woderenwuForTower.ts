@@ -17,8 +17,8 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
   const current = shallowRef<TaskTower>()
   /** The towers that the user has taken out of the ending: they stay out when the list is loaded again. */
   const leftOut = new Set<string>()
-  const joinGroup = () =>
-    Object.assign(context, { teamType: task.panelType, panelName: task.lName, ysStage: task.ysStage })
+  const group = { teamType: task.panelType, panelName: task.lName, ysStage: task.ysStage }
+  const joinGroup = () => Object.assign(context, group)
 
   /** A button that is about the chosen tower. */
   const jumpWant = (label: string, look: Action['look'], go: (tower: TaskTower) => unknown): Action => ({
@@ -68,7 +68,9 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
     buttons: () => [
       jumpWant('台账', 'minor', tower => goto('ytyz', ledgerOf(tower))),
       jumpWant('测量', 'minor', tower => chooseCheckType(tower, task.ysStage)),
-      jumpWant('上报缺陷', isEnding ? 'minor' : 'main', myRTowerItem => goto('lineYsDangerRe', { myRTowerItem })),
+      jumpWant('上报缺陷', isEnding ? 'minor' : 'main', myRTowerItem =>
+        goto('lineYsDangerRe', { myRTowerItem, group }),
+      ),
     ],
   })
 

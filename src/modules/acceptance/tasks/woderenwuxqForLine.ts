@@ -10,6 +10,8 @@ const tzqxxq = (defect: YsDefect) => gotoDetail('lineYsDetail', defect)
 
 /** The defects that were found at one tower of a task; the chosen one can be checked again. */
 export function woderenwuxqForLineCtrl({ item: tower }: { item: TaskTower }) {
+  const { teamType, panelName, ysStage } = context
+  const group = { teamType, panelName, ysStage }
   function recheck() {
     const [item] = screen.ticks!.chosen
     return item ? goto('lineYsFujian', { item, type: '001' }) : void notice('请先选择数据！', 1100)
@@ -22,14 +24,13 @@ export function woderenwuxqForLineCtrl({ item: tower }: { item: TaskTower }) {
     ticks: { key: defect => defect.id, single: true, actions: () => [] },
     buttons: () => [
       { label: '台账', look: 'minor', run: () => goto('ytyz', ledgerOf(tower)) },
-      { label: '上报缺陷', look: 'minor', run: () => goto('lineYsDangerRe', { myRTowerItem: tower }) },
+      { label: '上报缺陷', look: 'minor', run: () => goto('lineYsDangerRe', { myRTowerItem: tower, group }) },
       { label: '复检', look: 'main', pale: !screen.ticks!.chosen.length, run: recheck },
     ],
   })
-  const { teamType, panelName, ysStage } = context
   whenOutdated(() => {
     // a defect that was reported on another line has put the user into the group of that line
-    Object.assign(context, { teamType, panelName, ysStage })
+    Object.assign(context, group)
     void screen.pull()
   }, screen.hasTicks)
   return screen

@@ -20,6 +20,7 @@ import {
 import { tapButton } from '../../../../test/lists'
 import { openMeasure } from '../../../../test/measuring'
 import { notices } from '../../../../test/standardForms'
+import { feedback } from '@/core/feedback'
 import { gotoNamed, resumes } from '@/core/screens'
 import { chooseCheckType, type FormParams, measureAgain, openMeasurement } from '@/domain/measure/kinds'
 import { addBoltRateCtrl, boltRateListCtrl, type StoredBoltRate } from '../bolts/boltRate'
@@ -204,15 +205,17 @@ test('who corrects a reading that had arrived as failed hears of the defect that
   const form = await unanswered({ type: '5', tower })
   form.type({ boltrate: '98' })
   await form.save()
+  expect(feedback.sheets.at(-1)?.title).toMatch(/^上次的测量已保存：90%，不合格（今天 .*）。现在填写的是：$/)
+  await tapSheet('对上次读数的更正')
   expect(at009().map(record => record.boltrate)).toEqual(['98'])
   expect(question()?.text).toBe('上次提交可能已生成缺陷，请在验收缺陷记录中核实')
 })
 
 test.each([
-  ['arrived', true, '98', 1, ['98']],
-  ['arrived, and is corrected', true, '99', 2, ['99']],
-  ['did not arrive', false, '98', 2, ['98']],
-])('a save without an answer that %s makes one record', async (_, arrives, then, posts, kept) => {
+  ['arrived', true, '98', 1, ['98'], undefined],
+  ['arrived, and is corrected', true, '99', 2, ['99'], '对上次读数的更正'],
+  ['did not arrive', false, '98', 2, ['98'], undefined],
+])('a save without an answer that %s makes one record', async (_, arrives, then, posts, kept, says) => {
   const form = await open({ type: '5', tower })
   // a colleague's record of the same tower and second is not this one
   const { inspectionDate } = form.ctrl.record
@@ -225,6 +228,7 @@ test.each([
   answer(save, real)
   form.type({ boltrate: then })
   await form.save()
+  if (says) await tapSheet(says)
   expect(at009().map(record => record.boltrate)).toEqual([other.boltrate, ...kept])
   expect(askedAll(save).length).toEqual(posts)
   expect(question()).toBeUndefined()
@@ -240,7 +244,7 @@ test.each([
   form.type({ boltrate })
   const saved = form.save()
   if (boltrate === '91') {
-    await vi.waitFor(() => expect(sheet()).toEqual(['放弃修改，结束填写']))
+    await tapSheet('对上次读数的更正')
     await tapSheet('放弃修改，结束填写')
   }
   await saved
@@ -284,22 +288,35 @@ async function unanswered(params: FormParams<StoredBoltRate>) {
 test('the next measurement does not overwrite one that arrived without an answer', async () => {
   ;(await unanswered({ type: '5', tower })).leave()
   const next = await open({ type: '5', tower })
-  expect(question()?.text).toBe('上次提交的测量记录已保存，无需重复提交。')
+  expect(toasts().at(-1)).toBe('上次提交的记录已保存成功')
   expect(next.ctrl.record.boltrate).toBeUndefined()
-  await tapQuestion('确定')
   next.type({ boltrate: '99' })
   await next.save()
   expect(at009().map(record => record.boltrate)).toEqual(['90', '99'])
 })
 
+test('what is measured anew after a lost answer is a record with a time of its own', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 4, 6, 9), toFake: ['Date'] })
+  const form = await unanswered({ type: '5', tower })
+  vi.setSystemTime(new Date(2026, 4, 6, 10))
+  form.type({ boltrate: '98' })
+  await form.save()
+  await tapSheet('重新测量的结果，另存一条')
+  await form.save()
+  const times = askedAll(save).map(({ params }) => [params.boltrate, params.inspectionDateStr])
+  expect(times).toEqual([
+    ['90', '2026-05-06 09:00:00'],
+    ['98', '2026-05-06 10:00:00'],
+  ])
+})
+
 test('a re-check that arrived without an answer is not asked for again', async () => {
-  const [item] = records()
+  const item = { ...records()[0], dangerId: 'd-1' }
   ;(await unanswered({ item, type: '4' })).leave()
   // the re-check is the defect's latest measurement by now, and the next one starts from it
   const arrived = records().find(record => record.boltrate === '90')!
   const next = await open({ item: arrived, type: '4' })
-  expect(question()?.text).toBe('上次提交的测量记录已保存，无需重复提交。')
-  await tapQuestion('确定')
+  expect(toasts().at(-1)).toBe('上次提交的记录已保存成功')
   next.type({ boltrate: '99' })
   await settled()
   next.leave()

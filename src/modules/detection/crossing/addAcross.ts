@@ -168,6 +168,7 @@ export function addAcrossCtrl({ item, type }: AcrossParams) {
       request: saveAcross,
       done: '保存成功！',
       listed: ({ lineId }) => firstRows('/detect/findAcrossesPage', { sortType: '1', lineId }),
+      maker: 'userId',
       subject: ['kyXTowerId', 'kyDTowerId', 'acrossName'],
       ledger: true,
     },

@@ -73,6 +73,7 @@ const entryForm = (differences: Differences, sends?: typeof circuitParams) =>
       success: '1',
       done: '保存成功！',
       listed: ({ towerId }) => listedCrossings('list', { sortType: '1', towerId }),
+      maker: 'createUserName',
       subject,
       ledger: true,
     },

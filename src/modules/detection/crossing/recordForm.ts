@@ -65,6 +65,7 @@ const usual = {
     request: saveRecord,
     done: '保存成功！',
     listed: ({ jckyid, towerId, deptId }) => listedCrossings('listRecode', { jckyid: jckyid || null, towerId, deptId }),
+    maker: 'createUserName',
     subject: [...subject, 'surveydate'],
     // saving a crossing's first measurement also makes its entry in the ledger, whose id is `jckyid`
     ids: ['id', 'jckyid'],

@@ -146,6 +146,7 @@ const measurement = (differences: Differences) =>
       success: answer => !!answer.t,
       done: '保存成功！',
       listed: ({ towerId }) => firstRows(`${family}/list`, { type: '1', sortType: '1', towerId }),
+      maker: 'createByIdStr',
       subject: ['towerId', 'examineTime'],
       hasMovedOn: async id => isRetrofitted(await storedMeasurement(id)),
     },

@@ -2,11 +2,10 @@ import { account } from '@/core/context'
 import { alert, confirm } from '@/core/feedback'
 import { locals, storedList } from '@/core/locals'
 import { whetherShown } from '@/core/screens'
-import { detectionKinds, type KindCode } from '@/domain/detection/kinds'
+import type { KindCode } from '@/domain/detection/kinds'
 import { failedMenu, imgUrlsOf } from '@/domain/detection/problems'
 import { nameOfTower } from '@/domain/towers/records'
 import type { Attempt, Memory } from '@/kit/draft/attempts'
-import { draftsNamed } from '@/kit/draft/keptDraft'
 import type { Member } from '@/kit/form/fields'
 import type { Detection } from './formTable'
 
@@ -89,8 +88,8 @@ export function failedRecords<R extends Detection>(
     settle,
     forget,
     /**
-     * A record whose answer got lost has arrived, and the form holds the next one: the next form of that kind asks about
-     * it. Only that answer would have said whether the library has a problem of it, so that is looked up first.
+     * A record whose answer got lost has arrived, and the form holds the next one: when that is saved, it asks about the
+     * first. Only that answer would have said whether the library has a problem of it, so that is looked up first.
      */
     askLater: (record: R) => remember({ record, corrected: true, attempts: [] }),
     /**
@@ -108,27 +107,6 @@ export function failedRecords<R extends Detection>(
         if (!inFront()) return
         await alert('提示', `${nameOfTower(record)}上次检测不合格，请选择如何处理`)
         await settle(record as R, corrected)
-      }
-    },
-    /**
-     * Leads to the new records whose save got no answer in a form for another tower than this one. A task leaves its
-     * list as soon as its record has arrived: nothing else leads back there, and a failed record would stay without its
-     * problem.
-     */
-    async askAboutUnanswered(ownDraft: string) {
-      const [form] = ownDraft.split('_')
-      for (const { name, attempts } of draftsNamed(`${form}_`)) {
-        const sent = attempts?.at(-1)?.sent as (Detection & { voltageGradeStr?: string }) | undefined
-        const openedFor = name.slice(form.length + 1)
-        // a correction is found in the list; and the form opens for the tower, or the crossing, that the record still has
-        const leadsBack = sent && !sent.id && openedFor && Object.values(sent).includes(openedFor)
-        if (name === ownDraft || !leadsBack) continue
-        if (!inFront()) return
-        const question = `${nameOfTower(sent)}上次提交的检测没有收到答复，是否现在处理？`
-        // whoever has other work to do is asked once, not about each of them
-        if (!(await confirm('提示', question, { ok: '现在处理', cancel: '以后再说' }))) return
-        const { voltageGrade, voltageGradeStr, lineId, lineName, towerId, towerNo } = sent
-        return detectionKinds[xmCode].start({ voltageGrade, voltageGradeStr, lineId, lineName, towerId, towerNo })
       }
     },
   }

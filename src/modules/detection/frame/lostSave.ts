@@ -29,7 +29,7 @@ const hasSame = <R>(field: Field<R>, one: R, other: R, how = { needsRequired: fa
  * Whether a listed record reads like the one that was sent. Members that the list leaves out are not compared; with
  * `needsRequired`, a required one must be there.
  */
-function isSame<R>(fields: readonly Field<R>[], listed: R, sent: R, how: { needsRequired: boolean }): boolean {
+export function isSame<R>(fields: readonly Field<R>[], listed: R, sent: R, how: { needsRequired: boolean }): boolean {
   return fields.every(field => {
     // the user cannot enter these: the server may have its own words for them
     if (field.readonly === true || field.computed) return true

@@ -71,13 +71,16 @@ const roads = [
     'POST /olvuDetectionCjgc/save',
     'imgUrl',
   ),
-  detected(
-    'a failed insulator is entered as a problem',
-    'olvuDetectionLzjcList',
-    () => standardFormCtrl({ code: 'LZJC', entry: at('003') }),
-    { ...manager, phase: '01', jyzNum: '2', ifhg: '02' },
-    'POST /olvuDetectionRroblem/save',
-  ),
+  {
+    ...detected(
+      'a failed insulator is entered as a problem',
+      'olvuDetectionLzjcList',
+      () => standardFormCtrl({ code: 'LZJC', entry: at('003') }),
+      { ...manager, phase: '01', jyzNum: '2', ifhg: '02' },
+      'POST /olvuDetectionRroblem/save',
+    ),
+    untold: 'without a photo the list says neither who has measured an insulator, nor when',
+  },
   detected(
     'an earthing is measured and signed',
     'clresistanceList',

@@ -169,6 +169,7 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
         const list = await firstRows<Spot>(`/detect/find${kind.family}sPage`, conditions)
         return 'refused' in list ? list : { rows: list.rows.map(withOthers) }
       },
+      maker: kind.people,
       subject: ['towerId', 'sizeSide', 'phase', 'detectPart', 'subConductor'],
       datedByServer: true,
       ids: ['id', 'detectDateStr'],

@@ -360,8 +360,6 @@ describe('saving', () => {
     await form.choose('ifhg', '合格')
     await tapThrough(form.save, '是：', '现在填写的是另一条检测')
     await form.save()
-    form.leave()
-    await open('Lzjc', at('003'))
     expect(question()?.text).toBe('220kV泉东线 003上次检测不合格，请选择如何处理')
     await tapQuestion('确定')
     await tapSheet('提交检测并加入问题库')
@@ -494,7 +492,7 @@ describe('saving', () => {
   })
 
   test.each([
-    ['its phase was mistyped', '把修改补到这一条', ['02']],
+    ['its phase was mistyped', '对上次读数的更正', ['02']],
     ['the next phase is measured in its form', '现在填写的是另一条检测', ['02', '01']],
     ['the next phase is measured, without the photo that was deleted', '现在填写的是另一条检测', ['02', '01'], true],
   ])('a record whose answer got lost has arrived, and %s', async (_, says, phases, deletes = false) => {
@@ -510,11 +508,7 @@ describe('saving', () => {
       void remove(photos[0])
       await tapQuestion('确认')
     }
-    void form.save()
-    await settled()
-    expect(sheet()?.[0]).toMatch(/^是：220kV泉东线 003 A相 2 今天/)
-    await tapSheet(sheet()![0])
-    await tapSheet(says)
+    await tapThrough(form.save, says)
     if (phases.length > 1) await form.save()
     expect(stored('LZJC').map(one => one.record.phase)).toEqual(phases)
     // the photo belongs to the first alone
@@ -530,7 +524,7 @@ describe('saving', () => {
     await form.save()
     answer(key, save)
     change(form.field('towerId'), form.record, { towerId: 'l-qd-004', towerNo: '004' })
-    await tapThrough(form.save, '是：', '现在填写的是另一条检测')
+    await tapThrough(form.save, '现在填写的是另一条检测')
     await form.save()
     expect(askedAll(key).map(({ json }) => [json.towerNo, !!json.imgUrl])).toEqual([
       ['003', true],
@@ -548,8 +542,6 @@ describe('saving', () => {
     await form.choose('ifhg', '合格')
     await tapThrough(form.save, '是：', '现在填写的是另一条检测')
     await form.save()
-    form.leave()
-    await open('Lzjc', at('004'))
     expect(question()!.text).toBe('220kV泉东线 003上次检测不合格，请选择如何处理')
     await tapQuestion('确定')
     await tapSheet('提交检测并加入问题库')

@@ -95,7 +95,8 @@ test('a refusal keeps the form; another team or line empties what hangs on it, a
   expect(lastNotice()).toBe('该线路下没有杆塔！')
 })
 
-test('a task whose answer got lost is given out again only when the user says so', async () => {
+test('a task whose answer got lost is given out again only when the user says so, if no list shows it', async () => {
+  answer('GET /olvuXjKpiTask/getDetectionList', () => ({ t: [] }))
   const { submit } = await filledIn()
   const good = client.answers[save]
   answer(save, (...request) => (good(...request), silence()))
@@ -170,7 +171,7 @@ test.each([
   await expect(submit()).rejects.toThrow()
   answer(save, good)
   Object.assign(form, then)
-  await tapThrough(submit, '已经成功，现在填写的是另一条任务')
+  await tapThrough(submit, '现在填写的是另一条任务')
   expect(question()?.text).toContain('去掉重复的部分')
   await tapQuestion('确定')
   Object.assign(form, next)

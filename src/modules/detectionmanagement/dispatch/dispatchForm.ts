@@ -11,7 +11,9 @@ import type { Dictionary } from '@/kit/form/dictionaries'
 import type { Field } from '@/kit/form/fields'
 import { pagedList, type PagedListOf } from '@/kit/list/pagedList'
 import { askedAhead } from '@/kit/load/askedAhead'
+import { unlessLost } from '@/kit/load/unlessLost'
 import { getLineList } from '../lines'
+import { getDetectionList } from '../tasks/requests'
 
 /** A task as it is sent; several ids or names are joined by commas. */
 export interface Task {
@@ -123,7 +125,14 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
     const chosen = { executiverId: executors.join(','), executiverName: names.join(','), towerIds: towers.join(',') }
     return { ...(await chosenKpis()), ...chosen, deptId, dispatcheDateStr, lineId, taskName, remarks }
   }
-  // no `lookUp`: the server lists a task only for its executors. After a lost answer the user is asked
+  /** What the first of its executors has to do at these towers already. */
+  async function tasksLike({ kpiId, towerIds, executiverId }: Task) {
+    const [kinds, towers, [first]] = [kpiId, towerIds, executiverId].map(ids => ids.split(','))
+    const page = await unlessLost(getDetectionList('0', { executiverId: first }))
+    const rows = page && 'rows' in page ? page.rows : []
+    return rows.filter(row => kinds.includes(row.kpiId) && towers.includes(row.towerId)).map(({ id }) => id)
+  }
+  let tasksBefore: string[] = []
   const save = kept.saving({
     name: '任务', // after a lost answer the user may fill in another task in the same form
     wait: '提交中！',
@@ -134,8 +143,20 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
     // twice, also to another executor: the first one may have been a slip
     overlaps: (earlier: string[], [kinds, line, towers]: [string, string, string]) =>
       [kinds, line, towers].every((ids, at) => haveCommon(earlier[at].split(','), ids.split(','))),
-    prepare: kind.prepare,
+    async prepare(task) {
+      tasksBefore = await tasksLike(task)
+      return !kind.prepare || kind.prepare(task)
+    },
     send: kind.send,
+    lookUp: {
+      sent: task => ({ task, tasksBefore }),
+      async find([{ sent }]) {
+        const { task, tasksBefore } = sent as { task: Task; tasksBefore: string[] }
+        const isThere = (await tasksLike(task)).some(id => !tasksBefore.includes(id))
+        // a server may list a user's own tasks alone: who finds none is asked
+        return isThere ? { is: 'present', record: task } : { is: 'unknown' }
+      },
+    },
   })
   const submit = once(async () => {
     const task = await filledTask()

@@ -17,7 +17,6 @@ const given = (name: string, state: StateName, open: () => DispatchScreen, kpiId
     },
     save: ({ submit }) => submit(),
     record,
-    untold: `${record}: only the executors see a task`,
   }
   return road
 }

@@ -2,7 +2,6 @@ import { goto } from '@/core/screens'
 import { kindOf } from '@/domain/detection/kinds'
 import type { TaskRecord } from '../tasks/requests'
 import { taskList } from '../tasks/taskList'
-import { settleMissions } from './finishedMissions'
 
 const goToDetection = (item: TaskRecord) => goto('xunjianDetail', { item, code: item.kpiCode })
 const addKpiRecord = (item: TaskRecord, tab: string) =>
@@ -12,7 +11,6 @@ const addKpiRecord = (item: TaskRecord, tab: string) =>
 export const myDetectionCtrl = () =>
   taskList({
     title: '巡检任务',
-    listed: settleMissions,
     actions: (task, tab) => [
       (tab === '1' || !!task.recordId) && { label: '查看记录', run: () => goToDetection(task) },
       { label: tab === '0' ? '执行' : '修改', look: 'main', run: () => addKpiRecord(task, tab) },

@@ -4,7 +4,6 @@ import { http } from '@/core/http'
 import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
 import { getDetectionList, type TaskRecord } from '../tasks/requests'
-import { missionDraft } from './finishedMissions'
 import { kpiForm } from './kpiForm'
 import type { Formula, Kpi } from './requests'
 
@@ -28,7 +27,7 @@ async function finished({ id }: TaskRecord) {
 /** The inspection that a task asks for. What is sent is the task's tower, whichever the user chooses nearby. */
 export const toFinishMissionCtrl = ({ item: task }: { item: TaskRecord }) =>
   kpiForm({
-    draftName: missionDraft(task),
+    draftName: `toFinishMission_${task.id}`,
     kpiCode: task.kpiCode,
     facts: [
       ['任务名称', task.taskName],

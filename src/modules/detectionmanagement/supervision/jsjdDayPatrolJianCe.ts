@@ -121,7 +121,9 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     await jsjdDayPatrolDetails()
     draft.open(detectionDraft(item))
     await draft.ready()
-    // the user may have submitted it himself, and got no answer: the save looks that up
+    await draft.settle()
+    if (draft.isSaved) return
+    // the user may have submitted it himself, got no answer, and changed it since: the save looks that up
     const isOver = String(saved?.status) === statuses.submitted && !draft.attempts.length
     const isLeftOver = String(item.status) === statuses.submitted
     const whyOver = isLeftOver
@@ -229,6 +231,15 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     if (unread.value && 'rows' in found) return { status: draft.form.status }
     showToastTop('保存失败!')
   }
+  let recordedAs: Status
+  async function leave() {
+    // the server has the photos now: only their files on the phone are deleted
+    await Promise.all(photos.photos.map(deleteFile))
+    showToastTop('保存成功!')
+    void playVoice('此次巡视已完成！')
+    const finished = recordedAs === statuses.submitted ? 1 + ttshList.value.length : 0
+    answer?.({ patrolRecordId: draft.id, finished })
+  }
   const save = draft.saving({
     wait: (type: Status) => (type === statuses.saved ? '正在保存,请稍后...' : '正在提交,请稍后...'),
     async prepare(type) {
@@ -241,6 +252,9 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
       // what he submits is final, and in his name: he must have seen the readings of a colleague among it
       return renewsFormAsShown(draft.form, fields.value, renewal)
     },
+    note: (type: Status) => type,
+    arrived: type => (recordedAs = type),
+    settled: leave,
     async send(type: Status) {
       isRefused = !(await addData(type))
       return !isRefused
@@ -279,12 +293,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     if (isRefused) await takeNewId()
     // the server takes one record of a tower, and says no more than that it has refused this one
     if (isRefused && !item.patrolRecordId) void alert('提示', '如果同事也在检测该杆塔，请返回列表，重新打开后再提交。')
-    if (!isSaved) return
-    // the server has the photos now: only their files on the phone are deleted
-    await Promise.all(photos.photos.map(deleteFile))
-    showToastTop('保存成功!')
-    void playVoice('此次巡视已完成！')
-    answer?.({ patrolRecordId: draft.id, finished: type === statuses.submitted ? 1 + ttshList.value.length : 0 })
+    if (isSaved) await leave()
   })
 
   return { state, draft, fields, ttshList, unread, saveRecord }

@@ -33,12 +33,12 @@ export const kpis = dictionaries(async () =>
   (await lookUp<Kpi>('/olvuXjKpiTask/getKpis'))?.map(({ id, name }) => ({ value: id, label: name })),
 )('kpis')
 
-/** The user's tasks: "0" those in progress, "1" the finished ones. Look-ups need `mustList`, as `serverPage` says. */
-export const getDetectionList = (status: string, { mustList = false } = {}) =>
+/** Somebody's tasks: "0" those in progress, "1" the finished ones. Look-ups need `mustList`, as `serverPage` says. */
+export const getDetectionList = (status: string, { mustList = false, executiverId = context.user.id } = {}) =>
   serverPage<TaskRecord>(1, {
     method: 'get',
     url: '/olvuXjKpiTask/getDetectionList',
-    params: { executiverId: context.user.id, status },
+    params: { executiverId, status },
     success: null,
     mustList,
   })

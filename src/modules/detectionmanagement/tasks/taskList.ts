@@ -17,8 +17,6 @@ interface TaskListKind {
   first?: Tab
   /** The buttons of a task that belongs here; a tap on its row does what the first button does. */
   actions(task: TaskRecord, tab: string): (Action | false)[]
-  /** Told of a tab's tasks each time they are listed. */
-  listed?(tasks: readonly TaskRecord[], tab: string): void
   /**
    * The other of the two lists. The server sends the tasks of both. Tasks that the other list `has` stand last in this
    * one, and a tap on them opens the other.
@@ -32,7 +30,7 @@ const items = [
 ]
 
 /** The tasks of the user, a row for each tower. */
-export function taskList({ title, first, actions, listed, other }: TaskListKind) {
+export function taskList({ title, first, actions, other }: TaskListKind) {
   const offered = (task: TaskRecord, tab: string) =>
     other.has(task) ? [] : actions(task, tab).filter(action => !!action)
   const named = shallowRef<Items>()
@@ -47,7 +45,6 @@ export function taskList({ title, first, actions, listed, other }: TaskListKind)
       const page = await getDetectionList(tab)
       if ('refused' in page) return page
       page.rows.sort((a, b) => Number(other.has(a)) - Number(other.has(b)))
-      listed?.(page.rows, tab)
       return page
     },
     row: (task, tab) => ({

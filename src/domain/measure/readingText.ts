@@ -1,0 +1,13 @@
+import { type Field, textOf } from '@/kit/form/fields'
+
+/**
+ * What was measured, as the user knows it: "96.5%，不合格". He is asked by it whether that is what he means. Of several
+ * readings each has its name.
+ */
+export function readingText<R>(fields: readonly Field<R>[], record: R, verdict = '') {
+  const filled = fields.filter(({ key }) => textOf(record[key]))
+  const numbers = filled.map(
+    ({ key, label, unit = '' }) => `${filled.length > 1 ? label : ''}${textOf(record[key])}${unit}`,
+  )
+  return [numbers.slice(0, 4).join('、'), verdict].filter(Boolean).join('，')
+}

@@ -110,6 +110,11 @@ export function optionGroups(ownMembers: Record<string, string> = {}) {
       state.reminded++
       return notice(text)
     },
+    /** What he has decided, in its own words ("驳回"). */
+    get decision(): string | undefined {
+      const verdict = state.groups.find(({ code }) => memberOf(code) === 'through') ?? state.groups.at(0)
+      return verdict?.items.find(({ value }) => String(value) === verdict.value)?.label
+    },
     getValue: (): Params =>
       Object.fromEntries(state.groups.filter(group => group.value).map(({ code, value }) => [memberOf(code), value])),
     clear() {

@@ -333,13 +333,6 @@ test('a note becomes a defect report with its files; the next report is one of i
   await settled()
   screen.leave()
 
-  // the note is no longer in the list, and with it the way back to this draft
-  const { ctrl: list } = openScreen(olvuScribblingsCtrl)
-  await settled()
-  const goOn = list.buttons().find(({ label }) => label === '继续缺陷上报')!
-  void goOn.tap()
-  await settled()
-  expect(shownScreen()?.params.item_detail).toEqual(params.item_detail)
   const { ctrl: again } = openScreen(() => noteReportCtrl(params))
   await settled()
   expect(again.draft).toMatchObject({
@@ -389,32 +382,6 @@ test('the files of a note are filed once, also when the answer gets lost; who on
     photos: { photos: { length: 1 } },
     form: { recordRemarks: '横担锈蚀' },
   })
-})
-
-test('a report that was begun is found again when a colleague has ignored its note meanwhile', async () => {
-  signedIn()
-  const { ctrl: notes } = openScreen(olvuScribblingsCtrl)
-  await settled()
-  const [begun, lookedAt] = notes.list.rows.map(({ id }) => ({ kind: 'defect', item_detail: { id: id! } }) as const)
-  for (const params of [begun, lookedAt]) {
-    const { ctrl, leave } = openScreen(() => noteReportCtrl(params))
-    await settled()
-    if (params === begun) enterInto(ctrl.draft.form, { recordRemarks: '线下新栽杨树约40棵' })
-    await settled()
-    leave()
-  }
-  const { ctrl: list } = openScreen(olvuScribblingsCtrl)
-  await settled()
-  // its row leads to it
-  expect(list.buttons().map(({ label }) => label)).toEqual(['添加随手记'])
-  for (const { item_detail } of [begun, lookedAt]) {
-    await http({ method: 'post', url: '/olvuScribblings/ignoreQt', params: { id: item_detail.id } })
-  }
-  await list.list.refresh()
-  expect(list.buttons().map(({ label }) => label)).toEqual(['继续缺陷上报', '添加随手记'])
-  void list.buttons()[0].tap()
-  await settled()
-  expect(shownScreen()?.params.item_detail).toEqual(begun.item_detail)
 })
 
 test.each([

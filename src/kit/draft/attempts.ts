@@ -119,6 +119,8 @@ export interface FormOf<T> {
    * user has been told.
    */
   sendFilesAhead?: () => Promise<boolean>
+  /** The record has left the phone, and no answer has come. */
+  leftInDoubt?: () => void
   /** The record is on the server: only its files are left to be sent. `isLeft`: nothing follows in its form. */
   end?: (answer: T, isLeft?: boolean) => void
   /**

@@ -2,7 +2,7 @@ import { reactive, ref, watch } from 'vue'
 import type { DictItem } from '@/core/dicts'
 import { alert, busy, confirm, once, pick, showToastTop } from '@/core/feedback'
 import { asList, setting } from '@/core/locals'
-import { type Outgoing, whyWaiting, writeOutbox } from '@/core/outbox'
+import { type Outgoing, whyWaiting } from '@/core/outbox'
 import { goto } from '@/core/screens'
 import { getAppSetting } from '@/core/settings'
 import { classificationChain, classificationFields, classifyByWords } from '@/domain/classification/classification'
@@ -128,14 +128,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
   const save = draft.saving({
     name: '记录',
     wait: '风险提交中...',
-    async send() {
-      // should the answer get lost, or the client end, the photos follow their record all the same
-      draft.photos.keepAll()
-      await writeOutbox()
-      const isSent = await sendReport('/dangerUpgrades/insertDangerous', record())
-      if (!isSent) draft.photos.holdBack()
-      return isSent
-    },
+    send: () => sendReport('/dangerUpgrades/insertDangerous', record()),
     lookUp: reportById(() => draft.id),
     // the tower, for `arrived`: by then the form may hold the next report
     note: () => draft.form.tower!.id,

@@ -110,9 +110,9 @@ export function optionGroups(ownMembers: Record<string, string> = {}) {
       state.reminded++
       return notice(text)
     },
-    /** What he has decided, in its own words ("驳回"). */
+    /** What the user has decided, as the question says it: "驳回". */
     get decision(): string | undefined {
-      const verdict = state.groups.find(({ code }) => memberOf(code) === 'through') ?? state.groups.at(0)
+      const verdict = state.groups.find(({ code }) => members[code] === 'through')
       return verdict?.items.find(({ value }) => String(value) === verdict.value)?.label
     },
     getValue: (): Params =>

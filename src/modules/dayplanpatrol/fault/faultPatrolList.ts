@@ -49,7 +49,6 @@ export function faultPatrolListCtrl() {
     ),
   })
   async function goSign(id: string) {
-    if (!(await confirm('提示', '确认签到吗？'))) return
     const signed = await sign(id)
     if (!signed) return
     showToastTop(signed === true ? '签到成功！' : signed)
@@ -90,7 +89,12 @@ export function faultPatrolListCtrl() {
     actions: (order, tab) =>
       tab === toPatrol
         ? [
-            { label: '签到', look: isUnsigned(order) ? 'main' : undefined, run: () => goSign(order.id) },
+            {
+              label: '签到',
+              look: isUnsigned(order) ? 'main' : undefined,
+              confirm: ['提示', '确认签到吗？'],
+              run: () => goSign(order.id),
+            },
             {
               label: '巡视',
               look: isUnsigned(order) ? undefined : 'main',

@@ -121,7 +121,7 @@ export function alert(title: string, text: string, button = '确定', { grave }:
   return told
 }
 
-interface ConfirmOptions extends Pick<Question, 'grave'> {
+interface ConfirmOptions extends Pick<Question, 'grave' | 'other'> {
   ok?: string
   cancel?: string
   emphasis?: string
@@ -130,7 +130,7 @@ interface ConfirmOptions extends Pick<Question, 'grave'> {
   signal?: AbortSignal
 }
 export function confirm(title: string, text: string, options: ConfirmOptions = {}) {
-  const { ok = '确定', cancel = '取消', grave, emphasis, running, signal } = options
+  const { ok = '确定', cancel = '取消', grave, other, emphasis, running, signal } = options
   return new Promise<boolean>((resolve, fail) => {
     function answer(yes: boolean) {
       remove()
@@ -140,7 +140,18 @@ export function confirm(title: string, text: string, options: ConfirmOptions = {
       remove()
       fail(new RequestFailed(title, 0))
     }
-    const remove = put(feedback.questions, { title, text, emphasis, running, ok, grave, cancel, answer, withdraw })
+    const remove = put(feedback.questions, {
+      title,
+      text,
+      emphasis,
+      running,
+      ok,
+      grave,
+      cancel,
+      other,
+      answer,
+      withdraw,
+    })
     signal?.addEventListener('abort', () => answer(false))
   })
 }

@@ -1,9 +1,14 @@
 import { account, context, isProvincial } from '@/core/context'
 import { daysFrom, formatDay, getNowDate } from '@/core/dates'
+import { pick } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import { outbox } from '@/core/outbox'
+import { gotoNamed, type WayBack } from '@/core/screens'
+import { nameOfTower } from '@/domain/towers/records'
+import { spokenTime } from '@/kit/dates/format'
 import type { Kept } from '@/kit/draft/keepEntered'
-import { keyOf } from '@/kit/draft/keptDraft'
+import { draftsNamed } from '@/kit/draft/keptDraft'
+import { isRecord } from '@/kit/form/said'
 import { keptYsDefects } from './acceptance'
 import { dangersWaiting } from './dangers'
 import { ordersToUpload } from './faults'
@@ -71,19 +76,45 @@ function isDecision(text = '{}') {
   const { step, isNew }: Partial<Kept> = JSON.parse(text)
   return !!step && !isNew
 }
+/** A form with a record that is only begun, or in doubt. */
+interface BegunForm {
+  id: string
+  day: string
+  wayBack?: WayBack
+  /** It went out, and nobody knows whether it has arrived. */
+  isInDoubt?: boolean
+}
 /**
- * How many of the user's records are only begun, or have files that are still to go up. What he has left alone for a
- * month is given up: it may have been opened for towers that he will never tick again, and nothing else leads to it.
+ * The forms in which the user has begun a record. What he has left alone for a month is given up: it may have been opened
+ * for towers that he will never tick again.
  */
-export function recordsBegun() {
+export function formsBegun(): BegunForm[] {
   const [today, aMonthAgo] = [getNowDate(), formatDay(daysFrom(new Date(), -30))]
-  const keys = locals.keys()
-  const drafts = keys
-    .filter((key): key is `draft_${string}` => key.startsWith(keyOf('')))
-    .map(key => locals.getObject(key))
+  const drafts = draftsNamed('')
     .filter(({ day = '', expires }) => day >= (expires ? today : aMonthAgo))
-  const forms = keys
+    .map(({ id = '', day = '', wayBack, attempts }) => ({ id, day, wayBack, isInDoubt: !!attempts?.length }))
+  const forms = locals
+    .keys()
     .filter((key): key is `paper_${string}` => key.startsWith(`paper_${account()}_`))
-    .filter(key => (locals.getObject(key).day ?? '') >= aMonthAgo && !isDecision(locals.getObject(key).text))
-  return new Set([...outbox.entries.map(({ owner }) => owner), ...drafts.map(({ id }) => id), ...forms]).size
+    .map(key => ({ id: key, ...locals.getObject(key) }))
+    .filter(({ day = '', text }) => day >= aMonthAgo && !isDecision(text))
+    .map(({ id, day = '', text = '{}' }) => ({ id, day, wayBack: (JSON.parse(text) as Partial<Kept>).wayBack }))
+  return [...drafts, ...forms]
+}
+/** How many of the user's records are only begun, or have files that are still to go up. */
+export const recordsBegun = () =>
+  new Set([...outbox.entries.map(({ owner }) => owner), ...formsBegun().map(({ id }) => id)]).size
+
+/** Those that he may have forgotten: in doubt, or begun on an earlier day. */
+export const formsLeft = () =>
+  formsBegun().filter(({ wayBack, day, isInDoubt }) => wayBack && (isInDoubt || day < getNowDate()))
+function told({ day, wayBack, isInDoubt }: BegunForm) {
+  const { params = {}, title = '' } = wayBack!
+  const about = [params, ...Object.values(params)].flatMap(one => (isRecord(one) ? nameOfTower(one) || [] : []))
+  return [title, about[0], spokenTime(day), isInDoubt && '未确认'].filter(Boolean).join(' ')
+}
+/** Shows these forms; a tap opens one, with what has been entered. */
+export async function chooseFormLeft(forms = formsLeft()) {
+  const form = await pick('未提交的记录', forms, told)
+  if (form) gotoNamed(form.wayBack!.state, form.wayBack!.params)
 }

@@ -1,6 +1,9 @@
 import { account } from '@/core/context'
+import { dayText } from '@/core/dates'
+import { getUUID } from '@/core/ids'
 import { locals, storedList } from '@/core/locals'
 import { entryOf, takeBack, writeOutbox } from '@/core/outbox'
+import type { WayBack } from '@/core/screens'
 import type { Entry } from '@/kit/form/entries'
 import type { NamesInLists, SentLists } from '@/kit/form/rows'
 import { deleteFiles, isFresh } from '@/kit/photos/attachment'
@@ -24,6 +27,8 @@ export interface KeptDraft extends KeptFiles {
   names?: NamesInLists
   /** What has gone out of a stored record: by that its rows are found again. */
   sent?: SentLists[]
+  /** The form, for the home and the logout. */
+  wayBack?: WayBack
   /** All of it is good only on its day. */
   expires?: boolean
 }
@@ -93,7 +98,30 @@ export function keepUntilWritten(name: string, filed: FiledFiles) {
 /** What `keepUntilWritten` still had when the client was closed. */
 export const filesOfSaved = (name: string) => storedList(filedKeyOf(name))
 
+/** A draft; without one, a record of that form that went out and got no answer, while another was saved after it. */
 export function readDraft(name: string): KeptDraft | undefined {
   const kept = locals.getObject(keyOf(name))
-  return kept.id ? (kept as KeptDraft) : undefined
+  if (kept.id) return kept as KeptDraft
+  const [left] = draftsNamed(leftBy(name))
+  if (!left) return undefined
+  locals.remove(keyOf(left.name))
+  return left as KeptDraft
+}
+const leftBy = (name: string) => `left ${name} `
+/** Another record of the form is saved: those that are in doubt still wait for their answer. */
+export function leaveInDoubt(name: string, attempts: readonly Attempt[], wayBack?: WayBack) {
+  for (const attempt of attempts) {
+    const { entries } = attempt.content as Pick<KeptDraft, 'entries'>
+    const day = dayText(attempt.time)
+    const id = getUUID()
+    locals.setObject(keyOf(leftBy(name) + id), {
+      id,
+      day,
+      entries,
+      attempts: [attempt],
+      photos: [],
+      notes: [],
+      wayBack,
+    })
+  }
 }

@@ -5,7 +5,7 @@ import { exitLogin } from '@/core/session'
 import { setInitialScale } from '@/core/start'
 import { openTracks } from '@/domain/local/tracks'
 import { messagesUnsent } from '@/domain/local/messages'
-import { recordsBegun, recordsStored, staffFormsBegun } from '@/domain/local/waiting'
+import { chooseFormLeft, formsBegun, recordsBegun, recordsStored, staffFormsBegun } from '@/domain/local/waiting'
 import { change, keepUser } from './change'
 import { logInAs } from './logInAs'
 
@@ -84,7 +84,9 @@ export function settingCtrl() {
   const logout = once(async () => {
     const unsent = await unsentNote()
     if (unsent === undefined) return
-    if (!unsent || (await confirm('退出登录', `${unsent}仍要退出登录吗？`, { ok: '退出登录' }))) await exit()
+    const begun = formsBegun().filter(({ wayBack }) => wayBack)
+    const other = begun.length ? { text: '查看未提交的记录', act: () => chooseFormLeft(begun) } : undefined
+    if (!unsent || (await confirm('退出登录', `${unsent}仍要退出登录吗？`, { ok: '退出登录', other }))) await exit()
   })
 
   async function textSize() {

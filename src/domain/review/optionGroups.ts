@@ -110,6 +110,11 @@ export function optionGroups(ownMembers: Record<string, string> = {}) {
       state.reminded++
       return notice(text)
     },
+    /** What the user has decided, as the question says it: "驳回". */
+    get decision(): string | undefined {
+      const verdict = state.groups.find(({ code }) => members[code] === 'through')
+      return verdict?.items.find(({ value }) => String(value) === verdict.value)?.label
+    },
     getValue: (): Params =>
       Object.fromEntries(state.groups.filter(group => group.value).map(({ code, value }) => [memberOf(code), value])),
     clear() {

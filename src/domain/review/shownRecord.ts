@@ -228,6 +228,7 @@ export function shownRecord(
   let latest: DangerRecord | undefined
   const decide = kept.saving({
     wait: '正在保存，请稍后...',
+    means: () => ({ decision: groups.decision ?? actor.value.deed }),
     // the page goes on to other records: an attempt on one says nothing of the next
     about: () => state.record.id,
     // a decision only goes out if the description on the page is still the server's, and so is the grade where the decision

@@ -20,8 +20,9 @@ export function suiShouPaiDetailsCtrl(id: string) {
   const kept = keepEntered({ opinion: toRef(state, 'opinion') }, { state: loading, step })
   const save = kept.saving({
     wait: '正在提交...',
-    async send(auditContent: string) {
-      const params = { id: state.record.id, auditContent, auditUser: context.user.id }
+    means: () => ({ decision: state.opinion }),
+    async send() {
+      const params = { id: state.record.id, auditContent: state.opinion, auditUser: context.user.id }
       const answer = await http({ method: 'post', url: '/pat/updateOlvuPatRecord', params })
       if (ok(answer, '1')) return true
       showToastTop(answer.flag ?? '审核失败，请重试!')
@@ -46,7 +47,7 @@ export function suiShouPaiDetailsCtrl(id: string) {
     loading,
     audit: once(async () => {
       if (!state.opinion) return alert('随手拍', '请输入审核意见！')
-      if (await save(state.opinion)) openWeekList()
+      if (await save()) openWeekList()
     }),
   }
 }

@@ -30,6 +30,7 @@ import {
 } from '@/domain/local/faults'
 import { storeTowers } from '@/domain/local/towers'
 import { recordsBegun } from '@/domain/local/waiting'
+import { looksAfterLoss } from '@/kit/draft/saving'
 import { enter, fill, visible } from '@/kit/form/fields'
 import { rowChoice } from '@/kit/pick/rowChoice'
 import { faultPatrolCtrl } from './faultPatrol'
@@ -111,6 +112,20 @@ describe('the orders', () => {
     expect(toasts()).toEqual(['签到成功', '已经签到过了'])
     // once it opens, before each signing, and after the first
     expect(askedAll(list)).toHaveLength(4)
+  })
+
+  test('an order whose signing got no answer is found signed, and does not ask for it again', async () => {
+    looksAfterLoss.waits = [0]
+    const sign = 'POST /faultPatrol/sign'
+    const take = client.answers[sign]
+    answer(sign, (...call) => (take(...call), silence()))
+    const ctrl = await openList()
+    const mainOf = () => ctrl.actions(ctrl.rows[0]).find(({ look }) => look === 'main')?.label
+    expect(mainOf()).toBe('签到')
+    await tapButton(ctrl.actions(ctrl.rows[0]), '签到')
+    await tapQuestion('确定')
+    await vi.waitFor(() => expect(mainOf()).toBe('巡视'))
+    expect({ sent: askedAll(sign).length, toasts: toasts() }).toEqual({ sent: 1, toasts: ['签到成功！'] })
   })
 
   test.each([
@@ -461,7 +476,7 @@ test('what is still to be done is true with and without signal', async () => {
 test.each([
   ['leaves nothing behind', '', 0],
   ['keeps what was entered since', '，已拍照', 1],
-])('a search that was submitted unanswered %s when the orders are listed', async (_, since, left) => {
+])('a search that was submitted unanswered %s when its form comes back', async (_, since, left) => {
   const { draft, shoot, choose, next, leave } = await openForm()
   await choose(['003'])
   await shoot(1)
@@ -476,7 +491,6 @@ test.each([
   if (since) draft.entered.profile += since
   await leave()
   expect(recordsBegun()).toBe(1)
-  openScreen(faultPatrolListCtrl)
-  await settled()
+  await openForm()
   expect(recordsBegun()).toBe(left)
 })

@@ -7,6 +7,7 @@ import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { keepsFirst } from '@/kit/form/keepsFirst'
+import { bare, said } from '@/kit/form/said'
 import { renew } from '@/kit/form/renew'
 import { renewsFormAsShown } from '@/kit/form/seenFirst'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -17,7 +18,7 @@ import { foundCodes, isFound } from './assumed'
 import { type FaultParams, storeOf } from './faultPatrolDetail'
 import { placeNamed } from './orderLook'
 import { type Findings, isSubmitted, type Patrol, photoName, type Place, type SaveType } from './records'
-import { type LineTower, sections, sectionText } from './sections'
+import { type LineTower, sections, sectionText, towerString } from './sections'
 
 export const nowToTheMinute = () => getNowFormatDate().slice(0, 16)
 const nowhere: Place = { towers: [], towerNoStr: '' }
@@ -68,6 +69,11 @@ export function faultPatrolCtrl(params: FaultParams) {
       photo.unsure = false
       await photos.drop(photo)
     }
+    // its answer got lost, but the search has arrived. Some servers trim a text
+    const texts = ({ faultFound, spotWeather, profile, towers }: Findings) =>
+      said([faultFound, bare(spotWeather), bare(profile), towerString(towers)])
+    const isThere = texts(draft.form) === texts(findings(saved, opened)) && !photos.fresh().length
+    if (draft.resumed && isThere) await draft.discard()
     await photos.showStored(saved.photos)
   })
 

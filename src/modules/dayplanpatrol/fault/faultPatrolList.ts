@@ -4,9 +4,10 @@ import { http, ok } from '@/core/http'
 import { gotoDetail } from '@/core/screens'
 import { closedOnServer, faultOrders } from '@/domain/local/faults'
 import { doneOffline, phoneRows } from '@/domain/local/phoneRows'
+import { allPages, byId, rowsWith } from '@/kit/draft/lookUps'
+import { saving } from '@/kit/draft/saving'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
-import { dropArrivedSearches } from './arrivedSearches'
 import { orderLook } from './orderLook'
 import { type FaultOrder, isSubmitted } from './records'
 import { post } from './serverStore'
@@ -20,15 +21,38 @@ declare module '@/core/context' {
 const [toPatrol, patrolled] = ['1', '2']
 const isUnsigned = ({ patrolStatus = '' }: FaultOrder) => /[待未]签/.test(patrolStatus)
 
+const ordersPage = (pageNo: number, tab: string) =>
+  serverPage<FaultOrder>(pageNo, {
+    method: 'get',
+    url: '/faultPatrol/getPatrolList',
+    params: { operator: context.user.id, appStatus: tab === toPatrol ? '0' : '3' },
+    success: null,
+    paging: whileFull(12),
+  })
+
 /** The lineman's fault orders: he signs for one, patrols it and closes it. */
 export function faultPatrolListCtrl() {
-  void dropArrivedSearches()
+  const sign = saving({
+    wait: '签到中！',
+    about: (id: string) => id,
+    async send(id: string) {
+      const answer = await http({ method: 'post', url: '/faultPatrol/sign', params: { id } })
+      if (ok(answer, '1')) return answer.flag || '签到成功！'
+      showToastTop(answer.flag || '签到失败，请稍后再试！')
+    },
+    lookUp: byId(
+      async (id: string) => {
+        const orders = rowsWith(await allPages(pageNo => ordersPage(pageNo, toPatrol)), { id })
+        return 'refused' in orders ? orders : { rows: orders.rows.filter(order => !isUnsigned(order)) }
+      },
+      (id: string) => id,
+    ),
+  })
   async function goSign(id: string) {
-    const sign = () => http({ method: 'post', url: '/faultPatrol/sign', params: { id } })
-    const answer = await busy('签到中！', sign)
-    const isSigned = ok(answer, '1')
-    showToastTop(answer.flag || (isSigned ? '签到成功！' : '签到失败，请稍后再试！'))
-    if (isSigned) await screen.show(toPatrol)
+    const signed = await sign(id)
+    if (!signed) return
+    showToastTop(signed === true ? '签到成功！' : signed)
+    await screen.show(toPatrol)
   }
   /** Closes an order that has been patrolled. */
   async function detailed(id: string) {
@@ -55,13 +79,7 @@ export function faultPatrolListCtrl() {
     },
     pages({ pageNo, tab }) {
       onPhone.renew()
-      return serverPage(pageNo, {
-        method: 'get',
-        url: '/faultPatrol/getPatrolList',
-        params: { operator: context.user.id, appStatus: tab === toPatrol ? '0' : '3' },
-        success: null,
-        paging: whileFull(12),
-      })
+      return ordersPage(pageNo, tab)
     },
     empty: '暂无故障巡视单',
     renewsOnReturn: true,

@@ -5,7 +5,7 @@ import { remover } from '@/domain/danger/attachments'
 import { closeOrder } from '@/domain/local/faults'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { onServer } from '@/kit/record/storedFiles'
-import { type FaultOrder, type FaultStore, type OrderDetail, photoName } from './records'
+import { type FaultOrder, type FaultStore, isSubmitted, type OrderDetail, photoName } from './records'
 import { towersIn, towerString } from './sections'
 
 const headers = { Accept: '*' }
@@ -29,6 +29,8 @@ export const serverStore = ({ id, patrolNo, patrolStatus, faultRegister }: Fault
       throw new RequestFailed('/faultPatrol/getDetail', 200)
     }
     const { fList, ptList, towers, sectionName, ...order } = answer.t
+    // the answer to its submission may have got lost
+    if (isSubmitted(order)) await closeOrder(id).catch(() => {})
     return {
       order: { ...order, faultRegister: order.faultRegister ?? faultRegister },
       place: {

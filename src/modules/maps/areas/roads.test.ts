@@ -30,11 +30,11 @@ const area: Road<AreaForm> = {
   open: basCTowerAreaForm2Ctrl,
   fill({ form }) {
     enterInto(form, { area: 'tree', lineId: 'l-ds', towerId: 'l-ds-003', endTowerId: 'l-ds-005', status: '1' })
+    enterInto(form, { towerName: '110kV东山线003号杆塔', endTowerName: '110kV东山线005号杆塔' })
     enterInto(form, { showType: '1', remarks: '竹林' })
   },
   save: ({ submit }) => submit(),
   record: 'POST /bascTowerArea/saveBasCTowerAreaNew',
-  untold: 'no list says which areas one form has made',
 }
 
 walkRoads([inspection, area])

@@ -22,7 +22,6 @@ import {
   silence,
   tapQuestion,
   tapSheet,
-  tapThrough,
   toasts,
 } from '../../../../test/client'
 import { endClient, form, open as openForm } from '../../../../test/forms'
@@ -667,6 +666,6 @@ test('a task whose answer got lost is not dispatched twice', async () => {
   answer(get('getTasks'), demo[get('getTasks')])
   // the assignee is quick
   store().missions[0].taskFlag = '2'
-  await tapThrough(submit, '是：')
+  await submit()
   expect(store().missions.filter(one => one.dispatchMissionIds === 'case-4')).toHaveLength(1)
 })

@@ -100,15 +100,11 @@ export function dangerRecordReReportCtrl({ item: id }: { item: string }): Correc
       if (ok(answer, '1')) return text || '上报成功'
       void notice(text || '上报失败，请重试!')
     },
-    lookUp: {
-      ...caseStep(
-        () => page.opened.value,
-        () => returnTo('dangerManage'),
-        () => page.audits.value,
-      ),
-      // tells after a lost answer whether the user has changed anything since: such a change has not been reported
-      sent: page.params,
-    },
+    lookUp: caseStep(
+      () => page.opened.value,
+      () => returnTo('dangerManage'),
+      () => page.audits.value,
+    ),
   })
   async function addDanger() {
     const result = await report()

@@ -92,8 +92,17 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
       ...classificationFields(entity, 'first'),
     }
   }
+  function beginNext() {
+    safety.saved()
+    // what was added to the notice while nobody knew whether the case had arrived
+    void draft.sendFiles()
+    safety.beginNext()
+    draft.beginNext()
+    void page.defects()
+  }
   const save = draft.saving({
     name: '记录',
+    settled: beginNext,
     wait: '隐患提交中...',
     send: () => sendCase(record()),
     lookUp: caseById(() => draft.id),
@@ -117,12 +126,7 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
     const sendFiles = () => draft.sendFiles({ signal: giveUp.signal })
     await busy('隐患提交中...', sendFiles, () => giveUp.abort())
     if (!(await save())) return
-    safety.saved()
-    // what was added to the notice while nobody knew whether the case had arrived
-    void draft.sendFiles()
-    safety.beginNext()
-    draft.beginNext()
-    void page.defects()
+    beginNext()
     await notice('上报成功！')
   }
 

@@ -311,7 +311,7 @@ test('a step whose answer got lost is not taken again unseen when the case has c
     await settled()
     stored.taskDefinitionKey = taskDefinitionKey
   }
-  expect(question()?.text).toBe('您上次的提交已成功，之后该记录又回到本环节，请查看后重新办理。')
+  expect(question()?.text).toBe('您上次提交的“误报”已成功，之后该记录又回到本环节，请查看后重新办理。')
   expect(askedAll(audit)).toHaveLength(1)
 })
 

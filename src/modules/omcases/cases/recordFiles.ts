@@ -57,8 +57,10 @@ export function recordFilesCtrl({ id, item }: { id: string; item: DossierType })
       }),
   })
 
+  const leave = () => returnTo('dangerRecordDetails', { id })
   const save = draft.saving({
     name: '档案',
+    settled: leave,
     wait: '正在保存，请稍后...',
     async send() {
       // a voice note that has not gone up is left out: its words are in the description
@@ -83,7 +85,7 @@ export function recordFilesCtrl({ id, item }: { id: string; item: DossierType })
     await draft.ready()
     if (!passes([[!draft.photos.photos.length, '请先上传图片！']], 'bottom') || !(await save())) return
     await draft.discard()
-    returnTo('dangerRecordDetails', { id })
+    leave()
   }
   return { draft, openedAt: timeInWords(), saveFiles: once(saveFiles) }
 }

@@ -130,8 +130,20 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
     recordTower: draft.form.tower!.id,
     ...defectParams(draft.form),
   })
+  function beginNext() {
+    const { tower, more } = draft.form
+    const takenOver = {
+      tower: { ...tower!, problemId: undefined },
+      more: { dangerCheckType: more.dangerCheckType },
+    }
+    if (draftName === nameAtTower) return begun.beginNext(takenOver)
+    // the problem is dealt with, and nothing opens its draft again: the next report's draft gets the tower's name
+    draftName = nameAtTower
+    draft.open(draftName, takenOver)
+  }
   const save = draft.saving({
     name: '记录',
+    settled: beginNext,
     wait: '风险提交中...',
     send: () => sendReport('/recordYJ/insertDangerous', record()),
     lookUp: reportById(() => draft.id, '/recordYJ/getDangerDetail'),
@@ -164,18 +176,7 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
       await loading(copied).catch(() => {})
       if (!passes(defectGaps(draft.form, draft.photos.photos.length), 'notice')) return
       if (!(await save())) return
-      const { tower, more } = draft.form
-      const takenOver = {
-        tower: { ...tower!, problemId: undefined },
-        more: { dangerCheckType: more.dangerCheckType },
-      }
-      if (draftName === nameAtTower) {
-        begun.beginNext(takenOver)
-      } else {
-        // the problem is dealt with, and nothing opens its draft again: the next report's draft gets the tower's name
-        draftName = nameAtTower
-        draft.open(draftName, takenOver)
-      }
+      beginNext()
       await notice('上报成功！')
       await page.askForMore()
     }),

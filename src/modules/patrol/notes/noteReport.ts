@@ -18,7 +18,7 @@ import { dangerRows } from '@/domain/danger/dangerRows'
 import { reported } from '@/domain/danger/events'
 import { addressOf, type StoredFile } from '@/kit/record/storedFiles'
 import { reactive, ref, watch } from 'vue'
-import { reportDraft, type ReportForm, reportKinds } from './noteReports'
+import { type ReportForm, reportKinds } from './noteReports'
 import { isHandled, type QuickNote } from './requests'
 
 interface ShownFile {
@@ -52,7 +52,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     return { tower, recordRemarks: note?.qtRemarks ?? '', keys: '', entity: {}, more, filing: false }
   }
   const draft = recordDraft({
-    name: reportDraft(kind, item_detail.id),
+    name: `${kind}_of_note_${item_detail.id}`,
     fresh,
     // whether the server was asked to attach the note's files to this report, perhaps without an answer
     madeByForm: ['filing'],

@@ -1,7 +1,6 @@
 import type { Params } from '@/core/http'
 import { goto } from '@/core/screens'
 import type { Check } from '@/kit/form/checks'
-import { draftsNamed } from '@/kit/draft/keptDraft'
 import type { Field } from '@/kit/form/fields'
 import { type DangerRecord, uriText } from '@/domain/danger/dangerRecord'
 import type { Classification } from '@/domain/classification/riskLibrary'
@@ -93,13 +92,3 @@ const hazard: ReportKind = {
   open: ({ id }) => goto('dangerRecordDetails', { id }),
 }
 export const reportKinds = { defect, hazard }
-
-export const reportDraft = (kind: keyof typeof reportKinds, noteId: string) => `${kind}_of_note_${noteId}`
-/** The notes of which the user has begun a report, or another one after it, and has not sent it yet. */
-export const notesBegun = (kind: keyof typeof reportKinds) =>
-  draftsNamed(reportDraft(kind, '')).flatMap(({ name, entries = [], attempts = [], photos = [], notes = [] }) => {
-    // who only looked has nothing but `filing`, which the form enters itself, and the note's own files
-    const isEntered = entries.some(({ path }) => path[0] !== 'filing')
-    const isBegun = isEntered || attempts.length > 0 || [...photos, ...notes].some(({ file }) => file)
-    return isBegun ? [name.slice(reportDraft(kind, '').length)] : []
-  })

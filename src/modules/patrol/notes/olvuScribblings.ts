@@ -1,15 +1,14 @@
-import { ref, shallowRef } from 'vue'
+import { ref } from 'vue'
 import { context } from '@/core/context'
 import type { Answer } from '@/core/http'
-import { goto, onShown } from '@/core/screens'
+import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { pickTeam } from '@/domain/pick/staff'
 import { nameOfTower } from '@/domain/towers/records'
-import { type ListScreen, listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list/listScreen'
 import type { Actions } from '@/kit/list/listTable'
 import { sendAndTell } from '@/kit/list/sendAndTell'
-import { notesBegun } from './noteReports'
 import { noteRows, type QuickNote } from './requests'
 
 /** The tab of the notes that wait to be handled. */
@@ -26,11 +25,6 @@ const ignoreQt = ({ id }: QuickNote) =>
     done: '忽略成功',
   })
 const report = ({ id }: QuickNote, as: 'QX' | 'YH') => goto(`olvuScribblings${as}Report`, { item_detail: { id: id! } })
-/** The reports that were begun, and how one goes on with them. */
-const begunReports = () => [
-  ...notesBegun('defect').map(id => ({ id, label: '继续缺陷上报', run: () => report({ id }, 'QX') })),
-  ...notesBegun('hazard').map(id => ({ id, label: '继续隐患上报', run: () => report({ id }, 'YH') })),
-]
 const decisions = (note: QuickNote): Actions => [
   { label: '忽略', confirm: ['忽略', '确定忽略此问题吗？'], run: () => ignoreQt(note), after: 'reload' },
   { label: '转缺陷', look: 'minor', run: () => report(note, 'QX') },
@@ -44,8 +38,6 @@ export function olvuScribblingsCtrl() {
   function readRole({ flag }: Answer) {
     if (String(flag) === '1') isSbzr.value = true
   }
-  const begun = shallowRef(begunReports())
-  onShown(() => (begun.value = begunReports()))
   const filter = listFilter([
     { key: 'voltageGrade', label: '电压等级', dict: 'VOLTAGE_GRADE' },
     { key: 'lineName', label: '线路名称', encode: 'uri' },
@@ -62,15 +54,7 @@ export function olvuScribblingsCtrl() {
     { key: 'beginDiscoveryTime', label: '发现时间从', date: {}, sticky: true },
     { key: 'endDiscoveryTime', label: '发现时间到', date: {}, sticky: true },
   ])
-  /**
-   * The begun reports to which no row leads: once a note is reported, or a colleague has ignored it, it does not wait any
-   * more.
-   */
-  function withoutRow(tab: string): Actions {
-    if (!screen.list.loaded) return []
-    return begun.value.filter(({ id }) => tab !== pending || !screen.rows.some(row => row.id === id))
-  }
-  const screen: ListScreen<QuickNote> = listScreen({
+  return listScreen<QuickNote>({
     title: '随手记',
     tabs: {
       items: [
@@ -89,7 +73,6 @@ export function olvuScribblingsCtrl() {
     }),
     open: ({ id }) => goto('olvuScribblingsForm', { item_detail: { id, show: '1' } }),
     actions: (note, tab) => (tab === pending && isSbzr.value ? decisions(note) : []),
-    buttons: tab => [...withoutRow(tab), { label: '添加随手记', look: 'main', icon: 'plus', run: add }],
+    buttons: () => [{ label: '添加随手记', look: 'main', icon: 'plus', run: add }],
   })
-  return screen
 }

@@ -232,10 +232,9 @@ test('a record whose answer got lost is found by what it says, also after a rest
   })
   await expect(first.ctrl.upload()).rejects.toThrow()
   first.leave()
-  const { ctrl } = await capture('picture')
-  await tapThrough(ctrl.upload, '是：')
-  expect(askedAll(record)).toHaveLength(1)
-  expect(toasts().at(-1)).toBe('随手拍记录上传成功！')
+  await capture('picture')
+  expect([record, picture].map(request => askedAll(request).length)).toEqual([1, 1])
+  expect(toasts().at(-1)).toBe('上次提交的随手拍记录已保存成功')
 })
 
 test('what was written after an answer got lost is not thrown away for the record that arrived', async () => {
@@ -249,7 +248,7 @@ test('what was written after an answer got lost is not thrown away for the recor
   await expect(ctrl.upload()).rejects.toThrow()
   answer(record, notes[record])
   ctrl.draft.entered.content = '塔材缺失'
-  await tapThrough(ctrl.upload, '是：', '现在填写的是另一条')
+  await tapThrough(ctrl.upload, '现在填写的是另一条')
   // the photo was that of the first
   expect({ photos: ctrl.draft.photos.photos, sent: askedAll(picture).length }).toEqual({ photos: [], sent: 1 })
   await ctrl.draft.photos.add()
@@ -331,7 +330,7 @@ test('a next record that is written over one whose answer got lost has a place o
   await expect(ctrl.upload()).rejects.toThrow()
   walkTo('l-qd-007')
   ctrl.draft.entered.content = '线下堆土'
-  await tapThrough(ctrl.upload, '是：', '现在填写的是另一条')
+  await tapThrough(ctrl.upload, '现在填写的是另一条')
   await settled()
   await ctrl.draft.photos.add()
   answer(record, notes[record])

@@ -6,7 +6,6 @@ import type { ListTable } from '@/kit/list/listTable'
 import { countOf, deleteRecord, names, recordsPage, type Register, type RegisterRow } from '../requests'
 import { correctable, rowLook } from '../rows'
 import { type Memory, takeTab } from '../tabMemory'
-import { dropArrivedCorrections } from './arrivedCorrections'
 
 type DetailState = 'defectMyDetail' | 'hazardMyDetail' | 'provinceDefectMyDetail' | 'provinceHazardMyDetail'
 interface ListRow extends Register {
@@ -69,7 +68,6 @@ function twoTabs(register: Register, { labels, memory, filter, ...table }: TwoTa
 
 /** The defects that the user has reported: those he can still correct, and the others. */
 export function defectMyListCtrl(params: ListRow & { edit: 'defectXg' | 'provinceDefectXg' }) {
-  void dropArrivedCorrections(params)
   const screen = twoTabs(params, {
     title: '我的缺陷',
     labels: ['待处理', '已处理'],

@@ -53,6 +53,7 @@ export function reviewCtrl(params: ReviewParams) {
 
   const decide = kept.saving({
     wait: '提交中...',
+    means: () => ({ decision: reviewResults.find(({ value }) => value === form.actFlag)?.label }),
     // the decision sends the grade that this page shows. If the reporter has corrected the record meanwhile, that would
     // undo his correction
     prepare: () => showsTheSame(() => [detail.facts(), detail.pictures()], detail.load),

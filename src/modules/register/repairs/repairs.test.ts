@@ -210,10 +210,11 @@ test('such a record is known also when its defects are ticked in another order',
   answer(save, (...call) => (take(...call), silence()))
   await next().catch(() => {})
   leave()
-  const again = await form(0, 1)
-  void again.next()
-  await settled()
-  expect({ posts: askedAll(save).length, told: told() }).toEqual({ posts: 1, told: '添加成功！' })
+  await form(0, 1)
+  expect({ told: toasts().at(-1), screen: shownScreen()?.name }).toEqual({
+    told: '上次提交的记录已保存成功',
+    screen: 'dshwjlistDangerRecord',
+  })
 })
 
 test('a task that does not come opens no form, as an empty one would be saved over the record; it can be asked for again', async () => {

@@ -4,7 +4,7 @@ import { alert, notice, once, showToastTop, toast } from '@/core/feedback'
 import { http, ok, type Params, RequestFailed } from '@/core/http'
 import { refusalText } from '@/core/refusals'
 import { sendWaiting, waitingFor } from '@/core/outbox'
-import type { Answers } from '@/core/screens'
+import { returnTo } from '@/core/screens'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { towerText } from '@/domain/towers/records'
 import { stepTaken } from '@/kit/draft/lookUps'
@@ -21,8 +21,7 @@ import { showContent } from '../rows'
 import { repairFields, type RepairForm } from './repairFields'
 import { awaitsRepair, getWorkTask, type RepairingRecord, type WorkTask } from './requests'
 
-/** The screen below is answered `true` when the repair is recorded. */
-export interface RepairParams extends Answers<true> {
+export interface RepairParams {
   item: WorkTask & { defects: RegisterRow[] }
 }
 
@@ -50,7 +49,7 @@ function repairPhotos(defect: RegisterRow) {
 }
 
 /** The record of a repair: who did it and when, and a photo of each defect afterwards. */
-export function wkRepairCtrl({ item, answer: done }: RepairParams) {
+export function wkRepairCtrl({ item }: RepairParams) {
   const workTask = shallowRef<WorkTask>()
   /** The stored record, filled by `formOf`. A member that the office empties becomes `undefined`, also in the form. */
   const stored: RepairingRecord = {}
@@ -139,7 +138,7 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
       },
       leave() {
         endPhotos()
-        done?.(true)
+        returnTo('dshwjlistDangerRecord')
       },
     }),
   })
@@ -162,7 +161,7 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
     if (!(await save())) return
     endPhotos()
     void notice('添加成功！')
-    done?.(true)
+    returnTo('dshwjlistDangerRecord')
     await sendPhotosLeft()
   })
   return { workTask, loading, draft, defects, next }

@@ -16,7 +16,7 @@ import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { eliminated } from '../assumed'
 import type { RegisterRow } from '../requests'
-import { type ControlRecord, findHazardTourDetail, tourDetail, tourDraft, visitsIn } from './tourDetail'
+import { type ControlRecord, findHazardTourDetail, tourDetail, visitsIn } from './tourDetail'
 
 interface Form extends Pick<ControlRecord, 'dealTime' | 'isEliminate' | 'actualTaken' | 'dealDescribe' | 'legacy'> {
   actualTakenName?: string
@@ -39,7 +39,7 @@ export const fields: Field<Form>[] = [
 /** What a patrol has found at a hazard. */
 export function hazardTourAddCtrl({ item }: { item: RegisterRow }) {
   const draft = recordDraft({
-    name: tourDraft(item.id),
+    name: `hazardTour_${item.id}`,
     fresh: (): Form => ({
       dealTime: getNowFormatDate(),
       isEliminate: '',

@@ -25,9 +25,6 @@ export interface TourDetail {
   currentUrl?: string
 }
 
-/** The name of what is entered for the next visit of a hazard. */
-export const tourDraft = (hazardId: string) => `hazardTour_${hazardId}`
-
 export const tourDetail = (hazardRecordId: string): Request => ({
   method: 'get',
   url: '/bemrDangerRecord/findHazardTourDetail',

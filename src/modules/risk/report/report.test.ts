@@ -240,6 +240,17 @@ test('a cancelled upload leaves the rest on the phone; it follows later, and the
   expect(page.draft.photos.photos).toEqual([])
 })
 
+test('the photos of a record whose answer got lost follow it, though its form is not opened again', async () => {
+  const page = await upgraded(tower)
+  await fill(page, 2)
+  const take = client.answers[insert]
+  answer(insert, (...call) => (take(...call), silence()))
+  await expect(page.next()).rejects.toThrow()
+  page.leave()
+  await sendWaiting()
+  expect(askedAll(upload).map(({ params }) => params.opid)).toEqual(Array(2).fill(page.draft.id))
+})
+
 test('a record that nobody took stays as it is, also for the next visit', async () => {
   const page = await upgraded(tower)
   await fill(page)

@@ -33,7 +33,7 @@ export function batchShenheCtrl({ item, type, page, marked }: BatchParams) {
   const step = () => [type, ...(marked?.records ?? []).flatMap(repairOf)].join()
   const kept = keepEntered(
     { answers: groups.answers, ...(leftover && { leftover }) },
-    { name: `batch_${type}_${item}`, state: loading, step },
+    { name: `batch_${type}_${item.split(',').sort()}`, state: loading, step },
   )
 
   const leave = () => returnTo(page)
@@ -41,6 +41,7 @@ export function batchShenheCtrl({ item, type, page, marked }: BatchParams) {
   let ids = item
   const decide = kept.saving({
     wait: '正在审核，请稍后.....',
+    means: () => ({ decision: groups.decision }),
     async send(decision: Params) {
       const params = { ids, ...decision }
       const url = '/dangerUpgrades/updateBatchDangerRecord'

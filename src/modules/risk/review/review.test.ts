@@ -321,7 +321,7 @@ test('a repair whose answer got lost, and that was refused since, is not handed 
 
   record.taskDefinitionKey = 'sbzrcl_simple'
   await decide(ctrl)
-  expect(question()?.text).toBe('您上次的提交已成功，之后该记录又回到本环节，请查看后重新办理。')
+  expect(question()?.text).toBe('您上次提交的“消缺”已成功，之后该记录又回到本环节，请查看后重新办理。')
   await tapQuestion('确定')
   expect(askedAll(save.upgraded)).toHaveLength(1)
   expect(ctrl).toMatchObject({
@@ -428,7 +428,7 @@ test('a batch that has arrived without an answer is named by its records, which 
   }
   await tap()
   await tap()
-  expect(question()?.text).toBe('该记录已进入下一步，请核对是否为您提交的结果。\n共2条：002、003')
+  expect(question()?.text).toBe('该记录已进入下一步，请核对是否为您提交的“不通过”。\n共2条：002、003')
   expect(askedAll(batch)).toHaveLength(1)
 })
 

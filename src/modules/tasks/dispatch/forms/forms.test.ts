@@ -21,7 +21,6 @@ import {
   signIn,
   silence,
   tapQuestion,
-  tapSheet,
   toasts,
 } from '../../../../../test/client'
 import { endClient, type Form, open as formIn } from '../../../../../test/forms'
@@ -66,10 +65,11 @@ async function said(submit: () => unknown) {
   return `${title} ${text}`
 }
 async function open(rules: () => TaskRules) {
-  const { ctrl: form } = openScreen(() => taskForm(rules()))
+  const { ctrl: form, leave } = openScreen(() => taskForm(rules()))
   await settled()
   return {
     ...form,
+    leave,
     tap: (group: number, ...places: number[]) =>
       places.forEach(at => form.tapPlace(form.groups.value[group], form.groups.value[group].places[at])),
     tapPerson: (name: string) => form.participants.tap(form.people.rows.find(person => person.empName === name)!),
@@ -305,7 +305,7 @@ test.each([
   },
 )
 
-test('a task whose answer got lost is sent again only when the user says so, also after a restart', async () => {
+test('a task whose answer got lost is not sent again, also when it is filled in anew', async () => {
   const taking = client.answers[submitted]
   answer(submitted, (...call) => (taking(...call), silence()))
   const before = tasks(client.world).length
@@ -320,17 +320,15 @@ test('a task whose answer got lost is sent again only when the user says so, als
   answer(submitted, taking)
   form.tap(0, 5)
   await said(form.submit)
-  expect(sheet()).toEqual(['是：110kV东山线-005 今天', '不是，再次提交'])
-  await tapSheet('是：110kV东山线-005 今天')
   // with its other towers it may be another task by now: to end the form would lose that
   expect(sheet()).toEqual(['放弃修改，结束填写', '现在填写的是另一条任务'])
   feedback.sheets.at(-1)!.choose(undefined)
   await settled()
   expect(askedAll(submitted)).toHaveLength(1)
   expect(tasks(client.world)).toHaveLength(before + 1)
+  form.leave()
   await said((await filled()).submit)
-  await tapSheet('不是，再次提交')
-  expect({ sent: askedAll(submitted).length, toast: toasts().at(-1) }).toEqual({ sent: 2, toast: '任务下达成功！' })
+  expect({ sent: askedAll(submitted).length, toast: toasts().at(-1) }).toEqual({ sent: 1, toast: '任务下达成功！' })
 })
 
 test.each([
@@ -350,7 +348,6 @@ test.each([
   const { ctrl } = restarts ? await formIn(lineTask) : first
   expect(ctrl.entries.startDateStr).toBe('2026-12-29')
   await said(ctrl.submit)
-  await tapSheet('是：110kV东山线-005 昨天')
   expect({ sheet: sheet(), sent: askedAll(submitted).length }).toEqual({ sheet: undefined, sent: 1 })
 })
 
@@ -360,6 +357,7 @@ test('another task is given out without a question, and does not answer for the 
     form.tap(0, 4)
     form.tapPerson('孙浩')
     await said(form.submit)
+    form.leave()
   }
   const taking = client.answers[submitted]
   answer(submitted, silence)
@@ -387,7 +385,10 @@ test.each([
     { ...common, weekname: 'other towers', workType: '1', workContent: '1', monthId: 'p1', id: 'other' },
     { ...common, weekname: 'other towers', workType: '4', workContent: '1', id: 'other' },
   ]
-  answer('GET /task/getTaskDetails', ({ id }) => ({ towers: [{ id: id === 'other' ? 't2' : 't1' }] }))
+  answer('GET /task/getTaskDetails', ({ id }) => ({
+    towers: [{ id: id === 'other' ? 't2' : 't1' }],
+    selectedCanrurenIds: 'u,',
+  }))
   answer('GET /task/getMyPublish', () => ({ whTaskVisitaList }))
   answer(submitted, silence)
   const dispatch = dispatching('任务下达', { saving })

@@ -5,6 +5,7 @@ import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back, returnTo } from '@/core/screens'
 import { keepEntered } from '@/kit/draft/keepEntered'
+import { alike, isJustSent } from '@/kit/draft/lookUps'
 import { type Check, passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { pagedList } from '@/kit/list/pagedList'
@@ -180,24 +181,39 @@ export function monthTaskXiaDaCtrl(special: boolean) {
   }
   // the team that `state` fills in is no entry of the user's
   const kept = keepEntered({ plan, months: toRef(months, 'keys'), towers: toRef(towers, 'keys') }, { state })
-  /**
-   * Towers that have a plan of this type in one of the months, whoever owns it: a colleague may just have made it, and
-   * given it out already, or an earlier try whose answer got lost.
-   */
-  async function already() {
+  /** The towers that have a plan of this type in that month, whoever owns it. */
+  async function plannedIn(monthStr: string) {
     const { officeId, lineId } = plan
     const { type } = special ? specialParams(plan) : { type: 1 }
-    async function plannedIn(month: number) {
-      const params = { monthStr: `${year()}-${twoDigits(month)}`, officeId, type, lineId }
-      const { whtaskmonthList } = await get<{ whtaskmonthList?: MonthlyPlan[] }>('/task/changeYueDuJiHua', params)
-      return Promise.all(asList(whtaskmonthList).map(({ id }) => towersOfPlan(id)))
-    }
-    const planned = await Promise.all(months.chosen.map(plannedIn))
-    const ids = planned.flat(2).map(({ id }) => id)
-    const twice = towers.chosen.filter(({ towerId }) => ids.includes(towerId)).map(({ towerNo }) => `#${towerNo}`)
-    return twice.length > 0 && `${twice.join('、')}在所选月份已有计划`
+    const params = { monthStr, officeId, type, lineId }
+    const { whtaskmonthList } = await get<{ whtaskmonthList?: MonthlyPlan[] }>('/task/changeYueDuJiHua', params)
+    const planned = await Promise.all(asList(whtaskmonthList).map(({ id }) => towersOfPlan(id)))
+    return planned.flat().map(({ id }) => id)
   }
-  const dispatch = dispatching('计划制定', kept, { already })
+  const chosenMonths = () => months.chosen.map(month => `${year()}-${twoDigits(month)}`)
+  /** None of the towers had such a plan right before the form went out: plans that are there soon after are its own. */
+  let wereFree = false
+  /** A colleague may just have made such a plan, and given it out already. */
+  async function already() {
+    wereFree = false
+    const planned = (await Promise.all(chosenMonths().map(plannedIn))).flat()
+    const twice = towers.chosen.filter(({ towerId }) => planned.includes(towerId)).map(({ towerNo }) => `#${towerNo}`)
+    wereFree = !twice.length
+    return !wereFree && `${twice.join('、')}在所选月份已有计划`
+  }
+  const lookUp = alike({
+    sent: () => (wereFree ? { months: chosenMonths(), ids: towers.chosen.map(({ towerId }) => towerId) } : undefined),
+    async list(sent) {
+      const { months, ids } = sent!
+      const planned = await Promise.all(months.map(plannedIn))
+      // the server may still be at work on them
+      const areAllThere = planned.every(inMonth => ids.every(id => inMonth.includes(id)))
+      return areAllThere ? { rows: [months.join('、')] } : { refused: '' }
+    },
+    shows: months => `${months}的计划`,
+    isOwn: (_months, _sent, time) => isJustSent(time),
+  })
+  const dispatch = dispatching('计划制定', kept, { already, lookUp })
 
   return {
     plan,

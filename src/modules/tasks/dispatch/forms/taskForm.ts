@@ -50,6 +50,8 @@ export interface Filled extends Entries {
 /** What differs between the forms that dispatch or change a task. */
 export interface TaskRules {
   title: string
+  /** The ids of what the form is opened for, such as the plans that were ticked: by them it finds again what was begun. */
+  of: string
   /** What cannot be changed in the form. `ticked` are the ticked places, once the user has changed any. */
   facts?: (ticked?: Place[]) => [label: string, value: unknown][]
   start: Entries
@@ -151,7 +153,7 @@ export function taskForm(rules: TaskRules) {
   }
   const places = changedTicks(() => placesBefore, placeKeys)
   const participation = changedTicks(() => userIds, participants as { keys: string[] })
-  const kept = keepEntered({ entries, places, participation }, { state })
+  const kept = keepEntered({ entries, places, participation }, { state, name: `${rules.title}_${rules.of}` })
   const send = rules.sending(kept, entered)
 
   return {

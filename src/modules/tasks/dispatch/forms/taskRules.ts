@@ -28,6 +28,8 @@ import type { Entries, Filled, Group, Place, TaskRules } from './taskForm'
 
 const places = (towers?: NumberedTower[]) =>
   asList(towers).map(({ id, towerNo }): Place => ({ id, number: towerNo || '未知' }))
+/** In whatever order they were ticked. */
+const sortedIds = (ids: string) => ids.split(',').sort().join()
 const onDay = (day = getNowDate()): Entries => ({ startDateStr: day, endDateStr: day, remarks: '' })
 const date = { min: '2016-02-01' }
 const firstDay: Field<Entries> = {
@@ -175,6 +177,7 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, month, manager
   }
   return {
     title,
+    of: sortedIds(ids),
     start: daysToBegin(month),
     fields: {
       // the last day is sent as it was picked, also when it is before the first
@@ -214,6 +217,7 @@ export function special({ lineIds }: LinesItem, type_teshu: 1 | 2): TaskRules {
   )
   return {
     title,
+    of: `${type_teshu}_${sortedIds(lineIds)}`,
     start: { ...onDay(), sendSms: '0' },
     fields: {
       first: [
@@ -269,6 +273,7 @@ export function supervision({ lineIds, monitor, manager, officeId }: Supervision
   )
   return {
     title,
+    of: `${byPerson ? manager : ''}_${sortedIds(lineIds)}`,
     facts: () => [['监察方式', byPerson ? '按人' : '按线路']],
     start: onDay(),
     fields: { last: [supervisor(lists), firstDay, lastDay, remarks] },

@@ -146,6 +146,7 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
 
   return {
     title: '任务修改',
+    of: task.id,
     facts: ticked => [
       ['任务名称', ticked ? taskName(ticked, '#') : task.weekname],
       ['原定日期', hasSeveralDays ? `${daysOf(task)}，修改后只保留一天` : ''],

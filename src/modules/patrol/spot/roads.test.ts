@@ -12,6 +12,8 @@ const audit: Road<ReturnType<typeof suiShouPaiDetailsCtrl>> = {
     if (!loading.ready) await loading.again()
     state.opinion = '属实'
   },
+  changes: ({ state }) => (state.opinion = '不属实'),
+  keepsFirst: true,
   save: ({ audit }) => audit(),
   record: 'POST /pat/updateOlvuPatRecord',
   overtakes: world => Object.assign(recordIn(world, 'spot-1'), { auditState: '2', auditUser: 'u-sunhao' }),

@@ -63,6 +63,8 @@ export function qswzlbCtrl() {
   const pass = saving({
     keptAs: 'lzQrCode',
     about: ({ id }: Passed) => id,
+    means: (_held, { empName = '' }) => ({ decision: `流转给${empName}` }),
+    settled: () => {}, // the list stays open
     send: (held: Passed, to: Receiver) => materialSave(transferRequest(held, to.empId)),
     lookUp: byId(passedTo, (held: Passed, { empId: receiver }: Receiver) => ({ ...held, receiver })),
     // an earlier try may have arrived, and somebody else have the item

@@ -27,8 +27,8 @@ export function subRkCtrl(line: ReceiptLine) {
    * has changed, a colleague may have done that: the user is asked, and sees what is in store.
    */
   async function toppedUp({ mCId, sMNum }: SubMaterial): Promise<Rows<true>> {
-    const [item, left] = await Promise.all([getSubMaterialInfo({ mCId }), remainingNow(line, 1)])
-    Object.assign(latest, { stock: item?.sMNum, left })
+    const [item, now] = await Promise.all([getSubMaterialInfo({ mCId }), remainingNow(line)])
+    Object.assign(latest, { stock: item?.sMNum, left: now?.left })
     return item && Number(item.sMNum) === Number(sMNum) ? { rows: [] } : { refused: '' }
   }
   const topUp = saving(
@@ -37,7 +37,7 @@ export function subRkCtrl(line: ReceiptLine) {
       // with the item, so that a lost answer for one box does not count for the next
       about: () => [line.rId, line.mId, scanned.value?.mCId],
       async prepare({ sMNum }: Params) {
-        const left = (await remainingNow(line, Number(sMNum))) ?? remaining(line)
+        const left = (await remainingNow(line))?.left ?? remaining(line)
         return Number(sMNum) <= left || void alert('请输入物资数量', tooMany(left))
       },
       /** Returns the stock after the save. It is a text, because the number 0 would count as a refusal. */

@@ -106,14 +106,9 @@ export const hasSubs = ({ isSub }: InboundItem) => String(isSub) === 'true'
  */
 export function inboundDrafts(rkType?: string, sqdId = '', line?: ReceiptLine) {
   const ids = sqdId.split(',').filter(Boolean).sort()
-  const begin = ['wuziruku', rkType, ''].join('_')
   const isSent = ({ name, attempts }: ReturnType<typeof draftsNamed>[number]) =>
-    (!!attempts?.length || name.endsWith(booked)) &&
-    name
-      .slice(begin.length)
-      .split('_')[0]
-      .split(',')
-      .some(id => ids.includes(id))
+    (!!attempts?.length || name.endsWith(booked)) && name.split(/[_,]/).some(id => ids.includes(id))
+  const begin = `wuziruku_${rkType ?? ''}_`
   const sent = draftsNamed(begin).find(isSent)
   const name = sent?.name.replace(booked, '') ?? [begin + ids, line?.rId, line?.mId].join('_')
   return [name, name + booked] as const

@@ -59,12 +59,6 @@ interface Booked extends Pick<Form, 'rows' | 'attached' | 'sqdId'> {
   /** What the receipt's line lacked before these items were booked. */
   rNum?: ReceiptLine['rNum']
 }
-/** What is compared after a lost answer. */
-interface Sent {
-  labels: string[]
-  /** What the receipt's lines lacked right before. */
-  lacked?: string
-}
 
 /** The `sqdType` of an application for inspection. */
 const inspection = '03'
@@ -85,6 +79,7 @@ export const rowFields: Field<InboundRow>[] = [
   { key: 'isDamagedRemark', label: '损坏说明', when: row => row.isDamaged === '01' },
 ]
 
+const blank = { rows: [], gysId: '', gysName: '', wuziNum: '', attached: [] }
 const attachments = (set: (stored: string[]) => void) => {
   const photos = photoList({
     camera: { quality: 100, targetWidth: 700, targetHeight: 900, saveToPhotoAlbum: true, correctOrientation: true },
@@ -118,15 +113,7 @@ export function wuzirukuCtrl(params: InboundParams) {
   }
   const draft = recordDraft<Form>({
     name,
-    fresh: () => ({
-      rows: [],
-      rkType: rkType ?? handedBack,
-      gysId: '',
-      gysName: '',
-      wuziNum: '',
-      attached: [],
-      sqdId: opened,
-    }),
+    fresh: () => ({ ...blank, rkType: rkType ?? handedBack, sqdId: opened }),
     fields: () => [rowsField],
     madeByForm: ['attached', 'sqdId'],
     photos: () => attachments(attached => void enterInto(draft.form, { attached })),
@@ -211,8 +198,8 @@ export function wuzirukuCtrl(params: InboundParams) {
     return confirm('提示', `申请单中还有物资未添加：${what}\n入库后申请单即结束，是否继续？`, { ok: '仍要入库' })
   }
 
-  /** What the receipt's lines lack, by the latest answer. */
-  let lacked: string | undefined
+  /** What the receipt's lines lacked right before the booking. */
+  let lacked = ''
   const book = draft.saving({
     wait: bookingText,
     means: () => ({
@@ -225,7 +212,7 @@ export function wuzirukuCtrl(params: InboundParams) {
       const now = line && (await remainingNow(line))
       const left = line && (now?.left ?? Number(line.rNum))
       if (left !== undefined && sNum(form().rows) > left) return void alert('提示', tooMany(left))
-      lacked = now?.all
+      lacked = now?.all ?? ''
       const { sqdId } = form()
       if (!(await areStillOut(sqdId, sqdType)) || !(await areNotIssuedAgain(form().rows))) return false
       return bindLabels(form(), { isAgain: draft.isInDoubt() })
@@ -234,15 +221,16 @@ export function wuzirukuCtrl(params: InboundParams) {
     lookUp: opened
       ? asBooked(() => form().rows)
       : {
-          sent: (): Sent => ({ labels: labelsComingBack(form().rows), lacked }),
+          sent: () => [lacked, ...labelsComingBack(form().rows)],
           // an item that comes back is in store by then. One purchased item cannot be told from another: where less is
           // still to come in, the user is asked, and sees how much
           async find(attempts): Promise<Found<boolean>> {
-            const sent = attempts.map(attempt => attempt.sent as Sent)
+            const sent = attempts.map(attempt => attempt.sent as string[])
             const now = line && (await remainingNow(line))
-            if (now && sent.every(before => before.lacked === now.all)) return { is: 'absent' }
+            if (now && sent.every(([before]) => before === now.all)) return { is: 'absent' }
             if (now) line!.rNum = Math.min(Number(line!.rNum), now.left)
-            return (await areInStore(sent.at(-1)!.labels)) ? { is: 'present', record: true } : { is: 'unknown' }
+            const [, ...labels] = sent.at(-1)!
+            return (await areInStore(labels)) ? { is: 'present', record: true } : { is: 'unknown' }
           },
         },
     async settled() {

@@ -5,11 +5,12 @@ import type { Params, Request } from '@/core/http'
 import { goto, type StateTaking } from '@/core/screens'
 import { tourCategory } from '@/domain/flight/assumed'
 import { type FlightPlan, type OfPlan, planLook, planTypeName } from '@/domain/flight/dayPlan'
-import { dropDraft, hasDraft } from '@/kit/draft/keptDraft'
+import { dropDraft, hasDraft, readDraft } from '@/kit/draft/keptDraft'
 import { listFilter } from '@/kit/filter/listFilter'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Action, Actions, RowLook } from '@/kit/list/listTable'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { deleteFileByPath } from '@/plugins/files'
 import { confirmDraft, planStatus, wingDraft } from '../requests'
 import { airspaceEnd, callPhone, offlineInCity, offlineInProvince, routeExport, type StatusNow } from './planActions'
 
@@ -138,8 +139,12 @@ export async function statusNow(list: PlanList, { item, type }: OfPlan, pageNo =
 
 /** A confirmed plan does not open its form any more: what a lost answer has left there goes, with its photos. */
 function dropConfirmed(plans: readonly FlightPlan[]) {
-  const confirmed = plans.filter(({ status }) => String(status) === planStatus.confirmed).map(confirmDraft)
-  for (const name of confirmed.filter(hasDraft)) void dropDraft(name)
+  for (const plan of plans.filter(({ status }) => String(status) === planStatus.confirmed)) {
+    const draft = readDraft(confirmDraft(plan))
+    if (!draft) continue
+    for (const { file } of draft.photos) void deleteFileByPath(file)
+    void dropDraft(confirmDraft(plan))
+  }
 }
 
 const normal = '2'

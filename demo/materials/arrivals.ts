@@ -28,6 +28,7 @@ interface Arrival {
   jcResult: string
   mah?: string
   otime: number
+  createDate: number
   signPath?: string
   signPath1?: string
 }
@@ -46,6 +47,7 @@ export const arrivals = part((): Arrival[] => [
     aNum: 4,
     mah: '一支伞裙破损，退回更换',
     otime: Date.now() - day,
+    createDate: Date.now() - day,
   },
   {
     ...delivery,
@@ -59,6 +61,7 @@ export const arrivals = part((): Arrival[] => [
     pNum: 5,
     aNum: 5,
     otime: Date.now() - 30 * day,
+    createDate: Date.now() - 30 * day,
   },
 ])
 const shownArrival = (world: World, { operaterId, ...one }: Arrival) => ({
@@ -66,7 +69,6 @@ const shownArrival = (world: World, { operaterId, ...one }: Arrival) => ({
   rnum: one.rNum,
   pnum: one.pNum,
   anum: one.aNum,
-  createDate: one.otime,
   materialInfo: materialOf(one.mId),
   gysName: suppliers.find(supplier => supplier.id === one.gsyId)?.name,
   operater: personOf(world, operaterId),
@@ -141,7 +143,7 @@ export const answers: Answers = {
     // what was changed has to be signed again
     const record = { ...needed, mah, otime, pFlag: '01', signPath: undefined }
     if (stored) Object.assign(stored, record)
-    else arrivals(world).unshift({ id: world.newId(), ...record })
+    else arrivals(world).unshift({ id: world.newId(), createDate: Date.now(), ...record })
     return yes()
   },
   'POST /Material/dhysSignaSave': signArrival('01'),

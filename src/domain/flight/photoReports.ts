@@ -23,11 +23,10 @@ function isBegun(name: string, photo: PhotoRow) {
   const hasEntries = without(['dangerFile'], entries).length > 0
   return hasEntries || attempts.length > 0 || notes.length > 0 || photos.some(({ file }) => !isOfFlight(file))
 }
-/** Whether the user has begun to enter a defect that goes up with the flight. Its form is named by its photos. */
-const isBeingEntered = ({ id }: PhotoRow) =>
-  ['uavReport ', 'uavAutoFlightDanger ']
-    .flatMap(keptNames)
-    .some(name => /"item":"([^"]*)"/.exec(name)?.[1].split(',').includes(id))
+/** The name of the form of a defect that goes up with the flight: its photos, in whatever order they were ticked. */
+export const flightDefect = (photos: readonly string[]) => ['uavReport', ...[...photos].sort()].join()
+/** Whether the user has begun to enter such a defect. */
+const isBeingEntered = ({ id }: PhotoRow) => keptNames(flightDefect([])).some(name => name.split(',').includes(id))
 /** Whether the user has begun to report what the photo shows. He finds the report again only from that photo. */
 export const hasBegunReport = (towerId: string | undefined, photo: PhotoRow) =>
   isBeingEntered(photo) ||

@@ -195,7 +195,7 @@ export function keepEntered(parts: object, options: Options = {}) {
   }
   /** Finds out whether what has come back in doubt has arrived. */
   let findOut = async () => {}
-  const settle = async () => void (place.memory.attempts.length && (await findOut()))
+  const settle = () => findOut()
   onResumed(settle)
   // a screen may have several forms
   const name = options.name ?? (openedName && `${openedName} ${Object.keys(parts)}`)

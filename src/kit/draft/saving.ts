@@ -75,7 +75,7 @@ export interface Saving<T, A extends unknown[], R, N = undefined> {
   mayHoldNext?: (record: R) => boolean
   /** For a decision, a step, a reading or rows: says in the user's words what goes out. See `Means`. */
   means?: (...args: A) => Means
-  /** For `rows`: the arguments without those rows that have arrived already. */
+  /** For `rows`: the arguments without those rows that have arrived already. Without it the others stay in the form. */
   rest?: (arrived: readonly string[], ...args: A) => A
   /**
    * What of the arguments the user has entered, where no form keeps it. All else, such as today's date, may change by
@@ -257,10 +257,11 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   }
   /** A decision cannot be taken back, and what the form says by now must not pass for it: it ends without a "成功". */
   async function endDecided(tap: Tap, sent: string, now: string | undefined, record: R, leave: () => unknown = back) {
-    if (!(await accept(tap, record))) return undefined
+    const answer = await accept(tap, record)
+    if (!answer) return undefined
     const lost = now === sent ? '此后的修改' : `刚才的“${now}”`
     await alert('提示', `您上次提交的“${sent}”已生效，${lost}没有提交。`)
-    await leave()
+    await (how.settled ?? leave)(answer)
     return undefined
   }
   /** Some of the rows have arrived: the others go out at once, if the user wants it. */
@@ -271,7 +272,9 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     const names = left.map(row => now[row]).join('、')
     const sendRest = async () =>
       (await endEarlier(tap, record)) ? save(...how.rest!(arrived, ...tap.args)) : undefined
-    return ask(`上次提交的${arrived.length}项已保存，还有${left.length}项没有提交：${names}。`, [
+    const title = `上次提交的${arrived.length}项已保存，还有${left.length}项没有提交：${names}。`
+    if (!how.rest) return ask(title, [['继续填写其余的', () => accept(tap, record)]])
+    return ask(title, [
       [`提交其余${left.length}项`, sendRest],
       ['其余的不提交', () => accept(tap, record)],
     ])

@@ -2,6 +2,8 @@
 export const planStatus = { unconfirmed: '0', confirmed: '1', unapproved: '10' } as const
 /** The draft in which a flight of a fixed wing's plan is written down. */
 export const wingDraft = (plan: { id: string }) => `fixRecord_${plan.id}`
+/** The draft in which a plan is confirmed on site. */
+export const confirmDraft = (plan: { id: string }) => `planDayConfirm_${plan.id}`
 /** The `major` of a flight at fixed points (定点飞行), whatever kind of patrol it belongs to. */
 export const pointFlight = '3'
 

@@ -41,6 +41,7 @@ export function savedSigning({ title, page, save }: Unsigned, id: string) {
       const answer = await http({ ...saveRequest(save, { id, base64Str }), quiet: true })
       return ok(answer, '0') || void alert('签名失败！', refusalText(answer))
     },
+    entered: () => '', // drawn anew, it is the same signature
     lookUp: byId(async () => {
       const waiting = await allPages(page, paper => paper.id === id)
       if ('refused' in waiting) return waiting

@@ -84,6 +84,7 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
     return paper ? statusOf(paper) : 'gone'
   }
   const send = kept.saving({
+    means: () => ({ decision: results.find(({ value }) => value === form.result)?.label }),
     send: (json: object) => materialSave(saveRequest(kind.save, json)),
     // the list does not say who has decided: the user is told to check whether it was he
     lookUp: stepTaken({

@@ -22,6 +22,7 @@ export function wxjlCtrl(opened?: Repair) {
   const send = kept.saving({
     // a repair can be scanned, or chosen from a list
     keptAs: 'wxjltj',
+    settled: opened ? back : undefined,
     about: () => item.value?.id,
     /** A colleague may have registered it since: this would replace what he has written. */
     prepare: async () => (await waits()) !== false || void alert('提示', '该物资的维修已登记，请勿重复登记。'),
@@ -29,15 +30,11 @@ export function wxjlCtrl(opened?: Repair) {
       const json = { ...item.value, mUser: context.user.id, mcontent: mcontent.value }
       return materialSave({ method: 'post', url: saveWxJl, json })
     },
-    lookUp: byId(
-      async () => {
-        // the user may have registered an earlier repair of the same item
-        if (await waits()) return { rows: [] }
-        return rowsWith(await materialRows<Repair>(registeredRepairs()), { id: item.value?.id })
-      },
-      // the text is remembered with each try: if it was changed after a lost answer, the change does not count as saved
-      () => mcontent.value,
-    ),
+    lookUp: byId(async () => {
+      // the user may have registered an earlier repair of the same item
+      if (await waits()) return { rows: [] }
+      return rowsWith(await materialRows<Repair>(registeredRepairs()), { id: item.value?.id })
+    }),
   })
   return {
     item,

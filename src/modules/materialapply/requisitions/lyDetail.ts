@@ -41,7 +41,7 @@ export function lyDetailCtrl(item: Listed, decides: boolean) {
   /** The requisition as the list had it right before the decision. */
   let latest: Listed | undefined
   const send = keepEntered({ mrListData, opinion }, { state }).saving({
-    about: () => id,
+    means: decision => ({ decision: decision.sResult === sResult.passed ? '通过' : '驳回' }),
     // until it is decided, the applicant can change what he has applied for
     prepare: () =>
       showsTheSame(
@@ -51,7 +51,7 @@ export function lyDetailCtrl(item: Listed, decides: boolean) {
           return loadLines()
         },
       ),
-    send: (decision: object) => materialSave(saveLySh(decision)),
+    send: (decision: { sResult: string }) => materialSave(saveLySh(decision)),
     lookUp: stepTaken({
       // a second decision would replace that of a colleague
       asksFirst: true,

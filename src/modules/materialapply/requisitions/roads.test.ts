@@ -9,6 +9,7 @@ import { lyUrgentSqCtrl } from './lyUrgentSq'
 import { lyWorkSqCtrl } from './lyWorkSq'
 import { twoApplyCtrl } from './twoApply'
 
+const untold = 'the list does not say when a requisition was made'
 const clamps = [{ mId: 'wz-clamp', infoName: '悬垂线夹', rNum: 2 }]
 /** No draft keeps the signature: it is given for what stands in the form now. */
 function signed({ signature, save }: ReturnType<typeof twoApplyCtrl>) {
@@ -26,6 +27,7 @@ const roads: Road<any>[] = [
     save: ({ save }) => save(),
     next: ({ draft }) => enterInto(draft.form, { rootName: '补装' }),
     record: 'POST /Material/saveLySq',
+    untold,
   },
   {
     name: 'materials are applied for by a work ticket',
@@ -40,6 +42,7 @@ const roads: Road<any>[] = [
       ),
     save: ({ save }) => save(),
     record: 'POST /Material/saveLyWorkSq',
+    untold,
   },
   {
     name: 'materials are applied for in an emergency',
@@ -51,6 +54,7 @@ const roads: Road<any>[] = [
     },
     save: ({ save }) => save(),
     record: 'POST /Material/saveLySq',
+    untold,
   },
   {
     name: 'materials are applied for in the workflow',

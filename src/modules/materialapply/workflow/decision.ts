@@ -60,6 +60,7 @@ export function flowDecision({ url, form, signed, checks, params, shown, now, se
   const isWithdrawn = () => !onlyBy && /[撤退]回/.test(latest?.waitsAt ?? '')
   const send = form.saving({
     wait: '提交中...',
+    means: comment => ({ decision: comment || '重新提交' }),
     prepare: () => showsTheSame(seen, async () => void latest?.show()),
     async send(comment: string) {
       const request = { method: 'post', url, params: { ...params(), comment }, timeout: 60_000, quiet: true } as const

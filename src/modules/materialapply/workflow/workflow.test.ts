@@ -9,13 +9,11 @@ import {
   openScreen,
   question,
   settled,
-  sheet,
   signIn,
   silence,
   tapQuestion,
   toasts,
 } from '../../../../test/client'
-import { closeChoices } from '../../../../test/choices'
 import { labels, tapButton } from '../../../../test/lists'
 import { flowFormCtrl, lineLook, type Opening } from './flowForm'
 import { flowListCtrl } from './flowList'
@@ -250,11 +248,7 @@ test('a decision whose answer got lost is known by the step that the paper has p
   screen.application.infoFlowRemark = '须返厂'
   await decide(screen)
   await tapQuestion('确定')
-  expect(sheet()).toEqual(['放弃修改，结束填写'])
-  screen.application.infoFlowRemark = ''
-  await closeChoices()
-  await decide(screen)
-  await tapQuestion('确定')
+  expect(question()?.text).toBe('您上次提交的“通过”已生效，此后的修改没有提交。')
   expect(askedAll(key)).toHaveLength(1)
-  expect(toasts()).toEqual(['审核成功！'])
+  expect(toasts()).toEqual([])
 })

@@ -27,7 +27,7 @@ import { dhysInfoCtrl } from './dhysInfo'
 import { dhysSignCtrl } from './dhysSign'
 import { materialSignCtrl } from './materialSign'
 import { materialVisualInspectionInfoCtrl, scanVisualInspectionInfoCtrl } from './materialVisualInspectionInfo'
-import type { Arrival } from './requests'
+import type { Arrival, ScannedItem } from './requests'
 import { sskcCtrl } from './sskc'
 
 beforeEach(() => {
@@ -90,6 +90,15 @@ test('a conclusion that is corrected after a lost answer does not pass for saved
   expect(sheet()).toEqual(['没有成功，再次提交', '已经成功，放弃此后的修改'])
 })
 
+test('what was written about one belt does not come back in the form of another', async () => {
+  const of = (mcrId: string) => () => materialVisualInspectionInfoCtrl({ id: 'wz-belt', mcrId } as ScannedItem)
+  const { form } = await opened(of('mcr-17'))
+  form.jcResult = '不合格，停用'
+  await settled()
+  expect((await opened(of('mcr-18'))).form.jcResult).toBe('')
+  expect((await opened(of('mcr-17'))).form.jcResult).toBe('不合格，停用')
+})
+
 async function editing() {
   const list = await opened(dhysCtrl)
   await list.actions(list.rows[0])[0].tap()
@@ -137,7 +146,7 @@ test('what is corrected after a lost answer, also the material, is written over 
   enterInto(form, { aNum: '4', mah: '退货', materialInfo: materialOf('wz-detector') })
   // a colleague has put the day right meanwhile
   arrivals(client.world).find(one => one.rNum === 8)!.otime = new Date(2026, 11, 20, 9).getTime()
-  await tapThrough(save, '是：', '把修改补到这一条')
+  await tapThrough(save, '把修改补到这一条')
   expect(askedAll(key).at(-1)!.json.oTimeStr).toBe('2026-12-20 09:00:00')
   expect(arrivals(client.world)).toHaveLength(before)
   const corrected = { mId: 'wz-detector', leader: '韩梅', rNum: 8, aNum: 4, mah: '退货' }
@@ -266,7 +275,7 @@ test('a damage appraisal goes through its three steps, each sending its own fiel
   const form = (params: DamageParams) => opened(() => damageHandleFormCtrl(params))
   async function sign(ctrl: Awaited<ReturnType<typeof form>>) {
     await told(ctrl.getFlow(), '签名前将保存表单信息')
-    const params = { item: `${ctrl.form.id},MATERIAL_DAMAGE_HANDLE`, pFlag: ctrl.form.pFlag! }
+    const params = { item: `${damages(client.world)[0].id},MATERIAL_DAMAGE_HANDLE`, pFlag: ctrl.form.pFlag! }
     expect(shownScreen()).toEqual({ name: 'materialSign', params })
     await materialSignCtrl(params).store!(png)
   }
@@ -278,10 +287,10 @@ test('a damage appraisal goes through its three steps, each sending its own fiel
   first.form.shResult = '断裂'
   await told(first.save(), '请选择部门负责人!')
   first.form.officeLeader = { id: 'u-sunhao' }
-  await first.save()
+  goto('damageHandleForm')
   await sign(first)
   expect(damages(client.world)).toHaveLength(2)
-  const { id } = first.form
+  const [{ id }] = damages(client.world)
 
   await told((await form({ item: { id } })).save(), '请填写物资技术性能鉴定意见!')
   signIn('sunhao')
@@ -329,7 +338,7 @@ test('what is corrected after a lost answer, also the item, is written over the 
   showing(32)
   await scan()
   form.shResult = '锈蚀'
-  await tapThrough(save, '是：', '把修改补到这一条')
+  await tapThrough(save, '把修改补到这一条')
   expect(damages(client.world)).toHaveLength(length)
   expect(damages(client.world)[0]).toMatchObject({
     shResult: '锈蚀',

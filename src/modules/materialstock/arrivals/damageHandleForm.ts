@@ -3,13 +3,12 @@ import { context } from '@/core/context'
 import { alert, confirm, loading, once, toast } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { goto, returnTo } from '@/core/screens'
+import { goto, returnTo, switchTo } from '@/core/screens'
 import { judgeSave, materialLoad, materialRows } from '@/domain/material/answers'
 import { storeQuery } from '@/domain/material/labels'
 import { keepEntered } from '@/kit/draft/keepEntered'
-import { alike, resembling } from '@/kit/draft/lookUps'
+import { alike, repeatable, resembling } from '@/kit/draft/lookUps'
 import { type Field, textOf } from '@/kit/form/fields'
-import { changeUnasked } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { pickOne } from '@/kit/pick/pickRows'
 import { recordField } from './recordField'
@@ -96,7 +95,8 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
     if (!record) return false
     Object.assign(form, record)
   })
-  const kept = keepEntered({ form }, { state, isNew: !id, step: () => form.pFlag })
+  const name = `damageHandleForm ${id ?? ''}`
+  const kept = keepEntered({ form }, { name, state, isNew: !id, step: () => form.pFlag })
   const current = computed(() => steps.find(step => step.code === form.pFlag))
 
   function fieldsOf({ texts, next }: Step) {
@@ -117,31 +117,31 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
   }
   const send = kept.saving({
     name: '鉴定',
-    // a stored appraisal, opened from the list, is not taken for the new one whose save got no answer, nor is a new one
-    // of another item
-    about: (stepParams: Params) => form.id || form.firstTried || stepParams.mCId,
-    send: (stepParams: Params) => saveStep(form.id || undefined, stepParams),
+    // a new appraisal of another item is not taken for the one whose save got no answer
+    about: (stepParams: Params) => form.firstTried || stepParams.mCId,
+    send: (stepParams: Params) => saveStep(id, stepParams),
     change: ({ id }: Damage, stepParams) => saveStep(id, stepParams),
-    lookUp: alike({
-      sent: (stepParams: Params) => ({ id: form.id, ...stepParams }),
-      // for a stored appraisal nothing is looked up: a correction may be sent twice
-      list: async sent =>
-        sent.id ? { rows: [] } : resembling(await materialRows<Damage>(waitingDamages()), sent, 'mCId', 'shResult'),
-      shows: ({ materialInfo, shResult }) => [materialInfo?.materialName, shResult].filter(Boolean).join(' '),
-    }),
+    lookUp: id
+      ? repeatable
+      : alike({
+          sent: (stepParams: Params) => stepParams,
+          list: async sent => resembling(await materialRows<Damage>(waitingDamages()), sent, 'mCId', 'shResult'),
+          // an item waits only once for its applicant's signature under one cause
+          isOwn: ({ pFlag }) => pFlag === steps[0].code,
+          shows: ({ materialInfo, shResult }) => [materialInfo?.materialName, shResult].filter(Boolean).join(' '),
+        }),
     answer: ({ id }) => id,
   })
-  /** Saves the step. False when something is missing or was refused, which the user has been told. */
+  /** Saves the step, and returns the appraisal's id; nothing when something is missing or was refused, which the user has been told. */
   async function store() {
     const step = current.value
-    if (step && !isFilled(step, form)) return false
-    if (!form.id) form.firstTried ??= form.mCId
+    if (step && !isFilled(step, form)) return undefined
+    if (!id) form.firstTried ??= form.mCId
     const saved = await send(step ? paramsOf(step, form) : {})
     // `true` is for saves without `answer`, and does not occur here
-    if (!saved || saved === true) return false
-    changeUnasked(() => (form.id = saved))
+    if (!saved || saved === true) return undefined
     toast('保存成功!', 'bottom')
-    return true
+    return saved
   }
 
   return {
@@ -166,8 +166,11 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
       if (await store()) returnTo('damageHandleList')
     }),
     getFlow: once(async () => {
-      if (!(await confirm('提示', '签名前将保存表单信息')) || !(await store())) return
-      goto('materialSign', { item: `${form.id},MATERIAL_DAMAGE_HANDLE`, pFlag: form.pFlag! })
+      const stored = (await confirm('提示', '签名前将保存表单信息')) && (await store())
+      if (!stored) return
+      // who leaves the pad unsigned goes on with the stored appraisal
+      if (!id) switchTo('damageHandleForm', { item: { id: stored } })
+      goto('materialSign', { item: `${stored},MATERIAL_DAMAGE_HANDLE`, pFlag: form.pFlag! })
     }),
   }
 }

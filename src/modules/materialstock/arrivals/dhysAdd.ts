@@ -9,12 +9,12 @@ import { back } from '@/core/screens'
 import { materialSave, systemError } from '@/domain/material/answers'
 import { payloadOf, isCount } from '@/domain/material/labels'
 import { correctedSince } from '@/kit/draft/corrected'
-import { alike, allPages, repeatable, resembling } from '@/kit/draft/lookUps'
+import { alike, allPages, madeAt, repeatable, resembling } from '@/kit/draft/lookUps'
 import { type Field, isRequired, textOf } from '@/kit/form/fields'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { renew } from '@/kit/form/renew'
 import { materialField } from './recordField'
-import { type Arrival, arrivalPage, infoDhys, pending, post } from './requests'
+import { type Arrival, arrivalPage, infoDhys, isMine, pending, post } from './requests'
 
 type Form = Arrival & { oTime?: string }
 
@@ -131,6 +131,7 @@ export function dhysAddCtrl(item: Arrival = {}) {
               'leader',
               'jcResult',
             ),
+          isOwn: (row, _sent, time) => isMine(row) && madeAt(row.createDate, time),
           shows: ({ materialInfo, otime }) =>
             [materialInfo?.materialName, otime && getNowFormatDate(otime)].filter(Boolean).join(' '),
         }),

@@ -76,6 +76,7 @@ export function dhysSignCtrl({ item }: ArrivalSignParams) {
         url: signers[as].url,
         json: isPushed ? { id, base64Str } : { approverId: context.user.id, id, base64Str },
       }),
+    entered: () => '', // drawn anew, it is the same signature
     lookUp: stepTaken({
       from: () => signers[signer!].pFlag,
       async now() {

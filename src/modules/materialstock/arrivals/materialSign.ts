@@ -20,6 +20,7 @@ export function materialSignCtrl({ item: key, pFlag }: DamageSignParams): Signin
   const send = saving({
     wait: '签名提交中,请稍候...',
     send: (base64Str: string) => postSignature(saveMaterialSign(key, base64Str)),
+    entered: () => '', // drawn anew, it is the same signature
     lookUp: stepTaken({
       // a signature does not say which step it is for: sent again, it would count for the next step
       asksFirst: true,

@@ -22,11 +22,10 @@ export function materialVisualInspectionInfoCtrl(item: ScannedItem) {
     { key: 'jcContent', label: '检查情况', type: 'area', required: true },
     { key: 'jcResult', label: '检查结论', type: 'area', required: true },
   ]
-  const send = keepEntered({ form }).saving({
-    about: () => item.mcrId,
-    // what is entered is an argument: a conclusion that is corrected after a lost answer does not pass for saved
-    async send(entered: typeof form) {
-      const params = { ...entered, mCId: item.mcrId, operaterId: context.user.id }
+  // all tools of one model share an `id`
+  const send = keepEntered({ form }, { name: `materialVisualInspectionInfo ${item.mcrId}` }).saving({
+    async send() {
+      const params = { ...form, mCId: item.mcrId, operaterId: context.user.id }
       const answer = await http(post('/Material/saveVisualInspection', params))
       return ok(answer, '0') || void alert('系统错误', withReason('保存失败，请重试', answer))
     },
@@ -37,7 +36,7 @@ export function materialVisualInspectionInfoCtrl(item: ScannedItem) {
     save: once(async () => {
       if (!form.jcResult.trim()) return void alert('请输入检查结论', '检查结论不可为空')
       if (!form.jcContent.trim()) return void alert('请输入检查情况', '检查情况不可为空')
-      if (!(await send({ ...form }))) return
+      if (!(await send())) return
       if (await confirm('保存成功', '请继续添加或退出')) returnTo('scanVisualInspectionInfo')
       else goHome()
     }),

@@ -86,6 +86,7 @@ const roads: Road<any>[] = [
     save: ({ save }) => save(),
     next: ({ form }) => enterInto(form, { shResult: '锈蚀' }),
     record: 'POST /Material/saveDamageHandle',
+    single: true,
   },
   {
     name: 'a damage is judged',
@@ -122,6 +123,7 @@ const roads: Road<any>[] = [
     fill: ({ form }) => Object.assign(form, { jcResult: '合格', jcContent: '无破损' }),
     save: ({ save }) => save(),
     record: 'POST /Material/saveVisualInspection',
+    untold: 'nobody lists the inspections',
   },
 ]
 

@@ -75,8 +75,8 @@ test('who passes an item to another after a lost answer reads who has it', async
   expect(askedAll(transfer)).toHaveLength(1)
   answer(transfer, takes)
   await passTo('u-liwei')
-  await tapSheet('放弃修改，结束填写')
-  expect(toasts().at(-1)).toBe('流转成功！接收人：周强')
+  expect(question()?.text).toBe('您上次提交的“流转给周强”已生效，刚才的“流转给李伟”没有提交。')
+  expect(askedAll(transfer)).toHaveLength(1)
 })
 
 test.each([

@@ -66,6 +66,8 @@ export function qswzlbCtrl() {
   const pass = saving({
     keptAs: 'lzQrCode',
     about: ({ id }: Passed) => id,
+    means: (_held, { empName = '' }) => ({ decision: `流转给${empName}` }),
+    settled: () => {}, // the list stays open
     prepare: held => isStillHeld(held.id),
     send: (held: Passed, to: Receiver) => materialSave(transferRequest(held, to.empId)),
     lookUp: byId(passedTo, (held: Passed, { empId: receiver }: Receiver) => ({ ...held, receiver })),

@@ -16,7 +16,7 @@ const isQuantity = (one: Holding) => !!one.subDetail
 const tap = (ctrl: ReturnType<typeof qswzlbCtrl>, quantity: boolean, label: string) =>
   tapButton(ctrl.actions((ctrl.rows as Holding[]).find(row => isQuantity(row) === quantity)!), label)
 
-const registration = (name: string, serial: number): Road<ReturnType<typeof userRegisterCtrl>> => ({
+const registration = (name: string, serial: number, untold?: string): Road<ReturnType<typeof userRegisterCtrl>> => ({
   name,
   as: 'zhaolei',
   open: () => userRegisterCtrl(),
@@ -31,6 +31,7 @@ const registration = (name: string, serial: number): Road<ReturnType<typeof user
   // it is ready for the next
   isDone: ({ shown }) => !shown.qrCodeName,
   single: true,
+  untold,
 })
 
 const roads: Road[] = [
@@ -91,7 +92,7 @@ const roads: Road[] = [
     single: true,
   },
   registration('the use of an item is registered', 31),
-  registration('the use of a quantity is registered', 22),
+  registration('the use of a quantity is registered', 22, 'which of two equal quantities has ended'),
 ]
 
 walkRoads(roads)

@@ -18,6 +18,7 @@ export function signLyDetailCtrl(id: string) {
   const save = keepEntered({ signature }).saving({
     about: () => id,
     send: () => materialSave(saveLySign(id, signature.value)),
+    entered: () => '', // drawn anew, it is the same signature
     lookUp: stepTaken({
       // whoever signs holds the material: a second signature would give it to two people
       asksFirst: true,

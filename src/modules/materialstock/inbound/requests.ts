@@ -3,6 +3,7 @@ import { http, httpBare, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { applicationLines } from '@/domain/material/applicationLines'
 import { payloadOf, storeQuery, type MaterialRecord } from '@/domain/material/labels'
+import { draftsNamed } from '@/kit/draft/keptDraft'
 import { allPages } from '@/kit/draft/lookUps'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { unlessLost } from '@/kit/load/unlessLost'
@@ -48,13 +49,13 @@ export const remaining = ({ rNum, pNum }: ReceiptLine) => Number(rNum ?? 0) - Nu
 export const receiptLines = (rId: string, pageNo: number) => applicationLines<ReceiptLine>('in', rId, pageNo)
 /**
  * How much of a line is still to come in: a colleague may have taken in some of it since it was opened. Nothing where the
- * server does not say. Several lines may name the same material: any that still lacks `count` will do.
+ * server does not say. Several lines may name the same material: `left` is what the largest of them lacks, `all` what each
+ * does.
  */
-export async function remainingNow({ rId, mId }: ReceiptLine, count: number) {
-  const isEnough = (line: ReceiptLine) => line.mId === mId && remaining(line) >= count
-  const lines = await unlessLost(allPages(pageNo => receiptLines(rId, pageNo), isEnough))
-  const same = lines && 'rows' in lines ? lines.rows.filter(line => line.mId === mId) : []
-  return same.length ? Math.max(...same.map(remaining)) : undefined
+export async function remainingNow({ rId, mId }: ReceiptLine) {
+  const lines = await unlessLost(allPages(pageNo => receiptLines(rId, pageNo)))
+  const all = lines && 'rows' in lines ? lines.rows.filter(line => line.mId === mId).map(remaining) : []
+  return all.length ? { left: Math.max(...all), all: all.join() } : undefined
 }
 export const tooMany = (left: number) => `物资数量应小于待入库数量：${left}`
 
@@ -100,11 +101,20 @@ export interface InboundRow extends InboundItem {
 }
 export const hasSubs = ({ isSub }: InboundItem) => String(isSub) === 'true'
 
-/** The names of the drafts of an inbound: of its form, and of what still follows when its items are booked. */
-export function inboundDrafts(rkType?: string, sqdId?: string, line?: ReceiptLine) {
-  const name = ['wuziruku', rkType, sqdId, line?.rId, line?.mId].join('_')
-  return [name, `${name}_booked`] as const
+/**
+ * The names of the drafts of an inbound: of its form, and of what still follows when its items are booked. What was sent
+ * for several applications is found again by any one of them, until they are ended.
+ */
+export function inboundDrafts(rkType?: string, sqdId = '', line?: ReceiptLine) {
+  const ids = sqdId.split(',').filter(Boolean).sort()
+  const isSent = ({ name, attempts }: ReturnType<typeof draftsNamed>[number]) =>
+    (!!attempts?.length || name.endsWith(booked)) && name.split(/[_,]/).some(id => ids.includes(id))
+  const begin = `wuziruku_${rkType ?? ''}_`
+  const sent = draftsNamed(begin).find(isSent)
+  const name = sent?.name.replace(booked, '') ?? [begin + ids, line?.rId, line?.mId].join('_')
+  return [name, name + booked] as const
 }
+const booked = '_booked'
 
 /** What the store knows of an item's place. */
 interface InboundInfo {

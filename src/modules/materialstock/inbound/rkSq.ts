@@ -115,8 +115,7 @@ export function rkSqCtrl(item?: Receipt) {
       : byId(
           // two users who have begun in the same moment get the same number: the remark tells their receipts apart
           async ({ mCode, remark }) => rowsWith(await receipts(), { mCode, remark }),
-          // `content` shows whether the user has changed anything since a lost answer
-          () => ({ mCode: form.materialCode, remark: form.remark, content: JSON.stringify(form) }),
+          () => ({ mCode: form.materialCode, remark: form.remark }),
         ),
   })
 

@@ -71,6 +71,7 @@ const roads: Road<any>[] = [
     save: ({ save }) => save(),
     record: 'POST /Material/saveSubMaterial',
     single: true,
+    untold: 'who has changed the stock of a box',
   },
 ]
 

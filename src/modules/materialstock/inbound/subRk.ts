@@ -5,10 +5,8 @@ import { withReason } from '@/core/refusals'
 import { alert, busy, confirm, loading, once } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { payloadOf, isCount, materialFacts, refuseLabel, scanLabel } from '@/domain/material/labels'
-import { memoryOfToday } from '@/kit/draft/attempts'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { byId, type Rows } from '@/kit/draft/lookUps'
-import { saving } from '@/kit/draft/saving'
 import type { Field } from '@/kit/form/fields'
 import { getSubMaterialInfo, type ReceiptLine, remaining, remainingNow, type SubMaterial, tooMany } from './requests'
 import { bookingText } from './saveInbound'
@@ -28,29 +26,27 @@ export function subRkCtrl(line: ReceiptLine) {
    * has changed, a colleague may have done that: the user is asked, and sees what is in store.
    */
   async function toppedUp({ mCId, sMNum }: SubMaterial): Promise<Rows<true>> {
-    const [item, left] = await Promise.all([getSubMaterialInfo({ mCId }), remainingNow(line, 1)])
-    Object.assign(latest, { stock: item?.sMNum, left })
+    const [item, now] = await Promise.all([getSubMaterialInfo({ mCId }), remainingNow(line)])
+    Object.assign(latest, { stock: item?.sMNum, left: now?.left })
     return item && Number(item.sMNum) === Number(sMNum) ? { rows: [] } : { refused: '' }
   }
-  const topUp = saving(
-    {
-      wait: bookingText,
-      // with the item, so that a lost answer for one box does not count for the next
-      about: () => [line.rId, line.mId, scanned.value?.mCId],
-      async prepare({ sMNum }: Params) {
-        const left = (await remainingNow(line, Number(sMNum))) ?? remaining(line)
-        return Number(sMNum) <= left || void alert('请输入物资数量', tooMany(left))
-      },
-      /** Returns the stock after the save. It is a text, because the number 0 would count as a refusal. */
-      async send(params: Params) {
-        const answer = await http({ method: 'post', url: '/Material/saveSubMaterial', params, timeout: 60_000 })
-        if (!payloadOf(answer)) return void alert('入库失败', withReason('请确认参数', answer))
-        return String(Number(stock()) + Number(params.sMNum))
-      },
-      lookUp: byId(toppedUp, () => ({ mCId: scanned.value?.mCId, sMNum: scanned.value?.sMNum })),
+  const topUp = kept.saving({
+    wait: bookingText,
+    // a lost answer for one box does not count for the next
+    keptAs: 'subRk',
+    about: () => [line.rId, line.mId, scanned.value?.mCId],
+    async prepare({ sMNum }: Params) {
+      const left = (await remainingNow(line))?.left ?? remaining(line)
+      return Number(sMNum) <= left || void alert('请输入物资数量', tooMany(left))
     },
-    memoryOfToday('subRk'),
-  )
+    /** Returns the stock after the save. It is a text, because the number 0 would count as a refusal. */
+    async send(params: Params) {
+      const answer = await http({ method: 'post', url: '/Material/saveSubMaterial', params, timeout: 60_000 })
+      if (!payloadOf(answer)) return void alert('入库失败', withReason('请确认参数', answer))
+      return String(Number(stock()) + Number(params.sMNum))
+    },
+    lookUp: byId(toppedUp, () => ({ mCId: scanned.value?.mCId, sMNum: scanned.value?.sMNum })),
+  })
 
   /** Scans a label, and asks for its item by that parameter. Without an item the save is locked. */
   async function scan(parameter: 'twoCodeId' | 'cargoQrcode.id', refusal: string) {
@@ -110,7 +106,6 @@ export function subRkCtrl(line: ReceiptLine) {
       const stocked = await topUp(params)
       form.saveCheck = true
       if (!stocked) return
-      kept.saved()
       // the store expects this question after each save. Without an answer the sub-materials are in store all the same
       const asked = busy(bookingText, () => getSubMaterialInfo(params, { quiet: true }))
       const item = await asked.catch(() => undefined)

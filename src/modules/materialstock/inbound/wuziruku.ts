@@ -50,10 +50,12 @@ export interface InboundParams {
 interface Form extends Gathered, Inbound {
   gysName: string
   attached: string[]
+  /** The applications that the inbound ends. An earlier one in doubt had others too. */
+  sqdId?: string
   /** The numbers of the labels whose items the user has taken out. */
   deleted?: string[]
 }
-interface Booked extends Pick<Form, 'rows' | 'attached'> {
+interface Booked extends Pick<Form, 'rows' | 'attached' | 'sqdId'> {
   /** What the receipt's line lacked before these items were booked. */
   rNum?: ReceiptLine['rNum']
 }
@@ -77,6 +79,7 @@ export const rowFields: Field<InboundRow>[] = [
   { key: 'isDamagedRemark', label: '损坏说明', when: row => row.isDamaged === '01' },
 ]
 
+const blank = { rows: [], gysId: '', gysName: '', wuziNum: '', attached: [] }
 const attachments = (set: (stored: string[]) => void) => {
   const photos = photoList({
     camera: { quality: 100, targetWidth: 700, targetHeight: 900, saveToPhotoAlbum: true, correctOrientation: true },
@@ -92,12 +95,13 @@ const attachments = (set: (stored: string[]) => void) => {
 
 /** Puts items into cargo spaces: bought, handed back, inspected, repaired or scrapped ones. */
 export function wuzirukuCtrl(params: InboundParams) {
-  const { rkType, sqdType, sqdId = params.ids } = params
+  const { rkType, sqdType } = params
+  const opened = params.sqdId ?? params.ids
   const line = params.rksqInfo && reactive({ ...params.rksqInfo })
   /** The items that the applications name. The inbound ends these applications. */
   const awaited = [...(params.wzwxrkList ?? []), ...(params.wzbfrkList ?? [])]
   const awaitedLabels = awaited.flatMap(({ mdName }) => mdName || [])
-  const [name, bookedName] = inboundDrafts(rkType, sqdId, line)
+  const [name, bookedName] = inboundDrafts(rkType, opened, line)
   /**
    * No page shows this field. It is here for its `changed`, which asks the store about each item again when the draft
    * comes back. For that the rows are entered with `{ field: 'rows' }`.
@@ -109,9 +113,9 @@ export function wuzirukuCtrl(params: InboundParams) {
   }
   const draft = recordDraft<Form>({
     name,
-    fresh: () => ({ rows: [], rkType: rkType ?? handedBack, gysId: '', gysName: '', wuziNum: '', attached: [] }),
+    fresh: () => ({ ...blank, rkType: rkType ?? handedBack, sqdId: opened }),
     fields: () => [rowsField],
-    madeByForm: ['attached'],
+    madeByForm: ['attached', 'sqdId'],
     photos: () => attachments(attached => void enterInto(draft.form, { attached })),
   })
   const form = (): Form => draft.form
@@ -181,7 +185,7 @@ export function wuzirukuCtrl(params: InboundParams) {
    * The applications are ended whole, so the user is told what of them is missing. He has the last word: an item may
    * have been given another label since.
    */
-  async function mayEnd({ rows }: Form) {
+  async function mayEnd({ rows, sqdId }: Form) {
     const lacking = awaitedLabels.filter(number => !rows.some(row => row.mdName === number))
     if (sqdId && sqdType === inspection) {
       // `params` does not name the items of an inspection, as they come back one by one: the server is asked
@@ -194,35 +198,51 @@ export function wuzirukuCtrl(params: InboundParams) {
     return confirm('提示', `申请单中还有物资未添加：${what}\n入库后申请单即结束，是否继续？`, { ok: '仍要入库' })
   }
 
+  /** What the receipt's lines lacked right before the booking. */
+  let lacked = ''
   const book = draft.saving({
     wait: bookingText,
-    note: (): Booked => ({ rows: form().rows, attached: form().attached, rNum: line?.rNum }),
+    means: () => ({
+      rows: Object.fromEntries(form().rows.map(row => [row.key, row.mdName || row.materialName || '1件'])),
+    }),
+    note: (): Booked => ({ rows: form().rows, attached: form().attached, rNum: line?.rNum, sqdId: form().sqdId }),
     async prepare() {
       // not checked in `save`: if an earlier try has arrived and the form was reopened since, `line.rNum` is lower by
       // these items, which would then seem too many. `prepare` runs only if no earlier try has arrived
-      const count = sNum(form().rows)
-      const left = line && ((await remainingNow(line, count)) ?? Number(line.rNum))
-      if (left !== undefined && count > left) return void alert('提示', tooMany(left))
+      const now = line && (await remainingNow(line))
+      const left = line && (now?.left ?? Number(line.rNum))
+      if (left !== undefined && sNum(form().rows) > left) return void alert('提示', tooMany(left))
+      lacked = now?.all ?? ''
+      const { sqdId } = form()
       if (!(await areStillOut(sqdId, sqdType)) || !(await areNotIssuedAgain(form().rows))) return false
       return bindLabels(form(), { isAgain: draft.isInDoubt() })
     },
     send: () => saveRuku(form(), line?.rId),
-    lookUp: sqdId
+    lookUp: opened
       ? asBooked(() => form().rows)
       : {
-          sent: () => labelsComingBack(form().rows),
-          // an item that comes back is in store by then. One purchased item cannot be told from another: the user is
-          // asked, and sees what is still to come in
+          sent: () => [lacked, ...labelsComingBack(form().rows)],
+          // an item that comes back is in store by then. One purchased item cannot be told from another: where less is
+          // still to come in, the user is asked, and sees how much
           async find(attempts): Promise<Found<boolean>> {
-            const left = line && (await remainingNow(line, 1))
-            if (left !== undefined) line!.rNum = Math.min(Number(line!.rNum), left)
-            return (await areInStore(attempts.at(-1)!.sent)) ? { is: 'present', record: true } : { is: 'unknown' }
+            const sent = attempts.map(attempt => attempt.sent as string[])
+            const now = line && (await remainingNow(line))
+            if (now && sent.every(([before]) => before === now.all)) return { is: 'absent' }
+            if (now) line!.rNum = Math.min(Number(line!.rNum), now.left)
+            const [, ...labels] = sent.at(-1)!
+            return (await areInStore(labels)) ? { is: 'present', record: true } : { is: 'unknown' }
           },
         },
+    async settled() {
+      if (isFromMenu) draft.beginNext()
+      await finish(isFromMenu)
+    },
     // a copy, as the form goes on with the same rows
     arrived: items => void enterInto(booked.form, JSON.parse(JSON.stringify(items))),
   })
 
+  /** Who comes from the menu wants to begin the next inbound, and stays. */
+  const isFromMenu = !line && !opened
   /** Begins the next inbound, with these rows and the photos that were added since the booking. */
   function goOnWith(rows: InboundRow[]) {
     const { rows: bookedRows, attached, rNum = line?.rNum } = booked.form
@@ -244,7 +264,7 @@ export function wuzirukuCtrl(params: InboundParams) {
 
   /** What follows a booked inbound. With `stays` the form is not left, as more is to be booked in it. */
   async function finish(stays: boolean) {
-    const { rows, attached } = booked.form
+    const { rows, attached, sqdId } = booked.form
     if (attached.length) await saveFujian(rows, attached)
     // if the app ends during the next request, `finish` runs again: the attachments must not be recorded twice
     enterInto(booked.form, { attached: [] })
@@ -253,8 +273,8 @@ export function wuzirukuCtrl(params: InboundParams) {
     booked.beginNext()
     if (!stays) backs()
   }
-  // the app ended between the booking and `finish`. Who comes from the menu wants to begin the next inbound, and stays
-  if (booked.resumed) void booked.ready().then(() => finish(!line && !sqdId))
+  // the app ended between the booking and `finish`
+  if (booked.resumed) void booked.ready().then(() => finish(isFromMenu))
 
   return {
     draft,
@@ -318,6 +338,8 @@ export function wuzirukuCtrl(params: InboundParams) {
       )
       if (!complete || !(await mayEnd(form()))) return
       await draft.ready()
+      // kept with the rows, until the applications are ended
+      enterInto(form(), { sqdId: form().sqdId })
       if (!(await draft.photos.sendMissing()) || !(await book())) return
       // `booked` has the items that are in store now. Where an earlier save had arrived, its answer lost, those that
       // were added since are not among them: they stay in the form, for the next inbound

@@ -2,7 +2,6 @@ import { reactive } from 'vue'
 import { alert, loading, once } from '@/core/feedback'
 import {
   checkQrCode,
-  commaList,
   getMaterialInfo,
   isCount,
   type Label,
@@ -43,7 +42,7 @@ function freeLabel({ qrCode, qrCodeName }: Scanned) {
   const save = once(async () => {
     if (saveCheck()) return
     if (!pageData.pDate) return refuseDate()
-    await form.bind('/Material/saveQrCodeRelation', { cId: qrCode, sdNo: pageData.sdNo }, [qrCode], [qrCodeName])
+    await form.bind({ [qrCode]: qrCodeName })
   })
   return { form, saveCheck, save }
 }
@@ -86,13 +85,7 @@ export function scanBatchCtrl() {
     if (!isCount(pageData.num)) return refuseCount()
     if (!pageData.pDate) return refuseDate()
     if (entries.length !== Number(pageData.num)) return void alert('请确认物资数量', '物资数量应与二维码数量相同')
-    const ids = entries.map(entry => entry.qrCode)
-    await form.bind(
-      '/Material/saveQrCodeRelationBatch',
-      { cId: commaList(ids) },
-      ids,
-      entries.map(entry => entry.mdName),
-    )
+    await form.bind(Object.fromEntries(entries.map(({ qrCode, mdName }) => [qrCode, mdName])))
   })
 
   return { form, list, selected, selectAll, saveCheck, scan, all, save }

@@ -1,10 +1,11 @@
 import { reactive, toRef } from 'vue'
 import { context } from '@/core/context'
 import { alert, loading } from '@/core/feedback'
-import { http, type Params, type Request } from '@/core/http'
+import { http, type Params } from '@/core/http'
 import { withReason } from '@/core/refusals'
 import { back } from '@/core/screens'
 import {
+  commaList,
   findTypeList,
   findWzNamesList,
   getMaterialId,
@@ -16,6 +17,7 @@ import {
   storeQuery,
 } from '@/domain/material/labels'
 import { keepEntered } from '@/kit/draft/keepEntered'
+import type { Rows } from '@/kit/draft/attempts'
 import { byId } from '@/kit/draft/lookUps'
 import { haveCommon } from '@/kit/draft/saving'
 import type { Field } from '@/kit/form/fields'
@@ -122,14 +124,25 @@ export function bindingForm(batch?: object) {
   const save = kept.saving({
     // the same labels can be bound one by one, and in a batch
     keptAs: 'binding',
-    about: (labels: string[]) => labels,
+    settled: batch ? undefined : back, // the label is taken
+    about: (labels: Rows) => Object.keys(labels),
     overlaps: haveCommon,
-    async send(_labels: string[], request: Request, _numbers: string[]) {
+    means: (labels: Rows) => ({ rows: labels }),
+    rest: (bound, labels: Rows, params: Params): [Rows, Params] => [
+      Object.fromEntries(Object.entries(labels).filter(([id]) => !bound.includes(id))),
+      params,
+    ],
+    async send(labels: Rows, params: Params) {
+      const ids = Object.keys(labels)
+      const request = batch
+        ? storeQuery('/Material/saveQrCodeRelationBatch', { ...params, cId: commaList(ids) })
+        : storeQuery('/Material/saveQrCodeRelation', { ...params, cId: ids[0], sdNo: pageData.sdNo })
       const answer = await http(request)
       return !!payloadOf(answer) || void alert('保存失败', withReason('请确认参数', answer))
     },
-    note(_labels: string[], _request: Request, numbers: string[]) {
+    note(labels: Rows) {
       const { materialId: id, pDate } = pageData
+      const numbers = Object.values(labels)
       return { record: state.Onedata ?? { id, materialName: nameInput.state.text }, pDate, numbers }
     },
     arrived({ record, pDate, numbers }) {
@@ -138,11 +151,11 @@ export function bindingForm(batch?: object) {
     lookUp: byId(
       ({ label, mId }) =>
         onceBound(label, async () => ((await getMaterialId(label)) === String(mId) ? label : undefined)),
-      ([label]: string[]) => ({ label, mId: pageData.materialId }),
+      (labels: Rows) => ({ label: Object.keys(labels)[0], mId: pageData.materialId }),
     ),
   })
-  /** Binds the labels with these ids and numbers, and goes back to the list. `labelParams` name them to the server. */
-  async function bind(url: string, labelParams: Params, labels: string[], numbers: string[]) {
+  /** Binds these labels, each with its number under its id, and goes back to the list. */
+  async function bind(labels: Rows) {
     if (!state.Onedata) {
       // the record says whether there are sub-materials: if so, the number that the user has entered by now stays
       const counted = pageData.isSub === 'true' && pageData.subNum
@@ -153,8 +166,8 @@ export function bindingForm(batch?: object) {
     if (sub === 'true' && !isCount(subNum)) return refuseCount()
     const by = { 'updateBy.id': context.user.id, 'createBy.id': context.user.id }
     // a wrong `subNum` may be left from before the user chose 否, which hides its field: it counts as 1
-    const params = { mId, remark, pDate, sub, subNum: isCount(subNum) ? subNum : 1, ...by, ...labelParams }
-    if (!(await save(labels, storeQuery(url, params), numbers))) return
+    const params = { mId, remark, pDate, sub, subNum: isCount(subNum) ? subNum : 1, ...by }
+    if (!(await save(labels, params))) return
     void alert('编码绑定', '保存完成')
     back()
   }

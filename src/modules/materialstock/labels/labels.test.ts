@@ -356,9 +356,12 @@ test.each([true, false])('after a lost save of a batch its labels are not bound 
   if (more) await scan(43, ctrl.scan)
   else ctrl.list.data.find(({ mdName }) => mdName === code(41).name)!.state = false
   ctrl.form.pageData.num = more ? '3' : '1'
+  answer(key, binds)
   await start(ctrl.save)
-  await tapSheet('放弃修改，结束填写')
-  expect(context.scanHistory.map(entry => entry.qrCodeName)).toEqual([code(42).name, code(41).name])
+  if (more) await tapSheet('提交其余1项')
+  const bound = more ? [43, 42, 41] : [42, 41]
+  expect(context.scanHistory.map(entry => entry.qrCodeName)).toEqual(bound.map(serial => code(serial).name))
+  expect(askedAll(key).slice(1)).toMatchObject(more ? [{ params: { cId: `${code(43).id},` } }] : [])
 })
 
 test('a scan tells an item from a cargo space, whose items open as they stand', async () => {

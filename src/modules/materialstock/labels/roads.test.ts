@@ -83,6 +83,7 @@ const roads: Road<any>[] = [
     },
     save: ({ save }) => save(),
     record: 'POST /Material/test',
+    untold: 'nobody lists the labels of a row',
   },
   {
     name: 'a label is replaced',

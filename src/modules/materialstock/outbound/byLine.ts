@@ -41,17 +41,10 @@ const forLine = (line: OpenedLine) => ({
   },
   leave: () => backToLines(line),
 })
-/**
- * For the two that issue a scanned item: a lost answer for another item of the line does not count either. But with
- * `takesAll` that item was to be all that the line needs: another one would be too many.
- */
-function forItem(line: OpenedLine, takesAll: boolean) {
+/** For the two that issue a scanned item: a lost answer for another item of the line does not count either. */
+function forItem(line: OpenedLine) {
   const common = forLine(line)
-  return {
-    ...common,
-    about: ({ mcrId }: { mcrId?: string } = {}) => [...common.about(), ...(mcrId ? [mcrId] : [])],
-    isUntouched: takesAll ? async () => 'rows' in (await issuedOf(line, line.pNum)) : undefined,
-  }
+  return { ...common, about: ({ mcrId }: { mcrId?: string } = {}) => [...common.about(), ...(mcrId ? [mcrId] : [])] }
 }
 /** The request that issues something against the line. */
 const issueRequest = (
@@ -107,7 +100,7 @@ export function materialCkCtrl({ item: line }: Opened) {
   void showWanted(state, getWanted(line, {}, whetherShown()))
 
   return outboundScreen(state, {
-    ...forItem(line, Number(line.pNum) === 1),
+    ...forItem(line),
     async tookIt() {
       const needed = await neededNow(line)
       return needed === undefined ? undefined : needed < Number(line.pNum)
@@ -202,7 +195,7 @@ export function subCkCtrl({ item: line }: Opened) {
   void showWanted(state, getWanted(line, { sType: '02' }, here))
 
   return outboundScreen(state, {
-    ...forItem(line, true),
+    ...forItem(line),
     title: '子物资出库',
     scans: '扫描物资',
     keepsScanned: true,

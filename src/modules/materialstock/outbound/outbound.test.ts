@@ -272,7 +272,8 @@ test.each([
     await said()
     await scan(screen, of[1])
     await save(screen)
-    expect(await said()).toMatchObject({ text: '上次提交的物资可能已经出库，请核对已出库数量后再继续。' })
+    await said()
+    expect(await said()).toMatchObject({ text: '该明细已全部出库。' })
     expect(askedAll(key)).toHaveLength(1)
     expect(shownScreen()?.name).toBe('cksqdmx')
   },

@@ -17,7 +17,7 @@ const line = (no: number, materialId: string, pNum: number) => ({
     ckswdParams: { id: 'ly-5' },
   },
 })
-type Way = Pick<Road<OutboundScreen>, 'name' | 'open' | 'record' | 'state' | 'isDone'>
+type Way = Pick<Road<OutboundScreen>, 'name' | 'open' | 'record' | 'state' | 'isDone' | 'untold'>
 const road = (serial: number, entries: object, way: Way): Road<OutboundScreen> => ({
   as: 'tianjing',
   async fill({ state, scan }) {
@@ -52,6 +52,7 @@ const roads: Road<any>[] = [
       state: 'cargoCk',
       open: () => cargoCkCtrl(line(2, 'wz-damper', 2)),
       record: 'POST /MeterialCKrecord/saveCkRecordByCargo',
+      untold: 'who has issued what the line lacks no more',
     },
   ),
   road(
@@ -62,6 +63,7 @@ const roads: Road<any>[] = [
       state: 'subCk',
       open: () => subCkCtrl(line(3, 'wz-bolts', 12)),
       record: 'POST /MeterialCKrecord/saveSubMaterialRk',
+      untold: 'who has taken what a box holds no more',
     },
   ),
   road(
@@ -81,6 +83,7 @@ const roads: Road<any>[] = [
       name: 'bolts leave in a hurry',
       open: () => quickCkCtrl({ item: { type: 1 } }),
       record: 'POST /MeterialCKrecord/saveQuickCkRecord',
+      untold: 'who has taken what a box holds no more',
       isDone: isListed,
     },
   ),

@@ -212,6 +212,7 @@ export function approvalCtrl(params: ApprovalParams) {
   let signUrl = ''
   const save = kept.saving({
     wait: signingWait,
+    means: () => ({ decision: decisions.find(({ value }) => value === form.saveType)?.label }),
     // a requisition may have been withdrawn, changed and submitted again, without a new step for `lookUp` to see
     prepare: async () => !isRequisition || showsTheSame(() => wish, loadRequisition),
     send: () => storeSigned(kinds[type].save, { ...decision(), signUrl }),

@@ -247,9 +247,9 @@ test('a location whose save got no answer is not sent again after the phone has 
   answer(key, store)
   await settled()
   endClient()
-  await (await open(place)).ctrl.save()
+  await open(place)
+  expect(toasts()).toContain('上次提交的记录已保存成功')
   expect(askedAll(key)).toHaveLength(1)
-  expect(toasts()).toContain('保存成功！')
 })
 
 test('a new location needs a code, a shelf, a name and a position; both screens close when it is made', async () => {

@@ -59,6 +59,7 @@ const insurance: Road<ReturnType<typeof materialInsuranceCtrl>> = {
   },
   save: ({ save }) => save(),
   record: 'POST /uavMaterialApp/saveInsurance',
+  untold: 'insurances are listed only for a device under repair',
 }
 
 walkRoads([binding, location, newLocation, insurance])

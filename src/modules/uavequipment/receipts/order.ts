@@ -81,6 +81,7 @@ export function orderCtrl({ view, ckId, signed }: OrderParams) {
   }
   const passOn = saving({
     wait: storingWait,
+    means: ({ name = '' }) => ({ decision: `流转给${name}` }),
     async prepare() {
       // an earlier try may have arrived before this screen was opened: a colleague has the devices by now
       const gone = await unlessLost(passedOn(id()))

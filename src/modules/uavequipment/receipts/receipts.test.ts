@@ -14,7 +14,6 @@ import {
   signIn,
   silence,
   tapQuestion,
-  tapSheet,
   toasts,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
@@ -129,7 +128,7 @@ test('who passes an order to another after a lost answer reads who has it', asyn
   await tapQuestion('确定') // 网络错误！
   answer(passOn, passes)
   await passTo('u-xuming')
-  await tapSheet('放弃修改，结束填写')
+  expect(question()?.text).toBe('您上次提交的“流转给李伟”已生效，刚才的“流转给徐明”没有提交。')
   expect(askedAll(passOn)).toHaveLength(1)
   expect(toasts().at(-1)).toBe('保存成功！接收人：李伟')
 })

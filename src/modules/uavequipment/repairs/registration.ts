@@ -49,9 +49,11 @@ interface Rules {
   needsCosts?: () => boolean
   /** Brings the device. Without it the device is scanned. */
   load?: () => Promise<Device | undefined>
+  /** The name under which the form is kept, where it is about one device. */
+  name?: string
 }
 /** The form in which the keeper writes down how a device was repaired. */
-function registration({ list, isInsured, needsCosts, load }: Rules) {
+function registration({ list, isInsured, needsCosts, load, name }: Rules) {
   const device = shallowRef<Device>()
   const form = reactive(blank())
   const base = attachmentBase()
@@ -88,7 +90,7 @@ function registration({ list, isInsured, needsCosts, load }: Rules) {
       if (repaired) take(repaired)
       return !!repaired
     })
-  const kept = keepEntered({ device, form }, { state })
+  const kept = keepEntered({ device, form }, { state, name })
   timesGoOn(() => form, ['wxDate'])
   const how: Parameters<typeof storing<RepairRecord>>[0] = {
     // a request without an answer counts for its own device only
@@ -141,6 +143,7 @@ export function djRepairCtrl({ repairId, materialId, record }: DjRepairParams) {
     fields: common,
     ...screen
   } = registration({
+    name: `djRepair ${repairId} ${materialId}`,
     list: 'wxRecordsPage',
     isInsured: ({ repairMode }) => repairMode === insured,
     needsCosts,

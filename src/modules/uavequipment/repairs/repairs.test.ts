@@ -515,7 +515,6 @@ test('a registration that was corrected after a lost answer is stored with the c
   enterInto(ctrl.form, { repairCost: '350' })
   void ctrl.saveDj()
   await settled()
-  await tapSheet('是：FX-200 四旋翼 SN2600032 已修复')
   expect(askedAll(registered).map(({ json }) => json.repairCost)).toEqual(['300', '350'])
   expect(toasts()).toContain('保存成功！')
 })

@@ -7,7 +7,7 @@ import { latestOf, rowsOf } from '../common/service'
 import type { StoreInRecord, StoreInRow } from './assumed'
 
 /** Times are compared by the minute, however the service writes them, and whether or not it keeps the seconds. */
-const minuteOf = (time?: string) => readDate(time)?.setSeconds(0, 0) ?? 0
+export const minuteOf = (time?: string) => readDate(time)?.setSeconds(0, 0) ?? 0
 
 /**
  * Those of the devices that were stored in after the keeper had scanned them: by his own save whose answer got lost, or by

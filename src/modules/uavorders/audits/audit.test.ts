@@ -172,7 +172,7 @@ test.each<[AuditParams['kind'], Paper, string]>([
   ['cityOrder', { id: 'order-1', status: '01' }, 'POST /mouthPlanReview/tjUavPlanWorkTicketReview'],
 ])('%s: a decision whose answer got lost does not decide the next step too', async (kind, item, key) => {
   const { decide } = await open(kind, item)
-  const choice = kind === 'order' ? '1' : '03'
+  const choice = kind === 'order' ? '1' : '01'
   const server = (kind === 'order' ? client.cloudAnswers : client.answers)[key]
   answer(key, (...call) => (server(...call), silence()))
   await decide(choice).catch(() => {})
@@ -180,7 +180,7 @@ test.each<[AuditParams['kind'], Paper, string]>([
   void decide(choice)
   await settled()
   // the servers do not say whose it was
-  expect(question()?.text).toBe('该记录已进入下一步，请核对是否为您提交的结果。')
+  expect(question()?.text).toBe('该记录已进入下一步，请核对是否为您提交的“通过”。')
   await tapQuestion('确定')
   expect(askedAll(key)).toHaveLength(1)
   expect(toasts()).not.toContain('审核成功')

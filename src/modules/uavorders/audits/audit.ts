@@ -81,6 +81,7 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
   const shown = () => [paperFacts(detail.value), paperTexts(detail.value), detail.value.xsglPlanDayConfirm]
   const decide = kept.saving({
     wait: '提交中...',
+    means: () => ({ decision: choices.value.find(({ value }) => value === choice())?.label }),
     async send() {
       const answer = await audit.send({
         ...form,

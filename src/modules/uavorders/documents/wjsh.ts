@@ -117,6 +117,7 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
   const leave = () => returnTo('dshwjlistDangerRecord')
   const decide = kept.saving({
     wait: '提交中...',
+    means: () => ({ decision: form.resultName }),
     async send() {
       const { result, appssrid, appssrname, teamMember, acceptanceDate } = form
       const next = goesOn() && { appssrid, appssrname }

@@ -35,6 +35,15 @@ async function openForm(item?: SheetRow) {
   await settled()
   return { ...ctrl, leave }
 }
+/** The sheet in doubt is not looked up as its form opens. */
+async function openWithoutSignal() {
+  const list = 'POST /uav/recordSheetList'
+  const works = client.answers[list]
+  answer(list, silence)
+  const form = await openForm()
+  answer(list, works)
+  return form
+}
 const jobCodeOf = (node: string) => tickets(client.world).find(({ id }) => id === `ticket-3-${node}`)!.jobCode!
 async function openChoice(sheet: Sheet, jobCode: string) {
   const { ctrl } = openScreen(() => towerChoice({ sheet, jobCode }))
@@ -193,8 +202,8 @@ test.each([
   first.leave()
   const [{ recordCode }] = recordSheets(client.world)
 
-  // he sees it in the list, and begins the next
-  const { draft, sumbit } = await openForm()
+  // without signal he begins the next
+  const { draft, sumbit } = await openWithoutSignal()
   draft.entered.flights = '3'
   await tapThrough(sumbit, choice)
   if (numbers > 1) await sumbit()
@@ -288,7 +297,7 @@ test('the sheet written over one of Monday that got no answer is one of today', 
   first.leave()
 
   vi.setSystemTime(new Date('2026-12-24T09:00'))
-  const next = await openForm()
+  const next = await openWithoutSignal()
   next.draft.entered.flights = '3'
   await tapThrough(next.sumbit, '现在填写的是另一条记录单')
   next.leave()

@@ -187,6 +187,7 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
   }
   const send = kept.saving({
     wait: '提交中...',
+    means: approved => ({ decision: approved ? (node.value.approve ?? '同意') : '驳回' }),
     async send(approved: boolean) {
       const answer = await post(kind.audit, decision(approved))
       if (!ok(answer, '0')) toast(`审核失败！${refusalText(answer)}`)

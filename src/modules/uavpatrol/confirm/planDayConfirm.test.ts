@@ -23,7 +23,7 @@ import {
   tapThrough,
   toasts,
 } from '../../../../test/client'
-import type { PlanList } from '../plans/planList'
+import { type PlanList, planListCtrl } from '../plans/planList'
 import { planDayConfirmCtrl } from './planDayConfirm'
 import { loadDevice } from './requests'
 import { sentSize } from './sending'
@@ -334,6 +334,19 @@ test.each<[PlanList, string]>([
     expect(shownScreen()).toMatchObject({ name: list, params: { item: type } })
   },
 )
+
+test('the photos of a confirmation that has arrived unanswered leave the phone when its plan is listed', async () => {
+  const { id, planType: item } = dayPlan(client.world, 'dp-8')!
+  const form = await filled('flightPlan', id, 'chenfei', item)
+  const real = client.answers[cityUrl]
+  answer(cityUrl, (...call) => (real(...call), silence()))
+  await form.save().catch(() => {})
+  form.leave()
+  expect(client.files.size).toBe(3)
+  openScreen(() => planListCtrl({ list: 'flightPlan', item }))
+  await settled()
+  expect(client.files.size).toBe(0)
+})
 
 test('a plan that a colleague has confirmed meanwhile is not confirmed once more', async () => {
   const plan = dayPlan(client.world, 'dp-8')!

@@ -14,7 +14,7 @@ import { onPhone } from '@/kit/photos/destinations'
 import { photoList, type PhotoListOf } from '@/kit/photos/photoList'
 import { deleteFileByPath } from '@/plugins/files'
 import { type PlanList, statusNow } from '../plans/planList'
-import { planStatus } from '../requests'
+import { confirmDraft, planStatus } from '../requests'
 import { photosFirst, photosInside, type Send, type Uploaded } from './sending'
 import { airspace, blankSite, effect, flyDevice, otherProblems, type Site, skyFields } from './siteFields'
 
@@ -56,7 +56,7 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
   const { placed, send } = editions[list]
   const fields = editions[list].fields(plan)
   const draft = recordDraft({
-    name: `planDayConfirm_${plan.id}`,
+    name: confirmDraft(plan),
     fresh: () => ({
       site: blankSite(),
       uploaded: { confirmId: '', files: [] } as Uploaded,

@@ -147,6 +147,8 @@ export function provinceFixPlanDayRecordAddCtrl({ item: plan }: { item: FlightPl
         const records = await allPages<WingRecord>(pageNo => recordsPage(plan, pageNo, { mustList: true }))
         return resembling(records, sent, 'towerSection', 'intimeStr')
       },
+      // from one section a plan's drone takes off only once in a second
+      isOwn: (record, sent) => record.intimeStr === sent.intimeStr,
       shows: ({ towerSection, intimeStr }) =>
         [towerSection, intimeStr && `${spokenTime(intimeStr)}起飞`].filter(Boolean).join(' '),
     }),

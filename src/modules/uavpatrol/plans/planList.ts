@@ -5,12 +5,13 @@ import type { Params, Request } from '@/core/http'
 import { goto, type StateTaking } from '@/core/screens'
 import { tourCategory } from '@/domain/flight/assumed'
 import { type FlightPlan, type OfPlan, planLook, planTypeName } from '@/domain/flight/dayPlan'
-import { hasDraft } from '@/kit/draft/recordDraft'
+import { dropDraft, hasDraft, readDraft } from '@/kit/draft/keptDraft'
 import { listFilter } from '@/kit/filter/listFilter'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Action, Actions, RowLook } from '@/kit/list/listTable'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
-import { planStatus, wingDraft } from '../requests'
+import { deleteFileByPath } from '@/plugins/files'
+import { confirmDraft, planStatus, wingDraft } from '../requests'
 import { airspaceEnd, callPhone, offlineInCity, offlineInProvince, routeExport } from './planActions'
 
 declare module '@/core/context' {
@@ -136,6 +137,16 @@ export async function statusNow(list: PlanList, { item, type }: OfPlan, pageNo =
   return page.more ? statusNow(list, { item, type }, pageNo + 1) : undefined
 }
 
+/** A confirmed plan does not open its form any more: what a lost answer has left there goes, with its photos. */
+function dropConfirmed(plans: readonly FlightPlan[]) {
+  for (const plan of plans.filter(({ status }) => String(status) === planStatus.confirmed)) {
+    const draft = readDraft(confirmDraft(plan))
+    if (!draft) continue
+    for (const { file } of draft.photos) void deleteFileByPath(file)
+    void dropDraft(confirmDraft(plan))
+  }
+}
+
 const normal = '2'
 const special = '3'
 /** A pilot's day plans of one type, `normal` or `special`. `item` is the type that the list opens with. */
@@ -194,8 +205,11 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
     ),
     // the first tab, with what is still to be flown, has no filter
     filtered: tab => tab !== '0',
-    pages: ({ pageNo, tab, conditions }) =>
-      plansPage(list, { planType: type.value, taskstatus: tab }, pageNo, conditions),
+    async pages({ pageNo, tab, conditions }) {
+      const page = await plansPage(list, { planType: type.value, taskstatus: tab }, pageNo, conditions)
+      if ('rows' in page) dropConfirmed(page.rows)
+      return page
+    },
     empty: '暂无计划',
     row: plan => ({
       ...planLook(plan),

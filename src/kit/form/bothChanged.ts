@@ -51,7 +51,7 @@ async function settleValues(conflicts: readonly Conflict[], entries: Entry[]) {
     const items = await itemsOf(field).catch(() => undefined)
     const together = entries.filter(({ at }) => at === entry.at).map(({ path, value }) => [path.at(-1), value])
     const shown = (record: object) => `${shownText(field, record as Conflict['now'], items) || '空'}${field.unit ?? ''}`
-    return `${field.label}：${shown(now)}（您填写的是${shown(Object.fromEntries(together))}）`
+    return `${field.label}：${shown(now)}（您填写：${shown(Object.fromEntries(together))}）`
   }
   const lines = await Promise.all(conflicts.map(line))
   const chosen = await choose(`同事已修改：\n${lines.join('\n')}`, decided, '返回填写')

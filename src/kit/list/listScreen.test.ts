@@ -231,3 +231,12 @@ test.each<[string, (pageNo: number) => Brought<Deletable>, string]>([
   expect(question()?.text).toBe(becomes === 'asked' ? '该记录刚有变化，请核对后再操作。' : undefined)
   expect(deleted).toHaveBeenCalledTimes(becomes === 'deleted' ? 1 : 0)
 })
+
+test('before a decision only the page is read again on which the rows stand, however many are shown', async () => {
+  const deleted = vi.fn()
+  const { ctrl, pages } = await opened({ actions: row => [{ label: '删除', look: 'danger', run: () => deleted(row) }] })
+  for (const _ of [2, 3]) await ctrl.list.loadMore()
+  pages.mockClear()
+  await tapButton(ctrl.actions(ctrl.rows[3]), '删除')
+  expect([deleted.mock.calls, pages.mock.calls.map(([{ pageNo }]) => pageNo)]).toEqual([[['2b']], [2]])
+})

@@ -169,7 +169,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       return !changed.length
     }
     isComparing = true
-    const asked = loading(() => unlessLost(list.stillHolds(areFound))).finally(() => (isComparing = false))
+    const asked = loading(() => unlessLost(list.stillHolds(rows, areFound))).finally(() => (isComparing = false))
     if ((await asked) ?? true) return true
     if (rowTicks) rowTicks.keys = rowTicks.keys.filter(key => !changed.some(row => table.ticks!.key(row) === key))
     const ofSeveral = `所选${rows.length}条中有${changed.length}条刚有变化，已取消勾选，请核对后再操作。`

@@ -45,10 +45,11 @@ export interface PagedListOf<R> {
   renew(): Promise<void>
   retry(): Promise<void>
   /**
-   * Reads the pages again, until the rows that have come hold what is looked for: the list then stays as it is. Only where
-   * they never do, it shows them, and this returns false. Where they cannot be had, nothing speaks against it.
+   * Reads the pages again, first those of these `rows`, until what has come holds what is looked for: the list then stays
+   * as it is. Only where it never does, the list shows it, and this returns false. Where the pages cannot be had, nothing
+   * speaks against it.
    */
-  stillHolds(found: (rows: R[]) => boolean): Promise<boolean>
+  stillHolds(rows: readonly R[], found: (now: R[]) => boolean): Promise<boolean>
   /** Takes rows out that the user has dealt with, without asking the server again. */
   remove(gone: (row: R) => boolean): void
 }
@@ -62,6 +63,8 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
   let run = 0
   /** How many pages the shown rows came in. */
   let shownPages = 0
+  /** How many rows the first page has brought: the others but the last have as many. */
+  let pageLength = 1
   /** How many pages in a row have brought nothing new. After two the list ends: a server may send one page for ever. */
   let idlePages = 0
   /**
@@ -92,13 +95,16 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
     },
     renew: () => restarting ?? fetchPages(1, Math.max(1, shownPages)),
     retry: () => askAgain(),
-    async stillHolds(found: (rows: R[]) => boolean) {
+    async stillHolds(rows: readonly R[], found: (now: R[]) => boolean) {
       const pages: Page<R>[] = []
+      const likely = rows.map(row => Math.floor(Math.max(0, list.rows.indexOf(row)) / pageLength) + 1)
       // new rows may have pushed it on to the next page
-      for (let pageNo = 1; pageNo <= shownPages + 1 && pages.at(-1)?.more !== false; pageNo++) {
+      const all = Array.from({ length: shownPages + 1 }, (_, at) => at + 1)
+      for (const pageNo of new Set([...likely, ...all])) {
+        if (pages[pageNo - 2]?.more === false) break
         const page = asPage(await load(pageNo))
         if ('refused' in page && page.refused) return true
-        pages.push('refused' in page ? { rows: [], more: false } : page)
+        pages[pageNo - 1] = 'refused' in page ? { rows: [], more: false } : page
         if (found(pages.flatMap(({ rows }) => rows))) return true
       }
       Object.assign(list, { loading: false, failed: false })
@@ -145,6 +151,7 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
     list.loaded = true
     shownPages = first - 1 + pages.length
     if (first > 1) return
+    pageLength = pages[0].rows.length || 1
     haveMovedUp = false
     options.renewed?.(list.rows)
   }

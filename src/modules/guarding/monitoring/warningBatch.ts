@@ -23,6 +23,7 @@ interface Batch<R> {
 
 /** The ticks of a list whose rows are confirmed, dismissed or shared several at a time. */
 export function warningBatch<R extends Handled>({ word, say, share, handled, screen }: Batch<R>): ListTicks<R> {
+  const title = `${word}处理`
   /** `clFlag`: 1 confirms, 2 ignores, -1 finds them false. */
   async function plClSubmit(chosen: R[], decision: { clFlag: number; scgd?: number }) {
     const listState = currentScreen()
@@ -40,6 +41,7 @@ export function warningBatch<R extends Handled>({ word, say, share, handled, scr
     if (done && currentScreen() === listState) switchToNamed(listState)
   }
   async function shareImg(chosen: R[]) {
+    if (!(await confirm(title, '您确定确认需要分享这些图片吗？'))) return
     const pictures = screen()
       .list.rows.filter(row => chosen.some(({ id }) => id === row.id))
       .flatMap(({ picFilePath }) => picFilePath || [])
@@ -47,7 +49,6 @@ export function warningBatch<R extends Handled>({ word, say, share, handled, scr
     await share(pictures)
     screen().ticks?.clear()
   }
-  const title = `${word}处理`
   const decides = (label: string, text: string, chosen: R[], decision: Parameters<typeof plClSubmit>[1]): Action => ({
     label,
     async confirm() {
@@ -61,7 +62,7 @@ export function warningBatch<R extends Handled>({ word, say, share, handled, scr
     order: 'tap',
     none: () => say(`请选择${word}！`),
     actions: chosen => [
-      { label: '分享', confirm: [title, '您确定确认需要分享这些图片吗？'], run: () => shareImg(chosen) },
+      { label: '分享', run: () => shareImg(chosen) },
       decides('忽略', `您确定忽略此${word}吗？`, chosen, { clFlag: 2 }),
       decides('误报', `您确定这些${word}误报吗？`, chosen, { clFlag: -1 }),
       { ...decides('确认', `您确定确认这些${word}吗？`, chosen, { clFlag: 1, scgd: 1 }), look: 'main' },

@@ -88,7 +88,8 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
   const save = kept.saving({
     lookUp: repeatable,
     async send() {
-      if (!(await renew(tower, { load, fields }))) return void notice('保存失败！')
+      const loadAgain = async () => (await load()) ?? void notice('保存失败！')
+      if (!(await renew(tower, { load: loadAgain, fields }))) return false
       const request = editRequest('saveTowerModify', paramsOf(id, tower))
       return store({ ...request, success: '1', refused: '保存失败！' }, text => notice(text))
     },

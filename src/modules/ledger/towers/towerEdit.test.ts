@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { enterInto } from '@/kit/form/entries'
+import { enter } from '@/kit/form/fields'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { back, goto } from '@/core/screens'
@@ -64,6 +65,19 @@ async function openTower(id = 'l-qd-003') {
   await settled()
   return ctrl
 }
+
+test('who goes back to his form when he reads what a colleague has entered is told of no failure', async () => {
+  const ctrl = await openTower()
+  const height = ctrl.sections.flatMap(({ fields }) => fields).find(({ key }) => key === 'nominalHeight')!
+  enter(height, ctrl.tower, '32')
+  Object.assign(client.world.tower('l-qd-003')!, { nominalHeight: '35' })
+  void ctrl.saveModify()
+  await settled()
+  expect(feedback.sheets[0].title).toContain('（您填写：32')
+  feedback.sheets[0].choose(undefined)
+  await settled()
+  expect([notices(), asked('POST /appTowerModify/saveTowerModify')]).toEqual([[], undefined])
+})
 
 test('a corrected tower goes back with all its fields, names encoded once more', async () => {
   const ctrl = await openTower()

@@ -44,6 +44,7 @@ export function AqjdRecordAddCtrl({ item }: BriefingParams) {
       ...textsIn([...divisionFields, ...toldFields], form as BriefingForm),
       ...checkList().flatMap(({ id, content }) => textsIn(checkFields(''), form.answers?.[id] ?? noAnswer, content)),
     ],
+    fields: (): readonly Field<BriefingForm>[] => [...cardFields(), ...toldFields],
   })
   const record = shallowRef<Briefing>(opened)
   const sheet = shallowRef<Sheet>()

@@ -5,6 +5,7 @@ import { back } from '@/core/screens'
 import { changedSigned, mayChangeSigned } from '@/domain/approvals/underSignature'
 import { type LookUp, repeatable } from '@/kit/draft/lookUps'
 import { hasDraft, recordDraft } from '@/kit/draft/recordDraft'
+import type { Fields } from '@/kit/form/again'
 import { renew } from '@/kit/form/renew'
 import { renewsAsShown } from '@/kit/form/seenFirst'
 import { orNothing } from '@/kit/load/orNothing'
@@ -33,6 +34,8 @@ interface CardDraft<F> {
    * more may be added, but nothing changes without a word.
    */
   texts: (card: Partial<F>) => string[]
+  /** Where two people have filled the same of these, the later one says at his save which holds. */
+  fields: Fields
   photos?: () => PhotoListOf
   /** See `recordDraft`. */
   notForNext?: readonly (keyof F & string)[]
@@ -61,11 +64,8 @@ export function cardDraft<F extends { id: string; rwdId: string }>(options: Card
    * Reads a stored card again, because colleagues fill and sign it too, and puts the user's entries over it. False when
    * that failed, which the user has been told.
    */
-  async function refresh() {
-    if (!storedId()) return true
-    // no field of a card looks anything up
-    return renew(draft.form as F, { load, fields: () => [] })
-  }
+  const refreshWith = async (fields: Fields) => !storedId() || renew(draft.form as F, { load, fields })
+  const refresh = () => refreshWith(() => [])
 
   function changedUnderSignature() {
     const names = storedId() ? signatures().join('、') : ''
@@ -91,7 +91,7 @@ export function cardDraft<F extends { id: string; rwdId: string }>(options: Card
   const saveOnce = draft.saving({
     name: options.name,
     already,
-    prepare: () => mayChangeSigned(refresh, changedUnderSignature),
+    prepare: () => mayChangeSigned(() => refreshWith(options.fields), changedUnderSignature),
     async send() {
       triesHere++
       const answer = await options.send({ ...body(), uuid: draft.id })

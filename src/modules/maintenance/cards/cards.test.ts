@@ -4,6 +4,7 @@ import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { goto, lifeKey, newLife, resumes, stack } from '@/core/screens'
 import { entriesOf, enterInto } from '@/kit/form/entries'
+import { enter } from '@/kit/form/fields'
 import { signing } from '@/kit/signature/signing'
 import { no, Reply, yes } from '../../../../demo/answers'
 import { briefings, controlCards, lineCards } from '../../../../demo/maintenance/sheetCards'
@@ -20,6 +21,7 @@ import {
   signIn,
   silence,
   tapQuestion,
+  tapSheet,
   tapThrough,
   toasts,
 } from '../../../../test/client'
@@ -30,7 +32,7 @@ import { drawing } from '../../../../test/signature'
 import { JxglCtrl, type JxglParams } from '../requests/jxgl'
 import { briefingSigns } from '../requests/signRequest'
 import { AqjdRecordAddCtrl } from './aqjdRecordAdd'
-import type { BriefingForm } from './briefingForm'
+import { type BriefingForm, toldFields } from './briefingForm'
 import { XlsbkAddCtrl } from './xlsbkAdd'
 import xlsbkAdd from './xlsbkAdd.vue'
 import { ZykzkCtrl } from './zykzk'
@@ -211,6 +213,15 @@ describe('a control card', () => {
     answer('POST /jxWorkTask/getZykzkDanger', () => no('查询失败'))
     await ctrl.submitFuc('01')
     expect(stored().audit).toEqual({ subType: '01', remarks: '同意' })
+  })
+
+  it('is not sent back over the signature that it has got meanwhile', async () => {
+    stored().reviewerSignPath = undefined
+    const ctrl = await card('wujun')
+    ctrl.form.remarks = '措施不全'
+    stored().reviewerSignPath = 'review.png'
+    await ctrl.submitFuc('02')
+    expect([question()?.text, stored().audit]).toEqual(['该记录刚被修改，请核对后重新提交', undefined])
   })
 
   it('is not audited twice when the answer got lost', async () => {
@@ -778,6 +789,19 @@ describe('a briefing', () => {
     Object.assign(briefings(client.world)[0], { jsjdrSignPath: 'a.png', fzrSignPath: undefined })
     const ctrl = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: { id: 'aqjd-rwd-work' } }))
     expect([jdr, jsjdr, fzr].map(ctrl.isFinal)).toEqual([true, false, false])
+  })
+
+  it('asks which answer holds where a colleague has given another meanwhile', async () => {
+    const [stored] = briefings(client.world)
+    Object.assign(stored, { safeFlag: '', jdrSignPath: '' })
+    const ctrl = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: { id: 'aqjd-rwd-work' } }))
+    enter(toldFields[0], ctrl.draft.form as BriefingForm, '02')
+    Object.assign(stored, { safeFlag: '01' })
+    void ctrl.save('2')
+    await settled()
+    expect(feedback.sheets.at(-1)?.title).toBe('同事已修改：\n安全措施已交底：是（您填写：否）')
+    await tapSheet('采用同事的')
+    expect(sent(save)).toMatchObject({ safeFlag: '01' })
   })
 
   it('keeps what a colleague has answered while the user was asked about a signature', async () => {

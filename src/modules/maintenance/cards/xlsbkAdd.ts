@@ -92,6 +92,7 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
       ),
       ...asList(form.kinds),
     ],
+    fields: () => fields,
     photos: picturesOf,
     notForNext: ['idFlag', 'date', ...slots],
   })

@@ -149,7 +149,8 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
   /** Whoever passes or signs the card has read it: what colleagues have changed since is shown to him first. */
   function isAsSeen() {
     return renewsAsShown(
-      () => [textsNow(), workLeader()],
+      // what others have decided and signed stands in the card itself
+      () => [textsNow(), data.value.workJobControlCard],
       async () => {
         if (!(await refreshRows())) return false
         // the danger points do not go out with it: where the server does not give them, those on the screen count

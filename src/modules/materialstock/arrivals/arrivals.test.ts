@@ -195,14 +195,17 @@ test('a head does not sign for numbers that the inspector has corrected since', 
   expect(shownScreen()?.name).toBe('dhysSign')
 })
 
-test('a head does not sign for numbers that were corrected and signed anew while he had the pad', async () => {
+test.each([
+  ['for numbers that were corrected and signed anew', { aNum: 2, signPath: '/2.png' }],
+  ['over another head who has signed', { pFlag: '11', signPath1: '/head.png' }],
+])('a head does not sign %s while he had the pad', async (_, change) => {
   signIn('sunhao')
   const [record] = arrivals(client.world)
   Object.assign(record, { pFlag: '02', signPath: '/1.png' })
   const info = await opened(() => dhysInfoCtrl({ item: 'dhys-1' }))
   await info.leader1Sign()
   const { signing } = dhysSignCtrl({ item: shownScreen()!.params.item })
-  Object.assign(record, { aNum: 2, signPath: '/2.png' })
+  Object.assign(record, change)
   void signing.store!(png)
   await settled()
   expect(question()?.text).toContain('该记录刚被修改')

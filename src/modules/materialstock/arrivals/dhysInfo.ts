@@ -4,7 +4,7 @@ import { http } from '@/core/http'
 import { gotoDetail, whenOutdated } from '@/core/screens'
 import { showsTheSame } from '@/kit/form/seenFirst'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { type Arrival, infoDhys, inspected, isDepartmentHead, isMine, post, stateOf } from './requests'
+import { type Arrival, infoDhys, inspected, isDepartmentHead, isMine, post, signedAs, stateOf } from './requests'
 
 export interface ArrivalParams {
   item: string
@@ -27,7 +27,7 @@ export function dhysInfoCtrl({ item: id, messageId }: ArrivalParams) {
     if (!state.ready) return
     if (!maySign) return alert('提示!', `请联系${signerName}签名!`)
     // the inspector may have corrected it since: nobody signs numbers that he has not read
-    if (await loading(() => showsTheSame(() => inspected(record.value), load)))
+    if (await loading(() => showsTheSame(() => signedAs(record.value), load)))
       gotoDetail('dhysSign', { id, pFlag, read: record.value })
   }
   return {

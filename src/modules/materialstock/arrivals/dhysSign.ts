@@ -8,7 +8,7 @@ import { saving } from '@/kit/draft/saving'
 import { showsTheSame } from '@/kit/form/seenFirst'
 import { unlessLost } from '@/kit/load/unlessLost'
 import type { Signing } from '@/kit/signature/signing'
-import { type Arrival, infoDhys, inspected, isDepartmentHead, isMine } from './requests'
+import { type Arrival, infoDhys, isDepartmentHead, isMine, signedAs } from './requests'
 
 /** "02" is the inspector, "03" the department head. `pFlag` is the record's state while it waits for him. */
 const signers = {
@@ -44,15 +44,15 @@ export function dhysSignCtrl({ item }: ArrivalSignParams) {
   let signer: Signer | undefined
   /**
    * While the pad was open the inspector may have corrected the record, and signed it anew: it then waits for the head
-   * as before, with other numbers. He goes back to read them. Where the server does not give the record, he signs what he
-   * has read.
+   * as before, with other numbers. Or another head has signed. He goes back to read that. Where the server does not give
+   * the record, he signs what he has read.
    */
   async function isAsRead() {
     const read = isPushed ? undefined : item.read
     if (!read) return true
     let now: Arrival | undefined
     const isSame = await showsTheSame(
-      () => inspected(now ?? read),
+      () => signedAs(now ?? read),
       async () => void (now = await unlessLost(infoDhys(id))),
     )
     if (!isSame) leave()

@@ -97,7 +97,7 @@ export async function infoDhys(id: string) {
   const answer = await http<Arrival | string | undefined>(post('/Material/infoDhys', { id }))
   return typeof answer.t === 'string' || refusedInWords(answer) ? undefined : answer.t
 }
-/** What the inspector and the department head sign. */
+/** What the inspector and the department head read. */
 export const inspected = (arrival: Arrival) =>
   [
     ['物资名称', arrival.materialInfo?.materialName],
@@ -113,6 +113,8 @@ export const inspected = (arrival: Arrival) =>
     ['检验时间', arrival.otime && getNowFormatDate(arrival.otime)],
     ['检验员', arrival.operater?.name],
   ] as const
+/** What nobody signs unseen: with it, whether a head has signed already, as there may be several. */
+export const signedAs = (arrival: Arrival) => [inspected(arrival), arrival.signPath1]
 export const isMine = ({ operater }: Arrival) => operater?.id === context.user.id
 export const isDepartmentHead = () => context.user.roleEname === 'wzbmzg'
 

@@ -54,10 +54,9 @@ function correction(
   )
   /** Right before a save: takes over what colleagues have stored since. False when the case must not be sent. */
   async function renewed() {
-    const loadForm = async () => (await load())?.form
+    const loadForm = async () => (await load())?.form ?? void notice('保存失败，请重试!')
     const isRenewed = await renew(form, { load: loadForm, fields: () => fields })
     if (isRenewed) nameCodes(form)
-    else void notice('保存失败，请重试!')
     return isRenewed
   }
   const params = () => ({ id, ...sentFields(fields, form) })

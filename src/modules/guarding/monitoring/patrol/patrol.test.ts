@@ -14,6 +14,7 @@ import {
 } from '../../../../../test/client'
 import { http } from '@/core/http'
 import { feedback } from '@/core/feedback'
+import { goto } from '@/core/screens'
 import { Reply } from '../../../../../demo/answers'
 import { tapButton } from '../../../../../test/lists'
 import { fill, shownText } from '@/kit/form/fields'
@@ -128,6 +129,18 @@ test('a device whose report got no answer is not reported a second time', async 
   expect(question()?.text).toBe('设备未上传图片，上报成功！')
   expect(screen.rows.includes(row)).toBe(false)
   expect(askedAll(report)).toHaveLength(1)
+})
+
+test('a device that has left the list moves the others up, and does not keep the user from deciding on them', async () => {
+  goto('transPictureInfoIndex')
+  const { screen } = await open()
+  await tapButton(screen.actions(screen.rows[0]), '上报无图片')
+  await tapQuestion('确定')
+  await tapQuestion('确定')
+  screen.ticks!.tap(screen.rows[0])
+  await tapButton(screen.tickActions(), '误报')
+  await tapQuestion('确定')
+  expect(askedAll('POST /trans/plcl')).toHaveLength(1)
 })
 
 test('who decides on a warning that a colleague has confirmed reads that first', async () => {

@@ -124,6 +124,8 @@ export function transPictureInfoIndexCtrl() {
       lines: [[row.name, row.equipUserName].filter(Boolean).join(' · ')],
     }),
     open: openPictures,
+    // its number goes down when a device above it has been dealt with
+    standing: ({ index: _, ...device }) => device,
     actions: (row, tab) => [
       tab === todo && {
         label: '上报无图片',

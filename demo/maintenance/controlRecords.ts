@@ -88,8 +88,9 @@ const save =
     if (!sheet || (kind === 'lightning' && sheet.groupLeder !== user?.id)) return no('只有小组负责人可以保存')
     if (kinds[kind].required.some(member => !json[member])) return no('保存失败，信息不完整')
     const members = Object.entries(json).map(([name, value]) => [name.replace(/DateStr$/, 'Date'), value])
-    const record: ControlRecord = { ...Object.fromEntries(members), id: json.id || world.newId() }
-    const earlier = storedAs(world, record.id)
+    const earlier = storedAs(world, json.id)
+    const made = kind !== 'lightning' && { createDate: earlier?.record.createDate ?? Date.now() }
+    const record: ControlRecord = { ...Object.fromEntries(members), ...made, id: json.id || world.newId() }
     if (!earlier) controlRecords(world).push({ kind, record, signs: [] })
     else if (!signed(earlier, '01').length) earlier.record = record
     return yes({ id: record.id })

@@ -264,9 +264,10 @@ test.each([
 
   vi.setSystemTime(new Date(2026, 11, 22, 8))
   answer(key, cloud)
-  await save((await open<ReturnType<typeof form>>(form)).ctrl)
+  const next = (await open<ReturnType<typeof form>>(form)).ctrl
+  await vi.waitFor(() => expect(toasts().at(-1)).toMatch(/^上次提交的.*卡已保存成功$/))
+  expect(next.card).not.toHaveProperty('groupTaskId', 'sheet-1')
   expect(askedAll(key)).toHaveLength(1)
-  expect(toasts().at(-1)).toBe('保存成功!')
 })
 
 test('a new supervision card that the app has ended under is still that of its visit', async () => {

@@ -230,9 +230,12 @@ describe('a control card', () => {
     ctrl.form.remarks = '措施不全'
     answer(key, silence)
     await ctrl.submitFuc('01').catch(() => {})
-    await tapThrough(() => ctrl.submitFuc('02'), '已经成功')
+    const decided = tapThrough(() => ctrl.submitFuc('02'), '已经成功')
+    await vi.waitFor(() => expect(question()?.text).toBe('您上次提交的“通过”已生效，刚才的“驳回”没有提交。'))
+    await tapQuestion('确定')
+    void decided
     expect(askedAll(key)).toHaveLength(1)
-    expect(toasts().at(-1)).toBe('通过')
+    expect(toasts()).not.toContain('已驳回')
   })
 
   it.each([

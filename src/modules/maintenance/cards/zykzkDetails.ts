@@ -218,9 +218,7 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
       const params = { id, rwdId, subType, remarks: form.remarks, currentUserId: userId }
       return store({ method: 'post', url: '/jxWorkTask/checkSave', params, timeout: 5000 }, sayBelow)
     },
-    // the user is told what has arrived: after a lost answer that may be another decision than the one he taps now
-    note: subType => subType,
-    arrived: subType => toast(subType === '01' ? '通过' : '已驳回', 'bottom'),
+    means: subType => ({ decision: subType === '01' ? '通过' : '驳回' }),
   })
   /** Whoever leads the work on other sheets has the role too. */
   const leadsWork = () => roles.has('gzrwdfzr') && (!workLeader() || isMe(workLeader()))
@@ -229,6 +227,7 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
   const submitFuc = once(async (subType: '01' | '02') => {
     if (!form.remarks.trim()) return alert('提示', '审核意见不可为空!')
     if (!(await sendAudit(subType))) return
+    toast(subType === '01' ? '通过' : '已驳回', 'bottom')
     form.remarks = ''
     // only the decision has been sent: `leave` asks the user about rows that are not saved
     await leave()

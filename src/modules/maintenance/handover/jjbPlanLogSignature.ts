@@ -69,6 +69,8 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
     })
   }
 
+  const leaveLog = () => void (endsAtHome ? goHome() : returnTo('dshwjlistDangerRecord'))
+
   const { image, save: saveSignature } = signing({
     empty: () => alert('请签名!', '', '确认'),
     async store(picture) {
@@ -77,9 +79,8 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
       return saved === true ? '签名已保存' : saved?.message
     },
     answer(message) {
-      if (endsAtHome) return goHome()
-      returnTo('dshwjlistDangerRecord')
-      if (message) void alert('温馨提示', message)
+      leaveLog()
+      if (message && !endsAtHome) void alert('温馨提示', message)
     },
   })
   const kept = keepEntered({ image }, { state })
@@ -102,6 +103,8 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
    */
   const saveSign = kept.saving({
     wait: '提交中,请稍候...',
+    entered: () => '', // drawn anew, it is the same signature
+    settled: leaveLog,
     // the former shift may have withdrawn the log meanwhile, and written it anew: nobody signs what he has not read
     prepare: () => showsTheSame(() => [String(planLog.value.status), sections.value], load),
     async send(base64Str: string) {

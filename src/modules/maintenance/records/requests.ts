@@ -13,6 +13,8 @@ export interface RecordPhoto {
 /** A control record of a task sheet: lightning protection, an accessory removed or installed, an X-ray scan. */
 export interface ControlRecord extends AssumedRecordMembers {
   id?: string
+  /** When the server has made an accessory or X-ray record. */
+  createDate?: Time
   rwdId?: string
   rwd?: Pick<Sheet, 'id' | 'groupLeder'>
   /**

@@ -71,6 +71,7 @@ export function workSignCtrl({ item, messageId }: WorkSignParams): Signing {
   const save = saving({
     wait: '签名提交中,请稍候...',
     about: () => name.value, // an earlier attempt counts for the same member only
+    entered: () => '', // drawn anew, it is the same signature
     async already() {
       // the picture has two minutes, and this question five seconds: on a weak signal the signature goes out without it
       const standing = request && (await orNothing(standingOf(request)))

@@ -29,6 +29,7 @@ function storing(
 ): Pick<Signing, 'store' | 'answer'> {
   const save = saving({
     wait: '签名提交中,请稍候...',
+    entered: () => '', // drawn anew, it is the same signature
     async prepare() {
       if (!isAsSeen || (await isAsSeen())) return true
       back() // to the form, which shows the record as it is now

@@ -156,6 +156,7 @@ export function wireRecord(item: WireItem) {
       return false
     }
     offered.value = answer.t
+    await draft.settle()
     const loaded = answer.t.workTaskListGroundwire ?? {}
     if (loaded.groundwireNo) cycles[loaded.groundwireNo] = answer.t.newestPacketHisList
     if (isRemovedByOther(loaded)) {

@@ -142,16 +142,21 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     },
     lookUp: stepTaken({
       sent: () => saveFields(wire.value),
-      from: () => stageOf(stored.value),
+      from: sent => sent.mountStatus,
       async now(sent) {
         const found = await storedNow(sent)
         // the record does not name who saved it: its signature tells whether it was this user
-        const { sign } = blocks[blockOf(stored.value)]
+        const { sign } = blocks[blockOf(sent as Wire)]
         const isOwn = found?.[sign] === sent[sign]
         return found && { record: found, at: stageOf(found), by: isOwn ? context.user.id : undefined }
       },
       leave: back,
     }),
+    settled() {
+      // a form that stayed open goes on with the removal of this device
+      draft.beginNext({ device: draft.form.device })
+      void state.again()
+    },
   })
   const save = once(async () => {
     if (!(await draft.photos.sendMissing())) return

@@ -180,11 +180,14 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   const contentOf = (of: Card) =>
     said([kind.facts(of), kind.rows.map(list => textIn(list, of)), signaturesIn(of), picturesIn(of).sort()])
   /** The card on the screen keeps its status until the cloud has taken the new one. */
-  function post(status?: string, id = card().id) {
-    const next = asSent({ ...card(), id, status })
-    signing.goesOut(before, next)
-    return cloudSave(kind.save, next, { deed: '保存', lost: uploadLost, envelope: 'status' })
+  const withStatus = (status?: string, id = card().id) => asSent({ ...card(), id, status })
+  async function isReady(status?: string, id = card().id) {
+    if (!(await renewed(id, status))) return false
+    signing.goesOut(before, withStatus(status, id))
+    return true
   }
+  const post = (status?: string, id?: string) =>
+    cloudSave(kind.save, withStatus(status, id), { deed: '保存', lost: uploadLost, envelope: 'status' })
   const saveCard = kept.saving({
     name: kind.title,
     // a card that was opened from the list, or that still has the number and the task that were sent, is certainly the one
@@ -197,9 +200,8 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       signing.forgetLeftOut()
     },
     wait: '正在提交,请稍后...',
-    prepare: status => renewed(card().id, status),
-    // `remembered` is not posted: it is kept with the attempt, and a new card is looked up by its number
-    send: (status: string | undefined, _remembered: Card) => post(status),
+    prepare: status => isReady(status),
+    send: (status: string | undefined) => post(status),
     // of a stored card: has its step been taken? Of a new one: has the cloud a card with its number?
     lookUp: item?.id
       ? stepTaken({
@@ -215,12 +217,9 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
           },
           leave: () => returnTo(kind.list), // when somebody else has taken the step, or nobody knows who
         })
-      : byId(
-          (remembered: Card) => cardsNumberedAs(kind.list, remembered),
-          (_status: string | undefined, remembered: Card) => remembered,
-        ),
+      : byId((sent: Card) => cardsNumberedAs(kind.list, sent), card),
     async change(stored: Card, status) {
-      if (stageOf(stored) === stageOf(card())) return (await renewed(stored.id, status)) && post(status, stored.id)
+      if (stageOf(stored) === stageOf(card())) return (await isReady(status, stored.id)) && post(status, stored.id)
       // the next step is somebody else's: nothing can be added any more
       kept.saved()
       kept.memory.attempts = []
@@ -248,7 +247,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   const changedRows = () => (form ? kind.rows.filter(list => textIn(list, card()) !== textIn(list, before)) : [])
   const save = once(async ({ status = card().status }: Save) => {
     if (!passes(kind.gaps(card(), status), 'toast')) return
-    if (!(await saveCard(status, card()))) return
+    if (!(await saveCard(status))) return
     const lost = await loading(isOverwritten)
     if (lost) await alert('提示', `同事同时保存了该卡，有${lost}未能保存，请打开该卡核对后补上。`)
     else {

@@ -27,7 +27,7 @@ import {
 import { labels, tapButton } from '../../../../test/lists'
 import type { Card, TaskPeople } from './card'
 import type { CardScreen } from './cardScreen'
-import { numberOf, workSafetyListCtrl } from './lists'
+import { lists, numberOf, workSafetyListCtrl } from './lists'
 import { workSafetyDetailCtrl, workSafetyFormCtrl, workSafetyMoreFormCtrl } from './safety'
 import { trainingFormCtrl } from './training'
 
@@ -44,6 +44,14 @@ async function open<T>(ctrl: () => T) {
   return screen.ctrl
 }
 /** Takes rows from the first page of the picker that is open, beside those that it has ticked. */
+/** The form comes back where there is no signal: what is in doubt stays so. */
+async function openInDeadZone<T>(ctrl: () => T) {
+  const answers = Object.values(lists).map(({ list }) => [key(list), client.cloudAnswers[key(list)]] as const)
+  for (const [list] of answers) answer(list, silence)
+  const screen = await open(ctrl)
+  for (const [list, whole] of answers) answer(list, whole)
+  return screen
+}
 async function take(...places: number[]) {
   const { props, done } = feedback.popups.at(-1)!
   const { rows } = await props.pages(1, '')
@@ -161,7 +169,7 @@ test.each([
   async (_name, form, request) => {
     vi.useFakeTimers({ now: new Date(2026, 11, 21, 9), toFake: ['Date'] })
     const write = async () => {
-      const screen = await open(() => form({}))
+      const screen = await openInDeadZone(() => form({}))
       await chooseTask(screen)
       return screen
     }
@@ -187,7 +195,7 @@ test.each([
 
 test("the afternoon's card for the same task does not go out with the signatures of the morning's", async () => {
   const write = async () => {
-    const screen = await open(() => workSafetyFormCtrl({}))
+    const screen = await openInDeadZone(() => workSafetyFormCtrl({}))
     await chooseTask(screen)
     return screen
   }
@@ -362,7 +370,7 @@ test.each(['in the same form', 'after a restart'])(
     answer(key('saveTrainingCard'), (...all) => (save(...all), silence()))
     await screen.save({ label: '', status: '1' }).catch(() => {})
     answer(key('saveTrainingCard'), save)
-    if (when === 'after a restart') screen = await open(() => trainingFormCtrl({}))
+    if (when === 'after a restart') screen = await openInDeadZone(() => trainingFormCtrl({}))
     enterInto(point(), { trainingContent: '登高' })
     await signs(() => screen.signAs(screen.card.trainingUserList![1]))
     await screen.save({ label: '', status: '1' })
@@ -397,7 +405,7 @@ test.each([
   await submit()
   await tapQuestion(question()!.ok)
   answer(key('saveWorkSafetyCard'), save)
-  if (when === 'after a restart') screen = await open(form)
+  if (when === 'after a restart') screen = await openInDeadZone(form)
   await choose(3, '2026-01-05 18:00')
   await submit()
   expect(question()?.text).toBeUndefined()
@@ -432,7 +440,7 @@ test.each([
     const [card] = safetyCards(client.world)
     safetyCards(client.world)[0] = JSON.parse(JSON.stringify(card))
     safetyCards(client.world)[0].safetyUserList![1].sign64Url = image
-    if (when === 'after a restart') screen = await open(() => workSafetyFormCtrl({}))
+    if (when === 'after a restart') screen = await openInDeadZone(() => workSafetyFormCtrl({}))
     void removeRow(screen.kind.rows[0], screen.card, screen.card.riskAnalysisList![1])
     await settled()
     await tapQuestion('确定')
@@ -460,7 +468,7 @@ test.each(['in the same form', 'after a restart'])(
     await screen.save({ label: '', status: '1' }).catch(() => {})
     await tapQuestion(question()!.ok)
     answer(key('saveWorkSafetyCard'), save)
-    if (when === 'after a restart') screen = await open(() => workSafetyFormCtrl({}))
+    if (when === 'after a restart') screen = await openInDeadZone(() => workSafetyFormCtrl({}))
     void screen.unsign(screen.card.safetyUserList![0])
     await tap(() => screen.save({ label: '', status: '1' }))
     expect(posted().safetyUserList![0].sign64Url).toBe('')
@@ -722,6 +730,26 @@ test.each([{ id: 'training-1' }, undefined])(
     expect(posted('saveTrainingCard').trainingUserList).toMatchObject([{ sign64Url: image }, { sign64Url: image }])
   },
 )
+
+test.each([
+  ['stored', 'training-1'],
+  ['new', ''],
+])('a %s card that was signed here is not sent again when its answer got lost', async (_, id) => {
+  const screen = await open(() => trainingFormCtrl(id ? { item: { id } } : {}))
+  if (!id) await chooseTask(screen)
+  enterInto(screen.card, { trainingContentList: [{ trainingContent: '登高' }] })
+  await crewSigns(screen)
+  await signSlot(screen)
+  const keep = () => tap(() => screen.save({ label: '', status: '2' }).catch(() => {}))
+  const save = client.cloudAnswers[key('saveTrainingCard')]
+  answer(key('saveTrainingCard'), (...all) => (save(...all), silence()))
+  await keep()
+  await tapQuestion('确定')
+  answer(key('saveTrainingCard'), save)
+  await keep()
+  expect(toasts()).toContain('保存成功!')
+  expect(askedAll(key('saveTrainingCard'))).toHaveLength(1)
+})
 
 test('who signs on his own phone reads first what was added to the card since he opened it', async () => {
   signIn('malin')
@@ -1086,7 +1114,7 @@ test.each(['in the open form', 'after a restart'])(
     let screen = await open(form)
     await signs(() => screen.signAs(screen.card.trainingUserList![1]))
     Object.assign(card, { groupTaskId: 'sheet-1', groupTaskCode: 'JX2026001' })
-    if (when === 'after a restart') screen = await open(form)
+    if (when === 'after a restart') screen = await openInDeadZone(form)
     await tap(() => screen.save({ label: '', status: '1' }))
     expect(question()?.text).toBe('该卡的工作任务或负责人已被同事更改，请核对后重新签名。')
     expect(card.trainingUserList![1].sign64Url).toBeFalsy()
@@ -1125,7 +1153,7 @@ test.each(['in the open form', 'after a restart'])(
     await signs(() => screen.signAs(screen.card.safetyUserList![0]))
     const [card] = safetyCards(client.world)
     Object.assign(card, forLeader('cg-malin', '马林'))
-    if (when === 'after a restart') screen = await open(form)
+    if (when === 'after a restart') screen = await openInDeadZone(form)
     await tap(() => screen.save({ label: '', status: '1' }))
     expect(question()?.text).toBe('该卡的工作任务或负责人已被同事更改，请核对后重新签名。')
     expect(card.teamLeader64Sign).toBeFalsy()

@@ -310,9 +310,7 @@ test('a recorder that is added after a lost answer is saved, and the first one n
   answer(key, cloud)
   add()
   enterInto(draft.form.rows[1], { recordingName: '记录仪', recordingCode: 'J-2' })
-  await tapThrough(submit, '已经成功，现在填写的是另一条设备')
-  expect(draft.form.rows.map(row => row.recordingCode)).toEqual(['J-2'])
-  await submit()
+  await tapThrough(submit, '已经成功', '提交其余1项')
   expect(recorders(client.world).map(row => row.recordingCode)).toEqual(['B-1', 'J-2'])
 })
 
@@ -478,11 +476,11 @@ test.each(['', '剩余一基'])(
 
 const climbed = { towerList: [{ towerId: 'l-qd-005', towerNo: '005', orderNum: 5 }] }
 test.each([
-  ['', '上次提交的检修记录已保存成功，无需再次提交。', 0],
-  ['补写的内容', undefined, 1],
+  ['', ['上次提交的记录已保存成功'], 0],
+  ['补写的内容', [], 1],
 ])(
   'who opens the day again after its finish has arrived without an answer is told so, unless he has since entered "%s"',
-  async (since, text, begun) => {
+  async (since, told, begun) => {
     const { ctrl, leave } = await form()
     ctrl.draft.entered.finishWork = '更换绝缘子'
     enterInto(ctrl.draft.form, climbed)
@@ -493,8 +491,9 @@ test.each([
     if (since) ctrl.draft.entered.finishWork = since
     await settled()
     leave()
+    feedback.toasts.length = 0
     await open(() => jxRecordStartCtrl(day('day-2')))
-    expect([question()?.text, recordsBegun()]).toEqual([text, begun])
+    expect([toasts(), recordsBegun()]).toEqual([told, begun])
   },
 )
 

@@ -108,8 +108,7 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
 
   /**
    * What the card that has arrived last had of its own. Example: its answer got lost, and the user has written the next
-   * card into the form. `saving` then calls `arrived` for the earlier card, and `send` for the next, which still has the
-   * same number: `send` gives up, and `saveRecord` makes it a card of its own.
+   * card into the form, which still has the same number: `prepare` makes it a card of its own.
    */
   const former = ref<{ number?: string; signedAt?: string; longitude?: Card['longitude'] }>()
   const hasUsedNumber = () => !!card.jdkNumber && card.jdkNumber === former.value?.number
@@ -152,10 +151,14 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
   const save = kept.saving({
     name: '监督卡',
     wait: submitting,
-    async send() {
-      if (hasUsedNumber()) return false // see `former`
-      return cloudSave('saveDgwRecord', card, { deed: '保存', lost: ['失败', '失败，请稍后尝试重新尝试'] })
+    async prepare() {
+      if (!hasUsedNumber()) return true
+      const answer = await askChecklist()
+      if (!succeeded(answer)) return void showToastTop(`保存失败!${refusalText(answer)}`)
+      await beginNext(answer.jdkNumber)
+      return !!card.dwCheckUserSign || void showToastTop(unsigned)
     },
+    send: () => cloudSave('saveDgwRecord', card, { deed: '保存', lost: ['失败', '失败，请稍后尝试重新尝试'] }),
     lookUp: byId(
       async ({ jdkNumber, dwCheckUserName, checkDateStr: begunAt }) => {
         if (!jdkNumber) return { refused: '' } // the user is asked
@@ -186,15 +189,7 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
       if (!(await confirm('提示', '尚未勾选任何检查项，按不合格保存？'))) return
       judged.value = true
     }
-    let saved = await save()
-    if (!saved && hasUsedNumber()) {
-      const answer = await loading(askChecklist)
-      if (!succeeded(answer)) return showToastTop(`保存失败!${refusalText(answer)}`)
-      await beginNext(answer.jdkNumber)
-      if (!card.dwCheckUserSign) return showToastTop(unsigned)
-      saved = await save()
-    }
-    if (!saved) return
+    if (!(await save())) return
     showToastTop('保存成功!')
     back()
   })

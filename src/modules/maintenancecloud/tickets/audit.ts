@@ -312,10 +312,8 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     prepare: async step =>
       (await mayChangeSigned(readsTheSame, () => changedUnderSignature(step))) &&
       (!step.mayBeTaken || step.mayBeTaken(paper.value!)),
-    // the entries are an argument, as `saving` compares the arguments of two tries to see whether the user has changed
-    // anything in between
-    async send(step: AuditStep<P>, signedAndTyped: typeof entered) {
-      const now = { ...signedAndTyped, paper: paper.value! }
+    async send(step: AuditStep<P>) {
+      const now = { ...entered, paper: paper.value! }
       const body = { ...kind.inEverySave(now.paper), ...step.body?.(now) }
       return cloudSave(kind.save, body, { deed: '保存', lost: uploadLost })
     },
@@ -348,7 +346,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     if (gap) return showToastTop(gap)
     const isAsSeen = () => showsTheSame(said, renew)
     if (step.ownSave && !(await loading(isAsSeen))) return
-    const isTaken = await (step.ownSave ? step.ownSave(now.paper, isAsSeen) : saveSign(step, entered))
+    const isTaken = await (step.ownSave ? step.ownSave(now.paper, isAsSeen) : saveSign(step))
     if (!isTaken) return
     if (!step.ownSave) showToastTop('保存成功!')
     back()

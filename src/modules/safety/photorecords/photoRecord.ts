@@ -108,6 +108,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
         () => ({ remark: draft.form.remark, before: draft.form.before }),
       ),
       answer: ({ id }) => id,
+      means: () => ({ step: '作业内容' }),
       settled: noteId,
     },
     draft,

@@ -144,6 +144,8 @@ export function ledgerChanges(memory?: Memory, shows?: Step[]) {
           return found
         },
         shows: application => `${nameOfRecord(application)} ${spokenTime(application.createDate)}`,
+        // nobody applies twice for the same change of one record; two new ones may be alike
+        isOwn: application => !!application.applyId && isSubmitted(application),
       }),
     },
     memory,

@@ -130,12 +130,11 @@ export function dunShouQianDaoCtrl(duty: Duty) {
       async ({ earlierIds, at }) => {
         // who comes back hours later signs in for a new visit: that of before would swallow it
         if (Date.now() - Number(readDate(at)) > oneVisit) return { rows: [] }
-        const stored = await records()
-        if (earlierIds) return rowsWith(addedTo(stored, earlierIds), me())
-        const own = rowsWith(stored, me())
-        const made = 'rows' in own ? own.rows.filter(({ createDate }) => madeAt(createDate, at)) : []
+        const own = rowsWith(await records(), me())
+        if (earlierIds) return addedTo(own, earlierIds)
         // without the earlier ids only its time can tell which sign-in is new; else the guard is asked
-        return made.length ? { rows: made } : { refused: '' }
+        const rows = 'rows' in own ? own.rows.filter(({ createDate }) => madeAt(createDate, at)) : []
+        return rows.length ? { rows } : { refused: '' }
       },
       () => ({ earlierIds: found.earlierIds, at: getNowFormatDate() }),
     ),

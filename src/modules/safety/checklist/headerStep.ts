@@ -137,12 +137,13 @@ export function headerStep(options: HeaderOptions) {
   async function goToNodes(record: { id: string; lastNode: string } | true) {
     // `true` is for saves without `answer`, and does not occur here
     if (record === true) return
-    const nodes = await loading(() => loadNodes(draft.form.type))
+    const { type } = draft.form
     draft.beginNext()
+    const nodes = await loading(() => loadNodes(type))
     await fillNodes(record.id, nodes, record.lastNode || nodes[0]?.id)
   }
   const submit = once(async () => {
-    // if the earlier record has arrived, the form holds the next one by now: the user did not mean to submit that
+    // if the earlier record has arrived, its first node is shown by now
     const { id } = draft
     await loading(draft.settle)
     if (id !== draft.id) return

@@ -36,6 +36,8 @@ export interface Road<Ctrl = any> {
   record: string
   /** Whether the form has saved, where it goes on without a word. */
   isDone?: (ctrl: Ctrl) => boolean
+  /** The record is only the first step: its photos follow in the same form, and `isDone` says when they are there. */
+  goesOn?: boolean
   /** For a form that corrects a stored record: a colleague changes that too. In the end it has both changes. */
   meanwhile?: (world: World) => unknown
   /** The form can only be sent from the place itself, not from the office: a guard signs in at his post. */
@@ -412,6 +414,7 @@ export async function walk(road: Road, how?: Cut | Story, also: Also = {}) {
     // the form may say by itself that the record has arrived
     user.look()
     lookIntoList()
+    if (road.goesOn) user.isDone = !!road.isDone?.(ctrl)
   }
   async function openCorrected() {
     leaveForm()

@@ -88,7 +88,7 @@ async function openBusiness(record: SysPushSendRef) {
   }
   // the guarding screens take their task under a name of its own
   const item_yjDsTaskDetail = { id: objectId, messageId: id, sendType }
-  const opened = { item: objectId, messageFlag: '1', messageId: id, item_yjDsTaskDetail }
+  const opened = { item: objectId, objectStatus, messageFlag: '1', messageId: id, item_yjDsTaskDetail }
   if (!(await leavesForm(record))) return
   gotoNamed(urlApp, opened)
   // this version may not have the screen: then the message is still to be read

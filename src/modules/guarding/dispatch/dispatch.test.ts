@@ -157,7 +157,7 @@ test('a refused point is said and keeps its form; one whose answer got lost is n
   await ctrl.sumbit().catch(() => {})
   answer(save, make)
   expect(await saveUnlisted('GET /dunshou/findolvuDundianLocationList', ctrl.sumbit)).toBe('返回填写')
-  await tapThrough(ctrl.sumbit, '是：')
+  await ctrl.sumbit()
   expect(askedAll(save)).toHaveLength(2)
   expect(asked(save)?.palyers).toBe('')
   expect(shownScreen()?.name).toBe('dunShouTask')
@@ -186,7 +186,7 @@ test('a guard chosen after a lost answer makes another point, if the user says s
   // she was ticked as a co-guard, and is none any more
   ctrl.form.palyers = ['u-wangfang']
   await take('userId', '王芳')
-  await tapThrough(ctrl.sumbit, '是：', '现在填写的是另一条')
+  await tapThrough(ctrl.sumbit, '现在填写的是另一条')
   expect(askedAll(save)).toHaveLength(2)
   expect(asked(save)).toMatchObject({ userId: 'u-wangfang', palyers: '' })
   expect(shownScreen()?.name).toBe('dunShouTask')

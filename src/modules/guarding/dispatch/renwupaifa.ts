@@ -220,6 +220,8 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
         return resembling(listIn(points), sent, 'locationName', 'userId', 'objectId', 'dundianRange')
       },
       shows: ({ locationName }) => locationName,
+      // in one task nobody guards the same object twice
+      isOwn: ({ userId, objectId }) => !!userId && !!objectId,
     }),
   })
   const checkedInOrder = ['locationName', 'userId', 'dundianRange', 'lineId', 'dundianType', 'objectId'] as const

@@ -35,6 +35,7 @@ const task: Road<ReturnType<typeof dunShouTaskAddCtrl>> = {
   next: ({ form }) => void (form.taskName = '春节保电'),
   save: ({ sumbit }) => sumbit(),
   record: 'POST /dunshou/insertDunShouTask',
+  untold: 'the list does not say when a task was made, and each crew may guard the same event',
 }
 
 walkRoads([point, task])

@@ -323,14 +323,31 @@ test('a sign-in whose answer got lost is found at the next visit, not made again
   await ctrl.qianDao(ctrl.visit.places[0]).catch(() => {})
   expect(ctrl.visit.recordId).toBe('')
   answer(create, make)
+  const list = 'POST /dunshou/getDunDianRecord'
+  const { [list]: records } = client.answers
+  answer(list, silence)
   const next = await arrive()
   expect(next.draft.form.remarks).toBe('吊车作业')
+  answer(list, records)
   const again = () => next.qianDao(next.visit.places[0])
-  expect(await saveUnlisted('POST /dunshou/getDunDianRecord', again)).toBe('返回填写')
+  expect(await saveUnlisted(list, again)).toBe('返回填写')
   // at the other end of the tower he is still the same guard, and has changed nothing that he wrote
   await next.qianDao(next.visit.places[1])
   expect(askedAll(create)).toHaveLength(1)
   expect(next.visit.recordId).toEqual(guarding(client.world).records[0].id)
+})
+
+test('without the earlier sign-ins, the one that the server has made right then is the lost one', async () => {
+  const list = 'POST /dunshou/getDunDianRecord'
+  const { [create]: make, [list]: records } = client.answers
+  answer(list, silence)
+  answer(create, (...call) => (make(...call), silence()))
+  const ctrl = await arrive()
+  await ctrl.qianDao(ctrl.visit.places[0]).catch(() => {})
+  answer(list, records)
+  await ctrl.qianDao(ctrl.visit.places[0])
+  expect(ctrl.visit.recordId).toEqual(guarding(client.world).records[0].id)
+  expect(askedAll(create)).toHaveLength(1)
 })
 
 test('a sign-in of the morning whose answer got lost does not stand for that of the afternoon', async () => {

@@ -20,15 +20,17 @@ const roads: Road<ReturnType<typeof dunShouQianDaoCtrl>>[] = [
     as: 'zhaolei',
     from: 'dunShouList',
     open: () => dunShouQianDaoCtrl(duty()),
-    fill({ draft }) {
+    fill({ draft, visit }) {
       client.script['Camera takePicture'] = () => localFile('shot.jpg')
-      draft.entered.remarks ||= '吊车作业'
+      if (!visit.recordId) draft.entered.remarks ||= '吊车作业'
     },
     async save({ state, visit, qianDao, takePhoto }) {
       if (state.failed) await state.again()
-      await qianDao(visit.places[0])
+      if (!visit.recordId) await qianDao(visit.places[0])
       if (visit.recordId) await takePhoto()
     },
+    goesOn: true,
+    isDone: ({ photos }) => photos.photos.length > 0,
     record: 'POST /dunshou/createDunDianRecord',
     onSite: true,
   },

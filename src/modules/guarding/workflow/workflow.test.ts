@@ -15,7 +15,6 @@ import {
   tapQuestion,
   toasts,
   sheet,
-  tapThrough,
 } from '../../../../test/client'
 import { getNowDate } from '@/core/dates'
 import { http } from '@/core/http'
@@ -258,9 +257,11 @@ test('who decides otherwise after a lost answer learns what the server has', asy
   const make = client.answers[save]
   answer(save, (...call) => (make(...call), silence()))
   await ctrl.submit('同意').catch(() => {})
-  await tapThrough(() => ctrl.submit('退回'), '放弃修改')
+  void ctrl.submit('退回')
+  await settled()
+  expect(question()?.text).toBe('您上次提交的“同意”已生效，刚才的“退回”没有提交。')
+  await tapQuestion('确定')
   expect(askedAll(save)).toHaveLength(1)
-  expect(toasts().at(-1)).toBe('上次提交已保存成功！')
   expect(shownScreen()?.name).toBe('yjDsTaskList')
 })
 
@@ -277,7 +278,9 @@ test('who decides otherwise after a lost answer learns that the task has come ba
   await http({ method: 'post', url: '/fenraDundian/saveFlowAndActivity', params })
   void ctrl.submit('同意终结')
   await settled()
-  expect(question()?.text).toBe('您上次的提交已成功，但不含此后的修改，之后该记录又回到本环节，请查看后重新办理。')
+  expect(question()?.text).toBe(
+    '您上次提交的“继续蹲守”已成功，但不含此后的修改，之后该记录又回到本环节，请查看后重新办理。',
+  )
   expect(askedAll(save)).toHaveLength(2)
 })
 

@@ -159,6 +159,7 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
       },
       leave: back,
     }),
+    means: decision => ({ decision }),
   })
   /** `transition` is the name of the button: where the task goes from here. */
   const submit = once(async (transition: string) => {

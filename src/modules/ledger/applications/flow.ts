@@ -124,8 +124,6 @@ interface Change {
  */
 export function ledgerChanges(memory?: Memory, shows?: Step[]) {
   const chooseApprovers = approverPicker({ shownOnly: true }) // a ticked approver whom a search hides does not count
-  /** The applications that look like one whose answer got lost. */
-  let alikeOnes: Application[] = []
   const sendNew = saving(
     {
       name: '申请',
@@ -135,16 +133,16 @@ export function ledgerChanges(memory?: Memory, shows?: Step[]) {
       // a replacement's form may have been open for long: a colleague has applied for the same meanwhile
       prepare: async ({ applyId, operateType }) =>
         !(applyId && String(operateType) === mode.replace && (await isBeingChanged(applyId))),
-      // 'sent' tells `submit` that it was this try, and not an earlier one
       send: async (application: Application) => (await save(application)) && 'sent',
+      // an earlier try had arrived, and may have come back from its approver since
+      answer: application => (isSubmitted(application) ? 'sent' : 'returned'),
       lookUp: alike({
         sent: ({ applyId, hzdJson }: Application) => ({ applyId, hzdJson }),
-        async list(sent, beginCreateDate) {
-          const found = resembling(await ownApplications({ beginCreateDate }), sent, 'applyId', 'hzdJson')
-          alikeOnes = 'refused' in found ? [] : found.rows
-          return found
-        },
+        list: async (sent, beginCreateDate) =>
+          resembling(await ownApplications({ beginCreateDate }), sent, 'applyId', 'hzdJson'),
         shows: application => `${nameOfRecord(application)} ${spokenTime(application.createDate)}`,
+        // nobody applies twice for the same change of one record; two new ones may be alike
+        isOwn: application => !!application.applyId && isSubmitted(application),
       }),
     },
     memory,
@@ -185,16 +183,11 @@ export function ledgerChanges(memory?: Memory, shows?: Step[]) {
   async function submit(application: Application, submitted = '提交成功') {
     const userIds = await chooseApprovers(approvingRoles)
     if (!userIds) return false
-    alikeOnes = []
     const send = application.id ? sendAgain : sendNew
     const sent = await send({ ...application, userIds })
     if (!sent) return false
-    // an earlier try had arrived, and has come back from its approver since
-    const isReturned = sent !== 'sent' && alikeOnes.length > 0 && !alikeOnes.some(isSubmitted)
-    void alert(
-      '提示',
-      isReturned ? '上次提交已收到，但已被退回。请在“台账变动申请”中查看审批意见后重新提交。' : submitted,
-    )
+    const returned = '上次提交已收到，但已被退回。请在“台账变动申请”中查看审批意见后重新提交。'
+    void alert('提示', sent === 'returned' ? returned : submitted)
     return true
   }
   async function apply({ url, record, show, opened, submitted }: Change) {

@@ -121,6 +121,7 @@ export function applicationReview(
       },
       leave: back,
     }),
+    means: ({ comment }) => ({ decision: comment }),
   })
   /** True when it is the user's turn to decide. */
   const decides = !!application && show === mode.view && tzListType === listTypes.toDecide

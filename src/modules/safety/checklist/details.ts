@@ -12,8 +12,6 @@ interface Options {
   /** These two are also asked for before the record is loaded. */
   title: (record?: SafetyRecord) => string
   edition: (record?: SafetyRecord) => Edition
-  /** Opens the screen that goes on with a record that is not finished. */
-  goOn: (record: SafetyRecord) => unknown
   mayGoOn?: () => boolean
   /** Opens the photos of a record that has no checklist ("顺序拍照"). */
   showPhotos?: (record: SafetyRecord) => unknown
@@ -22,7 +20,7 @@ interface Options {
   question?: string
 }
 /** One supervision record, with what was found at each node. */
-function details(id: string, { title, edition, goOn, mayGoOn, showPhotos, mayDelete, question = '确认删除' }: Options) {
+function details(id: string, { title, edition, mayGoOn, showPhotos, mayDelete, question = '确认删除' }: Options) {
   const { family } = edition()
   const record = shallowRef<SafetyRecord>()
   async function load() {
@@ -41,7 +39,7 @@ function details(id: string, { title, edition, goOn, mayGoOn, showPhotos, mayDel
     record,
     toList,
     unfinished: computed(() => !!record.value && isOpen(record.value) && !hasOnlyPhotos() && (mayGoOn?.() ?? true)),
-    goNextStep: () => goOn(record.value!),
+    goNextStep: () => edition(record.value).goOn(id),
     /** The button of a record that has only photos. One that is not finished is gone on with there. */
     photosLabel: computed(() => hasOnlyPhotos() && (isOpen(record.value!) ? '继续拍照' : '查看照片')),
     showPhotos: () => showPhotos?.(record.value!),
@@ -59,7 +57,6 @@ export const aqgkRecordDetailsCtrl = ({ item }: { item: string }): DetailsScreen
   details(item, {
     title: () => '监督详情',
     edition: ofCompany,
-    goOn: () => goto('aqgkRecordModify', { item }),
     // the list also shows colleagues' records
     mayDelete: ({ userId }) => userId === context.user.id,
     question: '请仔细确认是否删除该记录！！！',
@@ -70,7 +67,6 @@ export const aqgkDetailsCtrl = ({ item }: { item: string }): DetailsScreen =>
   details(item, {
     title: record => typeTitles[record?.type ?? ''] ?? '作业内容',
     edition: record => ofType(record?.type ?? '1'),
-    goOn: ({ id, type }) => goto('aqgkModify', { item: id, type }),
     showPhotos: ({ id, type = '1', remark = '', status }) =>
       goto('xunshiSbChakan', { item: { id, type, remark, status } }),
   })
@@ -79,7 +75,6 @@ export const aqgkDetails2Ctrl = ({ item, scene }: { item: string; scene: SceneRe
   details(item, {
     title: () => '监督详情',
     edition: () => ofScene(scene),
-    goOn: ({ id }) => goto('aqgkModify', { item: id, scene }),
     mayGoOn: () => hasRole('xcgl'),
     mayDelete: () => hasRole('xcgl'),
   })

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { dayText } from '@/core/dates'
 import { loading } from '@/core/feedback'
 import type { Params } from '@/core/http'
-import { returnTo } from '@/core/screens'
+import { goto, returnTo } from '@/core/screens'
 import { addedTo, allPages, latestFirst, type Rows } from '@/kit/draft/lookUps'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
@@ -17,6 +17,8 @@ export interface Edition {
   records: { url: string; params: Params }
   /** Goes back to the screen with that list. */
   toList(): void
+  /** Opens the screen that goes on with a record which is not finished. */
+  goOn(item: string, open?: typeof goto): void
 }
 
 /** The records of the company. */
@@ -24,12 +26,14 @@ export const ofCompany = (): Edition => ({
   family: companyFamily,
   records: { url: '/security/findListForOlvuJobRecodeNew', params: { companyId: context.user.companyId } },
   toList: () => returnTo('aqgkRecordList'),
+  goOn: (item, open = goto) => open('aqgkRecordModify', { item }),
 })
 /** The user's own records of one job type: "1" patrols, "2" maintenance. */
 export const ofType = (type: string): Edition => ({
   family: jobFamily,
   records: { url: '/security/findListForOlvuJobRecode', params: { userId: context.user.id, type } },
   toList: () => returnTo('aqgklist', { type }),
+  goOn: (item, open = goto) => open('aqgkModify', { item, type }),
 })
 /** The records of a project's scene. */
 export const ofScene = (scene: SceneRef): Edition => ({
@@ -39,6 +43,7 @@ export const ofScene = (scene: SceneRef): Edition => ({
     params: { companyId: context.user.companyId, scanId: scene.id },
   },
   toList: () => returnTo('olvuJobRecordList1', { item: scene }),
+  goOn: (item, open = goto) => open('aqgkModify', { item, scene }),
 })
 
 export const recordsPage = ({ records: { url, params } }: Edition, pageNo: number, text = '') =>

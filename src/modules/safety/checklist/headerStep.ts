@@ -132,9 +132,19 @@ export function headerStep(options: HeaderOptions) {
       () => ({ ...membersOf(draft.form, ['type', 'objId', 'remark']), before }),
     ),
     answer: ({ id, lastNode = '' }: SafetyRecord) => ({ id, lastNode }),
+    means: () => ({ step: content.label }),
+    settled: goToNodes,
   })
+  async function goToNodes(record: { id: string; lastNode: string } | true) {
+    // `true` is for saves without `answer`, and does not occur here
+    if (record === true) return
+    const { type } = draft.form
+    draft.beginNext()
+    const nodes = await loading(() => loadNodes(type))
+    await fillNodes(record.id, nodes, record.lastNode || nodes[0]?.id)
+  }
   const submit = once(async () => {
-    // if the earlier record has arrived, the form holds the next one by now: the user did not mean to submit that
+    // if the earlier record has arrived, its first node is shown by now
     const { id } = draft
     await loading(draft.settle)
     if (id !== draft.id) return
@@ -145,10 +155,7 @@ export function headerStep(options: HeaderOptions) {
     firstNode = nodes[0].id || noNode
     before = await latestIds()
     const record = await save()
-    // `true` is for saves without `answer`, and does not occur here
-    if (!record || record === true) return
-    draft.beginNext()
-    await fillNodes(record.id, nodes, record.lastNode || firstNode)
+    if (record) await goToNodes(record)
   })
 
   return reactive({ draft, fields, submit })

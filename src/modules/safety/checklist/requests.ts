@@ -1,5 +1,6 @@
 import { http, type Params, type Request } from '@/core/http'
 import { asList } from '@/core/locals'
+import { dropDraft } from '@/kit/draft/keptDraft'
 import { sendAndTell } from '@/kit/list/sendAndTell'
 
 /** One point of a node. In the details of a record it also has what was found there. */
@@ -78,9 +79,9 @@ export const getDetails = async ({ details: url }: Family, id: string) =>
   (await http<SafetyRecord | undefined>({ method: 'post', url, params: { id } })).t
 export const saveHeader = (url: string, params: Params) => http<string>({ method: 'post', url, params })
 
-/** Deletes a record. The id stands in the address, as the body is empty. */
-export const deleteRecord = ({ removal: url }: Family, id: string) =>
-  sendAndTell({
+/** Deletes a record, with what was begun in it on this phone. The id stands in the address, as the body is empty. */
+export async function deleteRecord({ removal: url }: Family, id: string) {
+  const isDeleted = await sendAndTell({
     method: 'post',
     url: `${url}?id=${encodeURIComponent(id)}`,
     wait: '删除中...',
@@ -88,5 +89,8 @@ export const deleteRecord = ({ removal: url }: Family, id: string) =>
     done: '删除成功!',
     tellBy: 'toast',
   })
+  if (isDeleted) await Promise.all([dropDraft(`safetyNode_${id}`), dropDraft(`safetyPhotos_${id}`)])
+  return isDeleted
+}
 
 export const nodesOf = (record?: Pick<SafetyRecord, 'relas'>) => asList(record?.relas)

@@ -21,8 +21,7 @@ interface NewRecord extends Omit<HeaderOptions, 'edition' | 'fillNodes'> {
 }
 /** A new record: its header, and then the checklist node by node. */
 function newRecord(edition: Edition, { title, refused = notSaved, measures, ...headerOptions }: NewRecord) {
-  const { family, toList } = edition
-  const nodes = nodeStep({ family, refused, done: toList })
+  const nodes = nodeStep(edition, refused)
   const header = headerStep({ ...headerOptions, edition, fillNodes: nodes.begin })
   const readMeasures = () => alert('管控措施', measures || '暂无管控措施', '已阅读', { grave: true })
   return reactive({
@@ -30,19 +29,19 @@ function newRecord(edition: Edition, { title, refused = notSaved, measures, ...h
     state: undefined,
     header,
     nodes,
-    toList,
+    toList: edition.toList,
     readMeasures: measures === undefined ? undefined : readMeasures,
   })
 }
 /** A record that was left half done: it goes on with the node that the server waits for. */
-function unfinishedRecord(id: string, { family, toList }: Edition) {
-  const nodes = nodeStep({ family, refused: notSaved, done: toList })
+function unfinishedRecord(id: string, edition: Edition) {
+  const nodes = nodeStep(edition, notSaved)
   const state = loadOnce(async () => {
-    const record = await getUnfinished(family, id)
+    const record = await getUnfinished(edition.family, id)
     return !!record && nodes.begin(id, nodesOf(record), record.lastNode ?? '')
   })
   const title = computed(() => nodes.node?.name ?? '继续监督')
-  return reactive({ title, state, header: undefined, nodes, toList, readMeasures: undefined })
+  return reactive({ title, state, header: undefined, nodes, toList: edition.toList, readMeasures: undefined })
 }
 export type ChecklistScreen = ReturnType<typeof newRecord> | ReturnType<typeof unfinishedRecord>
 

@@ -23,8 +23,6 @@ interface Form {
   /** The record's id on the server. Empty until the first photo is taken. */
   id: string
   remark: string
-  /** The ids of the records that were there before this one. */
-  before?: string[]
 }
 const tell = (text: string) => void alert('安全管控', text)
 
@@ -94,6 +92,8 @@ function photoRecord(type: string, record?: PhotoRecord) {
   const locate = () => busy('正在定位...', () => getPosition())
   let begunAt: Position
   const latestIds = record ? async () => [] : idsBefore(ofType(type))
+  /** The ids of the records that were there before this one. */
+  let before: string[] | undefined
   // `draft.saving` would end the draft with this save, but it goes on until the last photo is taken
   const begin = saving(
     {
@@ -105,9 +105,10 @@ function photoRecord(type: string, record?: PhotoRecord) {
           // a row with a `lastNode` is a record with a checklist
           return 'refused' in made ? made : { rows: made.rows.filter(({ lastNode }) => !lastNode) }
         },
-        () => ({ remark: draft.form.remark, before: draft.form.before }),
+        () => ({ remark: draft.form.remark, before }),
       ),
       answer: ({ id }) => id,
+      means: () => ({ step: '作业内容' }),
       settled: noteId,
     },
     draft,
@@ -116,13 +117,11 @@ function photoRecord(type: string, record?: PhotoRecord) {
   function noteId(id: unknown) {
     if (typeof id === 'string') enterInto(draft.form, { id })
   }
-  const beginRecord = async () => noteId(await begin())
   /** Creates the record on the server: the first photo needs its id. */
   const nextOperation = once(async () => {
     begunAt = await locate()
-    const before = draft.form.before ?? (await latestIds())
-    if (before) enterInto(draft.form, { before })
-    await beginRecord()
+    before = await latestIds()
+    noteId(await begin())
   })
   const isTaken = (fileType: number) => photos.photos.some(({ group }) => Number(group) === fileType)
   async function mayTake({ fileType }: PhotoItem) {

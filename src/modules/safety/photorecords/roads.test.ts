@@ -17,6 +17,7 @@ const roads: Road<ReturnType<typeof XunshiSbCtrl>>[] = [
       }
     },
     save: ({ completeOP }) => completeOP(),
+    goesOn: true,
     isDone: ({ draft }) => !draft.form.remark,
     record: 'POST /security/addOlvuJobRecord',
   },

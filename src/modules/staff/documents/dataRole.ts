@@ -33,7 +33,7 @@ export function dataRoleCtrl({ item, elsewhere }: RightsParams) {
       ...everyRole.map(({ id, name }) => ({ id, name, checked: held.includes(String(id)) })),
     )
   })
-  const save = keepEntered({ roles }, { state }).saving({
+  const save = keepEntered({ roles }, { state, name: `dataRole_${item.id}` }).saving({
     lookUp: repeatable,
     async send() {
       // a role that the user has left alone stays as a colleague may have set it since

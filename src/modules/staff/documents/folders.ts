@@ -5,7 +5,6 @@ import { withReason } from '@/core/refusals'
 import { goto, switchTo } from '@/core/screens'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { addedTo, byId, rowsWith } from '@/kit/draft/lookUps'
-import { memoryOfToday } from '@/kit/draft/attempts'
 import { saving } from '@/kit/draft/saving'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { Action } from '@/kit/list/listTable'
@@ -123,27 +122,19 @@ export function foldersCtrl(params: AreaParams) {
 
   // ---- uploading
 
-  const memory = memoryOfToday('document')
-  const fileAndFolder = (path: string) => [path, at.folder]
-  /** The ids of the files that were in the folder before the first try to upload this file. */
-  function idsBefore(path: string): string[] | undefined {
-    const firstAttempt = memory.attempts.find(({ about }) => about === JSON.stringify(fileAndFolder(path)))
-    return (firstAttempt?.sent as { before?: string[] } | undefined)?.before ?? shownIds
-  }
-  const save = saving(
-    {
-      wait: '正在上传,请稍候...',
-      about: fileAndFolder,
-      send: (path: string) => sendDocument(path, at.folder),
-      lookUp: byId(
-        // without the earlier ids nobody can tell whether the file has arrived, and the user is asked
-        async ({ dataName, before }: { dataName?: string; before?: string[] }) =>
-          before ? rowsWith(addedTo(await filesInFolder(area, at.folder), before), { dataName }) : { refused: '' },
-        (path: string) => ({ dataName: path.split('/').pop(), before: idsBefore(path) }),
-      ),
-    },
-    memory,
-  )
+  const save = saving({
+    wait: '正在上传,请稍候...',
+    keptAs: 'document',
+    about: path => [path, at.folder],
+    entered: path => path, // the list may have the file by now
+    send: (path: string) => sendDocument(path, at.folder),
+    lookUp: byId(
+      // without the earlier ids nobody can tell whether the file has arrived, and the user is asked
+      async ({ dataName, before }: { dataName?: string; before?: string[] }) =>
+        before ? rowsWith(addedTo(await filesInFolder(area, at.folder), before), { dataName }) : { refused: '' },
+      (path: string) => ({ dataName: path.split('/').pop(), before: shownIds }),
+    ),
+  })
   async function uploadFile() {
     if ((await choose('上传资料', [{ text: '选择手机中的文件' }])) === undefined) return
     const path = await chooseFile()

@@ -395,8 +395,9 @@ test('who rejects a leave after his approval got no answer is not told that the 
   await expect(ctrl.applySave('同意', '0')).rejects.toThrow()
   void ctrl.applySave('驳回', '0')
   await settled()
-  await tapSheet('放弃修改，结束填写')
-  expect(toasts()).not.toContain('保存成功！')
+  expect(question()?.text).toBe('您上次提交的“同意”已生效，刚才的“驳回”没有提交。')
+  await tapQuestion('确定')
+  expect(toasts()).not.toContain('上次提交已保存成功！')
   expect(leaves(client.world).find(({ id }) => id === 'leave-3')!.applyState).toBe('02')
 })
 

@@ -170,9 +170,11 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
     },
     // after "重新填写" the form holds another application, for which the attempts of the former one do not count
     about: () => apply.id,
+    // the opinion has a draft of its own
+    entered: stepParams,
+    means: (_, decision) => ({ decision }),
     // the step has been taken when the history on the server is longer than the one that this form has loaded
     lookUp: stepTaken({
-      sent: stepParams,
       from: () => stepsOf(details).length,
       async now() {
         const answer = apply.id ? await loadForm(apply) : undefined

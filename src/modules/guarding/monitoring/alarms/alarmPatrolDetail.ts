@@ -59,7 +59,7 @@ export function alarmPatrolDetailCtrl(row: AlarmOrder) {
       if (!disposals) return showToastTop('暂未发现处置记录')
       await openPopup(() => import('./DisposalSheet.vue'), { disposals })
     },
-    goXunshi: () => goto('alarmPatrol', { item: row, seen: history.disposals }),
+    goXunshi: () => goto('alarmPatrol', { item: row, seen: history.disposals, hadEnded: status === orderStatus.ended }),
     async goWubao() {
       if ((await confirmWubao()) && (await goWubao(order, history.disposals))) returnTo('alarmPatrolList')
     },

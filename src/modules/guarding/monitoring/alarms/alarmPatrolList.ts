@@ -71,7 +71,7 @@ export function alarmPatrolListCtrl() {
       (tab === orderStatus.reported || isRejected(order)) && {
         label: '处置',
         look: 'main',
-        run: () => goto('alarmPatrol', { item: order }),
+        run: () => goto('alarmPatrol', { item: order, hadEnded: tab === orderStatus.ended }),
       },
     ],
   })

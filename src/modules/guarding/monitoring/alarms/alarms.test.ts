@@ -27,11 +27,10 @@ import {
   tapThrough,
 } from '../../../../../test/client'
 import { labels, tapButton } from '../../../../../test/lists'
-import { alarmPatrolCtrl } from './alarmPatrol'
+import { alarmPatrolCtrl, type AlarmPatrolParams } from './alarmPatrol'
 import { alarmPatrolDetailCtrl } from './alarmPatrolDetail'
 import { alarmPatrolListCtrl } from './alarmPatrolList'
 import OrderHistory from './OrderHistory.vue'
-import type { AlarmOrder, Disposal } from './requests'
 import { shenheAlarmOrderCtrl } from './shenheAlarmOrder'
 
 beforeEach(() => {
@@ -158,7 +157,7 @@ test('the history of a tower opens only when there is one', async () => {
 async function form(id = 'alarm-2') {
   goto('alarmPatrolList')
   goto('alarmPatrol', { item: order(id) })
-  const { ctrl, leave } = openScreen(() => alarmPatrolCtrl(order(id)))
+  const { ctrl, leave } = openScreen(() => alarmPatrolCtrl({ item: order(id) }))
   await ctrl.draft.ready()
   return { ...ctrl, leave }
 }
@@ -253,6 +252,21 @@ test('a disposal whose answer got lost is not made twice, and leads on to the ha
   expect(toasts()).not.toContain('保存成功!')
 })
 
+test('a disposal that turns out to have arrived when the form is opened again offers the hazard report', async () => {
+  const first = await form()
+  first.draft.entered.disposalDescription = '已劝离'
+  await first.draft.photos.put(localFile('a.jpg'))
+  const takes = client.answers[disposal]
+  answer(disposal, (...sent) => (takes(...sent), silence()))
+  await first.save(true).catch(() => {})
+  first.leave()
+  await form()
+  await settled()
+  await tapQuestion('确定')
+  expect(shownScreen()?.name).toBe('dangerReport')
+  expect(askedAll(disposal)).toHaveLength(1)
+})
+
 test('what is written over a disposal that has arrived unanswered is one of its own, with its own photo', async () => {
   const { draft, save } = await form()
   draft.entered.disposalDescription = '已劝离'
@@ -277,7 +291,7 @@ function disposes(id: string, name: string) {
   stored.status = '1'
 }
 test('a disposal does not take up again unasked what a colleague has reported as a false alarm', async () => {
-  const { ctrl } = openScreen(() => alarmPatrolCtrl(order()))
+  const { ctrl } = openScreen(() => alarmPatrolCtrl({ item: order() }))
   await ctrl.draft.ready()
   ctrl.draft.entered.disposalDescription = '已劝离'
   await ctrl.draft.photos.put(localFile('a.jpg'))
@@ -291,12 +305,12 @@ test('a disposal does not take up again unasked what a colleague has reported as
   expect(askedAll(disposal)).toHaveLength(1)
 })
 test.each([
-  ['rejected, is disposed again without a question', (): void => void (context.alarmPatrolType = '2'), [undefined, 1]],
-  ["a colleague's, is not taken for a false alarm", () => disposes('alarm-2', '赵磊'), ['该工单已由赵磊处置', 0]],
-])('an order that has ended, its disposal %s', async (_, before, outcome) => {
-  before()
+  ['rejected, is disposed again without a question', true, [undefined, 1]],
+  ["a colleague's, is not taken for a false alarm", false, ['该工单已由赵磊处置', 0]],
+])('an order that has ended, its disposal %s', async (_, hadEnded, outcome) => {
+  if (!hadEnded) disposes('alarm-2', '赵磊')
   order().status = '2'
-  const { ctrl } = openScreen(() => alarmPatrolCtrl(order()))
+  const { ctrl } = openScreen(() => alarmPatrolCtrl({ item: order(), hadEnded }))
   await ctrl.draft.ready()
   ctrl.draft.entered.disposalDescription = '已劝离'
   await ctrl.draft.photos.put(localFile('a.jpg'))
@@ -325,8 +339,7 @@ test('what a colleague has disposed meanwhile is neither called a false alarm no
   const { ctrl } = openScreen(() => alarmPatrolDetailCtrl(order()))
   await settled()
   ctrl.goXunshi()
-  const { item, seen } = shownScreen()!.params as { item: AlarmOrder; seen: Disposal[] }
-  const again = openScreen(() => alarmPatrolCtrl(item, seen)).ctrl
+  const again = openScreen(() => alarmPatrolCtrl(shownScreen()!.params as AlarmPatrolParams)).ctrl
   await again.save(false)
   expect(order().disposals.map(one => one.disposalPersonnelName)).toEqual(['李伟', '赵磊'])
 })
@@ -400,7 +413,7 @@ test('a disposal made since a rejection without an answer does not count as reje
   disposes('alarm-3', '赵磊')
   void ctrl.decide(false)
   await settled()
-  expect(question()?.text).toBe('您上次的提交已成功，之后该记录又回到本环节，请查看后重新办理。')
+  expect(question()?.text).toBe('您上次提交的“驳回”已成功，之后该记录又回到本环节，请查看后重新办理。')
   expect(toasts()).not.toContain('已驳回！')
 })
 

@@ -7,7 +7,7 @@ const order = { id: 'alarm-2', towerId: 'l-qd-021', towerNo: '021', lineName: '2
 const disposal: Road<ReturnType<typeof alarmPatrolCtrl>> = {
   name: 'a lineman tells what was done about an alarm',
   from: 'alarmPatrolList',
-  open: () => alarmPatrolCtrl(order),
+  open: () => alarmPatrolCtrl({ item: order }),
   async fill({ draft }) {
     await draft.ready()
     draft.entered.disposalDescription ||= '已劝离'

@@ -36,24 +36,21 @@ export function shenheAlarmOrderCtrl(order: AlarmOrder) {
       const params = { id: order.id, userId: context.user.id, result, approvalOpinion: approvalOpinion.value }
       return (await store({ method: 'post', url: approvalUrl, params }, alertRefusal)) && result
     },
-    lookUp: {
-      ...stepTaken({
-        asksFirst: true,
-        from: () => approvals().length,
-        async now() {
-          const record = (latest = await orderDetail(order))
-          if (!record) return undefined
-          const made = asList(record.approvalRecordsList)
-          const by = tookNext(approvals(), made, approval => approval.approvalPersonnelName)
-          // the user has had it disposed anew, and that is done: he has not seen the new disposal
-          const isNewlyDisposed = asList(record.disposalList).length > asList(detail.disposalList).length
-          return { record, at: made.length, by, isReturned: isUser(by) && isNewlyDisposed }
-        },
-        leave: back,
-      }),
-      // remembered with each try: if the opinion has changed since, the user is told that the earlier one was saved
-      sent: () => approvalOpinion.value,
-    },
+    lookUp: stepTaken({
+      asksFirst: true,
+      from: () => approvals().length,
+      async now() {
+        const record = (latest = await orderDetail(order))
+        if (!record) return undefined
+        const made = asList(record.approvalRecordsList)
+        const by = tookNext(approvals(), made, approval => approval.approvalPersonnelName)
+        // the user has had it disposed anew, and that is done: he has not seen the new disposal
+        const isNewlyDisposed = asList(record.disposalList).length > asList(detail.disposalList).length
+        return { record, at: made.length, by, isReturned: isUser(by) && isNewlyDisposed }
+      },
+      leave: back,
+    }),
+    means: result => ({ decision: result === approved ? '通过' : '驳回' }),
     answer: stored => (isRejected(stored) ? rejected : approved),
   })
   return {

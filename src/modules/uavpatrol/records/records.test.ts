@@ -375,6 +375,14 @@ describe('an upload that is cut', () => {
     expect(question()?.text).toBe(`上传出错了，请联系管理员？${reason}`)
     expect((await flights.one({ id: 'a' }))?.upload_flag).toBeUndefined()
   })
+  test('by an answer that neither takes nor refuses the record keeps it, and says so', async () => {
+    const screen = await province({ id: 'a' })
+    answer('POST /plantask/app/patrolRecord/uploadFlightRecord', () => ({ status: '7' }))
+    tick(screen, 'a')
+    await tap(screen, '数据上传', '确定')
+    expect(toasts().join()).toContain('无法识别')
+    expect((await flights.one({ id: 'a' }))?.upload_flag).toBeUndefined()
+  })
 })
 
 describe('the flights of the day plans', () => {

@@ -59,6 +59,7 @@ test.each([
   ['unrefused', { status: '9' }, 1],
   ['unrefused', '不支持该文件', 1],
   ['unrefused', '上传成功', 0],
+  ['unrefused', '照片未上传成功', 1],
   ['id', '不支持该文件', 1],
   ['id', '/upload/照片/1.jpg', 0],
   ['unrefused', '', 0],

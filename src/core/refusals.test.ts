@@ -12,12 +12,16 @@ test.each([
   ['/xunjian/save', { status: 1, flag: '保存成功' }, undefined],
   ['/taiZhang/save', { status: '1' }, '操作未完成，请重试!'],
   ['/task/save', { res: 'N', flag: reason }, reason],
+  // its siblings answer the bare text "Y"
+  ['/task/deleteTaskForDay', 'N', '操作未完成，请重试!'],
   ['/overhaul/api/overhaul/save', { RT_F: '1', DTS: reason }, reason],
   // its status is not known
   ['/Material/save', { status: '1', flag: '已办结' }, undefined],
+  // some requests of the register refuse with "1", others take with it
+  ['/bemrDefectRecord/shenheDefect', { status: '0' }, undefined],
   ['/Material/save', { status: '9', flag: reason }, reason],
   ['/Material/save', { status: '200', flag: '保存成功' }, undefined],
-  ['/Material/save', { status: '9', flag: '提交未成功' }, '提交未成功'],
+  ['/Material/save', { status: '9', flag: '巡视记录未提交成功，不能签退' }, '巡视记录未提交成功，不能签退'],
   ['/Material/save', { status: '0', flag: '处理成功3条，失败0条' }, undefined],
   ['/Material/save', { status: '0', flag: '处理成功3条，失败10条' }, '处理成功3条，失败10条'],
   ['/Material/save', 'error', 'error'],
@@ -48,8 +52,11 @@ test.each([
   [{ resultInfo: 'error' }, 'error'],
   [{ status: '9', flag: reason }, reason],
   [{ status: '9', flag: '暂无数据' }, undefined],
+  [{ status: '9', flag: '查询成功' }, undefined],
   [{ status: '9' }, undefined],
   [{ t: { remarks: '绝缘子安装错误' }, remarks: '错误' }, undefined],
   ['/upload/failures/1.jpg', undefined],
   [null, undefined],
-])('%j, which is only read, refuses in the words %j', (said, words) => expect(refusedInWords(said)).toBe(words))
+])('%j, which is only read, refuses in the words %j', (said, words) =>
+  expect(refusedInWords(said, { url: '/xunjian/list' })).toBe(words),
+)

@@ -10,11 +10,10 @@ const outcomes = [
   {
     member: 'status',
     done: '1',
-    families: `acceptancePlan across appTowerModify backLogNew bemrDefectRecord boltRate deptPatrolTJ detectionJcky
-      facheLineApp faultPatrol findSysPushMoudlesList findSysPushSendRefList fixedWing im kaoqin logout offline
-      offLineJsjdDay offLineTaskDay olvuDetectionJcky olvuHiddenDangerYJ olvuJobRec olvuTimeSpan olvuTubeLine
-      patrolRecord security towerParts uavPlanWorkTicketwh updateSysPushSendRefStatus video Wjcy woderenwu xunjian
-      autoflight`,
+    families: `acceptancePlan across appTowerModify backLogNew boltRate deptPatrolTJ detectionJcky facheLineApp
+      faultPatrol findSysPushMoudlesList findSysPushSendRefList fixedWing im kaoqin logout offline offLineJsjdDay
+      offLineTaskDay olvuDetectionJcky olvuHiddenDangerYJ olvuJobRec olvuTimeSpan olvuTubeLine patrolRecord security
+      towerParts uavPlanWorkTicketwh updateSysPushSendRefStatus video Wjcy woderenwu xunjian autoflight`,
   },
   {
     member: 'status',
@@ -46,6 +45,9 @@ function failureIn(answer: unknown) {
   })
 }
 
+/** Whether a text reports a success: "未提交成功" and "审核成功后才能提交" do not. */
+export const reportsSuccess = (text: string) => /成功/.test(text) && !/[未没不才]/.test(text)
+
 /** Words for the user, and not a code. */
 export const isChinese = (text: unknown): text is string => typeof text === 'string' && /\p{Script=Han}/u.test(text)
 /** What a refusal says to the user; `flag` also carries codes ("1", "deleteFalse"), which say nothing to him. */
@@ -72,7 +74,8 @@ type Asked = Omit<Stored, 'method'>
 
 /** What has become of what was sent to `url`. */
 export function outcomeOf(answer: unknown, url = ''): 'done' | 'refused' | 'unclear' {
-  if (failureIn(answer)) return 'refused'
+  // some requests answer a bare "Y" or "N"
+  if (failureIn(answer) || /^n$/i.test(String(answer))) return 'refused'
   const family = url.split(/[/?]/)[1]
   const known = outcomes.find(({ families }) => families.includes(family))
   const outcome = known && String(memberOf(answer, known.member) ?? '')
@@ -80,8 +83,8 @@ export function outcomeOf(answer: unknown, url = ''): 'done' | 'refused' | 'uncl
   const status = String(memberOf(answer, 'status') ?? '')
   if (['', '0', '1'].includes(status)) return 'done'
   const words = refusalText(answer)
-  if (/(^|[^未没不有])成功/.test(words)) return 'done'
-  return words ? 'refused' : 'unclear'
+  if (!words) return 'unclear'
+  return reportsSuccess(words) ? 'done' : 'refused'
 }
 
 /**
@@ -120,5 +123,5 @@ export const alertRefusal: Say = text => alert('提示', text)
  */
 export function refusedInWords(answer: unknown, request?: { url: string }): string | undefined {
   const words = outcomeOf(answer, request?.url) === 'refused' ? refusalText(answer) : ''
-  return words.startsWith('暂无') ? undefined : words || undefined
+  return words.startsWith('暂无') || reportsSuccess(words) ? undefined : words || undefined
 }

@@ -11,8 +11,7 @@ import {
   type Server,
   headersFor,
 } from './http'
-import { refusalText } from './refusals'
-import { isChinese, outcomeOf } from './refusals'
+import { isChinese, outcomeOf, refusalText, reportsSuccess } from './refusals'
 import { transports } from './transports'
 
 /** What servers answer to a file: a record, or as bare text its id or its path. */
@@ -39,7 +38,7 @@ export const recordOpened = (answer: UploadAnswer) => (recordOf(answer).t as { o
  * refuses it is a refusal too, where no id comes with it.
  */
 function isUnrefused(answer: UploadAnswer, url: string) {
-  const isReason = typeof answer === 'string' && isChinese(answer) && !idIn(answer) && !/成功/.test(answer)
+  const isReason = typeof answer === 'string' && isChinese(answer) && !idIn(answer) && !reportsSuccess(answer)
   const outcome = outcomeOf(answer, url)
   return !isReason && (outcome === 'done' || (outcome === 'unclear' && !!idIn(answer)))
 }

@@ -13,7 +13,7 @@ import {
   trackOf,
 } from '@/domain/local/flights'
 import { reportTransfer } from '@/domain/offlineUpload/errorReport'
-import { type FileStep, type Next, tellFileRefused, type Trouble } from '@/kit/upload/sending'
+import { type FileStep, type Next, tellFileRefused, type Trouble, withReasonOf } from '@/kit/upload/sending'
 import { type Sending, uploadRun } from '@/kit/upload/uploadRun'
 import { type FlightPost, postArrived, recordPost } from './assumed'
 import { type DuePhoto, duePhotos } from './duePhotos'
@@ -166,8 +166,8 @@ export function flightUploader(edition: UploadEdition) {
         await uavdb.transaction([flights.update({ id }, { upload_flag: uploadType }), ...removeDangers(sentDangers)])
         await noteAccepted(post)
       },
-      failed(trouble) {
-        if (trouble === 'refused') void alert('记录上传', '上传出错了，请联系管理员？')
+      failed(trouble, failure) {
+        if (trouble === 'refused') void alert('记录上传', withReasonOf('上传出错了，请联系管理员？', failure))
         return stop(trouble)
       },
     })

@@ -16,15 +16,16 @@ import {
   removeDangerFile,
   wholeProblem,
 } from '@/domain/local/dangers'
-import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
+import { type FileStep, type Next, type Trouble, withReasonOf } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
 import { hasProblem, problemAt, problemFilesAt } from './lookUps'
 
 /** After a failure a run goes on with the next record, unless the connection is gone. */
 export const goOn = (trouble: Trouble): Next => (trouble === 'cut' ? 'stop' : 'goOn')
 /** Tells that the server refused a record. Any other trouble has been told already, by the request itself. */
-export function tellRefusal(trouble: Trouble) {
-  if (trouble === 'refused') void alert('离线数据上传', '服务器未接收该记录，已保留在手机中，请稍后重新上传')
+export function tellRefusal(trouble: Trouble, failure: unknown) {
+  const text = '服务器未接收该记录，已保留在手机中，请稍后重新上传'
+  if (trouble === 'refused') void alert('离线数据上传', withReasonOf(text, failure))
 }
 /** Tells why a file did not go up, for example because it is too large. Without a known reason it is the network. */
 export function tellFile(trouble: Trouble, failure: unknown) {
@@ -84,8 +85,8 @@ const postStep = (id: string, table: Problems) => ({
   accepted: (answer: Answer) => ok(answer, '1'),
   lookUp: () => hasProblem(id),
   strikeOff: () => markDangerPosted(id, table),
-  failed(trouble: Trouble) {
-    tellRefusal(trouble)
+  failed(trouble: Trouble, failure: unknown) {
+    tellRefusal(trouble, failure)
     return goOn(trouble)
   },
   discard: () => removeDanger(id, table),

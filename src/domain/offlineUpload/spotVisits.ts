@@ -67,8 +67,8 @@ async function postRecord(visit: LocalVisit, run: Sending, position?: Position) 
     accepted: answer => ok(answer, '1'),
     lookUp: () => hasVisit(visit),
     strikeOff: () => markVisitPosted(opid, '1'),
-    failed(trouble) {
-      tellRefusal(trouble)
+    failed(trouble, failure) {
+      tellRefusal(trouble, failure)
       return 'stop'
     },
     discard: () => discardVisit(opid),

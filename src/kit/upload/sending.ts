@@ -44,14 +44,13 @@ interface PostStep {
   lookUp(): Promise<boolean>
   /** Sees to it that no run posts it again. */
   strikeOff(): Promise<unknown>
-  /** Without a `failure` the server has refused the record in its answer. */
-  failed(trouble: Trouble, failure?: unknown): Next
+  failed(trouble: Trouble, failure: unknown): Next
   /** The way out for a record that is never taken, where no list lets the user delete it. */
   discard?(): Promise<unknown>
 }
 
 const takes = ({ accepted, request }: PostStep, answer: Answer) =>
-  accepted ? accepted(answer) : !refusalOf(answer, { ...request, quiet: true })
+  accepted ? accepted(answer) : !refusalOf(answer, request)
 
 /** The upload run that the record is sent in. */
 interface Run {
@@ -59,11 +58,12 @@ interface Run {
   /** Sets what the overlay says below the record's heading. */
   say(...lines: string[]): void
 }
-/** Says that the server, or the phone's storage, has not given way to a file; the server's reason stands below. */
-export function tellFileRefused(failure: unknown) {
-  const answer = failure instanceof UploadRefused && failure.answer
-  void alert('图片上传', withReason('上传出错了，请联系管理员？', answer))
-}
+/** What is said of a file or record that was not taken, and below it the server's reason. */
+export const withReasonOf = (text: string, failure: unknown) =>
+  withReason(text, failure instanceof UploadRefused && failure.answer)
+/** Says that the server, or the phone's storage, has not given way to a file. */
+export const tellFileRefused = (failure: unknown) =>
+  void alert('图片上传', withReasonOf('上传出错了，请联系管理员？', failure))
 
 /** Ends a run whose user has been told why. */
 export class Stopped extends Error {}
@@ -181,8 +181,8 @@ export function sending(recordId: string, { signal, say }: Run) {
   }
 
   /** A record that is refused in a second run too may never be taken: the user may delete it. */
-  async function notTaken(step: PostStep, trouble: Trouble, failure?: unknown) {
-    const lasting = !failure || mayLast(failure)
+  async function notTaken(step: PostStep, trouble: Trouble, failure: unknown) {
+    const lasting = trouble === 'refused' || mayLast(failure)
     const isSecondTime = lasting && (await happened(step.id, 'notTaken'))
     if (lasting) await note([step.id], 'notTaken')
     if (!isSecondTime || !step.discard) return hold(() => step.failed(trouble, failure))
@@ -216,16 +216,17 @@ export function sending(recordId: string, { signal, say }: Run) {
     async post(step: PostStep) {
       const ids = [step.id, ...(step.carries ?? [])]
       let isStored: boolean
-      let isAccepted: boolean
       say()
       try {
         isStored = !!(await found(step.id, step.lookUp))
-        if (!isStored) await setOut(ids)
-        isAccepted = isStored || takes(step, await http({ ...step.request, signal }))
+        if (!isStored) {
+          await setOut(ids)
+          const answer = await http({ ...step.request, signal })
+          if (!takes(step, answer)) throw new UploadRefused(answer as UploadAnswer)
+        }
       } catch (failure) {
         return notTaken(step, troubleOf(failure), failure)
       }
-      if (!isAccepted) return notTaken(step, 'refused')
       await step.strikeOff()
       // if only this record was looked up, nobody knows whether those that travelled with it have arrived
       await forget(isStored ? [step.id] : ids, ['unanswered', 'notTaken'])

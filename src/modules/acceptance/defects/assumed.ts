@@ -1,14 +1,13 @@
-import { http, type Params } from '@/core/http'
-import { isTaken } from '@/core/refusals'
+import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type AssumedEntry, partKindsUrl, partTypesUrl } from '@/domain/acceptance/assumed'
+import { unrefused } from '@/kit/load/unrefused'
 
 // No server is known to speak these: see docs/servers/.
 
 async function entries(url: string, params?: Params) {
-  const answer = await http<AssumedEntry[]>({ method: 'get', url, params })
-  if (isTaken(answer, { url }))
-    return asList(answer.t).map(({ id, name, typeName }) => ({ id, name: typeName ?? name ?? '' }))
+  const rows = await unrefused<AssumedEntry[]>({ method: 'get', url, params })
+  return asList(rows).map(({ id, name, typeName }) => ({ id, name: typeName ?? name ?? '' }))
 }
 export const partTypes = () => entries(partTypesUrl)
 export const partKinds = (id: string) => entries(partKindsUrl, { id })

@@ -268,7 +268,13 @@ test('files go before their defect; the rows go at the end, and the files stay',
 test.each([
   [file, 'd2-jpg', 'busy', '上传出错了，请联系管理员？', '删除'],
   [file, 'd2-jpg', silence(), '上传失败，请检查网络是否连接！', '修改,删除'],
-  [post, 'd2', { status: '1' }, '服务器未接收该记录，已保留在手机中，请稍后重新上传', '删除'],
+  [
+    post,
+    'd2',
+    { status: '1', flag: '该杆塔已停运' },
+    '服务器未接收该记录，已保留在手机中，请稍后重新上传\n该杆塔已停运',
+    '删除',
+  ],
 ])('%s fails at %s: all stays, and nothing that was accepted goes again', async (key, id, reply, text, next) => {
   const chosen = [await kept('d1'), await kept('d2'), await kept('d3')]
   const takes = client.answers[key]

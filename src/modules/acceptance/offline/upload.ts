@@ -59,8 +59,8 @@ async function onServer(id: string) {
   const defects = await findDefect(id, { quiet: true })
   return 'refused' in defects ? undefined : defects.rows[0]
 }
-function failed(trouble: Trouble) {
-  tellRefusal(trouble)
+function failed(trouble: Trouble, failure: unknown) {
+  tellRefusal(trouble, failure)
   return goOn(trouble)
 }
 /** With `isMissing` the server has been asked for the defect already and has not shown it: it is not asked again. */

@@ -5,7 +5,7 @@ import { type CheckType, latestOf } from '@/domain/measure/kinds'
 import type { ListScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import { forget, happened } from '@/kit/upload/attempts'
-import type { Trouble } from '@/kit/upload/sending'
+import { type Trouble, withReasonOf } from '@/kit/upload/sending'
 import { uploadList } from '@/kit/upload/uploadList'
 import { type Sending, uploadRun } from '@/kit/upload/uploadRun'
 
@@ -50,9 +50,9 @@ export function localList<Row extends { id: string }, Listed = { id?: string }>(
   })
 
   const tellCut = (failure: unknown) => tellFailed(failure, () => alert(title, '网络异常，请稍后尝试重新上传'))
-  function tellTrouble(trouble: Trouble, failure?: unknown) {
-    if (trouble === 'refused' && table.toastsRefusal) showToastTop('上传异常')
-    else if (trouble === 'refused') void alert(title, '上传失败，请联系管理员处理！')
+  function tellTrouble(trouble: Trouble, failure: unknown) {
+    if (trouble === 'refused' && table.toastsRefusal) showToastTop(withReasonOf('上传异常', failure))
+    else if (trouble === 'refused') void alert(title, withReasonOf('上传失败，请联系管理员处理！', failure))
     else if (trouble !== 'cancelled') tellCut(failure)
     return 'stop' as const
   }

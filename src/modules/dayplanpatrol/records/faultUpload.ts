@@ -31,7 +31,7 @@ async function mayReplace({ id, patrol_no, profile }: OrderWithFault, { lookedUp
 }
 
 /** Sends the search for a fault, photos first. `onRefused` runs when the server does not take it. */
-export async function sendFaultPatrol(id: string, run: Sending, onRefused: () => void) {
+export async function sendFaultPatrol(id: string, run: Sending, onRefused: (failure: unknown) => void) {
   const order = (await ordersToUpload()).find(waiting => waiting.id === id)
   if (!order) return true
   if (!(await mayReplace(order, run))) return false
@@ -71,8 +71,8 @@ export async function sendFaultPatrol(id: string, run: Sending, onRefused: () =>
       return isSubmitted(stored) && bare(stored?.profile) === bare(order.profile)
     },
     strikeOff: () => removePatrol(order),
-    failed(trouble) {
-      if (trouble === 'refused') onRefused()
+    failed(trouble, failure) {
+      if (trouble === 'refused') onRefused(failure)
       return 'stop'
     },
   })

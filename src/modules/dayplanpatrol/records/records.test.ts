@@ -155,7 +155,8 @@ test.each([
     return answers.main[photos](...call)
   })
   answer('POST /xunshi/towerSignOut', () => ({ status: '1', flag: '巡视记录异常' }))
-  for (let upload = 1; upload < uploads; upload++) expect(await through(send.visits())).toContain(notTaken)
+  for (let upload = 1; upload < uploads; upload++)
+    expect(await through(send.visits())).toContain(`${notTaken}\n巡视记录异常`)
   expect(await through(send.visits())).toContain('巡视记录: 巡视记录上传成功')
   expect(ofServer).toHaveLength(visits)
   expect(ofServer.at(-1)).toMatchObject({ opstatus: '2', photos: [{}] })
@@ -323,10 +324,10 @@ test.each([
 
 test('a refused visit ends the run; the one before it is closed', async () => {
   for (const no of ['001', '002', '003']) await waiting.visit(no)
-  answer(post, ({ opid }) => ({ status: opid === 'v002' ? '0' : '1', flag: '内部原因' }))
+  answer(post, ({ opid }) => ({ status: opid === 'v002' ? '0' : '1', flag: '该杆塔已停运' }))
   const list = await visitList()
   list.ticks!.tapAll()
-  expect((await through(list.tickActions()[0].tap())).slice(1)).toEqual([notTaken])
+  expect((await through(list.tickActions()[0].tap())).slice(1)).toEqual([`${notTaken}\n该杆塔已停运`])
   expect(askedAll(post)).toHaveLength(2)
   expect(list.rows.map(row => row.opid)).toEqual(['v002', 'v003'])
 })

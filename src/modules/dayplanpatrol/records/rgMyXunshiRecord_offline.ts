@@ -6,6 +6,7 @@ import { reopenVisit, waitingVisits } from '@/domain/local/visitUploads'
 import { spotVisitJobs } from '@/domain/offlineUpload/spotVisits'
 import { spokenTime } from '@/kit/dates/format'
 import { orNothing } from '@/kit/load/orNothing'
+import { withReasonOf } from '@/kit/upload/sending'
 import { uploadList } from '@/kit/upload/uploadList'
 import { type Job, uploadRun } from '@/kit/upload/uploadRun'
 import { sendVisit } from './visitUpload'
@@ -55,7 +56,8 @@ async function deleteAction(visit: LocalVisit) {
 }
 
 async function upload(chosen: LocalVisit[]) {
-  const tellNotTaken = () => void alert('数据上传', '上传失败，请稍后尝试重新上传')
+  const tellNotTaken = (failure: unknown) =>
+    void alert('数据上传', withReasonOf('上传失败，请稍后尝试重新上传', failure))
   const others = chosen.filter(visit => !isSpot(visit))
   // only their own requests have the abnormal photos of spot photo visits reported as problems. Where the phone finds no
   // place, which these name, the user has been told, and the others go up

@@ -30,7 +30,7 @@ import type { Sending } from '@/kit/upload/uploadRun'
  * Sends a visit: first its photos and those of the problems at its tower, then the visit, which carries these problems.
  * The visit's request has only a few columns of each problem, so these then go up once more, whole.
  */
-export async function sendVisit(opid: string, run: Sending, tellNotTaken: () => void) {
+export async function sendVisit(opid: string, run: Sending, tellNotTaken: (failure: unknown) => void) {
   const waiting = await visits.one({ ...waitingVisits(), opid })
   if (!waiting) return true
   const visit = await joined(waiting, run)
@@ -58,8 +58,8 @@ export async function sendVisit(opid: string, run: Sending, tellNotTaken: () => 
       // the next visit of this tower must not begin with what went out with this one
       if (wasOpen(visit)) keptVisit(visit.opid).forget()
     },
-    failed(trouble) {
-      if (trouble !== 'cancelled') tellNotTaken()
+    failed(trouble, failure) {
+      if (trouble !== 'cancelled') tellNotTaken(failure)
       return 'stop'
     },
   })

@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { alert, loading } from '@/core/feedback'
 import { http, ok } from '@/core/http'
+import { withReason } from '@/core/refusals'
 import { entryOf, takeBack } from '@/core/outbox'
 import { toRecord } from '@/kit/photos/destinations'
 import { type Photo, photoList } from '@/kit/photos/photoList'
@@ -47,7 +48,7 @@ export function recordPhotos(recordId: () => string) {
     const params = { id: photo.id, filePath: photo.path }
     const answer = await loading(() => http({ method: 'get', url: '/jsjdPlanDay/deletePic', params }))
     if (ok(answer, '0')) await photos.drop(photo)
-    else void alert('巡视', '网络不稳定，请重新删除!')
+    else void alert('巡视', withReason('网络不稳定，请重新删除!', answer))
   }
   const removeNew = photos.remove
   photos.remove = async photo => {

@@ -40,8 +40,8 @@ const postRecord = (record: LocalSpotRecord, run: Sending) =>
     lookUp: async () =>
       (await http<{ id?: string } | undefined>({ ...detailOf(record.id), quiet: true })).t?.id === record.id,
     strikeOff: () => markSpotRecordPosted(record.id),
-    failed(trouble) {
-      tellRefusal(trouble)
+    failed(trouble, failure) {
+      tellRefusal(trouble, failure)
       return goOn(trouble)
     },
     discard: () => removeSpotRecord(record.id),

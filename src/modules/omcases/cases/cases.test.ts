@@ -507,6 +507,14 @@ test('a photo that was added after a lost answer does not pass for one of the do
   expect(page.draft.photos.photos).toHaveLength(1)
 })
 
+test('a case without files shows an empty dossier, whatever status the server gives to none', async () => {
+  signIn('wangfang', { om: true })
+  answer(get('getDangerRecordFiles'), () => ({ status: '0' }))
+  const { parts } = await open(() => dangerRecordDetailsCtrl(reviewed))
+  expect(parts.files).toMatchObject({ rows: [], state: { ready: true, failed: false } })
+  expect(toasts()).toEqual([])
+})
+
 test('a case that does not come is not saved over', async () => {
   answer(get('getDangerRecord'), () => ({ status: '1' }))
   const { loading } = await open(() => dangerRecordReReportCtrl({ item: 'case-6' }))

@@ -1,8 +1,8 @@
-import { http, type Params, RequestFailed } from '@/core/http'
-import { isTaken } from '@/core/refusals'
+import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type DangerRecord, type Flow, timesTaken, whoTook } from '@/domain/danger/dangerRecord'
 import { stepTaken } from '@/kit/draft/lookUps'
+import { unrefused } from '@/kit/load/unrefused'
 
 /** The members that describe a case in words. `codedMembers` hold values of the case dictionaries. */
 export const textMembers = [
@@ -85,11 +85,8 @@ export const get = <T>(url: string, params?: Params, timeout = 15_000) =>
   http<T | undefined>({ method: 'get', url, params, timeout })
 export const getDangerRecord = async (id: string) => (await get<Case>('/olvuHiddenDangerYJ/getDangerRecord', { id })).t
 /** Throws if the server refuses, which the user is told: a refusal must not pass for an empty list. */
-export async function getRows<R>(url: string, params: Params) {
-  const answer = await get<R[]>(url, params)
-  if (!isTaken(answer, { url })) throw new RequestFailed(url, 200)
-  return asList(answer.t)
-}
+export const getRows = async <R>(url: string, params: Params) =>
+  asList(await unrefused<R[]>({ method: 'get', url, params, timeout: 15_000 }))
 export const getAudits = (id: string) => getRows<Flow>('/olvuHiddenDangerYJ/getDangerRecordFlowsSH', { id })
 /**
  * Looks up, after a lost answer, whether the step that a case was opened at has been taken, and by whom. By the `audits`

@@ -1,6 +1,6 @@
 import { alert, busy } from '@/core/feedback'
 import { type Answer, http, ok, type Params, RequestFailed, tellFailed } from '@/core/http'
-import { alertRefusal, isTaken, refusalText, refusedInWords } from '@/core/refusals'
+import { alertRefusal, isTaken, refusedInWords } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { judgeSave, type SaveRules } from '@/domain/material/answers'
 import type { KeptForm } from '@/kit/draft/keepEntered'
@@ -72,15 +72,13 @@ export async function latestOf<T extends object>(operation: string, params: Para
 
 interface Step {
   wait?: string
-  /** The status that is known to mean success; without it only a refusal in words counts. */
+  /** The status that means success, where it is known. */
   success?: string
 }
 /** Takes a step that needs no form, such as deleting or withdrawing. A refusal is said; true when it was taken. */
 export async function act(operation: string, body: Body, { wait, success }: Step = {}) {
   const answer = await waiting(() => post(operation, body), wait)
-  if (success === undefined) return isTaken(answer, { url: address(operation) }, alertRefusal)
-  if (!ok(answer, success)) void alert('提示', refusalText(answer) || '操作失败！')
-  return ok(answer, success)
+  return isTaken(answer, { url: address(operation), success }, alertRefusal)
 }
 
 /** Sends a record; the caller tells its failures. */

@@ -364,15 +364,23 @@ describe('an upload that is cut', () => {
     expect(askedAll(planPhoto)[0].params).toMatchObject({ isIndexOne: '0', refilenme: expect.stringMatching(/jpg$/) })
   })
   test.each([
-    [planPhoto, { resultInfo: 'error' }],
-    [planPhoto, '"no record"'],
-    [post, no('上传失败')],
-  ])('by %s answering %o keeps the record', async (key, said) => {
+    [planPhoto, { resultInfo: 'error' }, ''],
+    [planPhoto, '"no record"', ''],
+    [post, no('该计划已取消'), '\n该计划已取消'],
+  ])('by %s answering %o keeps the record', async (key, said, reason) => {
     const screen = await city({ id: 'a' })
     answer(key, () => said)
     tick(screen, 'a')
     await tap(screen, '数据上传', '确定')
-    expect(question()?.text).toBe('上传出错了，请联系管理员？')
+    expect(question()?.text).toBe(`上传出错了，请联系管理员？${reason}`)
+    expect((await flights.one({ id: 'a' }))?.upload_flag).toBeUndefined()
+  })
+  test('by an answer that neither takes nor refuses the record keeps it, and says so', async () => {
+    const screen = await province({ id: 'a' })
+    answer('POST /plantask/app/patrolRecord/uploadFlightRecord', () => ({ status: '7' }))
+    tick(screen, 'a')
+    await tap(screen, '数据上传', '确定')
+    expect(toasts().join()).toContain('无法识别')
     expect((await flights.one({ id: 'a' }))?.upload_flag).toBeUndefined()
   })
 })

@@ -264,7 +264,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     if (!answer) return undefined
     const lost = now === sent ? '此后的修改' : `刚才的“${now}”`
     await alert('提示', `您上次提交的“${sent}”已生效，${lost}没有提交。`)
-    await (how.settled ?? leave)(answer)
+    await (how.settled ? how.settled(answer) : leave())
     return undefined
   }
   /** Some of the rows have arrived: the others go out at once, if the user wants it. */
@@ -483,7 +483,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     how.arrived?.(note as N)
     form?.end?.(answer, true)
     showToastTop(means?.decision ? `您上次提交的“${means.decision}”已生效` : `上次提交的${recordName()}已保存成功`)
-    await (how.settled ?? found.leave ?? form?.beginAnew)?.(answer)
+    if (how.settled) await how.settled(answer)
+    else await (found.leave ?? form?.beginAnew)?.()
   }
   return Object.assign(save, { settleByItself })
 }

@@ -1,4 +1,4 @@
-import { isProvincial } from '@/core/context'
+import { context, isProvincial } from '@/core/context'
 import { fetchFile, lastPart } from '@/core/downloads'
 import { alert, busy, confirm, loading, notice, pick, showToastTop } from '@/core/feedback'
 import { type Answer, jxHttp, ok, RequestFailed, tellFailed } from '@/core/http'
@@ -8,6 +8,7 @@ import { asList } from '@/core/locals'
 import { getAppSetting } from '@/core/settings'
 import { goto } from '@/core/screens'
 import type { FlightPlan } from '@/domain/flight/dayPlan'
+import { dayTasks } from '@/domain/local/plans'
 import type { Action } from '@/kit/list/listTable'
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
@@ -24,7 +25,8 @@ function nullIfFailed(failure: unknown) {
 }
 
 /** Without signal only plans that lie on the phone can be flown. */
-async function offerDownload() {
+async function offerDownload({ id }: FlightPlan) {
+  if (await dayTasks.count({ id, user_id: context.user.id }).catch(() => 0)) return
   const later = { ok: '去下载', cancel: '以后再说' }
   if (await confirm('离线飞行', '没有信号时，只能飞行已下载的计划。现在下载该计划？', later))
     goto('xunshiPlan_offline', { item: '2' })
@@ -46,7 +48,7 @@ const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | void>, isD
     const isHandedOver = ok(answer, '0')
     showToastTop(isHandedOver ? '申请离线飞行成功!' : withReason('申请离线飞行失败!', answer))
     // the list is loaded again meanwhile
-    if (isHandedOver && isDownloaded) void offerDownload()
+    if (isHandedOver && isDownloaded) void offerDownload(plan)
     return isHandedOver
   },
 })

@@ -25,6 +25,7 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
+import { download } from '../../../../test/downloads'
 import { tapButton } from '../../../../test/lists'
 import { wingDraft } from '../requests'
 import { type PlanList, planListCtrl } from './planList'
@@ -170,10 +171,18 @@ test.each<[PlanList, boolean]>([
 ])('who hands a plan of %s over for an offline flight is led to its download: %s', async (list, isLed) => {
   const screen = await open(list)
   await tap(screen.actions(screen.rows[0]), '申请离线飞行', '是')
-  expect(!!question()).toBe(isLed)
-  if (!isLed) return
+  if (!isLed) return expect(question()).toBeUndefined()
+  await vi.waitUntil(question)
   await tapQuestion('去下载')
   expect(shownScreen()).toMatchObject({ name: 'xunshiPlan_offline', params: { item: '2' } })
+})
+
+test('a plan that lies on the phone already is not offered for download', async () => {
+  const screen = await open('flightPlan')
+  await download.dayPlan(screen.rows[0].id)
+  await tap(screen.actions(screen.rows[0]), '申请离线飞行', '是')
+  await vi.waitFor(() => expect(screen.look(screen.rows[0]).right).toBe('离线巡视中'))
+  expect(question()).toBeUndefined()
 })
 
 test('a plan that a colleague has confirmed meanwhile is read first', async () => {

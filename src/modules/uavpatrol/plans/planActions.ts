@@ -24,9 +24,9 @@ function nullIfFailed(failure: unknown) {
   return null
 }
 
+const isOnPhone = ({ id }: FlightPlan) => loading(() => dayTasks.count({ id, user_id: context.user.id }).catch(() => 0))
 /** Without signal only plans that lie on the phone can be flown. */
-async function offerDownload({ id }: FlightPlan) {
-  if (await dayTasks.count({ id, user_id: context.user.id }).catch(() => 0)) return
+async function offerDownload() {
   const later = { ok: '去下载', cancel: '以后再说' }
   if (await confirm('离线飞行', '没有信号时，只能飞行已下载的计划。现在下载该计划？', later))
     goto('xunshiPlan_offline', { item: '2' })
@@ -48,7 +48,7 @@ const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | void>, isD
     const isHandedOver = ok(answer, '0')
     showToastTop(isHandedOver ? '申请离线飞行成功!' : withReason('申请离线飞行失败!', answer))
     // the list is loaded again meanwhile
-    if (isHandedOver && isDownloaded) void offerDownload(plan)
+    if (isHandedOver && isDownloaded && !(await isOnPhone(plan))) void offerDownload()
     return isHandedOver
   },
 })

@@ -155,7 +155,7 @@ test.each<[PlanList, string, object]>([
   await apply('否')
   await apply('是')
   expect(toasts()).toEqual(['申请离线飞行成功!'])
-  expect(screen.look(screen.rows[0]).right).toBe('离线巡视中')
+  await vi.waitFor(() => expect(screen.look(screen.rows[0]).right).toBe('离线巡视中'))
   await apply('是')
   expect(feedback.overlays.at(-1)!.text).toBe('不可重复申请！')
   expect(askedAll(url).map(({ json, params }) => json ?? params)).toEqual([

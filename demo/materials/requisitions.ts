@@ -1,7 +1,18 @@
 import { type Answers, no, replacing, yes } from '../answers'
 import { addMenus } from '../menus'
 import { part, type World } from '../world'
-import { decide, newFlow, type Paper, remove, standing, statusList, tabPage, withdraw } from './flow'
+import {
+  dayOf,
+  decide,
+  newFlow,
+  type Paper,
+  remove,
+  resubmission,
+  standing,
+  statusList,
+  tabPage,
+  withdraw,
+} from './flow'
 import { amountOf, inStore, materialOf, placeOf, stock } from './stock'
 
 addMenus('物资申请', 1200, ['领用申请', 'lyglTwoList'])
@@ -42,6 +53,7 @@ const applied = part((): Applied[] =>
     warehouseAreaName: 'area-1',
     mApplyType: 'type-1',
     useType: '01',
+    planReturnTime: dayOf(Date.now() + (7 - at) * 86_400_000),
     rootName,
     lines: [{ id: `lyt-${at + 1}-1`, mId, rNum: 2 }],
     flow: { ...newFlow(), currentStatus },
@@ -143,7 +155,8 @@ export const answers: Answers = {
     const id = old?.id ?? world.newId()
     const lines = takenLines(id, materialRequisitionInfoList)
     if (!lines || !record.warehouseAreaName || !record.applicantSignPath) return { status: '1', t: '申请内容不完整' }
-    const flow = { ...newFlow(), history: old?.flow.history ?? [] }
+    const answered = old && resubmission(world, old.applicant, record.applicantSignRemark)
+    const flow = { ...newFlow(), history: [...(old?.flow.history ?? []), ...(answered ? [answered] : [])] }
     const saved = { ...record, id, lines, applyTime: new Date(`${record.applyTime}T08:00`).getTime(), flow }
     if (old) Object.assign(old, saved)
     else applied(world).unshift(saved)

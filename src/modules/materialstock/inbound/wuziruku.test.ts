@@ -464,6 +464,7 @@ const labelsIn = ({ draft }: Ctrl) => draft.form.rows.map(row => row.mdName)
 test('an item of the application that was taken out stays out when its draft is opened again', async () => {
   const ctrl = await open(repaired)
   expect(labelsIn(ctrl)).toEqual([code(36).name, code(37).name])
+  expect(ctrl.draft.form.wuziNum).toBe('2')
   ctrl.draft.form.rows[0].state = true
   ctrl.chooseDelete()
   await settled()

@@ -113,7 +113,13 @@ export function wuzirukuCtrl(params: InboundParams) {
   }
   const draft = recordDraft<Form>({
     name,
-    fresh: () => ({ ...blank, rkType: rkType ?? handedBack, sqdId: opened }),
+    fresh: () => ({
+      ...blank,
+      // of the items that an application names, nobody has to count how many there are
+      wuziNum: awaited.length ? String(awaited.length) : '',
+      rkType: rkType ?? handedBack,
+      sqdId: opened,
+    }),
     fields: () => [rowsField],
     madeByForm: ['attached', 'sqdId'],
     photos: () => attachments(attached => void enterInto(draft.form, { attached })),

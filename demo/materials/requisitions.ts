@@ -38,14 +38,15 @@ interface Applied extends Paper {
   /** The number of its application for an extension. */
   delay?: string
 }
-const applied = part((): Applied[] =>
-  (
+const [head, manager] = ['u-sunhao', 'u-liuyang']
+const applied = part((world): Applied[] => {
+  const papers = (
     [
-      ['wz-damper', '泰泉I线补装防振锤', '01'],
-      ['wz-clamp', '泰泉I线更换线夹试装', '02'],
-      ['wz-bolts', '泰泉I线螺栓紧固', '03'],
+      ['wz-damper', '泰泉I线补装防振锤'],
+      ['wz-clamp', '泰泉I线更换线夹试装'],
+      ['wz-bolts', '泰泉I线螺栓紧固'],
     ] as const
-  ).map(([mId, rootName, currentStatus], at) => ({
+  ).map(([mId, rootName], at) => ({
     id: `lyt-${at + 1}`,
     materialCode: `LYLS2026010${at + 1}`,
     applicant: 'u-zhaolei',
@@ -56,9 +57,14 @@ const applied = part((): Applied[] =>
     planReturnTime: dayOf(Date.now() + (7 - at) * 86_400_000),
     rootName,
     lines: [{ id: `lyt-${at + 1}-1`, mId, rNum: 2 }],
-    flow: { ...newFlow(), currentStatus },
-  })),
-)
+    flow: newFlow(),
+  }))
+  const [, passed, returned] = papers
+  decide(world, passed, head, '通过', '', '/2.png')
+  decide(world, passed, manager, '通过')
+  decide(world, returned, head, '驳回', '请在领用事由中写明杆塔号', '/2.png')
+  return papers
+})
 const byId = (world: World, id?: string) => applied(world).find(one => one.id === id)
 
 export function lineOf(line: AppliedLine) {

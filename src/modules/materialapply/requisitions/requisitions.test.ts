@@ -490,11 +490,8 @@ test('who decides on an emergency sees on which line it is', async () => {
 })
 
 test('who corrects a refused requisition reads why it was refused', async () => {
-  const comment = '[驳回] 数量过多'
-  const { t } = client.answers['POST /MaterialTwo/formTwoApp']({ id: 'lyt-3' }, client.world, {} as never) as any
-  answer('POST /MaterialTwo/formTwoApp', () => ({ status: '0', t: { ...t, histoicFlowList: [{ comment }] } }))
   const { steps } = await opened('zhaolei', () => twoApplyCtrl('lyt-3'))
-  expect(steps.value).toEqual([{ comment }])
+  expect(steps.value).toMatchObject([{ assigneeName: '孙浩', comment: '[驳回] 请在领用事由中写明杆塔号' }])
 })
 
 test('materials are kept for longer than until their present return date', async () => {

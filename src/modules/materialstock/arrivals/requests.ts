@@ -123,7 +123,7 @@ export const countsOf = ({ rnum, pnum, anum, rNum = rnum, pNum = pnum, aNum = an
 export const summaryOf = (arrival: Arrival) =>
   `${arrival.materialInfo?.materialName ?? arrival.mCode ?? ''}　${countsOf(arrival)}`.trim()
 /** What nobody signs unseen: with it, whether a head has signed already, as there may be several. */
-export const signedAs = (arrival: Arrival) => [inspected(arrival), arrival.signPath1]
+export const signedAs = (arrival: Arrival) => [inspected(arrival), arrival.signPath1, arrival.pFlag === '11']
 export const isMine = ({ operater }: Arrival) => operater?.id === context.user.id
 export const isDepartmentHead = () => context.user.roleEname === 'wzbmzg'
 

@@ -352,6 +352,8 @@ test('scrap comes from its list, goes to the scrap store whole, and its applicat
   const { ctrl } = openScreen(() => wuzirukuCtrl(shownScreen()!.params))
   await settled()
   await settled()
+  // it lay among the tools before
+  expect(ctrl.draft.form.rows[0].huoweiId).toBeUndefined()
   await complete(ctrl)
   const [row] = ctrl.draft.form.rows
   ctrl.draft.found.rows = [{ ...row, mdName: 'other' }]

@@ -8,7 +8,17 @@ import { passes } from '@/kit/form/checks'
 import type { Field } from '@/kit/form/fields'
 import { toMember } from '@/kit/photos/destinations'
 import { photoList, smallGallery } from '@/kit/photos/photoList'
-import { type Gathered, handedBack, inboundRows, lookUpAgain, purchased, sNum, type Way, wayNames } from './inboundRows'
+import {
+  type Gathered,
+  handedBack,
+  inboundRows,
+  lookUpAgain,
+  purchased,
+  scrapped,
+  sNum,
+  type Way,
+  wayNames,
+} from './inboundRows'
 import { materialChoice } from './materialChoice'
 import {
   findGysList,
@@ -67,7 +77,7 @@ const rkTypes = [
   { value: handedBack, label: '归还入库' },
   { value: '04', label: '检测入库' },
   { value: '05', label: '维修入库' },
-  { value: '06', label: '报废入库' },
+  { value: scrapped, label: '报废入库' },
 ]
 const damage = [
   { value: '02', label: '未损坏' },
@@ -109,7 +119,7 @@ export function wuzirukuCtrl(params: InboundParams) {
   const rowsField: Field<Form> = {
     key: 'rows',
     label: '入库物资',
-    changed: async ({ rows }) => void (await Promise.all(rows.map(lookUpAgain))),
+    changed: async ({ rows, rkType }) => void (await Promise.all(rows.map(row => lookUpAgain(row, rkType)))),
   }
   const draft = recordDraft<Form>({
     name,

@@ -47,6 +47,7 @@ const unitsOf = (item: InboundItem) => Number(item.materialNum) || 1
 /** How much of a receipt's line the rows take. */
 export const sNum = (rows: readonly InboundItem[]) => rows.reduce((sum, row) => sum + unitsOf(row), 0)
 
+export const noPlace = { huoweiId: undefined, huoweiName: undefined, kuquId: undefined, kuquName: undefined }
 /**
  * Where an item lay last. It goes back there, unless the user chooses another cargo space. Scrap never does: it would lie
  * among the tools that people use.
@@ -56,7 +57,7 @@ async function placeOf({ mcrId }: InboundItem, rkType: string) {
   if (!info) return undefined
   const { csId: huoweiId, csName: huoweiName, sdNo, mAreaId: kuquId, mArea: kuquName } = info
   const layIn = huoweiId ?? ''
-  return rkType === scrapped ? { sdNo, layIn } : { huoweiId, huoweiName, sdNo, kuquId, kuquName, layIn }
+  return rkType === scrapped ? { ...noPlace, sdNo, layIn } : { huoweiId, huoweiName, sdNo, kuquId, kuquName, layIn }
 }
 /** Asks the store again about an item of a reopened draft. What the user has chosen stays. */
 export async function lookUpAgain(row: InboundRow, rkType: string) {

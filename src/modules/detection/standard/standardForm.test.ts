@@ -8,6 +8,7 @@ import {
   asked,
   askedAll,
   client,
+  openScreen,
   question,
   saveUnlisted,
   settled,
@@ -28,6 +29,7 @@ import { change, enter } from '@/kit/form/fields'
 import { addRow } from '@/kit/form/repeated'
 import type { StandardRecord } from './records'
 import { runSuggestion } from './rules'
+import { standardListCtrl } from './standardList'
 
 async function zeroValue(result: string, life?: Life) {
   const form = await open('Lzjc', at('003'), life)
@@ -329,6 +331,27 @@ describe('saving', () => {
     expect(next.record).not.toHaveProperty('id')
     next.leave()
     await open('Lzjc', at('003'))
+    expect(question()).toBeUndefined()
+  })
+
+  test('a failed record that was left without an answer is told by its list, once, which leads to the question', async () => {
+    const form = await zeroValue('不合格')
+    await form.save()
+    form.leave()
+    feedback.sheets.splice(0)
+    const list = () => openScreen(() => standardListCtrl({ code: 'LZJC' }))
+    const { leave } = list()
+    await settled()
+    expect(question()?.text).toBe('220kV泉东线 003的零值检测不合格，还没有选择如何处理。')
+    await tapQuestion('去处理')
+    const { name, params } = shownScreen()!
+    expect(name).toBe('olvuDetectionLzjcForm')
+    await open('Lzjc', params.entry)
+    expect(question()?.text).toContain('上次检测不合格')
+    await tapQuestion('确定')
+    leave()
+    list()
+    await settled()
     expect(question()).toBeUndefined()
   })
 

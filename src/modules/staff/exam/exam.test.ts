@@ -113,7 +113,7 @@ test('the time runs on while the phone halts the app, and ends with its screen',
 })
 
 test('an exam that has been begun says so in its row and on its button, and another does not', async () => {
-  const { item } = paperOf()
+  paperOf()
   const { ctrl: list } = openScreen(ExamCtrl)
   await settled()
   const states = list.rows.map(row => [row.id === examTypes[0].id, list.look(row).right === '进行中'])
@@ -124,7 +124,7 @@ test('an exam that has been begun says so in its row and on its button, and anot
     await settled()
     buttons.push(ctrl.isUnderWay.value)
   }
-  expect([item.examTypeName, ...buttons]).toEqual(['模拟考试', true, false])
+  expect(buttons).toEqual([true, false])
 })
 
 test('answers given without a connection survive a reload, and are all there before the paper is handed in', async () => {

@@ -219,6 +219,9 @@ test('a new project is checked in the order of its form, and then stands in the 
   const { ctrl: list } = await open(olvuJobProjectListCtrl)
   expect(list.look(list.rows[0])).toMatchObject({ title: '220kV泉东线', right: '待开工' })
   expect(list.rows.map(row => row.constructionUnit)).toEqual(['东山送变电公司', '泉城送变电公司', '泉城送变电公司'])
+  // its supervisions and reports hang on a scene that it really has
+  const [{ id, sceneId }] = list.rows
+  expect((await open(() => olvuJobSenceList1Ctrl({ item: id }))).ctrl.rows.map(one => one.id)).toEqual([sceneId])
 })
 
 test('a project that a colleague gives to others after a lost answer does not go out with the names of the first', async () => {
@@ -370,7 +373,7 @@ test('a scene whose answer got lost stands once, also when a colleague has taken
   const [stored] = await list()
   recordIn(client.world, stored.id).startFiles = `${stored.startFiles},/upload/aqgkScene/theirs.jpg`
   await screen.save()
-  expect(await list()).toHaveLength(1)
+  expect(await list()).toHaveLength(2)
 })
 
 test('there is one report a day: adding a second opens the first', async () => {

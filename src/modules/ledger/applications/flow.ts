@@ -105,15 +105,17 @@ export async function toDecide(id?: string) {
  */
 async function correct(arrived: Application, now: Application) {
   const { qzdJson, hzdJson, userIds } = now
-  const state = String(arrived.applyState)
-  if (state === applyStates.running) {
-    // an earlier try to correct it
-    if (arrived.hzdJson === hzdJson) return true
+  const [isRunning, hasPassed] = [applyStates.running, applyStates.passed].map(
+    state => state === String(arrived.applyState),
+  )
+  // an earlier try has corrected it, or only other approvers were chosen for what has passed
+  if (arrived.hzdJson === hzdJson && (hasPassed || (isRunning && arrived.userIds === userIds))) return true
+  if (isRunning) {
     const back = { method: 'post', url: '/dsjTzApply/backTask', params: { id: arrived.id }, timeout: 15_000 } as const
     if (!(await store(back, alertRefusal))) return false
   }
   // what the ledger has taken over already needs an application of its own
-  if (state === applyStates.passed) return save({ ...now, id: undefined })
+  if (hasPassed) return save({ ...now, id: undefined })
   return save({ ...arrived, qzdJson, hzdJson, userIds, applyState: applyStates.withdrawn })
 }
 

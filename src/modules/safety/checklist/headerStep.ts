@@ -104,7 +104,8 @@ export function headerStep(options: HeaderOptions) {
     // he may have opened another screen meanwhile: he is asked when he taps "下一步"
     if (!id || !isToAsk || !isShown() || !nodes.some(node => node.id === lastNode)) return false
     isToAsk = false
-    const goesOn = await confirm('温馨提示', '上次的记录未完成，继续填写？', { ok: '继续填写', cancel: '新增记录' })
+    const what = record?.remark ? `“${record.remark}”` : '上次的记录'
+    const goesOn = await confirm('温馨提示', `${what}未完成，继续填写？`, { ok: '继续填写', cancel: '新增记录' })
     return goesOn && (await fillNodes(id, nodes, lastNode)) !== false
   }
   async function askAtOnce(jobType: string) {

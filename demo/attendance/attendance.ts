@@ -2,6 +2,7 @@ import type { AssumedDay } from '@/modules/staff/attendance/assumed'
 import { daysFrom, formatDay } from '../../src/core/dates'
 import { type Answers, yes } from '../answers'
 import { addMenus } from '../menus'
+import { allVisits } from '../tasks/work'
 import { metres, part } from '../world'
 
 addMenus('员工服务', 1650, ['考勤打卡', 'attendance'])
@@ -25,26 +26,35 @@ interface Day extends AssumedDay {
   userId: string
   dateStr: string
 }
-export const clockedDays = part((world): Day[] =>
-  world.people.flatMap(({ id: userId }, at) =>
-    [1, 2, 3].map((ago): Day => {
-      const dateStr = formatDay(daysFrom(new Date(), -ago))
-      const late = (at + ago) % 4 === 0
-      return {
-        id: `kq-${userId}-${ago}`,
-        userId,
-        dateStr,
-        upTime: `${dateStr} ${late ? '08:52' : '08:21'}:16`,
-        upStatus: 1,
-        upTstatus: late ? 4 : 1,
-        upRemarks: late ? '经十路堵车' : '',
-        downTime: `${dateStr} 17:4${at % 10}:05`,
-        downStatus: 1,
-        downTstatus: 1,
-      }
-    }),
-  ),
-)
+const aMonth = Array.from({ length: 31 }, (_, at) => at + 1)
+/** Whoever has visited a tower has clocked in, also on a weekend. */
+export const clockedDays = part((world): Day[] => {
+  const onDuty = new Set(allVisits(world).map(({ userid, intime }) => `${userid} ${intime.slice(0, 10)}`))
+  function worked(userId: string, ago: number) {
+    const day = daysFrom(new Date(), -ago)
+    return ago <= 3 || ![0, 6].includes(day.getDay()) || onDuty.has(`${userId} ${formatDay(day)}`)
+  }
+  return world.people.flatMap(({ id: userId }, at) =>
+    aMonth
+      .filter(ago => worked(userId, ago))
+      .map((ago): Day => {
+        const dateStr = formatDay(daysFrom(new Date(), -ago))
+        const late = (at + ago) % 4 === 0
+        return {
+          id: `kq-${userId}-${ago}`,
+          userId,
+          dateStr,
+          upTime: `${dateStr} ${late ? '08:52' : '08:21'}:16`,
+          upStatus: 1,
+          upTstatus: late ? 4 : 1,
+          upRemarks: late ? '经十路堵车' : '',
+          downTime: `${dateStr} 17:4${at % 10}:05`,
+          downStatus: 1,
+          downTstatus: 1,
+        }
+      }),
+  )
+})
 
 const two = (part: number) => String(part).padStart(2, '0')
 export const answers: Answers = {

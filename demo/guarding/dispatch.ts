@@ -1,5 +1,6 @@
 import { type Answers, no, yes } from '../answers'
 import { addMenus } from '../menus'
+import { recordOf } from '../register/store'
 import { labelOf, teams } from '../world'
 import { cars, guarding, hazardsOn, ranges, rules, themes } from './store'
 
@@ -45,11 +46,11 @@ export const answers: Answers = {
       id,
       lineName,
       towerNos: towerNo,
-      discovererName: '赵磊',
+      discovererName: world.person(recordOf(world, 'hazard', id)?.foundUser ?? '')?.empName,
     })),
   'POST /dunshou/save'(asked, world) {
     const { taskId, userId, dundianRange, dundianType, objectId, palyers } = asked
-    const towerId = world.tower(objectId)?.id ?? objectId.replace(/^hazard-/, '')
+    const towerId = world.tower(objectId)?.id ?? recordOf(world, 'hazard', objectId)?.towerId ?? ''
     const locationName = decodeURI(asked.locationName ?? '')
     const complete = locationName && world.person(userId) && dundianRange && dundianType && world.tower(towerId)
     if (!complete || !guarding(world).tasks.some(task => task.id === taskId)) return no('保存失败，信息不完整')

@@ -60,6 +60,7 @@ const projects = part(() => [
     status: '2',
     percent: '10',
     deviceId: '',
+    sceneId: 'sc-3',
   }),
 ])
 const scene = (id: string, dutyId: string, own: Partial<Scene> = {}): Partial<Scene> => ({
@@ -97,6 +98,7 @@ const scenes = part(() => [
     endRemarks: '现场已清理',
     endFiles: `${photo},${photo}?2`,
   }),
+  scene('sc-3', 'pj-2', { address: '历城区东山线010号塔', jobType: '5', jobRemarks: '加固010号塔基础', percent: '10' }),
 ])
 const report = (id: string, days: number, own: Partial<DayReport>): Partial<DayReport> => ({
   id,
@@ -166,13 +168,20 @@ export const answers: Answers = {
     const known = projects(world).find(one => one.id === params.id)
     if (known) Object.assign(known, given, { deptName: team })
     else {
-      const id = world.newId()
-      projects(world).unshift(project(id, { ...given, id, sceneId: `${id}-scene`, deptName: team }))
+      const [id, sceneId] = [world.newId(), world.newId()]
+      projects(world).unshift(project(id, { ...given, id, sceneId, deptName: team }))
+      const { deptId, sceneUserId: userId, sceneAddress, companyId, jobType, content, status, percent } = given
+      const begun = { startRemarks: '', startFiles: '', deviceId: '' }
+      const at = { address: sceneAddress || '工程现场', jobRemarks: content, ...begun }
+      scenes(world).unshift(scene(sceneId, id, { deptId, userId, companyId, jobType, status, percent, ...at }))
     }
     return { status: '1' }
   },
   'POST /olvuJobRec/deleteProject'({ id }, world) {
-    if (scenes(world).some(one => one.dutyId === id)) return { status: '2', t: '工程下已有现场，不能删除' }
+    const own = projects(world).find(one => one.id === id)?.sceneId
+    if (scenes(world).some(one => one.dutyId === id && one.id !== own))
+      return { status: '2', t: '工程下已有现场，不能删除' }
+    removed(scenes(world), own ?? '')
     return removed(projects(world), id) ? { status: '1' } : { status: '3', t: '工程不存在' }
   },
 

@@ -1,4 +1,5 @@
 import type { Answers } from '../answers'
+import { clockedDays } from '../attendance/attendance'
 import { addMenus } from '../menus'
 import { allVisits, chance, dayOf, within } from '../tasks/work'
 import { type Person, teams, type World } from '../world'
@@ -90,10 +91,12 @@ export const answers: Answers = {
       .filter(person => fits(officeId, person.office.id) && person.empName.includes(empName.trim()))
       .map(person => {
         const made = visitsOf(world, person, startDateStr, endDateStr)
-        const days = new Set(made.map(visit => visit.intime.slice(0, 10)))
+        const days = clockedDays(world).filter(
+          ({ userId, dateStr }) => userId === person.id && within(dateStr, startDateStr, endDateStr),
+        )
         return {
           empName: person.empName,
-          cqts: String(days.size),
+          cqts: String(days.length),
           xsgts: new Set(made.map(visit => visit.towerId)).size,
         }
       }),

@@ -27,7 +27,7 @@ test('a lineman practises, sits an exam against the clock with a photo for an an
   await page.reload()
   await fromMenu(page, '安规考试')
   await screenOf(page, 'exam').getByText('模拟考试').click()
-  await tap(screenOf(page, 'examdetail'), '开始考试')
+  await tap(screenOf(page, 'examdetail'), '继续考试')
   await paper.getByText('第2/10题').waitFor()
   expect(await paper.getByRole('button', { name: 'C', exact: true }).getAttribute('aria-pressed')).toBe('true')
 

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { no, yes } from '../../../../demo/answers'
 import { answers as robots } from '../../../../demo/guarding/robots'
 import { guarding } from '../../../../demo/guarding/store'
+import { openProblems } from '../../../../demo/home/home'
 import { choices, closeChoices, tapChoice } from '../../../../test/choices'
 import {
   answer,
@@ -78,9 +79,10 @@ test('what can be guarded hangs on type and line, and goes with its type', async
   await take('lineId', '220kV泉东线')
   await take('objectId')
   const [hazard] = choices()!
-  expect(hazard).toMatch(/^220kV泉东线\d{3}\(赵磊\)$/)
+  expect(hazard).toMatch(/^220kV泉东线\d{3}\(.{2,3}\)$/)
   await tapChoice(hazard)
-  expect(form.locationName).toBe(hazard)
+  // whoever has found it is not guarded
+  expect(form.locationName).toBe(hazard.split('(')[0])
 
   await take('lineId', '110kV东山线')
   expect(form.objectName).toBe(hazard)
@@ -89,6 +91,17 @@ test('what can be guarded hangs on type and line, and goes with its type', async
   await take('objectId')
   expect(choices()![0]).toMatch(/^110kV东山线/)
   await closeChoices()
+})
+
+test('a hazard that has just been reported can be guarded', async () => {
+  const at = { towerId: 'l-qd-009', lineName: '220kV泉东线', towerNo: '009' }
+  openProblems(client.world).hazards.unshift({ id: 'new', ...at, hazardLevel: '1', hazardDescription: '吊车施工' })
+  const { ctrl, take } = await filled()
+  await take('dundianType', '外破隐患')
+  await take('objectId')
+  await tapChoice(choices()![0])
+  await ctrl.sumbit()
+  expect(guarding(client.world).points.at(-1)).toMatchObject({ objectId: 'new', towerId: 'l-qd-009' })
 })
 
 test('each missing choice is named in turn, and nothing goes out', async () => {

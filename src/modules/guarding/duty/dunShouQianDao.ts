@@ -7,7 +7,8 @@ import { http, ok } from '@/core/http'
 import { asList, locals } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
 import { withReason } from '@/core/refusals'
-import { beforeLeaving, returnTo } from '@/core/screens'
+import { beforeLeaving, returnTo, switchTo } from '@/core/screens'
+import { spokenDistance } from '@/domain/towers/distance'
 import { addedTo, byId, listIn, madeAt, rowsWith } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { askedAhead } from '@/kit/load/askedAhead'
@@ -38,7 +39,7 @@ declare module '@/core/locals' {
      */
     [key: `dunShouVisit_${string}`]: {
       window: string
-      visit: { recordId: string; addr: string; time: string }
+      visit: { recordId: string; addr: string; time: string; signedAt?: Position }
       usedAt: number
     }
   }
@@ -46,6 +47,8 @@ declare module '@/core/locals' {
 
 /** Who comes back later than this is there for another visit, and signs in anew. */
 const oneVisit = 30 * 60_000
+/** Photos taken more than so many metres from the sign-in show another place than they name. */
+const onePlace = 500
 
 /** A place around the point at which the guard may sign in. */
 interface SignPlace {
@@ -67,6 +70,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     recordId: '',
     addr: '',
     time: '',
+    signedAt: undefined as Position | undefined,
   })
   const draft = recordDraft({
     name: signInDraft(window),
@@ -113,6 +117,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     recordId,
     addr,
     time,
+    signedAt: found.position,
   })
   const signIn = draft.saving({
     wait: '正在签到，请稍候...',
@@ -184,10 +189,23 @@ export function dunShouQianDaoCtrl(duty: Duty) {
 
   // ---- the photos
 
+  /** A photo bears the place of the sign-in: who has driven on since signs in anew. */
+  async function isStillThere() {
+    const { signedAt } = visit
+    const now = context.lastPositon
+    if (!signedAt?.latitude || !now) return true
+    const metres = getGPSDisance(signedAt.latitude, signedAt.lontitude, now.latitude, now.lontitude)
+    if (metres <= onePlace + (now.accuracy ?? 0)) return true
+    const text = `您已离开签到地点${spokenDistance(Math.round(metres))}，请重新签到后再拍照。`
+    if (!(await confirm('蹲守拍照', text, { ok: '重新签到' }))) return false
+    locals.remove(visitKey)
+    switchTo('dunShouQianDao', duty)
+    return false
+  }
   const photos = photoList({
     camera: 'options',
     gallery: false,
-    mayShoot: () => inWindow(duty, () => sayClosed().then(returnToDay)),
+    mayShoot: async () => (await inWindow(duty, () => sayClosed().then(returnToDay))) && isStillThere(),
     mark: () => [`${task.odl.locationName}(蹲守)`, visit.addr],
     notSent: '蹲守拍照',
     to: toRecord({
@@ -218,8 +236,8 @@ export function dunShouQianDaoCtrl(duty: Duty) {
    */
   const visitKey = `dunShouVisit_${account()}` as const
   function keepVisit() {
-    const { recordId, addr, time } = visit
-    locals.setObject(visitKey, { window, visit: { recordId, addr, time }, usedAt: Date.now() })
+    const { recordId, addr, time, signedAt } = visit
+    locals.setObject(visitKey, { window, visit: { recordId, addr, time, signedAt }, usedAt: Date.now() })
   }
   const isKept = () => locals.getObject(visitKey).window === window
   const guard = account()

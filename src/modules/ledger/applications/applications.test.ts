@@ -227,6 +227,31 @@ test.each([
   expect(askedAll(save).length).toBe(1)
 })
 
+test.each([
+  ['waits', () => {}, ['B']],
+  // what the ledger has taken over is changed once more
+  ['has passed', () => decideAll('同意'), ['B', 'A']],
+])('an application that %s, and was corrected after a lost answer, is no second one', async (_, meanwhile, left) => {
+  signIn('liwei')
+  const { ctrl: form } = await openForm({ item_detail: { id: conductorId, lineId: 'l-tq', show: mode.modify } })
+  async function submit(sbxh: string) {
+    enterInto(form.record, { sbxh })
+    void form.saveSh().catch(() => {})
+    await settled()
+    await pickPeople('孙浩')
+  }
+  const save = 'POST /dsjTzApply/save'
+  answer(save, (...call) => (server[save](...call), silence()))
+  await submit('A')
+  answer(save, server[save])
+  meanwhile()
+  await submit('B')
+  expect(question()?.text).toBe('提交成功')
+  const { rows } = (await openList(listTypes.own)).list
+  expect(rows.map(({ hzdJson }) => JSON.parse(hzdJson!).sbxh)).toEqual(left)
+  expect(rows[0].applyState).toBe('1')
+})
+
 test('an application that came back and went again without an answer is not reopened once it has passed', async () => {
   signIn('liwei')
   const { ctrl } = openScreen(ledgerChanges)

@@ -99,6 +99,26 @@ export async function toDecide(id?: string) {
   return 'refused' in waiting ? waiting : { rows: waiting.rows.filter(isIt) }
 }
 
+/**
+ * The applicant has corrected an application that had arrived without an answer. Two for one record would both be decided:
+ * the one that is there is taken back, and goes out again under its id.
+ */
+async function correct(arrived: Application, now: Application) {
+  const { qzdJson, hzdJson, userIds } = now
+  const [isRunning, hasPassed] = [applyStates.running, applyStates.passed].map(
+    state => state === String(arrived.applyState),
+  )
+  // an earlier try has corrected it, or only other approvers were chosen for what has passed
+  if (arrived.hzdJson === hzdJson && (hasPassed || (isRunning && arrived.userIds === userIds))) return true
+  if (isRunning) {
+    const back = { method: 'post', url: '/dsjTzApply/backTask', params: { id: arrived.id }, timeout: 15_000 } as const
+    if (!(await store(back, alertRefusal))) return false
+  }
+  // what the ledger has taken over already needs an application of its own
+  if (hasPassed) return save({ ...now, id: undefined })
+  return save({ ...arrived, qzdJson, hzdJson, userIds, applyState: applyStates.withdrawn })
+}
+
 /** The roles that decide on applications. All three belong to a maintenance station. */
 const approvingRoles = 'yjzjsy,yjzfzr,yjzr'
 
@@ -134,6 +154,9 @@ export function ledgerChanges(memory?: Memory, shows?: Step[]) {
       prepare: async ({ applyId, operateType }) =>
         !(applyId && String(operateType) === mode.replace && (await isBeingChanged(applyId))),
       send: async (application: Application) => (await save(application)) && 'sent',
+      change: async (arrived, application) => (await correct(arrived, application)) && 'sent',
+      // a record that is there has one application for its change
+      mayHoldNext: ({ applyId }) => !applyId,
       // an earlier try had arrived, and may have come back from its approver since
       answer: application => (isSubmitted(application) ? 'sent' : 'returned'),
       lookUp: alike({
@@ -169,6 +192,7 @@ export function ledgerChanges(memory?: Memory, shows?: Step[]) {
       about: ({ id }) => id,
       prepare: hasReadSteps,
       send: save,
+      change: correct,
       lookUp: byId(
         async sent => {
           const own = rowsWith(await ownApplications({}, row => row.id === sent.id), sent)

@@ -8,6 +8,8 @@ import type { Mean } from './fourFixes'
 
 const waiting = <T>(work: () => Promise<T>) => busy('加载中...', work)
 const movedText = '原坐标刚被修改。'
+/** A tower that seems to have moved so many metres is mostly another tower. */
+const farAway = 100
 function refused(why: string) {
   void alert('杆塔校验', why)
   return false
@@ -38,7 +40,8 @@ export function coordinatesSaving() {
       unanswered?.place === place && unanswered.distance !== String(distance) && parseFloat(String(distance)) >= 1
     for (let moved = isMoved ? movedText : ''; ; moved = movedText) {
       const found = distance === '' ? '该杆塔尚无原坐标' : `此次定位的坐标与原坐标相距${distance}米`
-      if (!(await confirm('杆塔校验', `${moved}${found}，确认提交？`))) return false
+      const emphasis = parseFloat(String(distance)) >= farAway ? '距离较大，请核对杆塔' : undefined
+      if (!(await confirm('杆塔校验', `${moved}${found}，确认提交？`, { emphasis }))) return false
       // while the question stood open, a colleague may have put the tower right: then it is asked anew
       const now = await unlessLost(getDistance())
       if (now === distance || !isDistance(now)) break

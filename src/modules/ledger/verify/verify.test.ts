@@ -307,6 +307,17 @@ test('a tower that a colleague puts right while the question stands open is aske
   expect(tower).toMatchObject(colleagues)
 })
 
+test.each([
+  ['6', undefined],
+  ['1318', '距离较大，请核对杆塔'],
+])('at %s metres from where the tower stands the question says %s', async (metres, emphasis) => {
+  const { ctrl } = await open(xiugaizuobiaoCtrl)
+  answer('GET /bas/getDistance', () => metres)
+  void ctrl.submit(client.world.tower('l-ds-012')!, { longitude: '117.21', latitude: '36.58' })
+  await settled()
+  expect(question()).toMatchObject({ text: `此次定位的坐标与原坐标相距${metres}米，确认提交？`, emphasis })
+})
+
 test('the place that the user has recorded without an answer is not taken for one that a colleague has moved', async () => {
   const { ctrl } = await open(xiugaizuobiaoCtrl)
   const submit = () => ctrl.submit(client.world.tower('l-ds-012')!, { longitude: '117.21', latitude: '36.58' })

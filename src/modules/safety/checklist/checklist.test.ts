@@ -354,6 +354,33 @@ test.each([
   expect(screen.title).toBe('作业终结')
 })
 
+test('who has no button to go on with a record that he has left half done finds it by "新增监督"', async () => {
+  signIn('sunhao')
+  const first = await open(() => addJobRecordCtrl({ item: { ...scene, id: 'sc-9' } }))
+  await first.ctrl.header!.submit()
+  const { id } = supervisions(client.world)[0]
+  await first.ctrl.nodes.points[0].photos.add()
+  first.leave()
+
+  const { ctrl: list } = await open(() => olvuJobRecordList1Ctrl({ item: { ...scene, id: 'sc-9' } }))
+  expect(labels(list.actions(list.rows[0]))).toEqual(['删除'])
+  const { ctrl: screen } = await open(() => addJobRecordCtrl({ item: { ...scene, id: 'sc-9' } }))
+  await tapQuestion('继续填写')
+  expect(screen.nodes.points[0].photos.photos).toHaveLength(1)
+  await next(screen)
+  expect(asked(saveNode.job)!.id).toBe(id)
+  expect(askedAll('POST /olvuJobRec/saveRecord3')).toHaveLength(1)
+})
+
+test('a row that has a step to go on with leads there; a colleague may not delete it', async () => {
+  const { ctrl: list } = await open(() => olvuJobRecordList1Ctrl({ item: scene }))
+  await tapButton(list.actions(list.rows[0]), '继续监督')
+  expect(shownScreen()).toMatchObject({ name: 'aqgkModify', params: { item: 'sr-5', scene } })
+  signIn('sunhao')
+  const { ctrl: theirs } = await open(() => olvuJobRecordList1Ctrl({ item: scene }))
+  expect(labels(theirs.actions(theirs.rows[0]))).toEqual([])
+})
+
 test('a record that was left half done in another scene is not gone on with in this one', async () => {
   const { relas } = supervisions(client.world).find(({ id }) => id === 'sr-5')!
   answer('POST /olvuJobRec/getBaseData', () => ({ t: { id: 'sr-5', lastNode: '3-zy', relas } }))

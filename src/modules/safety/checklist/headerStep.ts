@@ -9,9 +9,19 @@ import { byId, resembling } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
 import { gaps, membersOf } from '@/kit/form/fields'
-import { type Edition, idsBefore, madeSince } from './editions'
+import { orNothing } from '@/kit/load/orNothing'
+import { type Edition, latestRecords, madeSince } from './editions'
 import { type Header, headerFields } from './headerFields'
-import { getChecklist, type Node, nodesOf, recordStatus, type SafetyRecord, saveHeader } from './requests'
+import {
+  getChecklist,
+  getUnfinished,
+  isOpen,
+  type Node,
+  nodesOf,
+  recordStatus,
+  type SafetyRecord,
+  saveHeader,
+} from './requests'
 
 /** What the server has in `lastNode` where no node is due. */
 const noNode = '0'
@@ -61,36 +71,52 @@ export function headerStep(options: HeaderOptions) {
   // ---- the checklist of the job type
 
   let loaded: { type: string; nodes: Node[] } | undefined
-  /** The record of this job type that the user has left half done, as the server names it with the checklist. */
-  let unfinished: Partial<SafetyRecord> | undefined
+  /** A record of this job type that the user has left half done, where the server names it with the checklist. */
+  let named: string | undefined
   async function loadNodes(jobType: string) {
     if (loaded?.type === jobType) return loaded.nodes
     const checklist = await getChecklist(family, jobType)
     const nodes = nodesOf(checklist)
     if (nodes.length) loaded = { type: jobType, nodes }
-    // the server names such a record only where the type is given, not where the user chooses it
-    if (givenType) unfinished = checklist
+    named = checklist?.id
     return nodes
   }
   function tellEmpty(nodes: Node[]) {
     if (!nodes.length) void alert('温馨提示！', '请联系管理员配置项目!')
     else if (!nodes.some(({ kpis }) => kpis?.length)) void alert('温馨提示！', '请联系管理员配置作业内容!')
   }
-  /** Asks once whether the user goes on with the unfinished record. True when he does, and its node is open. */
-  async function goesOnWithUnfinished(nodes: Node[]) {
-    const { id, lastNode = noNode } = unfinished ?? {}
-    if (!id || !nodes.some(node => node.id === lastNode)) return false
-    // the server knows the job type alone, and may name a record of another scene: that is not continued here
-    const isListedHere = !!(await latestIds())?.includes(id)
-    // he has opened another screen meanwhile: he is asked when he taps "下一步"
-    if (!isShown()) return false
-    unfinished = undefined
-    if (!isListedHere) return false
-    const goesOn = await confirm('温馨提示', '上次的记录未完成，继续填写？', { ok: '继续填写', cancel: '新增记录' })
+  const latest = latestRecords(edition)
+  /** The user is asked once. Where he chooses the type, he has not said yet what he has come for. */
+  let isToAsk = !!givenType
+  /** The record that the user has left half done here: not everybody's list has a button to go on with it. */
+  async function findUnfinished() {
+    if (!isToAsk) return undefined
+    // the server knows the job type alone, and may name a record of another scene: that is not in this list
+    const isOwn = ({ id, userId }: SafetyRecord) => id === named || userId === context.user.id
+    const left = (await latest())?.find(row => isOpen(row) && isOwn(row))
+    const record = left && (await orNothing(getUnfinished(family, left.id)))
+    return record && { ...record, id: left.id }
+  }
+  /** Asks whether he goes on with it. True when he does, and its node is open. */
+  async function goesOnWith(record?: SafetyRecord) {
+    const { id, lastNode = noNode } = record ?? {}
+    const nodes = nodesOf(record)
+    // he may have opened another screen meanwhile: he is asked when he taps "下一步"
+    if (!id || !isToAsk || !isShown() || !nodes.some(node => node.id === lastNode)) return false
+    isToAsk = false
+    const what = record?.remark ? `“${record.remark}”` : '上次的记录'
+    const goesOn = await confirm('温馨提示', `${what}未完成，继续填写？`, { ok: '继续填写', cancel: '新增记录' })
     return goesOn && (await fillNodes(id, nodes, lastNode)) !== false
   }
-  const latestIds = idsBefore(edition)
-  if (givenType) void loadNodes(givenType).then(goesOnWithUnfinished)
+  async function askAtOnce(jobType: string) {
+    const { id } = draft
+    await loadNodes(jobType)
+    await draft.settle()
+    const unfinished = await findUnfinished()
+    // a record that was in doubt has arrived, and its first node is shown by now
+    if (id === draft.id) await goesOnWith(unfinished)
+  }
+  if (givenType) void askAtOnce(givenType)
 
   // ---- the form
 
@@ -151,9 +177,9 @@ export function headerStep(options: HeaderOptions) {
     if (!passes(gaps(fields, draft.form), 'notice')) return
     const nodes = await loading(() => loadNodes(draft.form.type))
     if (!nodes.length) return tellEmpty(nodes)
-    if (await goesOnWithUnfinished(nodes)) return
+    if (await goesOnWith(await loading(findUnfinished))) return
     firstNode = nodes[0].id || noNode
-    before = await latestIds()
+    before = (await loading(latest))?.map(({ id }) => id)
     const record = await save()
     if (record) await goToNodes(record)
   })

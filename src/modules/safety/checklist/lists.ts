@@ -1,3 +1,4 @@
+import { context } from '@/core/context'
 import { confirm, loading } from '@/core/feedback'
 import { goto, returnTo } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
@@ -21,12 +22,26 @@ async function supervisedNote({ id }: SafetyRecord) {
   return judged ? `其中已有${judged}步监督内容，将一并删除。` : undefined
 }
 const search = { placeholder: '输入作业内容查找' }
-/** The buttons of a row. `title` is what the records are called; `goOn` opens a record that is not finished. */
+interface RowRights {
+  mayGoOn?: boolean
+  mayDelete?: (record: SafetyRecord) => boolean
+}
+/** The buttons of a row. `title` is what the records are called; `open` shows one that has no checklist to go on with. */
 const rowActions =
-  (title: () => string, goOn: (record: SafetyRecord) => unknown, mayGoOn = true): ListTable<SafetyRecord>['actions'] =>
+  (
+    title: () => string,
+    edition: () => Edition,
+    open: (record: SafetyRecord) => unknown,
+    { mayGoOn = true, mayDelete = () => true }: RowRights = {},
+  ): ListTable<SafetyRecord>['actions'] =>
   record => [
-    isOpen(record) && mayGoOn && { label: '继续监督', look: 'minor', run: () => goOn(record) },
-    {
+    isOpen(record) &&
+      mayGoOn && {
+        label: '继续监督',
+        look: 'minor',
+        run: () => (record.lastNode ? edition().goOn(record.id) : open(record)),
+      },
+    mayDelete(record) && {
       label: '删除',
       look: 'danger',
       confirm: async () => confirm(`${title()}删除`, '确认删除', { emphasis: await supervisedNote(record) }),
@@ -68,7 +83,11 @@ export function aqgklistCtrl({ type }: { type?: string }): ListScreen<SafetyReco
     search,
     row,
     open,
-    actions: rowActions(() => shown().menuName, open),
+    actions: rowActions(
+      () => shown().menuName,
+      () => ofType(list.tab),
+      open,
+    ),
     buttons: tab => [
       { label: '顺序拍照', run: () => goto('xunshiSb', { type: tab }) },
       { label: '新增记录', look: 'main', run: () => goto('xunshiSbNew', { type: tab }) },
@@ -81,13 +100,21 @@ export function aqgklistCtrl({ type }: { type?: string }): ListScreen<SafetyReco
 export function olvuJobRecordList1Ctrl({ item: scene }: { item: SceneRef }): ListScreen<SafetyRecord> {
   const edition: Edition = ofScene(scene)
   const open = ({ id }: SafetyRecord) => goto('aqgkDetails2', { item: id, scene })
+  const isSupervisor = hasRole('xcgl')
+  // a row may not say whose it is
+  const mayDelete = ({ userId }: SafetyRecord) => isSupervisor || !userId || userId === context.user.id
   return listScreen({
     title: '监督列表',
     // a user without any of the roles sees none, and is told so
     pages: async ({ pageNo }) => (projectScope('userId') ? recordsPage(edition, pageNo) : []),
     row,
     open,
-    actions: rowActions(() => '监督记录', open, hasRole('xcgl')),
+    actions: rowActions(
+      () => '监督记录',
+      () => edition,
+      open,
+      { mayGoOn: isSupervisor, mayDelete },
+    ),
     corner: () => ({ label: '现场', run: () => returnTo('olvuJobSenceList1', { item: scene.dutyId }) }),
     buttons: () => [{ label: '新增监督', look: 'main', run: () => goto('addJobRecord', { item: scene }) }],
     renewsOnReturn: true,

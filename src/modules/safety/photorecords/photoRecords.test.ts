@@ -13,6 +13,7 @@ import {
   signIn,
   silence,
   tapQuestion,
+  tapThrough,
 } from '../../../../test/client'
 import { outbox } from '@/core/outbox'
 import { Reply } from '../../../../demo/answers'
@@ -173,6 +174,17 @@ test('a record whose answer got lost is found again, but not in a finished one o
   const finished = askedAll(save).filter(({ params }) => params.status === '2')
   expect(made).toHaveLength(3)
   expect(new Set(finished.map(({ params }) => params.id)).size).toBe(2)
+})
+
+test('who gives up the correction of a record that has arrived sees what that says', async () => {
+  const { ctrl: screen } = await open(() => XunshiSbCtrl({}))
+  const { [save]: accept } = client.answers
+  screen.draft.entered.remark = '9号塔'
+  answer(save, (...given) => (accept(...given), silence()))
+  await take(screen, 1).catch(() => {})
+  screen.draft.entered.remark = '10号塔'
+  await tapThrough(() => take(screen, 1), '放弃修改')
+  expect(screen.draft.form.remark).toBe('9号塔')
 })
 
 test('an existing record names the thing that lacks its photo; a finished one takes no more', async () => {

@@ -30,6 +30,8 @@ interface Form {
   coordinateProblem: string
   /** When the first photo was taken. */
   begun?: string
+  /** When the last one was taken on that day: the report itself may be sent the next morning. */
+  ended?: string
 }
 /** What is noted of a new report that goes out. */
 interface Sent {
@@ -43,6 +45,8 @@ const texts = ['remarks', 'nextDayPlan', 'coordinateProblem'] as const
 const owners = ['dutyId', 'scanId', 'userId', 'deptId', 'companyId'] as const
 /** Where a report was begun, and when it was begun and submitted: a correction sends these back as they came. */
 const placeAndTime = ['startLngGps', 'startLatGps', 'startDTimeStr', 'endDTimeStr'] as const
+
+const isOfToday = (time: string) => dayText(time) === getNowDate()
 
 /**
  * The form of a new daily report, or with an id that of a stored one. Its photos are "jc" (taken on entering the site)
@@ -70,7 +74,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
     // a stored report is loaded first: `open` then opens its draft
     name: id ? undefined : name,
     fresh: () => asStored(),
-    madeByForm: ['begun'],
+    madeByForm: ['begun', 'ended'],
     photos: () => photos.all,
   })
   async function load() {
@@ -103,8 +107,17 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
       () => [photos.all.photos.length > 0, !!draft.form.begun],
       ([hasPhotos, hasBegun]) => {
         // noted as an entry, so that the draft keeps it; by `madeByForm` it does not count as a change of the user's
-        if (hasPhotos && !hasBegun) enterInto(draft.form, { begun: getNowFormatDate() })
+        const now = getNowFormatDate()
+        if (hasPhotos && !hasBegun) enterInto(draft.form, { begun: now, ended: now })
         if (!hasPhotos && hasBegun) draft.found.begun = undefined
+      },
+    )
+    watch(
+      () => photos.all.photos.length,
+      (count, before) => {
+        // not for the photos of a draft that comes back, which are all there at once
+        const isAdded = before > 0 && count > before
+        if (isAdded && isOfToday(draft.form.begun!)) enterInto(draft.form, { ended: getNowFormatDate() })
       },
     )
   }
@@ -147,7 +160,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
       startLngGps: begunAt()?.lontitude,
       startLatGps: begunAt()?.latitude,
       startDTimeStr: form.begun,
-      endDTimeStr: getNowFormatDate(),
+      endDTimeStr: form.begun && !isOfToday(form.begun) ? form.ended : getNowFormatDate(),
     }
     return {
       id,

@@ -77,7 +77,7 @@ export function olvuJobDayReportList1Ctrl({ item: scene }: { item: SceneRef }): 
       right: progressOf(report),
       lines: [
         report.nextDayPlan && `次日计划：${report.nextDayPlan}`,
-        spokenTime(report.endDTimeStr || report.startDTimeStr),
+        spokenTime(dayText(report.startDTimeStr || report.endDTimeStr)),
       ],
     }),
     open: ({ id }) =>

@@ -219,6 +219,9 @@ test('a new project is checked in the order of its form, and then stands in the 
   const { ctrl: list } = await open(olvuJobProjectListCtrl)
   expect(list.look(list.rows[0])).toMatchObject({ title: '220kV泉东线', right: '待开工' })
   expect(list.rows.map(row => row.constructionUnit)).toEqual(['东山送变电公司', '泉城送变电公司', '泉城送变电公司'])
+  // its supervisions and reports hang on a scene that it really has
+  const [{ id, sceneId }] = list.rows
+  expect((await open(() => olvuJobSenceList1Ctrl({ item: id }))).ctrl.rows.map(one => one.id)).toEqual([sceneId])
 })
 
 test('a project that a colleague gives to others after a lost answer does not go out with the names of the first', async () => {
@@ -370,7 +373,7 @@ test('a scene whose answer got lost stands once, also when a colleague has taken
   const [stored] = await list()
   recordIn(client.world, stored.id).startFiles = `${stored.startFiles},/upload/aqgkScene/theirs.jpg`
   await screen.save()
-  expect(await list()).toHaveLength(1)
+  expect(await list()).toHaveLength(2)
 })
 
 test('there is one report a day: adding a second opens the first', async () => {
@@ -613,6 +616,31 @@ test("yesterday's report that was never sent goes out as that day's, or makes ro
   await tapQuestion('填写今天的')
   await tapQuestion('清空')
   expect(today.draft.form.percent).toBe('')
+  vi.useRealTimers()
+})
+
+test('a report that is sent the next morning ends with its last photo, and stands in the list under its day', async () => {
+  signIn('zhouqiang')
+  const item = { ...scene, id: 'sc-9' }
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 21, 19, 53) })
+  const first = await open(() => addDayReportCtrl({ item }))
+  enterInto(first.ctrl.draft.form, { percent: '50' })
+  await first.ctrl.parts[0].photos!.add()
+  await settled()
+  vi.setSystemTime(new Date(2026, 11, 21, 20, 10))
+  await first.ctrl.parts[1].photos!.add()
+  await settled()
+  first.leave()
+
+  vi.setSystemTime(new Date(2026, 11, 22, 9, 3))
+  const { ctrl: screen } = await open(() => addDayReportCtrl({ item }))
+  await tapQuestion('继续那天的')
+  await settled()
+  await screen.save()
+  const { startDTimeStr, endDTimeStr } = asked('POST /olvuJobRec/saveDayReport')!
+  expect([startDTimeStr, endDTimeStr]).toEqual(['2026-12-21 19:53:00', '2026-12-21 20:10:00'])
+  const { ctrl: list } = await open(() => olvuJobDayReportList1Ctrl({ item }))
+  expect(list.look(list.rows[0]).lines!.at(-1)).toBe('昨天')
   vi.useRealTimers()
 })
 

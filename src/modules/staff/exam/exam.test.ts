@@ -112,6 +112,21 @@ test('the time runs on while the phone halts the app, and ends with its screen',
   expect(timeUp).toHaveBeenCalledTimes(1)
 })
 
+test('an exam that has been begun says so in its row and on its button, and another does not', async () => {
+  paperOf()
+  const { ctrl: list } = openScreen(ExamCtrl)
+  await settled()
+  const states = list.rows.map(row => [row.id === examTypes[0].id, list.look(row).right === '进行中'])
+  expect(states.every(([isMock, isUnderWay]) => isMock === isUnderWay)).toBe(true)
+  const buttons = []
+  for (const type of [examTypes[0], examTypes[1]]) {
+    const { ctrl } = openScreen(() => ExamdetailCtrl(type))
+    await settled()
+    buttons.push(ctrl.isUnderWay.value)
+  }
+  expect(buttons).toEqual([true, false])
+})
+
 test('answers given without a connection survive a reload, and are all there before the paper is handed in', async () => {
   const { exam, open } = paperOf()
   const first = open()

@@ -7,16 +7,19 @@ import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
-import type { ListTable } from '@/kit/list/listTable'
+import type { ListTable, RowLook } from '@/kit/list/listTable'
+import { orNothing } from '@/kit/load/orNothing'
 import { limitText } from './examClock'
-import { examHttp, type ExamType, type FinishedExam } from './requests'
+import { examHttp, type ExamType, examUnderWay, type FinishedExam } from './requests'
 
 interface ExamTable<Row> extends Omit<ListTable<Row>, 'pages' | 'empty'> {
   path: string
   none: string
+  /** Asked along with the rows. */
+  alongside?: () => Promise<unknown>
 }
 /** A list that comes in one piece. When it could not be loaded it is empty, and says so. */
-function examList<Row>({ path, none, ...table }: ExamTable<Row>) {
+function examList<Row>({ path, none, alongside, ...table }: ExamTable<Row>) {
   const empty = ref(none)
   return listScreen<Row>({
     ...table,
@@ -24,7 +27,8 @@ function examList<Row>({ path, none, ...table }: ExamTable<Row>) {
       return empty.value
     },
     async pages() {
-      const answer = await examHttp<Row[]>('get', path, { id: context.user.id }).catch(() => undefined)
+      const rows = examHttp<Row[]>('get', path, { id: context.user.id }).catch(() => undefined)
+      const [answer] = await Promise.all([rows, alongside?.()])
       empty.value = answer ? (refusedInWords(answer) ?? none) : '加载失败，请下拉刷新'
       return ok(answer, '1') ? asList(answer!.t) : []
     },
@@ -32,21 +36,29 @@ function examList<Row>({ path, none, ...table }: ExamTable<Row>) {
 }
 
 const isClosed = ({ ifOpen }: ExamType) => String(ifOpen) === '0'
-export const ExamCtrl = () =>
-  examList<ExamType>({
+export function ExamCtrl() {
+  let underWay: string | undefined
+  function standingOf(row: ExamType): Pick<RowLook, 'right' | 'tone'> {
+    if (row.id === underWay) return { right: '进行中', tone: 'warn' }
+    return isClosed(row) ? { right: '未开放' } : { right: '可参加', tone: 'good' }
+  }
+  return examList<ExamType>({
     title: '安规考试',
     path: 'getExaming',
     none: '暂无考试',
     renewsOnReturn: true,
+    async alongside() {
+      underWay = (await orNothing(examUnderWay({ quiet: true })))?.id
+    },
     corner: () => ({ label: '成绩', run: () => goto('score') }),
     row: row => ({
       title: row.examTypeName,
-      right: isClosed(row) ? '未开放' : '可参加',
-      tone: isClosed(row) ? undefined : 'good',
+      ...standingOf(row),
       lines: [[row.totalNo && `共${row.totalNo}题`, limitText(row)].filter(Boolean).join(' · ')],
     }),
     open: row => (isClosed(row) ? alert('安规考试', '考试还未开放，敬请期待!') : goto('examdetail', { item: row })),
   })
+}
 
 export const ScoreCtrl = () =>
   examList<FinishedExam>({

@@ -4,9 +4,10 @@ import { alert, loading, once } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { refusalOr } from '@/core/refusals'
 import { locals } from '@/core/locals'
-import { goto, switchTo } from '@/core/screens'
+import { goto, onShown, switchTo } from '@/core/screens'
+import { orNothing } from '@/kit/load/orNothing'
 import { phone } from '@/plugins/phone'
-import { examHttp, type ExamType, orAlert } from './requests'
+import { examHttp, type ExamType, examUnderWay, orAlert } from './requests'
 import { handedInUnheard } from './leftPapers'
 
 const title = '进入考试'
@@ -30,9 +31,17 @@ export function ExamdetailCtrl(examType: ExamType) {
     locals.setObject('user', context.user)
   }
   void updateUser()
+  /** The exam was begun before, and its clock runs on. */
+  const isUnderWay = ref(false)
+  async function look() {
+    isUnderWay.value = (await orNothing(examUnderWay({ quiet: true })))?.id === examType.id
+  }
+  void look()
+  onShown(look)
 
   return {
     examType,
+    isUnderWay,
     gotoExam: once(async () => {
       const handedIn = await orAlert(title, handedInUnheard)
       if (handedIn) return switchTo('submit', { item: handedIn })

@@ -82,10 +82,15 @@ export async function orAlert<T>(title: string, work: () => Promise<T>) {
   }
 }
 
+/** The kind of exam that the user has begun and not handed in; nothing also where the server does not say. */
+export async function examUnderWay(how?: How) {
+  const answer = await examHttp<ExamType>('get', 'isExaming', { id: context.user.id }, how)
+  return ok(answer, '1') ? answer.t : undefined
+}
 /** Leads a user who has begun an exam back to it: the screens that call this could help him with his answers. */
 export async function checkExaming(here: () => boolean) {
-  const answer = await examHttp<ExamType>('get', 'isExaming', { id: context.user.id })
-  if (!ok(answer, '1') || !here()) return
+  const item = await examUnderWay()
+  if (!item || !here()) return
   toast('请先完成考试!', 'bottom')
-  switchTo('examdetail', { item: answer.t })
+  switchTo('examdetail', { item })
 }

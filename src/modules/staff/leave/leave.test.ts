@@ -153,8 +153,20 @@ test('an application that was taken back while its approver signed is only shown
   )
   await ctrl.applySave('同意', '0')
   await settled()
-  expect(question()?.text).toBe('该申请已处理')
+  expect(question()?.text).toBe('该申请已处理，您的意见没有提交。')
   expect(ctrl.viewOnly.value).toBe(true)
+})
+
+test('who decides on a leave after a colleague reads who was quicker, and sends nothing', async () => {
+  signIn('wangfang')
+  const ctrl = await openForm(opened('leave-1'))
+  enterInto(ctrl.opinion.form, { infoFlowImagePath: '/sign/1.png' })
+  const leave = leaves(client.world).find(one => one.id === 'leave-1')!
+  leave.history.push({ assigneeName: '刘洋' } as never)
+  Object.assign(leave, { applyState: '02', taskId: 'later', userIds: [] })
+  await ctrl.applySave('驳回', '0')
+  expect(question()?.text).toBe('该申请已由刘洋处理，您的意见没有提交。')
+  expect(askedAll(save)).toEqual([])
 })
 
 test('an application that its applicant has changed and submitted anew is shown to its approver before she decides', async () => {

@@ -145,12 +145,22 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
    */
   async function readAgain() {
     const { olvuApply, ...others } = (await loadForm(apply)).t ?? {}
-    if (!olvuApply || isHandled(olvuApply)) return
+    if (!olvuApply) return undefined
+    if (isHandled(olvuApply)) return showHandled(others)
     const now = membersOf(olvuApply, applicantMembers)
     const changed = Object.entries(now).filter(([member, value]) => value !== submitted[member as keyof Leave])
     changeUnasked(() => Object.assign(apply, Object.fromEntries(changed), { taskId: olvuApply.taskId }))
     Object.assign(details, others)
     submitted = now
+    return true
+  }
+  /** A colleague has decided, or the applicant has taken it back: there is nothing left to decide here. */
+  async function showHandled(now: LeaveForm) {
+    const by = stepsOf(now)[stepsOf(details).length]?.assigneeName
+    await state.again()
+    kept.saved()
+    void alert('提示', `该申请已${by ? `由${by}` : ''}处理，您的意见没有提交。`)
+    return 'told'
   }
   /** The application as it has come back to the user after an answer got lost. */
   let returned: LeaveForm | undefined
@@ -166,7 +176,6 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
       const answer = await olvuApplyApp('rsApplySave', stepParams(approvers, decision))
       if (ok(answer, '0')) return '保存成功！'
       void alert('保存失败，请重新提交！', answer.flag ?? '')
-      if (!isApplying.value) void showIfHandled()
     },
     // after "重新填写" the form holds another application, for which the attempts of the former one do not count
     about: () => apply.id,
@@ -194,13 +203,6 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
       leave: () => (isApplying.value && returned ? goOnWith(returned) : close()),
     }),
   })
-  /** The applicant has taken it back, or a colleague has decided: there is nothing left to decide here. */
-  async function showIfHandled() {
-    const { t } = await loadForm(apply)
-    if (!t?.olvuApply || !isHandled(t.olvuApply)) return
-    await state.again()
-    kept.saved()
-  }
   /** `decision` is empty when an applicant submits. */
   async function takeStep(approvers: string, decision: string) {
     const saved = (await addedPictures.sendMissing()) && (await sendStep(approvers, decision))

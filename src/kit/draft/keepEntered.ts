@@ -225,10 +225,7 @@ export function keepEntered(parts: object, options: Options = {}) {
   }
   /** All that stands in the form counts, not only what goes out: a change that the save does not know of is one too. */
   const content = () => ({ form: said(JSON.parse(JSON.stringify(form, comparable))), files: photos?.named() })
-  function isUnchanged(then: ReturnType<typeof content>, butForFiles = false) {
-    const now = content()
-    return then.form === now.form && (butForFiles || said(then.files) === said(now.files))
-  }
+  const isUnchanged = (then: ReturnType<typeof content>) => said(then) === said(content())
   return {
     memory,
     open,

@@ -70,7 +70,8 @@ export const answers: Answers = {
     const order = orderOf(world, json.id)
     if (order?.status !== '1') return no('请先签收')
     if (order.recipient === json.recipient) return no('不能流转给本人')
-    order.recipient = json.recipient
+    // whoever has the devices now signs for them himself
+    Object.assign(order, { recipient: json.recipient, status: '0', signUrl: undefined })
     for (const device of equipment(world).devices) if (order.devices.includes(device.id)) device.holder = json.recipient
     return yes()
   },

@@ -16,7 +16,17 @@ import {
   stepBy,
 } from './papers'
 import { scrapOf } from './scraps'
-import { areaByCode, codeOf, deviceByCode, deviceRecord, equipment, idsIn, type ModelRow, rowsOf } from './stock'
+import {
+  applyNumber,
+  areaByCode,
+  codeOf,
+  deviceByCode,
+  deviceRecord,
+  equipment,
+  idsIn,
+  type ModelRow,
+  rowsOf,
+} from './stock'
 
 addMenus('装备申请', 1311, ['维保申请', 'repairApply'])
 addMenus('装备仓储', 1315, ['维修记录', 'wxRecords'])
@@ -70,7 +80,7 @@ export const repairs = part((world): Repair[] => {
   }
   const begun = ({ serial, repairType, status, device, reason, repairStatus = '03' }: Begun): Repair => ({
     id: `ep-${serial}`,
-    repairNo: `WX2026${String(serial).padStart(4, '0')}`,
+    repairNo: applyNumber(20 + serial),
     repairType,
     status,
     operatorId: 'u-chenfei',

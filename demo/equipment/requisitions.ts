@@ -2,7 +2,7 @@ import { type Answers, type Handler, no, yes } from '../answers'
 import { addMenus } from '../menus'
 import { part, type World } from '../world'
 import { firstSignature, matching, nameOf, requires, signed, type Step, stamp, stepBy } from './papers'
-import { modelOf } from './stock'
+import { applyNumber, modelOf } from './stock'
 
 addMenus('装备申请', 1310, ['领用申请', 'reqApply'])
 
@@ -37,7 +37,7 @@ const wanted = (id: string, materialNum: number): Wanted => ({ ...modelOf(id)!, 
 export const requisitions = part((world): Requisition[] => {
   const of = (serial: number, orderFlag: string, status: string, reason: string, models: Wanted[]): Requisition => ({
     id: `er-${serial}`,
-    applyNo: `LY2026${String(serial).padStart(4, '0')}`,
+    applyNo: applyNumber(serial),
     orderFlag,
     status,
     operatorId: 'u-chenfei',
@@ -94,7 +94,6 @@ const detail =
     return yes({ ...requisitionRecord(world, one), currentUrl: `${origin}/static` })
   }
 
-let lastNumber = 100
 /** A new requisition, or a kept one that is changed; it goes to its approver when it is signed and submitted. */
 const save =
   (orderFlag: string): Handler =>
@@ -148,7 +147,7 @@ const cancel: Handler = ({ id }, world) => {
 export const answers: Answers = {
   'POST /uavMaterialApp/getApplyOrder': list,
   'POST /uavMaterialApp/getApplyOrderPage': list,
-  'POST /uavMaterialApp/getApplyNo': () => ({ status: '0', params: `LY2026${String(++lastNumber).padStart(4, '0')}` }),
+  'POST /uavMaterialApp/getApplyNo': () => ({ status: '0', params: applyNumber() }),
   'POST /uavMaterialApp/getApplyDeatil': detail('1'),
   'POST /uavMaterialApp/getHcApplyDeatil': detail('2'),
   'POST /uavMaterialApp/hcApplyAgainDetail'({ id }, world) {

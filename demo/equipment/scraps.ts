@@ -15,7 +15,7 @@ import {
   type Step,
   stepBy,
 } from './papers'
-import { deviceRecord, equipment, idsIn, rowsOf } from './stock'
+import { applyNumber, deviceRecord, equipment, idsIn, rowsOf } from './stock'
 
 addMenus('装备申请', 1320, ['报废申请', 'bfApply'], ['丢失申请', 'dsApply'])
 
@@ -60,7 +60,7 @@ export const scraps = part((world): Scrap[] => {
     more: Partial<Scrap> = {},
   ): Scrap => ({
     id: `ez-${serial}`,
-    scrapNo: `BF2026${String(serial).padStart(4, '0')}`,
+    scrapNo: applyNumber(40 + serial),
     scrapType,
     status,
     operatorId: 'u-chenfei',

@@ -96,6 +96,10 @@ export function nodesBelow(pId: string) {
   return type?.models.map(([id, name, proFactory]) => ({ id, name, proFactory, isModel: '1' }))
 }
 
+let lastNumber = 100
+/** The service gives applications of all kinds their number from one row, as it is not told the kind. */
+export const applyNumber = (serial = ++lastNumber) => `SQ2026${String(serial).padStart(4, '0')}`
+
 /** The printed codes, by their serial: 1 to 6 on storage locations, 11 to 24 and 31 to 40 on devices, others free. */
 export const code = (serial: number) => ({
   id: createHash('md5').update(`drone label ${serial}`).digest('hex'),
@@ -218,10 +222,15 @@ export function placeOf(world: World, areaId?: string) {
   const warehouse = warehouses.find(one => one.id === shelf?.warehouseId)
   return area && { ...area, shelveName: shelf?.name, warehouseName: warehouse?.name, remarks: area.remark }
 }
+/** What a place is called away from its shelf: several shelves have an "上层". */
+export function placeName(world: World, areaId?: string) {
+  const place = placeOf(world, areaId)
+  return place && `${place.shelveName} ${place.areaName}`
+}
 /** A device as the service answers it. */
 export function deviceRecord(world: World, { id, tdCode, modelId, serialNo, areaId, supplierName, remarks }: Device) {
   const { materialName: modelName, typeName, proFactory } = modelOf(modelId)!
-  const name = placeOf(world, areaId)?.areaName
+  const name = placeName(world, areaId)
   return { id, tdCode, serialNo, modelId, modelName, typeName, proFactory, areaId, name, supplierName, remarks }
 }
 /** The devices of one model, as the service lists them. */
@@ -261,8 +270,8 @@ addCodes('无人机设备标签', world =>
 )
 addCodes('无人机货位标签', world =>
   codes.flatMap(({ id, number }) => {
-    const place = placeOf(world, areaByCode(world, id)?.id)
-    return place ? [[`${id},${number}`, `${place.shelveName} ${place.areaName}`, number]] : []
+    const place = placeName(world, areaByCode(world, id)?.id)
+    return place ? [[`${id},${number}`, place, number]] : []
   }),
 )
 addCodes('无人机空白标签', world =>

@@ -10,6 +10,7 @@ import {
   deviceRecord,
   equipment,
   modelOf,
+  placeName,
   placeOf,
   warehouses,
 } from './stock'
@@ -178,7 +179,7 @@ export const answers: Answers = {
   },
   'POST /uavMaterialApp/getUavMaterialForCode'({ tdCode }, world) {
     const area = areaByCode(world, tdCode)
-    if (area) return yes({ areaId: area.id, name: area.areaName }, '2')
+    if (area) return yes({ areaId: area.id, name: placeName(world, area.id) }, '2')
     const device = deviceByCode(world, tdCode)
     return device ? yes({ ...deviceRecord(world, device), areaId: '' }, '1') : { status: '3' }
   },
@@ -199,7 +200,7 @@ export const answers: Answers = {
   'POST /uavMaterialApp/purchaseMatDetail'(_asked, world, { json }) {
     const rows: OrderRow[] = json?.modelList ?? []
     const area = areaByCode(world, json?.tdCode)
-    if (area) return yes({ areaId: area.id, name: area.areaName }, '2')
+    if (area) return yes({ areaId: area.id, name: placeName(world, area.id) }, '2')
     const device = deviceByCode(world, json?.tdCode)
     if (device?.state !== 'new') return { status: '3' }
     const row = rows.find(one => one.modelId === device.modelId)

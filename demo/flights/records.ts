@@ -61,35 +61,37 @@ const uploadImages: Handler = (fields, world, call) => {
   return { resultInfo: 'success', imgName, fileFolder }
 }
 
-const uploadFlightRecord: Handler = (_params, world, { json }) => {
-  const record = json as FlightPost
-  if (!record.id || !world.tower(record.opobjid ?? '') || !world.person(record.opuserid ?? '')) return no('上传失败')
-  const all = sentFlights(world)
-  const at = all.findIndex(one => one.id === record.id)
-  if (at < 0) all.unshift(record)
-  else all[at] = record
+const uploadFlightRecord =
+  (success: string): Handler =>
+  (_params, world, { json }) => {
+    const record = json as FlightPost
+    if (!record.id || !world.tower(record.opobjid ?? '') || !world.person(record.opuserid ?? '')) return no('上传失败')
+    const all = sentFlights(world)
+    const at = all.findIndex(one => one.id === record.id)
+    if (at < 0) all.unshift(record)
+    else all[at] = record
 
-  const tower = planTower(world, record.dayTaskId, record.dayTaskTowerId)
-  if (tower && record.opstatus === '2') tower.done = true
-  for (const { id, photos, recordTower = '', recordUserId = '', ...danger } of record.dangers) {
-    if (dangers(world).some(one => one.id === id)) continue
-    const { dangerRecordType = '2', recordRemarks = '', recordStartTimeStr = '', dangerScale = '1' } = danger
-    dangers(world).unshift({
-      id,
-      recordTower,
-      recordUserId,
-      dangerRecordType,
-      recordRemarks,
-      recordStartTimeStr,
-      dangerScale,
-      dangerRange: dangerScale,
-      taskDefinitionKey: 'fxsh_simple',
-    })
-    for (const { imgName } of photos)
-      recordFiles(world).push({ id: world.newId(), opid: id, kind: 'fxsb', filepath: pathOf(world, imgName) })
+    const tower = planTower(world, record.dayTaskId, record.dayTaskTowerId)
+    if (tower && record.opstatus === '2') tower.done = true
+    for (const { id, photos, recordTower = '', recordUserId = '', ...danger } of record.dangers) {
+      if (dangers(world).some(one => one.id === id)) continue
+      const { dangerRecordType = '2', recordRemarks = '', recordStartTimeStr = '', dangerScale = '1' } = danger
+      dangers(world).unshift({
+        id,
+        recordTower,
+        recordUserId,
+        dangerRecordType,
+        recordRemarks,
+        recordStartTimeStr,
+        dangerScale,
+        dangerRange: dangerScale,
+        taskDefinitionKey: 'fxsh_simple',
+      })
+      for (const { imgName } of photos)
+        recordFiles(world).push({ id: world.newId(), opid: id, kind: 'fxsb', filepath: pathOf(world, imgName) })
+    }
+    return { status: success, flag: '上传成功' }
   }
-  return { flag: '上传成功' }
-}
 const pathOf = (world: World, imgName: string) => flightPictures(world).get(imgName)?.path ?? '/img/photo.jpg'
 
 const list: Handler = ({ lineId, opobjid, uavRecordType, planType, startDateStr, endDateStr, opuserid }, world) => {
@@ -145,7 +147,7 @@ const updateTaskDayTower: Handler = ({ dayTaskId, id, opid, status, flightType }
 const records = (path: string, cloud: boolean): Answers => ({
   [`POST ${path}/uploadImages`]: uploadImages,
   [`POST ${path}/handUploadImages`]: uploadImages,
-  [`POST ${path}/uploadFlightRecord`]: uploadFlightRecord,
+  [`POST ${path}/uploadFlightRecord`]: uploadFlightRecord(cloud ? '0' : '1'),
   [`POST ${path}/list`]: list,
   [`GET ${path}/getPatrolDetail`]: getPatrolDetail(cloud),
   [`GET ${path}/findLine`]: (_params, world) => ({ t: world.lines.map(({ id, name }) => ({ id, lineName: name })) }),

@@ -205,7 +205,8 @@ function isInTab(application: Filed, tab: string, userId: string) {
   if (tab !== listTypes.decided) return application.createId === userId
   return application.history.some(step => step.activityName === '审批' && step.assigneeId === userId)
 }
-const signatures = part(() => new Map<string, string>())
+/** What the server keeps as each user's own signature: whatever has come as one from his phone last. */
+export const signatures = part(() => new Map<string, string>())
 
 export const answers: Answers = {
   'POST /common/chooseUser': ({ roleEnnames }, world) => {

@@ -1,5 +1,6 @@
 import type { ControlRecord, RecordPhoto } from '@/modules/maintenance/records/requests'
 import { type Answers, type Handler, no, yes } from '../answers'
+import { businessStates } from '../messages/messages'
 import { part, type World } from '../world'
 import { dayAt, membersOf, openTexts, sheetOf } from './sheets'
 
@@ -132,6 +133,8 @@ export const answers: Answers = {
     const { id, woekId = id, signType, signRole = '01', name = user?.empName, base64Str } = json
     const stored = storedAs(world, woekId)
     if (!stored || !base64Str || (!id && signType !== kinds[stored.kind].signType)) return no('签名失败')
+    // a message has asked for it
+    if (id) businessStates(world).set(id, 'signed')
     stored.signs = [
       ...stored.signs.filter(sign => sign.name !== name || sign.signRole !== signRole),
       { signRole, name },

@@ -1,6 +1,7 @@
 import { getNowFormatDate } from '../../src/core/dates'
 import type { Cycle, Wire, WireForm } from '@/modules/maintenance/wires/requests'
 import { type Answers, no, page, yes } from '../answers'
+import { signatures } from '../ledger/applications'
 import { dict, part, type World } from '../world'
 import { dayAt, openTexts, sheetOf, type StoredSheet } from './sheets'
 
@@ -91,13 +92,14 @@ export const answers: Answers = {
     recount(world, wires(world).splice(at, 1)[0].rwdId)
     return yes()
   },
-  'POST /jxWorkTask/workJdxForm'({ id, rwdId, gpsType }, world) {
+  'POST /jxWorkTask/workJdxForm'({ id, rwdId, gpsType, userId }, world) {
     const sheet = sheetOf(world, rwdId)
     const wire = wires(world).find(one => one.id === id)
     if (!sheet || (id && !wire)) return no('记录不存在')
     return yes({
       workTaskListGroundwire: { ...blank(world, sheet, gpsType), ...wire },
       phaseList: phases,
+      signPath: signatures(world).get(userId),
       jdxList: offered(world, sheet, gpsType),
       newestPacketHisList: deviceOf(world, wire?.groundwireNo)?.cycles.slice(0, 6),
     } satisfies WireForm)

@@ -5,7 +5,13 @@ import { suppliers } from './inbound'
 import { storeSignature } from './signatures'
 import { code, materialOf, recordOf, unitByCode, unitOf } from './stock'
 
-addMenus('物资仓储', 1180, ['到货验收', 'dhys'], ['工器具外观检查', 'scanVisualInspectionInfo'])
+addMenus(
+  '物资仓储',
+  1180,
+  ['到货验收', 'dhys'],
+  ['工器具外观检查', 'scanVisualInspectionInfo'],
+  ['物资损毁鉴定', 'damageHandleList'],
+)
 // the department head and the branch manager sign some of these papers, and have no menu of the store
 addMenus('物资审批', 1290, ['物资损毁鉴定', 'damageHandleList'], ['到货验收', 'dhys'], ['采购收料单', 'rkSq'])
 

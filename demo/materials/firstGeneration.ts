@@ -34,7 +34,7 @@ const tickets = [
   { id: 'gzp-1', name: '第一种工作票 2026-031', remarksFlow: '泉东线停电更换绝缘子' },
   { id: 'gzp-2', name: '第二种工作票 2026-044', remarksFlow: '泰泉I线补装螺栓' },
 ]
-const written = part((): Written[] =>
+const written = part((world): Written[] =>
   ['泰泉I线通道施工配合', undefined, '大风后线夹抢修'].map((rootName, at) => ({
     id: `lyo-${at + 1}`,
     materialCode: `LYLS2026020${at + 1}`,
@@ -45,7 +45,7 @@ const written = part((): Written[] =>
     remark: rootName ? undefined : tickets[1].remarksFlow,
     warehouseAreaName: 'area-1',
     applicationUnit: at ? undefined : units[0],
-    urgent: at === 2 ? { reason: rootName } : undefined,
+    urgent: at === 2 ? { reason: rootName, lineId: world.lines[0].id } : undefined,
     lines: [{ id: `lyo-${at + 1}-1`, mId: ['wz-insulator', 'wz-bolts', 'wz-clamp'][at], rNum: 2 }],
   })),
 )

@@ -14,7 +14,8 @@ export const statusList = [
 export interface Flow {
   currentStatus: '01' | '02' | '03'
   step: number
-  history: { by: string; activityName: string; assigneeName?: string; endTime: string; comment: string }[]
+  /** The applicant's own steps have no `by`. */
+  history: { by?: string; activityName: string; assigneeName?: string; endTime: string; comment: string }[]
 }
 export interface Paper {
   id: string
@@ -57,12 +58,20 @@ export function tabPage<P extends Paper>(
   return page(papers.filter(tabs[asked.listType]).map(row), asked.pageNo, asked.pageSize)
 }
 
+/** What the applicant answers when he submits a paper again that has come back. */
+export const resubmission = (world: World, applicant: string, remark = '') => ({
+  activityName: '重新提交申请',
+  assigneeName: world.person(applicant)?.empName,
+  endTime: new Date().toLocaleString('sv'),
+  comment: remark,
+})
 /** Takes a decision, or with an empty `comment` the applicant's resubmission; false when it is not his to give. */
 export function decide(world: World, paper: Paper, by: string, comment: string, remark = '', signature = '') {
   const { flow } = paper
   if (!comment) {
     if (paper.applicant !== by || flow.currentStatus !== '03') return false
     Object.assign(flow, { currentStatus: '01', step: 0 })
+    flow.history.push(resubmission(world, by, remark))
     return true
   }
   const { name: activityName, needSigna } = steps[flow.step]

@@ -50,7 +50,7 @@ export const inboundKey = (kind: string, id: string) => `${kind} ${id}`
 export const attached = part(() => [] as Record<string, string>[])
 
 extendWorld(world => {
-  const { mcrId } = takeOut(addUnit(world, 'wz-detector', { codeId: code(10).id, mcrDFlag: 2 }), '080')
+  const { mcrId } = takeOut(takeIn(addUnit(world, 'wz-detector', { codeId: code(10).id }), 'cs-5'), '080')
   const remark = '绝缘杆开裂，无法修复'
   scrapToStore(world).push({ id: 'bf-stored', mCode: 'BF20250031', applicantName: '周强', remark, mcrIds: [mcrId] })
 })

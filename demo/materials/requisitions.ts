@@ -1,7 +1,18 @@
 import { type Answers, no, replacing, yes } from '../answers'
 import { addMenus } from '../menus'
 import { part, type World } from '../world'
-import { decide, newFlow, type Paper, remove, standing, statusList, tabPage, withdraw } from './flow'
+import {
+  dayOf,
+  decide,
+  newFlow,
+  type Paper,
+  remove,
+  resubmission,
+  standing,
+  statusList,
+  tabPage,
+  withdraw,
+} from './flow'
 import { amountOf, inStore, materialOf, placeOf, stock } from './stock'
 
 addMenus('物资申请', 1200, ['领用申请', 'lyglTwoList'])
@@ -27,14 +38,15 @@ interface Applied extends Paper {
   /** The number of its application for an extension. */
   delay?: string
 }
-const applied = part((): Applied[] =>
-  (
+const [head, manager] = ['u-sunhao', 'u-liuyang']
+const applied = part((world): Applied[] => {
+  const papers = (
     [
-      ['wz-damper', '泰泉I线补装防振锤', '01'],
-      ['wz-clamp', '泰泉I线更换线夹试装', '02'],
-      ['wz-bolts', '泰泉I线螺栓紧固', '03'],
+      ['wz-damper', '泰泉I线补装防振锤'],
+      ['wz-clamp', '泰泉I线更换线夹试装'],
+      ['wz-bolts', '泰泉I线螺栓紧固'],
     ] as const
-  ).map(([mId, rootName, currentStatus], at) => ({
+  ).map(([mId, rootName], at) => ({
     id: `lyt-${at + 1}`,
     materialCode: `LYLS2026010${at + 1}`,
     applicant: 'u-zhaolei',
@@ -42,11 +54,17 @@ const applied = part((): Applied[] =>
     warehouseAreaName: 'area-1',
     mApplyType: 'type-1',
     useType: '01',
+    planReturnTime: dayOf(Date.now() + (7 - at) * 86_400_000),
     rootName,
     lines: [{ id: `lyt-${at + 1}-1`, mId, rNum: 2 }],
-    flow: { ...newFlow(), currentStatus },
-  })),
-)
+    flow: newFlow(),
+  }))
+  const [, passed, returned] = papers
+  decide(world, passed, head, '通过', '', '/2.png')
+  decide(world, passed, manager, '通过')
+  decide(world, returned, head, '驳回', '请在领用事由中写明杆塔号', '/2.png')
+  return papers
+})
 const byId = (world: World, id?: string) => applied(world).find(one => one.id === id)
 
 export function lineOf(line: AppliedLine) {
@@ -143,7 +161,8 @@ export const answers: Answers = {
     const id = old?.id ?? world.newId()
     const lines = takenLines(id, materialRequisitionInfoList)
     if (!lines || !record.warehouseAreaName || !record.applicantSignPath) return { status: '1', t: '申请内容不完整' }
-    const flow = { ...newFlow(), history: old?.flow.history ?? [] }
+    const answered = old && resubmission(world, old.applicant, record.applicantSignRemark)
+    const flow = { ...newFlow(), history: [...(old?.flow.history ?? []), ...(answered ? [answered] : [])] }
     const saved = { ...record, id, lines, applyTime: new Date(`${record.applyTime}T08:00`).getTime(), flow }
     if (old) Object.assign(old, saved)
     else applied(world).unshift(saved)

@@ -3,6 +3,7 @@ import { busy } from '@/core/feedback'
 import { http } from '@/core/http'
 import { refusedInWords } from '@/core/refusals'
 import { ask } from '@/core/screens'
+import type { Signing } from '@/kit/signature/signing'
 import type { Whose } from '@/kit/signature/whose'
 
 /**
@@ -19,5 +20,9 @@ export async function storedSignature(): Promise<string | undefined> {
   )
 }
 
-/** Has somebody sign by hand under a title. Returns the path of the stored picture; nothing when he gave up. */
-export const handSignature = (title: string, whose: Whose) => ask('sign', { item: { title }, whose })
+/**
+ * Has somebody sign by hand under a title. Returns the path of the stored picture; nothing when he gave up. `store` is for
+ * a form that keeps the picture in a way of its own.
+ */
+export const handSignature = (title: string, whose: Whose, store?: Signing['store']) =>
+  ask('sign', { item: { title }, whose, store })

@@ -81,6 +81,10 @@ export function towerList<R extends PlanTowerRow>(table: TowerListTable<R>) {
 
   const screen: ListScreen<R> = listScreen({
     ...table,
+    // it may change with the rows
+    get empty() {
+      return table.empty
+    },
     title: planTypeName(table.type),
     row: (row, tab) => ({ ...table.row?.(row, tab), opensNothing: showsTowers() || !openRecord }),
     tabs: { ...table.tabs, showsZero: true },

@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { uavdb } from '@/core/database'
 import { alert, confirm, loading, showToastTop } from '@/core/feedback'
 import type { Params } from '@/core/http'
+import { refusalOf } from '@/core/refusals'
 import { getAppSetting } from '@/core/settings'
 import {
   flightPhotos,
@@ -12,6 +13,7 @@ import {
   removeDangers,
   trackOf,
 } from '@/domain/local/flights'
+import { isBlank } from '@/kit/form/said'
 import { reportTransfer } from '@/domain/offlineUpload/errorReport'
 import { type FileStep, type Next, tellFileRefused, type Trouble, withReasonOf } from '@/kit/upload/sending'
 import { type Sending, uploadRun } from '@/kit/upload/uploadRun'
@@ -153,9 +155,12 @@ export function flightUploader(edition: UploadEdition) {
     const { id, uploadType } = post
     const cloud = edition.cloud()
     const isFirst = await noteSending(post)
+    const request = recordPost(cloud, { ...post, points: await trackOf(id) })
     return run.post({
       id,
-      request: recordPost(cloud, { ...post, points: await trackOf(id) }),
+      request,
+      // the flight leaves the phone after this: an answer without a status has to be borne out by the server's list
+      accepted: async answer => !refusalOf(answer, request) && (!isBlank(answer.status) || postArrived(cloud, post)),
       async lookUp() {
         // the server tells only whether it has the record, not from which post: it may be from an earlier one
         if (!isFirst || (await flights.one({ id }))?.upload_flag) return false

@@ -39,7 +39,7 @@ interface PostStep {
   carries?: string[]
   request: Request
   /** Whether the answer accepts the record, where its family of requests does not say it. */
-  accepted?(answer: Answer): boolean
+  accepted?(answer: Answer): boolean | Promise<boolean>
   /** Asks the server whether it has the record, after a post whose answer got lost. */
   lookUp(): Promise<boolean>
   /** Sees to it that no run posts it again. */
@@ -222,7 +222,7 @@ export function sending(recordId: string, { signal, say }: Run) {
         if (!isStored) {
           await setOut(ids)
           const answer = await http({ ...step.request, signal })
-          if (!takes(step, answer)) throw new UploadRefused(answer as UploadAnswer)
+          if (!(await takes(step, answer))) throw new UploadRefused(answer as UploadAnswer)
         }
       } catch (failure) {
         return notTaken(step, troubleOf(failure), failure)

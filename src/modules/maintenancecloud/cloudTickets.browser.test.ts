@@ -42,7 +42,7 @@ test('a ticket is issued, accepted and permitted, and ends only after its sheet'
 
   await renew(wujun)
   await step(wujun, 'JX2026001', '工作终结', 0)
-  await wujun.getByText('该工作票下1张小组任务单暂未终结!').waitFor()
+  await wujun.getByRole('alertdialog').getByText('该工作票下1张小组任务单暂未终结!').waitFor()
   await button(wujun, '确定').click()
 
   const [leader, zhouqiang] = [await phoneOf('wujun', '小组任务单'), await phoneOf('zhouqiang', '小组任务单')]

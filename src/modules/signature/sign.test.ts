@@ -28,6 +28,16 @@ test('a form is answered the stored path; an empty pad, a refusal and a missing 
   expect([await path, shownScreen()?.name]).toEqual(['/sign/1.png', 'signList'])
 })
 
+test('a form may store the drawing in a way of its own', async () => {
+  signIn()
+  goto('signList')
+  const path = handSignature('安装签名', { name: '马林' }, async () => '/photo/1.png')
+  const pad = shownPad()
+  pad.image.value = picture
+  await pad.save()
+  expect([await path, sent()]).toEqual(['/photo/1.png', []])
+})
+
 test('a pending item is signed against its record', async () => {
   const { id: userid } = signIn()
   goto('signList')

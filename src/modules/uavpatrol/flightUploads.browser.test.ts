@@ -133,6 +133,7 @@ test('a plan is flown without a network, over a restart; after the upload it ope
   await tap(page, '特殊巡视')
   await plan.getByRole('button', { name: /离线/ }).click()
   await reply(page, '是')
+  await reply(page, '以后再说')
   await plan.getByText('离线巡视中').waitFor()
   await home(page)
   await goOffline(page)

@@ -300,14 +300,50 @@ test('the day has one log: who saves his after a colleague is told, and his own 
   expect(toasts().at(-1)).toBe('提交成功!')
 })
 
-test.each(['checkAdd', 'findJjbPlanLogList'])('a new log goes out also where the server fails at %s', async name => {
+test('a new log goes out also where the server fails to say whether the day has one', async () => {
   signIn('sunhao')
   const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ dutyDateStr: getNowDate() }))
   await settled()
-  answer('GET /jjbPlanLog/checkAdd', () => no('今日的交接班日志已存在', '1'))
-  answer(`GET /jjbPlanLog/${name}`, () => new Reply(500))
+  answer('GET /jjbPlanLog/findJjbPlanLogList', () => new Reply(500))
   await ctrl.save('1')
   expect(askedAll(save)).toHaveLength(1)
+})
+
+test.each([
+  ['as it was sent', {}, '提交成功!', undefined],
+  [
+    'with a correction',
+    { remarks: '已报班长' },
+    undefined,
+    '该日志已由接班人签名，不能再改，请核对。此页的内容离开后将清除。',
+  ],
+])('a new log that arrived unanswered, and is signed, is not sent again: %s', async (_, correction, toast, told) => {
+  signIn('sunhao')
+  const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ dutyDateStr: getNowDate() }))
+  await settled()
+  const work = () => ctrl.draft.form.workInfo01List![0]
+  enterInto(work(), { remarks: '已报调度' })
+  const real = client.answers[save]
+  answer(save, (...call) => (real(...call), silence()))
+  await ctrl.save('1').catch(() => {})
+  answer(save, real)
+  logs(client.world)[0].signList = [{ name: '何静', filePath: '' }]
+  enterInto(work(), correction)
+  await ctrl.save('1')
+  expect([toasts().at(-1), question()?.text]).toEqual([toast ?? expect.anything(), told])
+  expect(askedAll(save)).toHaveLength(1)
+})
+
+test('a log that was kept without an answer is submitted as the one that it is', async () => {
+  signIn('sunhao')
+  const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ dutyDateStr: getNowDate() }))
+  await settled()
+  const [count, real] = [logs(client.world).length, client.answers[save]]
+  answer(save, (...call) => (real(...call), silence()))
+  await ctrl.save('0').catch(() => {})
+  answer(save, real)
+  await ctrl.save('1')
+  expect([logs(client.world).length, logs(client.world)[0].status]).toEqual([count + 1, '1'])
 })
 
 test('a refused log stays on the tablet; it goes out without its empty rows', async () => {

@@ -1,5 +1,6 @@
 import { http, httpBare, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
+import { allPages, earlierThan, type Rows } from '@/kit/draft/lookUps'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { timeText } from '../sheet'
 import type { AssumedLogMembers, Note } from './assumed'
@@ -83,6 +84,16 @@ export const logPages = (pageNo: number, workContents = '') =>
     success: null,
     paging: counted(4, { names: ['currentPage', 'pageNum'] }),
   })
+/** The log of a day, if there is one: the list is read until it is found, or the logs of earlier days begin. */
+export async function logsOfDay(day: string): Promise<Rows<LogRow>> {
+  const isOfDay = (log: LogRow) => dutyDay(log) === day
+  const isEarlier = earlierThan(day, dutyDay)
+  const logs = await allPages(logPages, (log, rows) => isOfDay(log) || isEarlier(log, rows), 3)
+  if ('refused' in logs) return logs
+  // a list that does not name the days says nothing of this one
+  const isNamed = !logs.rows.length || logs.rows.some(dutyDay)
+  return isNamed ? { rows: logs.rows.filter(isOfDay) } : { refused: '' }
+}
 
 // For the three pickers: the server decodes their search texts twice, so they are encoded here once more. When it
 // refuses, the picker has nothing to offer.

@@ -562,6 +562,24 @@ test("a message's signature goes out with the record's id alone", async () => {
   expect(toasts()).toEqual(['保存成功!'])
 })
 
+test.each([true, false])("a message's signature whose answer got lost; arrived: %s", async arrives => {
+  signIn('zhouqiang')
+  goto('index')
+  goto('workSign', { item: 'lightning-1', messageId: 'm', objectStatus: '1' })
+  const real = client.answers[signSave]
+  answer(signSave, (...call) => (arrives && real(...call), silence()))
+  const { sign } = pad()
+  await sign()
+  answer(signSave, real)
+  void sign()
+  await settled()
+  expect([question()?.text, toasts().at(-1)]).toEqual(
+    arrives ? [expect.stringContaining('请核对是否为您提交的结果'), '保存签名失败'] : [undefined, '保存成功!'],
+  )
+  if (arrives) await tapQuestion('确定')
+  expect([askedAll(signSave).length, shownScreen()?.name]).toEqual([arrives ? 1 : 2, 'index'])
+})
+
 test('a refused deletion leaves the lightning list as it is', async () => {
   signIn('zhouqiang')
   const { ctrl } = openScreen(() => workLightningListCtrl({ item }))

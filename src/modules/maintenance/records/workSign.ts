@@ -3,7 +3,7 @@ import { alert, toast } from '@/core/feedback'
 import { http, ok, tellFailed } from '@/core/http'
 import { withReason } from '@/core/refusals'
 import { back, beforeLeaving, goHome, returnTo, useShown } from '@/core/screens'
-import { byId, type Rows, rowsWith } from '@/kit/draft/lookUps'
+import { byId, type Rows, rowsWith, stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import type { Signing } from '@/kit/signature/signing'
 import { orNothing } from '@/kit/load/orNothing'
@@ -29,6 +29,8 @@ export interface WorkSignParams {
   /** From a message: the id of the record that it names. */
   item: SignRequest | string
   messageId?: string
+  /** How far that record had come when the message was written. */
+  objectStatus?: string
 }
 
 const titles = { '01': '负责人签名', '02': '施工人员签名' }
@@ -48,7 +50,7 @@ async function standingOf({ workId, signType, signRole }: SignRequest) {
 /**
  * The signature of a control record's leader, those of its members one after the other, or one that a message asks for.
  */
-export function workSignCtrl({ item, messageId }: WorkSignParams): Signing {
+export function workSignCtrl({ item, messageId, objectStatus }: WorkSignParams): Signing {
   const request = messageId ? undefined : (item as SignRequest)
   const name = ref(request?.name)
   const waiting = request?.signRole === '02' ? [...(request.userList ?? [])] : []
@@ -64,10 +66,20 @@ export function workSignCtrl({ item, messageId }: WorkSignParams): Signing {
     return false
   })
 
+  /** "1": the record still waits for what the message asks, "0": it has been dealt with, nobody says by whom. */
+  async function standingOfMessage() {
+    const params = { objectId: item as string, objectStatus, messageId }
+    const { status } = await http({ method: 'post', url: '/fenraDundian/statusContrast', params, timeout: 5000 })
+    return ok({ status }, '1') || ok({ status }, '0') ? { record: item, at: status } : undefined
+  }
+
   /** Another has taken over the group since the record was opened: he signs it now, and has his members sign. */
   let isReplaced = false
   /** The member who is called has left the group since. */
   let hasLeft = false
+  const lookUp = request
+    ? byId<unknown, [string]>(async () => rowsWith((await standingOf(request)).rows, { name: name.value }))
+    : stepTaken<unknown, [string]>({ from: () => '1', now: standingOfMessage, leave: back })
   const save = saving({
     wait: '签名提交中,请稍候...',
     about: () => name.value, // an earlier attempt counts for the same member only
@@ -104,8 +116,7 @@ export function workSignCtrl({ item, messageId }: WorkSignParams): Signing {
       if (!ok(answer, '0')) toast(withReason('保存签名失败!', answer), 'bottom')
       return ok(answer, '0')
     },
-    // a message does not say whose signature its record waits for: the user is asked
-    lookUp: request && byId(async () => rowsWith((await standingOf(request)).rows, { name: name.value })),
+    lookUp,
   })
 
   return {

@@ -1,12 +1,15 @@
 import { context } from '@/core/context'
 import { toast } from '@/core/feedback'
 import { type Answer, ok } from '@/core/http'
+import { asList } from '@/core/locals'
 import { back } from '@/core/screens'
 import { byId, type LookUp, repeatable } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
+import { orNothing } from '@/kit/load/orNothing'
 import type { Signing } from '@/kit/signature/signing'
 import type { Whose } from '@/kit/signature/whose'
 import { replaceSign, saveSign } from '../assumed'
+import { askCards, type LineCardData } from '../cards/requests'
 import type { Business } from '../correction'
 import type { Sheet } from '../sheet'
 import { askUser } from '../sheets/requests'
@@ -61,11 +64,33 @@ const lookUpTicket = ({ ticketId, signPersonType }: TicketMess): Look =>
     if (!ticket || !own || ticket.ticketStatus < own.status) return { refused: '' }
     return { rows: ticket.ticketStatus > own.status || ticket[own.path] ? [ticket] : [] }
   })
+/** Whether a signature is one of those that a line card lists from the tower. */
+const isFromTower = (item: JxglParams['item']): item is SignRequest =>
+  'pushType' in item && item.pushType === 'lineSign' && item.currentSignType === '01'
+/**
+ * A line card does not name those who have signed it on the tower. Where it has as many of their signatures as before,
+ * this one has not arrived; where it has more, a colleague may have signed on his own phone, and the user is asked.
+ */
+function towerSigns({ id }: SignRequest) {
+  let before: number | undefined
+  async function count() {
+    const { t } = await askCards<LineCardData>('/jxWorkTask/getXlsbkDetail', { id })
+    return t && asList(t.wlist).length
+  }
+  const lookUp: Look = {
+    sent: () => before,
+    find: async ([first]) => ({ is: (await count()) === first.sent ? 'absent' : 'unknown' }),
+  }
+  return {
+    lookUp,
+    async noteBefore() {
+      before = await orNothing(count())
+    },
+  }
+}
 /** How it is found out whether a signature whose answer got lost has arrived. */
 function lookUpOf(item: JxglParams['item']): Look | undefined {
   if ('ticketId' in item) return lookUpTicket(item)
-  // sent twice, a line card would list the signer twice: the user is asked
-  if (item.pushType === 'lineSign' && item.currentSignType === '01') return undefined
   // on a briefing or a control card, and for the leader of a line card, the second signature only replaces the first
   if (item.pushType !== 'workSign') return repeatable
   const { id, workStatus = '', currentUserName } = item
@@ -88,17 +113,24 @@ function captionOf(item: JxglParams['item']) {
 }
 
 /** Where sheets, their cards and work tickets are signed. */
-export const JxglCtrl = ({ item, signType, whose, replaces, isAsSeen }: JxglParams): Signing => ({
-  title: '签名',
-  whose,
-  replaces,
-  caption: captionOf(item).filter(Boolean).join(' '),
-  ...storing(
-    base64Str => saveSign({ ...item, signType, userId: context.user.id, base64Str }),
-    lookUpOf(item),
-    isAsSeen,
-  ),
-})
+export function JxglCtrl({ item, signType, whose, replaces, isAsSeen = async () => true }: JxglParams): Signing {
+  const fromTower = isFromTower(item) ? towerSigns(item) : undefined
+  return {
+    title: '签名',
+    whose,
+    replaces,
+    caption: captionOf(item).filter(Boolean).join(' '),
+    ...storing(
+      base64Str => saveSign({ ...item, signType, userId: context.user.id, base64Str }),
+      fromTower?.lookUp ?? lookUpOf(item),
+      async () => {
+        const isDue = await isAsSeen()
+        if (isDue) await fromTower?.noteBefore()
+        return isDue
+      },
+    ),
+  }
+}
 
 export interface UpdateSignParams {
   item: Business

@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, onTestFinished } from 'vitest'
 import { createApp } from 'vue'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
@@ -375,20 +375,40 @@ describe('a sheet', () => {
     expect(shown.value!.workStatus).toBe('040')
   })
 
+  async function drawn(who: string) {
+    signIn(who)
+    const page = document.createElement('div')
+    const app = createApp(jxgzrwdAdd, { params: { item: { id: 'rwd-new' } } })
+    app.provide(lifeKey, newLife()).mount(page)
+    onTestFinished(() => app.unmount())
+    await settled()
+    return page
+  }
   it.each([
     ['wujun', 1],
     ['zhouqiang', 0],
   ])("lets %s give the issuer's signature anew: %i", async (who, places) => {
-    signIn(who)
     Object.assign(sheetOf(client.world, 'rwd-new')!, { workStatus: '030' })
     const signList = [{ id: 's-1', workStatus: '010', personName: '吴军', signPath: '/a.png' }]
     answer('POST /User/getGzrwdDetail', (_, world) => yes({ ...sheetOf(world, 'rwd-new'), signList }))
-    const page = document.createElement('div')
-    const app = createApp(jxgzrwdAdd, { params: { item: { id: 'rwd-new' } } })
-    app.provide(lifeKey, newLife()).mount(page)
-    await settled()
+    const page = await drawn(who)
     expect([...page.querySelectorAll('button')].filter(button => button.textContent === '重签')).toHaveLength(places)
-    app.unmount()
+  })
+
+  it('opens the pad at his next place once a colleague has taken the step before it', async () => {
+    const shown = sheetOf(client.world, 'rwd-new')!
+    Object.assign(shown, { workStatus: '030' })
+    const page = await drawn('zhouqiang')
+    const place = [...page.querySelectorAll<HTMLElement>('.van-cell')].find(cell =>
+      cell.textContent.includes('许可通过签字'),
+    )!
+    place.click()
+    await settled()
+    expect([toasts(), shownScreen()]).toEqual([['还没有到这一步！'], undefined])
+    shown.workStatus = '040'
+    place.click()
+    await settled()
+    expect(shownScreen()).toMatchObject({ name: 'jxgl', params: { item: { workStatus: '040' } } })
   })
 
   it.each([

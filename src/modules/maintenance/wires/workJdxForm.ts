@@ -4,7 +4,6 @@ import { alert, loading, once, pick, toast } from '@/core/feedback'
 import { ok, type Params, tellFailure } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back, onShown } from '@/core/screens'
-import { handSignature } from '@/domain/approvals/signatures'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { passes } from '@/kit/form/checks'
 import { type Field, membersOf } from '@/kit/form/fields'
@@ -28,6 +27,7 @@ import {
   workJdxSave,
 } from './requests'
 import { wireRecord } from './wireRecord'
+import { wireSignature } from './wireSignature'
 
 const say = (text = '') => void toast(text, 'bottom')
 
@@ -211,8 +211,8 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     sendPacket: once(record.sendPacket),
     async sign(code: BlockCode) {
       const { verb, person, sign } = blocks[code]
-      const path = fills(code) && (await handSignature(`${title}${verb}签名`, { name: wire.value[person] }))
-      if (path) enter({ [sign]: wirePath(path) })
+      const path = fills(code) && (await wireSignature(`${title}${verb}签名`, wire.value[person]))
+      if (path) enter({ [sign]: path })
     },
     /** The stored signature is the user's own: it does not stand under another's name. */
     offersStored(code: BlockCode) {

@@ -355,6 +355,13 @@ test('the permit changes the guardian under the signatures of the crew only afte
   expect(posted()).toMatchObject([{ specialGuardian: '马林' }])
 })
 
+test('the leader reads before he fills in the end of the work that a group is still at it', async () => {
+  const { hindrance } = await openTicket('wujun', ticket(4))
+  expect([hindrance.value, question()]).toEqual(['该工作票下2张小组任务单暂未终结!', undefined])
+  for (const sheet of groupTasks(client.world)) sheet.taskStatus = '5'
+  expect((await openTicket('wujun', ticket(4))).hindrance.value).toBeUndefined()
+})
+
 test('the leader does not sign anew once his crew has signed after him', async () => {
   const item = Object.assign(ticket(2), { ticketStatus: '21', kpWorkLeaderSign: picture('a') })
   const slot = async () => (await openTicket('wujun', item)).slots.value.find(({ key }) => key === 'kpWorkLeaderSign')

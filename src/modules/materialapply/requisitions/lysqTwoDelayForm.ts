@@ -1,23 +1,35 @@
-import { formatDay } from '@/core/dates'
+import { shallowRef } from 'vue'
+import { formatDay, readDate } from '@/core/dates'
 import { once } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { byId } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { orNothing } from '@/kit/load/orNothing'
 import { applying } from './applying'
-import { saveDelayTwoApp } from './assumed'
-import { delayNumber, delayOf } from './requests'
+import { formTwoApp, saveDelayTwoApp } from './assumed'
+import { delayNumber, delayOf, type Requisition } from './requests'
 
 /** The application to keep the materials of a requisition for longer. */
 export function lysqTwoDelayFormCtrl(item: { id: string; backFlag?: string }) {
+  /** What is to be kept for longer. The form can do without it. */
+  const requisition = shallowRef<Requisition>({})
+  const state = loadOnce(async () => {
+    const stored = await orNothing(formTwoApp(item.id))
+    requisition.value = stored?.materialLyRequisition ?? {}
+  })
   const fresh = () => ({ planReturnTime: '', remark: '' })
   const draft = recordDraft({ name: `lysqTwoDelayForm_${item.id}`, fresh, fields: () => fields })
   const fields: Field<ReturnType<typeof fresh>>[] = [
     {
       key: 'planReturnTime',
       label: '延期至',
-      date: { min: formatDay(new Date()) },
+      date() {
+        const due = readDate(requisition.value.planReturnTime)
+        return { min: formatDay(due && due > new Date() ? due : new Date()) }
+      },
       required: true,
       missing: '请选择归还日期！',
     },
@@ -34,6 +46,8 @@ export function lysqTwoDelayFormCtrl(item: { id: string; backFlag?: string }) {
     }),
   })
   return {
+    state,
+    requisition,
     draft,
     fields,
     save: once(async () => {

@@ -32,6 +32,7 @@ import { lyglCtrl } from './lygl'
 import { lyUrgentSqCtrl } from './lyUrgentSq'
 import { lyWorkSqCtrl } from './lyWorkSq'
 import { lysqCtrl } from './lysq'
+import { lysqTwoDelayFormCtrl } from './lysqTwoDelayForm'
 import { twoApplyCtrl } from './twoApply'
 import { twoReviewCtrl } from './twoReview'
 
@@ -481,6 +482,23 @@ test('who is to get the materials is not approved either before the approver has
   expect(requisition.value).toEqual(changed)
   await said(save(false))
   expect(asked('POST /Material/saveLySh')).toBeDefined()
+})
+
+test('who decides on an emergency sees on which line it is', async () => {
+  const { powerLine } = await opened('sunhao', () => lyDetailCtrl(writtenRow(client.world, 'lyo-3'), true))
+  expect(powerLine.value).toBe(client.world.lines[0].name)
+})
+
+test('who corrects a refused requisition reads why it was refused', async () => {
+  const { steps } = await opened('zhaolei', () => twoApplyCtrl('lyt-3'))
+  expect(steps.value).toMatchObject([{ assigneeName: '孙浩', comment: '[驳回] 请在领用事由中写明杆塔号' }])
+})
+
+test('materials are kept for longer than until their present return date', async () => {
+  const { requisition, fields } = await opened('zhaolei', () => lysqTwoDelayFormCtrl({ id: 'lyt-2' }))
+  const { planReturnTime } = requisition.value
+  expect(planReturnTime).toBeTruthy()
+  expect((fields[0].date as () => object)()).toEqual({ min: planReturnTime })
 })
 
 test('a requisition that a colleague has decided meanwhile is not decided again', async () => {

@@ -164,6 +164,8 @@ export function twoApplyCtrl(id?: string) {
   return {
     state,
     draft,
+    /** Who has returned it, and why. */
+    steps: computed(() => loaded.value.histoicFlowList),
     fields,
     edit,
     materialCode,

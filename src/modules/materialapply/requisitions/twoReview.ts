@@ -8,7 +8,7 @@ import type { Check } from '@/kit/form/checks'
 import { type Field, textOf } from '@/kit/form/fields'
 import { changeUnasked } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { flowDecision } from '../workflow/decision'
+import { flowDecision, type Progress } from '../workflow/decision'
 import { formTwoApp, type TwoForm } from './assumed'
 import { requisitionFacts } from './requests'
 
@@ -16,6 +16,12 @@ const grantChecks = ({ pNum, rNum }: StoredLine): Check[] => [
   [Number(pNum) > Number(rNum), '拟发放数量不可大于申请数量！'],
   [!/^\d*$/.test(textOf(pNum)), '拟发放数量须为不小于0的整数！'],
 ]
+
+const progressOf = ({ materialLyRequisition: requisition, histoicFlowList }: TwoForm): Progress => ({
+  steps: asList(histoicFlowList),
+  waitsAt: requisition?.currentStatusStr,
+  applicant: requisition?.applicantName,
+})
 
 /**
  * The details of a requisition in the workflow. With `decides` they are open before its approver, who enters how much
@@ -35,7 +41,7 @@ export function twoReviewCtrl(id: string, decides: boolean) {
   })
   const record = () => shown.materialLyRequisition
   /** Shows the requisition as it is now, with what the approver has entered over it. */
-  function show({ materialLyRequisition, infoList }: TwoForm) {
+  function show({ materialLyRequisition, infoList, histoicFlowList }: TwoForm) {
     const { infoFlowImagePath, infoFlowRemark } = record()
     const before = shown.infoList
     // when its applicant saves it again, a line may get another id, or the id of one that he has removed: its material
@@ -45,6 +51,7 @@ export function twoReviewCtrl(id: string, decides: boolean) {
       return same.find(line => line.id === id) ?? (mId ? same[0] : undefined)
     }
     shown.materialLyRequisition = { ...materialLyRequisition, infoFlowImagePath, infoFlowRemark }
+    shown.histoicFlowList = asList(histoicFlowList)
     shown.infoList = asList(infoList).map(line => ({ ...line, pNum: formerOf(line)?.pNum ?? line.pNum }))
   }
   const form = keepEntered(
@@ -106,12 +113,11 @@ export function twoReviewCtrl(id: string, decides: boolean) {
       signed,
       checks: () => shown.infoList.flatMap(grantChecks),
       params,
-      shown: () => ({ steps: shown.histoicFlowList, waitsAt: record().currentStatusStr }),
+      shown: () => progressOf(shown),
       async now() {
         const latest = await formTwoApp(id)
         if (!latest?.materialLyRequisition) return undefined
-        const { materialLyRequisition: requisition, histoicFlowList } = latest
-        return { steps: asList(histoicFlowList), waitsAt: requisition.currentStatusStr, show: () => show(latest) }
+        return { ...progressOf(latest), show: () => show(latest) }
       },
       seen: () => [requisitionFacts(record()), shown.infoList.map(({ mId, rNum }) => [mId, rNum])],
       refusesInWords: true,

@@ -5,7 +5,7 @@ import { refusalText } from '@/core/refusals'
 import { back } from '@/core/screens'
 import type { Step } from '@/domain/approvals/flowStep'
 import type { KeptForm } from '@/kit/draft/keepEntered'
-import { stepTaken } from '@/kit/draft/lookUps'
+import { isUser, stepTaken } from '@/kit/draft/lookUps'
 import { showsTheSame } from '@/kit/form/seenFirst'
 import { type Check, passes } from '@/kit/form/checks'
 
@@ -25,8 +25,16 @@ const texts = {
 export interface Progress {
   steps: readonly Step[]
   waitsAt?: string
+  /** The name of who has written it. */
+  applicant?: string
 }
-const placeOf = ({ steps, waitsAt = '' }: Progress) => `${steps.length} ${waitsAt}`
+/**
+ * The steps that have taken a paper further. One that its applicant has withdrawn, changed and submitted again waits for
+ * the same approver as before.
+ */
+const decisionsOn = ({ steps, applicant }: Progress) =>
+  steps.filter(({ assigneeName }) => assigneeName !== applicant || isUser(applicant))
+const placeOf = (paper: Progress) => `${decisionsOn(paper).length} ${paper.waitsAt ?? ''}`
 
 interface DecisionRules {
   url: string
@@ -61,7 +69,11 @@ export function flowDecision({ url, form, signed, checks, params, shown, now, se
   const send = form.saving({
     wait: '提交中...',
     means: comment => ({ decision: comment || '重新提交' }),
-    prepare: () => showsTheSame(seen, async () => void latest?.show()),
+    prepare: () =>
+      showsTheSame(
+        () => [seen(), shown().steps.length],
+        async () => void latest?.show(),
+      ),
     async send(comment: string) {
       const request = { method: 'post', url, params: { ...params(), comment }, timeout: 60_000, quiet: true } as const
       const answer = await http(request)
@@ -77,7 +89,7 @@ export function flowDecision({ url, form, signed, checks, params, shown, now, se
       from: () => placeOf(shown()),
       async now() {
         latest = await now()
-        const firstNewStep = latest?.steps[shown().steps.length]
+        const firstNewStep = latest && decisionsOn(latest)[decisionsOn(shown()).length]
         const by = onlyBy ?? firstNewStep?.assigneeName
         return latest && { record: latest, at: placeOf(latest), by, isWithdrawn: !firstNewStep && isWithdrawn() }
       },

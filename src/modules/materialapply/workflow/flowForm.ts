@@ -179,18 +179,23 @@ export function flowFormCtrl({ kind, item: id, ddType, signature: listed = { pat
     form,
     signed,
     params,
-    shown: () => ({ steps: shown.histoicFlowList, waitsAt: application.rootName }),
+    shown: () => {
+      const { rootName: waitsAt, applicantName: applicant } = application
+      return { steps: shown.histoicFlowList, waitsAt, applicant }
+    },
     async now() {
       const answer = await load()
       const paper = ok(answer, '0') && paperIn(answer.t)
       if (!paper) return undefined
+      const steps = asList(answer.t?.histoicFlowList)
       const show = () => {
         // the applicant himself has saved what he sees
         if (ddType !== modes.decide) return
         Object.assign(application, changeable(paper))
+        shown.histoicFlowList = steps
         savedText = JSON.stringify(changeable())
       }
-      return { steps: asList(answer.t?.histoicFlowList), waitsAt: paper.rootName, show }
+      return { steps, waitsAt: paper.rootName, applicant: paper.applicantName, show }
     },
     seen: changeable,
   })

@@ -10,6 +10,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import type { Actions } from '@/kit/list/listTable'
 import { sendAndTell } from '@/kit/list/sendAndTell'
 import { counted, serverPage } from '@/kit/list/serverPage'
+import { orNothing } from '@/kit/load/orNothing'
 import { subjectOf } from '../applications/papers'
 import { delayNumber, delayOf } from '../requisitions/requests'
 import { currentStatus } from './assumed'
@@ -78,7 +79,7 @@ const kinds = {
 const [ownTab, toDecideTab] = ['1', '2']
 const tabs = [
   { code: ownTab, label: '我的申请' },
-  { code: toDecideTab, label: '待审批' },
+  { code: toDecideTab, label: '待审批', due: true },
   { code: '3', label: '已审批' },
   { code: '4', label: '申请列表' },
 ]
@@ -109,17 +110,21 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
     if (kind === 'ly') goto('lysqTwoForm', { item, type: mode })
     else goto(`${kind}sh2`, { item, ddType: mode, signature })
   }
+  const request = (params: Params) =>
+    isRequisition
+      ? ({ method: 'post', url, params, timeout: 5000 } as const)
+      : ({ method: 'get', url, params: { applicant: context.user.id, ...params }, timeout: 10_000 } as const)
   function page(pageNo: number, params: Params) {
-    const paging = counted(5)
+    const asked = { ...request(params), paging: counted(5) }
     return isRequisition
-      ? serverPage<FlowRow>(pageNo, { method: 'post', url, params, timeout: 5000, success: '0', none: '1', paging })
-      : materialPage<FlowRow>(pageNo, {
-          method: 'get',
-          url,
-          params: { applicant: context.user.id, ...params },
-          timeout: 10_000,
-          paging,
-        })
+      ? serverPage<FlowRow>(pageNo, { ...asked, success: '0', none: '1' })
+      : materialPage<FlowRow>(pageNo, asked)
+  }
+  /** How many applications wait for the user's decision: the list opens on his own ones. */
+  async function counts() {
+    const first = { listType: toDecideTab, pageNo: 1, pageSize: 5 }
+    const answer = await orNothing(http<{ count?: number } | undefined>({ ...request(first), quiet: true }))
+    return answer && { [toDecideTab]: answer.t?.count || undefined }
   }
   /** Whether the last approver was faster than the applicant, who withdraws what his list still shows as running. */
   async function hasPassed(id: string) {
@@ -168,7 +173,7 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
 
   return listScreen<FlowRow>({
     title,
-    tabs: { items: tabs, kept },
+    tabs: { items: tabs, kept, counts },
     filter: search.filter,
     pages: ({ pageNo, tab, conditions }) => page(pageNo, { listType: tab, ...search.params(conditions) }),
     renewsOnReturn: true,

@@ -51,10 +51,31 @@ test.each([
     expect(list.rows).toHaveLength(length - 1)
     await list.filter!.search()
     await list.show('4')
-    expect(asked(key)).toMatchObject({ ...searched, listType: '4', pageNo: '1', pageSize: '5' })
+    const page = { ...searched, listType: '4', pageNo: '1', pageSize: '5' }
+    expect(askedAll(key).map(({ params }) => params)).toContainEqual(expect.objectContaining(page))
     expect(openScreen(() => flowListCtrl({ kind })).ctrl.tab).toBe('4')
   },
 )
+
+test.each(['ly', 'wx', 'bf'] as const)('%s: an approver sees on his own tab that one waits for him', async kind => {
+  const list = await opened('sunhao', () => flowListCtrl({ kind }))
+  expect([list.tab, list.badge('2')]).toEqual(['1', '1'])
+})
+
+test('what an applicant has answered to a refusal is read before his paper is decided again', async () => {
+  const [paper] = flowApplications(client.world).wx
+  const screen = await form('wx', { path: '/drawn.png' })
+  paper.flow.currentStatus = '03'
+  decideStep(client.world, paper, 'u-zhouqiang', '', '已补充照片')
+  await decide(screen)
+  await tapQuestion('确定')
+  expect(question()?.text).toContain('该记录刚被修改')
+  await tapQuestion('确定')
+  expect(screen.shown.histoicFlowList).toMatchObject([{ assigneeName: '周强', comment: '已补充照片' }])
+  await decide(screen)
+  await tapQuestion('确定')
+  expect(toasts()).toContain('审核成功！')
+})
 
 test('an application whose deletion got no answer leaves the list by the next try', async () => {
   flowApplications(client.world).wx[0].flow.currentStatus = '03'

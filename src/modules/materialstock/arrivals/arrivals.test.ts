@@ -195,6 +195,31 @@ test('a head does not sign for numbers that the inspector has corrected since', 
   expect(shownScreen()?.name).toBe('dhysSign')
 })
 
+test('a head who signs before the inspector reads for whom he has to wait', async () => {
+  signIn('sunhao')
+  const info = await opened(() => dhysInfoCtrl({ item: 'dhys-1' }))
+  expect(info.facts.value.at(-1)).toContain('待检验员签名')
+  await info.leader1Sign()
+  const { signing } = dhysSignCtrl({ item: shownScreen()!.params.item })
+  expect(await signing.store!(png)).toBeUndefined()
+  expect(toasts().at(-1)).toBe('保存签名失败!\n请等检验员签名后再签')
+})
+
+test('who signs from a message reads above the pad what he signs, and nothing else goes out', async () => {
+  signIn('sunhao')
+  const [record] = arrivals(client.world)
+  Object.assign(record, { pFlag: '02', signPath: '/1.png' })
+  const { signing } = await opened(() => dhysSignCtrl({ item: 'dhys-1' }))
+  expect(signing.caption).toContain('合格 4')
+  record.aNum = 2
+  void signing.store!(png)
+  await settled()
+  expect(question()?.text).toContain('该记录刚被修改')
+  await tapQuestion('确定')
+  expect(askedAll('POST /Material/dhysSignaSave1')).toEqual([])
+  expect(shownScreen()).toMatchObject({ name: 'dhysInfo', params: { item: 'dhys-1' } })
+})
+
 test.each([
   ['for numbers that were corrected and signed anew', { aNum: 2, signPath: '/2.png' }],
   ['over another head who has signed', { pFlag: '11', signPath1: '/head.png' }],

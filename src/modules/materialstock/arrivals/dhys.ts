@@ -1,7 +1,7 @@
 import { goto, gotoDetail } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
-import { type Arrival, arrivalPage, isMine, pending, stateOf } from './requests'
+import { type Arrival, arrivalPage, countsOf, isMine, pending, stateOf } from './requests'
 
 export const dhysCtrl = () =>
   listScreen<Arrival>({
@@ -24,7 +24,7 @@ export const dhysCtrl = () =>
       tone: stateOf(row).tone,
       lines: [
         row.gysName && `进货厂家：${row.gysName}`,
-        `交货 ${row.rNum ?? row.rnum ?? '-'}　抽签 ${row.pNum ?? row.pnum ?? '-'}　合格 ${row.aNum ?? row.anum ?? '-'}`,
+        countsOf(row),
         [row.operater?.name, spokenTime(row.otime)].filter(Boolean).join('　'),
       ],
     }),

@@ -1,14 +1,16 @@
+import { shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { alert, loading, toast } from '@/core/feedback'
 import { http, ok, type Request, tellFailed } from '@/core/http'
 import { withReason } from '@/core/refusals'
-import { back, goHome } from '@/core/screens'
+import { back, goHome, switchTo } from '@/core/screens'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { showsTheSame } from '@/kit/form/seenFirst'
+import { orNothing } from '@/kit/load/orNothing'
 import { unlessLost } from '@/kit/load/unlessLost'
 import type { Signing } from '@/kit/signature/signing'
-import { type Arrival, infoDhys, isDepartmentHead, isMine, signedAs } from './requests'
+import { type Arrival, infoDhys, isDepartmentHead, isMine, signedAs, summaryOf } from './requests'
 
 /** "02" is the inspector, "03" the department head. `pFlag` is the record's state while it waits for him. */
 const signers = {
@@ -21,10 +23,13 @@ export interface ArrivalSignParams {
   item: { id: string; pFlag: Signer; read?: Arrival } | string
 }
 
-/** Posts a signature. Returns nothing when the server has refused it, which the user has been told. */
-export async function postSignature(request: Omit<Request, 'method'>) {
+/**
+ * Posts a signature. Returns nothing when the server has refused it, which the user has been told, with a `hint` at what
+ * he can do.
+ */
+export async function postSignature(request: Omit<Request, 'method'>, hint = '') {
   const answer = await http({ method: 'post', timeout: 60_000, quiet: true, ...request })
-  return ok(answer, 0) || void toast(withReason('保存签名失败!', answer), 'bottom')
+  return ok(answer, 0) || void toast(`${withReason('保存签名失败!', answer)}\n${hint}`.trim(), 'bottom')
 }
 /** Tells the user that a signature got no answer. It stays on the pad: the next tap looks up whether it arrived. */
 export const notSigned = (failure: unknown) => tellFailed(failure, () => toast('保存签名失败', 'bottom'))
@@ -42,20 +47,26 @@ export function dhysSignCtrl({ item }: ArrivalSignParams) {
   const id = isPushed ? item : item.id
   const leave = isPushed ? goHome : back
   let signer: Signer | undefined
+  /** What the user signs: he has read it in the details, or reads it above the pad. */
+  const read = shallowRef(isPushed ? undefined : item.read)
+  if (isPushed) void orNothing(infoDhys(id)).then(record => (read.value = record))
+  /** The record right before the signature goes out, where the server gives it. */
+  let now: Arrival | undefined
   /**
    * While the pad was open the inspector may have corrected the record, and signed it anew: it then waits for the head
-   * as before, with other numbers. Or another head has signed. He goes back to read that. Where the server does not give
-   * the record, he signs what he has read.
+   * as before, with other numbers. Or another head has signed. He goes to read that. Where the server does not give the
+   * record, he signs what he has read.
    */
   async function isAsRead() {
-    const read = isPushed ? undefined : item.read
-    if (!read) return true
-    let now: Arrival | undefined
+    now = undefined
+    const seen = read.value
+    if (!seen) return true
     const isSame = await showsTheSame(
-      () => signedAs(now ?? read),
+      () => signedAs(now ?? seen),
       async () => void (now = await unlessLost(infoDhys(id))),
     )
-    if (!isSame) leave()
+    if (!isSame && isPushed) switchTo('dhysInfo', { item: id })
+    else if (!isSame) leave()
     return isSame
   }
   /**
@@ -63,19 +74,22 @@ export function dhysSignCtrl({ item }: ArrivalSignParams) {
    * it was past his step already when he opened the pad.
    */
   function isStillOld(record: Arrival) {
-    const read = isPushed ? undefined : item.read
     const { pFlag, picture } = signers[signer!]
-    return !!read?.[picture] && read.pFlag !== pFlag && record[picture] === read[picture]
+    const before = read.value
+    return !!before?.[picture] && before.pFlag !== pFlag && record[picture] === before[picture]
   }
   const send = saving({
     wait: '签名提交中,请稍候...',
     about: (as: Signer) => as,
     prepare: isAsRead,
     send: (as: Signer, base64Str: string) =>
-      postSignature({
-        url: signers[as].url,
-        json: isPushed ? { id, base64Str } : { approverId: context.user.id, id, base64Str },
-      }),
+      postSignature(
+        {
+          url: signers[as].url,
+          json: isPushed ? { id, base64Str } : { approverId: context.user.id, id, base64Str },
+        },
+        as === '03' && (now ?? read.value)?.pFlag === '01' ? '请等检验员签名后再签' : '',
+      ),
     entered: () => '', // drawn anew, it is the same signature
     lookUp: stepTaken({
       from: () => signers[signer!].pFlag,
@@ -91,6 +105,9 @@ export function dhysSignCtrl({ item }: ArrivalSignParams) {
   const signing: Signing = {
     title: '负责人签字',
     whose: 'user',
+    get caption() {
+      return isPushed && read.value ? summaryOf(read.value) : undefined
+    },
     replaces: !isPushed && !!item.read?.[signers[item.pFlag].picture],
     empty: () => alert('请先签名!', ''),
     answer: leave,

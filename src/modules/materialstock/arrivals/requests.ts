@@ -90,8 +90,12 @@ export const arrivalPage = (pageNo: number, pFlag: string) =>
     none: '1',
     paging: counted(5),
   })
-export const stateOf = ({ pFlag }: Arrival) =>
-  pFlag === '11' ? ({ text: '已验收', tone: 'good' } as const) : ({ text: '待验收', tone: 'warn' } as const)
+const states: Record<string, { text: string; tone: 'good' | 'warn' } | undefined> = {
+  '01': { text: '待检验员签名', tone: 'warn' },
+  '02': { text: '待主管签名', tone: 'warn' },
+  '11': { text: '已验收', tone: 'good' },
+}
+export const stateOf = ({ pFlag = '' }: Arrival) => states[pFlag] ?? { text: '待验收', tone: 'warn' as const }
 /** Nothing when the server refuses. Its success status is not known, and a refusal may stand in place of the record. */
 export async function infoDhys(id: string) {
   const answer = await http<Arrival | string | undefined>(post('/Material/infoDhys', { id }))
@@ -113,8 +117,13 @@ export const inspected = (arrival: Arrival) =>
     ['检验时间', arrival.otime && getNowFormatDate(arrival.otime)],
     ['检验员', arrival.operater?.name],
   ] as const
+export const countsOf = ({ rnum, pnum, anum, rNum = rnum, pNum = pnum, aNum = anum }: Arrival) =>
+  `交货 ${rNum ?? '-'}　抽签 ${pNum ?? '-'}　合格 ${aNum ?? '-'}`
+/** The delivery in a line, for who signs it without its details. */
+export const summaryOf = (arrival: Arrival) =>
+  `${arrival.materialInfo?.materialName ?? arrival.mCode ?? ''}　${countsOf(arrival)}`.trim()
 /** What nobody signs unseen: with it, whether a head has signed already, as there may be several. */
-export const signedAs = (arrival: Arrival) => [inspected(arrival), arrival.signPath1]
+export const signedAs = (arrival: Arrival) => [inspected(arrival), arrival.signPath1, arrival.pFlag === '11']
 export const isMine = ({ operater }: Arrival) => operater?.id === context.user.id
 export const isDepartmentHead = () => context.user.roleEname === 'wzbmzg'
 

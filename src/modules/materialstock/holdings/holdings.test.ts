@@ -56,6 +56,11 @@ test.each([
   expect(asked(transfer)).toBeUndefined()
 })
 
+test('who holds something sees that more waits for his signature', async () => {
+  const home = await opened(qswzlbCtrl)
+  expect([home.tab, home.badge('toSign')]).toEqual(['held', '1'])
+})
+
 test('who passes an item to another after a lost answer reads who has it', async () => {
   const home = await opened(qswzlbCtrl)
   const held = (home.rows as Holding[]).find(row => !row.subDetail)!

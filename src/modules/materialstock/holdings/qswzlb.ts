@@ -10,6 +10,7 @@ import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { whileFull } from '@/kit/list/serverPage'
+import { orNothing } from '@/kit/load/orNothing'
 import {
   anyContains,
   type HeldMaterial,
@@ -127,8 +128,13 @@ export function qswzlbCtrl() {
     tabs: {
       items: [
         { code: 'held', label: '已持有' },
-        { code: 'toSign', label: '待签收' },
+        { code: 'toSign', label: '待签收', due: true },
       ],
+      async counts({ length }, tab) {
+        if (tab === 'toSign') return { toSign: length || undefined }
+        const waiting = await orNothing(issuedPage(signStatus.waiting, true))
+        return waiting && 'rows' in waiting ? { toSign: waiting.rows.length || undefined } : undefined
+      },
     },
     // the server calls the size of a page `pageNum`
     pages: ({ pageNo, tab }) =>

@@ -66,12 +66,13 @@ export const heldPage = (pageNo: number, params?: Params, paging?: Paging) =>
   serverPage<Holding>(pageNo, { ...holdingsRequest({ ...mine(), ...params }), success: '0', none: '1', paging })
 
 /** The requisitions that the store has issued to the user: all, or those with one `signStatus`. */
-export async function issuedPage(status?: string) {
+export async function issuedPage(status?: string, quiet = false) {
   const page = await serverPage<Issued>(1, {
     method: 'post',
     url: '/Material/getMaterialLyRequisitionList',
     params: { applicant: context.user.id, provideStatus: '03' },
     timeout: 5000,
+    quiet,
     success: '0',
     none: '1',
   })

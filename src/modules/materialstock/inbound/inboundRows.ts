@@ -22,8 +22,8 @@ import {
 export const wayNames = { scan: '扫码入库', label: '贴码入库', plain: '无码入库' }
 export type Way = keyof typeof wayNames
 
-/** The `rkType` of items that were bought, and of items that are handed back. */
-export const [purchased, handedBack] = ['01', '03']
+/** The `rkType` of items that were bought, that are handed back, and that go to the scrap store. */
+export const [purchased, handedBack, scrapped] = ['01', '03', '06']
 /**
  * The type for a labelled item; nothing where the store does not say. One that was never in store has a new label, or the
  * store knows the item, but no use of it.
@@ -47,23 +47,28 @@ const unitsOf = (item: InboundItem) => Number(item.materialNum) || 1
 /** How much of a receipt's line the rows take. */
 export const sNum = (rows: readonly InboundItem[]) => rows.reduce((sum, row) => sum + unitsOf(row), 0)
 
-/** Where an item lay last. It goes back there, unless the user chooses another cargo space. */
-async function placeOf({ mcrId }: InboundItem) {
+export const noPlace = { huoweiId: undefined, huoweiName: undefined, kuquId: undefined, kuquName: undefined }
+/**
+ * Where an item lay last. It goes back there, unless the user chooses another cargo space. Scrap never does: it would lie
+ * among the tools that people use.
+ */
+async function placeOf({ mcrId }: InboundItem, rkType: string) {
   const info = await getMaterialInfoRK(mcrId)
   if (!info) return undefined
   const { csId: huoweiId, csName: huoweiName, sdNo, mAreaId: kuquId, mArea: kuquName } = info
-  return { huoweiId, huoweiName, sdNo, kuquId, kuquName }
+  const layIn = huoweiId ?? ''
+  return rkType === scrapped ? { ...noPlace, sdNo, layIn } : { huoweiId, huoweiName, sdNo, kuquId, kuquName, layIn }
 }
 /** Asks the store again about an item of a reopened draft. What the user has chosen stays. */
-export async function lookUpAgain(row: InboundRow) {
-  const { mdId, mdName, newLabel, zyList } = row
+export async function lookUpAgain(row: InboundRow, rkType: string) {
+  const { mdId, mdName, newLabel, zyList, layIn } = row
   const isLabelled = mdId && !newLabel
   const item = asList(payloadOf(await materidalRkList(isLabelled ? { mdId } : { id: row.id })))[0]
   if (!item) return
-  const formerPlace = isLabelled && (await placeOf(item))
+  const formerPlace = isLabelled && (await placeOf(item, rkType))
   // read only now: the user may have chosen a cargo space while the store was asked
   const { placed, huoweiId, huoweiName, kuquId, kuquName } = row
-  Object.assign(row, item, { mdId, mdName }, formerPlace)
+  Object.assign(row, item, { mdId, mdName }, formerPlace, { layIn })
   if (placed) Object.assign(row, { huoweiId, huoweiName, kuquId, kuquName })
   if (zyList) row.zyList = payloadOf(await getZyList(mdId!))
 }
@@ -99,12 +104,12 @@ export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
   }
   async function addLabelled(item: InboundItem, label: Label) {
     await getMaterialInfoQS(item.mcrId) // the store wants to be asked this first; the answer does not matter
-    const place = await placeOf(item)
+    const place = await placeOf(item, form().rkType)
     if (!place) return toast('没有该物资的入库信息', 'bottom')
     const ownLabel = { mdId: item.mdId || label.id, mdName: item.mdName || label.number }
     // other sub-materials may leave a box at any time
     const backFrom = hasSubs(item) ? undefined : item.ckId
-    const row = add({ ...item, ...ownLabel, ...place, backFrom, layIn: place.huoweiId ?? '' })
+    const row = add({ ...item, ...ownLabel, ...place, backFrom })
     if (row && hasSubs(row) && !line) void noteUsers(row, label.id)
     return row
   }

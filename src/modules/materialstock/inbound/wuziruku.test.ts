@@ -28,7 +28,8 @@ import { enter } from '@/kit/form/fields'
 import { bfrkCtrl } from './bfrk'
 import { chooseHuoweiCtrl, type SpaceParams } from './chooseHuowei'
 import { rksqdmxCtrl } from './rksqdmx'
-import { type InboundParams, wuzirukuCtrl } from './wuziruku'
+import type { InboundParams } from './inboundForm'
+import { wuzirukuCtrl } from './wuziruku'
 
 beforeEach(() => {
   signIn('tianjing')
@@ -161,7 +162,11 @@ test('what was labelled, but never in store, comes in as a purchase; what was is
   client.script['BarcodeScanner scan'] = () => ({ text: issued.codeId! })
   void ctrl.saoma()
   await settled()
-  expect(ctrl.draft.form).toMatchObject({ rkType: '03', rows: [{ mdId: issued.codeId }] })
+  // it goes back to where it lay, but not when it is scrap by now
+  expect(ctrl.draft.form).toMatchObject({ rkType: '03', rows: [{ mdId: issued.codeId, huoweiId: issued.layIn }] })
+  enter(ctrl.fields[0], ctrl.draft.form, '06')
+  await settled()
+  expect(ctrl.draft.form.rows[0].huoweiId).toBeUndefined()
   const caution = () => ctrl.fields[0].caution!(ctrl.draft.form)
   expect(caution()).toBeUndefined()
   ctrl.draft.form.rows[0].useFlag = '04' // under inspection
@@ -352,6 +357,8 @@ test('scrap comes from its list, goes to the scrap store whole, and its applicat
   const { ctrl } = openScreen(() => wuzirukuCtrl(shownScreen()!.params))
   await settled()
   await settled()
+  // it lay among the tools before
+  expect(ctrl.draft.form.rows[0].huoweiId).toBeUndefined()
   await complete(ctrl)
   const [row] = ctrl.draft.form.rows
   ctrl.draft.found.rows = [{ ...row, mdName: 'other' }]
@@ -464,6 +471,7 @@ const labelsIn = ({ draft }: Ctrl) => draft.form.rows.map(row => row.mdName)
 test('an item of the application that was taken out stays out when its draft is opened again', async () => {
   const ctrl = await open(repaired)
   expect(labelsIn(ctrl)).toEqual([code(36).name, code(37).name])
+  expect(ctrl.draft.form.wuziNum).toBe('2')
   ctrl.draft.form.rows[0].state = true
   ctrl.chooseDelete()
   await settled()

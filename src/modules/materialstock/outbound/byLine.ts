@@ -125,7 +125,7 @@ export function materialCkCtrl({ item: line }: Opened) {
       if (!item) return
       // the damage is that of the item that was scanned before
       if (![undefined, item.mcrId].includes(state.scanned)) Object.assign(state.entries, undamaged)
-      showScanned(state, item, label, 'whole')
+      return showScanned(state, item, label, 'whole')
     },
     async confirmed() {
       // if the user does not agree, or the server refuses, he has to scan again before the next save
@@ -209,7 +209,7 @@ export function subCkCtrl({ item: line }: Opened) {
       }
       // where the server refuses this item without a word, the one scanned before must not be issued in its place
       const item = await getWanted(line, { mdId: label.id, sType: '02' }, here, () => lockSave(state))
-      if (item) showScanned(state, item, label, 'any')
+      if (item) return showScanned(state, item, label, 'any')
     },
     async confirmed() {
       const { mcrId: mCId, subKcNum } = state.record!

@@ -11,6 +11,7 @@ import {
   signIn,
   silence,
   tapQuestion,
+  toasts,
 } from '../../../../test/client'
 import { beforeEach, expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
@@ -278,6 +279,31 @@ test.each([
     expect(shownScreen()?.name).toBe('cksqdmx')
   },
 )
+
+test('who scans an item again that he has taken without an answer is told that it is his', async () => {
+  const key = 'POST /MeterialCKrecord/saveQuickCkRecord'
+  const { [key]: issues } = client.answers
+  answer(key, (...sent) => (issues(...sent), silence()))
+  const params = { item: { type: 0 } }
+  const form = {
+    as: 'tianjing',
+    state: 'quickCk',
+    params,
+    open: () => quickCkCtrl(params),
+    fill() {},
+    entered() {},
+  } as const
+  const { ctrl } = await openForm(form)
+  await scan(ctrl, 11)
+  await save(ctrl)
+  await said()
+  endClient()
+  const { ctrl: again } = await openForm(form)
+  await scan(again, 11)
+  expect(question()).toBeUndefined()
+  expect(toasts().at(-1)).toBe('上次提交的出库记录已保存成功')
+  expect(shownScreen()?.name).toBe('quickCkList')
+})
 
 test.each([
   ['saveCkRecord', () => materialCkCtrl(line(1, 'wz-clamp', 1))],

@@ -58,8 +58,11 @@ interface Way {
    * item that was scanned before can still be saved.
    */
   keepsScanned?: boolean
-  /** Looks up what was scanned. Sets `saveCheck` to false when it may leave the store. */
-  take(label: Label): Promise<unknown>
+  /**
+   * Looks up what was scanned. Sets `saveCheck` to false when it may leave the store. Returns why an item may not, by
+   * `showScanned`.
+   */
+  take(label: Label): Promise<string[] | void>
   /** Checks the entries, and asks the user. Returns the request when he has agreed. */
   confirmed(): Promise<Request | false | undefined | void>
   /** See `saving`. */
@@ -105,9 +108,13 @@ export function outboundScreen(state: State, way: Way) {
   }
   // the scanned item does not come back: nothing is issued but straight after a scan
   const kept = keepEntered({ entries: state.entries, scanned: toRef(state, 'scanned') })
+  let isSettled = false
   const issue = kept.saving({
     keptAs: 'outbound',
-    settled: way.leave,
+    settled() {
+      isSettled = true
+      way.leave()
+    },
     name: '出库记录',
     about: () => way.about(state.record),
     prepare: way.prepare,
@@ -128,11 +135,15 @@ export function outboundScreen(state: State, way: Way) {
       if (!way.keepsScanned) lock()
       const label = await scanLabel(lock) // a code that cannot be read locks the save
       if (!label) return
-      await loading(() => way.take(label)).catch(failure => {
+      const refusals = await loading(() => way.take(label)).catch(failure => {
         // nobody knows what was scanned: the item that was scanned before must not be issued in its place
         lock()
         throw failure
       })
+      if (!refusals?.length) return
+      // the user himself may have issued it, without an answer: he must not take it for somebody else's
+      await issue.settleByItself()
+      if (!isSettled) void tellInTurn(refusals)
     }),
     save: once(async () => {
       if (state.saveCheck) return
@@ -158,14 +169,14 @@ export async function materialOf(label: Label, wanted?: string) {
   return wanted === undefined || id === String(wanted) ? id : refuseLabel('该物资与订单不符')
 }
 
-/** Shows a scanned item. If it may leave the store, the user can save; if not, he is told why. */
+/** Shows a scanned item. If it may leave the store, the user can save; if not, this returns why. */
 export function showScanned(state: State, record: MaterialRecord, label: Label, leaving: Leaving) {
   const refusals = outboundRefusals(record, leaving)
   state.record = { ...record, qrCodeName: label.number }
   changeUnasked(() => (state.scanned = record.mcrId))
   state.left = undefined
   state.saveCheck = refusals.length > 0
-  void tellInTurn(refusals)
+  return refusals
 }
 async function tellInTurn(refusals: string[]) {
   for (const text of refusals) await alert('物资不可用', text)

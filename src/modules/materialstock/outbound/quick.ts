@@ -97,7 +97,7 @@ export function quickCkCtrl({ item: { type } }: { item: { type: number } }) {
     async take(label) {
       const id = await materialOf(label)
       const item = id && (await getMaterialInfo({ id, mdId: label.id, 'updateBy.id': context.user.id }))
-      if (item) showScanned(state, item, label, bySubs ? 'split' : 'any')
+      if (item) return showScanned(state, item, label, bySubs ? 'split' : 'any')
     },
     async confirmed() {
       const { mcrId: mCId, materialName, qrCodeName, sdNo, materialNum, subKcNum } = state.record!

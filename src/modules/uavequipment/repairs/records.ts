@@ -9,7 +9,7 @@ import { keywordList, statusList, type StatusTab } from '../common/statusList'
 import { type RepairRecord, repairStatuses } from './assumed'
 
 const { repaired, scrapped } = repairStatuses
-const isRepaired = ({ repairStatus }: Partial<RepairRecord>) => String(repairStatus) === repaired
+export const isRepaired = ({ repairStatus }: Partial<RepairRecord>) => String(repairStatus) === repaired
 const isScrapped = ({ repairStatus }: Partial<RepairRecord>) => String(repairStatus) === scrapped
 const isConcluded = (row: Partial<RepairRecord>) => isRepaired(row) || isScrapped(row)
 
@@ -81,15 +81,20 @@ export const registrationLookUp = (device: () => Partial<RepairRecord>) =>
     shows: row => `${deviceName(row)} ${tabOf(row)?.label ?? ''}`,
   })
 
+/** What a new registration does to the stored one, which no request reads back into the form. */
+export const replacing = '本次登记会替换原来的登记，未填写的项目在服务器上会被清空。'
 /**
- * Whether a device is to be registered that was `opened` a while ago. A colleague may have registered it since: this would
- * replace what he has written. One that he has scrapped is gone.
+ * Whether a device is to be registered, as it stands now. Over a stored registration, the keeper's own or a colleague's, he
+ * is always asked. A device that was scrapped since the form was opened is gone.
  */
 export async function maySave(opened: Partial<RepairRecord>) {
   const now = await unlessLost(recordNow(opened))
-  const record = now && 'rows' in now ? now.rows[0] : undefined
-  if (!record || !isConcluded(record) || isConcluded(opened)) return true
-  if (isRepaired(record)) return confirm('提示', `${deviceName(record)}已登记为已修复，是否用本次登记替换？`)
+  const record = (now && 'rows' in now && now.rows.at(0)) || opened
+  if (isRepaired(record)) {
+    const question = `${deviceName(record)}已登记为已修复，是否用本次登记替换？`
+    return confirm('提示', question, { emphasis: replacing })
+  }
+  if (!isScrapped(record)) return true
   void alert('提示', `${deviceName(record)}已报废，不能登记。`)
   return false
 }

@@ -599,6 +599,20 @@ test.each([
   expect(askedAll('POST /uavMaterialApp/saveRepairDj')).toHaveLength(sent)
 })
 
+test('a registration over a stored one asks first, as it empties what it leaves out', async () => {
+  const list = await opened(wxRecordsCtrl, 'tianjing')
+  await tapButton(list.actions(list.rows.find(({ repairId }) => repairId === 'ep-5')!), '重新登记')
+  const { repairId, materialId, record } = shownScreen()!.params
+  const ctrl = await opened(() => djRepairCtrl({ repairId, materialId, record }), 'tianjing')
+  enterInto(ctrl.form, { memo: '换机臂' })
+  void ctrl.saveDj()
+  await settled()
+  expect(question()?.text).toContain('是否用本次登记替换？')
+  expect(question()?.emphasis).toContain('未填写的项目在服务器上会被清空')
+  await tapQuestion('取消')
+  expect(askedAll('POST /uavMaterialApp/saveRepairDj')).toEqual([])
+})
+
 test('a registration that was left open overnight begins with the time of the new day', async () => {
   vi.useFakeTimers({ now: new Date(2026, 11, 1, 17, 50), toFake: ['Date'] })
   const { form } = await opened(() => djRepairCtrl({ repairId: 'ep-4', materialId: 'ed-32' }), 'tianjing')

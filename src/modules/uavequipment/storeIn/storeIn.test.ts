@@ -81,10 +81,10 @@ test('scanned devices are put where the next location is scanned, and only those
   await scan(ctrl, 2)
   expect(listed(ctrl)).toEqual({
     'FX-300 四旋翼': [
-      { id: 'ed-18', name: '上层' },
-      { id: 'ed-21', name: '下层' },
+      { id: 'ed-18', name: 'A1 货架 上层' },
+      { id: 'ed-21', name: 'A1 货架 下层' },
     ],
-    'FX-200 四旋翼': [{ id: 'ed-22', name: '下层' }],
+    'FX-200 四旋翼': [{ id: 'ed-22', name: 'A1 货架 下层' }],
   })
   // each model turns by its own tick
   ctrl.ticks.selectAll(second)
@@ -108,7 +108,7 @@ test('scanned devices are put where the next location is scanned, and only those
     filePath: expect.stringMatching(/^[^,]+,$/),
     operator: 'u-tianjing',
     rkDate: ctrl.header.rkDate,
-    rkList: [{ id: 'ed-21', areaId: 'ea-2', name: '下层', proFactory: '泉城航空' }, { id: 'ed-22' }],
+    rkList: [{ id: 'ed-21', areaId: 'ea-2', name: 'A1 货架 下层', proFactory: '泉城航空' }, { id: 'ed-22' }],
   })
   expect(deviceOf('ed-21')?.state).toBe('stored')
   expect(deviceOf('ed-18')?.state).toBe('issued')
@@ -140,8 +140,8 @@ test('who scans a second location for a device is told that it stays in the firs
   ctrl.ticks.allButton()
   await scan(ctrl, 1)
   await scan(ctrl, 2)
-  expect(await said()).toEqual({ title: '提示', text: 'SN2600021已放入上层，如需更换请先移除' })
-  expect(ctrl.header.areaName).toBe('上层')
+  expect(await said()).toEqual({ title: '提示', text: 'SN2600021已放入A1 货架 上层，如需更换请先移除' })
+  expect(ctrl.header.areaName).toBe('A1 货架 上层')
 })
 
 test('a device is taken out of the list from its details, with its model when it was the only one', async () => {
@@ -183,7 +183,7 @@ test('a purchase takes the devices of its models, and loses none by a save that 
   ctrl.ticks.selectAll(ctrl.rows.value[0])
   // after a location the scanner waits for the keeper
   expect(await scan(ctrl, 1, 2)).toBe(1)
-  const all = { 'FX-300 四旋翼': [{ id: 'ed-21', name: '上层' }], 'DC-300 电池': [{ id: 'ed-23' }] }
+  const all = { 'FX-300 四旋翼': [{ id: 'ed-21', name: 'A1 货架 上层' }], 'DC-300 电池': [{ id: 'ed-23' }] }
   expect(listed(ctrl)).toEqual(all)
   const save = client.answers['POST /uavMaterialApp/savePurchaseMaterial']
   answer('POST /uavMaterialApp/savePurchaseMaterial', () => ({ status: '-1' }))

@@ -36,6 +36,17 @@ test.each([
   })
 })
 
+test.each([
+  ['a finished plan does not read as one that was never downloaded', [{ status: '2' }], '都已完成'],
+  ['without any plan the pilot is told to download one', [], '机巡计划下载'],
+])('%s', async (_, plans, text) => {
+  signIn('chenfei')
+  await download.droneParameters()
+  const own = { id: 'finished', user_id: 'u-chenfei', plan_type: '2' }
+  await qavdb.transaction(plans.map(plan => dayTasks.insert({ ...own, ...plan })))
+  expect((await open()).empty).toContain(text)
+})
+
 test('a plan tells how far it is also before its towers are opened', async () => {
   signIn('chenfei')
   await Promise.all([download.droneParameters(), download.dayPlan('dp-8')])

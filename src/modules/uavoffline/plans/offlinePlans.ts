@@ -1,3 +1,4 @@
+import { ref } from 'vue'
 import { context } from '@/core/context'
 import { confirm } from '@/core/feedback'
 import { setting } from '@/core/locals'
@@ -20,11 +21,10 @@ const asPlan = (row: DayTask): FlightPlan => ({
   operationPeriod: row.operation_period,
   typeStr: row.type_name,
 })
-async function unfinishedPlans(plan_type: string) {
+async function downloadedPlans(plan_type: string) {
   const ofType = { user_id: context.user.id, plan_type }
   for (const { id } of await dayTasks.all(ofType)) await updateTowerStatus(id)
-  const rows = await dayTasks.all(ofType)
-  return rows.filter(row => row.status !== '2').map(asPlan)
+  return dayTasks.all(ofType)
 }
 
 /** The downloaded flight plans of one type, `item`, that are still to be flown. */
@@ -35,10 +35,21 @@ export function offlinePlansCtrl({ item: type, province }: { item: string; provi
     // nothing can be flown here: both answers lead back
     void confirm('温馨提示', text).then(() => back())
   }
+  const hasFinished = ref(false)
   return listScreen<FlightPlan>({
     title: planTypeName(type),
-    pages: async () => (hasParameters ? unfinishedPlans(type) : []),
-    empty: '暂无计划，请联网后在“机巡计划下载”中下载',
+    async pages() {
+      if (!hasParameters) return []
+      const plans = await downloadedPlans(type)
+      const unfinished = plans.filter(({ status }) => status !== '2')
+      hasFinished.value = plans.length > unfinished.length
+      return unfinished.map(asPlan)
+    },
+    get empty() {
+      return hasFinished.value
+        ? '已下载的计划都已完成，未上传的记录在“机巡上传”中'
+        : '暂无计划，请联网后在“机巡计划下载”中下载'
+    },
     row: planLook,
     open: item => goto(province ? 'uavProvincialPlanTower_offline' : 'jxFlightTour_offline', { item, type }),
     renewsOnReturn: true,

@@ -145,6 +145,8 @@ describe('a launch', () => {
     expect(single.opParts[4]).toEqual({ value: '5', label: '左侧地线挂点', sort: 5 })
     expect(setting('machineParams_uav')!.config!.offlineFlag).toBeUndefined()
     expect(screen.rows).toEqual([])
+    // not that there is none in this distance
+    expect(screen.empty).toContain('已全部巡视')
     expect(await plan()).toMatchObject({ c_tower_num: 3, status: '2' })
   })
 

@@ -33,6 +33,7 @@ export function offlineTourCtrl({ item, type, kind }: OfPlan & { kind: keyof typ
   worksOn(item.id)
   const tabs = [toPatrol, unfinished]
   const towerDistance = ref(3000)
+  const isAllFlown = ref(false)
   const { uavFlay, uavAutoFlay, jiXuXunShi } = launches(edition, type, async (chosen, finishedBefore) => {
     await afterFlight(item.id, chosen, finishedBefore)
     await screen.restart()
@@ -41,6 +42,7 @@ export function offlineTourCtrl({ item, type, kind }: OfPlan & { kind: keyof typ
   async function loadDayTaskTowers(within: number): Promise<OfflineTower[]> {
     await updateTowerStatus(item.id)
     const towers = await readTowers(item, edition.withRoutes)
+    isAllFlown.value = towers.length > 0 && towers.every(({ status }) => status === '2')
     if (within === everywhere) return towers
     return queryDistance(towers, within, edition.withLimit ? await uavXunShiTowerDistance() : Infinity)
   }
@@ -76,7 +78,9 @@ export function offlineTourCtrl({ item, type, kind }: OfPlan & { kind: keyof typ
       const end = pageNo * edition.pageSize
       return { rows: towers.slice(end - edition.pageSize, end), more: end < towers.length }
     },
-    empty: '所选距离内暂无杆塔',
+    get empty() {
+      return isAllFlown.value ? '杆塔已全部巡视，未上传的记录在“机巡上传”中' : '所选距离内暂无杆塔'
+    },
     row: tower => ({
       ...towerLook(tower, edition.withRoutes),
       right: tower.distance,

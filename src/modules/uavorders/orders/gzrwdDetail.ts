@@ -66,6 +66,8 @@ export function gzrwdDetailCtrl(params: DetailParams) {
     if (type) goto('provinceChangeWorkTask', { item, changeType: type.changeType })
   }
 
+  const writeAgain = () => goto(editions[params.edition].add, { returned: order.value })
+
   const isPermitted = status === '04'
   return {
     loading,
@@ -82,7 +84,9 @@ export function gzrwdDetailCtrl(params: DetailParams) {
     blocks: (cloud ? cloudBlocks : cityBlocks)[status] ?? [],
     mayEnd: isPermitted,
     mayChange: cloud && !isOver({ status }),
+    isReturned: status === '02',
     gotozj,
+    writeAgain,
     gotochangeWorkTask,
   }
 }

@@ -249,6 +249,24 @@ test.each(['', '1'])(
   },
 )
 
+test('a returned order is not written a second time: its form comes filled, and goes out as a new one', async () => {
+  const { order, writeAgain } = await open(() => gzrwdDetailCtrl({ edition: 'city', id: 'order-2', status: '02' }))
+  delete order.value!.modelName
+  writeAgain()
+  const { name, params } = shownScreen()!
+  expect(name).toBe('gzrwdAdd')
+  const { draft, submit } = openScreen(() => gzrwdAddCtrl({ edition: 'city', ...params })).ctrl
+  await submit()
+  // a choice of which the server has told only half is open again
+  expect([noticed(), draft.form.model]).toEqual(['请选择无人机型号！', ''])
+  enterInto(draft.form, { model: 'model-1', modelName: 'V20', planStartDate: '2026-12-30' })
+  await confirmed(submit)
+  const { workContent, lineId, ticketMembers } = order.value!
+  const written = { workContent, lineId, ticketMembers, planStartDate: '2026-12-30', status: '01' }
+  expect(asked(`POST ${main}/save`)).toMatchObject(written)
+  expect(orderOf(client.world, false, 'order-2')?.status).toBe('02')
+})
+
 // ---- its detail, change and end ----
 
 test.each<[Edition, string, string[], boolean]>([

@@ -22,7 +22,9 @@ const pickJob = () =>
     label: job => job.workContent || job.jobCode,
     note: job => job.jobCode,
   })
-export const summaryOf = ({ checkTowerIds }: Pick<Sheet, 'checkTowerIds'>) => `已选择${checkTowerIds.length}个杆塔`
+/** Empty without a tower: the field would look filled in. */
+export const summaryOf = ({ checkTowerIds: { length } }: Pick<Sheet, 'checkTowerIds'>) =>
+  length ? `已选择${length}个杆塔` : ''
 /** What stands for the line's name. A colleague may have added towers since the user has chosen his. */
 export const towersNamed = (sheet: Sheet) => (sheet.lineName.startsWith('已选择') ? summaryOf(sheet) : sheet.lineName)
 async function chooseTowers(sheet: Sheet, jobCode: string) {

@@ -1,4 +1,4 @@
-import { isProvincial } from '@/core/context'
+import { context, isProvincial } from '@/core/context'
 import { fetchFile, lastPart } from '@/core/downloads'
 import { alert, busy, confirm, loading, notice, pick, showToastTop } from '@/core/feedback'
 import { type Answer, jxHttp, ok, RequestFailed, tellFailed } from '@/core/http'
@@ -6,7 +6,9 @@ import { withReason } from '@/core/refusals'
 import { getUUID } from '@/core/ids'
 import { asList } from '@/core/locals'
 import { getAppSetting } from '@/core/settings'
+import { goto } from '@/core/screens'
 import type { FlightPlan } from '@/domain/flight/dayPlan'
+import { dayTasks } from '@/domain/local/plans'
 import type { Action } from '@/kit/list/listTable'
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
@@ -22,11 +24,18 @@ function nullIfFailed(failure: unknown) {
   return null
 }
 
+const isOnPhone = ({ id }: FlightPlan) => loading(() => dayTasks.count({ id, user_id: context.user.id }).catch(() => 0))
+/** Without signal only plans that lie on the phone can be flown. */
+async function offerDownload() {
+  const later = { ok: '去下载', cancel: '以后再说' }
+  if (await confirm('离线飞行', '没有信号时，只能飞行已下载的计划。现在下载该计划？', later))
+    goto('xunshiPlan_offline', { item: '2' })
+}
 /**
  * The button that hands a plan over to be flown offline. `send` sends a confirmation that says nothing of the site, and
- * tells the user when it fails.
+ * tells the user when it fails. Only plans that are flown with the flight app can be downloaded.
  */
-const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | void>): Action => ({
+const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | void>, isDownloaded = true): Action => ({
   label: '申请离线飞行',
   pale: !isUnconfirmed(plan),
   after: 'reload',
@@ -36,14 +45,17 @@ const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | void>): Ac
     const answer = await applying(send).catch(nullIfFailed)
     // the request may have arrived all the same: the list is loaded again, and shows how the plan stands
     if (!answer) return true
-    showToastTop(ok(answer, '0') ? '申请离线飞行成功!' : withReason('申请离线飞行失败!', answer))
-    return ok(answer, '0')
+    const isHandedOver = ok(answer, '0')
+    showToastTop(isHandedOver ? '申请离线飞行成功!' : withReason('申请离线飞行失败!', answer))
+    // the list is loaded again meanwhile
+    if (isHandedOver && isDownloaded && !(await isOnPhone(plan))) void offerDownload()
+    return isHandedOver
   },
 })
 /** What the confirmation of an offline flight says in place of the site. */
 const handedOver = { status: 1 }
-export const offlineInCity = (plan: FlightPlan) =>
-  offlineFlight(plan, () => saveTaskDayConfirm(plan, { id: getUUID(), ...handedOver }))
+export const offlineInCity = (plan: FlightPlan, isDownloaded = true) =>
+  offlineFlight(plan, () => saveTaskDayConfirm(plan, { id: getUUID(), ...handedOver }), isDownloaded)
 const sayNotApplied = () => alert('离线申请', '申请失败，请稍后尝试重新上传')
 export const offlineInProvince = (plan: FlightPlan) =>
   offlineFlight(plan, () => uploadTaskDayConfirm(plan, handedOver).catch(failure => tellFailed(failure, sayNotApplied)))

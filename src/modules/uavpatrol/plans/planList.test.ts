@@ -25,6 +25,7 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
+import { download } from '../../../../test/downloads'
 import { tapButton } from '../../../../test/lists'
 import { wingDraft } from '../requests'
 import { type PlanList, planListCtrl } from './planList'
@@ -92,7 +93,7 @@ test.each([
   expect(shownScreen()?.name).toBe('provinceFixPlanDayRecord')
 })
 
-test('a search by days narrows all tabs but the first; the next list opens on the same tab; a tap shows the other type', async () => {
+test('a search by days narrows all tabs but the first; a tap shows the other type', async () => {
   const screen = await open('flightPlan')
   const first = { pageNo: '1', planType: '2', taskstatus: '0', current: 'u-chenfei', firstDateStr: '', endDateStr: '' }
   expect(asked(urls.flightPlan)).toEqual(first)
@@ -103,12 +104,21 @@ test('a search by days narrows all tabs but the first; the next list opens on th
   await screen.filter!.search()
   await screen.show('1')
   expect(asked(urls.flightPlan)).toEqual({ ...first, ...days, taskstatus: '1' })
-  expect((await open('fixedWingPatrol')).tab).toBe('1')
   await screen.show('0')
   expect(asked(urls.flightPlan)).toEqual(first)
   await screen.corner()!.tap()
   await screen.open(screen.rows[0])
   expect(shownScreen()!.params).toMatchObject({ item: { id: 'dp-9' }, type: '3' })
+})
+
+test('a tab is remembered for its own list alone: at the same place another list has another one', async () => {
+  await (await open('flightPlan')).show('1')
+  expect((await open('flightPlan')).tab).toBe('1')
+  const wings = await open('fixedWingPatrol')
+  expect([wings.tab, asked(urls.fixedWingPatrol)?.taskstatus]).toEqual(['0', '0'])
+  // a list of work orders writes its tabs there too
+  context.jhStatus = '1'
+  expect((await open('fixedWingPatrol')).tab).toBe('0')
 })
 
 test('the count of one type of plans does not stand over the empty list of the other', async () => {
@@ -145,12 +155,34 @@ test.each<[PlanList, string, object]>([
   await apply('否')
   await apply('是')
   expect(toasts()).toEqual(['申请离线飞行成功!'])
-  expect(screen.look(screen.rows[0]).right).toBe('离线巡视中')
+  await vi.waitFor(() => expect(screen.look(screen.rows[0]).right).toBe('离线巡视中'))
   await apply('是')
   expect(feedback.overlays.at(-1)!.text).toBe('不可重复申请！')
   expect(askedAll(url).map(({ json, params }) => json ?? params)).toEqual([
     { submitUser: context.user.id, lineSection: screen.rows[0].name, ...own },
   ])
+})
+
+test.each<[PlanList, boolean]>([
+  ['flightPlan', true],
+  ['provinceFlightPlan', true],
+  // its flights are written down by hand, with signal
+  ['fixedWingPatrol', false],
+])('who hands a plan of %s over for an offline flight is led to its download: %s', async (list, isLed) => {
+  const screen = await open(list)
+  await tap(screen.actions(screen.rows[0]), '申请离线飞行', '是')
+  if (!isLed) return expect(question()).toBeUndefined()
+  await vi.waitUntil(question)
+  await tapQuestion('去下载')
+  expect(shownScreen()).toMatchObject({ name: 'xunshiPlan_offline', params: { item: '2' } })
+})
+
+test('a plan that lies on the phone already is not offered for download', async () => {
+  const screen = await open('flightPlan')
+  await download.dayPlan(screen.rows[0].id)
+  await tap(screen.actions(screen.rows[0]), '申请离线飞行', '是')
+  await vi.waitFor(() => expect(screen.look(screen.rows[0]).right).toBe('离线巡视中'))
+  expect(question()).toBeUndefined()
 })
 
 test('a plan that a colleague has confirmed meanwhile is read first', async () => {

@@ -16,8 +16,10 @@ import { airspaceEnd, callPhone, offlineInCity, offlineInProvince, routeExport }
 
 declare module '@/core/context' {
   interface Context {
-    /** The tab that was chosen last on a list of flight plans or work task sheets. */
+    /** The place of the tab that was chosen last on a list of flight plans or work task sheets. */
     jhStatus?: string
+    /** The list of flight plans that has written `jhStatus`, and what it wrote: on any other list the place means another tab. */
+    planTab?: { list: PlanList; tab: string }
   }
 }
 
@@ -75,7 +77,7 @@ const editions: Record<PlanList, Edition> = {
     confirm: 'fixedWingConfirm',
     // the flight app flies no fixed wing, and the main server takes no record of one
     fly: () => showToastTop('该计划已完成环境确认'),
-    actions: plan => [offlineInCity(plan)],
+    actions: plan => [offlineInCity(plan, false)],
   },
   provinceFlightPlan: {
     title: '机巡计划',
@@ -125,12 +127,16 @@ async function plansPage(list: PlanList, asked: Params, pageNo: number, conditio
     paging: whileFull(pageSize, { names: ['pageNo'] }),
   })
 }
+/** The tab that was chosen last, if that was on this list. */
+function tabOf(list: PlanList) {
+  const { planTab, jhStatus } = context
+  return planTab?.list === list && planTab.tab === jhStatus ? planTab.tab : '0'
+}
+const noteTab = (list: PlanList, tab: string) => Object.assign(context, { jhStatus: tab, planTab: { list, tab } })
+
 /** The status of a plan that was opened from the list, as it is now; nothing when the server does not say. */
 export async function statusNow(list: PlanList, { item, type }: OfPlan, pageNo = 1): Promise<string | undefined> {
-  // the tab that is kept may be that of another list, which has more tabs than this one
-  const hasTab = Number(context.jhStatus) in editions[list].tabs
-  const taskstatus = hasTab ? context.jhStatus : '0'
-  const page = await plansPage(list, { planType: type, taskstatus }, pageNo)
+  const page = await plansPage(list, { planType: type, taskstatus: tabOf(list) }, pageNo)
   if ('refused' in page) return
   const plan = page.rows.find(({ id }) => id === item.id)
   if (plan) return String(plan.status)
@@ -183,6 +189,7 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
     return screen.restart()
   }
 
+  noteTab(list, tabOf(list))
   const screen: ListScreen<FlightPlan> = listScreen({
     title: () => `${edition.title}(${planTypeName(type.value).slice(0, 2)})`,
     // a menu names no type, and so the list itself leads to the other one
@@ -190,6 +197,7 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
     tabs: {
       items: edition.tabs.map((label, code) => ({ label, code: String(code), due: !code })),
       kept: 'jhStatus',
+      tapped: tab => noteTab(list, tab),
       counts(rows, tab) {
         if (!edition.counted || tab !== '0' || !rows.length) return
         // `rows` has the later pages too

@@ -367,6 +367,8 @@ describe('an upload that is cut', () => {
     [planPhoto, { resultInfo: 'error' }, ''],
     [planPhoto, '"no record"', ''],
     [post, no('该计划已取消'), '\n该计划已取消'],
+    // no status, and the server does not list the flight
+    [post, {}, ''],
   ])('by %s answering %o keeps the record', async (key, said, reason) => {
     const screen = await city({ id: 'a' })
     answer(key, () => said)

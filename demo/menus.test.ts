@@ -14,7 +14,7 @@ test('every group is in the menu of somebody, and nobody has more than he can lo
   const amounts = menus.map(({ one, menuList }) => ({
     who: one.loginName,
     entries: menuList.flatMap(group => group.menuListForAPP).length,
-    most: one.positionId === '88' || one.positionId === '8' ? 80 : 70,
+    most: one.positionId === '88' || one.positionId === '8' ? 100 : 70,
   }))
   expect(amounts.filter(({ entries, most }) => !entries || entries > most)).toEqual([])
 })

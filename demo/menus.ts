@@ -35,6 +35,9 @@ const work: Record<string, string[]> = {
     '员工管理',
     '作业安全',
     '地图',
+    // 王芳 leads an acceptance group too
+    '线路验收',
+    '验收测量',
     '旧版审核',
     '运检旧版',
   ],

@@ -11,7 +11,8 @@ export interface Task extends Pick<TaskRecord, 'kpiId' | 'kpiCode' | 'taskName'>
   dispatcheDateStr: string
   remarks?: string
 }
-export interface StoredTask extends TaskRecord, Omit<Task, 'towerIds'> {
+export interface StoredTask extends TaskRecord, Omit<Task, 'towerIds' | 'dispatcheDateStr'> {
+  dispatcheDateStr: string
   finished: boolean
   /** The day on which it was given out. */
   createDate: string

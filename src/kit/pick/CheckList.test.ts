@@ -31,6 +31,21 @@ test.each([
   expect(chosen.value.join()).toBe(expected)
 })
 
+test('among the towers of a long line one is found by its number', async () => {
+  const rows = Array.from({ length: 120 }, (_, at) => ({ value: `${at}`, label: `${at}`.padStart(3, '0') }))
+  const page = document.createElement('div')
+  const given = { label: '杆塔', list: { rows } as PagedListOf<DictItem>, empty: '', modelValue: [] }
+  createApp(() => h(CheckList, given)).mount(page)
+  page.querySelector('button')!.click()
+  await nextTick()
+  const search = page.querySelector('input')!
+  search.value = '11'
+  search.dispatchEvent(new Event('input'))
+  await nextTick()
+  const chips = [...page.querySelectorAll('.choices button')].map(({ textContent }) => textContent!.trim())
+  expect(chips).toEqual(['011', '110', '111', '112', '113', '114', '115', '116', '117', '118', '119'])
+})
+
 test('what was ticked before a restart is counted where the names cannot be had', () => {
   const page = document.createElement('div')
   const list = { rows: [], failed: true } as unknown as PagedListOf<DictItem>

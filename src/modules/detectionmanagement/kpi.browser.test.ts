@@ -53,6 +53,7 @@ test("a KPI task is dispatched, done, amended, and stands in the month's list", 
   await field(lineman, 'A相').fill('14.5')
   await choose(lineman, '结论', '合格')
   await tap(lineman, '提交')
+  await lineman.getByRole('button', { name: '仍要提交' }).click()
   await nothingToDo()
 
   await fromMenu(leader, '巡检项目')

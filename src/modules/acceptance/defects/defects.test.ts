@@ -926,6 +926,22 @@ describe('the re-check', () => {
     expect(shownScreen()?.name).toBe('lineYsDangerRe')
   })
 
+  test('that a colleague has made first leaves its photos to a new report', async () => {
+    const { draft, tjshSave } = await opened('yangfan', () => lineYsFujianCtrl({ item: row('ys-3') }))
+    draft.entered.flag = 'no'
+    await shoot(draft.photos)
+    const [{ file }] = draft.photos.photos
+    const defect = stored('ys-3')
+    defect.flows.push({ by: 'u-wangfang', current: '王芳', currentNode: '缺陷复检', endTime: '2099-12-21 09:05:00' })
+    defect.stage = '4'
+    await tapThrough(tjshSave, '用这些照片上报新缺陷')
+    const { name, params } = shownScreen()!
+    expect(name).toBe('lineYsDangerRe')
+    const next = await report(params)
+    expect(next.draft.form.tower?.towerName).toBe('110kV东山线003')
+    expect(next.draft.photos.photos).toMatchObject([{ file, preview: expect.stringMatching(/./) }])
+  })
+
   test('does not go out over a measurement that a colleague has taken since, and that nobody has read', async () => {
     const defect = stored('ys-3')
     measureBolts('ys-3', 1)

@@ -25,6 +25,7 @@ import { recordDraft } from '@/kit/draft/recordDraft'
 import { type Check, passes } from '@/kit/form/checks'
 import { pagedList } from '@/kit/list/pagedList'
 import { whileFull } from '@/kit/list/serverPage'
+import { previewOf } from '@/plugins/files'
 import { saveOnly } from './assumed'
 import { ysAttachments } from './attachments'
 import { defectEditor, type EditedForm, formOf } from './editor'
@@ -35,6 +36,8 @@ export interface Opened {
   myRTowerItem?: TaskTower
   /** The group that has the task. */
   group?: Pick<Context, 'teamType' | 'panelName' | 'ysStage'>
+  /** The files of photos that were taken for a re-check, which a colleague has made first. */
+  photos?: readonly string[]
   /** The tab: "1" the report, "2" the user's own defects. */
   onclickType?: '1' | '2'
 }
@@ -43,7 +46,12 @@ type SaveType = '1' | '2'
 const groupMembers = ['majorType', 'graveRemarks', 'dateSilp'] as const
 const submits = (saveType: SaveType) => saveType === '2'
 
-export function lineYsDangerReCtrl({ myRTowerItem: taskTower, group: ofTask = {}, onclickType = '1' }: Opened) {
+export function lineYsDangerReCtrl({
+  myRTowerItem: taskTower,
+  group: ofTask = {},
+  photos = [],
+  onclickType = '1',
+}: Opened) {
   const towerId = taskTower?.towerId ?? taskTower?.id
   const group = { majorType: ofTask.teamType, graveRemarks: ofTask.panelName, dateSilp: ofTask.ysStage }
   function fresh(): EditedForm {
@@ -70,6 +78,15 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, group: ofTask = {}
   const editor = defectEditor(form)
   const whereTaken = reportPlace(draft, () => editor.near.at)
   void editor.near.look()
+  /** When the report comes back, the draft has them, or their files have gone up and left the phone. */
+  async function takeOverPhotos() {
+    await draft.ready()
+    for (const file of photos) {
+      const isThere = draft.photos.photos.some(photo => photo.file === file)
+      if (!isThere && (await previewOf(file))) await draft.photos.put(file, { source: 'camera' })
+    }
+  }
+  void takeOverPhotos()
 
   const state = reactive({ onclickType, count: 0 })
   const mine = () => ({ recordUserId: context.user.id, dangerRecordType: 2 })

@@ -18,6 +18,7 @@ import { type Paging, serverPage, whileFull } from '@/kit/list/serverPage'
 import { orNothing } from '@/kit/load/orNothing'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { partKinds, partTypes } from './assumed'
+import { passOn } from './overtaken'
 
 export const get = <T>(name: string, params?: Params, quiet?: boolean) =>
   http<T>({ method: 'get', url: `/lineReYs/${name}`, params, quiet })
@@ -228,9 +229,9 @@ export function stepSaving({ step, defect, passed, prepare, params }: StepForm) 
     const isColleague = !!by && ![context.user.id, context.user.empName].includes(by)
     return at !== passed() && !isColleague
   }
-  /** A colleague was quicker, and the form has been emptied: the user can still pass on what he has written. */
+  /** A colleague was quicker, and the form has been emptied. */
   async function leave() {
-    if (written.trim()) await alert('您填写的意见', written)
+    await passOn(written)
     back()
   }
   return {

@@ -13,6 +13,7 @@ import { showsTheSame } from '@/kit/form/seenFirst'
 import { decisions, defectOrHazard, recheckResults, yesOrNo } from './assumed'
 import { defectEditor, formOf } from './editor'
 import { findingsOf } from './measurements'
+import { endOvertaken, keepingPhotos, Overtaken } from './overtaken'
 import { defectParams, nextDel, recheckStep, reviewStep, stepSaving, updateDangerous } from './requests'
 import { type Begun, storedDefect } from './storedDefect'
 
@@ -199,8 +200,11 @@ export function lineYsFujianCtrl({ item, type }: { item: YsDefect; type?: '001' 
   // the files of the re-check were sent under this id
   const recheck = () => ({ tableid: draft.id, ...decisionParams(draft.form) })
   const measured = [{ key: 'findings', label: '测量记录' }]
+  const passed = () => draft.form.passed
+  const taking = stepSaving({ step: recheckStep, defect: () => defect.value, passed, params: recheck })
   const save = draft.saving({
-    ...stepSaving({ step: recheckStep, defect: () => defect.value, passed: () => draft.form.passed, params: recheck }),
+    ...taking,
+    lookUp: keepingPhotos(taking.lookUp, draft.photos),
     means: () => meaning(recheckResults, draft.form),
     // a colleague may have measured again since: "已消缺" must not go over a new failure that nobody has read
     prepare: async () =>
@@ -209,7 +213,13 @@ export function lineYsFujianCtrl({ item, type }: { item: YsDefect; type?: '001' 
   })
   const tjshSave = once(async () => {
     await draft.ready()
-    if (!passes(gaps(fields, draft.form), 'notice') || !(await save())) return
+    if (!passes(gaps(fields, draft.form), 'notice')) return
+    try {
+      if (!(await save())) return
+    } catch (failure) {
+      if (failure instanceof Overtaken) return endOvertaken(failure, draft, defect.value)
+      throw failure
+    }
     toast('操作成功!', 'bottom')
     back()
   })

@@ -15,6 +15,7 @@ import {
   signIn,
   silence,
   tapQuestion,
+  toasts,
 } from '../../../../test/client'
 import { openMeasure } from '../../../../test/measuring'
 import { addFacheLineCtrl, addSolitaryLineCtrl, solitaryLineListCtrl } from './facheLine'
@@ -89,6 +90,25 @@ test('a sag from the span’s end is saved with all that was computed', async ()
     testingPersonnel: 'u-yangfan',
   })
   expect(measured(client.world, '5')).toHaveLength(before + 1)
+})
+
+test('a phase whose save got no answer is not stored twice once the next phase is saved in the same form', async () => {
+  const key = 'POST /facheLineApp/save'
+  const save = client.answers[key]
+  const phases = () => measured(client.world, '5').map(({ record }) => record.phase)
+  const before = phases().length
+  const form = await atSpanEnd()
+  answer(key, (...call) => (save(...call), silence()))
+  await form.save()
+  answer(key, save)
+  await form.choose('phase', 'B相')
+  await form.choose('towerId', '002 - 003')
+  await form.save()
+  form.leave()
+  const again = await openMeasure(() => addFacheLineCtrl({}))
+  expect(toasts().at(-1)).toBe('上次提交的记录已保存成功')
+  expect(again.shows('phase', 'temperature')).toEqual(['', ''])
+  expect(phases().slice(before)).toEqual(['1', '2'])
 })
 
 test.each([

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { confirm } from '@/core/feedback'
-import { goto, returnTo } from '@/core/screens'
+import { ask, returnTo } from '@/core/screens'
 import { localDict } from '@/domain/baseData/baseData'
 import { stamps, tubeLines } from '@/domain/local/measurements'
 import {
@@ -20,7 +20,7 @@ import {
 } from '@/domain/measure/clamps'
 import { remarks, shown } from '@/domain/measure/measurement'
 import { alwaysEmptying, lineField, spanField } from '@/domain/measure/places'
-import { localForm } from '../frame/localForm'
+import { localForm, type Place } from '../frame/localForm'
 import { phone } from '../frame/source'
 import { columnOf, gradeOfLine } from './columns'
 
@@ -33,7 +33,7 @@ const closing = {
   fields: [shown<Clamp>('examinerName', '测量人'), shown<Clamp>('inspectionDate', '测量时间'), remarks],
 }
 
-export function offline_addTubeLineCtrl({ status }: { status: Fitting }) {
+export function offline_addTubeLineCtrl({ status, at }: { status: Fitting; at?: Place<Clamp> }) {
   // on a conductor the line's voltage decides which sizes are measured
   const followingFromLine = onConductor(status) ? (['askedGrade', 'askedGradeName', ...allSizes] as const) : []
   const line = alwaysEmptying<Clamp>({
@@ -56,7 +56,8 @@ export function offline_addTubeLineCtrl({ status }: { status: Fitting }) {
     parts: record => [...head, ...crimpParts(status, record), closing],
     checks: record => clampChecks(status, record),
     caveat: record => clampCaveat(status, record),
-    corner: { label: '我的记录', run: () => goto('offline_tubeLineList', { status }) },
+    corner: { label: '我的记录', run: () => ask('offline_tubeLineList', { status }) },
+    at,
     judge: isJudged ? record => judgeClamp(status, record) : undefined,
     confirm: isJudged ? undefined : () => confirm('温馨提示', '确定提交吗?'),
     saving: '保存中！',

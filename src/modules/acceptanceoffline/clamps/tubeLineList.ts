@@ -1,4 +1,4 @@
-import { backOrGoto, gotoDetail } from '@/core/screens'
+import { type Answers, backOrGoto, goto, gotoDetail } from '@/core/screens'
 import { mine, newestFirst, tubeLines } from '@/domain/local/measurements'
 import {
   allSizes,
@@ -15,7 +15,7 @@ import {
 import { shown, verdicts } from '@/domain/measure/measurement'
 import { spokenTime } from '@/kit/dates/format'
 import type { Field } from '@/kit/form/fields'
-import { localDetail } from '../frame/localForm'
+import { localDetail, type Place } from '../frame/localForm'
 import { localList } from '../frame/localList'
 import { labelsOf, spanOf } from '../frame/source'
 import { columnOf, gradeOfLine } from './columns'
@@ -79,7 +79,14 @@ const measuredSizes = (row: ClampRow) => allSizes.filter(size => row[`${size}Str
 const whatWasMeasured = (row: ClampRow) =>
   isSleeve(row) ? [`距大号侧间隔棒 ${row.spacerDistance || '—'} m`] : crimpsInWords(asClamp(row))
 
-export const offline_tubeLineListCtrl = ({ status }: { status: string }) =>
+/** The span of a saved fitting, under the names of the form. */
+const placeOf = (row: ClampRow): Place<Clamp> => [
+  { lineId: row.lineId, lineName: row.line_name },
+  { towerId: row.towerId, towerNo: spanOfRow(row) },
+]
+
+/** Opened from the form, it answers the span that is to be measured once more. */
+export const offline_tubeLineListCtrl = ({ status, answer }: { status: string } & Answers<Place<Clamp>>) =>
   localList<ClampRow>({
     title: `${fittings[fittingOf(status)]}记录`,
     rows: () => loadData(status),
@@ -91,6 +98,7 @@ export const offline_tubeLineListCtrl = ({ status }: { status: string }) =>
     }),
     // the form may lie below with a measurement begun in it: with a second form that measurement could be saved twice
     add: () => backOrGoto(forms[fittingOf(status)]),
+    again: row => (answer ? answer(placeOf(row)) : goto(forms[fittingOf(status)], { at: placeOf(row) })),
     gotoDetail: row => gotoDetail(details[fittingOf(row.status)], row),
     remove: ({ id }) => [tubeLines.remove({ id })],
     url: '/olvuTubeLine/uploadTubLineRecord',

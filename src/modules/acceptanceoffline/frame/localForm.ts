@@ -1,15 +1,19 @@
 import { watch } from 'vue'
 import { qavdb, type Statement } from '@/core/database'
 import { getNowFormatDate } from '@/core/dates'
-import { busy, confirm, once, showToastTop } from '@/core/feedback'
+import { alert, busy, confirm, once, showToastTop } from '@/core/feedback'
 import { onNewDay } from '@/core/screens'
 import type { Measurement, Part, Verdict } from '@/domain/measure/measurement'
 import { isComplete, type MeasureScreen } from '@/domain/measure/measureScreen'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import type { Check } from '@/kit/form/checks'
 import { enterInto, entriesOf } from '@/kit/form/entries'
+import { change } from '@/kit/form/fields'
 import { timesGoOn } from '@/kit/form/timesGoOn'
 import { loadOnce } from '@/kit/load/loadOnce'
+
+/** A place that was measured before: what was chosen in each of its fields, in their order. */
+export type Place<R> = readonly Partial<R>[]
 
 /** All in which the offline form of one kind differs. */
 interface LocalFormTable<R extends Measurement> {
@@ -21,7 +25,10 @@ interface LocalFormTable<R extends Measurement> {
   parts(record: R): Part<R>[]
   checks?(record: R): readonly Check[]
   chooseNearTower?(record: R): Promise<unknown>
-  corner?: MeasureScreen<R>['corner']
+  /** The button beside the title: the records, from which a place may come back to be measured once more. */
+  corner?: { label: string; run(): Promise<Place<R> | undefined> }
+  /** The form opens for this place. */
+  at?: Place<R>
   judge?(record: R): Verdict | undefined
   /** Fetches what the verdict still lacks, when the user submits. */
   prepare?(record: R): Promise<unknown>
@@ -96,6 +103,22 @@ export function localForm<R extends Measurement>(table: LocalFormTable<R>): Meas
     return record().inspectionDate ?? now
   }
 
+  /** Chooses the place as the user would. What he has read off since belongs to another one, and is not taken there. */
+  async function measureAt(place: Place<R>) {
+    if (readings() !== '[]') return void alert('提示', '上次填写的测量还没有提交，请先提交或清空。')
+    for (const values of place) {
+      const field = parts()
+        .flatMap(part => part.fields)
+        .find(({ key }) => key in values)!
+      const offers = await field.offers?.(record())
+      const offered = offers?.find(({ value }) => value === values[field.key])
+      // it may have left the phone since: the user sees which field is empty
+      if (field.offers && !offered) return
+      change(field, record(), values, offered?.also)
+    }
+  }
+  if (table.at) void draft.ready().then(() => measureAt(table.at!))
+
   // ---- its verdict, and its save
 
   const verdict = () => table.judge?.(record())
@@ -123,7 +146,13 @@ export function localForm<R extends Measurement>(table: LocalFormTable<R>): Meas
     parts,
     verdict: table.judge && verdict,
     chooseNearTower: table.chooseNearTower && once(() => table.chooseNearTower!(record())),
-    corner: table.corner,
+    corner: table.corner && {
+      label: table.corner.label,
+      async run() {
+        const place = await table.corner!.run()
+        if (place) await measureAt(place)
+      },
+    },
     submit,
   }
 }

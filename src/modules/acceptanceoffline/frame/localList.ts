@@ -17,6 +17,8 @@ interface LocalListTable<Row extends { id: string }, Listed = { id?: string }> {
   failed(row: Row): boolean
   look(row: Row): Omit<RowLook, 'tone'>
   add?(): void
+  /** Opens the form for the row's place, of which there is more to be measured: another phase, another clamp. */
+  again?(row: Row): unknown
   gotoDetail(row: Row): void
   /** Takes all rows of a record off the phone. */
   remove(row: Row): Statement[]
@@ -127,6 +129,7 @@ export function localList<Row extends { id: string }, Listed = { id?: string }>(
     row: row => ({ ...table.look(row), tone: table.failed(row) ? 'bad' : 'good', edge: dangerColor(row) }),
     open: table.gotoDetail,
     actions: row => [
+      table.again && { label: '同档再测', run: () => table.again!(row) },
       {
         label: '删除',
         look: 'danger',

@@ -1,6 +1,7 @@
 import { crossSpanSags, spanEndSags } from '@/domain/local/measurements'
 import { type CrossSpan, crossSpan, nearSpan } from '@/domain/measure/sag/crossSpan'
 import { ofLedger, type SpanEnd, spanEnd } from '@/domain/measure/sag/spanEnd'
+import type { Place } from '../frame/localForm'
 import { type LocalSag, localSagDetail, localSagForm, localSagList, type SagRow } from './localSag'
 
 /** The columns of an angle: its degrees, minutes and seconds. */
@@ -34,7 +35,7 @@ const facheLine: LocalSag<SpanEnd> = {
   bodyKey: 'facheLineList',
 }
 export const offline_facheLineListCtrl = () => localSagList(facheLine)
-export const offline_addFacheLineCtrl = () => localSagForm(facheLine)
+export const offline_addFacheLineCtrl = ({ at }: { at?: Place<SpanEnd> } = {}) => localSagForm(facheLine, at)
 export const offline_facheLineDetailCtrl = ({ item }: { item: SagRow }) => localSagDetail(facheLine, item)
 
 const fallochiLine: LocalSag<CrossSpan> = {
@@ -66,5 +67,5 @@ const fallochiLine: LocalSag<CrossSpan> = {
   bodyKey: 'fallochiLineList',
 }
 export const offline_fallochiLineListCtrl = () => localSagList(fallochiLine)
-export const offLine_addFallochiLineCtrl = () => localSagForm(fallochiLine)
+export const offLine_addFallochiLineCtrl = ({ at }: { at?: Place<CrossSpan> } = {}) => localSagForm(fallochiLine, at)
 export const offline_fallochiLineDetaiCtrl = ({ item }: { item: SagRow }) => localSagDetail(fallochiLine, item)

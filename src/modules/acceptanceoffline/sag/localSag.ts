@@ -8,10 +8,11 @@ import type { CheckType } from '@/domain/measure/kinds'
 import { spanName } from '@/domain/measure/places'
 import { type Method, ratingChecks, sagInWords, sagPlace } from '@/domain/measure/sag/fields'
 import { ratingByCode, type Sag, wireType } from '@/domain/measure/sag/rating'
+import { pick } from '@/core/feedback'
 import { gotoNamed, returnTo, type StateName } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { type Field, type Member, textOf, withComputed } from '@/kit/form/fields'
-import { localDetail, localForm } from '../frame/localForm'
+import { localDetail, localForm, type Place } from '../frame/localForm'
 import { localList } from '../frame/localList'
 import { labelsOf, orSay, phone, towerOf } from '../frame/source'
 
@@ -80,7 +81,7 @@ async function sagSpans(lineId: string, phase: string) {
 
 const sagsOf = (row: DesignRow) => sagColumns.map(column => textOf(row[column]))
 
-export function localSagForm<R extends Sag>(sag: LocalSag<R>) {
+export function localSagForm<R extends Sag>(sag: LocalSag<R>, at?: Place<R>) {
   const { method, states } = sag
   const { grade, line, phase, towers } = sagPlace(method, {
     lines: phone.lines,
@@ -93,6 +94,7 @@ export function localSagForm<R extends Sag>(sag: LocalSag<R>) {
     title: `新增${sag.name}观测`,
     draft: states.add,
     fresh: { ...sag.fresh, examiner: context.user.id, examinerName: context.user.empName } as Partial<R>,
+    at,
     parts: () => parts,
     checks: record => ratingChecks(method, record),
     judge: record => method.compare(record).result,
@@ -136,6 +138,20 @@ const failedRating = ratingByCode('0')!
 /** A sag that was saved without a rating has not passed. */
 const rating = (row: SagRow) => ratingByCode(row.testResults) ?? failedRating
 
+/** Each phase of a span is measured by itself. Which is next is asked first: in the form that would empty the span. */
+async function measureAgain<R extends Sag>(sag: LocalSag<R>, row: SagRow) {
+  const next = await pick('极相', (await localDict('olvu_xs_log_climax')()) ?? [], ({ label }) => label)
+  if (!next) return
+  const { voltageGrade, lineId, lineName, towerId, towerNo, observationTower } = read(sag, row)
+  const at = [
+    { voltageGrade, voltageGradeStr: row.voltageGradeStr },
+    { lineId, lineName },
+    { phase: next.value, phaseStr: next.label },
+    { towerId, towerNo, observationTower },
+  ]
+  gotoNamed(sag.states.add, { at })
+}
+
 export const localSagList = <R extends Sag>(sag: LocalSag<R>) =>
   localList<SagRow>({
     title: `${sag.name}记录`,
@@ -146,10 +162,11 @@ export const localSagList = <R extends Sag>(sag: LocalSag<R>) =>
       return {
         title: lineName ? `${lineName} ${towerNo} ${phaseStr}` : '杆塔已不在本机',
         right: rating(row).text,
-        lines: [...sagInWords(measuredSag, designSag, deviationRate), spokenTime(row.createDate)],
+        lines: [...sagInWords(measuredSag, designSag, deviationRate), spokenTime(row.inspectionDateStr)],
       }
     },
     add: () => gotoNamed(sag.states.add),
+    again: row => measureAgain(sag, row),
     gotoDetail: item => gotoNamed(sag.states.detail, { item }),
     remove: ({ id }) => [sag.table.remove({ id })],
     url: sag.url,

@@ -2,9 +2,11 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { qavdb } from '@/core/database'
 import { clearDesignRows, designRows } from '@/domain/local/designSags'
 import { unwatched } from '@/kit/download/download'
+import { enterInto } from '@/kit/form/entries'
 import { itemsOf } from '@/kit/form/fields'
 import { downloadDesignSags } from '@/modules/offline/downloads/offSagData'
 import { measured } from '../../../../demo/acceptance/measurements'
+import { tapChoice } from '../../../../test/choices'
 import {
   answer,
   askedAll,
@@ -13,6 +15,7 @@ import {
   question,
   settled,
   sheet,
+  shownScreen,
   signIn,
   silence,
   tapQuestion,
@@ -132,6 +135,27 @@ test('a sag from the span’s end is kept with its values, shown, and stays unti
       dangerColor: '#FF0000',
     },
   ])
+})
+
+test('the next phase of a span begins with its place, without the readings, and at its own time', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 4, 6, 9, 20), toFake: ['Date'] })
+  const form = await atSpan(screens.offline_addFacheLineCtrl)
+  form.type({ temperature: '15', meterHigh: '1.5', insulatorLength: '1.5' })
+  enterInto(form.ctrl.record, { ...angle('verticalAngle', '5', '0'), ...angle('sag', '4', '24') })
+  await settled()
+  form.leave()
+  vi.setSystemTime(new Date(2026, 4, 6, 10))
+  await (await openMeasure(screens.offline_addFacheLineCtrl)).save()
+  const list = await listed(screens.offline_facheLineListCtrl)
+  expect(list.look(list.rows[0]).lines?.at(-1)).toContain('09:20')
+
+  void tapButton(list.actions(list.rows[0]), '同档再测')
+  await settled()
+  await tapChoice('B相')
+  const { params } = shownScreen()!
+  const next = await openMeasure(() => screens.offline_addFacheLineCtrl(params))
+  const members = ['lineId', 'phase', 'towerId', 'observationSpan', 'temperature', 'meterHigh', 'inspectionDate']
+  expect(next.shows(...members)).toEqual(['110kV东山线', 'B相', '002 - 003', '434', '', '', '2026-05-06 10:00:00'])
 })
 
 test('a draft of a sag is judged by the design that has been downloaded since', async () => {

@@ -8,6 +8,7 @@ const row = {
   observation_tower: 'l-ds-003',
   phase: '1',
   create_date: time,
+  inspection_date: time,
   measured_sag: '18.68382394',
   design_sag: '18.00000000',
   test_results: '0',

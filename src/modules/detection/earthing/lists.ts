@@ -78,6 +78,7 @@ export function clresistanceListCtrl() {
   return recordList<Row>({
     ...list,
     title: '接地电阻测量',
+    code: 'GPJDDZCL',
     open: item => goto('addDetectionClresistanceReadonly', { item }),
     // a retrofit writes over the same record: its first measurement can no longer be corrected
     actions: ({ id, type }) => [

@@ -2,6 +2,8 @@ import { ref } from 'vue'
 import type { DictItem } from '@/core/dicts'
 import { pick } from '@/core/feedback'
 import type { Params } from '@/core/http'
+import { remindsOfFailed } from '@/domain/detection/failedLeft'
+import type { KindCode } from '@/domain/detection/kinds'
 import { listScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
 import type { Brought } from '@/kit/list/pagedList'
@@ -13,6 +15,8 @@ export interface RecordList<R> extends Omit<ListTable<R>, 'pages' | 'corner' | '
   request(conditions: Params, order: string): PageRequest<R>
   /** Asks for a page in another way than `serverPage`. */
   page?(pageNo: number, request: PageRequest<R>): Promise<Brought<R>>
+  /** Its kind, where failed records are offered to the problem library. */
+  code?: KindCode
   /** The orders that the server knows; the list opens in the first. */
   orders?: readonly DictItem[]
   add?(): unknown
@@ -28,7 +32,8 @@ export interface RecordList<R> extends Omit<ListTable<R>, 'pages' | 'corner' | '
 }
 
 export function recordList<R extends { id: string }>(table: RecordList<R>) {
-  const { request, page = serverPage, orders, add, remove, ...listTable } = table
+  const { request, page = serverPage, orders, add, remove, code, ...listTable } = table
+  if (code) remindsOfFailed([code])
   const order = ref(orders?.[0])
   /** By the id of a row, the `flag` of the page that brought it. */
   const flags = new Map<string, string | undefined>()

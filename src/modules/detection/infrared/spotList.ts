@@ -42,6 +42,7 @@ function spotList({ code, family, form, people, conclusions }: SpotKind) {
 
   return recordList<Spot & { id: string }>({
     title: detectionKinds[code].name,
+    code,
     filter: listFilter(
       [
         ...lineConditions({ byGrade: true }),

@@ -65,6 +65,7 @@ export function standardListCtrl({ code }: { code: StandardCode }) {
 
   return recordList<Row>({
     title: name,
+    code,
     filter: listFilter(conditionsOf(kind), { start: { isNew: '1' } }),
     orders: [
       { value: kind.orderBy[0], label: '按检测时间' },

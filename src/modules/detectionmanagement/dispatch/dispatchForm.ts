@@ -1,5 +1,6 @@
 import { reactive, watch } from 'vue'
 import type { DictItem } from '@/core/dicts'
+import { getNowDate } from '@/core/dates'
 import { loading, notice, once } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { goHome, whetherShown } from '@/core/screens'
@@ -100,7 +101,14 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
   ]
   /** The fields between the executors and the towers. */
   const nextFields: Field<DispatchForm>[] = [
-    { key: 'dispatcheDateStr', label: '日期', date: { min: '2016-02-01' }, required: true },
+    {
+      key: 'dispatcheDateStr',
+      label: '日期',
+      date: { min: '2016-02-01' },
+      required: true,
+      // a task for an overdue warning begins with the day on which that was due
+      caution: ({ dispatcheDateStr: day }) => (day && day < getNowDate() ? '已过期' : undefined),
+    },
     // `offers` shows the long list of lines with a search; `dict` names the line that the form begins with
     { key: 'lineId', label: '线路', dict: lines, offers: lines, required: true, empties: ['towers'] },
   ]

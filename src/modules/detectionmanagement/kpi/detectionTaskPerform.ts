@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue'
-import { alert, once } from '@/core/feedback'
+import { alert, confirm, once } from '@/core/feedback'
 import { RequestFailed } from '@/core/http'
 import { alertRefusal, store } from '@/core/refusals'
 import { asList } from '@/core/locals'
@@ -11,7 +11,7 @@ import type { Field } from '@/kit/form/fields'
 import { fillStored, renew } from '@/kit/form/renew'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { unrefused } from '@/kit/load/unrefused'
-import type { TaskRecord } from '../tasks/requests'
+import { resultOf, type TaskRecord } from '../tasks/requests'
 import { KpiStatData, type TaskItem } from './requests'
 
 interface Amendment {
@@ -24,7 +24,7 @@ interface Amendment {
 }
 /**
  * The server does not tell what was recorded in these three fields, so they are empty at first. A field that the user
- * leaves empty is emptied in the record too: its placeholder warns him.
+ * leaves empty is emptied in the record too, which he is asked about.
  */
 const fields: Field<Amendment>[] = [
   { key: 'status', labelKey: 'conclusion', label: '结论', dict: 'KPI_STATIS', placeholder: '不选则提交为空' },
@@ -91,8 +91,20 @@ export function detectionTaskPerformCtrl({ item: task }: { item: TaskRecord }) {
     lookUp: repeatable,
     send: async () => (await renew(draft.form.values, { load, fields: () => [] })) && saveRecord(),
   })
+  /** Who has only corrected a reading would take the verdict out of the record without knowing it. */
+  function emptied() {
+    const { status, remarks, lateControl } = draft.form
+    const result = resultOf(task)
+    const texts = [!remarks && '备注', !lateControl && '后期管控'].filter(text => !!text)
+    return [
+      !status && result && `未选择结论，原来的“${result}”将被清空。`,
+      texts.length && `未填写${texts.join('、')}，原来填写的内容将被清空。`,
+    ].filter(text => !!text)
+  }
   const submit = once(async () => {
-    if (!(await save())) return
+    const losses = emptied()
+    const mayGo = !losses.length || (await confirm('提示', losses.join('\n'), { ok: '仍要提交', cancel: '返回填写' }))
+    if (!mayGo || !(await save())) return
     // the list is opened anew, on its first tab
     clearCache()
     returnTo('myDetection')

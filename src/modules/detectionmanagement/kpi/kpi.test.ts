@@ -368,14 +368,20 @@ test('an amendment sends an entry for each filled item; a refusal keeps the form
   await open(() => detectionTaskPerformCtrl({ item }))
   const { draft, submit } = await open(() => detectionTaskPerformCtrl({ item }))
   expect(draft.resumed).toBe(false)
+  async function submitted() {
+    void submit()
+    await settled()
+    expect(question()?.text).toBe('未选择结论，原来的“合格”将被清空。\n未填写备注、后期管控，原来填写的内容将被清空。')
+    await tapQuestion('仍要提交')
+  }
   enterInto(draft.form.values, { A02: '3&4,5', B11: '', B12: '', B13: '', B2: '0' })
   const good = client.answers[key]
   answer(key, () => ({ flag: '保存失败' }))
-  await submit()
+  await submitted()
   expect(question()?.text).toBe('保存失败')
   expect(shownScreen()).toBeUndefined()
   answer(key, good)
-  await submit()
+  await submitted()
   const sent = new URLSearchParams(askedAll(key)[1].body as string)
   expect(sent.getAll('itemValues')).toEqual([`A01668${encodeURI('晴')}`, 'A026683&4,5', 'B26680'])
   expect(asked(key)).toMatchObject({

@@ -3,7 +3,7 @@ import { notice } from '@/core/feedback'
 import { http } from '@/core/http'
 import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
-import { getDetectionList, type TaskRecord } from '../tasks/requests'
+import { deadlineOf, getDetectionList, type TaskRecord } from '../tasks/requests'
 import { kpiForm } from './kpiForm'
 import type { Formula, Kpi } from './requests'
 
@@ -32,6 +32,8 @@ export const toFinishMissionCtrl = ({ item: task }: { item: TaskRecord }) =>
     facts: [
       ['任务名称', task.taskName],
       ['任务杆塔', task.towerName],
+      ['期限', deadlineOf(task)],
+      ['任务备注', task.remarks],
     ],
     tower: { label: '附近杆塔' },
     stores: 'label',

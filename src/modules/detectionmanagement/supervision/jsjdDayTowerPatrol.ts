@@ -10,7 +10,15 @@ import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import { hasDraft } from '@/kit/draft/keptDraft'
 import type { Recorded } from './jsjdDayPatrolJianCe'
-import { checkDistance, type DayPlan, detectionDraft, isRegular, type PlanTower, towersPage } from './requests'
+import {
+  checkDistance,
+  type DayPlan,
+  detectionDraft,
+  fullPage,
+  isRegular,
+  type PlanTower,
+  towersPage,
+} from './requests'
 
 /** Regular detections have another colour than repeated ones. */
 const colored = (tower: PlanTower) => ({ ...tower, orderColor: isRegular(tower) ? '#3b9bae' : '#E99A15' })
@@ -53,7 +61,7 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
     const row = screen.rows.find(({ id }) => id === tower.id)
     if (finished) screen.list.remove(({ id }) => id === tower.id)
     else if (row) Object.assign(row, { status: '1', patrolRecordId })
-    count(finished)
+    count('2', Number(screen.counts[2]) + (finished ?? 0))
   }
   /**
    * What the user has entered and not sent, though the tower is done: he has gone on after a submission whose answer got
@@ -83,7 +91,10 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
     },
     async pages({ pageNo, tab }) {
       const page = await towersPage(pageNo, plan, tab, await getPosition({ approximate: true }))
-      return 'refused' in page ? page : { ...page, rows: page.rows.map(colored) }
+      if ('refused' in page) return page
+      // the plan was read before its list opened, and a colleague may work on it too
+      if (!page.more) count(tab, (pageNo - 1) * fullPage + page.rows.length)
+      return { ...page, rows: page.rows.map(colored) }
     },
     key: tower => tower.id,
     renewsOnReturn: true,
@@ -102,13 +113,11 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
     ],
   })
 
-  let done = Number(plan.yxsTowerNums) || 0
-  /** Writes the numbers of towers into the tabs. `finished` is how many more are done than before. */
-  function count(finished = 0) {
-    done += finished
+  /** Writes the numbers of towers into the tabs: one has so many, and the other the rest of the plan's. */
+  function count(tab: string, towers: number) {
     const total = Number(plan.towerNumbers) || 0
-    Object.assign(screen.counts, { 1: Math.max(0, total - done), 2: done })
+    Object.assign(screen.counts, { [tab]: towers, [tab === '1' ? '2' : '1']: Math.max(0, total - towers) })
   }
-  count()
+  count('2', Number(plan.yxsTowerNums) || 0)
   return screen
 }

@@ -99,6 +99,8 @@ export const plansPage = (pageNo: number, status: string) =>
     params: { userId: context.user.id, status },
     paging: whileFull(10, { names: ['pageNo'] }),
   })
+/** The towers of a page that is not the last one. */
+export const fullPage = 10
 export async function towersPage(pageNo: number, { id, planType }: DayPlan, status: string, near: Position) {
   const page = await pageOf<PlanTower>(pageNo, {
     method: 'post',
@@ -107,10 +109,10 @@ export async function towersPage(pageNo: number, { id, planType }: DayPlan, stat
     params: { longitudeBaidu: near.lontitude, latitudeBaidu: near.latitude, planDayId: id, planType, status },
     // four hours: as good as no limit
     timeout: 15_000_000,
-    paging: whileFull(10, { names: ['currentPage', 'pageNum'] }),
+    paging: whileFull(fullPage, { names: ['currentPage', 'pageNum'] }),
   })
   // with any other number of rows, these are the last ones or all of them: some servers do not page
-  return 'refused' in page ? page : { ...page, more: page.rows.length === 10 }
+  return 'refused' in page ? page : { ...page, more: page.rows.length === fullPage }
 }
 
 export const checkDistance = (objId: string, { lontitude, latitude }: Position) =>

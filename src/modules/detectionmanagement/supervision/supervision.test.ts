@@ -98,6 +98,15 @@ test('only a tower within reach opens its form, whose submit moves the counts', 
   expect(screen.counts).toEqual({ 1: 2, 2: 6 })
 })
 
+test('a tab counts its towers once they are all there: a colleague may have finished some since the plan was read', async () => {
+  answer(towers, ({ currentPage }) => yes(rowsOf(currentPage === '1' ? 10 : 2, currentPage), '1'))
+  const { ctrl: screen } = openScreen(() => jsjdDayTowerPatrolCtrl({ item: { ...plan, towerNumbers: 20 } }))
+  await settled()
+  expect(screen.counts).toEqual({ 1: 17, 2: 3 })
+  await screen.list.loadMore()
+  expect(screen.counts).toEqual({ 1: 12, 2: 8 })
+})
+
 test('a form opens only while the user is still at his list', async () => {
   const { ctrl: screen, leave } = openScreen(() => jsjdDayTowerPatrolCtrl({ item: plan }))
   await settled()

@@ -1,4 +1,5 @@
 import { goto } from '@/core/screens'
+import { remindsOfFailed } from '@/domain/detection/failedLeft'
 import { kindOf } from '@/domain/detection/kinds'
 import { newCrossingRecord } from '@/domain/detection/newCrossingRecord'
 import type { TaskRecord } from './requests'
@@ -14,8 +15,9 @@ function addKpiRecord(task: TaskRecord) {
 }
 
 /** The user's detection tasks. His KPI tasks, which the server lists among them, are of no kind of detection. */
-export const detectionTaskCtrl = ({ detectionTaskType }: { detectionTaskType?: Tab }) =>
-  taskList({
+export function detectionTaskCtrl({ detectionTaskType }: { detectionTaskType?: Tab }) {
+  remindsOfFailed()
+  return taskList({
     title: '检测任务',
     first: detectionTaskType,
     actions: (task, tab) => [
@@ -24,3 +26,4 @@ export const detectionTaskCtrl = ({ detectionTaskType }: { detectionTaskType?: T
     ],
     other: { title: '巡检任务', has: task => !kindOf(task.kpiId), open: () => goto('myDetection') },
   })
+}

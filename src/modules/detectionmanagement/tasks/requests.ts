@@ -1,11 +1,14 @@
 import { context } from '@/core/context'
+import { getNowDate } from '@/core/dates'
+import { spokenTime } from '@/kit/dates/format'
 import { dictionaries } from '@/kit/form/dictionaries'
 import { serverPage } from '@/kit/list/serverPage'
 import type { Kpi } from '../kpi/requests'
 import { lookUp } from '../lines'
+import type { AssumedOrder } from './assumed'
 
 /** One tower of a dispatched task, for one of its executors. */
-export interface TaskRecord {
+export interface TaskRecord extends AssumedOrder {
   id: string
   taskId?: string
   taskName?: string
@@ -42,6 +45,12 @@ export const getDetectionList = (status: string, { mustList = false, executiverI
     success: null,
     mustList,
   })
+
+/** Until when it is to be done: "后天", with a mark when that has passed. */
+export function deadlineOf({ dispatcheDateStr: day = '' }: TaskRecord) {
+  const isLate = day.length >= 10 && day.slice(0, 10) < getNowDate()
+  return day && spokenTime(day) + (isLate ? '（已超期）' : '')
+}
 
 export function resultOf({ status }: TaskRecord) {
   if ((status ?? '') === '') return

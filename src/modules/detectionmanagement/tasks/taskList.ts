@@ -6,7 +6,7 @@ import type { Items } from '@/kit/form/dictionaries'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Action } from '@/kit/list/listTable'
 import { orNothing } from '@/kit/load/orNothing'
-import { getDetectionList, kpis, resultOf, type TaskRecord } from './requests'
+import { deadlineOf, getDetectionList, kpis, resultOf, type TaskRecord } from './requests'
 
 /** In progress, and finished. */
 export type Tab = '0' | '1'
@@ -52,7 +52,12 @@ export function taskList({ title, first, actions, other }: TaskListKind) {
       title: [subjectOf(task), nameOfTower(task)].filter(Boolean).join(' · '),
       right: resultOf(task),
       tone: resultTone(resultOf(task)),
-      lines: [task.taskName, other.has(task) && `请在“${other.title}”中处理`],
+      lines: [
+        task.taskName,
+        tab === '0' && task.dispatcheDateStr && `期限：${deadlineOf(task)}`,
+        task.remarks,
+        other.has(task) && `请在“${other.title}”中处理`,
+      ],
       opensNothing: !other.has(task) && !offered(task, tab).length,
     }),
     open: (task, tab) => (other.has(task) ? other.open(tab as Tab) : offered(task, tab)[0]?.run()),

@@ -1,0 +1,52 @@
+import { account, context } from '@/core/context'
+import { confirm } from '@/core/feedback'
+import { storedList } from '@/core/locals'
+import { onShown, whetherShown } from '@/core/screens'
+import { nameOfTower } from '@/domain/towers/records'
+import type { Attempt } from '@/kit/draft/attempts'
+import { detectionKinds, type KindCode, type TowerPrefill } from './kinds'
+
+/** A detection that the equipment has not passed, and of which its user has not said yet what becomes of it. */
+export interface Failed {
+  record: TowerPrefill & { id?: string }
+  /** A stored record has been corrected: its problem may be in the library already. */
+  corrected: boolean
+  /** Requests for its problem that got no answer. */
+  attempts: Attempt[]
+}
+declare module '@/core/locals' {
+  interface Stored {
+    /** Under the account and the kind of detection. */
+    [key: `failedDetections_${string}`]: Failed[]
+  }
+}
+declare module '@/core/context' {
+  interface Context {
+    /** The ids of the failed detections about which a list has asked: it does so once. */
+    askedAboutFailed?: string[]
+  }
+}
+export const failedKey = (code: KindCode) => `failedDetections_${account()}_${code}` as const
+
+/**
+ * For a list of detections or of their tasks: whoever has closed the form without an answer, mostly as the phone ended the
+ * client, is led back to it. The form of that kind then asks what becomes of the failed one.
+ */
+export function remindsOfFailed(codes = Object.keys(detectionKinds) as KindCode[]) {
+  const inFront = whetherShown()
+  async function remind() {
+    const asked = context.askedAboutFailed ?? []
+    for (const code of codes) {
+      const failed = storedList(failedKey(code)).find(({ record: { id = '' } }) => !asked.includes(id))
+      if (!failed || !inFront()) continue
+      const { record } = failed
+      context.askedAboutFailed = [...asked, record.id ?? '']
+      const text = `${nameOfTower(record)}的${detectionKinds[code].name}不合格，还没有选择如何处理。`
+      if (!(await confirm('提示', text, { ok: '去处理', cancel: '稍后处理' })) || !inFront()) return
+      const { voltageGrade, lineId, lineName, towerId, towerNo } = record
+      return detectionKinds[code].start({ voltageGrade, lineId, lineName, towerId, towerNo })
+    }
+  }
+  onShown(remind)
+  void remind()
+}

@@ -138,7 +138,7 @@ test('a form that is left while nobody knows whether its record has arrived stan
   close()
   expect(formsLeft()).toMatchObject([{ wayBack: { state: 'dhysAdd' }, isInDoubt: true }])
   await open(goods)
-  expect(toasts()).toContain('上次提交的记录已保存成功')
+  expect(toasts()).toContain('上次提交的验收记录已保存成功')
   expect(formsLeft()).toEqual([])
 })
 

@@ -102,12 +102,12 @@ export function draftOnPhone<F extends object>(
   }
   /** Finds out whether a record in doubt has arrived. Each save of the form has its own way. */
   let findOut = async () => {}
-  let settling: Promise<void> | undefined
+  let settling = Promise.resolve()
   async function lookForIt() {
     await shown
     if (draft.attempts.length && !isClosed) await findOut()
   }
-  const settle = () => (settling ??= lookForIt().finally(() => (settling = undefined)))
+  const settle = () => (settling = settling.then(lookForIt, lookForIt))
   onResumed(settle)
   function resume(kept: KeptDraft) {
     const { id, day, attempts, entries, form, names, sent = [] } = kept

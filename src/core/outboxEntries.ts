@@ -3,6 +3,7 @@ import { account } from './context'
 import { alert } from './feedback'
 import { locals, storedList } from './locals'
 import { type NewOutgoing, type Outgoing, outboxStore } from './outboxStore'
+import { previewOf } from '@/plugins/files'
 
 // Writes down the files that wait to be sent; `outbox.ts` sends them. An entry is one such file here, and a page one
 // open tab of the client.
@@ -10,6 +11,8 @@ import { type NewOutgoing, type Outgoing, outboxStore } from './outboxStore'
 declare module './locals' {
   interface Stored {
     sentFiles: FinishedFile[]
+    /** New entries, until the store has them: the phone may end the client before it has written them. */
+    newFiles: Outgoing[]
   }
 }
 /** What has become of a file of this phone. */
@@ -66,6 +69,8 @@ export const writeOutbox = () =>
       for (const id of changes.keys()) unwritten.add(id)
       return false
     }
+    const noted = storedList('newFiles')
+    if (noted.length) noteNew(noted.filter(({ id }) => !changes.has(id)))
     // the client's other pages read the entries again
     outboxStore.tell({})
     return true
@@ -102,11 +107,30 @@ export const refresh = () =>
     }
   }).catch(failure => console.warn('outbox not read', failure))
 
-/** Drops what this page holds and reads the store afresh. */
-export function reloadEntries() {
+/** Drops what this page holds and reads the store afresh, with the entries that the last start could not write there. */
+export async function reloadEntries() {
   allEntries.clear()
   unwritten.clear()
-  return refresh()
+  await refresh()
+  for (const entry of storedList('newFiles')) {
+    // it may have been written and sent all the same
+    const isGone = finished(entry.file, entry.owner) || !(await previewOf(entry.file))
+    unwritten.add(entry.id)
+    if (!isGone && !allEntries.has(entry.id)) allEntries.set(entry.id, { ...entry, state: 'waiting', share: 0 })
+  }
+  await writeOutbox()
+}
+/**
+ * A file leaves its draft for the outbox, whose store is written later: until then the new entry is noted where that is
+ * done at once.
+ */
+function noteNew(entries: Outgoing[]) {
+  try {
+    if (entries.length) locals.setObject('newFiles', entries)
+    else locals.remove('newFiles')
+  } catch {
+    // the phone is full: this page alone has the entry
+  }
 }
 
 /** Ids sort by the time at which the files were written down, and no two pages make the same. */
@@ -135,6 +159,7 @@ export function keepFile(what: NewOutgoing, sender = account()): Outgoing {
   const id = newId()
   allEntries.set(id, { ...what, accepted: what.accepted ?? 'id', id, account: sender, state: 'waiting', share: 0 })
   const entry = allEntries.get(id)!
+  noteNew([...storedList('newFiles'), plain(entry)])
   void writeEntry(entry).then(isWritten => {
     if (isWritten) return
     void alert('存储空间不足', '手机存储空间不足，文件上传完成前请不要关闭应用，并尽快清理手机。')

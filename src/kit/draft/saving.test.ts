@@ -171,7 +171,7 @@ test.each<[string, Case]>([
         corrected()
         list = () => ({ status: '-1', flag: '系统繁忙' })
       },
-      asked: [...doubt, '已经成功，现在填写的是另一条缺陷'],
+      asked: [doubt[0], '已经成功，放弃此后的修改', '已经成功，现在填写的是另一条缺陷'],
       taps: '已经成功，现在填写的是另一条缺陷',
       has: ['rust', 'ice'],
       saved: true,

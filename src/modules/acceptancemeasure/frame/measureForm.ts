@@ -232,8 +232,6 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
     timing.begin()
     // a change has arrived when the stored record has all that was entered
     if (!adds && draft.resumed && draft.isStored()) await draft.discard()
-    // a new record needs nothing from the server: its draft is open before the first look for one in doubt has ended
-    void draft.ready().then(draft.settle)
   })
 
   // ---- submitting it

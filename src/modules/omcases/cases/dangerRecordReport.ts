@@ -108,12 +108,12 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
     lookUp: caseById(() => draft.id),
     // what `arrived` needs of this case: by then the form may hold the next one. The members are stored with the drafts
     // on the phones, and keep their names
-    note: () => ({ towerId: draft.form.tower!.id, notice: noticeLists.flatMap(list => list.marks()) }),
-    arrived({ towerId, notice }) {
+    note: () => ({ towerId: draft.form.tower!.id }),
+    arrived({ towerId }) {
       // screens that show this tower ask for its problems again
       reported.tell(towerId)
       // the files of this notice leave the form; those that the user has added since belong to the next case
-      for (const list of noticeLists) list.leave(notice)
+      for (const list of noticeLists) list.leave()
     },
   })
   async function next() {

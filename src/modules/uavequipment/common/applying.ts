@@ -130,10 +130,10 @@ interface Applying {
   applications: () => Promise<Rows<Application>>
   /** Submits an application that an earlier try has only kept for later. */
   submitKept?: (id: string, signUrl: string) => Promise<unknown>
-  /** What the application's files are known by. This is noted when the application goes out. */
+  /** What the application's files are known by. */
   files?: () => string[]
-  /** Takes the files that were noted out of the form, when the application has arrived. */
-  leave?: (files: string[]) => void
+  /** Takes the files of the application out of the form, when it has arrived. */
+  leave?: () => void
 }
 /**
  * Saves an application: keeps it for later, or has it signed and submitted. One `saving` serves both buttons. Example:
@@ -172,8 +172,7 @@ export function applying({ draft, id, applications, files = () => [], ...how }: 
       return isSaved && 'sent'
     },
     lookUp: byId(lookUpEarlier, () => number.value),
-    note: files => files,
-    arrived: files => how.leave?.(files),
+    arrived: () => how.leave?.(),
   })
   function saveOrFind() {
     found = undefined

@@ -92,6 +92,7 @@ export function damageForm(kind: DamageKind) {
   const parts = Object.entries(files).map(([part, photos]) =>
     recordDraft({ name: `${name}_${part}`, fresh: () => ({}), photos: () => photos }),
   )
+  for (const photos of fileLists) photos.waitWhile(draft.isInDoubt)
   const drafts = [draft, ...parts]
   for (const one of drafts) one.others = () => drafts
 
@@ -106,7 +107,7 @@ export function damageForm(kind: DamageKind) {
       ...kind.record(draft.form, files, { applyNo, type }),
     }),
     files: () => fileLists.flatMap(photos => photos.marks()),
-    leave: sentFiles => fileLists.forEach(photos => photos.leave(sentFiles)),
+    leave: () => fileLists.forEach(photos => photos.leave()),
   })
   const putDevices = (modelList: ModelRow[]) => enterInto(draft.form, { modelList }, { field: 'modelList' })
   const scan = scanDevices(

@@ -125,8 +125,6 @@ export interface FormOf<T> {
    * now: the draft goes on as that of the next record, which he still has to check.
    */
   goOnAsNext?: (answer: T, earlier: readonly Attempt[]) => void
-  /** Whether files of the record are nowhere but in this form. */
-  hasOwnFiles?: () => boolean
   discard?: () => unknown
   /** The form shows the next record, or the stored one as it is now. */
   beginAnew: () => unknown

@@ -113,7 +113,6 @@ export function recordDraft<F extends object>(options: Options<F>) {
     )
   }
   type Content = ReturnType<typeof content>
-  const hasOwnFiles = () => [photos, voices].some(list => list.fresh().length)
   /** Throws away what has been begun, with its files. */
   async function discard() {
     await shown()
@@ -200,7 +199,6 @@ export function recordDraft<F extends object>(options: Options<F>) {
           else files.follow()
         },
         goOnAsNext: (answer, earlier) => goOnAsNext(idIn(answer) ?? draft.id, earlier),
-        hasOwnFiles,
         discard,
         beginAnew: () => beginNext(),
       })
@@ -209,7 +207,8 @@ export function recordDraft<F extends object>(options: Options<F>) {
     },
     /** For a correction, where `fresh` returns the stored record: whether that has all that the user has entered. */
     isStored() {
-      return filler.isBegun() && filler.isAllInFresh() && !hasOwnFiles()
+      const hasNewFiles = [photos, voices].some(list => list.fresh().length)
+      return filler.isBegun() && filler.isAllInFresh() && !hasNewFiles
     },
     saved,
     /** Sends the files that are not on the server yet, one after the other; returns how many still are not. */

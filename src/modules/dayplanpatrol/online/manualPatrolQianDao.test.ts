@@ -135,6 +135,16 @@ describe('the check-out', () => {
     expect(dayPlan(client.world, towerBody)!.towers[0].done).toBe(true)
   })
 
+  test('of a corridor wants no photo of the tower, also where the visit is ended from a list of nearby towers', async () => {
+    const { leave, tower } = await checkedIn(corridor)
+    leave()
+    const { id, towerName, opId } = tower
+    const { ctrl } = openScreen(() => qianDaoCtrl({ qianDaoTowerParams: { id, towerName, opId, opstatus: '1' } }))
+    await settled()
+    await ctrl.out.run()
+    expect([question(), ctrl.finished()]).toEqual([undefined, true])
+  })
+
   test('counts for the plan also where the answer of the check-in got lost, and the phone then ended the client', async () => {
     const page = await visit(towerBody)
     answer(inUrl, (...call) => (answers.main[inUrl](...call), silence()))

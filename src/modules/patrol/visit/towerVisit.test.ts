@@ -756,6 +756,27 @@ test('a check-out whose answer got lost is not sent again, and a remark typed si
   expect([page.finished(), stack.at(-1)?.name]).toEqual([true, 'riChangXunShi'])
 })
 
+test('a photo that is marked after a check-out whose answer got lost is named, as it becomes no risk record', async () => {
+  stand()
+  const page = await visit()
+  await page.qiandao()
+  await page.units.gotoTakePhoto()
+  answer(signOutUrl, (...call) => (patrol[signOutUrl](...call), new Reply(-1)))
+  await expect(page.out.run()).rejects.toThrow()
+  const [, unit] = page.units.units
+  const marking = page.units.closeBox(unit.value, unit.photoList[0])
+  await tapSheet('异常')
+  await vi.waitFor(() => expect(sheet()).toContain('绝缘子破损'))
+  await tapSheet('绝缘子破损')
+  await marking
+  const leaving = page.out.run()
+  await settled()
+  expect(question()?.text).toBe(`签退已成功，但不含此后标为异常的照片（${unit.label}），如有需要请通过“上报”另行记录。`)
+  await tapQuestion('确定')
+  await leaving
+  expect(page.finished()).toBe(true)
+})
+
 test('two at one tower: the second is refused, the first finds his way back in', async () => {
   stand()
   const tower = { id: 'l-qd-001', towerName: 'T', opstatus: '-1', ismyflag: '0' }

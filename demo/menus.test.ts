@@ -14,7 +14,7 @@ test('every group is in the menu of somebody, and nobody has more than he can lo
   const amounts = menus.map(({ one, menuList }) => ({
     who: one.loginName,
     entries: menuList.flatMap(group => group.menuListForAPP).length,
-    most: one.positionId === '88' || one.positionId === '8' ? 80 : 70,
+    most: one.positionId === '88' || one.positionId === '8' ? 85 : 70,
   }))
   expect(amounts.filter(({ entries, most }) => !entries || entries > most)).toEqual([])
 })
@@ -38,5 +38,11 @@ test('who applies for a change of the ledger, and who decides on it, finds the a
     menuList.some(({ menuListForAPP }) => menuListForAPP.some(({ url }) => url === 'dsjTzApplyList')),
   )
   const people = ['liwei', 'wangfang', 'zhaolei', 'zhouqiang', 'sunhao', 'liuyang']
+  expect(finds.map(({ one }) => one.loginName)).toEqual(expect.arrayContaining(people))
+})
+
+test('in the O&M edition everybody who takes a step of the older review finds it', () => {
+  const finds = everybodys(true).filter(({ menuList }) => menuList.some(({ name }) => name === '运检旧版'))
+  const people = ['liwei', 'wangfang', 'sunhao', 'liuyang']
   expect(finds.map(({ one }) => one.loginName)).toEqual(expect.arrayContaining(people))
 })

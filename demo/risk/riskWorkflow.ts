@@ -1,5 +1,5 @@
 import type { Flow } from '@/domain/danger/dangerRecord'
-import { type Danger, dangers, steps } from './dangers'
+import { type Danger, dangers, openDangers, steps } from './dangers'
 import { forgetOpen, openProblems } from '../home/home'
 import { sendPush } from '../messages/messages'
 import { now } from '../patrol/patrol'
@@ -108,25 +108,39 @@ export function close(world: World, { id, recordUserId, recordRemarks, taskDefin
   })
 }
 
-/** The problems that the home shows were reported long ago: whoever opens one finds its record, waiting for repair. */
+/** The problems that only the register has were reported long ago, and wait for their repair. */
+function oldDangers(world: World): Danger[] {
+  const { defects, hazards } = openProblems(world)
+  const old = [
+    ...defects.map(one => ({ ...one, type: '2', text: one.defectContent, grade: one.defectLevels })),
+    ...hazards.map(one => ({ ...one, type: '1', text: one.hazardDescription, grade: one.hazardLevel })),
+  ]
+  return old.map(({ id, towerId, type, text, grade }) => ({
+    id,
+    dangerRecordType: type,
+    recordTower: towerId,
+    recordUserId: 'u-liwei',
+    recordRemarks: text,
+    recordStartTimeStr: '2026-11-05 10:20:00',
+    dangerRange: grade,
+    taskDefinitionKey: 'sbzrcl_simple',
+  }))
+}
+/** Whoever opens one of them finds its record. */
 export function find(world: World, id: string) {
   const known = dangers(world).find(one => one.id === id)
   if (known) return known
-  const { defects, hazards } = openProblems(world)
-  const defect = defects.find(one => one.id === id)
-  const hazard = hazards.find(one => one.id === id)
-  const old = defect ?? hazard
-  if (!old) return
-  const danger: Danger = {
-    id,
-    dangerRecordType: defect ? '2' : '1',
-    recordTower: old.towerId,
-    recordUserId: 'u-liwei',
-    recordRemarks: defect?.defectContent ?? hazard!.hazardDescription,
-    recordStartTimeStr: '2026-11-05 10:20:00',
-    dangerRange: defect?.defectLevels ?? hazard!.hazardLevel,
-    taskDefinitionKey: 'sbzrcl_simple',
-  }
-  dangers(world).push(danger)
+  const danger = oldDangers(world).find(one => one.id === id)
+  if (danger) dangers(world).push(danger)
   return danger
+}
+/** All that is open at a tower, as whoever patrols there sees it. */
+export function openAt(world: World, towerId: string) {
+  const known = openDangers(world, towerId)
+  const { lineName = '', towerNo = '' } = world.tower(towerId) ?? {}
+  const place = `${lineName}${towerNo}`
+  const others = oldDangers(world).filter(
+    old => old.recordTower === towerId && !dangers(world).some(({ id }) => id === old.id),
+  )
+  return [...known, ...others].map(one => ({ ...one, recordRemarks: one.recordRemarks.replace(place, '') }))
 }

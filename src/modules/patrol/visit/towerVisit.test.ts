@@ -10,6 +10,7 @@ import { goto, resumes, stack } from '@/core/screens'
 import { baseData } from '../../../../demo/offline/baseData'
 import { Reply } from '../../../../demo/answers'
 import { answers as patrol, rules, visits } from '../../../../demo/patrol/patrol'
+import { dangers } from '../../../../demo/risk/dangers'
 import {
   answer,
   asked,
@@ -914,6 +915,8 @@ test('an abnormal photo becomes a risk record, and its user is told', async () =
   await tapQuestion('确定')
   await leaving
   expect(asked('POST /xunshi/towerSignOut')).toMatchObject({ fenxiancount: '1' })
+  const [risk] = dangers(client.world)
+  expect(risk).toMatchObject({ recordTower: 'l-qd-001', recordUserId: 'u-liwei', recordRemarks: '绝缘子破损' })
 })
 
 test('an abnormal photo whose mark got no answer counts at the check-out, also after a restart', async () => {

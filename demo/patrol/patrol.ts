@@ -2,8 +2,7 @@ import type { StoredRecord } from '@/domain/visit/requests'
 import { type Answers, type Call, no, yes } from '../answers'
 import { baseData } from '../offline/baseData'
 import { recordFiles } from '../risk/dangers'
-import { addDanger } from '../risk/risk'
-import { openAt } from '../risk/riskWorkflow'
+import { openAt, storeDanger } from '../risk/openProblems'
 import { addMenus } from '../menus'
 import { keepUpload, pictureTypes } from '../session/uploads'
 import { dict, extendWorld, part, type Person, type Tower, type World } from '../world'
@@ -111,8 +110,16 @@ function reportRisks(world: World, { userid: recordUserId, towerId: recordTower,
   for (const { contentId, filepath } of photos.filter(photo => photo.contentId).slice(0, announced)) {
     const id = world.newId()
     const content = baseData(world).olvuXsTypes.find(({ id: code }) => code === contentId)
-    const recordRemarks = String(content?.name ?? '巡视异常')
-    addDanger({ id, recordUserId, recordTower, recordRemarks }, world)
+    storeDanger(world, {
+      id,
+      dangerRecordType: '0',
+      recordUserId,
+      recordTower,
+      recordRemarks: String(content?.name ?? '巡视异常'),
+      recordStartTimeStr: now(),
+      dangerRange: '4',
+      taskDefinitionKey: 'fxsh_simple',
+    })
     recordFiles(world).push({ id: world.newId(), opid: id, kind: 'fxsb', filepath })
   }
 }

@@ -1,7 +1,7 @@
 import { type Answers, yes } from '../answers'
 import { channelsNear, channelVisits } from './channel'
 import { dangers } from '../risk/dangers'
-import { openAt } from '../risk/riskWorkflow'
+import { openAt } from '../risk/openProblems'
 import { toDoCounts } from '../home/home'
 import { addMenus } from '../menus'
 import { dayTaskId, dueTowers, type Kind, runningTasks, workOf } from '../tasks/work'

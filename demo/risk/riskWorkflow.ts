@@ -1,6 +1,6 @@
 import type { Flow } from '@/domain/danger/dangerRecord'
-import { type Danger, dangers, openDangers, steps } from './dangers'
-import { forgetOpen, openProblems } from '../home/home'
+import { type Danger, dangers, steps } from './dangers'
+import { forgetOpen, oldDangers } from './openProblems'
 import { sendPush } from '../messages/messages'
 import { now } from '../patrol/patrol'
 import { dict, extendWorld, part, type Person, type World } from '../world'
@@ -108,39 +108,11 @@ export function close(world: World, { id, recordUserId, recordRemarks, taskDefin
   })
 }
 
-/** The problems that only the register has were reported long ago, and wait for their repair. */
-function oldDangers(world: World): Danger[] {
-  const { defects, hazards } = openProblems(world)
-  const old = [
-    ...defects.map(one => ({ ...one, type: '2', text: one.defectContent, grade: one.defectLevels })),
-    ...hazards.map(one => ({ ...one, type: '1', text: one.hazardDescription, grade: one.hazardLevel })),
-  ]
-  return old.map(({ id, towerId, type, text, grade }) => ({
-    id,
-    dangerRecordType: type,
-    recordTower: towerId,
-    recordUserId: 'u-liwei',
-    recordRemarks: text,
-    recordStartTimeStr: '2026-11-05 10:20:00',
-    dangerRange: grade,
-    taskDefinitionKey: 'sbzrcl_simple',
-  }))
-}
-/** Whoever opens one of them finds its record. */
+/** Whoever opens a problem that only the register has finds its record too. */
 export function find(world: World, id: string) {
   const known = dangers(world).find(one => one.id === id)
   if (known) return known
   const danger = oldDangers(world).find(one => one.id === id)
   if (danger) dangers(world).push(danger)
   return danger
-}
-/** All that is open at a tower, as whoever patrols there sees it. */
-export function openAt(world: World, towerId: string) {
-  const known = openDangers(world, towerId)
-  const { lineName = '', towerNo = '' } = world.tower(towerId) ?? {}
-  const place = `${lineName}${towerNo}`
-  const others = oldDangers(world).filter(
-    old => old.recordTower === towerId && !dangers(world).some(({ id }) => id === old.id),
-  )
-  return [...known, ...others].map(one => ({ ...one, recordRemarks: one.recordRemarks.replace(place, '') }))
 }

@@ -4,7 +4,7 @@ import { outbox, sendWaiting } from '@/core/outbox'
 import { goto } from '@/core/screens'
 import { answers } from '../../../../demo'
 import { dayPlan } from '../../../../demo/dayplanpatrol/plans'
-import { openProblems } from '../../../../demo/home/home'
+import { openProblems } from '../../../../demo/risk/openProblems'
 import { baseData } from '../../../../demo/offline/baseData'
 import { rules, visits } from '../../../../demo/patrol/patrol'
 import {

@@ -141,7 +141,6 @@ export function correctionCtrl(params: CorrectionParams) {
     send: addDanger,
     id: () => item.id,
   })
-  const hasNewPhoto = () => hasNewPhotoSent || photos.photos.some(photo => !photo.stored)
   /** The record as colleagues have left it since: a correction sends all of it. */
   async function loadLatest() {
     const detail = await recordDetail(params, item.id)
@@ -184,12 +183,11 @@ export function correctionCtrl(params: CorrectionParams) {
     voices,
     loading,
     reviewComment: () => reviewComment.value,
-    /** The photos that are shown do not do: a returned hazard has to get a new one. */
-    wantsNewPhoto: () => isHazard && !hasNewPhoto(),
     /** A defect has to have a photo, unless the user taps "无照片提交" (`type` 2). A hazard has to get a new one. */
     next: once(async (type?: '2') => {
       const hasPhoto = photos.photos.length > 0
-      const isEnough = isHazard ? hasPhoto && hasNewPhoto() : hasPhoto
+      const hasNewPhoto = hasNewPhotoSent || photos.photos.some(photo => !photo.stored)
+      const isEnough = isHazard ? hasPhoto && hasNewPhoto : hasPhoto
       if (!entry.complete({ enoughPhotos: type === '2' || isEnough })) return
       if (!(await save())) return
       void notice(isHazard ? '修改成功！' : '成功！')

@@ -40,3 +40,9 @@ test('who applies for a change of the ledger, and who decides on it, finds the a
   const people = ['liwei', 'wangfang', 'zhaolei', 'zhouqiang', 'sunhao', 'liuyang']
   expect(finds.map(({ one }) => one.loginName)).toEqual(expect.arrayContaining(people))
 })
+
+test('in the O&M edition everybody who takes a step of the older review finds it', () => {
+  const finds = everybodys(true).filter(({ menuList }) => menuList.some(({ name }) => name === '运检旧版'))
+  const people = ['liwei', 'wangfang', 'sunhao', 'liuyang']
+  expect(finds.map(({ one }) => one.loginName)).toEqual(expect.arrayContaining(people))
+})

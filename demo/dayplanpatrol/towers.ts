@@ -1,5 +1,5 @@
 import { type Answers, no, page, replacing, yes } from '../answers'
-import { openProblems } from '../home/home'
+import { openProblems } from '../risk/openProblems'
 import { addMenus } from '../menus'
 import { byDistance, patrolTower, visits } from '../patrol/patrol'
 import { keepUpload, pictureTypes } from '../session/uploads'

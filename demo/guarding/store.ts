@@ -1,4 +1,4 @@
-import { openProblems } from '../home/home'
+import { openProblems } from '../risk/openProblems'
 import { dict, extendWorld, part, type Person, type World } from '../world'
 
 extendWorld(world => {

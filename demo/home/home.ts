@@ -3,6 +3,7 @@ import { warningCounts, warnings } from '../detectionmanagement/warnings'
 import { addMenus, commonMenus } from '../menus'
 import { unreadCount } from '../messages/messages'
 import { byDistance, patrolTower } from '../patrol/patrol'
+import { openProblems } from '../risk/openProblems'
 import { extendWorld, part, type Person, type World } from '../world'
 
 addMenus('我的工作', 220, ['待签名', 'signList'])
@@ -22,37 +23,6 @@ export const pendingSignatures = part(() =>
     taskId: `task-${index + 1}`,
   })),
 )
-
-/** The defects and hazards that are open at the towers; what is reported joins them. */
-export const openProblems = part(world => {
-  const defects = ['A相绝缘子破损1片', '塔材螺栓缺失3颗', '地线防振锤移位', '杆号牌褪色']
-  const hazards = ['线下树木距导线不足6米', '塔基旁堆放砂石', '保护区内有吊车施工']
-  const at = (step: number) => world.towers.filter(tower => tower.orders % step === 2)
-  return {
-    defects: at(4).map(({ id, lineName, towerNo }, index) => ({
-      id: `defect-${id}`,
-      towerId: id,
-      lineName,
-      towerNo,
-      defectLevels: String((index % 3) + 1),
-      defectContent: `${lineName}${towerNo}${defects[index % defects.length]}`,
-    })),
-    hazards: at(5).map(({ id, lineName, towerNo }, index) => ({
-      id: `hazard-${id}`,
-      towerId: id,
-      lineName,
-      towerNo,
-      hazardLevel: String((index % 3) + 1),
-      hazardDescription: `${lineName}${towerNo}${hazards[index % hazards.length]}`,
-    })),
-  }
-})
-/** What is closed, or reported once more, is not shown as it was. */
-export function forgetOpen(world: World, id: string) {
-  const problems = openProblems(world)
-  problems.defects = problems.defects.filter(defect => defect.id !== id)
-  problems.hazards = problems.hazards.filter(hazard => hazard.id !== id)
-}
 
 /** The towers near a person with their open problems. The maintenance cloud answers no `basCSection`. */
 const nearby =

@@ -102,8 +102,12 @@ const dictList = (world: World) =>
     }),
   )
 
-const findAllList: Handler = ({ ownerId }, world) =>
-  world.person(ownerId) ? yes({ ...baseData(world), dictList: dictList(world) }, '1') : no('用户不存在', '0')
+const findAllList: Handler = ({ ownerId }, world, { om }) => {
+  const data = baseData(world)
+  // the O&M edition has a report of its own without signal too
+  const cList = data.cList.map(one => (om && one.code === 'YUNJIAN_DANGER_FLAG' ? { ...one, value: '1' } : one))
+  return world.person(ownerId) ? yes({ ...data, cList, dictList: dictList(world) }, '1') : no('用户不存在', '0')
+}
 
 export const answers: Answers = { 'GET /offline/findAllList': findAllList }
 export const cloudAnswers: Answers = { 'GET /base/app/offLine/findAllList': findAllList }

@@ -1,5 +1,5 @@
 import type { Flow } from '@/domain/danger/dangerRecord'
-import { openProblems } from '../home/home'
+import { openProblems } from '../risk/openProblems'
 import { now } from '../patrol/patrol'
 import { dangers, recordFiles } from '../risk/dangers'
 import { find } from '../risk/riskWorkflow'

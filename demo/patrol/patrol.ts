@@ -1,6 +1,8 @@
 import type { StoredRecord } from '@/domain/visit/requests'
 import { type Answers, type Call, no, yes } from '../answers'
-import { openDangers } from '../risk/dangers'
+import { baseData } from '../offline/baseData'
+import { recordFiles } from '../risk/dangers'
+import { openAt, storeDanger } from '../risk/openProblems'
 import { addMenus } from '../menus'
 import { keepUpload, pictureTypes } from '../session/uploads'
 import { dict, extendWorld, part, type Person, type Tower, type World } from '../world'
@@ -58,7 +60,7 @@ const openVisit = (world: World, towerId: string) =>
 const crosses = (towerId: string) => towerId.endsWith('5')
 
 const dangersAt = (world: World, towerId: string) =>
-  openDangers(world, towerId).map(({ id, dangerRecordType, recordRemarks }) => ({
+  openAt(world, towerId).map(({ id, dangerRecordType, recordRemarks }) => ({
     id,
     dangerRecordType,
     recordRemarks,
@@ -101,6 +103,25 @@ export function storedRecord(visit: Visit): { ttop: StoredRecord } {
   const photos = visit.photos.map(({ id: fileid, filepath }) => ({ fileid, filetype: '1', filepath }))
   const clips = (visit.clips ?? []).map(clip => ({ ...clip, filetype: '2' }))
   return { ttop: { inXxdz: visit.addr, intime: visit.intime, fileList: [...checkIn, ...photos, ...clips] } }
+}
+
+/** Makes a risk record of each photo that shows something abnormal, as many as the check-out has announced. */
+function reportRisks(world: World, { userid: recordUserId, towerId: recordTower, photos }: Visit, announced: number) {
+  for (const { contentId, filepath } of photos.filter(photo => photo.contentId).slice(0, announced)) {
+    const id = world.newId()
+    const content = baseData(world).olvuXsTypes.find(({ id: code }) => code === contentId)
+    storeDanger(world, {
+      id,
+      dangerRecordType: '0',
+      recordUserId,
+      recordTower,
+      recordRemarks: String(content?.name ?? '巡视异常'),
+      recordStartTimeStr: now(),
+      dangerRange: '4',
+      taskDefinitionKey: 'fxsh_simple',
+    })
+    recordFiles(world).push({ id: world.newId(), opid: id, kind: 'fxsb', filepath })
+  }
 }
 
 /** Tower patrol: the lists, the check-in by distance, the photos, the check-out. */
@@ -162,11 +183,12 @@ export const answers: Answers = {
       .filter(person => person.office.id === id)
       .map(person => ({ id: person.id, empName: person.empName })),
   }),
-  'POST /xunshi/towerSignOut': ({ opid, remark }, world) => {
+  'POST /xunshi/towerSignOut': ({ opid, remark, fenxiancount }, world) => {
     const visit = visits(world).find(one => one.opid === opid)
     if (!visit) return no('没有找到巡视记录')
     const left = Math.ceil(rules.seconds - (Date.now() - visit.startedAt) / 1000)
     if (left > 0) return { status: '6', count: left, flag: `巡视时间不足，请在${left}秒后签退` }
+    if (visit.opstatus === '1') reportRisks(world, visit, Number(fenxiancount) || 0)
     Object.assign(visit, { opstatus: '2', outtime: now(), remark })
     return yes()
   },

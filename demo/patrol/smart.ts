@@ -1,6 +1,7 @@
 import { type Answers, yes } from '../answers'
 import { channelsNear, channelVisits } from './channel'
-import { dangers, openDangers } from '../risk/dangers'
+import { dangers } from '../risk/dangers'
+import { openAt } from '../risk/openProblems'
 import { toDoCounts } from '../home/home'
 import { addMenus } from '../menus'
 import { dayTaskId, dueTowers, type Kind, runningTasks, workOf } from '../tasks/work'
@@ -27,7 +28,7 @@ const kind = { workType: '1', workTypeStr: '周期巡视', workContent: '1', wor
 function toDo(world: World, me: Person, latitude: unknown, longitude: unknown) {
   const towers = tasksNear(world, me, latitude, longitude).map(tower => {
     const visit = visits(world).findLast(one => one.towerId === tower.id)
-    const open = openDangers(world, tower.id)
+    const open = openAt(world, tower.id)
     return {
       ...tower,
       objType: '1',

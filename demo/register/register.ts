@@ -55,6 +55,8 @@ function save(world: World, what: What, sent: Asked, before?: Kept) {
     createDate: now(),
     ...before,
     ...members,
+    // it waits for the next review, of which nothing is written yet
+    reviewComment: undefined,
     ...Object.fromEntries(levelKeys[what].map(key => [`${key}Name`, entryName(what, sent[key])])),
     id: sent.id,
     foundUser: sent.foundUser,

@@ -73,6 +73,8 @@ export const answers: Answers = {
     if (lacking) return no(`缺少${lacking}`, '0')
     const repaired = recordIds.split(',')
     if (!repaired.every(id => task.defectIds.includes(id))) return no('缺陷不属于该任务', '0')
+    const isOpen = (id: string) => recordOf(world, 'defect', id)?.status !== statuses.eliminated
+    if (!repaired.every(isOpen)) return no('缺陷已消除', '0')
     for (const id of repaired) keep(world, 'defect', { ...recordOf(world, 'defect', id)!, status: statuses.eliminated })
     const names = {
       companyName: offices(world)[1].find(({ id }) => id === record.companyId)?.name,
@@ -82,7 +84,9 @@ export const answers: Answers = {
       workUserName: world.person(record.workUser)?.empName,
       acceptUserName: world.person(record.acceptUserId)?.empName,
     }
-    Object.assign(task, { taskStatus: '4', repairingRecord: { ...record, ...names } })
+    // it goes on when all of its defects are repaired
+    const taskStatus = task.defectIds.some(isOpen) ? '3' : '4'
+    Object.assign(task, { taskStatus, repairingRecord: { ...record, ...names } })
     return yes(undefined, '1')
   },
 }

@@ -1,5 +1,5 @@
 import type { RegisterRecord, What } from '@/modules/register/requests'
-import { openProblems } from '../home/home'
+import { openProblems } from '../risk/openProblems'
 import { dangers, filesOf } from '../risk/dangers'
 import { part, type World } from '../world'
 import { classified } from './library'

@@ -1,7 +1,7 @@
 import { type Answers, type Handler, no, page, yes } from '../answers'
 import { type Danger, dangers, recordFiles, shown } from './dangers'
+import { storeDanger } from './openProblems'
 import { entries, type LibraryEntry } from './riskLibrary'
-import { forgetOpen, openProblems } from '../home/home'
 import { addMenus } from '../menus'
 import { towersOf } from '../patrol/channel'
 import { byDistance, now } from '../patrol/patrol'
@@ -33,22 +33,8 @@ export function addDanger(params: Record<string, string>, world: World) {
     recordStartTimeStr: now(),
     taskDefinitionKey: 'fxsh_simple',
   } as Danger
-  // a report that was sent again because its answer was lost is still one record
-  const at = dangers(world).findIndex(one => one.id === danger.id)
-  if (at >= 0) dangers(world)[at] = danger
-  else dangers(world).unshift(danger)
-  joinOpenProblems(danger, world)
+  storeDanger(world, danger)
   return danger
-}
-/** Whoever comes near the tower sees it too. */
-function joinOpenProblems({ id, recordTower, dangerRecordType, dangerRange, recordRemarks }: Danger, world: World) {
-  const { lineName = '', towerNo = '' } = world.tower(recordTower) ?? {}
-  const what = { id, towerId: recordTower, lineName, towerNo }
-  const text = `${lineName}${towerNo}${recordRemarks}`
-  forgetOpen(world, id)
-  const { defects, hazards } = openProblems(world)
-  if (dangerRecordType === '2') defects.unshift({ ...what, defectLevels: dangerRange, defectContent: text })
-  if (dangerRecordType === '1') hazards.unshift({ ...what, hazardLevel: dangerRange, hazardDescription: text })
 }
 const atTower: Handler = ({ recordTower }, world) => ({
   t: dangers(world).filter(danger => danger.recordTower === recordTower).length,

@@ -1,6 +1,6 @@
 import type { Flow } from '@/domain/danger/dangerRecord'
 import { type Danger, dangers, steps } from './dangers'
-import { forgetOpen, openProblems } from '../home/home'
+import { forgetOpen, oldDangers } from './openProblems'
 import { sendPush } from '../messages/messages'
 import { now } from '../patrol/patrol'
 import { dict, extendWorld, part, type Person, type World } from '../world'
@@ -108,25 +108,11 @@ export function close(world: World, { id, recordUserId, recordRemarks, taskDefin
   })
 }
 
-/** The problems that the home shows were reported long ago: whoever opens one finds its record, waiting for repair. */
+/** Whoever opens a problem that only the register has finds its record too. */
 export function find(world: World, id: string) {
   const known = dangers(world).find(one => one.id === id)
   if (known) return known
-  const { defects, hazards } = openProblems(world)
-  const defect = defects.find(one => one.id === id)
-  const hazard = hazards.find(one => one.id === id)
-  const old = defect ?? hazard
-  if (!old) return
-  const danger: Danger = {
-    id,
-    dangerRecordType: defect ? '2' : '1',
-    recordTower: old.towerId,
-    recordUserId: 'u-liwei',
-    recordRemarks: defect?.defectContent ?? hazard!.hazardDescription,
-    recordStartTimeStr: '2026-11-05 10:20:00',
-    dangerRange: defect?.defectLevels ?? hazard!.hazardLevel,
-    taskDefinitionKey: 'sbzrcl_simple',
-  }
-  dangers(world).push(danger)
+  const danger = oldDangers(world).find(one => one.id === id)
+  if (danger) dangers(world).push(danger)
   return danger
 }

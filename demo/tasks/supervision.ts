@@ -2,7 +2,7 @@ import { type Answers, type Handler, no, page, yes } from '../answers'
 import { dueBy, warningCounts } from '../detectionmanagement/warnings'
 import { addMenus } from '../menus'
 import { patrolTower } from '../patrol/patrol'
-import { openDangers } from '../risk/dangers'
+import { openAt } from '../risk/openProblems'
 import { fits, officeName, percentOf } from '../statistics/due'
 import { type Line, type Tower, type World } from '../world'
 import { allVisits, chance, dayOf, type Kind, monthPlans, patrolled, tasks, within, workOf } from './work'
@@ -79,7 +79,7 @@ const warnings = (kind: Kind, [lines, towers, owners]: string[]): Answers => ({
     const rows = warned(world, kind, params)
       .filter(({ tower, owner }) => fits(lineId, tower.lineId) && fits(ownerId ?? signDistance, owner.id))
       .filter(({ tower }) => tower.towerName.includes(towerName) && (!sankuaid || tower.id.endsWith('5')))
-      .filter(({ tower }) => !yinhuanid || openDangers(world, tower.id).some(danger => danger.dangerRecordType === '1'))
+      .filter(({ tower }) => !yinhuanid || openAt(world, tower.id).some(danger => danger.dangerRecordType === '1'))
       .map(({ tower, owner }) => ({
         towerId: tower.id,
         towerName: tower.towerName,

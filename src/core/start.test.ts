@@ -186,13 +186,15 @@ test.each([
   })
 })
 
-test('leaving an offline screen, or offline by choice, asks nothing', async () => {
+test('leaving or opening an offline screen, or offline by choice, asks nothing', async () => {
   await restart()
   const page = () => Promise.reject(new Error('not drawn'))
   const [offline, online] = [screen(page, {}, { offline: true }), screen(page)]
   replaceTable({ offlineIndex: offline, qianDao_offline: offline, index: online, signList: online })
   goto('qianDao_offline')
   client.network = 'none'
+  goto('signList')
+  goto('offlineIndex')
   goto('signList')
   context.alreadyClickOffline = true
   goto('signList')

@@ -13,7 +13,7 @@ import { initTakePhotoSetting } from './photoSettings'
 import type { SendOptions } from './outbox'
 import { followUser, forgetOldFix, uploadDw } from './position'
 import { goto, gotoNamed, resumes, setGuard, stack } from './screens'
-import { hasState, needLoginView, screensReady } from './screenTable'
+import { hasState, needLoginView, screensReady, stateOf } from './screenTable'
 import { exitLogin, exitVpnLogin, initPush, isLogin, loadCloud, loadPatrolModel, loadRoles } from './session'
 import { getAppSetting } from './settings'
 
@@ -278,7 +278,9 @@ function guardScreens(target: string) {
   const network = phone.networkType()
   if (isOffLine()) return true
   if (network === '2g' && isLogin()) void offerOffline('离线模式', '网络状态差，请进入离线模式')
-  if (network === 'none' && !stack.at(-1)?.state.offline && !context.alreadyClickOffline) {
+  // neither who works offline nor who goes there needs the question
+  const isForOffline = stack.at(-1)?.state.offline || stateOf(target)?.offline
+  if (network === 'none' && !isForOffline && !context.alreadyClickOffline) {
     showToastTop('请检查一下网络连接!')
     if (isLogin()) void offerOffline('离线模式', '网络已经断开，是否进入离线模式')
   }

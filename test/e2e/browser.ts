@@ -124,7 +124,7 @@ export async function photographUnits(page: Page) {
 export async function checkOut(page: Page, companion: string) {
   await page.getByRole('button', { name: '签退' }).click()
   await page.getByRole('button', { name: companion }).click()
-  await page.getByRole('button', { name: /^确定/ }).click()
+  await page.getByRole('button', { name: `${companion}陪同，签退` }).click()
   await told(page, '签退成功！')
 }
 

@@ -62,8 +62,9 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
   const { item } = visit.state
   const state = reactive({ running: false, secondsLeft: 0 })
   const inFront = whetherShown()
-  /** The remark of a check-out that has been sent and whose answer is missing. */
-  let unanswered: string | undefined
+  /** What went out with a check-out whose answer is missing. */
+  let unanswered: ReturnType<typeof entered> | undefined
+  const entered = () => ({ remark: visit.state.remark, abnormal: units.abnormal() })
   let ended = false
   /** The photo of a check-out that got no answer goes with the next attempt. */
   let shot: string | undefined
@@ -97,11 +98,8 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     }
   }
   async function attempt() {
-    if (unanswered !== undefined && (await busy(wait, () => isOver(item)))) {
-      // the page closes and loses a remark that was changed since: the alert shows it, to be reported elsewhere
-      const { remark } = visit.state
-      if (remark !== unanswered)
-        await alert('巡视', `签退已成功，但不含此后修改的备注，如有需要请另行上报。\n${remark}`.trim())
+    if (unanswered && (await busy(wait, () => isOver(item)))) {
+      await tellWhatIsMissing(unanswered)
       return end()
     }
     if (item.opId && !(await mayVisit(item, true, item.intime))) return
@@ -120,7 +118,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     if (refusals.length) return
     const companions = await askCompanions()
     if (!companions) return
-    const risks = units.abnormal()
+    const risks = units.abnormal().length
     if (risks) await alert('提示', `本次巡视将会自动上传${risks}条风险记录！`)
     let hasTurnedAway = false
     const answer = await busy(wait, async () => {
@@ -132,7 +130,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
       const remark = visit.state.remark || undefined
       const params = { ...signOutFields(item, at), remark, ...fields?.(), fenxiancount: risks, ...companions }
       if (visit.state.outWithPhoto) return sendWithPhoto(params, [`${item.towerName}(签退)`, at.addr ?? ''])
-      unanswered = visit.state.remark
+      unanswered = entered()
       noteCheckOut(item)
       return http({ method: 'post', url, params, timeout: 120_000 })
     }).finally(() => (hasTurnedAway = true))
@@ -147,6 +145,20 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     if (isTooEarly && !refused) countDown(Number(answer.count) || 0)
     await alert('巡视', refused ?? (answer.flag || '签退失败，请尝试重新签退！'))
   }
+  /**
+   * The check-out has arrived as it was sent: a remark that was changed since is lost with the page, and a photo that was
+   * marked since becomes no risk record. The alert shows both, to be reported elsewhere.
+   */
+  async function tellWhatIsMissing(sent: ReturnType<typeof entered>) {
+    const { remark, abnormal } = entered()
+    const marked = abnormal.filter(({ imageURI }) => !sent.abnormal.some(photo => photo.imageURI === imageURI))
+    const units = [...new Set(marked.map(({ label }) => label))].join('、')
+    const isChanged = remark !== sent.remark
+    const missing = [isChanged && '修改的备注', units && `标为异常的照片（${units}）`].filter(Boolean).join('和')
+    if (!missing) return
+    const text = `签退已成功，但不含此后${missing}，如有需要请通过“上报”另行记录。`
+    await alert('巡视', `${text}\n${isChanged ? remark : ''}`.trim())
+  }
   function whyNotYet(): NotYet[] {
     if (!item.opId) return [{ text: '请先签到再进行操作' }]
     if (stay.left) return [{ text: stay.text }]
@@ -157,7 +169,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     shot ??= await takePhoto(watermark(...lines))
     const file = shot
     if (!file) return
-    unanswered = visit.state.remark
+    unanswered = entered()
     noteCheckOut(item)
     try {
       const answer = await upload<Answer>({ url, file, fields: { ...params, paizhaoFlag: 1 } })

@@ -23,6 +23,20 @@ test('who came along with one user is ticked for him the next time, and not for 
   expect(await tickedFor('wangfang')).toEqual([])
 })
 
+test('the button that ends the visit names who is said to have come along', async () => {
+  signIn('liwei')
+  saveSetting('setting_peitongren', '1')
+  void chooseCompanions()
+  await settled()
+  const { confirmText } = feedback.popups.at(-1)!.props
+  const text = (...names: string[]) => confirmText(names.map(empName => ({ id: empName, empName })))
+  expect([text(), text('王芳'), text('王芳', '周强', '赵磊')]).toEqual([
+    '无人陪同，签退',
+    '王芳陪同，签退',
+    '王芳、周强等3人陪同，签退',
+  ])
+})
+
 test('where the server refuses to list the team, the one known so far is offered, so that the visit can end', async () => {
   signIn('liwei')
   client.world.settings.qiantui_show_ptr = { value: '1' }

@@ -43,15 +43,29 @@ function lastCompanions() {
   const isOwn = setting('peitongrenyuanHis_of') === account()
   return isOwn ? asList(setting('peitongrenyuanHis')) : []
 }
+/** What ends the visit, with those who came along the last time already ticked: who is alone today has to see them. */
+function signOutText(came: readonly Colleague[]) {
+  const [first, second] = came.map(({ empName }) => empName)
+  if (!first) return '无人陪同，签退'
+  const names = second ? `${first}、${second}` : first
+  return `${names}${came.length > 2 ? `等${came.length}人` : ''}陪同，签退`
+}
 /** Asks who came along. It needs no signal: the setting and the team are those that the server sent last. */
 export async function chooseCompanions() {
   if (String(setting('setting_peitongren')) !== '1') return { companionIds: '', companionNames: '' }
   const rows = asList(setting('users_banzu'))
   const last = new Set(lastCompanions().map(({ id }) => id))
   const chosen = rows.filter(user => last.has(user.id))
-  const picked = await pickMany({ title: '选择陪同人员', rows, label: user => user.empName, chosen, mayBeNone: true })
+  const picked = await pickMany({
+    title: '选择陪同人员',
+    rows,
+    label: user => user.empName,
+    chosen,
+    mayBeNone: true,
+    confirmText: signOutText,
+  })
   // who is alone may close the list, and walk on
-  if (!picked) return void showToastTop('尚未签退，没有陪同人员请直接点确定')
+  if (!picked) return void showToastTop('尚未签退，没有陪同人员请先取消勾选')
   const came = rows.filter(user => picked.includes(user))
   saveSetting(
     'peitongrenyuanHis',

@@ -69,7 +69,7 @@ test('a photo that has not gone up is marked on the phone, and goes up with its 
   await tapSheet('异常')
   await tapSheet(sheet()![0])
   await marking
-  expect({ toast: toasts().at(-1), risks: ctrl.abnormal() }).toEqual({ toast: '标记成功！', risks: 1 })
+  expect({ toast: toasts().at(-1), risks: ctrl.abnormal().length }).toEqual({ toast: '标记成功！', risks: 1 })
 
   // where the server may have the photo already, nothing is asked first
   client.network = 'wifi'

@@ -31,6 +31,9 @@ export interface PhotoParts extends ActionRules {
   named?: boolean
 }
 
+/** The server may also have a mark that got no answer. */
+const isAbnormal = ({ contentId, unsure }: UnitPhoto) => !!(contentId || unsure?.contentId)
+
 /** The value of the unit for feedback on problems, which is never required. */
 const feedbackUnit = '-1'
 
@@ -245,7 +248,10 @@ export function photoUnits(
     state: (photo: UnitPhoto) => entryOf(photo)?.state ?? (item.opId ? undefined : 'early'),
     /** The first unit that must have a photo and has none. */
     lacking: () => units.value.find(unit => unit.value !== feedbackUnit && isRequired(unit) && !unit.photoList.length),
-    /** How many photos name something abnormal: the server turns each into a risk record. */
-    abnormal: () => allPhotos().filter(photo => photo.contentId).length,
+    /** The photos that name something abnormal: the server turns each into a risk record. */
+    abnormal: () =>
+      units.value.flatMap(({ label, photoList }) =>
+        photoList.filter(isAbnormal).map(({ imageURI }) => ({ label, imageURI })),
+      ),
   })
 }

@@ -58,7 +58,8 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
   /** What the visit is for: its task, and the photos that the page of the check-in asks for. */
   const purpose = (dayTaskId: string) => {
     const required = units.units.filter(isRequired).map(({ value }) => value)
-    return { dayTaskId, required }
+    // on a weak signal a check-in goes out before the units are there
+    return { dayTaskId, required: units.units.length ? required : undefined }
   }
   /**
    * For the check-in, before it goes out: when the phone ends the client before an answer has come, the visit is found
@@ -119,9 +120,12 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
     // refused: the page then offers "重试", as after a lost connection
     if (!catalogue) throw new RequestFailed('/xunshi/getPzlistForSimple', 200)
     const chosen = choose(catalogue, configured ? await companyUnits() : {})
-    // a day plan wants more photos than a daily patrol, also where the visit is ended from another list than the plan's
-    const { required } = kept().read()
-    for (const unit of chosen) if (required?.includes(unit.value)) unit.required = '1'
+    // a plan wants more photos than a daily patrol or fewer, also where the visit is ended from another list than its own
+    const { dayTaskId, required } = kept().read()
+    for (const unit of required ? chosen : []) {
+      if (required?.includes(unit.value)) unit.required = '1'
+      else if (item.opId && dayTaskId) unit.required = '0'
+    }
     await units.load(chosen, filesOfType(record, 'photo'))
     state.lacks.baseData = !configured
   })

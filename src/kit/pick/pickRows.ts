@@ -36,6 +36,8 @@ export interface PickOptions<R> {
 export interface ManyOptions<R> extends PickOptions<R> {
   /** The user may confirm without a choice. */
   mayBeNone?: boolean
+  /** What the button says that confirms these rows, where a tap on it does more than to choose them. */
+  confirmText?: (rows: readonly R[]) => string
   /** What is said when he confirms without a choice, and may not. */
   noneChosen?: string
   /** How that is said. */

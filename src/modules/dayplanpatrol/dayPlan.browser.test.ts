@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { login, openPhone, shutter, told } from '../../../test/e2e/browser'
+import { checkOut, login, openPhone, shutter, told } from '../../../test/e2e/browser'
 
 const name = '220kV泉东线001号杆塔'
 
@@ -40,10 +40,7 @@ test('a tower of a day plan is checked, photographed and left after the stay; th
   await tap('完成')
   await page.locator('.unit-photos img').nth(3).waitFor()
 
-  await page.getByRole('button', { name: '签退' }).click()
-  await tap('王芳')
-  await tap(/^确定/)
-  await told(page, '签退成功！')
+  await checkOut(page, '王芳')
   await tower.waitFor({ state: 'detached' })
   await page.getByRole('tab', { name: /已巡视/ }).click()
   await tower.getByText('已完成').waitFor()

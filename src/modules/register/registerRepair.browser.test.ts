@@ -18,8 +18,8 @@ test('a crew ticks and photographs the defects of a work task, and saves the rep
   const task = screenOf(page, 'dshwjlistDangerRecord').locator('.row', { hasText: '500kV泰泉I线消缺' })
   await task.click()
   const rows = screenOf(page, 'wkRepairDefectList').locator('.row')
-  await rows.nth(0).click()
-  await rows.nth(1).click()
+  await rows.nth(3).waitFor()
+  for (const row of await rows.all()) await row.click()
   await page.getByRole('button', { name: '下一步' }).click()
 
   const form = screenOf(page, 'wkRepair')
@@ -44,8 +44,8 @@ test('a crew ticks and photographs the defects of a work task, and saves the rep
 
   const { defectIds } = workTasks(demoWorld()).find(({ id }) => id === 'work-l-tq')!
   const repaired = defectIds.filter(id => recordOf(demoWorld(), 'defect', id)?.status === statuses.eliminated)
-  expect(repaired).toEqual(defectIds.slice(0, 2))
-  expect(photos(demoWorld()).filter(({ fileType }) => fileType === '2')).toMatchObject([{ opid: defectIds[1] }])
+  expect(repaired).toEqual(defectIds)
+  expect(photos(demoWorld()).filter(({ fileType }) => fileType === '2')).toMatchObject([{ opid: defectIds.at(-1) }])
 })
 
 test('a control patrol of a hazard is added with a photo, and read', async () => {

@@ -128,6 +128,13 @@ describe('the orders', () => {
     expect({ sent: askedAll(sign).length, toasts: toasts() }).toEqual({ sent: 1, toasts: ['签到成功！'] })
   })
 
+  test('an order that is closed cannot be closed again', async () => {
+    order('fp-3').patrolStatus = '已消单'
+    const ctrl = await openList()
+    await ctrl.show('2')
+    expect(ctrl.actions(ctrl.rows[0])).toEqual([])
+  })
+
   test.each([
     [{ status: '1' }, ['清单成功!'], 4],
     [no('不能消单'), [], 3],

@@ -16,7 +16,7 @@ import { type Photo, photoList } from '@/kit/photos/photoList'
 import { pickMany } from '@/kit/pick/pickRows'
 import { foundCodes, isFound } from './assumed'
 import { type FaultParams, storeOf } from './faultPatrolDetail'
-import { placeNamed } from './orderLook'
+import { placeNamed, stretch } from './orderLook'
 import { type Findings, isSubmitted, type Patrol, photoName, type Place, type SaveType } from './records'
 import { type LineTower, sections, sectionText, towerString } from './sections'
 
@@ -79,9 +79,11 @@ export function faultPatrolCtrl(params: FaultParams) {
 
   async function chooseTower({ towers: chosen, faultFound }: Findings) {
     let listed: LineTower[] = []
+    // the list has all towers of the line, and begins with its first
+    const wanted = stretch(params.item.faultRegister)
     const picked = await pickMany<LineTower>({
       title: isFound(faultFound) ? '选择故障所在杆塔' : '选择排查过的杆塔',
-      placeholder: '输入杆塔号查找',
+      placeholder: `${wanted && `故障区段${wanted}，`}输入杆塔号查找`,
       empty: store.noTowers,
       pages: store.towers,
       label: tower => tower.towerNo,

@@ -21,6 +21,8 @@ declare module '@/core/context' {
 const [toPatrol, patrolled] = ['1', '2']
 const isUnsigned = ({ patrolStatus = '' }: FaultOrder) => /[待未]签/.test(patrolStatus)
 
+const isClosed = ({ patrolStatus }: FaultOrder) => patrolStatus === '已消单'
+
 const ordersPage = (pageNo: number, tab: string) =>
   serverPage<FaultOrder>(pageNo, {
     method: 'get',
@@ -64,7 +66,7 @@ export function faultPatrolListCtrl() {
   const onPhone = phoneRows(() => faultOrders.all({ account: account() }))
   function look(order: FaultOrder) {
     const here = onPhone.rows.value.find(({ id }) => id === order.id)
-    const isSearched = !!here?.start_time && here.patrol_status !== closedOnServer
+    const isSearched = !!here?.start_time && here.patrol_status !== closedOnServer && !isClosed(order)
     return { ...orderLook(order), ...(isSearched && { right: doneOffline(isSubmitted(here)) }) }
   }
 
@@ -101,7 +103,7 @@ export function faultPatrolListCtrl() {
             },
           ]
         : [
-            {
+            !isClosed(order) && {
               label: '消单',
               look: 'main',
               confirm: ['消单', '确认消单吗？', { ok: '确认' }],

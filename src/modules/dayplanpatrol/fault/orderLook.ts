@@ -3,7 +3,8 @@ import type { RowLook } from '@/kit/list/listTable'
 import { foundCodes, isFound } from './assumed'
 import type { FaultOrder, FaultRegister, Patrol } from './records'
 
-const stretch = ({ towerNoSt, towerNoEd }: FaultRegister = {}) =>
+/** The first and the last tower between which the fault is thought to lie. */
+export const stretch = ({ towerNoSt, towerNoEd }: FaultRegister = {}) =>
   [...new Set([towerNoSt, towerNoEd])].filter(Boolean).join('-')
 
 export function orderLook({ patrolNo, senderName, patrolStatus, faultRegister }: FaultOrder): RowLook {

@@ -4,7 +4,7 @@ import { outbox, sendWaiting } from '@/core/outbox'
 import { goto } from '@/core/screens'
 import { answers } from '../../../../demo'
 import { dayPlan } from '../../../../demo/dayplanpatrol/plans'
-import { openProblems } from '../../../../demo/home/home'
+import { openProblems } from '../../../../demo/risk/openProblems'
 import { baseData } from '../../../../demo/offline/baseData'
 import { rules, visits } from '../../../../demo/patrol/patrol'
 import {
@@ -133,6 +133,16 @@ describe('the check-out', () => {
     await ctrl.out.run()
     expect(asked(outUrl)).toMatchObject({ dayTaskId: towerBody })
     expect(dayPlan(client.world, towerBody)!.towers[0].done).toBe(true)
+  })
+
+  test('of a corridor wants no photo of the tower, also where the visit is ended from a list of nearby towers', async () => {
+    const { leave, tower } = await checkedIn(corridor)
+    leave()
+    const { id, towerName, opId } = tower
+    const { ctrl } = openScreen(() => qianDaoCtrl({ qianDaoTowerParams: { id, towerName, opId, opstatus: '1' } }))
+    await settled()
+    await ctrl.out.run()
+    expect([question(), ctrl.finished()]).toEqual([undefined, true])
   })
 
   test('counts for the plan also where the answer of the check-in got lost, and the phone then ended the client', async () => {

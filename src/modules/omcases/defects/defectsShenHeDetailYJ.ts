@@ -5,7 +5,7 @@ import { type DangerRecord, kindName, stepInForm, uriText } from '@/domain/dange
 import type { RecordKind } from '@/domain/review/reviewKind'
 import { shownRecord } from '@/domain/review/shownRecord'
 import { decisionFields } from './assumed'
-import { noMaterials, recordAt, waysOn } from './omRecord'
+import { materialsOf, noMaterials, recordAt, waysOn } from './omRecord'
 
 // The older workflow of the O&M edition, which takes hazards and defects alike.
 
@@ -80,10 +80,10 @@ export function defectsShenHeDetailYJCtrl({ item }: OlderReviewParams) {
   const title = () => `${kindName(state.record.dangerRecordType ?? type)}审核`
   const ways = waysOn(shown, { title, save: '/defects/updateDangerRecord', backlog: true })
 
-  function loadDetailDate({ id }: DangerRecord): void {
+  function loadDetailDate(record: DangerRecord): void {
     // for "下一条", which leads on from this record
-    ways.trail.at(id)
-    Object.assign(materials, noMaterials())
+    ways.trail.at(record.id)
+    Object.assign(materials, materialsOf(record))
   }
   // the user is asked before a voice note is deleted
   files.repairVoices.remove = async note => {

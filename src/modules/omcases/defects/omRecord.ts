@@ -54,6 +54,9 @@ export const materialFields: Field<Materials>[] = [
   { key: 'materSpeciParams', label: '规格参数' },
   { key: 'materRemarks', label: '备注' },
 ]
+/** What the reviewer before has asked for: the next one sends these members too, and would empty them. */
+export const materialsOf = (record: DangerRecord): Materials =>
+  Object.assign(noMaterials(), ...materialFields.map(({ key }) => ({ [key]: String(Reflect.get(record, key) ?? '') })))
 
 interface WaysOptions {
   /** The title of the screen. */

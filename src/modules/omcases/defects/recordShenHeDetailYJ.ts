@@ -6,7 +6,7 @@ import { type DangerRecord, type Flow, uriText } from '@/domain/danger/dangerRec
 import type { RecordKind } from '@/domain/review/reviewKind'
 import { shownRecord } from '@/domain/review/shownRecord'
 import { assessment } from './assessment'
-import { noMaterials, recordAt, waysOn } from './omRecord'
+import { materialsOf, noMaterials, recordAt, waysOn } from './omRecord'
 import { type Choices, type WorkflowStep, workflowSteps } from './workflowSteps'
 
 const kind: RecordKind = {
@@ -47,7 +47,7 @@ export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
   function initData(record: DangerRecord) {
     // for "下一条", which leads on from this record
     ways.trail.at(record.id)
-    Object.assign(panel, emptyPanel())
+    Object.assign(panel, emptyPanel(), { materials: materialsOf(record) })
     assess.begin(record)
     return simple()
   }

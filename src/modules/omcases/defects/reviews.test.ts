@@ -220,6 +220,24 @@ test('a rejection needs no other answer; the next record shows nothing of it, an
   expect(asked(update)!.flag).toBeUndefined()
 })
 
+test('the materials that the technician has asked for go on with the next reviewer, who types nothing', async () => {
+  const asks = { materName: '防振锤', materAmount: '2' }
+  const technician = await review('sunhao', '002')
+  choose(technician, '1', '3', '1')
+  Object.assign(technician.panel, { report: '2' })
+  Object.assign(technician.panel.materials, asks)
+  technician.texts.opinion = '属实'
+  await tap(technician.hideBottom, '取消', '确定')
+  const section = await review('liuyang', '002')
+  expect(section.key.value).toBe('sjksh')
+  choose(section, '1', '3', '1')
+  section.panel.report = '2'
+  section.texts.opinion = '同意'
+  await tap(section.hideBottom, '取消', '确定')
+  expect(askedAll(update)).toHaveLength(2)
+  expect(asked(update)).toMatchObject(asks)
+})
+
 test('a repair needs its photo; without a list the screen then goes back at once', async () => {
   const ctrl = await review('liwei', '074')
   ctrl.texts.opinion = '已补齐'

@@ -101,6 +101,15 @@ test.each<[ToDoEdition, string, string, string]>([
   expect(shownScreen()).toMatchObject({ name: danger, params: { item: 'd' } })
 })
 
+test('a supervision is told from a special patrol', async () => {
+  const page = await open('daiBanForXunShiUpgrades')
+  const work = { workType: '4', workTypeStr: '特殊巡视' }
+  expect([page.about(row({ ...work, workContent: '2' })), page.about(row({ ...work, workContent: '1' }))]).toEqual([
+    ['特殊巡视', '监察'],
+    ['特殊巡视', undefined],
+  ])
+})
+
 test.each([
   ['-1', '2', '日常'],
   ['4', '1', '特殊'],

@@ -49,7 +49,8 @@ const editions = {
     tabs: 'upgraded' as const,
     pages: { success: null, paging: sixAtATime },
     badge: (row: ToDoRow) => (isChannel(row) ? '通道' : row.workTypeStr),
-    about: (row: ToDoRow) => [content(row)],
+    // the badge does not tell a supervision from a special patrol
+    about: (row: ToDoRow) => [is(row.workContent, '2') ? patrolKindOf(row) : content(row)],
     distance: (row: ToDoRow) => row.distance,
     report: (row: ToDoRow) => openReport(row),
     danger: openUpgraded,

@@ -87,7 +87,7 @@ test('a server without the daily list still names the towers nearby, and their p
   ctrl.open(ctrl.list.rows[0])
   const { state } = openScreen(() => qianDaoCtrl(shownScreen()!.params as QianDaoParams)).ctrl
   await settled()
-  expect(state.item.dangers).toMatchObject([{ recordRemarks: 'A相绝缘子破损1片' }])
+  expect(state.item.dangers?.[0]).toMatchObject({ recordRemarks: 'A相绝缘子破损1片' })
 })
 
 test.each([

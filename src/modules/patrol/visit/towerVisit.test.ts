@@ -10,6 +10,7 @@ import { goto, resumes, stack } from '@/core/screens'
 import { baseData } from '../../../../demo/offline/baseData'
 import { Reply } from '../../../../demo/answers'
 import { answers as patrol, rules, visits } from '../../../../demo/patrol/patrol'
+import { dangers } from '../../../../demo/risk/dangers'
 import {
   answer,
   asked,
@@ -756,6 +757,27 @@ test('a check-out whose answer got lost is not sent again, and a remark typed si
   expect([page.finished(), stack.at(-1)?.name]).toEqual([true, 'riChangXunShi'])
 })
 
+test('a photo that is marked after a check-out whose answer got lost is named, as it becomes no risk record', async () => {
+  stand()
+  const page = await visit()
+  await page.qiandao()
+  await page.units.gotoTakePhoto()
+  answer(signOutUrl, (...call) => (patrol[signOutUrl](...call), new Reply(-1)))
+  await expect(page.out.run()).rejects.toThrow()
+  const [, unit] = page.units.units
+  const marking = page.units.closeBox(unit.value, unit.photoList[0])
+  await tapSheet('异常')
+  await vi.waitFor(() => expect(sheet()).toContain('绝缘子破损'))
+  await tapSheet('绝缘子破损')
+  await marking
+  const leaving = page.out.run()
+  await settled()
+  expect(question()?.text).toBe(`签退已成功，但不含此后标为异常的照片（${unit.label}），如有需要请通过“上报”另行记录。`)
+  await tapQuestion('确定')
+  await leaving
+  expect(page.finished()).toBe(true)
+})
+
 test('two at one tower: the second is refused, the first finds his way back in', async () => {
   stand()
   const tower = { id: 'l-qd-001', towerName: 'T', opstatus: '-1', ismyflag: '0' }
@@ -893,6 +915,8 @@ test('an abnormal photo becomes a risk record, and its user is told', async () =
   await tapQuestion('确定')
   await leaving
   expect(asked('POST /xunshi/towerSignOut')).toMatchObject({ fenxiancount: '1' })
+  const [risk] = dangers(client.world)
+  expect(risk).toMatchObject({ recordTower: 'l-qd-001', recordUserId: 'u-liwei', recordRemarks: '绝缘子破损' })
 })
 
 test('an abnormal photo whose mark got no answer counts at the check-out, also after a restart', async () => {

@@ -59,7 +59,7 @@ test('the page with the dangers and the crossings goes on with the visit, and ba
   const ctrl = await crossings(await checkedIn())
   expect(stack.slice(-2).map(({ name }) => name)).toEqual(['riChangXunShi', 'qiandao_yiganliuta'])
   expect(ctrl.units.units[1].photoList).toHaveLength(1)
-  expect(ctrl.state.item.dangers).toMatchObject([{ recordRemarks: 'A相绝缘子破损1片' }])
+  expect(ctrl.state.item.dangers?.[0]).toMatchObject({ recordRemarks: 'A相绝缘子破损1片' })
   ctrl.gotoQianDao()
   expect(shownScreen()).toMatchObject({
     name: 'qianDao',

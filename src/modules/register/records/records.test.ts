@@ -228,7 +228,7 @@ test("the province's history of defects is asked for in a provincial deployment 
   expect({ rows: (await history()).rows, requests: client.requests }).toEqual({ rows: [], requests: [] })
   context.provincial = '1'
   const ctrl = await history()
-  await ctrl.open(ctrl.rows[0])
+  await ctrl.open(ctrl.rows.at(-1)!)
   expect(shownScreen()).toMatchObject({ name: 'defectMyDetail', params: { item: { id: 'defect-l-qd-002' } } })
 })
 

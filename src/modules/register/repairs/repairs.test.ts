@@ -50,11 +50,23 @@ async function defectList() {
   await settled()
   return ctrl
 }
+/** Goes on with the ticked defects, though the task has more. */
+async function goOn(list: Awaited<ReturnType<typeof defectList>>) {
+  void tapButton(list.tickActions(), '下一步')
+  await settled()
+  const { text } = question()!
+  await tapQuestion('继续')
+  return text
+}
 async function form(...ticked: number[]) {
   const list = await defectList()
   for (const at of ticked) await list.open(list.rows[at])
-  await tapButton(list.tickActions(), '下一步')
-  const { ctrl, leave } = openScreen(() => wkRepairCtrl(shownScreen()!.params as RepairParams))
+  await goOn(list)
+  return formFor((shownScreen()!.params as RepairParams).item.defects)
+}
+/** The form as the way back to what was begun opens it. */
+async function formFor(defects: RepairParams['item']['defects']) {
+  const { ctrl, leave } = openScreen(() => wkRepairCtrl({ item: { ...item, defects } }))
   await settled()
   return { ...ctrl, leave }
 }
@@ -73,7 +85,7 @@ test('ticks last through searches, in the order of the taps; without one the for
   expect(list.rows).toEqual([first])
   await list.open(list.rows[0])
   await list.pull()
-  await tapButton(list.tickActions(), '下一步')
+  expect(await goOn(list)).toContain('还有2条缺陷未勾选')
   expect(shownScreen()?.params.item).toEqual({ ...item, defects: [third, first] })
 })
 
@@ -187,7 +199,7 @@ test('who comes back to the form sees which defects he has photographed, until t
   enterInto(again.draft.form, filled)
   await again.next()
   again.leave()
-  expect((await form(0)).defects[0].photos.photos).toEqual([])
+  expect((await formFor([again.defects[0].defect])).defects[0].photos.photos).toEqual([])
 })
 
 test('a record that has arrived without its answer is known as sent, whatever has been changed since', async () => {
@@ -204,17 +216,35 @@ test('a record that has arrived without its answer is known as sent, whatever ha
 })
 
 test('such a record is known also when its defects are ticked in another order', async () => {
-  const { draft, next, leave } = await form(1, 0)
+  const { draft, defects, next, leave } = await form(1, 0)
   enterInto(draft.form, filled)
   const take = client.answers[save]
   answer(save, (...call) => (take(...call), silence()))
   await next().catch(() => {})
   leave()
-  await form(0, 1)
+  await formFor(defects.map(({ defect }) => defect).reverse())
   expect({ told: toasts().at(-1), screen: shownScreen()?.name }).toEqual({
     told: '上次提交的记录已保存成功',
     screen: 'dshwjlistDangerRecord',
   })
+})
+
+test('the others of a task can be recorded later, where the server keeps it open for them', async () => {
+  const { draft, next } = await form(0)
+  enterInto(draft.form, filled)
+  await next()
+  const list = await defectList()
+  await list.open(list.rows[0])
+  expect(list.ticks!.chosen).toEqual([])
+  for (const row of list.rows.slice(1)) await list.open(row)
+  await tapButton(list.tickActions(), '下一步')
+  const others = await formFor((shownScreen()!.params as RepairParams).item.defects)
+  enterInto(others.draft.form, filled)
+  await others.next()
+  expect([askedAll(save).length, workTasks(client.world).find(({ id }) => id === item.id)!.taskStatus]).toEqual([
+    2,
+    '4',
+  ])
 })
 
 test('a task that does not come opens no form, as an empty one would be saved over the record; it can be asked for again', async () => {

@@ -1,8 +1,10 @@
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { uriText } from '@/domain/danger/dangerRecord'
+import type { RowLook } from '@/kit/list/listTable'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import type { RegisterRow } from '../requests'
+import { rowLook } from '../rows'
 import type { AssumedTaskMembers } from '../assumed'
 
 export interface RepairingRecord {
@@ -35,6 +37,12 @@ export interface Employee {
   empName: string
 }
 
+export const isEliminated = ({ defectStatus }: RegisterRow) => String(defectStatus) === '3'
+/** A defect of a task, of which the crew may have repaired only some. */
+export const repairLook = (defect: RegisterRow): RowLook => ({
+  ...rowLook('defect', defect),
+  ...(isEliminated(defect) && { right: '已消除', tone: 'good' }),
+})
 export const awaitsRepair = (task: WorkTask) => String(task.taskStatus) === '3'
 
 export async function getWorkTask(workTaskId: string) {

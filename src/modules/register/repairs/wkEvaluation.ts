@@ -1,10 +1,8 @@
 import { computed, shallowRef } from 'vue'
 import { gotoDetail } from '@/core/screens'
-import type { RowLook } from '@/kit/list/listTable'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { RegisterRow } from '../requests'
-import { rowLook } from '../rows'
-import { defectsOfTask, getWorkTask, type WorkTask } from './requests'
+import { defectsOfTask, getWorkTask, repairLook, type WorkTask } from './requests'
 
 /** A task that awaits the evaluation of its state: how it was repaired, and the defects that it was about. */
 export function wkEvaluationCtrl({ item }: { item: WorkTask }) {
@@ -31,10 +29,11 @@ export function wkEvaluationCtrl({ item }: { item: WorkTask }) {
       ['工作内容', record.workContent],
     ] as const
   })
-  /** The crew may have repaired only some of them: those are marked. */
-  const lookOf = (defect: RegisterRow): RowLook => ({
-    ...rowLook('defect', defect),
-    ...(String(defect.defectStatus) === '3' && { right: '已消除', tone: 'good' }),
-  })
-  return { loading, facts, defects, lookOf, open: (defect: RegisterRow) => gotoDetail('defectMyDetail', defect) }
+  return {
+    loading,
+    facts,
+    defects,
+    lookOf: repairLook,
+    open: (defect: RegisterRow) => gotoDetail('defectMyDetail', defect),
+  }
 }

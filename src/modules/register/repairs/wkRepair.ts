@@ -19,7 +19,7 @@ import { photoList } from '@/kit/photos/photoList'
 import { detailOf, type RegisterRow } from '../requests'
 import { showContent } from '../rows'
 import { repairFields, type RepairForm } from './repairFields'
-import { awaitsRepair, getWorkTask, type RepairingRecord, type WorkTask } from './requests'
+import { awaitsRepair, defectsOfTask, getWorkTask, isEliminated, type RepairingRecord, type WorkTask } from './requests'
 
 export interface RepairParams {
   item: WorkTask & { defects: RegisterRow[] }
@@ -89,6 +89,15 @@ export function wkRepairCtrl({ item }: RepairParams) {
   }
   /** The task as `lookUp` has read it, right before each save. */
   let latest: WorkTask | undefined
+  /**
+   * Whether none of these defects has been repaired: a task may stay open for its others. Nothing where the server does not
+   * say.
+   */
+  async function areStillOpen() {
+    const now = await defectsOfTask(item.id)
+    if ('refused' in now) return undefined
+    return !now.rows.some(row => isEliminated(row) && item.defects.some(({ id }) => id === row.id))
+  }
   /** The record as the office has left it since. */
   async function loadLatest() {
     const task = latest ?? (await getWorkTask(item.id))
@@ -126,15 +135,17 @@ export function wkRepairCtrl({ item }: RepairParams) {
       sent: record,
       // a colleague may have recorded his repair meanwhile: this record would replace it
       asksFirst: true,
-      // `from` and `at` say whether the task waits for its repair
+      // `from` and `at` say whether the defects wait for their repair
       from: () => true,
       async now(sent?: Params) {
         latest = undefined
         latest = await getWorkTask(item.id)
         if (!latest?.taskStatus) return
+        const awaits = awaitsRepair(latest) && (await areStillOpen())
+        if (awaits === undefined) return
         const { repairingRecord } = latest
         const isOwn = !!sent && !!repairingRecord && isFrom(sent, repairingRecord)
-        return { record: latest, at: awaitsRepair(latest), by: isOwn ? context.user.id : undefined }
+        return { record: latest, at: awaits, by: isOwn ? context.user.id : undefined }
       },
       leave() {
         endPhotos()

@@ -8,6 +8,7 @@ import { decided } from '@/domain/danger/events'
 import { share, showPopup } from '@/domain/review/corrections'
 import { reportFacts } from '@/domain/review/facts'
 import type { OptionGroups } from '@/domain/review/optionGroups'
+import { formsBegun } from '@/domain/local/waiting'
 import { reviewCtrl } from './review'
 import type { Step } from '@/domain/review/reviewKind'
 import type { ReviewParams } from '@/domain/review/shownRecord'
@@ -601,6 +602,26 @@ test.each([
   await ctrl.nextShenHe().catch(() => {})
   expect(toasts()).toEqual(['查询失败'])
   expect(ctrl).toMatchObject({ state: { record: { id: 'a' } }, walk: { nextId: 'b' } })
+})
+
+test('a tracking record that is begun on the next record leads back to that one', async () => {
+  locals.setObject('nextList', [{ id: danger('002'), nextId: danger('026') }])
+  const params = { item: danger('002') }
+  const { ctrl } = await openForm({
+    as: 'wangfang',
+    state: 'defectsUpgradesShenHeDetail',
+    params,
+    open: () => reviewCtrl(reviews.upgraded, params),
+    fill: () => {},
+    entered: () => {},
+  })
+  await ctrl.nextShenHe()
+  await settled()
+  ctrl.tracking.draft.entered.remark = '已加固'
+  await settled()
+  expect(formsBegun()).toMatchObject([
+    { wayBack: { state: 'defectsUpgradesShenHeDetail', params: { item: danger('026') } } },
+  ])
 })
 
 test('the second circuit of one tower is not shown for the next', async () => {

@@ -69,10 +69,13 @@ export async function recordsStored() {
   return records.reduce((sum, count) => sum + count, 0) - countedTwice
 }
 /**
- * Whether a form counts as begun. A decision on a record that the server has does not, unless it is in doubt: that record
- * is not on this phone alone, and a colleague may have taken the step meanwhile.
+ * Whether what was entered is a decision on a record that the server has. That record is not on this phone alone, and a
+ * colleague may have taken the step meanwhile.
  */
-const counts = ({ step, isNew, isInDoubt }: Partial<Kept>) => !step || !!isNew || !!isInDoubt
+function isDecision(text = '{}') {
+  const { step, isNew }: Partial<Kept> = JSON.parse(text)
+  return !!step && !isNew
+}
 /** A form with a record that is only begun, or in doubt. */
 interface BegunForm {
   id: string
@@ -93,9 +96,9 @@ export function formsBegun(): BegunForm[] {
   const forms = locals
     .keys()
     .filter((key): key is `paper_${string}` => key.startsWith(`paper_${account()}_`))
-    .map(key => ({ key, ...locals.getObject(key) }))
-    .map(({ key: id, day = '', text = '{}' }) => ({ id, day, ...(JSON.parse(text) as Partial<Kept>) }))
-    .filter(form => form.day >= aMonthAgo && counts(form))
+    .map(key => ({ id: key, ...locals.getObject(key) }))
+    .filter(({ day = '', text }) => day >= aMonthAgo && !isDecision(text))
+    .map(({ id, day = '', text = '{}' }) => ({ id, day, wayBack: (JSON.parse(text) as Partial<Kept>).wayBack }))
   return [...drafts, ...forms]
 }
 /** How many of the user's records are only begun, or have files that are still to go up. */

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { no, yes } from '../../../../demo/answers'
 import { answers as robots } from '../../../../demo/guarding/robots'
 import { guarding } from '../../../../demo/guarding/store'
-import { openProblems } from '../../../../demo/home/home'
+import { openProblems } from '../../../../demo/risk/openProblems'
 import { choices, closeChoices, tapChoice } from '../../../../test/choices'
 import {
   answer,

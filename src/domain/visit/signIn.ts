@@ -75,7 +75,11 @@ export function signIn(options: SignInOptions) {
     const at = await getPosition()
     if (tap.isOver) return
     const earlier = memory.unanswered && (await options.existing?.(memory.unanswered))
-    if (earlier) return succeed(earlier, at, earlier.intime)
+    if (earlier) {
+      // the shot that has gone out with it
+      if (shot) state.photo = await files.preview(shot)
+      return succeed(earlier, at, earlier.intime)
+    }
     if (!checkPosition(at.lontitude)) return void alert(near, noPositionText)
     const distance = await askDistance(at, options.object())
     if (tap.isOver) return

@@ -7,6 +7,7 @@ import { enterInto } from '@/kit/form/entries'
 import { enter, fill } from '@/kit/form/fields'
 import { no } from '../../../../demo/answers'
 import { workTasks } from '../../../../demo/register/repairs'
+import { keep, recordOf, statuses } from '../../../../demo/register/store'
 import {
   answer,
   asked,
@@ -302,6 +303,19 @@ test('a repair that a colleague has recorded meanwhile is not replaced; the phot
   await tapQuestion('确定')
   await settled()
   expect({ photos: askedAll(upload).length, begun: recordsBegun() }).toEqual({ photos: 1, begun: 0 })
+})
+
+test('of several defects those that a colleague has recorded meanwhile are left out; the others are recorded', async () => {
+  const { draft, defects, next } = await form(0, 1)
+  enterInto(draft.form, filled)
+  const [theirs, own] = defects.map(({ defect }) => defect)
+  keep(client.world, 'defect', { ...recordOf(client.world, 'defect', theirs.id)!, status: statuses.eliminated })
+  await next()
+  expect(asked(save)).toMatchObject({ recordIds: own.id })
+  expect({ told: question()?.text, screen: shownScreen()?.name }).toEqual({
+    told: `${theirs.lineName}${theirs.towerNo}的缺陷已由同事登记消缺，本次未提交。`,
+    screen: 'dshwjlistDangerRecord',
+  })
 })
 
 test('nor is one that he records while the user reads what the office has written', async () => {

@@ -25,6 +25,7 @@ export interface RepairParams {
   item: WorkTask & { defects: RegisterRow[] }
 }
 
+const idsOf = (defects: readonly RegisterRow[]) => defects.map(({ id }) => id)
 /**
  * The photos of a repaired defect. Each goes up as it is taken, before the record of the repair is saved. Until that is
  * saved, a draft keeps them in the form: the user sees which defects he has photographed.
@@ -68,14 +69,15 @@ export function wkRepairCtrl({ item }: RepairParams) {
   })
   const photoDrafts = item.defects.map(repairPhotos)
   const defects = item.defects.map((defect, index) => ({ defect, photos: photoDrafts[index].photos }))
-  const recordIds = item.defects.map(({ id }) => id).join(',')
+  /** The defects that the record is about: those of the form, without those that a colleague has recorded meanwhile. */
+  let recorded = item.defects
 
   const isComplete = () => passes(gaps(repairFields, draft.form), 'notice')
   function record(): Params {
     const { form } = draft
     return {
       taskRecordId: item.id,
-      recordIds,
+      recordIds: idsOf(recorded).join(),
       accessType: form.accessType ?? '',
       workStartTimeStr: form.workStartTimeStr ?? '',
       workEndTimeStr: form.workEndTimeStr,
@@ -89,14 +91,12 @@ export function wkRepairCtrl({ item }: RepairParams) {
   }
   /** The task as `lookUp` has read it, right before each save. */
   let latest: WorkTask | undefined
-  /**
-   * Whether none of these defects has been repaired: a task may stay open for its others. Nothing where the server does not
-   * say.
-   */
-  async function areStillOpen() {
+  /** Those of the defects that still wait for their repair; nothing where the server does not say. */
+  async function openDefects() {
     const now = await defectsOfTask(item.id)
     if ('refused' in now) return undefined
-    return !now.rows.some(row => isEliminated(row) && item.defects.some(({ id }) => id === row.id))
+    const repaired = idsOf(now.rows.filter(isEliminated))
+    return item.defects.filter(({ id }) => !repaired.includes(id))
   }
   /** The record as the office has left it since. */
   async function loadLatest() {
@@ -119,7 +119,7 @@ export function wkRepairCtrl({ item }: RepairParams) {
   const save = draft.saving({
     wait: '提交中...',
     // in whatever order the defects were ticked
-    about: () => recordIds.split(',').sort().join(','),
+    about: () => idsOf(item.defects).sort().join(),
     // the crew answers for what it has done: it has read what the office has changed since
     prepare: () =>
       renewsFormAsShown(draft.form, repairFields, () =>
@@ -141,11 +141,13 @@ export function wkRepairCtrl({ item }: RepairParams) {
         latest = undefined
         latest = await getWorkTask(item.id)
         if (!latest?.taskStatus) return
-        const awaits = awaitsRepair(latest) && (await areStillOpen())
-        if (awaits === undefined) return
+        const open = awaitsRepair(latest) ? await openDefects() : []
+        if (!open) return
+        // a task stays open for its other defects: the user's repair of those still has to be recorded
+        if (open.length) recorded = open
         const { repairingRecord } = latest
         const isOwn = !!sent && !!repairingRecord && isFrom(sent, repairingRecord)
-        return { record: latest, at: awaits, by: isOwn ? context.user.id : undefined }
+        return { record: latest, at: open.length > 0, by: isOwn ? context.user.id : undefined }
       },
       leave() {
         endPhotos()
@@ -167,12 +169,18 @@ export function wkRepairCtrl({ item }: RepairParams) {
     if (left) toast(`还有${left}张照片未上传，已保存在手机中`, 'bottom')
   }
 
+  function tellLeftOut() {
+    const leftOut = item.defects.filter(defect => !recorded.includes(defect)).map(towerText)
+    if (leftOut.length) void alert('提示', `${leftOut.join('、')}的缺陷已由同事登记消缺，本次未提交。`)
+  }
+
   const next = once(async () => {
     if (!isComplete()) return
     if (!(await save())) return
     endPhotos()
     void notice('添加成功！')
     returnTo('dshwjlistDangerRecord')
+    tellLeftOut()
     await sendPhotosLeft()
   })
   return { workTask, loading, draft, defects, next }

@@ -55,9 +55,10 @@ export function defectsChannelReportCtrl({ item }: { item: Channel }) {
   const placeOfPhoto = reportPlace(draft, () => position.value)
   void getPosition().then(at => (position.value = at))
   const grades = loadOnce(async () => {
+    // with the grades, so that "重试" asks for both
+    void dictItems('DEFECTS_LABEL').then(items => (state.yhmsList = asList(items)))
     state.dangerRangeList = asList(await dictItems('DANGER_TYPE_DESCRIBE_GRADE'))
   })
-  void dictItems('DEFECTS_LABEL').then(items => (state.yhmsList = asList(items)))
   const towers = loadOnce(async () => {
     const params = { channelId: item.id }
     const answer = await http<ChannelTower[]>({ method: 'get', url: '/channel/findChannelTower', params })

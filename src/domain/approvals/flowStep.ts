@@ -1,3 +1,5 @@
+import { isUser } from '@/kit/draft/lookUps'
+
 /** One step that an application has passed, as the server's workflow tells it (`histoicFlowList`). */
 export interface Step {
   activityName?: string
@@ -5,3 +7,10 @@ export interface Step {
   endTime?: string
   comment?: string
 }
+
+/**
+ * The steps by which somebody has decided. An application that its applicant has withdrawn, changed and submitted again
+ * waits for the same approver as before.
+ */
+export const decisionsOn = (steps: readonly Step[], applicant?: string) =>
+  steps.filter(({ assigneeName }) => assigneeName !== applicant || isUser(applicant))

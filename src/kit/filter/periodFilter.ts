@@ -20,14 +20,19 @@ export const rememberedEnd = (day: string) => (day === getNowDate() ? undefined 
 interface PeriodOptions {
   /** The first day until the user chooses one in any of the lists, and after a reset. Without this it is today. */
   from?: (today: string) => string
+  /** The first day with which the list opens, where it lies before the one after a reset. */
+  opens?: (today: string) => string
   resetSearches?: boolean
 }
 /** The conditions of a list that shows a period; until one is chosen anywhere, it ends today. */
-export function periodFilter(more: readonly Condition[], { from = today => today, resetSearches }: PeriodOptions = {}) {
+export function periodFilter(
+  more: readonly Condition[],
+  { from = today => today, opens = from, resetSearches }: PeriodOptions = {},
+) {
   let today = getNowDate()
   // before `listFilter` is called: its own `onNewDay` runs after this one, and reads `today`
   onNewDay(() => (today = getNowDate()))
-  const { firstDateStr = from(today), endDateStr = today } = context
+  const { firstDateStr = opens(today), endDateStr = today } = context
   const filter: ListFilter = listFilter(
     [
       { key: 'firstDateStr', label: '开始日期', date: days, cleared: () => from(today) },
@@ -41,7 +46,8 @@ export function periodFilter(more: readonly Condition[], { from = today => today
         const { firstDateStr, endDateStr } = filter.form
         // a first day that nobody has chosen is not remembered, because other lists have a different one; nor is today,
         // because tomorrow the lists would still begin on it
-        const isDefault = firstDateStr === today || (firstDateStr === from(today) && !context.firstDateStr)
+        const isUsual = [from(today), opens(today)].includes(firstDateStr)
+        const isDefault = firstDateStr === today || (isUsual && !context.firstDateStr)
         context.firstDateStr = isDefault ? undefined : firstDateStr
         context.endDateStr = rememberedEnd(endDateStr)
       },

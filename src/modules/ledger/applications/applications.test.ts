@@ -350,7 +350,10 @@ test('a decision can be sent again after a lost answer, though the form had open
   expect(question()?.text).toBe('提交成功')
 })
 
-test('an application that its applicant has corrected since it was opened is not decided unseen', async () => {
+test.each([
+  ['waits again', '该记录已撤回或退回，您的提交未被采用。'],
+  ['was then decided by a colleague', '该记录已由孙浩处理，您的提交未被采用。'],
+])('an application that its applicant has corrected, and that %s, is not decided unseen', async (since, text) => {
   signIn('liuyang')
   const list = await openList(listTypes.toDecide)
   const [application] = list.list.rows
@@ -362,10 +365,14 @@ test('an application that its applicant has corrected since it was opened is not
   const [save, user] = ['POST /dsjTzApply/save', client.world.person('u-wangfang')]
   void server['POST /dsjTzApply/backTask']({ id: application.id! }, client.world, { user } as never)
   const json = { ...application, hzdJson: '{"nominalHeight":"42"}' }
-  void server[save]({}, client.world, { user, json } as never)
+  void server[save]({}, client.world, { user, json: { ...json, userIds: 'u-liuyang,u-sunhao' } } as never)
+  if (since !== 'waits again') {
+    const decision = { ...json, comment: '同意', infoFlowImagePath: '/2.png' }
+    void server[save]({}, client.world, { user: client.world.person('u-sunhao'), json: decision } as never)
+  }
   void form.decide('同意')
   await settled()
-  expect(question()?.text).toBe('该记录已由王芳处理，您的提交未被采用。')
+  expect(question()?.text).toBe(text)
   expect(askedAll(save)).toEqual([])
 })
 

@@ -3,9 +3,9 @@ import { context } from '@/core/context'
 import { http, ok, type Params, tellFailed } from '@/core/http'
 import { refusalText } from '@/core/refusals'
 import { back } from '@/core/screens'
-import type { Step } from '@/domain/approvals/flowStep'
+import { decisionsOn, type Step } from '@/domain/approvals/flowStep'
 import type { KeptForm } from '@/kit/draft/keepEntered'
-import { isUser, stepTaken } from '@/kit/draft/lookUps'
+import { stepTaken } from '@/kit/draft/lookUps'
 import { showsTheSame } from '@/kit/form/seenFirst'
 import { type Check, passes } from '@/kit/form/checks'
 
@@ -28,13 +28,8 @@ export interface Progress {
   /** The name of who has written it. */
   applicant?: string
 }
-/**
- * The steps that have taken a paper further. One that its applicant has withdrawn, changed and submitted again waits for
- * the same approver as before.
- */
-const decisionsOn = ({ steps, applicant }: Progress) =>
-  steps.filter(({ assigneeName }) => assigneeName !== applicant || isUser(applicant))
-const placeOf = (paper: Progress) => `${decisionsOn(paper).length} ${paper.waitsAt ?? ''}`
+const decisionsIn = ({ steps, applicant }: Progress) => decisionsOn(steps, applicant)
+const placeOf = (paper: Progress) => `${decisionsIn(paper).length} ${paper.waitsAt ?? ''}`
 
 interface DecisionRules {
   url: string
@@ -89,7 +84,7 @@ export function flowDecision({ url, form, signed, checks, params, shown, now, se
       from: () => placeOf(shown()),
       async now() {
         latest = await now()
-        const firstNewStep = latest && decisionsOn(latest)[decisionsOn(shown()).length]
+        const firstNewStep = latest && decisionsIn(latest)[decisionsIn(shown()).length]
         const by = onlyBy ?? firstNewStep?.assigneeName
         return latest && { record: latest, at: placeOf(latest), by, isWithdrawn: !firstNewStep && isWithdrawn() }
       },

@@ -162,11 +162,29 @@ test('who decides on a leave after a colleague reads who was quicker, and sends 
   const ctrl = await openForm(opened('leave-1'))
   enterInto(ctrl.opinion.form, { infoFlowImagePath: '/sign/1.png' })
   const leave = leaves(client.world).find(one => one.id === 'leave-1')!
-  leave.history.push({ assigneeName: '刘洋' } as never)
+  // the applicant had taken it back and submitted it again before
+  leave.history.push({ assigneeName: '李伟' } as never, { assigneeName: '刘洋' } as never)
   Object.assign(leave, { applyState: '02', taskId: 'later', userIds: [] })
   await ctrl.applySave('驳回', '0')
   expect(question()?.text).toBe('该申请已由刘洋处理，您的意见没有提交。')
   expect(askedAll(save)).toEqual([])
+})
+
+test('a decision that got lost goes out again, though the applicant has submitted the same once more', async () => {
+  signIn('wangfang')
+  const ctrl = await openForm(opened('leave-1'))
+  enterInto(ctrl.opinion.form, { infoFlowImagePath: '/sign/1.png' })
+  const serverSave = client.answers[save]
+  answer(save, silence)
+  await expect(ctrl.applySave('同意', '0')).rejects.toThrow()
+  answer(save, serverSave)
+  const leave = leaves(client.world).find(one => one.id === 'leave-1')!
+  leave.history.push({ assigneeName: '李伟' } as never)
+  leave.taskId = 'later'
+  await ctrl.applySave('同意', '0')
+  expect(question()).toBeUndefined()
+  expect(asked(save)).toMatchObject({ taskId: 'later' })
+  expect(leave.applyState).toBe('02')
 })
 
 test('an application that its applicant has changed and submitted anew is shown to its approver before she decides', async () => {

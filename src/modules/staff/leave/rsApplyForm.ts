@@ -6,6 +6,7 @@ import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back, goHome } from '@/core/screens'
 import { approverPicker } from '@/domain/approvals/approvers'
+import { decisionsOn } from '@/domain/approvals/flowStep'
 import { handSignature, storedSignature } from '@/domain/approvals/signatures'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
@@ -139,6 +140,9 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
     }
   }
   const stepsOf = ({ histoicFlowList }: LeaveForm) => asList(histoicFlowList)
+  const decisionsIn = (form: LeaveForm) => decisionsOn(stepsOf(form), apply.applyPersonName)
+  /** The first decision that has come since this form was loaded. */
+  const decidedSince = (now: LeaveForm) => decisionsIn(now)[decisionsIn(details).length]
   /**
    * Reads the application again for its approver: the applicant may have taken it back, changed it and submitted it once
    * more, which makes it another task. Where the server does not show it any more, its refusal of the step says why.
@@ -156,7 +160,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
   }
   /** A colleague has decided, or the applicant has taken it back: there is nothing left to decide here. */
   async function showHandled(now: LeaveForm) {
-    const by = stepsOf(now)[stepsOf(details).length]?.assigneeName
+    const by = decidedSince(now)?.assigneeName
     await state.again()
     kept.saved()
     void alert('提示', `该申请已${by ? `由${by}` : ''}处理，您的意见没有提交。`)
@@ -182,23 +186,24 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
     // the opinion has a draft of its own
     entered: stepParams,
     means: (_, decision) => ({ decision }),
-    // the step has been taken when the history on the server is longer than the one that this form has loaded
+    // the step has been taken when the server knows of more decisions than this form has loaded
     lookUp: stepTaken({
-      from: () => stepsOf(details).length,
+      from: () => decisionsIn(details).length,
       async now() {
         const answer = apply.id ? await loadForm(apply) : undefined
         const form = ok(answer, '0') ? answer?.t : undefined
         if (!form) return undefined
         const steps = stepsOf(form)
         const before = stepsOf(details).length
+        const decision = decidedSince(form)
         const { olvuApply = {} } = form
         // his own step has counted, and the next ones have led back to him: "saved" would hide a rejection. For an approver
         // only the status tells: without it, the next approver may just have decided too
         const waitsAgain = isApplying.value
           ? steps.length > before && cameBack(olvuApply)
-          : steps.length > before + 1 && !!olvuApply.receiveStatus && !isHandled(olvuApply)
+          : !!decision && steps.length > before + 1 && !!olvuApply.receiveStatus && !isHandled(olvuApply)
         returned = waitsAgain ? form : undefined
-        return { record: form, at: steps.length, by: steps[before]?.assigneeName, isReturned: waitsAgain }
+        return { record: form, at: decisionsIn(form).length, by: decision?.assigneeName, isReturned: waitsAgain }
       },
       leave: () => (isApplying.value && returned ? goOnWith(returned) : close()),
     }),

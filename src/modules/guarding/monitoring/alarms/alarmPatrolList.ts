@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { getNowDate } from '@/core/dates'
+import { daysFrom, formatDay, getNowDate, readDate } from '@/core/dates'
 import { goto, gotoDetail } from '@/core/screens'
 import { levelColor, levelGrade } from '@/domain/alarms/orderLevel'
 import { nameOfTower } from '@/domain/towers/records'
@@ -12,13 +12,20 @@ import { type AlarmOrder, confirmWubao, getStatusNum, goWubao, isRejected, order
 /** A count always has a period: this one leaves no order out. */
 const allDays = () => ({ firstDateStr: since(2016).min, endDateStr: getNowDate() })
 
+const newYear = (day: string) => `${day.slice(0, 4)}-01-01`
+
 export const orderTitle = (order: AlarmOrder) => nameOfTower(order) || '告警工单'
 
 /** The alarms of the towers' devices, with a tab for each status. */
 export function alarmPatrolListCtrl() {
   /** The tab that was loaded last. Where only the tab has changed, the orders are not counted again. */
   let lastTab = ''
-  const filter = periodFilter([], { from: today => `${today.slice(0, 4)}-01-01`, resetSearches: true })
+  const filter = periodFilter([], {
+    from: newYear,
+    // a rejected disposal stands among the orders that have ended: in January those of last year still have to be in sight
+    opens: today => newYear(formatDay(daysFrom(readDate(today)!, -90))),
+    resetSearches: true,
+  })
   return listScreen<AlarmOrder>({
     title: '告警巡视',
     tabs: {

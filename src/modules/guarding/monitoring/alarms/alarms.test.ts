@@ -85,14 +85,19 @@ test('the counts follow a false alarm and a reset, not a tab; a reset asks for t
 
 test('a list that is opened again the next day has the alarms of that day; what is to be done has no period', async () => {
   const alarms = `GET ${family}/getAlarmPatrolList`
-  for (const day of ['2026-12-26', '2027-01-01']) {
+  // in January, the disposals that were rejected in December are still to be done again
+  for (const [day, firstDateStr] of [
+    ['2026-12-26', '2026-01-01'],
+    ['2027-01-01', '2026-01-01'],
+    ['2027-04-05', '2027-01-01'],
+  ]) {
     vi.setSystemTime(`${day}T10:00:00`)
     const screen = await list()
     await screen.show('0')
     expect(asked(alarms)).not.toHaveProperty('endDateStr')
     expect(screen.badge('0')).toBe(String(screen.rows.length))
     await screen.show('2')
-    expect(asked(alarms)).toMatchObject({ firstDateStr: `${day.slice(0, 4)}-01-01`, endDateStr: day })
+    expect(asked(alarms)).toMatchObject({ firstDateStr, endDateStr: day })
     expect(asked(counts)).toMatchObject({ endDateStr: day })
     await screen.filter!.search()
   }

@@ -100,7 +100,7 @@ export function warningDetailCtrl({ kind, item: id, messageFlag }: WarningDetail
     const feedback = givesFeedback ? { fkRemark: fkRemark.value } : {}
     const answer = await send({ id, userId: context.user.id, type, ...feedback })
     if (!answer) return
-    showToastTop(refusalText(answer))
+    showToastTop(refusalText(answer) || '提交成功！')
     back()
   })
   return {

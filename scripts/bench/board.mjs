@@ -1,17 +1,18 @@
-import { fresh, panned, untilHome } from './phone.mjs'
+import { bareFrames, fresh, panned, untilHome } from './phone.mjs'
 
 export const boardMeasures = [
   ...[
     ['as it opens', 0],
     ['with all in view', 3],
   ].map(([view, steps]) => ({
-    name: `panning the board of 10,000 towers, 2,000 problems and 500 people, ${view}`,
+    name: `panning the board of 10,000 towers, 2,000 problems and 500 people, ${view}, against the bare map library`,
     unit: 'frames a second',
     runs: 3,
-    limit: 54,
+    times: 0.9,
     atLeast: true,
-    run: ({ browser, client }) =>
-      fresh(browser, async page => {
+    run: async ({ browser, client, pages }) => ({
+      against: await bareFrames(browser, pages, 12_500, 14 - steps),
+      figure: await fresh(browser, async page => {
         await crowd(page)
         await untilMenus(page, client)
         await openBoard(page)
@@ -20,8 +21,9 @@ export const boardMeasures = [
           await page.waitForTimeout(800)
         }
         await page.waitForTimeout(1500)
-        return { figure: await panned(page) }
+        return panned(page)
       }),
+    }),
   })),
   {
     name: 'what twenty visits of the board leave behind',

@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { createServer } from 'node:http'
 import { login } from '../../test/browserPhone.ts'
 import { boardMeasures } from './board.mjs'
-import { fresh, panned, untilHome } from './phone.mjs'
+import { bareFrames, fresh, onBarePage, panned, untilHome } from './phone.mjs'
 
 /**
  * What is measured, each `runs` times; the medians count. `run` is given the browser, the address of the client with
@@ -50,31 +50,32 @@ export const measures = [
       }),
   },
   {
-    name: 'a list screen from the tap to its rows, without the request',
+    name: 'a list screen from the tap to its rows, without the request, against a bare list',
     unit: 'ms',
-    runs: 7,
-    limit: 32,
-    run: ({ browser, client }) =>
-      fresh(browser, async page => {
+    runs: 11,
+    times: 3,
+    run: async ({ browser, client, pages }) => ({
+      figure: await fresh(browser, async page => {
         await untilHome(page, client)
-        return { figure: await page.evaluate(openList) }
+        return page.evaluate(openList)
       }),
+      against: await onBarePage(browser, pages, page => page.evaluate('list()')),
+    }),
   },
   {
-    name: 'a report of 500 rows with its chart, from its answer',
+    name: 'a report of 500 rows with its chart, from its answer, against a bare table and chart',
     unit: 'ms',
-    runs: 7,
-    limit: 150,
-    run: ({ browser, client }) =>
-      fresh(browser, async page => {
-        const list = Array.from({ length: 500 }, (_, at) => ({
-          officeName: `输电运维第${at + 1}班`,
-          percent: at % 101,
-        }))
+    runs: 11,
+    times: 3,
+    async run({ browser, client, pages }) {
+      const list = Array.from({ length: 500 }, (_, at) => ({ officeName: `输电运维第${at + 1}班`, percent: at % 101 }))
+      const figure = await fresh(browser, async page => {
         await page.context().route('**/whTaskMonthOfficeCompleteList*', route => route.fulfill({ json: { list } }))
         await untilHome(page, client)
-        return { figure: await page.evaluate(openReport) }
-      }),
+        return page.evaluate(openReport)
+      })
+      return { figure, against: await onBarePage(browser, pages, page => page.evaluate(rows => report(rows), list)) }
+    },
   },
   {
     name: 'bytes of the chart library before a report has a chart',
@@ -96,28 +97,34 @@ export const measures = [
       }),
   },
   {
-    name: 'a track of 50,000 points, from the tap until it is drawn',
+    name: 'a track of 50,000 points, from the tap until it is drawn, against the bare map library',
     unit: 'ms',
     runs: 11,
-    limit: 300,
-    run: ({ browser, client }) =>
-      fresh(browser, async page => {
-        // a point every two metres, winding to and fro, so that most of them are in view
-        const pointList = Array.from({ length: 50_000 }, (_, at) => ({
-          lntGps: (117.05 + Math.sin(at / 450) * 0.01).toFixed(7),
-          latGps: (36.66 - at * 4e-7 + Math.sin(at / 7) * 3e-5).toFixed(7),
-        }))
-        // from a server: handed over by the test tool, so large an answer takes longer than the client does
-        const body = JSON.stringify({ pointList })
-        const server = createServer((_, reply) => reply.end(body)).listen(0, '127.0.0.1')
-        await once(server, 'listening')
-        const url = `http://127.0.0.1:${server.address().port}`
-        await page.context().route('**/getGuijiPointByGuijiId*', route => route.continue({ url }))
+    times: 2,
+    async run({ browser, client, pages }) {
+      // a point every two metres, winding to and fro, so that most of them are in view
+      const pointList = Array.from({ length: 50_000 }, (_, at) => ({
+        lntGps: (117.05 + Math.sin(at / 450) * 0.01).toFixed(7),
+        latGps: (36.66 - at * 4e-7 + Math.sin(at / 7) * 3e-5).toFixed(7),
+      }))
+      // from a server: handed over by the test tool, so large an answer takes longer than the client does
+      const body = JSON.stringify({ pointList })
+      const server = createServer((_, reply) => reply.end(body)).listen(0, '127.0.0.1')
+      await once(server, 'listening')
+      const url = `http://127.0.0.1:${server.address().port}`
+      const answering = page => page.context().route('**/getGuijiPointByGuijiId*', route => route.continue({ url }))
+      const figure = await fresh(browser, async page => {
+        await answering(page)
         await untilHome(page, client)
-        const figure = await page.evaluate(openTrack)
-        server.close()
-        return { figure }
-      }),
+        return page.evaluate(openTrack)
+      })
+      const against = await onBarePage(browser, pages, async page => {
+        await answering(page)
+        return page.evaluate(`track('/getGuijiPointByGuijiId')`)
+      })
+      server.close()
+      return { figure, against }
+    },
   },
   {
     name: 'storing 100,000 downloaded towers, against the fastest bare way',
@@ -131,33 +138,38 @@ export const measures = [
     }),
   },
   {
-    name: 'the longest that the page is held while 100,000 towers are stored',
+    name: 'the longest that the page is held while 100,000 towers are stored, against handing them over at once',
     unit: 'ms',
     runs: 7,
-    limit: 46,
-    run: withTowers((_page, { held }) => ({ figure: held })),
+    times: 0.5,
+    run: withTowers(async (page, { held }) => ({ figure: held, against: await page.evaluate('handOver()') })),
   },
   {
-    name: 'the towers near a position, out of 100,000',
+    name: 'the towers near a position, out of 100,000, against the bare question to the database',
     unit: 'ms',
     runs: 7,
-    limit: 20,
-    run: withTowers(async page => ({ figure: await page.evaluate('nearby()') })),
+    times: 2,
+    run: withTowers(async page => ({
+      figure: await page.evaluate('nearby()'),
+      against: await page.evaluate('askedBare()'),
+    })),
   },
   ...boardMeasures,
   {
-    name: 'panning a map of 10,000 towers',
+    name: 'panning a map of 10,000 towers, against the bare map library',
     unit: 'frames a second',
     runs: 5,
-    limit: 54,
+    times: 0.9,
     atLeast: true,
-    run: ({ browser, pages }) =>
-      fresh(browser, async page => {
+    run: async ({ browser, pages }) => ({
+      figure: await fresh(browser, async page => {
         await page.goto(`${pages}/map/map.html`)
         await page.locator('.map-ground canvas').first().waitFor()
         await page.waitForTimeout(1500)
-        return { figure: await panned(page) }
+        return panned(page)
       }),
+      against: await bareFrames(browser, pages, 10_000, 10),
+    }),
   },
 ]
 

@@ -35,6 +35,20 @@ export async function fresh(browser, work) {
   }
 }
 
+/** A page on which the client's libraries do the same work with the least code. */
+export const onBarePage = (browser, pages, work) =>
+  fresh(browser, async page => {
+    await page.goto(`${pages}/bare/bare.html`)
+    await page.waitForFunction('window.list')
+    return work(page)
+  })
+export const bareFrames = (browser, pages, count, zoom) =>
+  onBarePage(browser, pages, async page => {
+    await page.evaluate(`towers(${count}, ${zoom})`)
+    await page.waitForTimeout(1500)
+    return panned(page)
+  })
+
 export async function untilHome(page, client, who = 'liwei') {
   await page.goto(client)
   await login(page, who)

@@ -68,13 +68,37 @@ async function client() {
 /** The slowest of five searches, in the thick of the lines. */
 async function nearby() {
   let slowest = 0
-  for (const step of [0, 1, 2, 3, 4]) {
+  for (const at of middle) {
     const start = performance.now()
-    const found = await storedTowersNear({ lontitude: 116.9 + step * 0.05, latitude: 36.5 + step * 0.07 })
+    const found = await storedTowersNear(at)
     slowest = Math.max(slowest, performance.now() - start)
     if (!found.length) throw new Error('no tower is near')
   }
   return slowest
+}
+
+const middle = [0, 1, 2, 3, 4].map(step => ({ lontitude: 116.9 + step * 0.05, latitude: 36.5 + step * 0.07 }))
+/** The same search as one bare question. */
+async function askedBare() {
+  let slowest = 0
+  for (const { lontitude, latitude } of middle) {
+    const start = performance.now()
+    const found = await qavdb.all(
+      'SELECT * FROM bas_c_tower WHERE latitude_gps BETWEEN ? AND ? AND abs(longitude_gps - ?) < 0.05',
+      [(latitude - 0.05).toFixed(6), (latitude + 0.05).toFixed(6), lontitude],
+    )
+    slowest = Math.max(slowest, performance.now() - start)
+    if (!found.length) throw new Error('no tower is near')
+  }
+  return slowest
+}
+/** How long the page is held by handing all rows to a worker in one go. */
+function handOver() {
+  const rows = JSON.parse(answer) as object[]
+  const worker = new Worker(URL.createObjectURL(new Blob([''])))
+  const start = performance.now()
+  worker.postMessage(rows.map(row => [...Object.values(row), 'unit-1', 'user-1']))
+  return performance.now() - start
 }
 
 /** The same rows the bare way, on a new file with the client's own table and indexes. */
@@ -86,4 +110,4 @@ async function bare() {
   worker.postMessage({ table, indexes, columns, rows })
   return new Promise<number>(resolve => (worker.onmessage = ({ data }) => resolve(data)))
 }
-Object.assign(window, { client, nearby, bare })
+Object.assign(window, { client, nearby, askedBare, handOver, bare })

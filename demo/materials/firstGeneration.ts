@@ -7,6 +7,8 @@ import { type AppliedLine, lineOf, takenLines } from './requisitions'
 import { amountOf, areas, inStore, stock } from './stock'
 
 addMenus('旧版物资', 1270, ['领用单管理', 'lygl'], ['工作票领用', 'lyWorkGl'], ['应急调度', 'lyUrgentGl'])
+// the crews write them
+addMenus('物资申请', 1203, ['应急调度', 'lyUrgentGl'])
 
 /** A requisition of the first generation: the head of the department decides it alone. */
 interface Written {

@@ -45,6 +45,8 @@ function entryOf(
 function issueFor(world: World, asked: Asked, units: (Unit | undefined)[], subs?: number) {
   const { rId, requisitionInfoId, maaId, wId, operater, isDamaged, isDamagedRemark } = asked
   const requisition = stock(world).requisitions.find(one => one.id === rId && one.provideStatus)
+  // its applicant may have closed it before all was issued
+  if (requisition?.provideStatus === '03') return no('该申请单已发放完毕或已关闭', '1')
   const line = requisition?.lines.find(one => one.id === requisitionInfoId)
   const plan = line?.plans.find(one => one.maaId === maaId && one.wId === wId)
   if (!plan || !world.person(operater) || asked.ckType !== (subs ? '11' : '01')) return no('参数错误', '1')

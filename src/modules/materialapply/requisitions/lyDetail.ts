@@ -114,7 +114,10 @@ export function lyDetailCtrl(item: Listed, decides: boolean) {
       [!opinion.path, '签名不能为空！'],
     ] as const
     if (!passes(checks, 'alert')) return
-    if (!(await confirm('确认', agreed ? '确认审核通过？' : '确认审核退回？'))) return
+    // an approver in haste may have passed over a line, and its applicant would wait in vain
+    const left = agreed ? materialInfoList.filter(line => !granted(line)).map(line => line.infoName) : []
+    const emphasis = left.length ? `未填拟发数量，不发放：${left.join('、')}` : undefined
+    if (!(await confirm('确认', agreed ? '确认审核通过？' : '确认审核退回？', { emphasis }))) return
     const decision = {
       id,
       sResult: agreed ? sResult.passed : sResult.returned,

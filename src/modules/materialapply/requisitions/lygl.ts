@@ -77,6 +77,8 @@ export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work
     title,
     pages: ({ pageNo }) => writtenPage(pageNo),
     key: row => String(row.id).trim(),
+    // who is to sign in the applicant's place can be named before and after the decision, while he scans his code
+    standing: row => [row.id, row.materialCode, row.sResult === sResult.returned],
     shows: row => !only || !row.dzStatus || row.dzStatus === dzStatus[only],
     search: { placeholder: '单号、单位、申请人、状态', finds },
     renewsOnReturn: true,

@@ -455,6 +455,29 @@ test('the approver can grant the quantity that he reads beside the stock, though
   expect(question()?.text).toBe('确认审核通过？')
 })
 
+test('who passes a requisition reads which of its materials he has not granted', async () => {
+  const lines = ['悬垂线夹', '防振锤'].map((infoName, at) => ({ id: `l${at}`, mId: `m${at}`, infoName, rNum: 2 }))
+  answer('GET /Material/findMaterialByrId', () => ({ status: '0', t: lines }))
+  answer('GET /Material/infoMDetail', () => ({
+    status: '0',
+    t: { mrList: [{ materialRkRecord: { wzId: 'm0', mAreaId: 'area-1', nowNums: 5 } }] },
+  }))
+  const { materialInfoList, showKQ, opinion, save } = await opened('sunhao', () =>
+    lyDetailCtrl(writtenRow(client.world, 'lyo-1'), true),
+  )
+  void showKQ(materialInfoList[0])
+  await settled()
+  const { props, done } = feedback.popups[0]
+  const [area] = props.rows as AreaRow[]
+  area.pNums = 2
+  ;(props.check as (row: AreaRow) => void)(area)
+  done()
+  opinion.path = '/s.png'
+  void save(true)
+  await settled()
+  expect(question()?.emphasis).toBe('未填拟发数量，不发放：防振锤')
+})
+
 test.each(['2.00', ''])('a quantity of 2 that comes as "%s" beside the stock does not pass for changed', async rNum => {
   const { materialInfoList, showKQ, opinion, save } = await opened('sunhao', () =>
     lyDetailCtrl(writtenRow(client.world, 'lyo-1'), true),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { answers } from '../../../../demo/materials/holdings'
-import { code, labelText, personCode, stock, unitByCode } from '../../../../demo/materials/stock'
+import { code, issue, labelText, personCode, stock, unitByCode } from '../../../../demo/materials/stock'
 import {
   answer,
   asked,
@@ -153,6 +153,32 @@ test('what a colleague has signed for in the name of the applicant is not signed
   await settled()
   expect(question()?.text).toContain('该记录已进入下一步')
   expect(asked(key)).toBeUndefined()
+})
+
+test('who signs reads what the store has issued, not what was granted, and reads it again if that has changed', async () => {
+  const requisition = stock(client.world).requisitions.find(({ id }) => id === 'ly-3')!
+  const [plan] = requisition.lines[0].plans
+  plan.pNum = 4 // its applicant has closed it after one of them
+  const { lines, signature, save } = await opened(() => signLyDetailCtrl('ly-3'))
+  expect(lines.value).toMatchObject([{ pNum: 4, ckNum: 1 }])
+
+  const unit = stock(client.world).units.find(one => one.materialId === 'wz-clamp' && one.useFlag === '06')!
+  issue(client.world, unit, { rId: 'ly-3', requisitionInfoId: 'ly-3-1', maaId: plan.maaId, operater: 'u-tianjing' })
+  signature.value = '/1.png'
+  void save()
+  await settled()
+  expect(question()?.text).toContain('刚被修改')
+  expect(lines.value).toMatchObject([{ ckNum: 2 }])
+  expect(asked('POST /Material/saveLySign')).toBeUndefined()
+})
+
+test('where the store does not say what it has issued, the material can still be signed for', async () => {
+  answer('POST /MeterialCKrecord/getCkApplicationFormDetail', () => ({ status: '-1' }))
+  const { lines, signature, save } = await opened(() => signLyDetailCtrl('ly-3'))
+  expect(lines.value).toMatchObject([{ pNum: 1, ckNum: undefined }])
+  signature.value = '/1.png'
+  await save()
+  expect(toasts()).toEqual(['签收成功！'])
 })
 
 test('who wants to take over what he has been given meanwhile reads that he has it', async () => {

@@ -5,18 +5,48 @@ import { handSignature } from '@/domain/approvals/signatures'
 import { materialSave } from '@/domain/material/answers'
 import { findMaterialByrId, type StoredLine } from '@/domain/material/requisitions'
 import { keepEntered } from '@/kit/draft/keepEntered'
-import { stepTaken } from '@/kit/draft/lookUps'
+import { allPages, stepTaken } from '@/kit/draft/lookUps'
 import { passes } from '@/kit/form/checks'
+import { showsTheSame } from '@/kit/form/seenFirst'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { orNothing } from '@/kit/load/orNothing'
+import { requisitionLines } from '../outbound/assumed'
 import { saveLySign } from './assumed'
 import { issuedPage, signStatus } from './requests'
 
+/** A line as it is signed for. */
+export interface IssuedLine extends StoredLine {
+  /** What the store has issued: less than was granted (`pNum`) if the requisition was closed before the rest. */
+  ckNum?: number
+}
+/** How much of each line the store has issued, by the line's id. Nothing where it does not say so of all. */
+async function issuedAmounts(id: string) {
+  const listed = await orNothing(allPages(pageNo => requisitionLines(id, pageNo)))
+  if (!listed || 'refused' in listed || !listed.rows.length) return undefined
+  const amounts = new Map<string, number>()
+  // a line that comes from several storage areas stands there once for each
+  for (const { requisitionInfoId, ckNum } of listed.rows) {
+    if (!requisitionInfoId || ckNum === undefined) return undefined
+    amounts.set(requisitionInfoId, (amounts.get(requisitionInfoId) ?? 0) + Number(ckNum))
+  }
+  return amounts
+}
+
 /** The applicant signs for what the store has issued; from then on he holds it. */
 export function signLyDetailCtrl(id: string) {
-  const lines = ref<StoredLine[]>([])
+  const lines = ref<IssuedLine[]>([])
   const signature = ref('')
+  let amounts: Map<string, number> | undefined
+  async function load() {
+    const [stored, issued = amounts] = await Promise.all([findMaterialByrId(id), issuedAmounts(id)])
+    amounts = issued
+    lines.value = (stored ?? []).map(line => ({ ...line, ckNum: issued && (issued.get(line.id) ?? 0) }))
+    return !!stored
+  }
   const save = keepEntered({ signature }).saving({
     about: () => id,
+    // the store may have issued more since: nobody signs for what he has not read
+    prepare: () => showsTheSame(() => lines.value.map(({ id, ckNum }) => [id, ckNum]), load),
     send: () => materialSave(saveLySign(id, signature.value)),
     entered: () => '', // drawn anew, it is the same signature
     lookUp: stepTaken({
@@ -35,11 +65,7 @@ export function signLyDetailCtrl(id: string) {
   return {
     lines,
     signature,
-    state: loadOnce(async () => {
-      const stored = await findMaterialByrId(id)
-      lines.value = stored ?? []
-      return !!stored
-    }),
+    state: loadOnce(load),
     async sign() {
       signature.value = (await handSignature('签收人签名', 'user')) || signature.value
     },

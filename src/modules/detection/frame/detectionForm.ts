@@ -43,7 +43,8 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     photos: () => slotPhotos(() => record()),
   })
   const record = (): R => (draft.form as Form<R>).record
-  const failures = failed && failedRecords<R>(failed.xmCode, photoKeys, hasPassedSince)
+  const failures =
+    failed && failedRecords<R>(failed.xmCode, photoKeys, hasPassedSince, (one): Promise<string> => inWords(one))
   // a record that is only shown must not show the changes that wait in its draft
   const draftName = table.readonly ? `${table.draft}_shown` : table.draft
   const loading = loadOnce(async () => {
@@ -90,7 +91,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
 
   // ---- its save
 
-  const { saveRecord, subjectOf, load } = recordSaving(table, {
+  const { saveRecord, subjectOf, inWords, load } = recordSaving(table, {
     fields,
     draft,
     isStored: () => !!loaded.id,

@@ -140,8 +140,11 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
     .map(mark => ({ ...mark, knownOnly: !!mark.dict }))
   /** The choices of each mark: a list may have their codes alone. */
   let choices: Awaited<ReturnType<typeof itemsOf>>[] = []
-  async function storedLike(sent: R) {
+  async function loadChoices() {
     choices = await Promise.all(marks.map(mark => orNothing(itemsOf(mark))))
+  }
+  async function storedLike(sent: R) {
+    await loadChoices()
     return listed!(sent)
   }
   /** A month, such as that since which dirt has gathered, is none of the detection's own times. */
@@ -153,6 +156,11 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
     const ofMarks = marks.map((mark, at) => shownText(mark, row, choices[at]))
     const texts = [nameOfTower(row), ...ofMarks, ...times.map(({ key }) => spokenTime(textOf(row[key])))]
     return [...new Set(texts)].filter(Boolean).join(' ')
+  }
+  /** The same for a record that was not listed just now. */
+  async function inWords(row: R) {
+    await loadChoices()
+    return told(row)
   }
   /**
    * Two linemen may measure the same insulator, and their records look alike: where a listed one reads differently, the
@@ -229,5 +237,5 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
       },
     }),
   })
-  return { saveRecord, subjectOf, load }
+  return { saveRecord, subjectOf, inWords, load }
 }

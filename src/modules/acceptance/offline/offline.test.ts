@@ -159,7 +159,7 @@ test('the next defect keeps the tower and the type, and nothing else of the last
   await saved(next('2'), '确认')
   await saved(next('1'), '取消')
   // only the first goes up with the next upload
-  expect(toasts()).toEqual(['上报成功！', '保存成功！'])
+  expect(toasts()).toEqual(['上报成功！', '上报成功！该缺陷尚未提交，不会上传'])
   const [second, first] = await keptYsDefects()
   expect(first).toMatchObject({
     dangerRange: '2',

@@ -28,11 +28,11 @@ export function ysdangerReport_offlineCtrl({ item }: { item?: LocalTower }) {
   const next = once(async (type: '1' | '2') => {
     const submits = type === '2'
     if (!(await editor.isComplete({ submits }))) return
-    await busy(submits ? '缺陷提交中...' : '缺陷保存中...', () => addDanger(type))
+    await busy('缺陷提交中...', () => addDanger(type))
     const { tower, defectType, defectTypeStr } = draft.form
     draft.beginNext(defectForm({ defectType, defectTypeStr }, tower))
     // one that is only saved is not uploaded: its reporter must not think that he is done with it
-    showToastTop(submits ? '上报成功！' : '保存成功！')
+    showToastTop(submits ? '上报成功！' : '上报成功！该缺陷尚未提交，不会上传')
     if (!(await confirm('缺陷上报', '是否继续上报？', { ok: '确认' }))) returnTo('myDangerRecord_offline')
   })
   return { editor, next }

@@ -75,8 +75,11 @@ export function readDraft(name: string): KeptDraft | undefined {
   if (kept.id) return kept as KeptDraft
   const [left] = draftsNamed(leftBy(name))
   if (!left) return undefined
-  locals.remove(keyOf(left.name))
-  return left as KeptDraft
+  const { name: leftAs, ...draft } = left
+  locals.remove(keyOf(leftAs))
+  // the form writes it down only when something is entered
+  locals.setObject(keyOf(name), draft)
+  return draft as KeptDraft
 }
 const leftBy = (name: string) => `left ${name} `
 /** Another record of the form is saved: those that are in doubt still wait for their answer. */

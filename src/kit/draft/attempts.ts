@@ -134,16 +134,28 @@ export function attemptsIn<A extends unknown[]>(memory: Memory, how: Telling<A>,
   const about = (args: A) => JSON.stringify(how.about?.(...args))
   const sent = (args: A) => how.lookUp?.sent?.(...args)
   const given = (args: A) => said(how.entered ? how.entered(...args) : args)
+  const hasSameArgs = (attempt: Attempt, args: A) => attempt.given === given(args)
   /** Whether the form still holds what it held when the attempt went out. */
   const hasSameContent = ({ content }: Attempt) => !!form && content !== undefined && form.isUnchanged(content)
+  const thatCountFor = (aboutNow?: string) =>
+    memory.attempts.filter(
+      ({ about: aboutThen }) =>
+        aboutThen === aboutNow || (!!how.overlaps && how.overlaps(JSON.parse(aboutThen!), JSON.parse(aboutNow!))),
+    )
   return {
     hasSameContent,
+    hasSameArgs,
     /** Those that count: about the same record as far as is known, or one that overlaps with it. */
-    thatCount(args: A) {
-      const aboutNow = about(args)
-      const counts = ({ about: aboutThen }: Attempt) =>
-        aboutThen === aboutNow || (!!how.overlaps && how.overlaps(JSON.parse(aboutThen!), JSON.parse(aboutNow)))
-      return memory.attempts.filter(counts)
+    thatCount: (args: A) => thatCountFor(about(args)),
+    /**
+     * Those for the record that the form holds. None where they have sent different things: a record that is there says
+     * nothing of its correction, which may have got lost.
+     */
+    asHeld() {
+      const held = memory.attempts.find(hasSameContent)
+      const attempts = held ? thatCountFor(held.about) : []
+      const areAlike = attempts.every(attempt => hasSameContent(attempt) && attempt.given === held!.given)
+      return areAlike ? attempts : []
     },
     /** `sent` returns nothing for what no list of the server's names. */
     canBeFound: ({ sent }: Attempt) => !how.lookUp?.sent || sent !== undefined,
@@ -152,7 +164,7 @@ export function attemptsIn<A extends unknown[]>(memory: Memory, how: Telling<A>,
      * ones. Where no form keeps what is entered, only they and `sent` can tell.
      */
     isSame(attempt: Attempt, args: A) {
-      if (attempt.given !== given(args)) return false
+      if (!hasSameArgs(attempt, args)) return false
       if (how.entered) return true
       return form ? hasSameContent(attempt) : said(attempt.sent) === said(sent(args))
     },

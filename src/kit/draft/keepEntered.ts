@@ -194,8 +194,8 @@ export function keepEntered(parts: object, options: Options = {}) {
     void settle()
   }
   /** Finds out whether what has come back in doubt has arrived. */
-  let findOut = async () => {}
-  const settle = () => findOut()
+  let findOut = async (_isShown: () => boolean) => {}
+  const settle = () => findOut(() => !isClosed && life.shown.value)
   onResumed(settle)
   // a screen may have several forms
   const name = options.name ?? (openedName && `${openedName} ${Object.keys(parts)}`)

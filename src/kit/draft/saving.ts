@@ -239,7 +239,10 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     const { time, means = {} } = tap.attempts.at(-1)!
     const now = how.means?.(...tap.args) ?? {}
     if (means.decision) return endDecided(tap, means.decision, now.decision, record, leave)
-    if (means.rows) return askAboutRows(tap, means.rows, now.rows!, record)
+    if (means.rows && addedTo(means.rows, now.rows!).length) return askAboutRows(tap, means.rows, now.rows!, record)
+    // what else the form holds, such as photos, follows its rows
+    if (means.rows && tap.attempts.every(attempt => unanswered.hasSameArgs(attempt, tap.args)))
+      return accept(tap, record)
     const mayHoldNext = !!how.name && (how.mayHoldNext?.(record) ?? true)
     // with the same content, and other arguments, only another button was tapped: "提交" after "暂存"
     const isSurelyThis = !mayHoldNext || tap.attempts.every(unanswered.hasSameContent)
@@ -272,11 +275,11 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     await (how.settled ? how.settled(answer) : leave())
     return undefined
   }
+  const addedTo = (sent: Rows, now: Rows) => Object.keys(now).filter(row => !(row in sent))
   /** Some of the rows have arrived: the others go out at once, if the user wants it. */
   function askAboutRows(tap: Tap, sent: Rows, now: Rows, record?: R): Outcome {
     const arrived = Object.keys(sent)
-    const left = Object.keys(now).filter(row => !arrived.includes(row))
-    if (!left.length) return accept(tap, record)
+    const left = addedTo(sent, now)
     const names = left.map(row => now[row]).join('、')
     const sendRest = async () =>
       (await endEarlier(tap, record)) ? save(...how.rest!(arrived, ...tap.args)) : undefined
@@ -299,12 +302,13 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     // with `answer` the form needs what the server has answered, such as its id: the user's word is not enough
     if (how.answer) choices.push(['再查一次', () => save(...tap.args)])
     else {
-      const { rows: sent, decision } = tap.attempts.at(-1)!.means ?? {}
+      const { rows: sent = {}, decision } = tap.attempts.at(-1)!.means ?? {}
+      const now = how.means?.(...tap.args) ?? {}
       // what he has entered since is not on the server, and must not pass for saved
       const hasEntered = !areAsSent(tap)
-      if (sent && hasEntered) choices.push(['已经成功', () => askAboutRows(tap, sent, how.means!(...tap.args).rows!)])
-      else if (decision && hasEntered)
-        choices.push(['已经成功', () => endDecided(tap, decision, how.means!(...tap.args).decision)])
+      if (hasEntered && now.rows && addedTo(sent, now.rows).length)
+        choices.push(['已经成功', () => askAboutRows(tap, sent, now.rows!)])
+      else if (hasEntered && decision) choices.push(['已经成功', () => endDecided(tap, decision, now.decision)])
       else choices.push([hasEntered ? '已经成功，放弃此后的修改' : '已经成功，结束填写', () => accept(tap)])
       if (how.name && hasEntered) choices.push([`已经成功，${nextRecord()}`, () => goOnWithNext(tap)])
     }

@@ -132,12 +132,12 @@ export function recordDraft<F extends object>(options: Options<F>) {
     const key = keyOf(phone.name())
     const draftId = draft.id
     savedDrafts.add(draftId)
-    leaveInDoubt(phone.name(), draft.attempts, phone.wayBack())
     // the files are filed under that id too
     Object.assign(draft, { id, isSaved: true })
     files.giveToOutbox()
     // a form that was opened in this moment may have begun the next record, under the same key
     if (locals.getObject(key).id === draftId) locals.remove(key)
+    leaveInDoubt(phone.name(), draft.attempts, phone.wayBack())
   }
   /** Begins the next record in the same form; `takenOver` is what it has in common with this one. */
   function beginNext(takenOver?: Partial<F>) {

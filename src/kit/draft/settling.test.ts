@@ -1,7 +1,8 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { reactive } from 'vue'
 import { http, RequestFailed } from '@/core/http'
 import { allEntries } from '@/core/outboxEntries'
+import { locals } from '@/core/locals'
 import { resumes } from '@/core/screens'
 import { riskPhotos } from '@/domain/danger/attachments'
 import { answer, client, localFile, openScreen, settled, signIn, silence, toasts } from '../../../test/client'
@@ -139,4 +140,31 @@ test('the photos of a record that gets no answer before its user has logged out 
   end()
   await save
   expect(allEntries.size).toBe(0)
+})
+
+describe('on a full phone', () => {
+  const fillPhone = () =>
+    vi.spyOn(locals, 'setObject').mockImplementation(() => {
+      throw new DOMException('exceeded the quota', 'QuotaExceededError')
+    })
+  test('a form shows the next record, and not what was entered for the one before', async () => {
+    const { ctrl } = draftAt()
+    fillPhone()
+    ctrl.entered.remarks = '塔材锈蚀'
+    ctrl.open('next')
+    expect([ctrl.keptAs(), ctrl.form.remarks]).toEqual(['next', ''])
+    expect(toasts()).toEqual(['手机存储空间不足，记录未保存，请清理后重试!'])
+  })
+  test('a record is saved once, though another one is still in doubt', async () => {
+    const { ctrl } = draftAt()
+    const save = ctrl.saving({ send, lookUp: isMissing, about: () => ctrl.form.remarks })
+    ctrl.entered.remarks = 'B相'
+    answer('POST /save', silence)
+    await expect(save()).rejects.toThrow()
+    ctrl.entered.remarks = 'C相'
+    await settled()
+    fillPhone()
+    answer('POST /save', () => ({ t: 'new' }))
+    expect([await save(), ctrl.isSaved]).toEqual(['new', true])
+  })
 })

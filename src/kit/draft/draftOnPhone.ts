@@ -102,11 +102,11 @@ export function draftOnPhone<F extends object>(
     void settle()
   }
   /** Finds out whether a record in doubt has arrived. Each save of the form has its own way. */
-  let findOut = async (_isShown: () => boolean) => {}
+  let findOut = async () => {}
   let settling = Promise.resolve()
   async function lookForIt() {
     await shown
-    if (draft.attempts.length && isShown()) await findOut(isShown)
+    if (draft.attempts.length && isShown()) await findOut()
   }
   const settle = () => (settling = settling.then(lookForIt, lookForIt))
   onResumed(settle)
@@ -219,6 +219,7 @@ export function draftOnPhone<F extends object>(
     name: () => name,
     wayBack,
     shown: () => shown,
+    isShown,
     settle,
     settlesBy(way: typeof findOut) {
       findOut = way

@@ -194,8 +194,8 @@ export function keepEntered(parts: object, options: Options = {}) {
     void settle()
   }
   /** Finds out whether what has come back in doubt has arrived. */
-  let findOut = async (_isShown: () => boolean) => {}
-  const settle = () => findOut(() => !isClosed && life.shown.value)
+  let findOut = async () => {}
+  const settle = () => findOut()
   onResumed(settle)
   // a screen may have several forms
   const name = options.name ?? (openedName && `${openedName} ${Object.keys(parts)}`)
@@ -226,6 +226,7 @@ export function keepEntered(parts: object, options: Options = {}) {
   /** All that stands in the form counts, not only what goes out: a change that the save does not know of is one too. */
   const content = () => ({ form: said(JSON.parse(JSON.stringify(form, comparable))), files: photos?.named() })
   const isUnchanged = (then: ReturnType<typeof content>) => said(then) === said(content())
+  const isShown = () => !isClosed && life.shown.value
   return {
     memory,
     open,
@@ -233,7 +234,7 @@ export function keepEntered(parts: object, options: Options = {}) {
     isUnsaved: guard.isUnsaved,
     saving<T, A extends unknown[], R = never, N = undefined>(how: Saving<T, A, R, N>) {
       const shared = how.keptAs && Object.assign(memoryOfToday(how.keptAs, hasComeBack), { dropEntered: saved })
-      const save = saving(how, shared || memory, { content, isUnchanged, beginAnew })
+      const save = saving(how, shared || memory, { content, isUnchanged, isShown, beginAnew })
       findOut = save.settleByItself
       return save
     },

@@ -204,6 +204,7 @@ export function recordDraft<F extends object>(options: Options<F>) {
         },
         goOnAsNext: (answer, earlier) => goOnAsNext(idIn(answer) ?? draft.id, earlier),
         discard,
+        isShown: phone.isShown,
         beginAnew: () => beginNext(),
       })
       phone.settlesBy(save.settleByItself)

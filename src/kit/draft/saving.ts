@@ -475,13 +475,13 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
    * For a record that is still in doubt when its form comes back, or the user to the app: if it is on the server as it was
    * sent, it is saved, with all that follows. The user is asked nothing, and keeps what he has entered since.
    */
-  async function settleByItself(isShown = () => true) {
+  async function settleByItself() {
     const attempts = unanswered.asHeld()
     if (taps || !attempts.length) return
     const found = await withoutTelling([], () => lookUp(attempts)).catch(() => undefined)
     // while the server was asked, the user may have gone on typing, saved the record, or left the form
     const isAsBefore = said(unanswered.asHeld()) === said(attempts)
-    if (found?.is !== 'present' || !isAsBefore || taps || !isShown()) return
+    if (found?.is !== 'present' || !isAsBefore || taps || form?.isShown?.() === false) return
     const answer = await busy('正在核对上次的提交...', () => answerFor(found.record))
     if (answer === undefined) return
     const decision = attempts.at(-1)!.means?.decision

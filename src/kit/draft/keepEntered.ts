@@ -226,6 +226,7 @@ export function keepEntered(parts: object, options: Options = {}) {
   /** All that stands in the form counts, not only what goes out: a change that the save does not know of is one too. */
   const content = () => ({ form: said(JSON.parse(JSON.stringify(form, comparable))), files: photos?.named() })
   const isUnchanged = (then: ReturnType<typeof content>) => said(then) === said(content())
+  const isShown = () => !isClosed && life.shown.value
   return {
     memory,
     open,
@@ -233,7 +234,7 @@ export function keepEntered(parts: object, options: Options = {}) {
     isUnsaved: guard.isUnsaved,
     saving<T, A extends unknown[], R = never, N = undefined>(how: Saving<T, A, R, N>) {
       const shared = how.keptAs && Object.assign(memoryOfToday(how.keptAs, hasComeBack), { dropEntered: saved })
-      const save = saving(how, shared || memory, { content, isUnchanged, beginAnew })
+      const save = saving(how, shared || memory, { content, isUnchanged, isShown, beginAnew })
       findOut = save.settleByItself
       return save
     },

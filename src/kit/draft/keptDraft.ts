@@ -4,6 +4,7 @@ import { getUUID } from '@/core/ids'
 import { locals } from '@/core/locals'
 import { entryOf, takeBack } from '@/core/outbox'
 import type { WayBack } from '@/core/screens'
+import { unexpected } from '@/core/unexpected'
 import type { Entry } from '@/kit/form/entries'
 import type { NamesInLists, SentLists } from '@/kit/form/rows'
 import { deleteFiles, isFresh } from '@/kit/photos/attachment'
@@ -41,6 +42,14 @@ declare module '@/core/locals' {
 }
 
 export const keyOf = (name: string): Key => `draft_${account()}_${name}`
+/** Writes a draft down. On a full phone, which the user is told, it is there as long as its form is open. */
+export function writeDraft(name: string, draft: KeptDraft) {
+  try {
+    locals.setObject(keyOf(name), draft)
+  } catch (failure) {
+    unexpected(failure)
+  }
+}
 /** True while the user has a draft of that name on the phone. */
 export const hasDraft = (name: string) => !!locals.getObject(keyOf(name)).id
 /** The user's drafts whose names begin like this. */
@@ -75,8 +84,11 @@ export function readDraft(name: string): KeptDraft | undefined {
   if (kept.id) return kept as KeptDraft
   const [left] = draftsNamed(leftBy(name))
   if (!left) return undefined
-  locals.remove(keyOf(left.name))
-  return left as KeptDraft
+  const { name: leftAs, ...draft } = left
+  locals.remove(keyOf(leftAs))
+  // the form writes it down only when something is entered
+  writeDraft(name, draft as KeptDraft)
+  return draft as KeptDraft
 }
 const leftBy = (name: string) => `left ${name} `
 /** Another record of the form is saved: those that are in doubt still wait for their answer. */
@@ -85,7 +97,7 @@ export function leaveInDoubt(name: string, attempts: readonly Attempt[], wayBack
     const { entries } = attempt.content as Pick<KeptDraft, 'entries'>
     const day = dayText(attempt.time)
     const id = getUUID()
-    locals.setObject(keyOf(leftBy(name) + id), {
+    writeDraft(leftBy(name) + id, {
       id,
       day,
       entries,

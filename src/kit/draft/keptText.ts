@@ -6,7 +6,7 @@ import { files } from '@/plugins/files'
 
 declare module '@/core/locals' {
   interface Stored {
-    /** What was entered into a form, under the account and the form's name. At first only papers were kept. */
+    /** What was entered into a form, under the account and the form's name. */
     [key: `paper_${string}`]: {
       day: string
       /** As JSON; in place of each picture stands the address of its file. */

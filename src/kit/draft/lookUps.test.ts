@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { allPages, earlierThan } from './lookUps'
+import { alike, allPages, earlierThan, resembling } from './lookUps'
 
 test.each([
   ['the latest first', ['2026-12-28', '2026-12-27', '2026-12-26', '2026-12-25'], 1],
@@ -13,4 +13,23 @@ test.each([
     earlierThan('2026-12-28', ({ day }: { day: string }) => day),
   )
   expect(pages).toHaveBeenCalledTimes(asked)
+})
+
+const sentAt = (time: string, sent: object) => [{ time, sent }]
+test('what went out right before midnight is also looked for on the next day', async () => {
+  const list = async (_: object, day: string) => ({ rows: day === '2026-12-22' ? ['there'] : [] })
+  const { find } = alike({ sent: () => ({}), list, shows: row => row, isOwn: () => true })
+  expect(await find(sentAt('2026-12-21 23:59:58', {}))).toEqual({ is: 'present', record: 'there' })
+  expect(await find(sentAt('2026-12-21 23:50:00', {}))).toEqual({ is: 'absent' })
+})
+test("a row of which the list leaves out what was compared may be a colleague's", async () => {
+  const rows: { user: string; task?: string }[] = [{ user: 'u1' }]
+  const { find } = alike({
+    sent: () => ({ user: 'u1', task: '' }),
+    list: async sent => resembling({ rows }, sent, 'user', 'task'),
+    shows: ({ user }) => user,
+    isOwn: () => true,
+  })
+  expect(await find(sentAt('2026-12-21 09:00:00', { user: 'u1', task: 't1' }))).toMatchObject({ is: 'alike' })
+  expect(await find(sentAt('2026-12-21 09:00:00', { user: 'u1', task: '' }))).toMatchObject({ is: 'present' })
 })

@@ -940,6 +940,9 @@ test('a record in doubt comes back after another one was saved in the same form'
   answer('POST /save', () => ({ t: 'c1' }))
   expect(await save()).toBe('c1')
 
+  // whoever only looks at it, and goes back, does not lose it
+  open()
+  await settled()
   const again = open()
   expect(again).toMatchObject({ resumed: true, form: { phase: 'B', sag: '9.1' } })
   expect(await saving(again)()).toBe('c1')

@@ -327,6 +327,19 @@ test('after a lost answer the plan that was there before does not pass for the o
   expect([sheet(), askedAll(save).length, plans(client.world).length]).toEqual([undefined, 1, 4])
 })
 
+test("a colleague's plan for other towers of the line does not pass for one whose answer got lost", async () => {
+  const { form, confirmed } = await open()
+  Object.assign(form, filled(), { panelName: '1' })
+  const stores = client.answers[save]
+  answer(save, (...call) => (stores(...call), silence()))
+  await confirmed()
+  // the user's own has never arrived
+  plans(client.world)[0].endTowers = 'theirs'
+  void confirmed()
+  await settled()
+  expect(sheet()).toContain('不是，再次提交')
+})
+
 test('the plan of the next group is not written over one whose answer got lost', async () => {
   const { form, confirmed } = await open()
   Object.assign(form, filled(), { panelName: '2' })

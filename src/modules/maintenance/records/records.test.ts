@@ -227,11 +227,20 @@ test.each([
   expect(shownScreen()).toMatchObject({ name: 'lineXRayScanningOneXiangqing', params: { item: { id: scans()[0].id } } })
 })
 
+test("a colleague's record of the next tower does not pass for the one whose answer got lost", async () => {
+  const form = await unansweredScan()
+  // the user's own has never arrived
+  scans()[0].runRodNum = '023'
+  void form.save()
+  await settled()
+  expect(sheet()).toContain('不是，再次提交')
+})
+
 test('a record that a colleague has corrected since its answer got lost stands once, with what he wrote', async () => {
   const form = await unansweredScan()
   scans()[0].scanResult = '有裂纹'
   form.draft.entered.scanLocation = 'A相线夹'
-  await tapThrough(form.save, '把修改补到这一条')
+  await tapThrough(form.save, '是：', '把修改补到这一条')
   expect(scans()).toMatchObject([{ scanLocation: 'A相线夹', scanResult: '有裂纹' }])
 })
 

@@ -156,7 +156,7 @@ export function wuzirukuCtrl(params: InboundParams) {
       if (!(await areStillOut(sqdId, sqdType)) || !(await areNotIssuedAgain(form().rows))) return false
       return bindLabels(form(), { isAgain: draft.isInDoubt() })
     },
-    send: () => saveRuku(form(), line?.rId),
+    send: (_places: (string | undefined)[]) => saveRuku(form(), line?.rId),
     lookUp: opened
       ? asBooked(() => form().rows)
       : {
@@ -279,7 +279,7 @@ export function wuzirukuCtrl(params: InboundParams) {
       await draft.ready()
       // kept with the rows, until the applications are ended
       enterInto(form(), { sqdId: form().sqdId })
-      if (!(await draft.photos.sendMissing()) || !(await book())) return
+      if (!(await draft.photos.sendMissing()) || !(await book(form().rows.map(row => row.huoweiId)))) return
       // `booked` has the items that are in store now. Where an earlier save had arrived, its answer lost, those that
       // were added since are not among them: they stay in the form, for the next inbound
       const left = form().rows.filter(({ key }) => !booked.form.rows.some(row => row.key === key))

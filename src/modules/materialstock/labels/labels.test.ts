@@ -358,7 +358,7 @@ test.each([true, false])('after a lost save of a batch its labels are not bound 
   ctrl.form.pageData.num = more ? '3' : '1'
   answer(key, binds)
   await start(ctrl.save)
-  if (more) await tapSheet('提交其余1项')
+  await tapSheet(more ? '提交其余1项' : '放弃修改，结束填写')
   const bound = more ? [43, 42, 41] : [42, 41]
   expect(context.scanHistory.map(entry => entry.qrCodeName)).toEqual(bound.map(serial => code(serial).name))
   expect(askedAll(key).slice(1)).toMatchObject(more ? [{ params: { cId: `${code(43).id},` } }] : [])

@@ -131,7 +131,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
         const similar = resembling(ofDay, sent, 'patUser', 'content')
         if ('refused' in similar) return similar
         // this record's files have not been sent yet: a listed record that has files is another one
-        return { rows: similar.rows.filter(({ photolists }) => !photolists?.length) }
+        return { ...similar, rows: similar.rows.filter(({ photolists }) => !photolists?.length) }
       },
       isOwn: ({ patTime }, _sent, time) => madeAt(patTime, time),
       shows: ({ content, patTime }) => [spokenTime(patTime), content].filter(Boolean).join(' '),

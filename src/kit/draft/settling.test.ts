@@ -1,0 +1,170 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { reactive } from 'vue'
+import { http, RequestFailed } from '@/core/http'
+import { allEntries } from '@/core/outboxEntries'
+import { locals } from '@/core/locals'
+import { resumes } from '@/core/screens'
+import { riskPhotos } from '@/domain/danger/attachments'
+import { answer, client, localFile, openScreen, settled, signIn, silence, toasts } from '../../../test/client'
+import { keepEntered } from './keepEntered'
+import { byId } from './lookUps'
+import { recordDraft } from './recordDraft'
+
+// A record whose answer got lost is looked for also when nobody taps: what then must not happen.
+
+beforeEach(() => void signIn('liwei'))
+const send = async () => (await http<string>({ method: 'post', url: '/save' })).t
+const isThere = byId(async () => ({ rows: ['there'] }))
+const isMissing = byId(async () => ({ rows: [] as string[] }))
+const draftAt = () => openScreen(() => recordDraft({ name: 'report', fresh: () => ({ remarks: '' }) }))
+
+test.each([
+  ['a correction', '暂存', '塔材锈蚀，缺螺栓'],
+  ['another button', '提交', '塔材锈蚀'],
+])('a record that is there says nothing of %s that went out after it', async (_, button, remarks) => {
+  answer('POST /save', silence)
+  const sendBy = (_button: string) => send()
+  const first = draftAt()
+  const save = first.ctrl.saving({ send: sendBy, lookUp: isMissing })
+  first.ctrl.entered.remarks = '塔材锈蚀'
+  await expect(save('暂存')).rejects.toThrow()
+  first.ctrl.entered.remarks = remarks
+  await expect(save(button)).rejects.toThrow()
+  await settled()
+  first.leave()
+  const { ctrl } = draftAt()
+  ctrl.saving({ send: sendBy, lookUp: isThere })
+  await ctrl.settle()
+  expect([ctrl.form.remarks, toasts().includes('上次提交的记录已保存成功')]).toEqual([remarks, false])
+})
+
+/** A form whose record is in doubt. Each look-up waits in `looks` until it may go on. */
+async function inDoubt(kind = 'draft') {
+  const looks: (() => void)[] = []
+  const [arrived, change, leave] = [vi.fn(), vi.fn(async () => 'changed'), vi.fn()]
+  async function find() {
+    await new Promise<void>(go => looks.push(go))
+    return { is: 'present' as const, record: 'there', leave }
+  }
+  const how = { send, change, arrived, lookUp: { find } }
+  const { ctrl, ...screen } = openScreen(() => {
+    const draft = recordDraft({ name: 'doubt', fresh: () => ({ remarks: '' }) })
+    const form = reactive({ remarks: '' })
+    return kind === 'draft'
+      ? { form: draft.entered, save: draft.saving(how) }
+      : { form, save: keepEntered({ form }, { name: 'doubt' }).saving(how) }
+  })
+  await settled()
+  answer('POST /save', silence)
+  ctrl.form.remarks = '塔材锈蚀'
+  await expect(ctrl.save()).rejects.toThrow()
+  return { screen, save: ctrl.save, looks, arrived, change, leave }
+}
+test('who taps while his record is being looked for saves it once, and not the emptied form over it', async () => {
+  const { save, looks, arrived, change } = await inDoubt()
+  resumes.tell()
+  await settled()
+  const tap = save()
+  await settled()
+  for (const go of looks) {
+    go()
+    await settled()
+  }
+  expect(await tap).toBe(true)
+  expect([arrived.mock.calls.length, change.mock.calls.length]).toEqual([1, 0])
+})
+test.each(['draft', 'kept'])(
+  'a record that is found after its form was left closes no other screen: %s',
+  async kind => {
+    const { screen, looks, arrived, leave } = await inDoubt(kind)
+    resumes.tell()
+    await settled()
+    expect(looks).toHaveLength(1)
+    screen.leave()
+    looks[0]()
+    await settled()
+    expect([arrived.mock.calls.length, leave.mock.calls.length]).toEqual([0, 0])
+  },
+)
+
+test('a record that was saved in the same form above is not sent again from the one below', async () => {
+  const below = draftAt()
+  below.ctrl.entered.remarks = '塔材锈蚀'
+  await settled()
+  below.cover()
+  const above = draftAt()
+  answer('POST /save', () => ({ t: 'new' }))
+  expect(await above.ctrl.saving({ send, lookUp: isThere })()).toBe('new')
+  above.leave()
+  below.show()
+  expect(below.ctrl.form.remarks).toBe('')
+})
+test('nor is one that got no answer there', async () => {
+  const below = draftAt()
+  below.ctrl.entered.remarks = '塔材锈蚀'
+  await settled()
+  below.cover()
+  const above = draftAt()
+  answer('POST /save', silence)
+  await expect(above.ctrl.saving({ send, lookUp: isThere })()).rejects.toThrow()
+  await settled()
+  above.leave()
+  below.show()
+  expect(below.ctrl.isInDoubt()).toBe(true)
+})
+
+test('a record stays saved when what follows it fails', async () => {
+  const { ctrl } = draftAt()
+  answer('POST /save', () => ({ t: 'new' }))
+  const arrived = () => {
+    throw new RequestFailed('/follow', 500)
+  }
+  expect(await ctrl.saving({ send, arrived })()).toBe('new')
+  expect(ctrl.isSaved).toBe(true)
+})
+
+test('the photos of a record that gets no answer before its user has logged out are not sent by the next one', async () => {
+  client.script.takePhoto = () => localFile('shot.jpg')
+  const photos = (owner: () => string) => riskPhotos({ owner, mark: () => [''], when: 'later', bridge: true })
+  const { ctrl, leave } = openScreen(() => recordDraft({ name: 'photos', fresh: () => ({}), photos }))
+  await ctrl.photos.take()
+  let end = () => {}
+  answer('POST /save', async () => {
+    await new Promise<void>(resolve => (end = resolve))
+    return silence()
+  })
+  const save = expect(ctrl.saving({ send, lookUp: isThere })()).rejects.toThrow()
+  await settled()
+  leave()
+  signIn('wangfang')
+  end()
+  await save
+  expect(allEntries.size).toBe(0)
+})
+
+describe('on a full phone', () => {
+  const fillPhone = () =>
+    vi.spyOn(locals, 'setObject').mockImplementation(() => {
+      throw new DOMException('exceeded the quota', 'QuotaExceededError')
+    })
+  test('a form shows the next record, and not what was entered for the one before', async () => {
+    const { ctrl } = draftAt()
+    fillPhone()
+    ctrl.entered.remarks = '塔材锈蚀'
+    ctrl.open('next')
+    expect([ctrl.keptAs(), ctrl.form.remarks]).toEqual(['next', ''])
+    expect(toasts()).toEqual(['手机存储空间不足，记录未保存，请清理后重试!'])
+  })
+  test('a record is saved once, though another one is still in doubt', async () => {
+    const { ctrl } = draftAt()
+    const save = ctrl.saving({ send, lookUp: isMissing, about: () => ctrl.form.remarks })
+    ctrl.entered.remarks = 'B相'
+    answer('POST /save', silence)
+    await expect(save()).rejects.toThrow()
+    ctrl.entered.remarks = 'C相'
+    await settled()
+    fillPhone()
+    answer('POST /save', () => ({ t: 'new' }))
+    expect([await save(), ctrl.isSaved]).toEqual(['new', true])
+  })
+})

@@ -22,6 +22,7 @@ export interface BriefingParams {
   item: string | { id: string }
 }
 type Sign = (typeof briefingSigns)[number]
+const listedAs = { stored: '02', unwritten: '03' }
 const noAnswer = { oflag: '', remarks: '' }
 
 const findCheckData = async (rwdId: string, aqjdId?: string) =>
@@ -32,7 +33,7 @@ export function AqjdRecordAddCtrl({ item }: BriefingParams) {
   const opened = typeof item === 'string' ? { id: '', rwdId: item } : { id: item.id, rwdId: '' }
   const draft = cardDraft({
     kind: 'aqjd',
-    name: '交底卡',
+    listedAs,
     blank: formOf(opened),
     load: loadData,
     body: (): object => briefing(),
@@ -138,7 +139,7 @@ export function AqjdRecordAddCtrl({ item }: BriefingParams) {
     // after a lost answer it may be his own
     if (id || draft.isInDoubt()) return false
     const texts = await getWwcZywb(rwdId)
-    return asList(texts.t).some(({ pageType }) => pageType === '02') && '该任务单已有一份安全交底记录'
+    return asList(texts.t).some(({ pageType }) => pageType === listedAs.stored) && '该任务单已有一份安全交底记录'
   }
   /** With "1" the form is left; with "2" it stays, to be signed. */
   const save = once(async (type: '1' | '2') => {

@@ -160,10 +160,19 @@ it.each([
 })
 
 it('keeps a signature that is refused, and says why', async () => {
-  sheetOf(client.world, 'rwd-new')!.workStatus = '030'
-  const pad = await signs('wujun', '许可方式签名')
-  expect(toasts()).toEqual(['签名失败：请先在任务单中选择许可方式'])
+  answer('POST /jxgl/saveSign', () => no('签名失败：系统繁忙'))
+  const pad = await signs('wujun', '工作任务单签发人签名')
+  expect(toasts()).toEqual(['签名失败：系统繁忙'])
   expect(pad.image.value).toEqual(picture)
+})
+
+it.each([
+  [undefined, 'jxgzrwdAdd'],
+  ['01', 'jxgl'],
+])('with the permit mode %s a permit leads to %s: signed first, it would never get its mode', async (mode, state) => {
+  Object.assign(sheetOf(client.world, 'rwd-new')!, { workStatus: '030', licenseMode: mode })
+  await openRow(await messages('wujun'), '许可方式签名')
+  expect(shownScreen()!.name).toBe(state)
 })
 
 it("takes a signature once whose answer got lost, and leaves the member's page", async () => {

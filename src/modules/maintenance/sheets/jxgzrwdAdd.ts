@@ -38,6 +38,8 @@ const say = (text: string) => toast(text, 'bottom')
 /** Why the user cannot sign at this step: it is past, somebody else has to sign, or it is too early. */
 function reminder(sheet: SheetDetail, { role, code }: Step) {
   if (isPast(sheet, code)) return '此处已签名！'
+  // nobody is told to call himself
+  if (leads(sheet, role)) return '还没有到这一步！'
   if (role === 'gzrwdfzr') return '此处应由工作负责人签名，请致电联系！'
   return standsAt(sheet, code) ? '此处应由任务单小组负责人签名，请致电联系！' : '还没有到这一步！'
 }
@@ -133,6 +135,10 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     // whom the user is told to call may have signed since the sheet was loaded
     if (!isDue()) await loading(reload)
     if (!isDue()) return say(reminder(current(), step))
+    // the signature moves the sheet on, and its mode could not be chosen any more
+    const mode = modes.find(one => one.step === step.code)
+    if (mode && !codeOf(mode.key)) await chooseMode(mode)
+    if (mode && !codeOf(mode.key)) return
     await signStep({ id }, step, () => isAsSeen(step))
   })
   /**

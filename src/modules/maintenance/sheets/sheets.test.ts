@@ -340,12 +340,23 @@ describe('a sheet', () => {
     ['malin', '030', '040', '还没有到这一步！'],
     ['malin', '050', '040', '此处已签名！'],
     ['zhouqiang', '080', '080', '此处应由工作负责人签名，请致电联系！'],
+    ['wujun', '020', '030', '还没有到这一步！'],
     ['zhouqiang', '050', '050', '未取得小组成员，请稍后再试'],
   ])('tells %s at %s why the place %s cannot be signed', async (who, workStatus, place, text) => {
     answer('POST /jxgl/getWorkXz', () => no('查询失败'))
     await (await detail(who, { workStatus })).sign(steps.find(step => step.code === place)!)
     expect(toasts()).toEqual([text])
     expect(shownScreen()).toBeUndefined()
+  })
+
+  it('gets its permit mode before the signature, after which nobody could choose it', async () => {
+    const { sign } = await detail('wujun', { workStatus: '030', licenseMode: undefined })
+    const place = steps.find(step => step.code === '030')!
+    const leaving = sign(place)
+    await settled()
+    await tapSheet('当面许可')
+    await leaving
+    expect([asked(save), shownScreen()?.name]).toMatchObject([{ licenseMode: '02' }, 'jxgl'])
   })
 
   it('is not signed by who has not read what a colleague has corrected', async () => {

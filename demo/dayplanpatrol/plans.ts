@@ -9,6 +9,8 @@ export interface PlanTower {
   done: boolean
   /** What the flight app has told of its flight there, which may be unfinished. */
   flight?: { opid: string; flightType: string }
+  /** The client has reported a flight that the flight app could not tell of, as it had no signal. */
+  reported?: boolean
 }
 /** What one person is to walk or fly on one day. */
 export interface DayPlan {

@@ -232,7 +232,7 @@ export const answers: Answers = {
   'POST /uavMaterialApp/queryMaterial': ({ userId }, world) =>
     yes(
       equipment(world)
-        .devices.filter(device => device.holder === userId)
+        .devices.filter(device => device.holder === userId && !['scrapped', 'lost'].includes(device.state))
         .map(device => deviceRecord(world, device)),
     ),
 }

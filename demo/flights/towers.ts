@@ -40,9 +40,9 @@ const ofPlan =
   }
 const inTab = (plan: DayPlan, tab: string) => plan.towers.filter(tower => tabOf(tower) === tab)
 const sentOf = (world: World, plan: DayPlan) => sentFlights(world).filter(record => record.dayTaskId === plan.id)
-/** The flight app has reported the flight, but its record has not come from the phone yet. */
-const awaited = (world: World, { flight }: PlanTower) =>
-  flight && !sentFlights(world).some(one => one.id === flight.opid)
+/** The flight has been reported, but its record has not come from the phone yet. */
+const awaited = (world: World, { id, flight, reported }: PlanTower) =>
+  (flight || reported) && !sentFlights(world).some(one => (flight ? one.id === flight.opid : one.dayTaskTowerId === id))
 
 const flightTaskDayTower = ofPlan((plan, { dayTaskStatus, currentPage, longitudeBaidu, latitudeBaidu }, world) => {
   if (!longitudeBaidu || !latitudeBaidu) return no('缺少位置')
@@ -69,7 +69,7 @@ const yxsTaskDayRecord = ofPlan((plan, { currentPage }, world) => {
     uavRecordType: flightType,
   }))
   const reported = inTab(plan, '2')
-    .filter(tower => awaited(world, tower))
+    .filter(tower => tower.flight && awaited(world, tower))
     .map(({ flight, towerId }) => ({ opid: flight!.opid, opType: '2', tower_name: world.tower(towerId)!.towerName }))
   return yes(page([...reported, ...complete], currentPage, 10).t.list)
 })
@@ -81,7 +81,7 @@ const flightAllTaskTower: Handler = (_params, world, { json }) => {
   if (!plan || !opflightFileArr) return { res: '0' }
   const counted = opflightFileArr.filter(({ status, yxsNums }) => status === '2' || yxsNums >= 3)
   const flown = plan.towers.filter(tower => counted.some(({ id }) => id === tower.id))
-  for (const tower of flown) tower.done = true
+  for (const tower of flown) Object.assign(tower, { done: true, reported: true })
   return { res: '1', t: flown.map(({ id }) => `'${id}'`).join(',') }
 }
 /**

@@ -47,6 +47,13 @@ test('the hub counts each kind, and opens an entry where its kind is approved', 
   expect(asked('POST /uavMaterialApp/getApprovalOrder')).toMatchObject({ approvalType: '3', operatorId: 'u-sunhao' })
 })
 
+test('a repair without a reason is listed by what is broken, so that its approver need not open it', async () => {
+  const repair = { orderFlag: '3', repairType: '1', repairNo: 'SQ1' }
+  answer('POST /uavMaterialApp/getApprovalOrders', () => ({ t: [{ ...repair, hwFault: '机臂断裂,桨叶损坏' }, repair] }))
+  const hub = await opened(approvalManageCtrl)
+  expect(hub.rows.map(row => hub.look(row).title)).toEqual(['机臂断裂、桨叶损坏', 'SQ1'])
+})
+
 test('an application opens though the list of its steps does not come', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   answer('POST /uavMaterialApp/getWbApprovalRecord', () => new Promise(() => {}))

@@ -22,6 +22,8 @@ interface Entry {
   repairNo?: string
   scrapNo?: string
   reason?: string
+  /** The faults of a damaged device. */
+  hwFault?: string
   applicant?: string
   applicantName?: string
   applyDept?: string
@@ -43,14 +45,17 @@ function kindText(entry: Entry, type = typeOf(entry)) {
   if (type === types.repair) return { 1: '维修', 2: '保养' }[String(entry.repairType)]
   return type && kinds[type].label
 }
+const numberOf = ({ applyNo, repairNo, scrapNo }: Entry) => applyNo ?? repairNo ?? scrapNo ?? ''
+/** What the application is about, where the applicant has said it. */
+const aboutOf = ({ reason, hwFault }: Entry) => reason || hwFault?.replaceAll(',', '、')
 const look =
   (type?: ApprovalType, approver?: string) =>
   (entry: Entry): RowLook => ({
-    title: entry.reason || (entry.applyNo ?? entry.repairNo ?? entry.scrapNo),
+    title: aboutOf(entry) || numberOf(entry),
     right: kindText(entry, type ?? typeOf(entry)),
     lines: [
       [entry.applicantName ?? entry.applicant, entry.deptName ?? entry.applyDept].filter(Boolean).join(' · '),
-      entry.reason && `单号：${entry.applyNo ?? entry.repairNo ?? entry.scrapNo ?? ''}`,
+      aboutOf(entry) && `单号：${numberOf(entry)}`,
       spokenTime(entry.lyDate),
       approver && `审批人 ${approver}`,
     ],

@@ -103,19 +103,24 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
   const chosen = () => devices().filter(ticks.has)
   const placed = () => chosen().filter(device => device.areaId)
 
-  /** A device that has its location keeps it: the keeper is told, as he may have scanned a wrong one before. */
+  /**
+   * A device that has its location keeps it: the keeper is told, as he may have scanned a wrong one before. False when
+   * he has to change the list before he scans on.
+   */
   function putAt({ areaId, name }: Found) {
+    const tell = (text: string) => (void alert('提示', text), false)
     // the save would only say that no location was scanned
-    if (!chosen().length) return alert('提示', '没有勾选设备，请先勾选，再扫描货位')
+    if (!chosen().length) return tell('没有勾选设备，请先勾选，再扫描货位')
     const waits = chosen().filter(device => !device.areaId)
     const elsewhere = placed().filter(device => device.areaId !== areaId)
     if (!waits.length && elsewhere.length) {
       const [{ name: former = '其他货位' }] = elsewhere
-      return alert('提示', `${elsewhere.map(labelOf).join('、')}已放入${former}，如需更换请先移除`)
+      return tell(`${elsewhere.map(labelOf).join('、')}已放入${former}，如需更换请先移除`)
     }
     stamp()
     header.areaName = name ?? ''
     for (const device of waits) Object.assign(device, { areaId, name })
+    return true
   }
   async function takeCode(tdCode: string) {
     const answer = await way.find(tdCode, rows.value)
@@ -128,7 +133,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
       const now = getNowFormatDate()
       scannedAt.value = { ...scannedAt.value, ...Object.fromEntries(shown.map(({ id }) => [id, now])) }
     }
-    if (answer.t && status === '2') void putAt(answer.t)
+    if (answer.t && status === '2' && !putAt(answer.t)) return false
     if (way.refusals[status]) void alert('提示', way.refusals[status])
     return way.goesOn(status)
   }

@@ -127,10 +127,14 @@ test.each([
   expect(listed(ctrl)).toEqual({ 'FX-300 四旋翼': [{ id: 'ed-21' }] })
 })
 
-test('who scans a location before he has chosen a device is told that nothing lies there', async () => {
+test('who scans a location before he has chosen a device is told so, and gets to the list to choose one', async () => {
   const ctrl = await opened({ of: 'stock' })
   await scan(ctrl, 21, 1)
+  const scanner = vi.fn(() => ({ text: '' }))
+  client.script['BarcodeScanner scan'] = scanner
   expect(await said()).toEqual({ title: '提示', text: '没有勾选设备，请先勾选，再扫描货位' })
+  await vi.advanceTimersByTimeAsync(600)
+  expect(scanner).not.toHaveBeenCalled()
   expect(ctrl.header.areaName).toBe('')
 })
 

@@ -87,9 +87,12 @@ describe('the list', () => {
     const { screen } = await open('city', { flown })
     const named = screen.rows.filter(row => screen.look(row).right === '已飞完，待同步')
     expect(towerIds(named)).toEqual(['l-qd-001', ...pair])
+    const counted = screen.counts[2]
     void screen.corner()!.tap()
     await reply('确定')
     expect(towerIds(screen.rows)).not.toContain('l-qd-001')
+    // their records are still on the phone, which has counted them
+    expect(screen.counts[2]).toBe(counted)
   })
 
   test('pages by ten, and keeps the ticks', async () => {

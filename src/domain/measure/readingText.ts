@@ -1,4 +1,4 @@
-import { type Field, textOf } from '@/kit/form/fields'
+import { type Field, shownText, textOf } from '@/kit/form/fields'
 
 /**
  * What was measured, as the user knows it: "96.5%，不合格". He is asked by it whether that is what he means. Of several
@@ -6,8 +6,8 @@ import { type Field, textOf } from '@/kit/form/fields'
  */
 export function readingText<R>(fields: readonly Field<R>[], record: R, verdict = '') {
   const filled = fields.filter(({ key }) => textOf(record[key]))
-  const numbers = filled.map(
-    ({ key, label, unit = '' }) => `${filled.length > 1 ? label : ''}${textOf(record[key])}${unit}`,
+  const readings = filled.map(
+    field => `${filled.length > 1 ? field.label : ''}${shownText(field, record)}${field.unit ?? ''}`,
   )
-  return [numbers.slice(0, 4).join('、'), verdict].filter(Boolean).join('，')
+  return [readings.slice(0, 4).join('、'), verdict].filter(Boolean).join('，')
 }

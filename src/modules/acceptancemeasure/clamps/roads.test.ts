@@ -13,5 +13,7 @@ walkRoads([
     },
     found: ['towerId', 'checkType'],
     given: { installPhase: { installPhase: '0' }, weldingSize: '34', oppositeCrimping: '34.6' },
+    changes: { weldingSize: '34.2' },
+    next: { installPhase: { installPhase: '1' } },
   }),
 ])

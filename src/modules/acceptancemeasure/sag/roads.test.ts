@@ -15,5 +15,7 @@ walkRoads([
     },
     found: ['towerId', 'designSags'],
     given: { temperature: '10', measuredSag: '12' },
+    changes: { measuredSag: '12.5' },
+    next: { phase: { phase: '2', phaseStr: 'B相' } },
   }),
 ])

@@ -13,11 +13,13 @@ walkRoads([
     },
     found: ['pylonHeight'],
     given: {
-      lrDirection: { lrDirection: '1' },
+      lrDirection: { lrDirection: '1', lrDirectionStr: '左' },
       forntOffset: '60',
       sizeDirection: { sizeDirection: '2' },
       lateralOffset: '25',
       isPour: { isPour: '2' },
     },
+    changes: { forntOffset: '65' },
+    next: { forntOffset: '70' },
   }),
 ])

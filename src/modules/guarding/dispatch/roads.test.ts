@@ -19,6 +19,8 @@ const point: Road<ReturnType<typeof renwupaifaCtrl>> = {
   open: () => renwupaifaCtrl({ item: { id: 'gt-1', taskName: '泉东线外破蹲守' } }),
   fill: ({ form }) => void Object.assign(form, entered, { locationName: form.locationName || '007号塔' }),
   next: ({ form }) => void (form.locationName = '008号塔'),
+  changes: ({ form }) => void (form.locationName = '007号塔东侧'),
+  keepsFirst: true,
   save: ({ sumbit }) => sumbit(),
   record: 'POST /dunshou/save',
 }
@@ -33,6 +35,8 @@ const task: Road<ReturnType<typeof dunShouTaskAddCtrl>> = {
     Object.assign(form, chosen, { taskName: form.taskName || '元旦保电', rules: ['gr-1'] })
   },
   next: ({ form }) => void (form.taskName = '春节保电'),
+  changes: ({ form }) => void (form.taskName = '跨年保电'),
+  keepsFirst: true,
   save: ({ sumbit }) => sumbit(),
   record: 'POST /dunshou/insertDunShouTask',
   untold: 'the list does not say when a task was made, and each crew may guard the same event',

@@ -41,6 +41,10 @@ const roads: Road[] = [
       enterInto(draft.form.rows[0], { recordingName: '记录仪', recordingCode: '7' })
     },
     save: ({ submit }: Recorders) => submit(),
+    changes({ draft, add }: Recorders) {
+      if (draft.form.rows.length < 2) add()
+      enterInto(draft.form.rows.at(-1)!, { recordingName: '球机', recordingCode: '8' })
+    },
     record: 'POST /overhaul/api/overhaul/saveRecording',
     untold: 'whether the recorders are there',
   },

@@ -24,6 +24,11 @@ const roads: Road[] = [
     save: ({ saveRecord }: Form) => saveRecord(),
     record,
     next: ({ changeAll }: Form) => changeAll(),
+    changes({ card, changeContent }: Form) {
+      const item = card.dgwProjectList![0].jdContentList![1]
+      if (!item.checked) changeContent(item)
+    },
+    keepsFirst: true,
   },
   {
     name: 'the work leader signs a supervision card',

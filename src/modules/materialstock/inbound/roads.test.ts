@@ -10,22 +10,42 @@ import { wuzirukuCtrl } from './wuziruku'
 
 const receipt = (world: World) => receipts(world).find(one => one.id === 'rk-1')!
 const clamps = [{ mId: 'wz-clamp', infoName: '悬垂线夹', rNum: 2 }]
+async function addDampers({ draft, chosen, addWzNum }: ReturnType<typeof wuzirukuCtrl>, count: number) {
+  chosen.id = 'wz-damper'
+  while (draft.form.rows.length < count) await addWzNum()
+  for (const row of draft.form.rows) Object.assign(row, { huoweiId: 'cs-2', huoweiName: 'A-1-2', placed: true })
+  enterInto(draft.form, { wuziNum: String(draft.form.rows.length) })
+}
+const dampers: Road<ReturnType<typeof wuzirukuCtrl>> = {
+  name: 'dampers are put into store',
+  as: 'tianjing',
+  open: () => wuzirukuCtrl({}),
+  async fill(form) {
+    await form.draft.ready()
+    enterInto(form.draft.form, { way: 'plain' })
+    await addDampers(form, 2)
+  },
+  changes: form => addDampers(form, 3),
+  async save({ draft, save }) {
+    const { length } = draft.form.rows
+    await save()
+    // what was added after the first have arrived stays in the form
+    if (draft.form.rows.length && draft.form.rows.length < length) await save()
+  },
+  record: 'POST /Material/saveRuku',
+  untold: 'one new damper is like any other',
+}
 const roads: Road<any>[] = [
+  dampers,
   {
-    name: 'dampers are put into store',
-    as: 'tianjing',
-    open: () => wuzirukuCtrl({}),
-    async fill({ draft, chosen, addWzNum }) {
-      await draft.ready()
-      enterInto(draft.form, { way: 'plain' })
-      chosen.id = 'wz-damper'
-      while (draft.form.rows.length < 2) await addWzNum()
-      for (const row of draft.form.rows) Object.assign(row, { huoweiId: 'cs-2', huoweiName: 'A-1-2', placed: true })
-      enterInto(draft.form, { wuziNum: '2' })
-      if (!draft.photos.photos.length) await draft.photos.put(localFile('a.jpg'))
+    ...dampers,
+    name: 'dampers are put into store with a photo',
+    async fill(form) {
+      await dampers.fill(form)
+      if (!form.draft.photos.photos.length) await form.draft.photos.put(localFile('a.jpg'))
     },
-    save: ({ save }) => save(),
-    record: 'POST /Material/saveRuku',
+    // a damper that is added after the first have arrived has no part in their photo
+    changes: undefined,
     untold: 'GET /Material/saveFujian: nobody is told which attachments an item has',
   },
   {

@@ -50,7 +50,6 @@ export const scanBindCtrl = (label: Scanned) =>
   label.materialId ? { bound: boundLabel(label, label.materialId) } : { free: freeLabel(label) }
 
 interface Entry {
-  indexNum: number
   qrCode: string
   mdName: string
   remark: string
@@ -71,7 +70,7 @@ export function scanBatchCtrl() {
   async function add({ id: qrCode, number: mdName, remark }: Label) {
     if (!(await checkQrCode(qrCode))) return refuseLabel('您扫描的二维码无法使用')
     if (list.data.some(entry => entry.qrCode === qrCode)) return refuseLabel('该二维码已扫描')
-    list.data.push({ indexNum: list.data.length + 1, qrCode, mdName, remark, state: true })
+    list.data.push({ qrCode, mdName, remark, state: true })
     return true
   }
   const scan = scanCycle(label => loading(() => add(label)))

@@ -21,6 +21,7 @@ import type { Rows } from '@/kit/draft/attempts'
 import { byId } from '@/kit/draft/lookUps'
 import { haveCommon } from '@/kit/draft/saving'
 import type { Field } from '@/kit/form/fields'
+import { changeUnasked } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { suggestions } from './suggestions'
 
@@ -29,8 +30,12 @@ export const refuseCount = () => void alert('请输入物资数量', '物资数�
 export const remember = (record: MaterialRecord, pDate: string, qrCodeName: string) =>
   context.scanHistory?.unshift({ ...record, pDate, qrCodeName })
 
+/** The labels of a batch. */
+interface Batch {
+  data: { mdName: string }[]
+}
 /** The form for the material that a free label is stuck on; with a `batch` it is for many labels at once. */
-export function bindingForm(batch?: object) {
+export function bindingForm(batch?: Batch) {
   const withoutSubs = { isSub: 'false', subNum: '1' }
   const pageData = reactive({ typeId: '', materialId: '', pDate: '', remark: '', sdNo: '', num: '', ...withoutSubs })
   const state = reactive({
@@ -147,6 +152,7 @@ export function bindingForm(batch?: object) {
     },
     arrived({ record, pDate, numbers }) {
       for (const number of numbers) remember(record, pDate, number)
+      if (batch) changeUnasked(() => takeOut(batch, numbers))
     },
     lookUp: byId(
       ({ label, mId }) =>
@@ -154,6 +160,12 @@ export function bindingForm(batch?: object) {
       (labels: Rows) => ({ label: Object.keys(labels)[0], mId: pageData.materialId }),
     ),
   })
+  /** Those that were added after a try that has arrived are left. */
+  function takeOut(batch: Batch, numbers: readonly string[]) {
+    const left = batch.data.filter(({ mdName }) => !numbers.includes(mdName))
+    pageData.num = String(Number(pageData.num) - batch.data.length + left.length)
+    batch.data = left
+  }
   /** Binds these labels, each with its number under its id, and goes back to the list. */
   async function bind(labels: Rows) {
     if (!state.Onedata) {

@@ -356,9 +356,17 @@ test.each([true, false])('after a lost save of a batch its labels are not bound 
   if (more) await scan(43, ctrl.scan)
   else ctrl.list.data.find(({ mdName }) => mdName === code(41).name)!.state = false
   ctrl.form.pageData.num = more ? '3' : '1'
+  if (more) {
+    // the answer for that one gets lost too
+    const again = ctrl.save().catch(() => {})
+    await settled()
+    await tapSheet('提交其余1项')
+    await again
+    expect(ctrl.list.data).toMatchObject([{ mdName: code(43).name }])
+  }
   answer(key, binds)
   await start(ctrl.save)
-  await tapSheet(more ? '提交其余1项' : '放弃修改，结束填写')
+  if (!more) await tapSheet('放弃修改，结束填写')
   const bound = more ? [43, 42, 41] : [42, 41]
   expect(context.scanHistory.map(entry => entry.qrCodeName)).toEqual(bound.map(serial => code(serial).name))
   expect(askedAll(key).slice(1)).toMatchObject(more ? [{ params: { cId: `${code(43).id},` } }] : [])

@@ -8,6 +8,15 @@ import { materialInfoCtrl } from './materialInfo'
 
 const scans = (serial: number) => void (client.script['BarcodeScanner scan'] = { text: labelText(serial) })
 const old = { id: 'wz-clamp', materialName: '悬垂线夹', qrCodeName: code(11).name, mcrId: 'mcr-1' }
+/** Scans those that are not in the list yet, one after the other, and closes the scanner. */
+async function scanEach({ form, list, scan }: ReturnType<typeof scanBatchCtrl>, ...serials: number[]) {
+  for (const [at, serial] of serials.entries()) {
+    scans(serial)
+    if (list.data.length === at) await scan()
+  }
+  client.script['BarcodeScanner scan'] = { text: '' }
+  form.pageData.num = String(serials.length)
+}
 /** The material is chosen by its names, as they are typed. */
 async function chooseDamper({ state, typeInput, nameInput, types }: ReturnType<typeof scanBatchCtrl>['form']) {
   if (state.Onedata) return
@@ -43,14 +52,12 @@ const roads: Road<any>[] = [
     from: 'scanList',
     state: 'scanBatch',
     open: scanBatchCtrl,
-    async fill({ form, list, scan }) {
-      for (const serial of [41, 42]) {
-        scans(serial)
-        if (list.data.length === serial - 41) await scan()
-      }
-      await chooseDamper(form)
-      Object.assign(form.pageData, { pDate: '2026-03-04', num: '2' })
+    async fill(batch) {
+      await scanEach(batch, 41, 42)
+      await chooseDamper(batch.form)
+      batch.form.pageData.pDate = '2026-03-04'
     },
+    changes: batch => scanEach(batch, 41, 42, 43),
     save: ({ save }) => save(),
     record: 'GET /Material/saveQrCodeRelationBatch',
     single: true,

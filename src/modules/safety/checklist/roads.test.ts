@@ -16,6 +16,8 @@ const roads: Road<ChecklistScreen>[] = [
       if (!form.remark) enterInto(form, { remark: '更换绝缘子' })
     },
     next: ({ header }) => void (header!.draft.entered.remark = '更换防振锤'),
+    changes: ({ header }) => void (header!.draft.entered.remark = '更换防振锤'),
+    keepsFirst: true,
     save: ({ header }) => header!.submit(),
     isDone: ({ nodes }) => !!nodes.node,
     record: 'POST /security/saveRecord1',
@@ -34,6 +36,9 @@ const roads: Road<ChecklistScreen>[] = [
         if (!photos.photos.length) await photos.add()
       }
     },
+    changes: ({ nodes }) =>
+      tapItem(nodes.points[0].field, nodes.draft.form.judged, { label: '不合格', value: '0' }, []),
+    keepsFirst: true,
     save: async ({ nodes }) => nodes.node?.id === '3-zy' && nodes.submit(),
     isDone: ({ nodes }) => nodes.node?.id === '3-zj',
     record: 'POST /security/saveRecord2',

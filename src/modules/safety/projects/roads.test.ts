@@ -35,6 +35,7 @@ const project: Road<ReturnType<typeof addProjectCtrl>> = {
   open: addProjectCtrl,
   fill: ({ form }) => enterOnce(form, entered),
   next: ({ form }) => void enterInto(form, { content: '更换地线' }),
+  changes: ({ form }) => enterInto(form, { constructionSupervisor: '郑洋' }),
   save: ({ save }) => save(),
   record: 'POST /olvuJobRec/saveJobProject',
 }
@@ -77,6 +78,7 @@ const scene: Road<ReturnType<typeof addSceneCtrl>> = {
     enterInto(draft.form, { jobRemarks: '回填' })
     await parts[1].photos!.add()
   },
+  changes: ({ draft }) => enterInto(draft.form, { jobRemarks: '复测' }),
   save: ({ save }) => save(),
   record: 'POST /olvuJobRec/saveScene',
 }
@@ -97,6 +99,7 @@ const report: Road<ReturnType<typeof addDayReportCtrl>> = {
   from: 'olvuJobDayReportList1',
   open: () => addDayReportCtrl({ item: { id: 'sc-1', dutyId: 'pj-1' } }),
   fill: screen => write(screen, { percent: '50', remarks: '完成放线' }, 0),
+  changes: ({ draft }) => enterInto(draft.form, { percent: '60' }),
   save: ({ save }) => save(),
   isDone: ({ draft }) => !draft.form.percent,
   record: 'POST /olvuJobRec/saveDayReport',

@@ -18,6 +18,7 @@ const report: DayRoad = {
   save: ({ submit }) => submit(),
   record: 'POST /sysUserHealth/saveSysUserHealthDay',
   single: true,
+  changes: ({ record }) => enterInto(record, { upTemperature: '36.9' }),
 }
 const correction: DayRoad = {
   ...report,

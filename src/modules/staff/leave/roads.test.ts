@@ -36,6 +36,7 @@ const roads: Road<ReturnType<typeof rsApplyFormCtrl>>[] = [
       enterInto(opinion.form, { infoFlowImagePath: '/upload/sign/1.png', infoFlowRemark: '注意休息' })
     },
     save: ({ applySave }) => applySave('同意', '0'),
+    opposite: ({ applySave }) => applySave('驳回', '0'),
     record: 'POST /olvuApplyApp/rsApplySave',
     single: true,
     overtakes(world) {

@@ -14,6 +14,8 @@ const roads: Road<ReturnType<typeof approvalCtrl>>[] = [
       if (!state.ready) await state.again()
       Object.assign(form, { saveType: '1', remarks: '同意' })
     },
+    changes: ({ form }) => (form.saveType = '2'),
+    keepsFirst: true,
     save: ({ pass }) => saveSigned(pass),
     record: 'POST /uavMaterialApp/saveApproval',
     overtakes(world) {

@@ -37,6 +37,7 @@ const roads: Road[] = [
       enterInto(form, { repairMode: '1', wxDate: '2026-12-20 10:00', repairCost: '300', actualCost: '280' })
     },
     save: ({ saveDj }: ReturnType<typeof djRepairCtrl>) => saveDj(),
+    changes: ({ form }: ReturnType<typeof djRepairCtrl>) => enterInto(form, { actualCost: '290' }),
     record: 'POST /uavMaterialApp/saveRepairDj',
     single: true,
   },

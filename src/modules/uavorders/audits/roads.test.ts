@@ -12,6 +12,8 @@ const roads: Road<ReturnType<typeof auditCtrl>>[] = [
     from: 'dshwjlistDangerRecord',
     open: () => auditCtrl({ kind: 'cityOrder', item: order() }),
     fill: ({ form }) => void Object.assign(form, { choice: '02', auditOpinion: '重写' }),
+    changes: ({ form }) => (form.choice = '01'),
+    keepsFirst: true,
     save: ({ submit }) => submit(),
     record: 'POST /mouthPlanReview/tjUavPlanWorkTicketReview',
     overtakes: world => Object.assign(orderOf(world, false, 'order-1')!, { status: '03' }),
@@ -27,6 +29,8 @@ const roads: Road<ReturnType<typeof auditCtrl>>[] = [
       Object.assign(form, { choice: '2', auditOpinion: '重写' })
     },
     save: ({ submit }) => submit(),
+    changes: ({ form }) => (form.choice = '1'),
+    keepsFirst: true,
     record: 'POST /plantask/app/backLogNew/planWorkTaskAudit',
     overtakes: world => Object.assign(orderOf(world, true, 'cloud-order-1')!, { status: '03' }),
   },

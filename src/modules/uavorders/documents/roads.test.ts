@@ -12,8 +12,10 @@ const roads: Road<ReturnType<typeof wjshCtrl>>[] = [
     async fill({ getwjxx, getwjspjllist, form }) {
       if (!getwjxx.ready) await getwjxx.again()
       if (!getwjspjllist.ready) await getwjspjllist.again()
-      Object.assign(form, { result: '1', appssrid: 'u-liuyang', appssrname: '刘洋' })
+      Object.assign(form, { result: '1', resultName: '通过', appssrid: 'u-liuyang', appssrname: '刘洋' })
     },
+    changes: ({ form }) => Object.assign(form, { result: '2', resultName: '不通过' }),
+    keepsFirst: true,
     save: ({ save }) => save(),
     record: 'POST /Wjcy/savewjsh',
     overtakes(world) {

@@ -18,6 +18,7 @@ const roads: Road<ReturnType<typeof recordSheetFormCtrl>>[] = [
       draft.entered.flights = '4'
       await draft.photos.put(localFile('next.jpg'))
     },
+    changes: ({ draft }) => (draft.entered.flights = '4'),
     save: ({ sumbit }) => sumbit(),
     record: 'POST /uav/saveRecordSheet',
   },

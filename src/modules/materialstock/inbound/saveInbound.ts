@@ -78,17 +78,25 @@ export function saveRuku(inbound: Inbound, sId?: string) {
 
 /**
  * Whether an inbound without an answer has arrived. The list of its applications does not tell: they end only after it.
- * An item tells that was to go into another cargo space than that of its last inbound; all items come in together.
+ * An item tells that was to go into another cargo space than that of its last inbound; all items come in together. Where
+ * all go back to their own, one tells that was away for its inspection, and is in store by now. A repaired one does not:
+ * its label's binding, which goes ahead of the inbound, records its return too.
  */
 export const asBooked = (rows: () => readonly InboundRow[]) =>
   byId(
-    async ({ mcrId, huoweiId, layIn }: InboundRow) => {
+    async (row: InboundRow | undefined) => {
+      if (!row) return { refused: '' }
+      const { mcrId, mdId, huoweiId, layIn } = row
+      if (layIn === undefined || layIn === huoweiId)
+        return (await areInStore([mdId])) ? { rows: [true] } : { refused: '' }
       const last = await getMaterialInfoRK(mcrId)
       if (last?.csId === huoweiId) return { rows: [true] }
       return last && (last.csId ?? '') === layIn ? { rows: [] } : { refused: '' }
     },
     // without such an item the user is asked
-    () => rows().find(({ mcrId, huoweiId, layIn }) => mcrId && layIn !== undefined && layIn !== huoweiId)!,
+    () =>
+      rows().find(({ mcrId, huoweiId, layIn }) => mcrId && layIn !== undefined && layIn !== huoweiId) ??
+      rows().find(({ mdId, useFlag }) => mdId && useFlag === inspected),
   )
 
 /** The item with a label. Of forty items one may well get no answer in time: that does not keep the inbound back. */
@@ -100,6 +108,8 @@ async function itemNow(mdId: string) {
 export const labelsComingBack = (rows: readonly InboundRow[]) =>
   rows.flatMap(({ mdId, backFrom, useFlag }) => (mdId && backFrom && useFlag !== inStore ? mdId : []))
 const inStore = '06'
+/** The `useFlag` of an item that is away for its inspection. */
+const inspected = '04'
 /** Whether the items with these labels lie in store by now; also false where the store does not say in time. */
 export async function areInStore(labels: unknown) {
   const items = await Promise.all(asList(labels as string[]).map(itemNow))

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { attached, takenIn } from '../../../../demo/materials/inbound'
 import { Reply } from '../../../../demo/answers'
 import { receiptLine, receipts } from '../../../../demo/materials/receipts'
-import { addUnit, code, issue, labelText, stock, takeIn, unitByCode } from '../../../../demo/materials/stock'
+import { addUnit, code, issue, labelText, stock, takeIn, takeOut, unitByCode } from '../../../../demo/materials/stock'
 import {
   answer,
   asked,
@@ -414,6 +414,19 @@ test('an application whose items were booked by a save that got no answer can be
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
   expect(attached(client.world)).toMatchObject([{ aName: 'a.jpg,' }])
   expect([...takenIn(client.world)]).toEqual(['01 a'])
+})
+
+test('a tool that goes back from its inspection to its own place is known to be in store after a lost answer', async () => {
+  takeOut(unit(28)!, '060')
+  const ctrl = await open({ sqdId: 'jc-28,', sqdType: '03', rkType: '04' }, '扫码入库')
+  await scan(ctrl, 28)
+  enterInto(ctrl.draft.form, { wuziNum: '1' })
+  const { 'POST /Material/saveRuku': books } = client.answers
+  answer('POST /Material/saveRuku', (...request) => (books(...request), silence()))
+  await expect(ctrl.save()).rejects.toThrow()
+  await ctrl.save()
+  expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
+  expect([...takenIn(client.world)]).toEqual(['03 jc-28'])
 })
 
 test.each(['saveFujian', 'updateRkStatus'])(

@@ -159,8 +159,8 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
     lookUp: {
       sent: task => ({ task, tasksBefore }),
       async find([{ sent }]) {
-        const { task, tasksBefore } = sent as { task: Task; tasksBefore: string[] }
-        const isThere = (await tasksLike(task)).some(id => !tasksBefore.includes(id))
+        const { task, tasksBefore: before } = sent as { task: Task; tasksBefore: string[] }
+        const isThere = (await tasksLike(task)).some(id => !before.includes(id))
         // a server may list a user's own tasks alone: who finds none is asked
         return isThere ? { is: 'present', record: task } : { is: 'unknown' }
       },

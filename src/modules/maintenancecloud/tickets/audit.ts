@@ -108,7 +108,9 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     paper.value = stored
     // read before he fills in the step, and not only when he saves it
     hindrance.value = undefined
-    for (const step of takeable.value) await withoutTelling([], () => orNothing(isHindered(step)))
+    for (const step of takeable.value) {
+      if (await withoutTelling([], () => orNothing(isHindered(step)))) break
+    }
   })
 
   /** Why the step cannot be taken yet. */

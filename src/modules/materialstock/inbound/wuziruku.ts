@@ -44,7 +44,7 @@ export function wuzirukuCtrl(params: InboundParams) {
   const draft = recordDraft<Form>({
     name,
     fresh: () => ({
-      ...blank,
+      ...blank(),
       // of the items that an application names, nobody has to count how many there are
       wuziNum: awaited.length ? String(awaited.length) : '',
       rkType: rkType ?? handedBack,

@@ -106,8 +106,7 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
     wait: '隐患提交中...',
     send: () => sendCase(record()),
     lookUp: caseById(() => draft.id),
-    // what `arrived` needs of this case: by then the form may hold the next one. The members are stored with the drafts
-    // on the phones, and keep their names
+    // by the time `arrived` runs, the form may hold the next case
     note: () => ({ towerId: draft.form.tower!.id }),
     arrived({ towerId }) {
       // screens that show this tower ask for its problems again

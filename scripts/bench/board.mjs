@@ -2,13 +2,13 @@ import { bareFrames, fresh, panned, untilHome } from './phone.mjs'
 
 export const boardMeasures = [
   ...[
-    ['as it opens', 0],
-    ['with all in view', 3],
-  ].map(([view, steps]) => ({
+    ['as it opens', 0, 0.9],
+    ['with all in view', 3, 1.55],
+  ].map(([view, steps, times]) => ({
     name: `panning the board of 10,000 towers, 2,000 problems and 500 people, ${view}, against the bare map library`,
     unit: 'frames a second',
     runs: 3,
-    times: 0.9,
+    times,
     atLeast: true,
     run: async ({ browser, client, pages }) => ({
       against: await bareFrames(browser, pages, 12_500, 14 - steps),

@@ -66,7 +66,7 @@ export const measures = [
     name: 'a report of 500 rows with its chart, from its answer, against a bare table and chart',
     unit: 'ms',
     runs: 11,
-    times: 3,
+    times: 0.75,
     async run({ browser, client, pages }) {
       const list = Array.from({ length: 500 }, (_, at) => ({ officeName: `输电运维第${at + 1}班`, percent: at % 101 }))
       const figure = await fresh(browser, async page => {
@@ -100,7 +100,7 @@ export const measures = [
     name: 'a track of 50,000 points, from the tap until it is drawn, against the bare map library',
     unit: 'ms',
     runs: 11,
-    times: 2,
+    times: 1.13,
     async run({ browser, client, pages }) {
       // a point every two metres, winding to and fro, so that most of them are in view
       const pointList = Array.from({ length: 50_000 }, (_, at) => ({
@@ -141,14 +141,14 @@ export const measures = [
     name: 'the longest that the page is held while 100,000 towers are stored, against handing them over at once',
     unit: 'ms',
     runs: 7,
-    times: 0.5,
+    times: 0.12,
     run: withTowers(async (page, { held }) => ({ figure: held, against: await page.evaluate('handOver()') })),
   },
   {
     name: 'the towers near a position, out of 100,000, against the bare question to the database',
     unit: 'ms',
     runs: 7,
-    times: 2,
+    times: 0.2,
     run: withTowers(async page => ({
       figure: await page.evaluate('nearby()'),
       against: await page.evaluate('askedBare()'),

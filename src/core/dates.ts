@@ -1,8 +1,7 @@
 import { shallowRef } from 'vue'
 
 const two = (n: number) => String(n).padStart(2, '0')
-const day = (date: Date, between = '-') =>
-  [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join(between)
+const day = (date: Date) => [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join('-')
 const clock = (date: Date) => [date.getHours(), date.getMinutes(), date.getSeconds()].map(two).join(':')
 
 /** Reads "yyyy-MM-dd HH:mm:ss" and its shorter and slashed forms as local time; anything else gives nothing. */
@@ -16,14 +15,15 @@ export function readDate(value: unknown): Date | undefined {
   return date.getMonth() === m - 1 ? date : undefined
 }
 
-/** The time as "yyyy-MM-dd HH:mm:ss": now, or that of a given date; with 1, the clock alone. */
-export function getNowFormatDate(value?: 1 | Date | string | number) {
-  if (value === 1) return clock(new Date())
+/** The time as "yyyy-MM-dd HH:mm:ss": now, or that of a given date. */
+export function getNowFormatDate(value?: Date | string | number) {
   const date = (value !== undefined && readDate(value)) || new Date()
   return `${day(date)} ${clock(date)}`
 }
-/** Today as "yyyy-MM-dd"; with 1, its parts joined by dots. */
-export const getNowDate = (dotted?: 1) => day(new Date(), dotted ? '.' : '-')
+/** The time of day as "HH:mm:ss". */
+export const clockNow = () => clock(new Date())
+/** Today as "yyyy-MM-dd". */
+export const getNowDate = () => day(new Date())
 /**
  * The day that the screens show, set anew when the user comes back to the app. What reads it is then written again: what
  * came "今天" is of "昨天" on a screen that was open over night.

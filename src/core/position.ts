@@ -42,12 +42,12 @@ export const onMoved = moves.on
 declare module './context' {
   interface Context {
     /** The last position the phone has reported, for any screen to show. */
-    lastPositon?: Position
+    lastPosition?: Position
     /** True while a new upload of the position may start. */
     canUploadDwjl?: boolean
   }
 }
-keptAtLogout('lastPositon', 'canUploadDwjl')
+keptAtLogout('lastPosition', 'canUploadDwjl')
 
 /** No fix could be had. The user has been told, unless it was asked for `quiet`. */
 export class NoPosition extends RequestFailed {
@@ -130,14 +130,14 @@ const isLastRecent = () => Date.now() - lastFixAt <= 60_000
  * place where he was before. A fix of the last minute stays: coming back from the camera is such a return too.
  */
 export function forgetOldFix() {
-  if (!isLastRecent()) context.lastPositon = undefined
+  if (!isLastRecent()) context.lastPosition = undefined
 }
 /** The latest fix, until the screens that follow the user are told of it. */
 let toTell: Fix | undefined
 function moved(fix: Fix) {
   const { latitude, longitude: lontitude, altitude, accuracy } = fix
-  if (isRough(fix) && context.lastPositon && isLastRecent()) return
-  context.lastPositon = { latitude, lontitude, altitude: altitude ?? undefined, accuracy, dwfs: '1', dwjk: '1' }
+  if (isRough(fix) && context.lastPosition && isLastRecent()) return
+  context.lastPosition = { latitude, lontitude, altitude: altitude ?? undefined, accuracy, dwfs: '1', dwjk: '1' }
   // a rough fix is only kept for photos: the screens that check in are not told
   if (isRough(fix)) return
   lastFixAt = Date.now()

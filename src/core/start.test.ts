@@ -396,8 +396,8 @@ test('a new position reaches the screen that follows the user', async () => {
   const follow = vi.fn()
   client.requests = []
   events.fix({ latitude: 36.6, longitude: 117, altitude: null })
-  expect({ lastPositon: context.lastPositon, requests: client.requests }).toEqual({
-    lastPositon: { latitude: 36.6, lontitude: 117, altitude: undefined, dwfs: '1', dwjk: '1' },
+  expect({ lastPosition: context.lastPosition, requests: client.requests }).toEqual({
+    lastPosition: { latitude: 36.6, lontitude: 117, altitude: undefined, dwfs: '1', dwjk: '1' },
     requests: [],
   })
   openScreen(() => onMoved(follow))
@@ -410,7 +410,7 @@ test('a new position reaches the screen that follows the user', async () => {
   await settled()
   expect({ follow: follow.mock.calls.length, question: question() }).toEqual({ follow: 1, question: undefined })
   // a photo that is taken there has its place all the same
-  expect(context.lastPositon?.latitude).toBe(36.8)
+  expect(context.lastPosition?.latitude).toBe(36.8)
 })
 
 test('the place where the phone was put away counts no longer after a drive, but still after a photo', async () => {
@@ -418,10 +418,10 @@ test('the place where the phone was put away counts no longer after a drive, but
   events.fix({ latitude: 36.6, longitude: 117, altitude: null })
   await vi.advanceTimersByTimeAsync(20_000)
   events.resume()
-  expect(context.lastPositon?.latitude).toBe(36.6)
+  expect(context.lastPosition?.latitude).toBe(36.6)
   await vi.advanceTimersByTimeAsync(20 * 60_000)
   events.resume()
-  expect(context.lastPositon).toBeUndefined()
+  expect(context.lastPosition).toBeUndefined()
 })
 
 test('positions are completed one at a time, the latest next; a rough one moves nobody', async () => {
@@ -444,7 +444,7 @@ test('positions are completed one at a time, the latest next; a rough one moves 
   arrive()
   await settled()
   expect(follow.mock.calls).toMatchObject([[{ latitude: '36.6' }], [{ latitude: '36.8' }]])
-  expect(context.lastPositon?.latitude).toBe(36.8)
+  expect(context.lastPosition?.latitude).toBe(36.8)
 })
 
 test.each([

@@ -1,5 +1,5 @@
 import { toast } from '@/core/feedback'
-import { getUUID } from '@/core/ids'
+import { makeId } from '@/core/ids'
 import { locals } from '@/core/locals'
 import { phone } from '@/plugins/phone'
 import type { Commands } from '.'
@@ -41,7 +41,7 @@ function operate(operation: string, person: string, groupId: string, name: strin
   const group = known.groups[groupId]
   let answer: { status: string; groupId?: string } = { status: 'ok' }
   if (operation === operations.createGroup) {
-    answer = { status: 'ok', groupId: getUUID() }
+    answer = { status: 'ok', groupId: makeId() }
     known.groups[answer.groupId!] = { name, people: [] }
   } else if (operation === operations.deleteGroup) delete known.groups[groupId]
   else if (operation === operations.register && image) known.people = [...without(known.people, person), person]

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { uavdb } from '@/core/database'
 import { getNowFormatDate } from '@/core/dates'
 import { request } from '@/core/http'
-import { getUUID } from '@/core/ids'
+import { makeId } from '@/core/ids'
 import { partnerId } from '@/domain/flight/circuits'
 import type { Machine } from '@/domain/flight/machine'
 import {
@@ -78,7 +78,7 @@ function newRecord(entry: Entry, { config = {} }: Machine, flightType: FlightTyp
   const { longitude_gps: jd, latitude_gps: wd, ttshFlag, ttshIds, dayTaskId } = entry
   const asText = (value: unknown) => (value == null ? undefined : String(value))
   return {
-    id: getUUID(),
+    id: makeId(),
     opobjid: entry.towerId ?? entry.towerid ?? entry.id,
     opobjname: nameOf(entry).split('\n')[0], // that of two circuits has a line break; see `circuitsOf`
     tower_no: entry.towerNo,
@@ -128,7 +128,7 @@ async function keepOnPhone(name: string, tower: string, part: string, paint: Pai
 }
 async function photograph(record: FlightRow, part: Part, at: number, onDrone: boolean, paint: Painter) {
   const { opobjid, opobjname = '', opuserid, opusername, dept_id, company_id, flightType } = record
-  const id = getUUID()
+  const id = makeId()
   const djfilename = `IMG_${id.slice(0, 8)}.JPG`
   const shown = [opobjname, part.label ?? ''] as const
   if (onDrone) await files.save(`${card}/${djfilename}`, await paint(...shown, 960))
@@ -203,7 +203,7 @@ export async function logFlight(machine: Machine, flightType: FlightType, conduc
     await uavdb.transaction([
       old ? flights.update({ id: old.id }, ending) : flights.insert({ ...record, ...ending }),
       flightPhotos.insert(photos),
-      flightPoints.insert(photos.map(() => ({ id: getUUID(), opid: record.id }))),
+      flightPoints.insert(photos.map(() => ({ id: makeId(), opid: record.id }))),
     ])
     await tellServer(machine, { ...record, ...ending })
   }

@@ -1,8 +1,8 @@
 import { onLogout } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { getNowFormatDate } from '@/core/dates'
-import { getGPSDisance } from '@/core/distance'
-import { getUUID } from '@/core/ids'
+import { metresBetween } from '@/core/distance'
+import { makeId } from '@/core/ids'
 import { unexpected } from '@/core/unexpected'
 import { isPaused, openTracks, trackMarks, trackPoints, tracks } from '@/domain/local/tracks'
 import { type Fix, isRough, phone } from '@/plugins/phone'
@@ -109,7 +109,7 @@ onLogout(() => {
 
 async function addPoint(track: OpenTrack, at: Fix) {
   const { id, lastPoint: from } = track
-  const distance = from ? getGPSDisance(from.latitude, from.longitude, at.latitude, at.longitude) : 0
+  const distance = from ? metresBetween(from.latitude, from.longitude, at.latitude, at.longitude) : 0
   const seconds = secondsOf(track)
   // a phone at rest jitters, and a rough fix may lie far from the way: neither is a new point, but its time counts
   if (isRough(at) || (from && distance < 3)) {
@@ -124,7 +124,7 @@ async function addPoint(track: OpenTrack, at: Fix) {
   const rise = altitude === null || heightBefore === null ? 0 : altitude - heightBefore
   await qavdb.transaction([
     trackPoints.insert({
-      id: getUUID(),
+      id: makeId(),
       placemark_id: id,
       time: getNowFormatDate(),
       lat_gps: at.latitude,

@@ -13,7 +13,7 @@ import {
   removeDangers,
   trackOf,
 } from '@/domain/local/flights'
-import { isBlank } from '@/kit/form/said'
+import { isBlank } from '@/kit/form/compare'
 import { reportTransfer } from '@/domain/offlineUpload/errorReport'
 import { type FileStep, type Next, tellFileRefused, type Trouble, withReasonOf } from '@/kit/upload/sending'
 import { type Sending, uploadRun } from '@/kit/upload/uploadRun'

@@ -1,6 +1,6 @@
 import { account, context } from '@/core/context'
 import { qavdb } from '@/core/database'
-import { getUUID } from '@/core/ids'
+import { makeId } from '@/core/ids'
 import { type RowOf, table } from '@/core/tables'
 import { type DangerFile, dangerFiles, dangerRecords, type LocalDanger } from './dangers'
 
@@ -56,7 +56,7 @@ export async function keptYsDefects(where: { id?: string } = {}) {
 function partRows(danger_record_id: string, type: '1' | '2', ids = '', names = '') {
   const shared = { danger_record_id, type, user_id: context.user.id }
   const rowOf = (part_id: string, at: number) => ({
-    id: getUUID(),
+    id: makeId(),
     part_id,
     name: names.split(',')[at],
     ...shared,

@@ -1,6 +1,6 @@
 import { account, context } from '@/core/context'
 import { qavdb } from '@/core/database'
-import { getUUID } from '@/core/ids'
+import { makeId } from '@/core/ids'
 import { type RecordFor, type RowOf, table } from '@/core/tables'
 import { towers } from './towers'
 
@@ -226,11 +226,11 @@ export async function savePatrol(id: string, { findings, towers, newPhotos, phot
     faultOrders.update({ ...mine, id }, { ...findings, ...(submitted && { status: toUpload }) }),
     sign(id, findings.start_time),
     faultTowers.remove({ ...mine, patrol_id: id }),
-    faultTowers.insert(towers.map(tower => ({ ...mine, ...tower, id: getUUID(), patrol_id: id }))),
+    faultTowers.insert(towers.map(tower => ({ ...mine, ...tower, id: makeId(), patrol_id: id }))),
     faultFiles.insert(
       newPhotos.map((file_path, at) => ({
         ...mine,
-        id: getUUID(),
+        id: makeId(),
         fault_id: id,
         file_path,
         file_name: photoName(countBefore + at),

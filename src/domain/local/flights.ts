@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { DatabaseFailed, type LocalDatabase, uavdb, type Value } from '@/core/database'
-import { getUUID } from '@/core/ids'
+import { makeId } from '@/core/ids'
 import { type RowOf, table } from '@/core/tables'
 
 // What the flight app writes while it flies, and what the pilot adds to it. In a shell the flight app may store codes
@@ -183,7 +183,7 @@ export async function addFlightDanger(danger: FlightDanger, photoIds: string[]) 
   const photos = await flightPhotos.all({ id: photoIds })
   const copies = photoIds.flatMap(opfileId => {
     const photo = photos.find(({ id }) => id === opfileId)
-    return photo ? { ...photo, id: getUUID(), opid: danger.id, opfileId } : []
+    return photo ? { ...photo, id: makeId(), opid: danger.id, opfileId } : []
   })
   await uavdb.transaction([flightDangers.insert(danger), flightDangerFiles.insert(copies)])
 }

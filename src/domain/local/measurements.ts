@@ -1,7 +1,7 @@
 import { account, context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { getNowFormatDate } from '@/core/dates'
-import { getUUID } from '@/core/ids'
+import { makeId } from '@/core/ids'
 import { table } from '@/core/tables'
 import { spans } from './spans'
 import { towers } from './towers'
@@ -18,7 +18,7 @@ function measurementTable<const Column extends string>(name: string, columns: re
 export const mine = () => ({ account: account() })
 /** What every new row gets. */
 export const stamps = (create_date = getNowFormatDate()) => ({
-  id: getUUID(),
+  id: makeId(),
   ...mine(),
   user_id: context.user.id,
   dept_id: context.user.deptId,

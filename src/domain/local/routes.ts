@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { getUUID } from '@/core/ids'
+import { makeId } from '@/core/ids'
 import { type RecordFor, table } from '@/core/tables'
 
 /** The routes on which a drone flies a day plan's tower by itself; only a province sends them. */
@@ -99,7 +99,7 @@ const pointMembers = {
 export type Route = RecordFor<typeof routeMembers> & { pointList?: RecordFor<typeof pointMembers>[] }
 
 export function insertRoute(day_task_id: string, route: Route) {
-  const id = getUUID()
+  const id = makeId()
   const whose = { day_task_id, user_id: context.user.id, user_name: context.user.empName }
   const { dayTowerId, towerId, lineId, dataOrigin } = route
   const ofRoute = {
@@ -109,7 +109,7 @@ export function insertRoute(day_task_id: string, route: Route) {
     line_id: lineId,
     data_origin: dataOrigin,
   }
-  const points = (route.pointList ?? []).map(point => ({ ...point, id: getUUID() }))
+  const points = (route.pointList ?? []).map(point => ({ ...point, id: makeId() }))
   return [
     routes.insertFrom([route], routeMembers, { id, ...whose }),
     routePoints.insertFrom(points, { id: 'id', ...pointMembers }, { ...ofRoute, ...whose }),

@@ -1,7 +1,7 @@
 import { account, context } from '@/core/context'
 import { qavdb, type Statement } from '@/core/database'
 import { getNowDate, getNowFormatDate } from '@/core/dates'
-import { getUUID } from '@/core/ids'
+import { makeId } from '@/core/ids'
 import { type RowOf, table } from '@/core/tables'
 import { dayTasks, planTowers, towerStatus } from './plans'
 import type { Point } from './towers'
@@ -167,11 +167,11 @@ function newVisit() {
   const { id, empName, office } = context.user
   const now = getNowFormatDate()
   const who = { account: account(), opuserid: id, opusername: empName, groupid: office?.id }
-  return { ...who, opid: getUUID(), lixian: 1, opstatus: '1', optime: now, intime: now }
+  return { ...who, opid: makeId(), lixian: 1, opstatus: '1', optime: now, intime: now }
 }
 /** The row of a photo. */
 const photoRow = (opid: string | undefined, filepath: string, fileremarkname: string) => ({
-  id: getUUID(),
+  id: makeId(),
   opid,
   filepath,
   fileremarkname,

@@ -27,14 +27,14 @@ const problemsAfter = 1500
 export async function spotVisitJobs(spotVisits: LocalVisit[]) {
   // a visit that is not posted yet is sent with the place where the user is now
   const position = spotVisits.some(visit => !visit.posted) ? await busy('', () => getPosition()) : undefined
-  return spotVisits.map(({ opid }): Job => ({ id: opid, send: run => uploadTaskDataAction(opid, run, position) }))
+  return spotVisits.map(({ opid }): Job => ({ id: opid, send: run => sendSpotVisit(opid, run, position) }))
 }
 
 /**
  * Sends a visit that was made as a spot photo: its record, its files, and then the request that reports its abnormal
  * photos as problems. `position` is where the user is now.
  */
-async function uploadTaskDataAction(opid: string, run: Sending, position?: Position) {
+async function sendSpotVisit(opid: string, run: Sending, position?: Position) {
   const visit = await visits.one({ ...waitingSpotVisits(), opid })
   if (!visit) return true
   if (!visit.posted && !(await postRecord(visit, run, position))) return false

@@ -174,7 +174,7 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
   // ---- taking ----
   const mayTake = (unit: VisitUnit) => !!place.opid() || isOnTheWay(unit)
   /** One photo of one unit. */
-  const takePhotoForBefore = oneAtATime(async (unit: PhotoUnit) => {
+  const takeUnitPhoto = oneAtATime(async (unit: PhotoUnit) => {
     if (!mayTake(unit)) return void mustCheckIn()
     const file = await rules.camera(watermark(rules.watermarkText(unit)))
     if (file) await add([newPhoto(unit.value, file)])
@@ -207,7 +207,7 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
    * Asks what to do with a photo that was tapped, and does it. The page also names the photo's unit, which only the
    * visit with signal needs.
    */
-  async function closeBox(_unit: string, tapped: UnitPhoto) {
+  async function openPhotoMenu(_unit: string, tapped: UnitPhoto) {
     const action = await chooseAction([...(rules.marks ? ['异常', '正常'] : []), '删除图片'])
     // a photo that has just been taken may not have its row yet
     await writing
@@ -251,12 +251,12 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
     save,
     withEarlyPhotos,
     mayTake,
-    takePhotoForBefore,
+    takeUnitPhoto,
     gotoTakePhoto,
     /** For the check-out: offers once more to go on with a round of photos that was broken off. */
     finishRound: goOnWithRound.atEnd,
     video,
-    closeBox,
+    openPhotoMenu,
     removeClip,
     /** Why the photo is not in the visit yet: "early" before the check-in, "unsaved" when it could not be written. */
     state(photo: UnitPhoto) {

@@ -26,7 +26,7 @@ test('a report that was begun without signal and is finished in the office names
   const complete = client.answers['GET /Location/getPosition']
   answer('GET /Location/getPosition', silence)
   const { here, place, shoot } = form()
-  context.lastPositon = tower
+  context.lastPosition = tower
   await shoot()
   expect(place()).toEqual(tower)
   answer('GET /Location/getPosition', complete)
@@ -41,14 +41,14 @@ test.each([
   ['where the form has located the user', false, { ...office, latitude: 36.9001 }, 36.9],
   ['where only a rough fix says otherwise', false, { ...office, latitude: 36.91, accuracy: 2000 }, 36.9],
 ])('a photo that is taken %s names that place', async (_case, isPutAway, fix, latitude) => {
-  context.lastPositon = office
+  context.lastPosition = office
   const { place, shoot } = form(office)
   if (isPutAway) {
-    context.lastPositon = undefined
+    context.lastPosition = undefined
     await nextTick()
     await shoot()
   }
-  context.lastPositon = fix
+  context.lastPosition = fix
   if (!isPutAway) await shoot()
   await settled()
   expect(place()).toMatchObject({ latitude, addr: expect.stringMatching(/./) })

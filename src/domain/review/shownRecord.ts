@@ -9,7 +9,7 @@ import { type DangerRecord, type Flow, timesTaken, whoTook } from '@/domain/dang
 import { decided, reviewed } from '@/domain/danger/events'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { keepEntered } from '@/kit/draft/keepEntered'
-import { bare } from '@/kit/form/said'
+import { bare } from '@/kit/form/compare'
 import { showsTheSame } from '@/kit/form/seenFirst'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { TwinTower } from './facts'

@@ -20,7 +20,7 @@ export function openingPlace() {
     locate,
     /** The first photo waits for the address. If the phone finds no position, photos carry none. */
     async addr() {
-      const [found, now] = [place.position, context.lastPositon]
+      const [found, now] = [place.position, context.lastPosition]
       if (found && now && !isNear(found, now)) {
         // he has walked on since: his photo does not show the place where the screen was opened
         place.position = fix = undefined

@@ -1,5 +1,5 @@
 import { account } from '@/core/context'
-import { getGPSDisance } from '@/core/distance'
+import { metresBetween } from '@/core/distance'
 import { alert, confirm, loading, once } from '@/core/feedback'
 import { checkPosition, getPosition, noPositionText, type Position } from '@/core/position'
 import { keepEntered } from '@/kit/draft/keepEntered'
@@ -17,7 +17,7 @@ export const confirmTowerCheck = () => confirm(title, '是否确定进入杆塔�
 /** Metres to a plan's tower, rounded to a tenth but written with two decimals; empty where the plan has no place. */
 export function getDistance(at: Position, tower: { latitude_gps?: string; longitude_gps?: string }) {
   if (!tower.latitude_gps || !tower.longitude_gps) return ''
-  const metres = getGPSDisance(at.latitude, at.lontitude, tower.latitude_gps, tower.longitude_gps)
+  const metres = metresBetween(at.latitude, at.lontitude, tower.latitude_gps, tower.longitude_gps)
   return (Math.round(metres * 10) / 10).toFixed(2)
 }
 

@@ -43,7 +43,7 @@ export function photoActions(item: CheckInTarget, rules: ActionRules, { unitOf, 
   const latest = (value: string, photo: UnitPhoto) =>
     unitOf(value)?.photoList.find(({ imageURI }) => imageURI === photo.imageURI) ?? photo
   /** The sheet of a photo. A finished patrol is not changed any more. */
-  async function closeBox(value: string, photo: UnitPhoto) {
+  async function openPhotoMenu(value: string, photo: UnitPhoto) {
     if (isFinished(item)) return
     const buttons = [...(rules.marks ? ['异常', '正常'] : []), '删除图片']
     const chosen = await pick('操作', buttons, text => text)
@@ -136,5 +136,5 @@ export function photoActions(item: CheckInTarget, rules: ActionRules, { unitOf, 
     showToastTop('标记成功！')
   }
 
-  return { closeBox, confirmPhotos }
+  return { openPhotoMenu, confirmPhotos }
 }

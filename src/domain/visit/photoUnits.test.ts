@@ -36,8 +36,8 @@ test('a photo whose sheet was open when the check-in happened by itself is delet
     ),
   )
   await ctrl.load([{ label: '通道', value: '2', required: '0', beforeQiandao: '1' }])
-  await ctrl.takePhotoForBefore(ctrl.units[0])
-  const deleting = ctrl.closeBox('2', ctrl.units[0].photoList[0])
+  await ctrl.takeUnitPhoto(ctrl.units[0])
+  const deleting = ctrl.openPhotoMenu('2', ctrl.units[0].photoList[0])
   item.opId = 'visit'
   await ctrl.uploadPicForBeforeQianDao()
   expect(askedAll('POST /image/uploadImageForNewURL')).toHaveLength(1)
@@ -61,11 +61,11 @@ test('a photo that has not gone up is marked on the phone, and goes up with its 
   await ctrl.load([{ label: '塔号牌', value: '2', required: '1', beforeQiandao: '0' }])
   await haveBaseData()
   client.network = 'none'
-  const taking = ctrl.takePhotoForBefore(ctrl.units[0])
+  const taking = ctrl.takeUnitPhoto(ctrl.units[0])
   await settled()
   await tapQuestion('确定')
   await taking
-  const marking = ctrl.closeBox('2', ctrl.units[0].photoList[0])
+  const marking = ctrl.openPhotoMenu('2', ctrl.units[0].photoList[0])
   await tapSheet('异常')
   await tapSheet(sheet()![0])
   await marking
@@ -75,7 +75,7 @@ test('a photo that has not gone up is marked on the phone, and goes up with its 
   client.network = 'wifi'
   answer('POST /image/uploadImageForNewURL', silence)
   await sendWaiting('visit')
-  const tooEarly = ctrl.closeBox('2', ctrl.units[0].photoList[0])
+  const tooEarly = ctrl.openPhotoMenu('2', ctrl.units[0].photoList[0])
   await tapSheet('异常')
   await tooEarly
   expect({ toast: toasts().at(-1), sheet: sheet() }).toEqual({ toast: '图片上传后才能标记', sheet: undefined })
@@ -95,7 +95,7 @@ test('a refused photo that is deleted from the waiting files no longer counts fo
     ),
   )
   await ctrl.load([{ label: '塔号牌', value: '2', required: '1', beforeQiandao: '0' }])
-  const taking = ctrl.takePhotoForBefore(ctrl.units[0])
+  const taking = ctrl.takeUnitPhoto(ctrl.units[0])
   await settled()
   await tapQuestion('确定')
   await taking

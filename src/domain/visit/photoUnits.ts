@@ -145,7 +145,7 @@ export function photoUnits(
     gotoTakePhoto,
   )
   /** One photo of one unit, before the check-in or after it. */
-  async function takePhotoForBefore(unit: PhotoUnit) {
+  async function takeUnitPhoto(unit: PhotoUnit) {
     if (!mayTake(unit)) return mustCheckIn()
     const mark = watermark(...bottom(unit))
     const file = await withCamera(() => (rules.quality ? takePhoto(mark) : takePicture(context.photo.options, mark)))
@@ -235,13 +235,13 @@ export function photoUnits(
     beforeCheckIn: rules.beforeCheckIn,
     load,
     gotoTakePhoto,
-    takePhotoForBefore,
+    takeUnitPhoto,
     /** For the check-out: offers once more to go on with a round of photos that was broken off. */
     finishRound: goOnWithRound.atEnd,
     /** Whether a unit can be photographed now: before the check-in only those that can be seen on the way. */
     mayTake,
     /** Asks what to do with a photo, and does it. */
-    closeBox: actions.closeBox,
+    openPhotoMenu: actions.openPhotoMenu,
     confirmPhotos: () => actions.confirmPhotos(units.value),
     uploadPicForBeforeQianDao,
     /** Where a photo is on its way to the server; "early": it waits for the check-in. */

@@ -11,11 +11,11 @@ export interface ShownUnits {
   state(photo: UnitPhoto): 'early' | 'waiting' | 'sending' | 'failed' | 'unsaved' | undefined
   mayTake(unit: PhotoUnit): boolean
   /** Takes one photo of a unit, before the check-in or after it. */
-  takePhotoForBefore(unit: PhotoUnit): unknown
+  takeUnitPhoto(unit: PhotoUnit): unknown
   /** Opens the checklist camera over all units. */
   gotoTakePhoto(): unknown
   /** Asks what to do with a photo: delete it, or mark it as abnormal. */
-  closeBox(value: string, photo: UnitPhoto): unknown
+  openPhotoMenu(value: string, photo: UnitPhoto): unknown
 }
 
 /** The same of the visit itself. */

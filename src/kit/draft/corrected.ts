@@ -1,5 +1,5 @@
 import { textOf } from '@/kit/form/fields'
-import { isRecord, said } from '@/kit/form/said'
+import { isRecord, sortedJson } from '@/kit/form/compare'
 
 // For `change` in saving.ts, where a record had arrived without an answer: by the next tap colleagues may have found it, and
 // gone on with it. The form knows nothing of that.
@@ -15,7 +15,7 @@ export function correctedSince<R extends object>(
   sent: readonly (Partial<R> | undefined)[],
   together: readonly (readonly (keyof R)[])[] = [],
 ): Partial<R> {
-  const plain = (value: unknown) => (isRecord(value) ? said(value) : textOf(value))
+  const plain = (value: unknown) => (isRecord(value) ? sortedJson(value) : textOf(value))
   const isAsSent = (member: keyof R) => sent.every(one => !!one && plain(one[member]) === plain(now[member]))
   const isLeft = (member: keyof R) => (together.find(group => group.includes(member)) ?? [member]).every(isAsSent)
   const members = (Object.keys(stored) as (keyof R)[]).filter(member => member in now && stored[member] !== undefined)

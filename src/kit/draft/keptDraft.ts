@@ -1,6 +1,6 @@
 import { account } from '@/core/context'
 import { dayText } from '@/core/dates'
-import { getUUID } from '@/core/ids'
+import { makeId } from '@/core/ids'
 import { locals } from '@/core/locals'
 import { entryOf, takeBack } from '@/core/outbox'
 import type { WayBack } from '@/core/screens'
@@ -96,7 +96,7 @@ export function leaveInDoubt(name: string, attempts: readonly Attempt[], wayBack
   for (const attempt of attempts) {
     const { entries } = attempt.content as Pick<KeptDraft, 'entries'>
     const day = dayText(attempt.time)
-    const id = getUUID()
+    const id = makeId()
     writeDraft(leftBy(name) + id, {
       id,
       day,

@@ -1,6 +1,6 @@
 import { account } from '@/core/context'
 import { getNowDate } from '@/core/dates'
-import { getUUID } from '@/core/ids'
+import { makeId } from '@/core/ids'
 import { locals } from '@/core/locals'
 import { files } from '@/plugins/files'
 
@@ -52,7 +52,7 @@ export function keptText(name: string) {
   async function putWithPictures() {
     for (const picture of latest.match(picturePattern) ?? []) {
       if (addresses.has(picture)) continue
-      addresses.set(picture, await files.save(`signatures/${getUUID()}.txt`, new Blob([picture])))
+      addresses.set(picture, await files.save(`signatures/${makeId()}.txt`, new Blob([picture])))
     }
     put()
   }

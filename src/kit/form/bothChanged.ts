@@ -1,7 +1,7 @@
 import { choose } from '@/core/feedback'
 import { type Entry, recordAt } from './entries'
 import { type Field, itemsOf, shownText, textOf } from './fields'
-import { bare, isBlank } from './said'
+import { bare, isBlank } from './compare'
 
 /** A field that the user has filled, and a colleague too since he has read it. */
 interface Conflict {

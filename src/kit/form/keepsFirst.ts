@@ -1,6 +1,6 @@
 import { watch } from 'vue'
 import { disown, enteredIn, enterInto, noteOf } from './entries'
-import { said } from './said'
+import { sortedJson } from './compare'
 
 /**
  * What a record is begun with, its time or its tower, counts as entered from the first entry, photo or voice note on: it
@@ -23,7 +23,7 @@ export function keepsFirst<F extends object>(
       enterInto(form, kept)
     } else if (!begun && kept) {
       // the only file has been deleted: nothing is begun any more, unless the user has chosen another since
-      if (said(form[member]) === said(kept[member])) for (const own of members) disown(form, own)
+      if (sortedJson(form[member]) === sortedJson(kept[member])) for (const own of members) disown(form, own)
       kept = undefined
     }
   })

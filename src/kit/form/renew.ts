@@ -5,7 +5,7 @@ import { settleConflicts } from './bothChanged'
 import { entriesOf } from './entries'
 import { textOf } from './fields'
 import { nameArrived, noteSent, sinceSent } from './rows'
-import { isBlank } from './said'
+import { isBlank } from './compare'
 
 /** For each form: all members that its stored record has had since the form was opened, each undefined. */
 const emptyRecords = new WeakMap<object, object>()

@@ -4,7 +4,7 @@ import { alert, confirm, loading, notice } from '@/core/feedback'
 import { whenOutdated } from '@/core/screens'
 import type { Period } from '@/kit/dates/period'
 import type { ListFilter } from '@/kit/filter/listFilter'
-import { said } from '@/kit/form/said'
+import { sortedJson } from '@/kit/form/compare'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { type Ticks, ticks } from '@/kit/ticks/ticks'
 import type { Action, Asked, Counts, ListTable, RowLook, Tab, Tabs } from './listTable'
@@ -159,7 +159,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
 
   const idOf = (row: R) => table.key?.(row) ?? (row as { id?: unknown }).id
   const isSame = (one: R, other: R) => one === other || (idOf(one) !== undefined && idOf(one) === idOf(other))
-  const standing = (row: R) => said(table.standing?.(row) ?? row)
+  const standing = (row: R) => sortedJson(table.standing?.(row) ?? row)
   async function areAsShown(rows: readonly R[]) {
     const seen = rows.map(standing)
     let changed: readonly R[] = []

@@ -12,7 +12,7 @@ import {
   whyNotSent,
 } from '@/core/upload'
 import { PhoneFault } from '@/plugins/phone'
-import { forget, happened, note } from './attempts'
+import { forget, happened, note } from './outcomes'
 
 /**
  * Why something did not go up: the server `refused` it in its answer or `failed` with an error; the connection or the

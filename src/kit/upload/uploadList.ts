@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { alert, confirm } from '@/core/feedback'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Action, ListTable, ListTicks } from '@/kit/list/listTable'
-import { happened } from './attempts'
+import { happened } from './outcomes'
 
 interface UploadListTable<R> extends Omit<ListTable<R>, 'title' | 'ticks' | 'key'> {
   /** The number of records stands behind it. */

@@ -2,7 +2,7 @@ import { watch } from 'vue'
 import { account } from '@/core/context'
 import { busy, confirm, type Progress, showToastTop } from '@/core/feedback'
 import { RequestFailed } from '@/core/http'
-import { forget } from './attempts'
+import { forget } from './outcomes'
 import { sending, Stopped } from './sending'
 
 /**

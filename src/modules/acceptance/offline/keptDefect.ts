@@ -1,4 +1,4 @@
-import { getUUID } from '@/core/ids'
+import { makeId } from '@/core/ids'
 import type { YsTower } from '@/domain/acceptance/defect'
 import { type DefectForm, defectForm } from '@/domain/acceptance/defectForm'
 import type { DangerFile, LocalDanger } from '@/domain/local/dangers'
@@ -109,7 +109,7 @@ export const factsOf = (row: LocalDanger) =>
  */
 export function fileRows(record_id: string, { photos, voices }: Attached, had: DangerFile[] = []): DangerFile[] {
   function row(filepath: string, order_num: number) {
-    const { id = getUUID(), sent } = had.find(old => old.filepath === filepath) ?? {}
+    const { id = makeId(), sent } = had.find(old => old.filepath === filepath) ?? {}
     return { id, record_id, filepath, order_num, sent }
   }
   return [

@@ -5,7 +5,7 @@ import { noteSentYsDefect, saveYsDefect } from '@/domain/local/acceptance'
 import { dangerFiles, type LocalDanger } from '@/domain/local/dangers'
 import { showFiles } from '@/domain/offlineReport/keptFiles'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { forget, happened, note } from '@/kit/upload/attempts'
+import { forget, happened, note } from '@/kit/upload/outcomes'
 import { offlineEditor } from './editor'
 import { changeDraft, columnsOf, fileRows, formOf } from './keptDefect'
 

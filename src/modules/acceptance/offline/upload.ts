@@ -15,7 +15,7 @@ import {
 } from '@/domain/local/dangers'
 import { goOn, tellRefusal } from '@/domain/offlineUpload/problems'
 import { dropDraft } from '@/kit/draft/keptDraft'
-import { happened } from '@/kit/upload/attempts'
+import { happened } from '@/kit/upload/outcomes'
 import { type FileStep, tellFileRefused, type Trouble } from '@/kit/upload/sending'
 import { type Job, type Sending, uploadRun } from '@/kit/upload/uploadRun'
 import { changeParams, filesOf, findDefect, isDecided, refusesChange } from '../defects/requests'

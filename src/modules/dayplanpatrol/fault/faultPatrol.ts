@@ -7,7 +7,7 @@ import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { keepsFirst } from '@/kit/form/keepsFirst'
-import { bare, said } from '@/kit/form/said'
+import { bare, sortedJson } from '@/kit/form/compare'
 import { renew } from '@/kit/form/renew'
 import { renewsFormAsShown } from '@/kit/form/seenFirst'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -71,7 +71,7 @@ export function faultPatrolCtrl(params: FaultParams) {
     }
     // its answer got lost, but the search has arrived. Some servers trim a text
     const texts = ({ faultFound, spotWeather, profile, towers }: Findings) =>
-      said([faultFound, bare(spotWeather), bare(profile), towerString(towers)])
+      sortedJson([faultFound, bare(spotWeather), bare(profile), towerString(towers)])
     const isThere = texts(draft.form) === texts(findings(saved, opened)) && !photos.fresh().length
     if (draft.resumed && isThere) await draft.discard()
     await photos.showStored(saved.photos)

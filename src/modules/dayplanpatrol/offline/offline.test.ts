@@ -70,7 +70,7 @@ test('a plan is walked tower by tower, and leaves the list with its last one', a
 
   let page = await open(special)
   expect(page.units.units.map(unit => unit.label)).toEqual(['基础', '塔全貌'])
-  await page.units.takePhotoForBefore(page.units.units[0])
+  await page.units.takeUnitPhoto(page.units.units[0])
   await page.out.run()
   expect(question()).toMatchObject({ title: '温馨提示', text: '您还有部件未进行拍照！' })
   await tapQuestion('确定')
@@ -108,7 +108,7 @@ test('a plan is walked tower by tower, and leaves the list with its last one', a
   page = await open(special, 1)
   await page.qiandao()
   expect(labels((await plans()).buttons())).toEqual(['巡视记录(1条待上传)'])
-  for (const unit of page.units.units) await page.units.takePhotoForBefore(unit)
+  for (const unit of page.units.units) await page.units.takeUnitPhoto(unit)
   await page.out.run()
   expect(await progress(special)).toEqual({ done: 2, status: '2', towers: '22' })
   expect(await progress(body)).toEqual({ done: 0, status: '0', towers: '0000' })
@@ -221,7 +221,7 @@ test("the company's last choice of units holds; a camera that never answers is f
   client.script.takePhoto = () => new Promise(() => {})
   for (const wait of [0, 799, 1]) {
     vi.setSystemTime(Date.now() + wait)
-    void page.units.takePhotoForBefore(page.units.units[0])
+    void page.units.takeUnitPhoto(page.units.units[0])
   }
   await until(() => watermarks().length)
   expect(watermarks()).toHaveLength(2)

@@ -129,7 +129,7 @@ describe('the check-out', () => {
     const { ctrl } = openScreen(() => qianDaoCtrl({ qianDaoTowerParams: { id, towerName, opId, opstatus: '1' } }))
     await settled()
     expect(await said(ctrl.out.run())).toBe('巡视: 通道必须拍摄一张以上照片！')
-    for (const unit of ctrl.units.units) await ctrl.units.takePhotoForBefore(unit)
+    for (const unit of ctrl.units.units) await ctrl.units.takeUnitPhoto(unit)
     await ctrl.out.run()
     expect(asked(outUrl)).toMatchObject({ dayTaskId: towerBody })
     expect(dayPlan(client.world, towerBody)!.towers[0].done).toBe(true)
@@ -157,7 +157,7 @@ describe('the check-out', () => {
     const { ctrl } = openScreen(() => qianDaoCtrl({ qianDaoTowerParams: found }))
     await settled()
     expect(await said(ctrl.out.run())).toBe('巡视: 通道必须拍摄一张以上照片！')
-    for (const unit of ctrl.units.units) await ctrl.units.takePhotoForBefore(unit)
+    for (const unit of ctrl.units.units) await ctrl.units.takeUnitPhoto(unit)
     await ctrl.out.run()
     expect(dayPlan(client.world, towerBody)!.towers[0].done).toBe(true)
   })
@@ -166,7 +166,7 @@ describe('the check-out', () => {
     const page = await checkedIn(towerBody)
     await page.units.gotoTakePhoto()
     expect(await said(page.out.run())).toBe('温馨提示: 您还有部件未进行拍照！')
-    await page.units.takePhotoForBefore(page.units.units[0])
+    await page.units.takeUnitPhoto(page.units.units[0])
     expect(askedAll(photoUrl).map(({ params }) => params.filedesc)).toEqual(['塔全貌', '基础', '绝缘子串', '通道'])
     await Promise.all([page.out.run(), page.out.run()])
     await page.out.run()
@@ -271,9 +271,9 @@ describe('at the tower', () => {
 
   test('a photo can only be deleted, by its id', async () => {
     const { units } = await checkedIn(towerBody)
-    await units.takePhotoForBefore(units.units[1])
+    await units.takeUnitPhoto(units.units[1])
     const [photo] = units.units[1].photoList
-    void units.closeBox('1', photo)
+    void units.openPhotoMenu('1', photo)
     expect(sheet()).toEqual(['删除图片'])
     await tapSheet('删除图片')
     expect(asked('GET /xunshi/deletePic')).toMatchObject({ id: photo.id, filepath: `/shot-${shots}.jpg` })

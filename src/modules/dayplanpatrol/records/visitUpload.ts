@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { readDate } from '@/core/dates'
 import { alert, showToastTop } from '@/core/feedback'
 import { ok, type Params, type Request } from '@/core/http'
-import { getUUID } from '@/core/ids'
+import { makeId } from '@/core/ids'
 import {
   type DangerFile,
   dangerFiles,
@@ -22,7 +22,7 @@ import { towerRecordRequest } from '@/domain/visit/assumed'
 import { begunVisit, keptVisit, risksIn } from '@/domain/visit/keptVisit'
 import { openRecord } from '@/domain/visit/requests'
 import { signOutFields } from '@/domain/visit/target'
-import { happened, note } from '@/kit/upload/attempts'
+import { happened, note } from '@/kit/upload/outcomes'
 import { type FileStep, type Next, tellFileRefused, type Trouble } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
 
@@ -77,7 +77,7 @@ const wasOpen = ({ lixian }: LocalVisit) => lixian === 0
  */
 async function joined(visit: LocalVisit, run: Sending) {
   const { opid, opobjid: id = '', day_task_id = '', intime = '', outtime = '', sspflag, major } = visit
-  if (wasOpen(visit)) return (await happened(opid, 'notTaken')) ? renameVisit(visit, getUUID(), 1) : visit
+  if (wasOpen(visit)) return (await happened(opid, 'notTaken')) ? renameVisit(visit, makeId(), 1) : visit
   const day = readDate(intime.slice(0, 10))
   // a visit of which the server has some photos goes on under its own id
   if (sspflag === 'tdfile' || !day || (await visitFiles.count({ opid, sent: '1' }))) return visit

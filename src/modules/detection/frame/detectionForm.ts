@@ -11,7 +11,7 @@ import { enterInto, entriesOf, type Entry } from '@/kit/form/entries'
 import { passes } from '@/kit/form/checks'
 import { type Field, textOf } from '@/kit/form/fields'
 import { fillStored } from '@/kit/form/renew'
-import { isBlank, said } from '@/kit/form/said'
+import { isBlank, sortedJson } from '@/kit/form/compare'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { orNothing } from '@/kit/load/orNothing'
 import type { Detection, FormTable, SaveAnswer } from './formTable'
@@ -79,13 +79,13 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   const asText = () => JSON.stringify(record())
   async function sign() {
     // it is not signed twice while it stays as it is
-    if (!signature || draft.form.signed === said(record())) return true
+    if (!signature || draft.form.signed === sortedJson(record())) return true
     const { titleName, whose } = signature
     const path = await ask('signaDetectCtrl', { item: { titleName }, whose: whose(record()) })
     if (!path) return false
     // a correction reads the stored record again before it goes out, and keeps of the form only what was entered
     enterInto(record(), { [signature.key]: path } as Partial<R>)
-    enterInto(draft.form, { signed: said(record()) })
+    enterInto(draft.form, { signed: sortedJson(record()) })
     return true
   }
 

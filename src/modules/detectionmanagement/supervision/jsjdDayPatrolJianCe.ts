@@ -4,7 +4,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { alert, confirm, notice, once, showToastTop, toast } from '@/core/feedback'
 import { http, tellFailed } from '@/core/http'
 import { store } from '@/core/refusals'
-import { getUUID } from '@/core/ids'
+import { makeId } from '@/core/ids'
 import { asList } from '@/core/locals'
 import { playVoice } from '@/core/prompts'
 import { type Answers, back } from '@/core/screens'
@@ -279,7 +279,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     // a saved record keeps its id; and a save that got no answer is looked up by it
     if (item.patrolRecordId || draft.attempts.length) return
     await Promise.all(newPhotos().map(forgetUpload))
-    draft.id = getUUID()
+    draft.id = makeId()
   }
 
   const saveRecord = once(async (type: Status) => {

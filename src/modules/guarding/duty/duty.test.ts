@@ -269,7 +269,7 @@ test('who has driven on since he signed in signs in anew before his next photo',
   let shots = 0
   client.script['Camera takePicture'] = () => localFile(`shot-${++shots}.jpg`)
   await ctrl.takePhoto()
-  context.lastPositon = { latitude: 36.678, lontitude: 117.05 }
+  context.lastPosition = { latitude: 36.678, lontitude: 117.05 }
   void ctrl.takePhoto()
   await settled()
   expect(question()?.text).toBe('您已离开签到地点2.0公里，请重新签到后再拍照。')

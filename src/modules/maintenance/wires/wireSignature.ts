@@ -1,5 +1,5 @@
 import { busy, showToastTop } from '@/core/feedback'
-import { getUUID } from '@/core/ids'
+import { makeId } from '@/core/ids'
 import { idIn, upload, whyNotSent } from '@/core/upload'
 import { handSignature } from '@/domain/approvals/signatures'
 import { isMe } from '@/kit/signature/whose'
@@ -8,7 +8,7 @@ import { wirePath } from './requests'
 /** Stores a drawing as a photo of the wire; nothing where that failed, which the user has been told. */
 async function storeAsPhoto(file: string) {
   const fields = { type: 'common', dirFile: 'jdxImg' }
-  const what = { url: '/JxImage/upload', file, name: `${getUUID()}.png`, mime: 'image/png', fields } as const
+  const what = { url: '/JxImage/upload', file, name: `${makeId()}.png`, mime: 'image/png', fields } as const
   try {
     return idIn(await busy('保存中...', () => upload({ ...what, accepted: 'id' })))
   } catch (failure) {

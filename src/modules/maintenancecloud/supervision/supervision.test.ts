@@ -115,7 +115,7 @@ test('a card that is begun without signal names the place where the checker was,
   const locating = 'GET /Location/getPosition'
   const server = client.answers[locating]
   answer(locating, silence)
-  context.lastPositon = { latitude: 36.66, lontitude: 117.05 }
+  context.lastPosition = { latitude: 36.66, lontitude: 117.05 }
   const { card } = await newCard()
   expect(card).toMatchObject({ latitude: 36.66, longitude: 117.05, workingPlace: '' })
   answer(locating, server)

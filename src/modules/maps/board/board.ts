@@ -1,5 +1,5 @@
 import { onScopeDispose, ref } from 'vue'
-import { getGPSDisance } from '@/core/distance'
+import { metresBetween } from '@/core/distance'
 import { alert } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
 import { refusalOr } from '@/core/refusals'
@@ -69,7 +69,7 @@ export function board<T extends Towers>(item: BoardItem, edition: Edition<T>, on
   function rested({ zoomed, byHand }: { zoomed: boolean; byHand: boolean }) {
     if (zoomed) followZoom()
     // the map also moves by itself, to lines that the user has chosen: no towers around them are loaded then
-    const panned = byHand && getGPSDisance(lastCenter[1], lastCenter[0], map.center[1], map.center[0]) > 1
+    const panned = byHand && metresBetween(lastCenter[1], lastCenter[0], map.center[1], map.center[0]) > 1
     lastCenter = map.center
     if (!panned || !canDragFlag || waiting) return
     waiting = setTimeout(() => {

@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { getNowFormatDate, readDate } from '@/core/dates'
 import { alert, busy, confirm, once } from '@/core/feedback'
-import { getUUID } from '@/core/ids'
+import { makeId } from '@/core/ids'
 import { goto, onShown, useShown } from '@/core/screens'
 import { addTrack, isPaused, openTracks, type Track, tracks } from '@/domain/local/tracks'
 import type { Tower } from '@/domain/towers/records'
@@ -28,7 +28,7 @@ const rowSeenAfter = 700
 async function begin(type: number, { id, towerName }: Tower) {
   const { addr } = await addressedPosition()
   const row: Track = {
-    id: getUUID(),
+    id: makeId(),
     type,
     name: towerName,
     target_tower_id: id,

@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { qavdb } from '@/core/database'
 import { getNowFormatDate } from '@/core/dates'
 import { alert, busy, choose, once, openPopup, showToastTop } from '@/core/feedback'
-import { getUUID } from '@/core/ids'
+import { makeId } from '@/core/ids'
 import { nextMarkNumber, type Track, trackMarks } from '@/domain/local/tracks'
 import { onPhone } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
@@ -49,7 +49,7 @@ export function trackMarker(current: () => Track | undefined) {
     if (!state) return false
     const position = await addressedPosition()
     const mark = trackMarks.insert({
-      id: getUUID(),
+      id: makeId(),
       placemark_id,
       track_time,
       track_no,

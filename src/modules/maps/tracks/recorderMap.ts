@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { getGPSDisance } from '@/core/distance'
+import { metresBetween } from '@/core/distance'
 import type { Position } from '@/core/position'
 import { mapWithWindows } from '@/domain/maps/windows'
 import { point, type Point } from '@/kit/map/map'
@@ -30,7 +30,7 @@ export function recorderMap() {
     me.show(position, direction)
     const at = point(position.lontitude, position.latitude)
     if (!at || phone.isCutOff()) return
-    const isNear = askedAt && getGPSDisance(askedAt[1], askedAt[0], at[1], at[0]) < askAgainAfter
+    const isNear = askedAt && metresBetween(askedAt[1], askedAt[0], at[1], at[0]) < askAgainAfter
     const isRetryDue = failedAt !== undefined && Date.now() - failedAt >= retryAfter
     if (isNear && !isRetryDue) return
     askedAt = at

@@ -6,7 +6,7 @@ import { refusalOf, store } from '@/core/refusals'
 import { transports } from '@/core/transports'
 import { whyNotSent } from '@/core/upload'
 import { type Track, type TrackMark, trackMarks, type TrackPoint, trackPoints, tracks } from '@/domain/local/tracks'
-import { forget } from '@/kit/upload/attempts'
+import { forget } from '@/kit/upload/outcomes'
 import { sending } from '@/kit/upload/sending'
 import { messageOf, tellDatabase } from './service'
 

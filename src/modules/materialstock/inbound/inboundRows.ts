@@ -1,6 +1,6 @@
 import { alert, confirm, loading, once, toast } from '@/core/feedback'
 import { ok, RequestFailed } from '@/core/http'
-import { getUUID } from '@/core/ids'
+import { makeId } from '@/core/ids'
 import { whetherShown } from '@/core/screens'
 import { asList } from '@/core/locals'
 import { checkQrCode, flowState, payloadOf, getEwmIdByDname, type Label, refuseLabel } from '@/domain/material/labels'
@@ -85,7 +85,7 @@ export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
     if (item.mdId && rows.some(row => row.mdId === item.mdId)) return void alert('提示', '该物资已扫描过')
     if (line && item.id !== line.mId) return void alert('物资不可用', '扫码物资非申请物资')
     if (line && sNum([...rows, item]) > Number(line.rNum)) return void alert('提示', tooMany(Number(line.rNum)))
-    const row = { ...item, key: getUUID(), isDamaged: '02', state: false }
+    const row = { ...item, key: makeId(), isDamaged: '02', state: false }
     enterInto(form(), { rows: [...rows, row] }, { field: 'rows' })
     // until the user chooses one of the two, the first item tells them apart. What is for a receipt's `line` was bought
     const isOpen = !rows.length && !line && [purchased, handedBack].includes(rkType) && !noteOf(form(), 'rkType')?.field

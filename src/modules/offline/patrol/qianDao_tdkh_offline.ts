@@ -28,7 +28,7 @@ export function qianDao_tdkh_offlineCtrl({ qianDaoTowerParams: target }: VisitPa
   closeWithTask(() => !!target.workIdForDay && !visit.state.visit)
   return {
     visit,
-    takePhoto: () => visit.units.takePhotoForBefore(visit.units.units[0]),
+    takePhoto: () => visit.units.takeUnitPhoto(visit.units.units[0]),
     report: () => openOfflineReport({}),
   }
 }

@@ -44,7 +44,7 @@ async function dailyTowers(position: Position | undefined, major: Major) {
 export function riChangXunShi_offlineCtrl({ item }: { item?: string }) {
   const view = reactive({ major: (item ? 2 : 1) as Major, text: '' })
   let currentPosition: Position | undefined
-  const place = placeOfList(quiet => getPosition({ quiet }).catch(() => context.lastPositon))
+  const place = placeOfList(quiet => getPosition({ quiet }).catch(() => context.lastPosition))
   const list = pagedList(async () => {
     currentPosition = await place.at()
     return dailyTowers(currentPosition, view.major)

@@ -48,11 +48,11 @@ async function open(more: Partial<OfflineTarget> = {}) {
   return { ...ctrl, ...ctrl.visit, leave }
 }
 type Page = Pick<Awaited<ReturnType<typeof open>>, 'units'>
-const shoot = ({ units }: Page, index: number) => units.takePhotoForBefore(units.units[index])
+const shoot = ({ units }: Page, index: number) => units.takeUnitPhoto(units.units[index])
 const photos = ({ units }: Page) => units.units.map(unit => unit.photoList.map(one => one.imageURI.split('/').pop()))
 async function act({ units }: Page, index: number, ...taps: string[]) {
   const unit = units.units[index]
-  const done = units.closeBox(unit.value, unit.photoList[0])
+  const done = units.openPhotoMenu(unit.value, unit.photoList[0])
   for (const tap of taps) await until(sheet).then(() => tapSheet(tap))
   await done
 }
@@ -234,7 +234,7 @@ describe('at a tower', () => {
 
     page = await open({ opid })
     await page.out.run()
-    await page.units.closeBox('2', page.units.units[0].photoList[0])
+    await page.units.openPhotoMenu('2', page.units.units[0].photoList[0])
     expect(page.readonly()).toBe(true)
     expect(sheet()).toBeUndefined()
     expect(await visitFiles.count()).toBe(5)

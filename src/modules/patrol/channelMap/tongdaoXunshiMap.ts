@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, ref } from 'vue'
 import { context } from '@/core/context'
-import { getGPSDisance } from '@/core/distance'
+import { metresBetween } from '@/core/distance'
 import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
 import { goto, onShown } from '@/core/screens'
@@ -32,8 +32,7 @@ export interface ChannelMapItem {
 /** The layers, the lowest first. A mark on a higher one covers those below, and is tapped first. */
 const layerNames =
   'quyu_items guiji_items lines towers yinhuan_items quexian_items channels quzhong_items shudi_items zhuanye_items'
-
-const metresBetween = (from: Point, to: Point) => getGPSDisance(from[1], from[0], to[1], to[0])
+const apart = (from: Point, to: Point) => metresBetween(from[1], from[0], to[1], to[0])
 
 /** The channels that a lineman patrols, the towers around them, and himself. */
 export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
@@ -56,7 +55,7 @@ export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
     // zoomed out, the towers would cover the map
     const showsTowers = map.zoom > 13
     towers.marks.show(showsTowers)
-    const isNear = metresBetween(askedAt, map.center) < 100
+    const isNear = apart(askedAt, map.center) < 100
     if (!showsTowers || waiting || isNear) return
     waiting = setTimeout(() => {
       waiting = undefined
@@ -99,8 +98,8 @@ export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
    * or opened a window before the channels came, as may happen on a weak signal.
    */
   function showNearest(me?: Point, channel?: Point) {
-    if (map.info || metresBetween(firstCenter, map.center) > 1) return
-    const metres = me && channel ? metresBetween(me, channel) : 0
+    if (map.info || apart(firstCenter, map.center) > 1) return
+    const metres = me && channel ? apart(me, channel) : 0
     if (metres > 1200 && metres < 4000) map.fit([me!, channel!], 100)
   }
   checkInsEndWithDay(() => tongdaoList.value)

@@ -130,7 +130,7 @@ const placeOf = (at: string) => {
 function walkTo(at: string) {
   const { latitude, longitude } = placeOf(at)
   client.fix = { ...client.fix, latitude, longitude }
-  context.lastPositon = { latitude, lontitude: longitude }
+  context.lastPosition = { latitude, lontitude: longitude }
 }
 test.each<[string, 'picture' | 'voice', 'none' | 'wifi']>([
   ['of its photo, taken without signal', 'picture', 'none'],

@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { getGPSDisance } from '@/core/distance'
+import { metresBetween } from '@/core/distance'
 import { setting } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
 import { whenOutdated } from '@/core/screens'
@@ -67,7 +67,7 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
     // a list of professional patrols only follows the user if it is sorted by distance
     if (view.major === 1 && view.paixu !== 2) return
     const { latitude, lontitude } = reported
-    if (near && getGPSDisance(near.latitude, near.lontitude, latitude, lontitude) < standstill) return
+    if (near && metresBetween(near.latitude, near.lontitude, latitude, lontitude) < standstill) return
     walked = reported
     void list.refresh()
   })

@@ -474,7 +474,7 @@ describe('the page ends', () => {
   test('after the check-in: what was taken on the way still goes to its record', async () => {
     stand()
     const first = await visit()
-    await first.units.takePhotoForBefore(first.units.units[0])
+    await first.units.takeUnitPhoto(first.units.units[0])
     first.leave()
     // checked in on another page, or on this one just before it ended
     patrol[signInUrl]({ opobjid: 'l-qd-001', userid: 'u-liwei' }, client.world, { files: [] } as never)
@@ -488,7 +488,7 @@ describe('the page ends', () => {
 test('what was taken on the way does not go to a patrol that a colleague has finished meanwhile', async () => {
   stand(1)
   const first = await visit()
-  await first.units.takePhotoForBefore(first.units.units[0])
+  await first.units.takeUnitPhoto(first.units.units[0])
   first.leave()
   await visit({ opId: 'of-wangfang', opstatus: '2', ismyflag: '0' })
   expect([outbox.entries, storedList('yupaizhaoList').length]).toEqual([[], 1])
@@ -509,7 +509,7 @@ test('a photo counts for its unit also when the check-in came while the camera w
   const page = await visit()
   let shot = (_file: string) => {}
   client.script.takePhoto = () => new Promise(resolve => (shot = resolve))
-  const taking = page.units.takePhotoForBefore(page.units.units[0])
+  const taking = page.units.takeUnitPhoto(page.units.units[0])
   await settled()
   await page.qiandao(true)
   shot(shoot())
@@ -522,7 +522,7 @@ test('a photo goes up once, also when the check-in came while its picture was be
   const page = await visit()
   let showPicture = (_address: string) => {}
   vi.spyOn(files, 'preview').mockReturnValueOnce(new Promise(resolve => (showPicture = resolve)))
-  const taking = page.units.takePhotoForBefore(page.units.units[0])
+  const taking = page.units.takeUnitPhoto(page.units.units[0])
   await settled()
   await page.qiandao(true)
   showPicture('')
@@ -534,10 +534,10 @@ test('a photo of the way that the user deletes does not go up with the check-in 
   stand()
   const page = await visit()
   const [unit] = page.units.units
-  await page.units.takePhotoForBefore(unit)
+  await page.units.takeUnitPhoto(unit)
   let deleted = () => {}
   vi.spyOn(files, 'remove').mockReturnValueOnce(new Promise(resolve => (deleted = resolve)))
-  void page.units.closeBox(unit.value, unit.photoList[0])
+  void page.units.openPhotoMenu(unit.value, unit.photoList[0])
   await tapSheet('删除图片')
   await page.qiandao(true)
   deleted()
@@ -547,7 +547,7 @@ test('a photo of the way that the user deletes does not go up with the check-in 
 test('a photo of the way that a full phone has sent does not go to the next visit too', async () => {
   stand()
   const page = await visit()
-  await page.units.takePhotoForBefore(page.units.units[0])
+  await page.units.takeUnitPhoto(page.units.units[0])
   const write = vi.spyOn(outboxStore, 'write').mockRejectedValue(new DOMException('', 'QuotaExceededError'))
   await page.qiandao()
   write.mockRestore()
@@ -696,7 +696,7 @@ test.each([
   await page.units.gotoTakePhoto()
   const [, unit] = page.units.units
   answer('GET /xunshi/deletePic', reply)
-  page.units.closeBox(unit.value, unit.photoList[0]).catch(() => {})
+  page.units.openPhotoMenu(unit.value, unit.photoList[0]).catch(() => {})
   await tapSheet('删除图片')
   await settled()
   expect([unit.photoList.length, toasts().at(-1)]).toEqual([left, told])
@@ -710,7 +710,7 @@ test('a photo whose deletion got no answer does not count, and is deleted again 
   const key = 'GET /xunshi/deletePic'
   answer(key, silence)
   const [, unit] = first.units.units
-  void first.units.closeBox(unit.value, unit.photoList[0])
+  void first.units.openPhotoMenu(unit.value, unit.photoList[0])
   await tapSheet('删除图片')
   await settled()
   expect(unit.photoList).toEqual([])
@@ -728,9 +728,9 @@ test('a photo of the way that is marked normal again goes up without marks', asy
   stand()
   const page = await visit()
   const [unit] = page.units.units
-  await page.units.takePhotoForBefore(unit)
+  await page.units.takeUnitPhoto(unit)
   Object.assign(unit.photoList[0], { isdanger: 1, contentId: 'pc-1', bxid: 'b-1', filedesc: '异常' })
-  void page.units.closeBox(unit.value, unit.photoList[0])
+  void page.units.openPhotoMenu(unit.value, unit.photoList[0])
   await tapSheet('正常')
   await page.qiandao()
   const { isdanger, contentId, bxid, filedesc } = asked(photoUrl)!
@@ -765,7 +765,7 @@ test('a photo that is marked after a check-out whose answer got lost is named, a
   answer(signOutUrl, (...call) => (patrol[signOutUrl](...call), new Reply(-1)))
   await expect(page.out.run()).rejects.toThrow()
   const [, unit] = page.units.units
-  const marking = page.units.closeBox(unit.value, unit.photoList[0])
+  const marking = page.units.openPhotoMenu(unit.value, unit.photoList[0])
   await tapSheet('异常')
   await vi.waitFor(() => expect(sheet()).toContain('绝缘子破损'))
   await tapSheet('绝缘子破损')
@@ -800,8 +800,8 @@ test('photos taken on the way wait for the check-in, also when the page is left'
   stand(1)
   const first = await visit()
   const channel = () => first.units.units[0]
-  await first.units.takePhotoForBefore(channel())
-  const refused = first.units.takePhotoForBefore(first.units.units[1])
+  await first.units.takeUnitPhoto(channel())
+  const refused = first.units.takeUnitPhoto(first.units.units[1])
   expect(question()?.text).toBe('请先签到再进行操作')
   await tapQuestion('确定')
   await refused
@@ -849,7 +849,7 @@ test('who stands at the tower after midnight loses nothing that he took on the w
   stand(1)
   vi.setSystemTime(new Date().setHours(23, 58, 0, 0))
   const page = await visit()
-  await page.units.takePhotoForBefore(page.units.units[0])
+  await page.units.takeUnitPhoto(page.units.units[0])
   await pass(180_000)
   stand()
   await page.qiandao()
@@ -903,7 +903,7 @@ test('an abnormal photo becomes a risk record, and its user is told', async () =
   await page.qiandao()
   await page.units.gotoTakePhoto()
   const [, unit] = page.units.units
-  const marking = page.units.closeBox(unit.value, unit.photoList[0])
+  const marking = page.units.openPhotoMenu(unit.value, unit.photoList[0])
   await tapSheet('异常')
   await vi.waitFor(() => expect(sheet()).toContain('绝缘子破损'))
   await tapSheet('绝缘子破损')
@@ -926,7 +926,7 @@ test('an abnormal photo whose mark got no answer counts at the check-out, also a
   await first.units.gotoTakePhoto()
   const [, unit] = first.units.units
   answer('GET /xunshi/changDanger', () => new Reply(-1))
-  const marking = first.units.closeBox(unit.value, unit.photoList[0])
+  const marking = first.units.openPhotoMenu(unit.value, unit.photoList[0])
   marking.catch(() => {})
   await tapSheet('异常')
   await vi.waitFor(() => expect(sheet()).toContain('绝缘子破损'))
@@ -947,7 +947,7 @@ test('the simpler page asks less: no early photos, one text for every refusal', 
   const page = await visit({ richang_type: 2 }, qiandao_yiganliutaCtrl)
   await pass(1000)
   expect(asked('GET /xunshi/checkDistanceFromTower')).not.toHaveProperty('major')
-  void page.units.takePhotoForBefore(page.units.units[0])
+  void page.units.takeUnitPhoto(page.units.units[0])
   await settled()
   expect(question()?.text).toBe('请先签到再进行操作')
   await tapQuestion('确定')
@@ -962,9 +962,9 @@ test('the simpler page asks less: no early photos, one text for every refusal', 
   await sendWaiting()
   const said = toasts().length
   const [, unit] = page.units.units
-  await page.units.takePhotoForBefore(unit)
+  await page.units.takeUnitPhoto(unit)
   expect([unit.photoList.length, toasts().length]).toEqual([2, said])
-  void page.units.closeBox(unit.value, unit.photoList[1])
+  void page.units.openPhotoMenu(unit.value, unit.photoList[1])
   await tapSheet('删除图片')
   expect(Object.keys(asked('GET /xunshi/deletePic')!)).toEqual(['opid', 'filepath'])
 

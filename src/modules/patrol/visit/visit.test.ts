@@ -43,7 +43,7 @@ async function arrived() {
 async function checkedIn() {
   const first = await arrived()
   await first.ctrl.qiandao()
-  await first.ctrl.units.takePhotoForBefore(first.ctrl.units.units[1])
+  await first.ctrl.units.takeUnitPhoto(first.ctrl.units.units[1])
   return first
 }
 /** Goes on to the page with the dangers and the crossings. */
@@ -85,7 +85,7 @@ test('what is reported from the open section stands in it on the return', async 
 test('a visit that ends there has the remark and the abnormal photo of the first page', async () => {
   const first = await checkedIn()
   const [, unit] = first.ctrl.units.units
-  const marking = first.ctrl.units.closeBox(unit.value, unit.photoList[0])
+  const marking = first.ctrl.units.openPhotoMenu(unit.value, unit.photoList[0])
   await tapSheet('异常')
   await vi.waitFor(() => expect(sheet()).toContain('绝缘子破损'))
   await tapSheet('绝缘子破损')

@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue'
-import { getGPSDisance } from '@/core/distance'
+import { metresBetween } from '@/core/distance'
 import { choose } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
@@ -100,7 +100,7 @@ export function gdMapCtrl({ answer }: Answers<Place>) {
   onScopeDispose(() => clearTimeout(timer))
   function rested() {
     const [x, y] = map.center
-    const isNear = !!loadedAt && getGPSDisance(loadedAt[1], loadedAt[0], y, x) < 100
+    const isNear = !!loadedAt && metresBetween(loadedAt[1], loadedAt[0], y, x) < 100
     if (timer || isNear || map.zoom <= 12) return
     timer = setTimeout(() => {
       timer = undefined

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { getGPSDisance } from '@/core/distance'
+import { metresBetween } from '@/core/distance'
 import { pick } from '@/core/feedback'
 import { getPosition } from '@/core/position'
 import { goto } from '@/core/screens'
@@ -20,7 +20,7 @@ const rangeText = (metres: number) => (metres === everywhere ? '全部' : `${met
 async function queryDistance(towers: OfflineTower[], within: number, limit: number) {
   const { latitude, lontitude } = await getPosition()
   const measured = towers.map(tower => {
-    const distanceNum = getGPSDisance(latitude, lontitude, tower.latitude_gps ?? 0, tower.longitude_gps ?? 0)
+    const distanceNum = metresBetween(latitude, lontitude, tower.latitude_gps ?? 0, tower.longitude_gps ?? 0)
     const isExceed = distanceNum >= limit ? ('1' as const) : undefined
     return { ...tower, distanceNum, distance: distanceBand(distanceNum, ''), isExceed }
   })

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { DatabaseFailed, qavdb } from '@/core/database'
 import { getNowFormatDate } from '@/core/dates'
 import { busy, showToastTop } from '@/core/feedback'
-import { getUUID } from '@/core/ids'
+import { makeId } from '@/core/ids'
 import { back } from '@/core/screens'
 import { partnerId } from '@/domain/flight/circuits'
 import type { PlanTowerRow } from '@/domain/flight/towerList'
@@ -16,7 +16,7 @@ function noteCheck(tower: PlanTowerRow, { at, distance, photo }: Measured) {
   const tower_id = tower.ttshFlag === '1' ? [tower.towerId, partnerId(tower)] : tower.towerId
   return qavdb.transaction([
     towerChecks.insert({
-      id: getUUID(),
+      id: makeId(),
       line_id: tower.lineId,
       tower_id: tower.towerId,
       line_name: tower.line_name,

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { alert, busy, loading, notice, once, toast } from '@/core/feedback'
 import { ok, tellFailed } from '@/core/http'
 import { asList } from '@/core/locals'
-import { said } from '@/kit/form/said'
+import { sortedJson } from '@/kit/form/compare'
 import { paperFacts, paperTexts } from '../audits/paper'
 import type { Waiting } from './categories'
 import { awaitsPublishing, decidePlans, type PlanReview } from './planReviews'
@@ -57,7 +57,7 @@ export function batchReview(rowsOf: (batch: PlanReview) => Waiting[], renew: () 
     }
     const rows = ticked(batch)
     if (!rows.length) return void notice(batch.none)
-    if (said(rows.map(factsOf)) !== said(seen.map(factsOf)))
+    if (sortedJson(rows.map(factsOf)) !== sortedJson(seen.map(factsOf)))
       return void alert('提示', '所选计划刚被修改或处理，请核对后重新提交')
     const send = () => decidePlans(batch, rows, decision, { quiet: true })
     const answer = await busy('加载中...', send).catch(failure => tellUnanswered(batch, failure))

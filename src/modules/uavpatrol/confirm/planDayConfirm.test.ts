@@ -239,7 +239,7 @@ test('a fixed wing has several weathers, its devices and its place, and no other
 test('a fixed wing takes off where its photos were taken, not where the pilot has found signal', async () => {
   client.network = 'none'
   const form = await open('fixedWingPatrol', 'wing-1')
-  context.lastPositon = { latitude: 36.66, lontitude: 117.05 }
+  context.lastPosition = { latitude: 36.66, lontitude: 117.05 }
   enterInto(form.draft.form.site, sky)
   await shoot(form, ...slots)
   await settled()

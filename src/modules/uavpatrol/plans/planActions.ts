@@ -3,7 +3,7 @@ import { fetchFile, lastPart } from '@/core/downloads'
 import { alert, busy, confirm, loading, notice, pick, showToastTop } from '@/core/feedback'
 import { type Answer, jxHttp, ok, RequestFailed, tellFailed } from '@/core/http'
 import { withReason } from '@/core/refusals'
-import { getUUID } from '@/core/ids'
+import { makeId } from '@/core/ids'
 import { asList } from '@/core/locals'
 import { getAppSetting } from '@/core/settings'
 import { goto } from '@/core/screens'
@@ -55,7 +55,7 @@ const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | void>, isD
 /** What the confirmation of an offline flight says in place of the site. */
 const handedOver = { status: 1 }
 export const offlineInCity = (plan: FlightPlan, isDownloaded = true) =>
-  offlineFlight(plan, () => saveTaskDayConfirm(plan, { id: getUUID(), ...handedOver }), isDownloaded)
+  offlineFlight(plan, () => saveTaskDayConfirm(plan, { id: makeId(), ...handedOver }), isDownloaded)
 const sayNotApplied = () => alert('离线申请', '申请失败，请稍后尝试重新上传')
 export const offlineInProvince = (plan: FlightPlan) =>
   offlineFlight(plan, () => uploadTaskDayConfirm(plan, handedOver).catch(failure => tellFailed(failure, sayNotApplied)))

@@ -212,23 +212,28 @@ export function tellFailure(status: number) {
   else showToastTop(failures[status] ?? `请求未成功(${status})，请稍后再试!`)
 }
 
-/** What the user would have been told of failures while somebody still finds out whether they matter. */
-type Untold = (() => unknown)[]
+/** Work whose failures are not told yet, and what the user would have been told. */
+interface Untold {
+  failures: (() => unknown)[]
+  inBackground?: boolean
+}
 const heldBack = new Set<Untold>()
 function isHeldBack(tell: () => unknown) {
-  for (const failures of heldBack) failures.push(tell)
-  return heldBack.size > 0
+  // beside work in the background, what the user himself waits for is told
+  const untold = [...heldBack].filter(({ inBackground }) => !inBackground || !isCovered())
+  for (const { failures } of untold) failures.push(tell)
+  return untold.length > 0
 }
 /**
  * Does work whose failures are not told yet: a record may have arrived though its answer got lost. The caller tells
  * what `failures` has in the end, if it still holds.
  */
-export async function withoutTelling<T>(failures: Untold, work: () => Promise<T>) {
-  heldBack.add(failures)
+export async function withoutTelling<T>(work: () => Promise<T>, how: Untold = { failures: [] }) {
+  heldBack.add(how)
   try {
     return await work()
   } finally {
-    heldBack.delete(failures)
+    heldBack.delete(how)
   }
 }
 

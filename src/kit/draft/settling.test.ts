@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { reactive } from 'vue'
 import { http, RequestFailed } from '@/core/http'
+import { busy, feedback } from '@/core/feedback'
 import { allEntries } from '@/core/outboxEntries'
 import { locals } from '@/core/locals'
 import { resumes } from '@/core/screens'
@@ -99,6 +100,26 @@ test('a record that was saved in the same form above is not sent again from the 
   below.show()
   expect(below.ctrl.form.remarks).toBe('')
 })
+test('nor is one that was entered into a form without a draft', async () => {
+  const formAt = () =>
+    openScreen(() => {
+      const form = reactive({ remarks: '' })
+      return { form, save: keepEntered({ form }, { name: 'twice' }).saving({ send }) }
+    })
+  const below = formAt()
+  await settled()
+  below.ctrl.form.remarks = '塔材锈蚀'
+  await settled()
+  below.cover()
+  const above = formAt()
+  await settled()
+  expect(above.ctrl.form.remarks).toBe('塔材锈蚀')
+  answer('POST /save', () => ({ t: 'new' }))
+  await above.ctrl.save()
+  above.leave()
+  below.show()
+  expect(below.ctrl.form.remarks).toBe('')
+})
 test('nor is one that got no answer there', async () => {
   const below = draftAt()
   below.ctrl.entered.remarks = '塔材锈蚀'
@@ -111,6 +132,17 @@ test('nor is one that got no answer there', async () => {
   above.leave()
   below.show()
   expect(below.ctrl.isInDoubt()).toBe(true)
+})
+
+test('beside a record that is looked for, the user is told what fails that he waits for', async () => {
+  const { looks } = await inDoubt()
+  resumes.tell()
+  await settled()
+  feedback.toasts.length = 0
+  answer('GET /towers', silence)
+  await expect(busy('加载中...', () => http({ method: 'get', url: '/towers' }))).rejects.toThrow()
+  expect(looks).toHaveLength(1)
+  expect(toasts()).toEqual(['网络超时，请稍后再试!'])
 })
 
 test('a record stays saved when what follows it fails', async () => {

@@ -109,7 +109,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     // read before he fills in the step, and not only when he saves it
     hindrance.value = undefined
     for (const step of takeable.value) {
-      if (await withoutTelling([], () => orNothing(isHindered(step)))) break
+      if (await withoutTelling(() => orNothing(isHindered(step)))) break
     }
   })
 

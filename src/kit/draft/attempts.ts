@@ -134,6 +134,8 @@ export interface FormOf<T> {
    */
   goOnAsNext?: (answer: T, earlier: readonly Attempt[]) => void
   discard?: () => unknown
+  /** Whether it has photos that are nowhere else: they may be the only proof, and are not deleted unasked. */
+  hasOwnPhotos?: () => boolean
   /** Whether the form is open and in front: only then may a save that settles by itself go on to another screen. */
   isShown?: () => boolean
   /** The form shows the next record, or the stored one as it is now. */

@@ -204,6 +204,7 @@ export function recordDraft<F extends object>(options: Options<F>) {
         },
         goOnAsNext: (answer, earlier) => goOnAsNext(idIn(answer) ?? draft.id, earlier),
         discard,
+        hasOwnPhotos: () => files.unsent().photos.length > 0,
         isShown: phone.isShown,
         beginAnew: () => beginNext(),
       })

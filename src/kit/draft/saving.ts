@@ -424,8 +424,14 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
    */
   async function giveUp(found: Found<R> & { is: 'moved' }, tap: Tap): Outcome {
     await tellMoved(found, tap)
-    unanswered.forget(tap.attempts)
-    await form?.discard?.()
+    if (found.hasCounted) end(tap.attempts, true, true)
+    else {
+      const text = '您拍的照片只在本机上，结束填写后将被删除。'
+      if (form?.hasOwnPhotos?.() && !(await confirm('提示', text, { ok: '删除照片', cancel: '返回查看', grave: true })))
+        return undefined
+      unanswered.forget(tap.attempts)
+      await form?.discard?.()
+    }
     await found.leave()
     return undefined
   }

@@ -780,6 +780,9 @@ test('a correction that comes too late ends with the word that its defect has go
   expect(question()?.text).toContain('该记录已进入下一步，您的提交未被采用')
   await tapQuestion('确定')
   await settled()
+  // the photo may be the only proof: it is not deleted unasked
+  await tapQuestion('删除照片')
+  await settled()
   expect({ sent: askedAll('POST /bemrDefectRecord/upDefect'), begun: recordsBegun() }).toEqual({ sent: [], begun: 0 })
 })
 

@@ -327,6 +327,7 @@ test.each<[PlanList, string]>([
     await settled()
     expect(question()?.text).toBe('该记录已进入下一步，请核对是否为您提交的结果。')
     await tapQuestion('确定')
+    await tapQuestion('删除照片')
     await again
     expect(askedAll(key)).toHaveLength(1)
     expect(toasts()).not.toContain('保存成功!')
@@ -356,6 +357,8 @@ test('a plan that a colleague has confirmed meanwhile is not confirmed once more
   await settled()
   expect(question()?.text).toBe('该记录已进入下一步，您的提交未被采用。')
   await tapQuestion('确定')
+  await tapQuestion('删除照片')
+  await settled()
   expect([...askedAll(photoUrl), ...askedAll(cityUrl)]).toEqual([])
   expect(shownScreen()?.name).toBe('flightPlan')
 })

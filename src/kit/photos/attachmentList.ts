@@ -96,14 +96,10 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
       },
       /** The form goes on with the next record, whose files were added since the last one went out. */
       leave() {
-        const ofNext = all.value.filter(file => file.waits)
-        all.value = all.value.filter(file => !file.waits)
-        // a record that names its files itself has them already: shown for this moment, they would be named by the next
-        if (!destination.named) all.value.push(...deletedInDoubt)
-        deletedInDoubt.splice(0)
-        // hands over what stands in the list
-        destination.keepAll?.()
-        all.value = ofNext
+        // what he has deleted in doubt, he has deleted from the next one
+        const ofRecord = [...all.value.filter(file => !file.waits), ...deletedInDoubt.splice(0)]
+        destination.keepAll?.({ files: ofRecord })
+        all.value = all.value.filter(file => file.waits)
         stopWaiting()
       },
       /**

@@ -34,8 +34,11 @@ export interface Destination<T> {
   send(how?: Sending): Promise<number>
   /** Why files did not go up: the server's reason, or the text `network` where that is to blame. */
   why(network?: string): string
-  /** Hands the files that are not on their way yet to the outbox: from then on they reach the server, now or later. */
-  keepAll?(): void
+  /**
+   * Hands the files that are not on their way yet to the outbox: from then on they reach the server, now or later. These
+   * are all in the list, unless `files` are given.
+   */
+  keepAll?(how?: { files?: T[] }): void
   /** The server has refused the record: its files that have not set out, or these alone, wait for the next try. */
   holdBack?(files?: T[]): void
   /** The record's files that still wait on the phone, from when its form was last open. */
@@ -73,22 +76,22 @@ export interface RecordTarget<T> extends Target<T> {
 export const toRecord =
   <T extends Attachment>({ owner, when, fields, next, listed, remove, ...where }: RecordTarget<T>): To<T> =>
   list => {
-    const outgoing = (attachment: T, ahead = false): NewOutgoing => ({
+    const outgoing = (attachment: T, files = list(), ahead = false): NewOutgoing => ({
       ...where,
       file: attachment.file,
       keep: attachment.keep,
       owner: owner(),
-      fields: fields(attachment, list().indexOf(attachment)),
+      fields: fields(attachment, files.indexOf(attachment)),
       next: next?.(attachment),
       listed: listed?.(),
       deletable: !!remove,
       ahead,
     })
-    function keepAll({ ahead = false } = {}) {
-      for (const attachment of list()) {
+    function keepAll({ files = list(), ahead = false } = {}) {
+      for (const attachment of files) {
         // one that `waits` may belong to the next record
         if (!isFresh(attachment) || attachment.waits) continue
-        keepFile(outgoing(attachment, ahead))
+        keepFile(outgoing(attachment, files, ahead))
         attachment.posted = true
       }
     }

@@ -147,9 +147,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   watch(
     [entriesOfNext, () => draft.photos.photos],
     ([entries]) => {
-      if (!failedRecord.value) return
-      if (entries.length) draft.keepNext(entries)
-      else draft.dropNext()
+      if (failedRecord.value) draft.keepNext(entries)
     },
     { deep: true },
   )
@@ -243,7 +241,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     const answer = (await saveRecord()) as SaveAnswer | undefined
     if (!answer) return
     // this was a correction after all: the draft that was kept in case it was the next record is dropped
-    if (earlier) draft.dropNext()
+    if (earlier) draft.keepNext()
     if (failed?.when(record(), answer)) return settleFailed(answer)
     failures?.forget(record())
     if (save.done) toast(save.done, 'middle')

@@ -4,7 +4,7 @@ import { back } from '@/core/screens'
 import { materialSave, type SaveRules } from '@/domain/material/answers'
 import type { LookUp } from '@/kit/draft/lookUps'
 import type { recordDraft } from '@/kit/draft/recordDraft'
-import type { Saving } from '@/kit/draft/saving'
+import type { Saving } from '@/kit/draft/savingOptions'
 
 /**
  * For `SaveRules.refusals`: with the status "2" somebody has decided the application meanwhile, and the form closes.

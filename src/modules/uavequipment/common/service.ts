@@ -5,7 +5,8 @@ import { asList } from '@/core/locals'
 import { judgeSave, type SaveRules } from '@/domain/material/answers'
 import type { KeptForm } from '@/kit/draft/keepEntered'
 import { listIn } from '@/kit/draft/lookUps'
-import { type Saving, saving } from '@/kit/draft/saving'
+import { saving } from '@/kit/draft/saving'
+import type { Saving } from '@/kit/draft/savingOptions'
 import { unlessLost } from '@/kit/load/unlessLost'
 
 /** The equipment service lies on the main server, in every edition. */

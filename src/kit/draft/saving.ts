@@ -153,14 +153,14 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   }
   /**
    * The record has arrived. If the same would go out again, it is saved. Otherwise the user is told what has arrived, and
-   * says what becomes of the rest.
+   * says what becomes of the rest. Without a `record` he has said himself that it is there.
    */
-  function acceptOrAsk({ record, leave }: Arrived<R>, tap: Tap, wasAsked = false): Outcome {
+  function acceptOrAsk({ record, leave }: Partial<Arrived<R>>, tap: Tap): Outcome {
     if (areAsSent(tap)) return accept(tap, record)
     const latest = tap.attempts.at(-1)!
-    const writeIntoIt = () => (wasAsked ? writeOverLatest(record, tap) : writeOver(record, tap))
+    const correct = how.change && record !== undefined && (() => writeOver(record, tap))
     // the latest try was a correction, which may not have arrived: the user has said already what it is
-    if (how.change && unanswered.isSame(latest, tap.args)) return writeIntoIt()
+    if (correct && unanswered.isSame(latest, tap.args)) return correct()
     const { time, means = {} } = latest
     const now = how.means?.(...tap.args) ?? {}
     if (means.decision) return endDecided(tap, means.decision, now.decision, record, leave)
@@ -168,22 +168,21 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     // what else the form holds, such as photos, follows its rows
     if (means.rows && tap.attempts.every(attempt => unanswered.hasSameArgs(attempt, tap.args)))
       return accept(tap, record)
-    const mayHoldNext = !!how.name && (how.mayHoldNext?.(record) ?? true)
+    const isOther = record === undefined ? undefined : how.mayHoldNext?.(record)
+    const mayHoldNext = !!how.name && isOther !== false
     // with the same content, and other arguments, only another button was tapped: "提交" after "暂存"
     const isSurelyThis = !mayHoldNext || tap.attempts.every(unanswered.hasSameContent)
-    const goOn: Choice = [nextRecord(), () => goOnWithNext(tap, record)]
-    const correct: Choice = ['把修改补到这一条', () => writeOverLatest(record, tap)]
-    if (means.reading && how.change) {
-      const title = `上次的测量已保存：${means.reading}（${spokenTime(time)}）。现在填写的是：`
-      return ask(title, [
-        how.mayHoldNext?.(record) ? goOn : ['重新测量的结果，另存一条', goOn[1]],
-        ['对上次读数的更正', correct[1]],
+    const goOn = () => goOnWithNext(tap, record)
+    if (means.reading && correct)
+      return ask(`上次的测量已保存：${means.reading}（${spokenTime(time)}）。现在填写的是：`, [
+        [isOther ? nextRecord() : '重新测量的结果，另存一条', goOn],
+        ['对上次读数的更正', correct],
       ])
-    }
-    if (isSurelyThis && how.change) return writeIntoIt()
+    if (isSurelyThis && correct) return correct()
     const giveUp: Choice = [means.step ? '放弃修改，继续下一步' : '放弃修改，结束填写', () => accept(tap, record)]
     const what = means.step ? `“${means.step}”已保存` : `上次提交的${recordName()}已保存成功`
-    return ask(`${what}，但不含此后的修改。`, [how.change ? correct : giveUp, ...(isSurelyThis ? [] : [goOn])])
+    const first: Choice = correct ? ['把修改补到这一条', correct] : giveUp
+    return ask(`${what}，但不含此后的修改。`, isSurelyThis ? [first] : [first, [nextRecord(), goOn]])
   }
   /** A decision cannot be taken back, and what the form says by now must not pass for it: it ends without a "成功". */
   async function endDecided(
@@ -217,27 +216,17 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   }
   /** The server has records that look like this one: the user sees them, and knows whether one of them is his. */
   function askWhichRecord({ records, shows }: Found<R> & { is: 'alike' }, tap: Tap): Outcome {
-    const choices = records.map((record): Choice => [`是：${shows(record)}`, () => acceptOrAsk({ record }, tap, true)])
+    const choices = records.map((record): Choice => [`是：${shows(record)}`, () => acceptOrAsk({ record }, tap)])
     choices.push(['不是，再次提交', () => send(tap, true)])
     return ask(`上次提交没有收到答复。服务器上有相同的${recordName()}，是刚才提交的吗？`, choices)
   }
   /** The client cannot look the record up: the user has to. */
   function askWhetherSaved(tap: Tap): Outcome {
-    const choices: Choice[] = [['没有成功，再次提交', () => send(tap)]]
+    const isThere: Choice = [areAsSent(tap) ? '已经成功，结束填写' : '已经成功', () => acceptOrAsk({}, tap)]
     // with `answer` the form needs what the server has answered, such as its id: the user's word is not enough
-    if (how.answer) choices.push(['再查一次', () => save(...tap.args)])
-    else {
-      const { rows: sent = {}, decision } = tap.attempts.at(-1)!.means ?? {}
-      const now = how.means?.(...tap.args) ?? {}
-      // what he has entered since is not on the server, and must not pass for saved
-      const hasEntered = !areAsSent(tap)
-      if (hasEntered && now.rows && rowsSince(sent, now.rows).length)
-        choices.push(['已经成功', () => askAboutRows(tap, sent, now.rows!)])
-      else if (hasEntered && decision) choices.push(['已经成功', () => endDecided(tap, decision, now.decision)])
-      else choices.push([hasEntered ? '已经成功，放弃此后的修改' : '已经成功，结束填写', () => accept(tap)])
-      if (how.name && hasEntered) choices.push([`已经成功，${nextRecord()}`, () => goOnWithNext(tap)])
-    }
-    return ask('上次提交没有收到答复，手机查不到是否成功，再次提交可能会重复。请先核实。', choices)
+    const other: Choice = how.answer ? ['再查一次', () => save(...tap.args)] : isThere
+    const text = '上次提交没有收到答复，手机查不到是否成功，再次提交可能会重复。请先核实。'
+    return ask(text, [['没有成功，再次提交', () => send(tap)], other])
   }
   /** Somebody has taken the step: the user himself, if he has tried to before, or a colleague. */
   async function tellMoved({ by, isWithdrawn, hasCounted, which = '' }: Found<R> & { is: 'moved' }, tap: Tap) {
@@ -278,16 +267,17 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       return request(tap, () => how.send(...tap.args), true)
     })
   }
-  /** Without `bringUpToDate` and `prepare`: the form stays as it was sent, but for what the user has changed since. */
-  const writeOver = (record: R, tap: Tap) => carryOut(tap, () => request(tap, () => how.change!(record, ...tap.args)))
-  /** While the user was asked, a colleague may have corrected the record, or taken it further: it is read once more. */
-  async function writeOverLatest(record: R, tap: Tap): Outcome {
+  /**
+   * Without `bringUpToDate` and `prepare`: the form stays as it was sent, but for what the user has changed since. While he
+   * was asked, a colleague may have corrected the record, or taken it further: it is read once more.
+   */
+  async function writeOver(record: R, tap: Tap): Outcome {
     const found = await covered(tap, () => lookUp(tap.attempts))
     if (found.is === 'moved') return giveUp(found, tap)
-    if (found.is === 'present') return writeOver(found.record, tap)
     const nameOf = (one: R) => Reflect.get(Object(one), 'id') ?? sortedJson(one)
-    const latest = found.is === 'alike' && found.records.find(one => nameOf(one) === nameOf(record))
-    return writeOver(latest || record, tap)
+    const alike = found.is === 'alike' && found.records.find(one => nameOf(one) === nameOf(record))
+    const latest = found.is === 'present' ? found.record : alike || record
+    return carryOut(tap, () => request(tap, () => how.change!(latest, ...tap.args)))
   }
   const accept = (tap: Tap, record?: R) => carryOut(tap, () => answerFor(record))
 

@@ -454,7 +454,7 @@ describe('a line card', () => {
     vi.setSystemTime(new Date(2026, 11, 22, 10))
     const next = await fresh()
     next.draft.entered.runRodNum = '013'
-    await tapThrough(next.save, '已经成功，现在填写的是另一条')
+    await tapThrough(next.save, '已经成功', '现在填写的是另一条')
     // the poles of the next tower have not been looked at yet
     expect(next.draft.form.idFlag).toBe('')
     next.draft.entered.idFlag = '02'

@@ -296,7 +296,7 @@ test('a new card whose answer got lost is changed by the next save, not made aga
   answer(key('trainingCardList'), () => ({ status: '1' }))
   void screen.save({ label: '', status: '2' })
   await settled()
-  expect(sheet()).toEqual(expect.arrayContaining(['没有成功，再次提交', '已经成功，放弃此后的修改']))
+  expect(sheet()).toEqual(['没有成功，再次提交', '已经成功'])
   feedback.sheets.at(-1)!.choose(undefined)
   await settled()
   answer(key('trainingCardList'), list)

@@ -178,7 +178,8 @@ test('after a lost answer the same towers with one more are asked about: they wo
   await tapSubmit(ctrl)
   enterInto(ctrl.form, { towerIds: 'l-ds-002,l-ds-003,l-ds-004' })
   await tapSubmit(ctrl)
-  expect(sheet()).toContain('已经成功，现在填写的是另一条区域')
+  await tapSheet('已经成功')
+  expect(sheet()).toContain('现在填写的是另一条区域')
 })
 
 test('an area on several towers names them in the order of the ticks', async () => {

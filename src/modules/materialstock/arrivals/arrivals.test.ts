@@ -87,7 +87,7 @@ test('a conclusion that is corrected after a lost answer does not pass for saved
   form.jcResult = '不合格'
   void save()
   await settled()
-  expect(sheet()).toEqual(['没有成功，再次提交', '已经成功，放弃此后的修改'])
+  expect(sheet()).toEqual(['没有成功，再次提交', '已经成功'])
 })
 
 test('what was written about one belt does not come back in the form of another', async () => {

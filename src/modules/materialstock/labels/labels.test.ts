@@ -175,7 +175,8 @@ test('the batch of cargo labels scans on, and sends doubles as they are', async 
   ctrl.codes.push(code(42))
   void ctrl.save()
   await settled()
-  expect(sheet()).toContain('已经成功，现在填写的是另一条货位记录')
+  await tapSheet('已经成功')
+  expect(sheet()).toContain('现在填写的是另一条货位记录')
 })
 
 test('suggestions match exactly, follow the keys, and let go of a choice whose text is changed', () => {

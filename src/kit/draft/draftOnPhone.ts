@@ -34,16 +34,9 @@ export const untouched = { attempts: [], isSaved: false, resumed: false, day: ''
 
 /** What a draft says of its entries. */
 export interface Keeping<F> extends Filling<F> {
-  /**
-   * Entries that are valid only on the day they were made, e.g. where the user has checked in. Where a form names any,
-   * a draft that comes back on a later day has lost them, and all its photos. So has a form that was left open
-   * overnight.
-   */
+  /** Entries that hold on their day alone, such as a check-in: on a later one they are gone, and all photos with them. */
   today?: readonly (keyof F & string)[]
-  /**
-   * Entries that the form makes by itself, for example the record's number. They do not count as a change of the
-   * user's, and the next record gets new ones.
-   */
+  /** Entries that the form makes by itself, such as the record's number: no change of the user's, and new for the next. */
   madeByForm?: readonly (keyof F & string)[]
 }
 /** What has come back with an earlier draft, until the form is filled for today, or another record begins. */

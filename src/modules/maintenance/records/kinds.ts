@@ -10,7 +10,7 @@ import { lightningGroups, saveLineXRayScanning } from './assumed'
 import { type ControlRecord, post, postRecord, type RecordItem } from './requests'
 
 type Key = keyof ControlRecord
-export type RecordState = StateTaking<{ item: RecordItem }>
+type RecordState = StateTaking<{ item: RecordItem }>
 
 /** All in which the kinds of control record differ. */
 export interface Kind {

@@ -71,8 +71,7 @@ export function recordSigning({ kind, record, leads, renewed, before }: Signing)
   async function sign(signer: Pick<SignRequest, 'signRole' | 'name' | 'userList'>) {
     if (before && !(await before(signer.signRole === '01' ? 'leader' : 'member'))) return
     const { id = '', rwdId } = record()
-    const callback = { callbackUrl: kind.signedOn, callbackParams: { item: { id } } }
-    gotoDetail('workSign', { rwdId, workId: id, signType: kind.signType, ...signer, ...callback })
+    gotoDetail('workSign', { rwdId, workId: id, signType: kind.signType, ...signer })
   }
   return {
     /** Whose signature the user can take next. */

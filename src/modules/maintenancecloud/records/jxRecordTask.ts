@@ -40,10 +40,9 @@ async function confirmStart(record: DayRecord) {
 }
 async function start(record: DayRecord) {
   const begun = await busy('正在获取位置和天气...', () => begunNow(record))
-  const now = await busy('正在提交中,请稍后...', () => beginRecord(record, begun))
-  if (!now) return
+  if (!(await busy('正在提交中,请稍后...', () => beginRecord(record, begun)))) return
   showToastTop('开工成功!')
-  Object.assign(record, now)
+  Object.assign(record, begun)
   return true
 }
 const finish = (record: DayRecord) => updateRecordTask(record, { recordStatus: statuses.finished })

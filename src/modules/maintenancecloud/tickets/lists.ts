@@ -40,7 +40,6 @@ export const wospListsCtrl = ({ title }: { title: string }) =>
     title,
     list: 'oneTicketList',
     counts: 'oneTicketStatus',
-    envelope: 'status',
     tab: 'appStatus',
     kept: 'appStatus',
     row: ticket => look(ticketKind(jxTypeOf(ticket)), ticket, ticket.ticketCode, kinds[jxTypeOf(ticket)].name),

@@ -2,7 +2,8 @@ import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { agreedFacts, finishWays, permitModes, sheetStatus } from '../assumed'
 import { sheetCode } from '../groupTasks'
-import { audit, type AuditKind, type AuditStep, signedMembers } from './audit'
+import { audit } from './audit'
+import { type AuditKind, type AuditStep, signedMembers } from './auditKind'
 import type { GroupTask } from './requests'
 
 declare module '@/core/context' {

@@ -9,14 +9,12 @@ import { unrefused } from '@/kit/load/unrefused'
 import { showsTheSame } from '@/kit/form/seenFirst'
 import { listScreen } from '@/kit/list/listScreen'
 import { cardSelections } from '../assumed'
-import { askCards, type Briefing } from '../cards/requests'
 import { getRwdRoleFlag } from '../roles'
 import type { Sheet } from '../sheet'
 import { askUser, type SheetDetail } from '../sheets/requests'
 import { membersLeft, membersStep, requestAt, signatureDue, signStep, type Step, steps } from '../steps'
 import {
   briefingSigns,
-  isUnsigned,
   signRecord,
   type SignRequest,
   type TicketMess,
@@ -125,16 +123,12 @@ async function recordsToSign(url: string, pushType: 'safeSign' | 'lineSign') {
   })
 }
 const lineCardsToSign = () => recordsToSign('/jxgl/getLineSignList', 'lineSign')
+const briefingsToSign = () => recordsToSign('/jxgl/getSafeSignList', 'safeSign')
 
 async function getSignPost() {
   const roles = await getRwdRoleFlag()
   if (!roles) return []
-  return gathered([
-    messageWorkSignList(roles),
-    messageCardSignList(roles),
-    recordsToSign('/jxgl/getSafeSignList', 'safeSign'),
-    lineCardsToSign(),
-  ])
+  return gathered([messageWorkSignList(roles), messageCardSignList(roles), briefingsToSign(), lineCardsToSign()])
 }
 
 async function ticketsToSign() {
@@ -188,11 +182,7 @@ const isStillDue: Record<SignRequest['pushType'], (request: SignRequest) => Prom
   /** The group may have got another leader. Of those on the tower the card lists all who sign. */
   lineSign: async request => request.currentSignType === '01' || isListed(request, lineCardsToSign()),
   /** Several of a crew may be asked for the same signature. */
-  async safeSign({ id, currentSignType, content }) {
-    const answer = await unlessLost(askCards<Briefing>('/jxWorkTask/getAqjdDetail', { id }))
-    const slot = briefingSigns.find(sign => sign.currentSignType === currentSignType)?.slot
-    return isUnsigned(content, !!slot && !!answer?.t?.workSafeDeliveryRecord?.[`${slot}SignPath`])
-  },
+  safeSign: request => isListed(request, briefingsToSign()),
 }
 
 /**

@@ -8,8 +8,7 @@ import { saving } from '@/kit/draft/saving'
 import type { Signing } from '@/kit/signature/signing'
 import { orNothing } from '@/kit/load/orNothing'
 import { leadsHome } from '../leadsHome'
-import { kinds } from './kinds'
-import { leadsGroup, notTheLeader } from './leader'
+import { kinds, leadsGroup, notTheLeader } from './kinds'
 import type { Member } from './requests'
 
 /** What a control record asks to have signed. */
@@ -64,10 +63,8 @@ export function workSignCtrl({ item, messageId, objectStatus }: WorkSignParams):
     return ok({ status }, '1') || ok({ status }, '0') ? { record: item, at: status } : undefined
   }
 
-  /** Another has taken over the group since the record was opened: he signs it now, and has his members sign. */
-  let isReplaced = false
-  /** The member who is called has left the group since. */
-  let hasLeft = false
+  /** The record right before the signature goes out; nothing where the server does not say. */
+  let standing: Awaited<ReturnType<typeof standingOf>> | undefined
   const lookUp = request
     ? byId<unknown, [string]>(async () => rowsWith((await standingOf(request)).rows, { name: name.value }))
     : stepTaken<unknown, [string]>({ from: () => '1', now: standingOfMessage, leave: back })
@@ -77,18 +74,18 @@ export function workSignCtrl({ item, messageId, objectStatus }: WorkSignParams):
     entered: () => '', // drawn anew, it is the same signature
     async already() {
       // the picture has two minutes, and this question five seconds: on a weak signal the signature goes out without it
-      const standing = request && (await orNothing(standingOf(request)))
-      if (!standing) return false
-      const { isLed, members, rows } = standing
-      isReplaced = !isLed
-      hasLeft = request.signRole === '02' && !!members && !members.some(one => one.personName === name.value)
+      standing = request && (await orNothing(standingOf(request)))
       // on another phone, which takes the group's signatures too
-      const isSigned = isLed && 'rows' in rows && rows.rows.some(signature => signature.name === name.value)
+      const isSigned =
+        standing?.isLed && 'rows' in standing.rows && standing.rows.rows.some(one => one.name === name.value)
       return isSigned && `${name.value}已签名`
     },
     async prepare() {
-      if (!isReplaced && !hasLeft) return true
-      if (isReplaced) notTheLeader()
+      const { isLed = true, members } = standing ?? {}
+      const hasLeft = request?.signRole === '02' && !!members && !members.some(one => one.personName === name.value)
+      if (isLed && !hasLeft) return true
+      // he has taken over the group since the record was opened: he signs it now, and has his members sign
+      if (!isLed) notTheLeader()
       else void alert('提示', `${name.value}已不在该小组，请核对后重新签名`)
       back()
     },

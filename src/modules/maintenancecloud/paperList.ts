@@ -5,10 +5,7 @@ import type { Action, ListTable } from '@/kit/list/listTable'
 import { tabCounts } from './assumed'
 import { cloudPage, cloudRead } from './cloud'
 
-interface PaperList<R> extends Pick<
-  ListTable<R>,
-  'title' | 'row' | 'open' | 'standing' | 'actions' | 'buttons' | 'corner'
-> {
+interface PaperList<R> extends Pick<ListTable<R>, 'title' | 'row' | 'open' | 'standing' | 'actions' | 'buttons'> {
   /** The request for its rows. */
   list: string
   /** The request for the counts of its tabs. */

@@ -238,6 +238,8 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
   }
   /** The first time the paper has just been read, by the look-up. */
   const readsTheSame = () => showsTheSame(said, async () => (latest === paper.value ? renew() : showLatest()))
+  /** What a step's checks and its save go by. */
+  const audited = (): Audited<P> => ({ ...entered, members: members.value, paper: paper.value! })
   const saveSign = kept.saving({
     wait: '正在提交,请稍后...',
     // a save that got no answer counts only while the paper still waits for the same step
@@ -249,8 +251,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
       return !hindrance.value || void alert('温馨提示', hindrance.value)
     },
     async send(step: AuditStep<P>) {
-      const now = { ...entered, members: members.value, paper: paper.value! }
-      const body = { ...kind.inEverySave(now.paper), ...step.body?.(now) }
+      const body = { ...kind.inEverySave(paper.value!), ...step.body?.(audited()) }
       return cloudSave(kind.save, body, { deed: '保存', lost: uploadLost })
     },
     lookUp: stepTaken({
@@ -277,12 +278,11 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     },
   })
   const save = once(async (step: AuditStep<P>) => {
-    const now = { ...entered, members: members.value, paper: paper.value! }
-    const gap = step.gap?.(now)
+    const gap = step.gap?.(audited())
     if (gap) return showToastTop(gap)
     const isAsSeen = () => showsTheSame(said, renew)
     if (step.ownSave && !(await loading(isAsSeen))) return
-    const isTaken = await (step.ownSave ? step.ownSave(now.paper, isAsSeen) : saveSign(step))
+    const isTaken = await (step.ownSave ? step.ownSave(paper.value!, isAsSeen) : saveSign(step))
     if (!isTaken) return
     if (!step.ownSave) showToastTop('保存成功!')
     back()

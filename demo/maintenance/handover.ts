@@ -4,6 +4,7 @@ import { type Answers, no, page, yes } from '../answers'
 import { addMenus } from '../menus'
 import { toDos } from '../uavorders/toDos'
 import { part, type Person, type World } from '../world'
+import { keepSign } from './signatures'
 
 /** The shift hand-over logs of the monitoring hall, where 孙浩 and 何静 relieve each other. */
 addMenus('检修', 990, ['交接班日志', 'jjbPlanLogSearchList'])
@@ -101,10 +102,8 @@ export const answers: Answers = {
     )
   },
   'POST /jjbPlanLog/signSave'(_asked, world, { json }) {
-    if (!json.base64Str || !json.loginName) return no('签名为空')
-    const path = `/upload/sign/${world.newId()}.png`
-    world.uploads.set(path, { type: 'image/png', content: Buffer.from(json.base64Str.split(',')[1], 'base64') })
-    return yes(path)
+    const path = json.loginName && keepSign(world, json.base64Str)
+    return path ? yes(path) : no('签名为空')
   },
   'GET /jjbPlanLog/savePlanLogSig'({ planLogId, userId, filePath }, world) {
     const log = logOf(world, planLogId)

@@ -29,18 +29,8 @@ export const supervisionCards = part((world): Card[] => {
   }
   const task = { groupTaskId, groupTaskName: `${ticketCode}-1`, workLeader, workLeaderName, lineName }
   const team = { workTeam: taskTeamName, workTeamUserNums: 2 }
-  return [
-    {
-      id: 'jdk-1',
-      jdkNumber: 'JDK001',
-      jdkTypeName: '停电检修',
-      jdStatus: '1',
-      ...task,
-      ...team,
-      ...checked,
-      ...signed,
-    },
-  ]
+  const card = { id: 'jdk-1', jdkNumber: 'JDK001', jdkTypeName: '停电检修', jdStatus: '1' }
+  return [{ ...card, ...task, ...team, ...checked, ...signed }]
 })
 const numbers = part(() => ({ last: 1 }))
 const tabs = tabbed(supervisionCards, card => (card.jdStatus === '1' ? [card.workLeader] : undefined))

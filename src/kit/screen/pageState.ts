@@ -7,11 +7,11 @@ type PageOf<Ctrl> = Ctrl extends (params: infer Params) => any
   : never
 
 /**
- * For a page that draws many screens, each with a controller of its own, which the page gets as `screen`. Returns the
- * function that makes their rows in a `screens.ts`: it takes the controller's file and name, and then what `screen` of
+ * For a page that draws many screens, each with a controller of its own, which the page gets as `screen`, or under another
+ * name. Returns the function that makes their rows in a `screens.ts`: it takes the controller's file and name, and then what `screen` of
  * `core/screens` takes. Both the file and the page are fetched when the state is first opened.
  */
-export const statesOf = (sharedPage: () => Promise<{ default: unknown }>) =>
+export const statesOf = (sharedPage: () => Promise<{ default: unknown }>, prop = 'screen') =>
   function state<File, Name extends keyof File, const Fixed extends object = {}>(
     load: () => Promise<File>,
     name: Name,
@@ -25,7 +25,7 @@ export const statesOf = (sharedPage: () => Promise<{ default: unknown }>) =>
         props: ['params'],
         setup({ params }) {
           const made = ctrl(params)
-          return () => h(shared as Component, { screen: made })
+          return () => h(shared as Component, { [prop]: made })
         },
       })
       return { default: page }

@@ -5,14 +5,14 @@ import type { StoredFile } from '@/kit/record/storedFiles'
  * Requests and members of task sheets and their cards that no server is known to have; `docs/servers/` lists them too.
  */
 
-const post = <T>(url: string, json: object) => http<T>({ method: 'post', url, json, timeout: 60_000 })
+const saveOf = (url: string) => (json: object) => ({ method: 'post', url, json, timeout: 60_000 }) as const
 
 // ---- signatures
 
 /** Stores a signature for the record and place that the request names. */
-export const saveSign = (json: object) => post('/jxgl/saveSign', json)
+export const saveSign = saveOf('/jxgl/saveSign')
 /** Puts a new picture in place of a stored one. */
-export const replaceSign = (json: object) => post('/jxgl/updateSign', json)
+export const replaceSign = saveOf('/jxgl/updateSign')
 
 // ---- sheets
 
@@ -44,8 +44,8 @@ export const getZykzkDanger = (params: Params) =>
   http<{ danger?: DangerPoint[] }>({ method: 'post', url: '/jxWorkTask/getZykzkDanger', params, timeout: 5000 })
 
 /** Both saves carry a `uuid` of the phone's: one that is repeated after a lost answer makes no second record. */
-export const xlsbkSave = (json: object) => post<{ msg?: string }>('/jxWorkTask/xlsbkSave', json)
-export const aqjdSave = (json: object) => post<{ msg?: string }>('/jxWorkTask/aqjdSave', json)
+export const xlsbkSave = saveOf('/jxWorkTask/xlsbkSave')
+export const aqjdSave = saveOf('/jxWorkTask/aqjdSave')
 /** An entry of a line card's `wlist`: the signature of one who was on the tower. */
 export interface TowerSign {
   signPath?: string

@@ -25,52 +25,46 @@ interface Correcting {
   read: () => Promise<string | undefined>
   send: (text: Business) => Promise<Answer>
 }
-/**
- * Lets the user put a stored text right; true when the server has the new one. `known` are the texts that he has read, or
- * sent without an answer: any other is a colleague's, and shown to him first.
- */
-export async function correctText(
-  text: Business,
-  how: Correcting,
-  corrections: Corrections,
-  known: readonly string[] = [corrections[`${text.businessField} found`] ?? text.businessContent],
-): Promise<boolean> {
-  const { businessField: field, businessContent: stored } = text
+/** Lets the user put a stored text right; true when the server has the new one. */
+export async function correctText(text: Business, how: Correcting, corrections: Corrections) {
+  const { businessField: field } = text
+  let stored = text.businessContent
   if (!stored) return false
+  /** What he has read, or sent without an answer: any other text is a colleague's, and shown to him first. */
+  const known = [corrections[`${field} found`] ?? stored]
   function forget() {
     delete corrections[field]
     delete corrections[`${field} found`]
   }
-  /** Without an answer the pop-up opens again, with the text as it was typed. `sent` may have arrived. */
-  const again = (sent: string[] = []) => correctText(text, how, corrections, [...known, ...sent])
-  const props = {
-    title: '内容修改',
-    text: corrections[field] ?? stored,
-    max: how.max,
-    emptyToo: true,
-    onTyped: (typed: string) => void Object.assign(corrections, { [field]: typed, [`${field} found`]: known.at(-1) }),
-  }
-  const corrected = await openPopup<string>(() => import('@/domain/review/DescriptionSheet.vue'), props)
-  const isChanged = corrected !== undefined && corrected !== stored
-  if (isChanged && corrected.trim()) {
-    let now: string | undefined
+  for (;;) {
+    const corrected = await openPopup<string>(() => import('@/domain/review/DescriptionSheet.vue'), {
+      title: '内容修改',
+      text: corrections[field] ?? stored,
+      max: how.max,
+      emptyToo: true,
+      onTyped: (typed: string) => void Object.assign(corrections, { [field]: typed, [`${field} found`]: known.at(-1) }),
+    })
+    if (corrected === undefined || corrected === stored || !corrected.trim()) {
+      if (corrected?.trim() === '') toast('内容不能为空！', 'bottom')
+      forget()
+      return false
+    }
     try {
-      now = await unlessLost(loading(how.read))
+      const now = await unlessLost(loading(how.read))
+      if (now && ![...known, corrected].some(one => bare(one) === bare(now))) {
+        await alert('提示', `同事已将内容改为：${now}\n请核对后重新保存。`)
+        stored = now
+        known.push(now)
+        continue
+      }
+      known.push(corrected)
+      const answer = await loading(() => how.send({ ...text, businessContent: corrected }))
+      const isTaken = ok(answer, '0')
+      toast(answer.flag || (isTaken ? '修改成功' : '修改失败'), 'bottom')
+      if (isTaken) forget()
+      return isTaken
     } catch {
-      return again()
+      // no answer: the pop-up opens again, with the text as it was typed
     }
-    if (now && ![...known, corrected].some(one => bare(one) === bare(now))) {
-      await alert('提示', `同事已将内容改为：${now}\n请核对后重新保存。`)
-      return correctText({ ...text, businessContent: now }, how, corrections, [...known, now])
-    }
-    const answer = await loading(() => how.send({ ...text, businessContent: corrected })).catch(() => undefined)
-    if (!answer) return again([corrected])
-    const isTaken = ok(answer, '0')
-    toast(answer.flag || (isTaken ? '修改成功' : '修改失败'), 'bottom')
-    if (isTaken) forget()
-    return isTaken
   }
-  if (isChanged) toast('内容不能为空！', 'bottom')
-  forget()
-  return false
 }

@@ -1,3 +1,4 @@
+import { addRow } from '@/kit/form/repeated'
 import { feedback } from '@/core/feedback'
 import { sheetOf } from '../../../demo/maintenance/sheets'
 import { client, settled } from '../../../test/client'
@@ -31,7 +32,7 @@ walkForms([
       open: () => ZykzkDetailsCtrl({ item: card }),
       fill(ctrl) {
         ctrl.dangers.changeCheckbox(ctrl.dangers.points[0], true)
-        ctrl.addOperation()
+        addRow(ctrl.operations(), ctrl.form)
         ctrl.form.operations.at(-1)!.jobContent = '紧固螺栓'
         ctrl.form.remarks = '措施不全'
       },

@@ -18,16 +18,20 @@ export interface Step {
   role: keyof typeof leaders
   /** What its signature is called; the work itself has none. */
   content?: string
+  /** What the work leader chooses before he signs: by phone ("01"), or in person ("02"). */
+  mode?: { key: 'licenseMode' | 'endType'; title: string; texts: readonly [string, string] }
 }
+const permit = { key: 'licenseMode', title: '许可方式', texts: ['电话许可', '当面许可'] } as const
+const end = { key: 'endType', title: '终结方式', texts: ['电话终结', '当面终结'] } as const
 /** The steps of a sheet in their order; after the last it has ended. It is the server that moves it on. */
 export const steps: readonly Step[] = [
   { code: '010', name: '签发', role: 'gzrwdfzr', content: '工作任务单签发人签名' },
   { code: '020', name: '接收', role: 'xzfzr', content: '小组负责人签名' },
-  { code: '030', name: '许可', role: 'gzrwdfzr', content: '许可方式签名' },
+  { code: '030', name: '许可', role: 'gzrwdfzr', content: '许可方式签名', mode: permit },
   { code: '040', name: '确认许可', role: 'xzfzr', content: '许可通过签字' },
   { code: '050', name: '成员签字', role: 'xzfzr', content: '小组成员签字' },
   { code: '070', name: '作业', role: 'gzrwdfzr' },
-  { code: '080', name: '终结', role: 'gzrwdfzr', content: '许可人终结签字' },
+  { code: '080', name: '终结', role: 'gzrwdfzr', content: '许可人终结签字', mode: end },
   { code: '090', name: '确认终结', role: 'xzfzr', content: '小组负责人终结签字' },
 ]
 export const membersStep = '050'
@@ -59,25 +63,13 @@ export async function membersLeft(rwdId: string) {
   return ok(left, '0') ? asList(left.t) : undefined
 }
 
-const requestAt = (id: string, { code, content = '' }: Step, member?: string): SignRequest => ({
+export const requestAt = (id: string, { code, content = '' }: Step, member?: string): SignRequest => ({
   id,
   pushType: 'workSign',
   workStatus: code,
   content: member ? `小组成员${member}签字` : content,
   ...(member && { currentUserName: member }),
 })
-/**
- * What the user has to sign on a sheet now; nothing when it is not his turn, or when no member is left. "refused": the
- * server does not say who is left.
- */
-export async function requestOf(sheet: Sheet): Promise<SignRequest | 'refused' | undefined> {
-  const step = signatureDue(sheet)
-  if (!step) return
-  if (step.code !== membersStep) return requestAt(sheet.id, step)
-  const left = await membersLeft(sheet.id)
-  if (!left) return 'refused'
-  return left.length ? requestAt(sheet.id, step, left[0].personName) : undefined
-}
 
 /** Who of a group signs now on its leader's phone: some may still be on the tower. */
 export const pickMember = async <M extends { personName: string }>(left: readonly M[]) =>

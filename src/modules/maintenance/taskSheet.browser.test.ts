@@ -46,7 +46,7 @@ test('a work task sheet goes from its first signature to the finished tab', asyn
   await signRequests(leader, '工作任务单签发人签名')
   await signRequests(group, '小组负责人签名')
   await turnTo(leader, '检修签名')
-  await tap(leader, '选择许可方式')
+  await row(leader, '许可方式签名').filter({ hasText: 'RWD-101' }).getByText('许可方式签名').click()
   await shown(leader, '轮到您：许可').waitFor()
   await tap(leader, '选择许可方式')
   await tap(leader, '电话许可')

@@ -23,9 +23,8 @@ export interface CloudAnswer<T> {
   userId?: string
 }
 /** Most answers say `RT_F` and bring `DTS`; some say `status` and bring `t`. "0" is success in both. */
-export type Envelope = 'RT_F' | 'status'
-export const succeeded = (answer: CloudAnswer<unknown>, envelope: Envelope = 'RT_F') => String(answer[envelope]) === '0'
-const payload = <T>(answer: CloudAnswer<T>, envelope: Envelope) => (envelope === 'RT_F' ? answer.DTS : answer.t)
+export const succeeded = ({ RT_F, status }: CloudAnswer<unknown>) => String(RT_F ?? status) === '0'
+const payload = <T>({ DTS, t }: CloudAnswer<T>) => DTS ?? t
 
 export const cloudPath = (name: string) => ({ server: 'cloud', url: `/overhaul/api/overhaul/${name}` }) as const
 /** The address of a picture that the cloud holds. */
@@ -38,15 +37,15 @@ export function onCloud(path?: string, base?: string) {
 export const cloudAsk = <T, More = object>(name: string, params?: Params, quiet?: boolean) =>
   httpBare<CloudAnswer<T> & More>({ method: 'post', ...cloudPath(name), params, timeout: 5000, quiet })
 /** What a request brings; nothing when the cloud refuses. */
-export async function cloudRead<T>(name: string, params?: Params, envelope: Envelope = 'RT_F') {
+export async function cloudRead<T>(name: string, params?: Params) {
   const answer = await cloudAsk<T>(name, params)
-  return succeeded(answer, envelope) ? payload(answer, envelope) : undefined
+  return succeeded(answer) ? payload(answer) : undefined
 }
 
 /** A list that the user has asked for; nothing when the cloud refuses it in words, which he is shown. */
 export async function cloudList<R>(name: string, params?: Params) {
   const answer = await cloudAsk<R[]>(name, params)
-  if (succeeded(answer)) return asList(answer.DTS)
+  if (succeeded(answer)) return asList(payload(answer))
   const refusal = refusalText(answer)
   return refusal ? void showToastTop(refusal) : []
 }
@@ -56,15 +55,11 @@ interface Paged extends Params {
   pageSize: number
 }
 /** One page of rows; only a page of exactly the size asked for may have another behind it. */
-export async function cloudPage<R>(
-  name: string,
-  params: Paged,
-  envelope: Envelope = 'RT_F',
-): Promise<Page<R> | Refusal> {
+export async function cloudPage<R>(name: string, params: Paged): Promise<Page<R> | Refusal> {
   const answer = await cloudAsk<R[]>(name, params)
-  if (!succeeded(answer, envelope)) return { refused: refusalText(answer) }
+  if (!succeeded(answer)) return { refused: refusalText(answer) }
   context.cgUserId = answer.userId ?? context.cgUserId
-  const rows = asList(payload(answer, envelope))
+  const rows = asList(payload(answer))
   return { rows, more: rows.length === params.pageSize }
 }
 /**
@@ -74,12 +69,11 @@ export async function cloudPage<R>(
 export async function latestPapers<R>(
   { list, tab }: { list: string; tab: string },
   isLast: IsLast<R>,
-  envelope?: Envelope,
 ): Promise<Rows<R>> {
   const rows: R[] = []
   for (const code of ['1', '2', '3']) {
     const params = { [tab]: code, kvdUserId: context.user.id, pageSize: 10 }
-    const papers = await allPages(pageNum => cloudPage<R>(list, { ...params, pageNum }, envelope), isLast)
+    const papers = await allPages(pageNum => cloudPage<R>(list, { ...params, pageNum }), isLast)
     if ('refused' in papers) return papers
     rows.push(...papers.rows)
   }
@@ -92,7 +86,6 @@ export interface Posting {
   lost?: readonly [title: string, text: string]
   /** Where the user's id travels, when not in the body. */
   user?: 'header'
-  envelope?: Envelope
 }
 export const uploadLost = ['上传失败', '上传失败，请稍后尝试重新上传'] as const
 
@@ -100,7 +93,7 @@ export const uploadLost = ['上传失败', '上传失败，请稍后尝试重新
  * Saves a paper, or a step of it, for `send` of a `saving`. Returns false when the cloud refuses, which the user is
  * told.
  */
-export async function cloudSave(name: string, body: object, { deed, lost, user, envelope }: Posting) {
+export async function cloudSave(name: string, body: object, { deed, lost, user }: Posting) {
   const kvdUserId = context.user.id
   const sent = user === 'header' ? { json: body, headers: { kvdUserId } } : { json: { ...body, kvdUserId } }
   const what = { method: 'post', ...cloudPath(name), ...sent, contentType: 'application/json' } as const
@@ -110,7 +103,7 @@ export async function cloudSave(name: string, body: object, { deed, lost, user, 
     tellFailed(failure, () => lost && alert(...lost))
     throw failure
   })
-  const saved = succeeded(answer, envelope)
+  const saved = succeeded(answer)
   if (!saved) showToastTop(`${deed}失败!${refusalText(answer)}`)
   return saved
 }

@@ -3,19 +3,15 @@ import { whenOutdated } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Action, ListTable } from '@/kit/list/listTable'
 import { tabCounts } from './assumed'
-import { cloudPage, cloudRead, type Envelope } from './cloud'
+import { cloudPage, cloudRead } from './cloud'
 
-interface PaperList<R> extends Pick<
-  ListTable<R>,
-  'title' | 'row' | 'open' | 'standing' | 'actions' | 'buttons' | 'corner'
-> {
+interface PaperList<R> extends Pick<ListTable<R>, 'title' | 'row' | 'open' | 'standing' | 'actions' | 'buttons'> {
   /** The request for its rows. */
   list: string
   /** The request for the counts of its tabs. */
   counts: string
   /** The name under which the tab is sent. */
   tab: string
-  envelope?: Envelope
   /** The context's member that remembers the tab. */
   kept: keyof Context
   /** The names of the tabs "1" to "3", where they are not the usual ones. */
@@ -25,7 +21,7 @@ interface PaperList<R> extends Pick<
 }
 
 /** The user's papers of one kind, on three tabs. */
-export function paperList<R>({ list, counts, tab: tabName, envelope, kept, labels, mixed, ...table }: PaperList<R>) {
+export function paperList<R>({ list, counts, tab: tabName, kept, labels, mixed, ...table }: PaperList<R>) {
   const kvdUserId = context.user.id
   const screen = listScreen<R>({
     ...table,
@@ -38,14 +34,13 @@ export function paperList<R>({ list, counts, tab: tabName, envelope, kept, label
         due: !at && !mixed, // the papers of the first tab wait for the user
       })),
     },
-    pages: ({ pageNo: pageNum, tab }) =>
-      cloudPage(list, { kvdUserId, [tabName]: tab, pageNum, pageSize: 10 }, envelope),
+    pages: ({ pageNo: pageNum, tab }) => cloudPage(list, { kvdUserId, [tabName]: tab, pageNum, pageSize: 10 }),
     renewsOnReturn: true,
   })
 
   /** One answer has the counts of all tabs: it is asked for once, and not with each page of rows. */
   async function count() {
-    Object.assign(screen.counts, tabCounts(await cloudRead<object>(counts, { kvdUserId }, envelope)))
+    Object.assign(screen.counts, tabCounts(await cloudRead<object>(counts, { kvdUserId })))
   }
   /** The action, after which the papers are counted again: one may have gone to another tab. */
   const withCount = (action: Action): Action => ({

@@ -127,6 +127,11 @@ test('a new card that the app has ended under goes on under its number', async (
   expect(card).toMatchObject({ groupTaskId: 'sheet-1', trainingCardNumber })
 })
 
+/** A member of the crew signs on this phone. */
+function signsFor({ entered, members }: ReturnType<typeof ticketAuditCtrl>, at: number, picture: string) {
+  const { id, userName } = members.value[at]
+  entered.signs[`${id} ${userName}`] = { image: image(picture), time: '2026-12-24 09:00:00' }
+}
 test.each([
   ['is as it was', {}, image('leader')],
   ['has come to the next step', { ticketStatus: '21' }, undefined],
@@ -139,13 +144,13 @@ test.each([
   const form = () => ticketAuditCtrl({ item: ticket, jxType: '3' })
   const { ctrl, leave } = await open(form)
   ctrl.entered.signs.kpWorkLeaderSign = { image: image('leader'), time: '2026-12-24 09:00:00' }
-  ctrl.entered.members[1].sign64Url = image('member')
+  signsFor(ctrl, 1, 'member')
   await settled()
   await endApp(leave)
   Object.assign(ticket, change)
-  const { entered } = (await open(form)).ctrl
+  const { entered, members } = (await open(form)).ctrl
   expect(entered.signs.kpWorkLeaderSign?.image).toBe(shown)
-  expect(entered.members[1].sign64Url).toBe(shown && image('member'))
+  expect(members.value[1].sign64Url).toBe(shown && image('member'))
 })
 
 test.each(['while the ticket is open', 'after the app has ended'])(
@@ -155,7 +160,7 @@ test.each(['while the ticket is open', 'after the app has ended'])(
     const ticket = Object.assign(tickets(client.world)[1], { kpWorkLeaderSign: image('leader') })
     const form = () => ticketAuditCtrl({ item: ticket, jxType: '3' })
     const first = await open(form)
-    first.ctrl.entered.members.forEach((member, at) => (member.sign64Url = image(`member ${at}`)))
+    for (const at of [0, 1]) signsFor(first.ctrl, at, `member ${at}`)
     await settled()
     const isEnded = when.startsWith('after')
     if (isEnded) await endApp(first.leave)
@@ -163,7 +168,7 @@ test.each(['while the ticket is open', 'after the app has ended'])(
     const { ctrl } = isEnded ? await open(form) : first
     if (!isEnded) void ctrl.save(ctrl.offered.value[0])
     await settled()
-    expect(ctrl.entered.members.map(({ userName, sign64Url }) => [userName, sign64Url])).toEqual([
+    expect(ctrl.members.value.map(({ userName, sign64Url }) => [userName, sign64Url])).toEqual([
       ['周强', image('member 0')],
       ['杨帆', undefined],
     ])

@@ -32,12 +32,14 @@ export interface Division {
   workUser: string
 }
 export interface KeyOperation {
-  sort: string
+  /** Its number. */
+  sort?: string
   jobContent: string
   operationProcedureStandard: string
 }
 export interface Acceptance {
-  jobNo: string
+  /** Its number. */
+  jobNo?: string
   acceptanceRange: string
   acceptanceStaff: string
   acceptanceRecord: string

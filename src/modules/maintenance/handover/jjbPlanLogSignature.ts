@@ -4,13 +4,14 @@ import { alert, toast } from '@/core/feedback'
 import { http, ok, tellFailed } from '@/core/http'
 import { withReason } from '@/core/refusals'
 import { asList } from '@/core/locals'
-import { beforeLeaving, goHome, returnTo, useShown } from '@/core/screens'
+import { goHome, returnTo } from '@/core/screens'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { byId, isUser, rowsWith } from '@/kit/draft/lookUps'
 import { rowsOf, shownText } from '@/kit/form/fields'
 import { showsTheSame } from '@/kit/form/seenFirst'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { signing } from '@/kit/signature/signing'
+import { leadsHome } from '../leadsHome'
 import { logSteps } from './logSteps'
 import { findPlanLogDetail, type Log, savePlanLogSig } from './requests'
 import { sectionsOf, withTicks } from './sections'
@@ -59,15 +60,7 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
     }),
   )
   const endsAtHome = tablet && !!item.tiaozhuanflag
-  if (endsAtHome) {
-    const shown = useShown()
-    beforeLeaving(async () => {
-      // the user goes home from a message that he has opened above this screen: this screen may close too
-      if (!shown.value) return true
-      void goHome()
-      return false
-    })
-  }
+  if (endsAtHome) leadsHome()
 
   const leaveLog = () => void (endsAtHome ? goHome() : returnTo('dshwjlistDangerRecord'))
 

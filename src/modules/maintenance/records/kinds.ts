@@ -1,5 +1,6 @@
 import { context } from '@/core/context'
 import { readDate } from '@/core/dates'
+import { alert } from '@/core/feedback'
 import { type Answer, ok } from '@/core/http'
 import { refusedInWords } from '@/core/refusals'
 import type { StateTaking } from '@/core/screens'
@@ -10,7 +11,7 @@ import { lightningGroups, saveLineXRayScanning } from './assumed'
 import { type ControlRecord, post, postRecord, type RecordItem } from './requests'
 
 type Key = keyof ControlRecord
-export type RecordState = StateTaking<{ item: RecordItem }>
+type RecordState = StateTaking<{ item: RecordItem }>
 
 /** All in which the kinds of control record differ. */
 export interface Kind {
@@ -190,3 +191,9 @@ export const wording = ({ fields }: Kind, record: ControlRecord): ControlRecord 
   Object.fromEntries(
     fields.map(({ key, date }) => [key, date ? timeText(record[key] as Time) : textOf(record[key]).trim()]),
   )
+
+/** Whether the user leads the group of a record. */
+export const leadsGroup = ({ savedText }: Kind, { editFlag, rwd }: ControlRecord) =>
+  // of a lightning protection record, which alone has no `savedText`, `editFlag` says whether it may still be changed
+  savedText ? editFlag === true : rwd?.groupLeder === context.user.id
+export const notTheLeader = () => void alert('提示', '此处应由小组负责人操作,请致电联系!')

@@ -1,9 +1,11 @@
 import { screen } from '@/core/screens'
 import { listState } from '@/kit/list/listState'
+import { statesOf } from '@/kit/screen/pageState'
 
 const page = () => import('./controlRecord.vue')
+const signState = statesOf(() => import('@/kit/signature/SignScreen.vue'), 'params')
 export const screens = {
-  workSign: screen(() => import('./workSign.vue')),
+  workSign: signState(() => import('./workSign'), 'workSignCtrl'),
   workLightningList: listState(() => import('./workLightningList'), 'workLightningListCtrl'),
   workLightningDetail: screen(page, { kind: 'lightning', use: 'fill' }),
   selectworkLightningDetail: screen(page, { kind: 'lightning', use: 'read' }),

@@ -6,8 +6,7 @@ import { gotoDetail } from '@/core/screens'
 import { changedSigned, textsIn } from '@/domain/approvals/underSignature'
 import { stepsAt } from '@/kit/paper/paperSteps'
 import { pickMember } from '../steps'
-import { type Kind, wording } from './kinds'
-import { notTheLeader } from './leader'
+import { type Kind, notTheLeader, wording } from './kinds'
 import type { ControlRecord } from './requests'
 import type { SignRequest } from './workSign'
 
@@ -71,8 +70,7 @@ export function recordSigning({ kind, record, leads, renewed, before }: Signing)
   async function sign(signer: Pick<SignRequest, 'signRole' | 'name' | 'userList'>) {
     if (before && !(await before(signer.signRole === '01' ? 'leader' : 'member'))) return
     const { id = '', rwdId } = record()
-    const callback = { callbackUrl: kind.signedOn, callbackParams: { item: { id } } }
-    gotoDetail('workSign', { rwdId, workId: id, signType: kind.signType, ...signer, ...callback })
+    gotoDetail('workSign', { rwdId, workId: id, signType: kind.signType, ...signer })
   }
   return {
     /** Whose signature the user can take next. */

@@ -1,13 +1,14 @@
 import { context } from '@/core/context'
 import { toast } from '@/core/feedback'
-import { type Answer, ok } from '@/core/http'
 import { asList } from '@/core/locals'
+import { store, type Stored } from '@/core/refusals'
 import { back } from '@/core/screens'
 import { byId, type LookUp, repeatable } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { orNothing } from '@/kit/load/orNothing'
 import type { Signing } from '@/kit/signature/signing'
 import type { Whose } from '@/kit/signature/whose'
+import { sayBelow } from '../answers'
 import { replaceSign, saveSign } from '../assumed'
 import { askCards, type LineCardData } from '../cards/requests'
 import type { Business } from '../correction'
@@ -26,22 +27,18 @@ type Signed = Sheet | Ticket
 type Look = LookUp<[string], Signed>
 /** The picture goes straight to its record; the screen below loads that again. */
 function storing(
-  send: (base64Str: string) => Promise<Answer>,
-  lookUp: Look | undefined,
-  isAsSeen?: JxglParams['isAsSeen'],
+  request: (base64Str: string) => Stored,
+  lookUp: Look,
+  isDue = async () => true,
 ): Pick<Signing, 'store' | 'answer'> {
   const save = saving({
     wait: '签名提交中,请稍候...',
     entered: () => '', // drawn anew, it is the same signature
     async prepare() {
-      if (!isAsSeen || (await isAsSeen())) return true
+      if (await isDue()) return true
       back() // to the form, which shows the record as it is now
     },
-    async send(base64Str: string) {
-      const answer = await send(base64Str)
-      if (!ok(answer, '0')) toast(answer.flag || '保存签名失败!', 'bottom')
-      return ok(answer, '0')
-    },
+    send: (base64Str: string) => store(request(base64Str), sayBelow),
     lookUp,
   })
   return {
@@ -89,7 +86,7 @@ function towerSigns({ id }: SignRequest) {
   }
 }
 /** How it is found out whether a signature whose answer got lost has arrived. */
-function lookUpOf(item: JxglParams['item']): Look | undefined {
+function lookUpOf(item: JxglParams['item']): Look {
   if ('ticketId' in item) return lookUpTicket(item)
   // on a briefing or a control card, and for the leader of a line card, the second signature only replaces the first
   if (item.pushType !== 'workSign') return repeatable

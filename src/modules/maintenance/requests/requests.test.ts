@@ -293,7 +293,7 @@ it('does not replace the signature that another technician has given on a contro
 
 it.each([
   ['zhouqiang', '小组负责人签名', 'POST /User/getGzrwdDetail', () => new Reply(500)],
-  ['malin', '接受交底人签名', 'POST /jxWorkTask/getAqjdDetail', () => new Reply(500)],
+  ['malin', '接受交底人签名', 'POST /jxgl/getSafeSignList', () => new Reply(500)],
   ['sunhao', '编制签名', 'POST /jxgl/getIsSignRole', () => no('系统繁忙')],
   ['sunhao', '编制签名', 'POST /jxgl/getCardSignList', () => no('系统繁忙')],
 ])('%s gives the %s also where %s does not say whether it is due', async (who, content, key, reply) => {

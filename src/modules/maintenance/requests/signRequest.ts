@@ -1,5 +1,4 @@
 import { context } from '@/core/context'
-import { alert } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { unrefused } from '@/kit/load/unrefused'
@@ -62,12 +61,3 @@ export const briefingSigns = [
   { slot: 'jsjdr', currentSignType: '02', who: '接受交底人', content: '接受交底人签名' },
   { slot: 'fzr', currentSignType: '03', who: '负责人', content: '负责人签名' },
 ] as const
-
-/**
- * Several of a crew may be asked for the same signature of a briefing, each on his own phone: the second would replace
- * the first. False where the place is signed by now, which the user is told. After a lost answer that may be his own.
- */
-export function isUnsigned(content: string, isSigned: boolean) {
-  if (isSigned) void alert('提示', `“${content}”处已有签名，请核对是否为本人所签。`)
-  return !isSigned
-}

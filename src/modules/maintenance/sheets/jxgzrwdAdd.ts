@@ -18,12 +18,6 @@ import { isPast, leads, membersStep, signatureDue, signStep, standsAt, type Step
 import { completion } from './completion'
 import { askUser, fromUser, saveGzrwdList, type SheetDetail } from './requests'
 
-/** What the work leader chooses at two of the steps: by phone ("01"), or in person ("02"). */
-export const modes = [
-  { key: 'licenseMode', step: '030', title: '许可方式', texts: ['电话许可', '当面许可'] },
-  { key: 'endType', step: '080', title: '终结方式', texts: ['电话终结', '当面终结'] },
-] as const
-type Mode = (typeof modes)[number]
 const modeCodes = ['01', '02']
 
 export const correctable = [
@@ -88,14 +82,15 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
 
   // ---- permit mode and end type
   const chosen = reactive({ licenseMode: '', endType: '' })
-  const codeOf = (key: Mode['key']) => chosen[key] || (current()[key] ?? '')
-  const modeText = ({ key, texts }: Mode) => texts[modeCodes.indexOf(codeOf(key))]
-  const chooseMode = once(async ({ key, step, title, texts }: Mode) => {
+  const codeOf = (key: keyof typeof chosen) => chosen[key] || (current()[key] ?? '')
+  const modeText = ({ mode }: Step) => mode?.texts[modeCodes.indexOf(codeOf(mode.key))]
+  const chooseMode = once(async ({ code, mode }: Step) => {
+    const { key, title, texts } = mode!
     // colleagues move a sheet on, and replace its leaders
     const [roles] = await loading(() => Promise.all([getRwdRoleFlag(), unlessLost(reload())]))
     if (!roles) return
     if (!roles.includes('gzrwdfzr') || !leads(current(), 'gzrwdfzr')) return say('此处应由工作负责人操作！')
-    if (!standsAt(current(), step)) return say(isPast(current(), step) ? `已选择过${title}` : '还没有到这一步')
+    if (!standsAt(current(), code)) return say(isPast(current(), code) ? `已选择过${title}` : '还没有到这一步')
     const buttons = texts.map(text => ({ text }))
     const at = await choose(title, buttons, '取消')
     if (at === undefined) return
@@ -106,14 +101,6 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
 
   // ---- signatures
   const signatures = (step: Step) => asList(current().signList).filter(({ workStatus }) => workStatus === step.code)
-  /**
-   * Whether a step has an empty place to sign: while the sheet stands there, and before that if somebody else has to
-   * sign. A tap then shows the `reminder`.
-   */
-  function hasPlace(step: Step) {
-    if (standsAt(current(), step.code)) return true
-    return !isPast(current(), step.code) && !leads(current(), step.role)
-  }
   /**
    * Colleagues correct a sheet while it goes round, and replace its leaders: nobody signs what he has not read, or what
    * is another's to sign by now.
@@ -136,9 +123,8 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     if (!isDue()) await loading(reload)
     if (!isDue()) return say(reminder(current(), step))
     // the signature moves the sheet on, and its mode could not be chosen any more
-    const mode = modes.find(one => one.step === step.code)
-    if (mode && !codeOf(mode.key)) await chooseMode(mode)
-    if (mode && !codeOf(mode.key)) return
+    if (step.mode && !modeText(step)) await chooseMode(step)
+    if (step.mode && !modeText(step)) return
     await signStep({ id }, step, () => isAsSeen(step))
   })
   /**
@@ -186,7 +172,6 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     modeText,
     chooseMode,
     signatures,
-    hasPlace,
     sign,
     maySignAnew,
     signAnew,

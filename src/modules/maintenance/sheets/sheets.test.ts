@@ -28,7 +28,7 @@ import { JxglCtrl, type JxglParams, updateSignCtrl, type UpdateSignParams } from
 import { steps } from '../steps'
 import { JxgkRecordsCtrl } from './jxgkRecords'
 import { JxGzrwdCtrl } from './jxgzrwd'
-import { correctable, GzrwdAddCtrl, modes } from './jxgzrwdAdd'
+import { correctable, GzrwdAddCtrl } from './jxgzrwdAdd'
 import jxgzrwdAdd from './jxgzrwdAdd.vue'
 import { textKinds } from './workTexts'
 
@@ -124,6 +124,7 @@ describe('the list', () => {
 })
 
 describe('a sheet', () => {
+  const [permitStep, endStep] = steps.filter(step => step.mode)
   function detail(who: string, stored: Partial<StoredSheet> = {}) {
     signIn(who)
     Object.assign(sheetOf(client.world, 'rwd-work')!, stored)
@@ -140,7 +141,7 @@ describe('a sheet', () => {
     ['zhouqiang', { workStatus: '030' }, '此处应由工作负责人操作！'],
     ['liwei', { workStatus: '030' }, '该角色无法签名!'],
   ])('does not let %s choose the permit mode at %o', async (who, stored, text) => {
-    await (await detail(who, stored)).chooseMode(modes[0])
+    await (await detail(who, stored)).chooseMode(permitStep)
     expect(toasts()).toEqual([text])
     expect(sheet()).toBeUndefined()
   })
@@ -148,15 +149,15 @@ describe('a sheet', () => {
   it('is permitted also where the server fails to say how it stands now', async () => {
     const ctrl = await detail('wujun', { workStatus: '030' })
     answer('POST /User/getGzrwdDetail', () => new Reply(500))
-    void ctrl.chooseMode(modes[0])
+    void ctrl.chooseMode(permitStep)
     await settled()
-    expect(sheet()).toEqual(modes[0].texts)
+    expect(sheet()).toEqual(permitStep.mode!.texts)
   })
 
   it('is looked at again before its user reads that a colleague has still to do his part', async () => {
     const ctrl = await detail('wujun', { workStatus: '020' })
     sheetOf(client.world, 'rwd-work')!.workStatus = '030'
-    void ctrl.chooseMode(modes[0])
+    void ctrl.chooseMode(permitStep)
     await settled()
     await tapSheet('电话许可')
     expect(toasts()).toEqual([])
@@ -173,12 +174,12 @@ describe('a sheet', () => {
   it('sends the end type together with the permit mode, and does not show a choice that was refused', async () => {
     const ctrl = await detail('wujun', { workStatus: '080', licenseMode: '01' })
     answer(save, () => no('保存失败：已锁定'))
-    void ctrl.chooseMode(modes[1])
+    void ctrl.chooseMode(endStep)
     await settled()
     await tapSheet('当面终结')
     expect(askedAll(save)).toMatchObject([{ body: '', params: { licenseMode: '01', endType: '02' } }])
     expect(toasts()).toEqual(['保存失败：已锁定'])
-    expect(ctrl.modeText(modes[1])).toBeUndefined()
+    expect(ctrl.modeText(endStep)).toBeUndefined()
   })
 
   it.each([
@@ -187,11 +188,11 @@ describe('a sheet', () => {
   ])('after the answer %o to a choice tells %o, and shows %s', async (reply, told, shown) => {
     const ctrl = await detail('wujun', { workStatus: '030', licenseMode: undefined })
     answer(save, () => reply)
-    void ctrl.chooseMode(modes[0])
+    void ctrl.chooseMode(permitStep)
     await settled()
     await tapSheet('电话许可')
     expect(toasts()).toEqual(told)
-    expect(ctrl.modeText(modes[0])).toBe(shown)
+    expect(ctrl.modeText(permitStep)).toBe(shown)
   })
 
   it.each([
@@ -255,7 +256,7 @@ describe('a sheet', () => {
     sends({ workStatus: '030', ticketManagerId: 'u-wujun' })
     const permit = await detail('wujun', { workStatus: '030' })
     sends({ workStatus: '030', ticketManagerId: 'u-malin' })
-    void permit.chooseMode(modes[0])
+    void permit.chooseMode(permitStep)
     await settled()
     expect([toasts(), sheet(), askedAll(save)]).toEqual([['此处应由工作负责人操作！'], undefined, []])
   })

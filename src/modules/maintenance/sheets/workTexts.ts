@@ -1,20 +1,17 @@
 import { loading } from '@/core/feedback'
-import { ok, RequestFailed } from '@/core/http'
+import { ok } from '@/core/http'
 import { goto, gotoDetail, gotoNamed } from '@/core/screens'
+import { orNothing } from '@/kit/load/orNothing'
+import type { ControlCard } from '../cards/requests'
 import { kinds } from '../records/kinds'
 import type { WorkText } from '../sheet'
 import { askUser } from './requests'
 
 async function openCard({ id, rwdId, ticketManagerId, groupLederId, technicianUser }: WorkText) {
-  let card = { id, rwdId, ticketManagerId, groupLederId, technicianUser }
-  try {
-    const answer = await loading(() => askUser<typeof card>('/User/getZykzkListMessage', { rwdId, id }))
-    if (ok(answer, '0') && answer.t) card = answer.t
-  } catch (failure) {
-    // what the work text says of the card is enough for its screen
-    if (!(failure instanceof RequestFailed)) throw failure
-  }
-  gotoDetail('zykzkDetails', card)
+  const answer = await orNothing(loading(() => askUser<ControlCard>('/User/getZykzkListMessage', { rwdId, id })))
+  // what the work text says of the card is enough for its screen
+  const card = { id, rwdId, ticketManagerId, groupLederId, technicianUser }
+  gotoDetail('zykzkDetails', (ok(answer, '0') && answer?.t) || card)
 }
 
 /** The kinds of unfinished record, by `pageType`. Those that open nothing have no screen on the phone. */

@@ -95,7 +95,7 @@ export function wireRecord(item: WireItem) {
     if (readOnly) return
     // the mount has been saved since the user entered this: its photo and signature are not those of the removal
     if (draft.form.block && draft.form.block !== blockOf(stored.value)) {
-      if (mountStatus === removal) tellWhoMounted(stored.value)
+      if (mountStatus === removal) tellMounted(stored.value)
       forgetEntries()
     }
     takeReportedTime()
@@ -177,7 +177,7 @@ export function wireRecord(item: WireItem) {
     }
     // only when the form opens: a form that was open already goes on with the removal of this device
     if (!hasShown && isMountedMeanwhile(record)) {
-      tellWhoMounted(record)
+      tellMounted(record)
       await draft.discard()
       return show(loaded)
     }
@@ -195,16 +195,10 @@ export function wireRecord(item: WireItem) {
    */
   const isMountedMeanwhile = ({ mountStatus }: Wire) =>
     !item.id && String(mountStatus) === removal && draft.form.block !== removal
-  /**
-   * The mount that was begun here has been saved meanwhile. Where its save got no answer, and the server's record has the
-   * signature of the draft, it is the user's own.
-   */
-  function tellWhoMounted({ azSign, groundwireNo }: Wire) {
-    const { entered } = draft.form
-    if (draft.isInDoubt()) {
-      const isOwn = !!azSign && azSign === entered.azSign
-      toast(`上次的${groundwireNo}${isOwn ? '已保存' : '已由他人挂载，您的提交未被采用'}`, 'bottom')
-    } else if (hasEntries()) void alert('提示', `${groundwireNo}已经挂载，您为此填写的内容没有保存。`)
+  /** The mount that was begun here has been saved meanwhile. With the signature of the draft it is the user's own. */
+  function tellMounted({ azSign, groundwireNo }: Wire) {
+    const isOwn = !!azSign && azSign === draft.form.entered.azSign
+    if (!isOwn && hasEntries()) void alert('提示', `${groundwireNo}已经挂载，您为此填写的内容没有保存。`)
   }
 
   return {

@@ -4,13 +4,14 @@ import { alert, loading, once, pick, toast } from '@/core/feedback'
 import { ok, type Params, tellFailure } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back, onShown } from '@/core/screens'
+import { linesInService } from '@/domain/pick/lineTower'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { passes } from '@/kit/form/checks'
 import { type Field, membersOf } from '@/kit/form/fields'
 import { renewsAsShown } from '@/kit/form/seenFirst'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { pickMany } from '@/kit/pick/pickRows'
 import { isMe } from '@/kit/signature/whose'
-import { selectTower } from '../selectTower'
 import { timeText } from '../sheet'
 import { type BlockCode, blockOf, blocks, kindName, mountHint, stageOf, wireGaps, wireSteps } from './blocks'
 import {
@@ -60,10 +61,18 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     if (!lines.length) return say('数据异常，未获取所属线路！')
     const line = lines.length > 1 ? await pick('请选择线路', lines, ({ lineName }) => lineName) : lines[0]
     if (!line) return
-    const { groundwireLocation: ids } = wire.value
-    const towers = await selectTower({ checkType: 'checkbox', ids, parentIds: line.lineId, parentNames: line.lineName })
+    const rows = await loading(() => linesInService.towers(line.lineId))
+    const before = wire.value.groundwireLocation?.split(',')
+    const towers = await pickMany({
+      title: line.lineName || '选择杆塔',
+      rows,
+      label: tower => tower.label,
+      chosen: rows.filter(tower => before?.includes(tower.value)),
+    })
     if (!towers) return
-    enter({ ...line, groundwireLocation: towers.ids, towerId: towers.ids, groundwireLocationName: towers.names })
+    const ids = towers.map(({ value }) => value).join(',')
+    const names = towers.map(({ label }) => label).join(',')
+    enter({ ...line, groundwireLocation: ids, towerId: ids, groundwireLocationName: names })
   }
   async function choosePhase(): Promise<undefined> {
     const phase = await pick('极相选择', asList(offered.value.phaseList), ({ label }) => label)

@@ -1,9 +1,4 @@
-import type { Params } from '@/core/http'
-import { cloudRead } from '../cloud'
 import type { PointTexts, TrainerSignature, WorkContent } from './assumed'
-
-/** What a request for the cards brings. Their answers say `status`, where most of the cloud's say `RT_F`. */
-export const readForCards = <T>(name: string, params: Params = {}) => cloudRead<T>(name, params, 'status')
 
 /** The `safetyType` of a work safety control card: for a single team, or for several. */
 export const safetyTypes = { single: '1', several: '2' } as const

@@ -14,10 +14,10 @@ import { keepEntered } from '@/kit/draft/keepEntered'
 import { renewsAsShown, renewsFormAsShown } from '@/kit/form/seenFirst'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { orNothing } from '@/kit/load/orNothing'
-import { cloudAsk, cloudSave, uploadLost } from '../cloud'
+import { cloudAsk, cloudRead, cloudSave, uploadLost } from '../cloud'
 import { beginsAnew } from '../groupTasks'
 import { hasOwnSignature, picturesIn } from '../paperPictures'
-import { type Card, type Division, readForCards, type Signer, withoutGone } from './card'
+import { type Card, type Division, type Signer, withoutGone } from './card'
 import { type CardKind, noPeople, type Save, stageOf, tellNoNumber, textIn } from './cardKind'
 import { cardSigning, type Shown, signaturesIn } from './cardSigning'
 import { cardsNumberedAs, numberOf, type Overwritten } from './lists'
@@ -50,7 +50,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   /** The signatures that the card came with. */
   let storedPictures: string[] = []
   async function storedCard(id?: string) {
-    const stored = await readForCards<Card>(kind.detail, { id })
+    const stored = await cloudRead<Card>(kind.detail, { id })
     if (stored) namePeople(stored)
     return stored
   }
@@ -187,7 +187,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     return true
   }
   const post = (status?: string, id?: string) =>
-    cloudSave(kind.save, withStatus(status, id), { deed: '保存', lost: uploadLost, envelope: 'status' })
+    cloudSave(kind.save, withStatus(status, id), { deed: '保存', lost: uploadLost })
   const saveCard = kept.saving({
     name: kind.title,
     // a card that was opened from the list, or that still has the number and the task that were sent, is certainly the one
@@ -207,7 +207,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       ? stepTaken({
           from: () => stageOf(card()),
           async now() {
-            const stored = await readForCards<Card>(kind.detail, { id: item.id })
+            const stored = await cloudRead<Card>(kind.detail, { id: item.id })
             // if the cloud has a signature that was given on this screen, it was this user who took the step. Who hands in
             // what was signed before gives none: the card then stands there as he has it
             const isOwn =

@@ -68,7 +68,7 @@ export async function cardsNumberedAs(state: keyof typeof lists, sent: Card): Pr
   // the user's whole history is not read: the card was written on the day of its `writeDate`
   const isEarlier = earlierThan(dayText(sent.writeDate), ({ writeDate }: Card) => writeDate)
   const isLast: IsLast<Card> = (card, rows) => isSame(card) || isEarlier(card, rows)
-  const cards = await latestPapers(lists[state], isLast, 'status')
+  const cards = await latestPapers(lists[state], isLast)
   const member = sent.trainingCardNumber ? 'trainingCardNumber' : 'safetyCardNumber'
   // `rowsWith` refuses a list without numbers: it cannot say that the card is missing
   const numbered = rowsWith(cards, { [member]: sent[member] })
@@ -120,7 +120,7 @@ const look = (steps: PaperStep[], { work, number, lines }: CardTexts): RowLook =
   tone: toneOf(steps),
   lines: [...lines, work && number],
 })
-const common = { envelope: 'status', labels: ['班组签名', '负责人签名', '已完成'], mixed: true } as const
+const common = { labels: ['班组签名', '负责人签名', '已完成'], mixed: true } as const
 
 export function trainingListCtrl() {
   lookAfterSaved()

@@ -5,14 +5,13 @@ import { enterInto } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
 import { repeated } from '@/kit/form/repeated'
 import { pickMany, pickOne } from '@/kit/pick/pickRows'
-import { cloudPage } from '../cloud'
+import { cloudPage, cloudRead } from '../cloud'
 import {
   asWorkers,
   type Card,
   type Division,
   type Measure,
   type Person,
-  readForCards,
   type Risk,
   type RiskList,
   type TaskPeople,
@@ -26,7 +25,7 @@ export function taskPeople(card: () => Card) {
   let loaded: { groupTaskId?: string; answer?: TaskPeople } = {}
   async function load(proInfoId?: string) {
     const { groupTaskId } = card()
-    const answer = await readForCards<TaskPeople>('workSafetyUser', { groupTaskId, proInfoId })
+    const answer = await cloudRead<TaskPeople>('workSafetyUser', { groupTaskId, proInfoId })
     // the user has chosen another task meanwhile
     if (groupTaskId !== card().groupTaskId) return
     loaded = { groupTaskId, answer }
@@ -58,7 +57,7 @@ const askForTask = () => showToastTop('请先选择工作任务!')
 function pickMeasures(jxType: string | undefined, rows: Risk[]) {
   async function pages(pageNum: number, name: string) {
     const params = { jxType, kvdUserId: context.user.id, name: name || undefined, pageNum, pageSize: 20 }
-    const page = await cloudPage<{ jdProMeasuresList?: Measure[] }>('getSafetyMeaslesList', params, 'status')
+    const page = await cloudPage<{ jdProMeasuresList?: Measure[] }>('getSafetyMeaslesList', params)
     return 'rows' in page ? { ...page, rows: page.rows.flatMap(group => asList(group.jdProMeasuresList)) } : page
   }
   return pickMany<Measure>({

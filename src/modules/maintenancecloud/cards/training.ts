@@ -4,8 +4,9 @@ import { asList } from '@/core/locals'
 import { enterInto } from '@/kit/form/entries'
 import { repeated } from '@/kit/form/repeated'
 import { orNothing } from '@/kit/load/orNothing'
+import { cloudRead } from '../cloud'
 import { type GroupTaskChoice, pickGroupTask } from '../groupTasks'
-import { type Card, readForCards, type Signer } from './card'
+import { type Card, type Signer } from './card'
 import { type CardKind, isWithCrew, noPeople, noTask, rowQuestion, type Slot, unsigned } from './cardKind'
 import { cardScreen } from './cardScreen'
 import { trainingSteps } from './lists'
@@ -78,7 +79,7 @@ const trainingKind = (current: () => Card): CardKind => ({
 })
 
 async function renumber(card: Card) {
-  const numbered = await readForCards<Card>('trainingCardNo')
+  const numbered = await cloudRead<Card>('trainingCardNo')
   if (!numbered) return false
   const { trainingCardNumber, dictWayList } = numbered
   Object.assign(card, { status: card.status ?? '1', trainingCardNumber, dictWayList })
@@ -99,7 +100,7 @@ async function takeTask(card: Card, task: GroupTaskChoice) {
     auditUserName: task.workLeaderName,
     trainingUserNames: task.taskMembers,
   })
-  const trainees = await readForCards<Signer[]>('trainingUser', { groupTaskId: task.groupTaskId })
+  const trainees = await cloudRead<Signer[]>('trainingUser', { groupTaskId: task.groupTaskId })
   if (!trainees) return void noPeople()
   if (card.groupTaskId === task.groupTaskId) enterInto(card, { trainingUserList: asList(trainees) })
 }

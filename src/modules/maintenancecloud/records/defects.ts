@@ -21,22 +21,8 @@ function rowOf(record: DayRecord, defect: Defect, plan: boolean): DefectRow {
   const { foundUser, foundUserName, foundDate, foundDateStr, recordType } = defect
   // the cloud wants the finder and the date in a planned row, and the date as a text in a row of today
   const found = plan ? { foundDate, foundUser } : { foundDate: null, foundDateStr, xqFileList: [] }
-  return {
-    ...found,
-    lineId,
-    lineName,
-    recordId,
-    groupTaskId,
-    id,
-    towerNo,
-    towerId,
-    towerType,
-    defectContent,
-    defectClassName,
-    defectLevels,
-    foundUserName,
-    recordType,
-  }
+  const place = { lineId, lineName, recordId, groupTaskId, towerNo, towerId, towerType }
+  return { ...found, ...place, id, defectContent, defectClassName, defectLevels, foundUserName, recordType }
 }
 
 /** The line's open defects that were eliminated today, with their pictures, and those that are planned. */

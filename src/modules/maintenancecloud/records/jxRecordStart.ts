@@ -238,7 +238,10 @@ export function jxRecordStartCtrl(item: DayRecord) {
     const { wireEntry: _, towerEntry: __, ...day } = record()
     return { ...day, recordStatus: statuses.finished, defectRecordList, recordPicTypeList }
   }
-  /** Where a colleague has finished the day, what the user has filled in stays on the screen: he can pass it on. */
+  /**
+   * The cloud might write over a day that has ended. Where a colleague has finished it, what the user has filled in stays
+   * on the screen: he can pass it on.
+   */
   async function isUnderway() {
     if (!(await endedMeanwhile({ ...item, recordStatus: statuses.started }))) return true
     void offerToClear()

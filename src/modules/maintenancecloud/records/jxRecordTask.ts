@@ -40,69 +40,14 @@ async function confirmStart(record: DayRecord) {
 }
 async function start(record: DayRecord) {
   const begun = await busy('正在获取位置和天气...', () => begunNow(record))
-  const now = await busy('正在提交中,请稍后...', () => beginRecord(record, begun))
-  if (!now) return
+  if (!(await busy('正在提交中,请稍后...', () => beginRecord(record, begun)))) return
   showToastTop('开工成功!')
-  Object.assign(record, now)
+  Object.assign(record, begun)
   return true
 }
 const finish = (record: DayRecord) => updateRecordTask(record, { recordStatus: statuses.finished })
 const cancel = (record: DayRecord) =>
   updateRecordTask(record, { recordStatus: statuses.cancelled, cancelType: '1', remarks: '手动取消' })
-
-/** `fillIn` opens the record; `toOwnTab` turns to the tab where it stands now. */
-function actions(record: DayRecord, fillIn: () => unknown, toOwnTab: () => true): Actions {
-  const pictures: Action = {
-    label: '检修图片',
-    run: () => openPopup(() => import('./PicturePanel.vue'), { record }),
-  }
-  const recorders: Action = {
-    label: '记录仪/布控球',
-    run: () => openPopup(() => import('./RecorderPanel.vue'), { record }),
-  }
-  if (hasEnded(record)) {
-    // a colleague has finished the day: what was begun here is found again, to be passed on or cleared away
-    const { defect, ...begun } = draftsOf(record)
-    return [
-      begun.record && { label: '未提交的内容', run: fillIn },
-      !!defect && { label: '未提交的缺陷', run: () => reportDefect({ ...record }, defect) },
-      begun.pictures && pictures,
-      begun.recorders && recorders,
-    ]
-  }
-  const work: Actions =
-    stageOf(record) === 'waiting'
-      ? [
-          {
-            label: '开工',
-            look: isToday(record) ? 'main' : undefined,
-            confirm: () => confirmStart(record),
-            run: () => start(record),
-          },
-        ]
-      : [
-          { label: '填写记录', look: 'main', run: fillIn },
-          pictures,
-          recorders,
-          {
-            label: '完工',
-            look: 'minor',
-            confirm: async () => (await confirmFinish(record)) && toOwnTab(),
-            run: () => finish(record),
-            after: 'reload',
-          },
-        ]
-  return [
-    ...work,
-    {
-      label: '取消记录',
-      look: 'danger',
-      confirm: async () => (await confirm('取消提示', '是否确定取消当前记录?')) && toOwnTab(),
-      run: () => cancel(record),
-      after: 'reload',
-    },
-  ]
-}
 
 function row(record: DayRecord): RowLook {
   const stage = stageOf(record)
@@ -117,13 +62,48 @@ function row(record: DayRecord): RowLook {
 
 export function jxRecordTaskCtrl() {
   /** A record that was begun just now is still listed on the first tab, and would be gone from there with the next load. */
-  function toOwnTab(record: DayRecord): true {
+  function toOwnTab(record: DayRecord) {
     if (stageOf(record) === 'started') screen.turnTo('2')
     return true
   }
   function openRecord(state: 'jxRecordStart' | 'jxRecordDetail', record: DayRecord) {
     toOwnTab(record)
     gotoDetail(state, record)
+  }
+  function actions(record: DayRecord): Actions {
+    const fillIn = () => openRecord('jxRecordStart', record)
+    const pictures = { label: '检修图片', run: () => openPopup(() => import('./PicturePanel.vue'), { record }) }
+    const recorders = { label: '记录仪/布控球', run: () => openPopup(() => import('./RecorderPanel.vue'), { record }) }
+    if (hasEnded(record)) {
+      // a colleague has finished the day: what was begun here is found again, to be passed on or cleared away
+      const { defect, ...begun } = draftsOf(record)
+      return [
+        begun.record && { label: '未提交的内容', run: fillIn },
+        !!defect && { label: '未提交的缺陷', run: () => reportDefect({ ...record }, defect) },
+        begun.pictures && pictures,
+        begun.recorders && recorders,
+      ]
+    }
+    /** The day is not among those of its tab any more after that. */
+    const ending = (action: Action, question: () => Promise<boolean>): Action => ({
+      ...action,
+      confirm: async () => (await question()) && toOwnTab(record),
+      after: 'reload',
+    })
+    const cancelling = ending({ label: '取消记录', look: 'danger', run: () => cancel(record) }, () =>
+      confirm('取消提示', '是否确定取消当前记录?'),
+    )
+    if (stageOf(record) === 'waiting') {
+      const look = isToday(record) ? 'main' : undefined
+      return [{ label: '开工', look, confirm: () => confirmStart(record), run: () => start(record) }, cancelling]
+    }
+    return [
+      { label: '填写记录', look: 'main', run: fillIn },
+      pictures,
+      recorders,
+      ending({ label: '完工', look: 'minor', run: () => finish(record) }, () => confirmFinish(record)),
+      cancelling,
+    ]
   }
   const screen: ListScreen<DayRecord> = paperList<DayRecord>({
     title: '每日检修记录',
@@ -135,12 +115,7 @@ export function jxRecordTaskCtrl() {
     row,
     // its weather and place are filled in here when it begins
     standing: ({ id, recordStatus }) => [id, String(recordStatus)],
-    actions: record =>
-      actions(
-        record,
-        () => openRecord('jxRecordStart', record),
-        () => toOwnTab(record),
-      ),
+    actions,
     open: record => openRecord('jxRecordDetail', record),
   })
   return screen

@@ -48,9 +48,8 @@ export async function recordOn(tab: keyof typeof tabs, { id }: DayRecord) {
 }
 
 /**
- * The record, where a colleague has finished or cancelled it meanwhile. Asked before it is finished or cancelled here, as
- * neither request names the step that it starts from: the cloud might write over a day that has ended. That a record is
- * missing on a tab proves nothing: which records a tab holds is the cloud's choice.
+ * The record, where it has been finished or cancelled meanwhile. That it is missing on a tab proves nothing: which records a
+ * tab holds is the cloud's choice.
  */
 export async function endedMeanwhile(record: DayRecord) {
   const before = await orNothing(recordOn(stageOf(record) === 'waiting' ? 'waiting' : 'underway', record))
@@ -72,21 +71,13 @@ async function takeStep(send: () => Promise<boolean>, isTaken: () => Promise<boo
     return false
   }
 }
-/** Begins a day. Returns the record as it has begun, maybe by a colleague; nothing where it has ended already. */
-export async function beginRecord(record: DayRecord, begun: Partial<DayRecord>) {
-  const now = { ...begun }
-  const send = () => cloudSave('saveRecordTask', begun, { deed: '开工', user: 'header' })
+export function beginRecord(record: DayRecord, begun: Partial<DayRecord>) {
   async function isBegun() {
     const listed = (await recordOn('underway', record))?.record
     // which records a tab holds is the cloud's choice: this one may still wait there
-    const isUnderway = !!listed && stageOf(listed) === 'started'
-    if (isUnderway) Object.assign(now, listed)
-    return isUnderway
+    return !!listed && stageOf(listed) === 'started'
   }
-  // asked first, as a colleague may have begun it since: a second beginning would replace his place and weather
-  if (await orNothing(isBegun())) return now
-  if (await endedMeanwhile(record)) return void showToastTop('开工失败!该记录已由同事完工或取消')
-  return (await takeStep(send, isBegun)) ? now : undefined
+  return takeStep(() => cloudSave('saveRecordTask', begun, { deed: '开工', user: 'header' }), isBegun)
 }
 /** Finishes or cancels a record as it stands on the server. */
 export async function updateRecordTask(record: DayRecord, change: Pick<DayRecord, 'recordStatus'> & Params) {
@@ -96,13 +87,11 @@ export async function updateRecordTask(record: DayRecord, change: Pick<DayRecord
     if (!succeeded(answer)) showToastTop(`操作失败!${refusalText(answer)}`)
     return succeeded(answer)
   }
-  const isTaken = (ended?: DayRecord) => !!ended && stageOf(ended) === stageOf({ ...record, ...change })
-  const isDone = await loading(async () => {
+  async function isTaken() {
     const ended = await endedMeanwhile(record)
-    if (!ended) return takeStep(send, async () => isTaken(await endedMeanwhile(record)))
-    if (!isTaken(ended)) showToastTop('操作失败!该记录已由同事完工或取消')
-    return isTaken(ended)
-  })
+    return !!ended && stageOf(ended) === stageOf({ ...record, ...change })
+  }
+  const isDone = await loading(() => takeStep(send, isTaken))
   if (isDone) showToastTop('操作成功')
   return isDone
 }

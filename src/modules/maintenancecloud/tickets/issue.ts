@@ -14,13 +14,10 @@ const notTaken = '签名失败'
  * drawing.
  */
 export async function issue({ id: ticketId, ticketCode, ticketStatus }: Ticket, isAsSeen: () => Promise<boolean>) {
-  /** Somebody has issued or changed it meanwhile: the user was told so, and the pad is closed. */
-  let isLeft = false
   const save = saving({
     wait: '签名提交中,请稍候...',
     async prepare() {
       if (await isAsSeen()) return true
-      isLeft = true
       back() // to the ticket, which shows what it says now
     },
     async send(base64Str: string) {
@@ -35,15 +32,12 @@ export async function issue({ id: ticketId, ticketCode, ticketStatus }: Ticket, 
         const stored = await cloudRead<Ticket>('oneTicketDetail', { id: ticketId })
         return stored && { record: stored, at: stored.ticketStatus }
       },
-      leave() {
-        isLeft = true
-        returnTo('wospLists')
-      },
+      leave: () => returnTo('wospLists'),
     }),
   })
   async function store(base64Str: string) {
     try {
-      if (!(await save(base64Str)) || isLeft) return undefined
+      if (!(await save(base64Str))) return undefined
       showToastTop('签名成功!')
       return base64Str
     } catch (failure) {

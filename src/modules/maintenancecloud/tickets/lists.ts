@@ -4,7 +4,7 @@ import type { RowLook } from '@/kit/list/listTable'
 import type { Shown } from '../assumed'
 import { sheetCode } from '../groupTasks'
 import { paperList } from '../paperList'
-import type { AuditKind } from './audit'
+import type { AuditKind } from './auditKind'
 import type { GroupTask, Ticket } from './requests'
 import { sheetKind } from './sheetKind'
 import { jxTypeOf, kinds, ticketKind } from './ticketKinds'
@@ -40,7 +40,6 @@ export const wospListsCtrl = ({ title }: { title: string }) =>
     title,
     list: 'oneTicketList',
     counts: 'oneTicketStatus',
-    envelope: 'status',
     tab: 'appStatus',
     kept: 'appStatus',
     row: ticket => look(ticketKind(jxTypeOf(ticket)), ticket, ticket.ticketCode, kinds[jxTypeOf(ticket)].name),

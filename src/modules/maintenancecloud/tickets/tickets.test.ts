@@ -134,20 +134,20 @@ describe('accepting a ticket', () => {
   test('the phone goes round the crew, and its pad names whose turn it is', async () => {
     const ctrl = await openTicket('wujun', ticket(2))
     await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')
-    void ctrl.signMember(ctrl.entered.members[1])
+    void ctrl.signMember(ctrl.members.value[1])
     await settled()
     expect(shownScreen()?.params.whose).toEqual({ name: '马林' })
   })
   test('the crew signs after the leader, and only who has signed is sent', async () => {
     const ctrl = await openTicket('wujun', ticket(2))
-    await ctrl.signMember(ctrl.entered.members[0])
+    await ctrl.signMember(ctrl.members.value[0])
     await save(ctrl)
     expect(toasts()).toContain('工作负责人暂未进行签名!')
     expect(posted()).toEqual([])
 
     await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')
-    for (const member of ctrl.entered.members) await sign(() => ctrl.signMember(member), member.rowId)
-    ctrl.closeTeamUser(ctrl.entered.members[0])
+    for (const member of ctrl.members.value) await sign(() => ctrl.signMember(member), member.id)
+    ctrl.closeTeamUser(ctrl.members.value[0])
     await save(ctrl)
     expect(posted()[0]).toMatchObject({
       ticketStatus: '2',
@@ -168,12 +168,12 @@ describe('accepting a ticket', () => {
     async (_, by, stay) => {
       const ctrl = await openTicket('wujun', ticket(2))
       await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')
-      await sign(() => ctrl.signMember(ctrl.entered.members[0]), 'member')
+      await sign(() => ctrl.signMember(ctrl.members.value[0]), 'member')
       const added = { id: 'added', userName: '李伟' }
       Object.assign(ticket(2), { teamUsersList: [...ticket(2).teamUsersList!, added] }, by)
       await save(ctrl)
       expect([question()?.text, posted()]).toEqual(['该记录刚被修改，请核对后重新提交', []])
-      expect(ctrl.entered.members.map(({ userName, sign64Url }) => [userName, !!sign64Url])).toEqual([
+      expect(ctrl.members.value.map(({ userName, sign64Url }) => [userName, !!sign64Url])).toEqual([
         ['周强', stay],
         ['马林', false],
         ['李伟', false],
@@ -188,7 +188,7 @@ describe('accepting a ticket', () => {
   ])('a member who has the ticket open while its leader accepts it can sign %s', async (_, corrected, pad) => {
     const ctrl = await openTicket('malin', ticket(2))
     Object.assign(ticket(2), { ticketStatus: '21', kpWorkLeaderSign: picture('leader') }, corrected)
-    void ctrl.signMember(ctrl.entered.members[1])
+    void ctrl.signMember(ctrl.members.value[1])
     await settled()
     expect([toasts(), shownScreen()?.params.title, !!question()]).toEqual([[], pad, !pad])
     if (!pad) return
@@ -209,7 +209,7 @@ describe('accepting a ticket', () => {
     item.actualStartTime = '2026-01-05 08:00'
     const ctrl = await openTicket('malin', item)
     ctrl.entered.form.actualEndTimeStr = '2026-01-05 17:00'
-    await sign(() => ctrl.signMember(ctrl.entered.members[1]), 'malin')
+    await sign(() => ctrl.signMember(ctrl.members.value[1]), 'malin')
     item.actualStartTime = '2026-01-05 09:30'
     await save(ctrl)
     expect([question()?.text, posted()]).toEqual(['该记录刚被修改，请核对后重新提交', []])
@@ -227,7 +227,7 @@ describe('accepting a ticket', () => {
     const item = Object.assign(ticket(3), { ticketStatus: '21', kpWorkLeaderSign: picture('leader') })
     const ctrl = await openTicket('malin', item)
     ctrl.entered.form.specialGuardian = '吴军'
-    await sign(() => ctrl.signMember(ctrl.entered.members[1]), 'malin')
+    await sign(() => ctrl.signMember(ctrl.members.value[1]), 'malin')
     const guardian = () => ctrl.facts.value.find(([label]) => label === '专责监护人')?.[1]
     expect(guardian()).toBeUndefined()
     item.specialGuardian = '周强'
@@ -242,12 +242,12 @@ describe('accepting a ticket', () => {
     Object.assign(ticket(2), { ticketStatus: '21', kpWorkLeaderSign: picture('leader') })
     ticket(2).teamUsersList![0].sign64Url = picture('stored')
     const ctrl = await openTicket('wujun', ticket(2))
-    const [member] = ctrl.entered.members
+    const [member] = ctrl.members.value
     expect(ctrl.hasSignedHere(member)).toBe(false)
     await sign(() => ctrl.signMember(member), 'here')
-    expect(ctrl.hasSignedHere(member)).toBe(true)
+    expect(ctrl.hasSignedHere(ctrl.members.value[0])).toBe(true)
     ctrl.closeTeamUser(member)
-    expect(member.sign64Url).toBe(picture('stored'))
+    expect(ctrl.members.value[0].sign64Url).toBe(picture('stored'))
   })
   test('a refusal keeps the signature, and another ticket has none of it', async () => {
     const ctrl = await openTicket('wujun', ticket(2))
@@ -291,7 +291,7 @@ describe('accepting a ticket', () => {
     await tapQuestion(question()!.ok)
 
     answer(path('saveOneTicketSign'), cloud)
-    await sign(() => ctrl.signMember(ctrl.entered.members[0]), 'member')
+    await sign(() => ctrl.signMember(ctrl.members.value[0]), 'member')
     await save(ctrl)
     expect(toasts()).not.toContain('保存成功!')
     expect(posted()).toHaveLength(1)
@@ -312,11 +312,11 @@ describe('accepting a ticket', () => {
     ticket(2).teamUsersList![0].sign64Url = picture('own phone')
     ctrl.entered.form.actualStartTimeStr = '2026-01-05 08:00'
     await save(ctrl)
-    expect(ctrl.entered.members[0].sign64Url).toBe(picture('own phone'))
+    expect(ctrl.members.value[0].sign64Url).toBe(picture('own phone'))
 
     await tapQuestion('确定')
     ticket(2).teamUsersList![0].sign64Url = picture('once more')
-    await sign(() => ctrl.signMember(ctrl.entered.members[1]), 'member')
+    await sign(() => ctrl.signMember(ctrl.members.value[1]), 'member')
     await save(ctrl)
     expect(posted()[1].teamUsersList.map((member: MemberRow) => member.sign64Url)).toEqual([
       picture('once more'),
@@ -332,7 +332,7 @@ describe('accepting a ticket', () => {
       ticket(2).ticketStatus = '21'
       ticket(2).kpWorkLeaderSign = picture('leader')
       const ctrl = await openTicket('wujun', ticket(2))
-      await sign(() => ctrl.signMember(ctrl.entered.members[0]), 'here')
+      await sign(() => ctrl.signMember(ctrl.members.value[0]), 'here')
       Object.assign(ticket(2).teamUsersList![0], { sign64Url: picture('own phone'), signDateStr })
       await save(ctrl)
       expect(posted()[0].teamUsersList[0].sign64Url).toBe(picture(stands))
@@ -527,7 +527,7 @@ describe("a group's sheet", () => {
     ctrl = await openSheet('malin')
     await save(ctrl)
     expect(toasts()).toContain('班组成员暂未进行签名!')
-    for (const member of ctrl.entered.members) await sign(() => ctrl.signMember(member), 'member')
+    for (const member of ctrl.members.value) await sign(() => ctrl.signMember(member), 'member')
     await save(ctrl)
 
     for (const who of ['wujun', 'zhouqiang']) await save(await openSheet(who))

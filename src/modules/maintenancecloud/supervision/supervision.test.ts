@@ -252,7 +252,7 @@ test('a correction that is dropped after a lost answer does not pass for saved: 
   const again = ctrl.saveRecord()
   await settled()
   expect(feedback.sheets.at(-1)?.title).toBe('“JDK002：合格”已保存，但不含此后的修改。')
-  await tapSheet('放弃修改，继续下一步')
+  await tapSheet('放弃修改，结束填写')
   await again
   expect([toasts(), askedAll(save).length]).toEqual([['JDK002已保存为“合格”'], 1])
 })

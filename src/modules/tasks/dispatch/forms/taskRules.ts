@@ -4,7 +4,6 @@ import { alert } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { installation } from '@/core/installation'
 import { asList } from '@/core/locals'
-import { back } from '@/core/screens'
 import type { Field } from '@/kit/form/fields'
 import { takesAlong } from '@/kit/form/takesAlong'
 import { askedAhead } from '@/kit/load/askedAhead'
@@ -65,7 +64,7 @@ const submitting =
       chosen = filled.groups
       const { selectedCanrurenIds, startDateStr, endDateStr, remarks } = filled
       const params = { selectedCanrurenIds, startDateStr, endDateStr, remarks, ...kindParams(filled) }
-      if (await dispatch('/task/submit', params)) back()
+      await dispatch('/task/submit', params)
     }
   }
 

@@ -1,7 +1,9 @@
 import { screen } from '@/core/screens'
 import { listState } from '@/kit/list/listState'
+import { statesOf } from '@/kit/screen/pageState'
 
-const change = () => import('./dispatch/forms/xiugairenwu.vue')
+const taskPage = statesOf(() => import('./dispatch/forms/TaskPage.vue'))
+const taskForms = () => import('./dispatch/forms/taskForms')
 const monthPlan = () => import('./dispatch/forms/monthTaskXiaDa.vue')
 const overview = () => import('./rates/xsStatistics.vue')
 const lines = () => import('./rates/lineRates.vue')
@@ -13,11 +15,11 @@ const owners = () => import('./supervision/yujingtongji')
 
 export const screens = {
   renwuxiadaIndex: screen(() => import('./dispatch/home/renwuxiadaIndex.vue')),
-  renwuxiada: screen(() => import('./dispatch/forms/renwuxiada.vue')),
-  renwuxiadaForTeShu: screen(() => import('./dispatch/forms/renwuxiadaForTeShu.vue')),
-  renwuxiadaForTeShuJianCha: screen(() => import('./dispatch/forms/renwuxiadaForTeShuJianCha.vue')),
-  xiugairenwu: screen(change, { form: 'xiugairenwu' }),
-  xiugairenwuForTeShu: screen(change, { form: 'xiugairenwuForTeShu' }),
+  renwuxiada: taskPage(taskForms, 'renwuxiadaCtrl'),
+  renwuxiadaForTeShu: taskPage(taskForms, 'renwuxiadaForTeShuCtrl'),
+  renwuxiadaForTeShuJianCha: taskPage(taskForms, 'renwuxiadaForTeShuJianChaCtrl'),
+  xiugairenwu: taskPage(taskForms, 'xiugairenwuCtrl', { form: 'xiugairenwu' }),
+  xiugairenwuForTeShu: taskPage(taskForms, 'xiugairenwuCtrl', { form: 'xiugairenwuForTeShu' }),
   monthTaskXiaDa: screen(monthPlan, { special: false }),
   monthTaskXiaDaForTeShu: screen(monthPlan, { special: true }),
   wodefabu: screen(() => import('./dispatch/published/wodefabu.vue')),

@@ -182,6 +182,7 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, month, manager
       // the last day is sent as it was picked, also when it is before the first
       last: [{ ...firstDay, changed: firstDayPicked }, { ...lastDay, changed: lastDayPicked }, remarks],
     },
+    placesBy: 'plan',
     placesPanel: 'open',
     groups: plans,
     people: () => membersOf(ownTeam()),
@@ -240,6 +241,7 @@ export function special({ lineIds }: LinesItem, type_teshu: 1 | 2): TaskRules {
       ],
       last: [supervisor(lists), firstDay, lastDay, { key: 'sendSms', label: '短信通知', type: 'switch' }, remarks],
     },
+    placesBy: channels ? 'channel' : 'line',
     groups: async () => linesOf(await lists(), channels),
     people: async ({ officeid }) => (officeid ? membersOf(officeid) : []),
     checks: filled => [
@@ -276,6 +278,7 @@ export function supervision({ lineIds, monitor, manager, officeId }: Supervision
     facts: () => [['监察方式', byPerson ? '按人' : '按线路']],
     start: onDay(),
     fields: { last: [supervisor(lists), firstDay, lastDay, remarks] },
+    placesBy: 'slide',
     groups: async () => linesOf(await lists()),
     people: async () => asList((await lists()).jianduList),
     checks: filled => [

@@ -11,7 +11,6 @@ import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { isClosed, isUnsigned } from './assumed'
 import { orderLook } from './orderLook'
 import { type FaultOrder, isSubmitted } from './records'
-import { post } from './serverStore'
 
 declare module '@/core/context' {
   interface Context {
@@ -57,7 +56,8 @@ export function faultPatrolListCtrl() {
   }
   /** Closes an order that has been patrolled. */
   async function detailed(id: string) {
-    if (!ok(await busy('正在清单...', () => post('/faultPatrol/detailed', { id })), '1')) return
+    const close = { method: 'post', url: '/faultPatrol/detailed', params: { id }, headers: { Accept: '*' } } as const
+    if (!ok(await busy('正在清单...', () => http(close)), '1')) return
     showToastTop('清单成功!')
     await screen.show(patrolled)
   }

@@ -94,7 +94,7 @@ export function riskPhotos(options: PhotoRules) {
   return list
 }
 
-interface VoiceRules extends Filed, Pick<VoiceOptions, 'notSent' | 'wideBars'> {
+interface VoiceRules extends Filed, Pick<VoiceOptions, 'wideBars'> {
   /** "1" of the report, "2" of what follows it. */
   fileType?: '1' | '2'
   url?: string
@@ -105,7 +105,7 @@ interface VoiceRules extends Filed, Pick<VoiceOptions, 'notSent' | 'wideBars'> {
 export function riskVoices({ fileType = '1', url = '/user/audioRecorderUpload', staysOnServer, ...filed }: VoiceRules) {
   const { owner, when } = filed
   return voiceNotes({
-    notSent: filed.notSent ?? '网络不稳定，请重新录音!',
+    notSent: '网络不稳定，请重新录音!',
     wideBars: filed.wideBars,
     to: toRecord({
       owner,

@@ -12,8 +12,6 @@ export interface FiledAt {
   deleteAt: string
   /** A voice note that the user deletes is deleted on the phone only. */
   staysOnServer: boolean
-  /** What the user is told when a voice note could not be uploaded. */
-  notSent: string
 }
 interface Options {
   record: () => DangerRecord

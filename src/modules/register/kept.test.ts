@@ -1,6 +1,6 @@
 import { form, type, walkForms } from '../../../test/forms'
 import { reviewCtrl } from './records/review'
-import { screens } from './records/screens'
+import { screens } from './screens'
 
 const item = { id: 'defect-l-qd-002' }
 

@@ -128,6 +128,18 @@ describe('the orders', () => {
     expect({ sent: askedAll(sign).length, toasts: toasts() }).toEqual({ sent: 1, toasts: ['签到成功！'] })
   })
 
+  test('a signing that got lost does not pass for done where the server writes its status as a code', async () => {
+    order('fp-1').patrolStatus = '0'
+    answer('POST /faultPatrol/sign', silence)
+    const ctrl = await openList()
+    await tapButton(ctrl.actions(ctrl.rows[0]), '签到').catch(() => {})
+    await tapQuestion('确定')
+    await tapButton(ctrl.actions(ctrl.rows[0]), '签到').catch(() => {})
+    await tapQuestion('确定')
+    expect(askedAll('POST /faultPatrol/sign')).toHaveLength(2)
+    expect(toasts()).not.toContain('签到成功！')
+  })
+
   test('an order that is closed cannot be closed again', async () => {
     order('fp-3').patrolStatus = '已消单'
     const ctrl = await openList()

@@ -8,9 +8,9 @@ import { allPages, byId, rowsWith } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { isClosed, isUnsigned } from './assumed'
 import { orderLook } from './orderLook'
 import { type FaultOrder, isSubmitted } from './records'
-import { post } from './serverStore'
 
 declare module '@/core/context' {
   interface Context {
@@ -19,9 +19,6 @@ declare module '@/core/context' {
   }
 }
 const [toPatrol, patrolled] = ['1', '2']
-const isUnsigned = ({ patrolStatus = '' }: FaultOrder) => /[待未]签/.test(patrolStatus)
-
-const isClosed = ({ patrolStatus }: FaultOrder) => patrolStatus === '已消单'
 
 const ordersPage = (pageNo: number, tab: string) =>
   serverPage<FaultOrder>(pageNo, {
@@ -36,29 +33,31 @@ const ordersPage = (pageNo: number, tab: string) =>
 export function faultPatrolListCtrl() {
   const sign = saving({
     wait: '签到中！',
-    about: (id: string) => id,
-    async send(id: string) {
+    about: ({ id }: FaultOrder) => id,
+    async send({ id }: FaultOrder) {
       const answer = await http({ method: 'post', url: '/faultPatrol/sign', params: { id } })
       if (ok(answer, '1')) return answer.flag || '签到成功！'
       showToastTop(answer.flag || '签到失败，请稍后再试！')
     },
+    // what the server calls a signed order is not known for sure: its status has changed since
     lookUp: byId(
-      async (id: string) => {
+      async ({ id, patrolStatus }) => {
         const orders = rowsWith(await allPages(pageNo => ordersPage(pageNo, toPatrol)), { id })
-        return 'refused' in orders ? orders : { rows: orders.rows.filter(order => !isUnsigned(order)) }
+        return 'refused' in orders ? orders : { rows: orders.rows.filter(now => now.patrolStatus !== patrolStatus) }
       },
-      (id: string) => id,
+      ({ id, patrolStatus }: FaultOrder) => ({ id, patrolStatus }),
     ),
   })
-  async function goSign(id: string) {
-    const signed = await sign(id)
+  async function goSign(order: FaultOrder) {
+    const signed = await sign(order)
     if (!signed) return
     showToastTop(signed === true ? '签到成功！' : signed)
     await screen.show(toPatrol)
   }
   /** Closes an order that has been patrolled. */
   async function detailed(id: string) {
-    if (!ok(await busy('正在清单...', () => post('/faultPatrol/detailed', { id })), '1')) return
+    const close = { method: 'post', url: '/faultPatrol/detailed', params: { id }, headers: { Accept: '*' } } as const
+    if (!ok(await busy('正在清单...', () => http(close)), '1')) return
     showToastTop('清单成功!')
     await screen.show(patrolled)
   }
@@ -94,7 +93,7 @@ export function faultPatrolListCtrl() {
               label: '签到',
               look: isUnsigned(order) ? 'main' : undefined,
               confirm: ['提示', '确认签到吗？'],
-              run: () => goSign(order.id),
+              run: () => goSign(order),
             },
             {
               label: '巡视',

@@ -1,6 +1,6 @@
 import { busy, showToastTop } from '@/core/feedback'
-import { http, ok, type Params, type Request, RequestFailed } from '@/core/http'
-import { refusalText } from '@/core/refusals'
+import { http, ok, type Request, RequestFailed } from '@/core/http'
+import { refusalText, store } from '@/core/refusals'
 import { remover } from '@/domain/danger/attachments'
 import { closeOrder } from '@/domain/local/faults'
 import { counted, serverPage } from '@/kit/list/serverPage'
@@ -9,7 +9,6 @@ import { type FaultOrder, type FaultStore, isSubmitted, type OrderDetail, photoN
 import { towersIn, towerString } from './sections'
 
 const headers = { Accept: '*' }
-export const post = (url: string, params: Params) => http({ method: 'post', url, params, headers })
 
 export const detailOf = (id: string): Request => ({
   method: 'get',
@@ -74,10 +73,9 @@ export const serverStore = ({ id, patrolNo, patrolStatus, faultRegister }: Fault
       return false
     }
     const params = { id, startTimeStr, faultFound, spotWeather, profile, towers: towerString(towers), saveType }
-    const answer = await post('/faultPatrol/saveDate', params)
-    if (!ok(answer, '1')) showToastTop(answer.flag || '保存失败')
+    if (!(await store({ method: 'post', url: '/faultPatrol/saveDate', params, headers }))) return false
     // the search has arrived, also where the phone's database cannot be written
-    else if (saveType === '2') await closeOrder(id).catch(() => {})
-    return ok(answer, '1')
+    if (saveType === '2') await closeOrder(id).catch(() => {})
+    return true
   },
 })

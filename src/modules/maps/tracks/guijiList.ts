@@ -1,14 +1,14 @@
 import { context, keptAtLogout } from '@/core/context'
 import { qavdb } from '@/core/database'
-import { alert, busy, confirm, once, showToastTop } from '@/core/feedback'
-import { alertRefusal, store } from '@/core/refusals'
+import { alert, confirm, once, showToastTop } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { keptTracks, openTracks, type Track, tracks } from '@/domain/local/tracks'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
+import { sendAndTell } from '@/kit/list/sendAndTell'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { track } from '@/plugins/track'
-import { type CloudTrack, deletionOf } from './requests'
+import type { CloudTrack } from './requests'
 import { messageOf, tellDatabase } from './service'
 import { stopTrack } from './stopTrack'
 import { uploadGuiji } from './upload'
@@ -56,7 +56,8 @@ function showGuijiDetail(row: TrackRow) {
 /** Deletes a track where it is stored. Returns true when it is gone; if not, the user has been told why. */
 async function remove({ id, local }: TrackRow) {
   if (local) return qavdb.transaction([tracks.remove({ id })]).then(() => true, tellDatabase)
-  return busy('加载中...', () => store(deletionOf(id), alertRefusal))
+  const request = { method: 'get', url: '/bas/deleteGuijiById', params: { id }, timeout: 150_000 } as const
+  return sendAndTell({ ...request, wait: '加载中...' })
 }
 
 /** The user's finished tracks that are only on the phone, and everybody's on the server. */

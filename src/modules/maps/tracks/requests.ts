@@ -40,5 +40,3 @@ export const trackDetail = (id: string) =>
     params: { id },
     timeout: 200_000,
   })
-export const deletionOf = (id: string) =>
-  ({ method: 'get', url: '/bas/deleteGuijiById', params: { id }, timeout: 150_000 }) as const

@@ -11,7 +11,6 @@ import type { Attachment } from '@/kit/photos/attachment'
 import { toMember } from '@/kit/photos/destinations'
 import { photoList, placeKnown } from '@/kit/photos/photoList'
 import { voiceNotes } from '@/kit/voice/voiceNotes'
-import { notSent } from './caseVoices'
 import { askDossier, type DossierType } from './requests'
 
 /** "2026年12月26日 03时05分09秒", on the 12-hour clock. */
@@ -40,7 +39,7 @@ export function recordFilesCtrl({ id, item }: { id: string; item: DossierType })
       }),
     voices: fileId =>
       voiceNotes({
-        notSent,
+        notSent: '网络不稳定，请重新录音!',
         to: toMember({
           url: '/user/audioRecorderUpload1',
           accepted: 'status0',

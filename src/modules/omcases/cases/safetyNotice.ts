@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
-import { caseVoices } from './caseVoices'
+import { riskVoices } from '@/domain/danger/attachments'
 import { picturesOf } from './requests'
 
 interface Options {
@@ -40,5 +40,5 @@ export const safetyNotice = ({ owner, name, mark, remarks }: Options) =>
           listed: () => picturesOf(owner()),
         }),
       }),
-    voices: () => caseVoices({ owner, url: '/user/audioRecorderUpload1', staysOnServer: true }),
+    voices: () => riskVoices({ owner, when: 'now', url: '/user/audioRecorderUpload1', staysOnServer: true }),
   })

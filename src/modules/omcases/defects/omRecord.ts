@@ -17,13 +17,11 @@ import { unrefused } from '@/kit/load/unrefused'
 
 // What the reviews of both workflows share.
 
-export const voiceNotSent = '网络不稳定，请重新录音!'
-
 /** How a record and its files are loaded from this address. */
 export const recordAt = (url: string, params?: Params): Pick<RecordKind, 'load' | 'mark' | 'filed'> => ({
   load: id => unrefused<DangerRecord>({ method: 'get', url, params: { id, ...params } }),
   mark: recordMark,
-  filed: { detailAt: url, deleteAt: '/danger/deletePicNew', staysOnServer: true, notSent: voiceNotSent },
+  filed: { detailAt: url, deleteAt: '/danger/deletePicNew', staysOnServer: true },
 })
 
 export function defectFacts(record: DangerRecord) {

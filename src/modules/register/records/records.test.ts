@@ -27,7 +27,7 @@ import { tapButton } from '../../../../test/lists'
 import { defectsListNewCtrl } from './defectsNewList'
 import { defectMyListCtrl, historyListCtrl, shListCtrl } from './lists'
 import { reviewCtrl } from './review'
-import { screens } from './screens'
+import { screens } from '../screens'
 
 async function opened<T>(ctrl: () => T) {
   const screen = openScreen(ctrl)

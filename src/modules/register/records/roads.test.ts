@@ -1,7 +1,7 @@
 import { keep, recordOf, statuses } from '../../../../demo/register/store'
 import { type Road, walkRoads } from '../../../../test/roads'
 import { reviewCtrl } from './review'
-import { screens } from './screens'
+import { screens } from '../screens'
 
 const id = 'defect-l-qd-002'
 const review: Road<ReturnType<typeof reviewCtrl>> = {

@@ -191,6 +191,22 @@ test.each([
   expect({ posts: askedAll(save).length, told: told() }).toEqual({ posts, told: '添加成功！' })
 })
 
+test('nor is it sent again where the list does not say which defects are eliminated, and the task stays open', async () => {
+  const { draft, next } = await form(0)
+  enterInto(draft.form, filled)
+  const listed = 'GET /bemrDefectRecord/getDefectByTaskCondtion'
+  const { [save]: take, [listed]: list } = client.answers
+  answer(listed, (...call) => {
+    const { t, ...rest } = list(...call) as { t: object[] }
+    return { ...rest, t: t.map(row => ({ ...row, defectStatus: undefined })) }
+  })
+  answer(save, (...call) => (take(...call), silence()))
+  await next().catch(() => {})
+  void next()
+  await settled()
+  expect({ posts: askedAll(save).length, asks: sheet()?.[0] }).toEqual({ posts: 1, asks: '没有成功，再次提交' })
+})
+
 test('who comes back to the form sees which defects he has photographed, until the record is saved', async () => {
   const first = await form(0)
   await first.defects[0].photos.put(localFile('repaired.jpg'))

@@ -79,11 +79,14 @@ export const hazardVoices = (register: Register, owner: () => string) =>
 interface Flight {
   /** The ids of its photos, each followed by a comma. */
   imgItem?: string | null
-  flightFile: 'filepath' | 'smallfile'
+  flightFile?: 'filepath' | 'smallfile'
   card?: string
 }
 /** Adds the photos of a flight to a form, each only once: one that the user has deleted is not added again. */
-export async function addFlightPhotos({ form, photos }: RegisterForm, { imgItem, flightFile, card }: Flight) {
+export async function addFlightPhotos(
+  { form, photos }: RegisterForm,
+  { imgItem, flightFile = 'filepath', card }: Flight,
+) {
   for (const id of imgItem?.split(',').filter(Boolean) ?? []) {
     const { dangerFile = [] } = form()
     if (dangerFile.includes(id)) continue
@@ -91,7 +94,7 @@ export async function addFlightPhotos({ form, photos }: RegisterForm, { imgItem,
   }
 }
 /** False when the photo is not on the phone. */
-async function addFlightPhoto(list: PhotoListOf, id: string, size: Flight['flightFile'], card?: string) {
+async function addFlightPhoto(list: PhotoListOf, id: string, size: 'filepath' | 'smallfile', card?: string) {
   const row = await flightPhotos.one({ id }).catch((failure: Error) => void showToastTop(failure.message))
   const file = row && flightPhotoFile(row, size, card)
   if (file) await list.put(file, { keep: true })

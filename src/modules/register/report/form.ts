@@ -67,12 +67,13 @@ export function registerForm(register: Register, { form, photos, isReport = fals
   }
   /** A choice, with the beginning of the description that it makes anew. What the user has written himself follows it. */
   function withDescription(choice: Partial<Form>): Partial<Form> {
-    const { content } = form()
+    const { content, tower } = form()
     const composed = description(form())
-    const ownWords = composed ? withoutPlace(content, composed) : content
-    const isApart = ownWords === content && !/^\p{P}/u.test(ownWords)
+    const isComposed = !!composed && content.startsWith(composed)
+    const ownWords = withoutPlace(content, isComposed ? composed : towerText(tower))
     if (ownWords) showToastTop('描述的开头已按所选内容更新，请核对')
-    return { ...choice, content: description({ ...form(), ...choice }) + (ownWords && isApart ? '，' : '') + ownWords }
+    const comma = ownWords && !isComposed && !/^\p{P}/u.test(ownWords) ? '，' : ''
+    return { ...choice, content: description({ ...form(), ...choice }) + comma + ownWords }
   }
 
   const towers = towerPickers(register.server, { lineId, looksAhead: isReport })

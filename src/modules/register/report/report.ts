@@ -40,8 +40,8 @@ const numbered = (tower: GivenTower): GivenTower => ({
 })
 export interface ReportParams extends Register {
   history: 'defectHistoryList' | 'hazardHistoryList' | 'provinceDefectHistoryList' | 'provinceHazardHistoryList'
-  /** Which file of a flight's photo is sent. */
-  flightFile: 'filepath' | 'smallfile'
+  /** Which file of a flight's photo is sent: the photo itself, where this does not name the small one. */
+  flightFile?: 'smallfile'
   /** The server decodes the content twice. */
   encodes?: boolean
 

@@ -6,7 +6,7 @@ import { fill } from '@/kit/form/fields'
 import { hazardTourAddCtrl } from '../tours/hazardTourAdd'
 import { correctionCtrl } from './correction'
 import { reportCtrl } from './report'
-import { screens } from './screens'
+import { screens } from '../screens'
 
 const tower = { id: 'l-qd-003', lineId: 'l-qd', lineName: '220kV泉东线', towerNo: '003' }
 const chain = ['杆塔', '角钢塔', '塔身', '锈蚀', '镀锌层脱落，出现锈坑']

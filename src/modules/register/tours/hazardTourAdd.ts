@@ -68,10 +68,9 @@ export function hazardTourAddCtrl({ item }: { item: RegisterRow }) {
   /** A colleague may have closed the hazard since: it has left the list then, and nobody would read that it is still there. */
   async function isNotClosed() {
     if (draft.form.isEliminate === '1') return true
-    const detail = await unlessLost(findHazardTourDetail(item.id))
-    const closing = visitsIn(detail).find(({ isEliminate }) => String(isEliminate) === '1')
-    if (!closing) return true
-    const text = `${closing.dealUserName ?? '同事'}已登记该隐患消除，隐患不再列出。若仍未消除，请保存后联系其核实。`
+    const [latest] = visitsIn(await unlessLost(findHazardTourDetail(item.id)))
+    if (String(latest?.isEliminate) !== '1') return true
+    const text = `${latest?.dealUserName ?? '同事'}已登记该隐患消除，隐患可能不再列出。若仍未消除，请保存后联系其核实。`
     return confirm('提示', text, { ok: '仍要保存' })
   }
   const saveRecord = draft.saving({

@@ -60,10 +60,7 @@ export function hazardTourDetailCtrl({ item }: { item: RegisterRow }) {
   })
   return {
     loading,
-    visits: () =>
-      visitsIn(detail.value)
-        .map(shown)
-        .sort((a, b) => String(b.time).localeCompare(a.time)),
+    visits: () => visitsIn(detail.value).map(shown),
     /** The files of the hazard that belong to none of its visits. */
     ownFiles() {
       const ofVisits = visitsIn(detail.value).flatMap(filesIn)

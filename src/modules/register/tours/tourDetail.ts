@@ -39,5 +39,9 @@ function recordsWith<T>(member: keyof T & string, value: unknown): T[] {
   if (Reflect.get(value, member)) return [value as T]
   return Object.values(value).flatMap(part => recordsWith<T>(member, part))
 }
-export const visitsIn = (detail: TourDetail = {}) => recordsWith<ControlRecord>('dealTime', Object.values(detail))
+/** The latest first. */
+export const visitsIn = (detail: TourDetail = {}) =>
+  recordsWith<ControlRecord>('dealTime', Object.values(detail)).sort((one, other) =>
+    String(other.dealTime).localeCompare(String(one.dealTime)),
+  )
 export const filesIn = (record: object) => recordsWith<TourFile>('filePath', Object.values(record))

@@ -79,6 +79,11 @@ test('who has found a hazard that a colleague has just closed is told so before 
   expect(question()?.text).toMatch(/^赵磊已登记该隐患消除/)
   await tapQuestion('取消')
   expect(askedAll(record)).toHaveLength(1)
+  // whoever finds after that visit that it is still there has been answered: the next is not asked again
+  const later = { ...visit, id: 'v-2', dealTime: '2026-12-31 10:00', isEliminate: '0' }
+  await http({ method: 'post', url: '/bemrDangerRecord/saveControlRecord', params: later })
+  await save()
+  expect(askedAll(record)).toHaveLength(3)
 })
 
 test.each([

@@ -171,11 +171,6 @@ const sameEntries = (one: unknown, other: unknown) => entriesOf(one).sort().join
 /** How many times tasks have gone out: the lists that they were made from load again, without their ticks. */
 export const dispatches = ref(0)
 
-/** A task that looks like what was sent. */
-interface Similar extends PublishedTask {
-  /** It is the very same, or the first of several that went out together. */
-  isSame?: boolean
-}
 interface Dispatch {
   /** What of the parameters the user has entered. */
   entered?: (params: object) => object
@@ -183,13 +178,12 @@ interface Dispatch {
   already?: () => Promise<string | false>
   prepare?: () => Promise<boolean>
   lookUp?: LookUp<[url: string, params: Params], any>
+  /** Opens the screen that follows: the towers of the form are given out. */
+  leave?: () => unknown
 }
 /** Looks for tasks among those that the user has published that day. */
 const ofTasks = alike({
-  sent(_url: string, params: Params) {
-    const { startDateStr, endDateStr, remarks, lineId, towerIds, workContent, selectedCanrurenIds } = params
-    return { startDateStr, endDateStr, remarks, lineId, towerIds, workContent, selectedCanrurenIds }
-  },
+  sent: (_url: string, params: Params) => params,
   async list(sent, day) {
     const published = await publishedOn(day)
     if ('refused' in published) return published
@@ -214,31 +208,31 @@ const ofTasks = alike({
     )
     // the rest of a plan or line is often given to somebody else for the same day: the towers tell them apart
     const detailed = await Promise.all(
-      similar.map(async (task): Promise<Similar> => ({ ...task, ...(await unlessLost(detailsOf(task))) })),
+      similar.map(async (task): Promise<PublishedTask> => ({ ...task, ...(await unlessLost(detailsOf(task))) })),
     )
     const rows = detailed.filter(({ towers }) => !towers?.length || haveCommonEntry(towerIds, idList(towers)))
     // the server may still be at work on them: that none is there yet says nothing
     if (!rows.length) return { refused: '' }
-    // nobody sends the same people to the same towers twice on a day
-    const isSame =
+    // nobody sends the same people to the same towers twice on a day. Several tasks may have gone out together
+    const areSame =
       sameEntries(towerIds, idList(rows.flatMap(({ towers }) => asList(towers)))) &&
       rows.every(task => sameEntries(task.selectedCanrurenIds, selectedCanrurenIds))
-    return { rows: isSame ? [{ ...rows[0], isSame }] : rows }
+    return areSame ? { rows: rows.slice(0, 1) } : { rows, isVague: true }
   },
   // also its days: sent in the evening, it is not one of this morning
   shows: ({ weekname, lineName, startDate, endDate }) =>
     `${weekname ?? lineName ?? '未命名任务'} ${spokenDays(startDate, endDate)}`.trim(),
-  isOwn: ({ isSame }) => !!isSame,
+  isOwn: () => true,
 })
 
 /**
  * Makes the function with which a form sends new tasks or plans. It asks the user first, under `title`, tells him how
- * it went, and returns true when the server has them.
+ * it went, and leaves the form when the server has them.
  */
 export function dispatching(
   title: string,
   { saving }: Pick<KeptForm, 'saving'>,
-  { entered = params => params, already, prepare, lookUp = ofTasks }: Dispatch = {},
+  { entered = params => params, already, prepare, lookUp = ofTasks, leave = back }: Dispatch = {},
 ) {
   const save = saving({
     name: '任务',
@@ -252,12 +246,8 @@ export function dispatching(
     overlaps: (earlier: unknown[], now: unknown[]) => now.every((list, at) => haveCommonEntry(list, earlier[at])),
     lookUp,
     already,
-    arrived() {
-      dispatches.value++
-      toast('任务下达成功！')
-    },
-    // the towers of the form are given out
-    settled: back,
+    arrived: () => dispatches.value++,
+    settled: leave,
     prepare,
     async send(url: string, params: Params) {
       const sent = { ...params, createId: context.user.id }
@@ -275,7 +265,8 @@ export function dispatching(
     const [from = '', to = ''] = [params.startDateStr, params.endDateStr].map(day => day as string | undefined)
     // a user who moves the first day may forget the last
     const emphasis = [spokenDays(from, to), from > to && '开始日期晚于结束日期'].filter(Boolean).join('，')
-    if (!(await confirm(title, '确认下达任务?', { emphasis }))) return false
-    return !!(await save(url, params))
+    if (!(await confirm(title, '确认下达任务?', { emphasis })) || !(await save(url, params))) return
+    toast('任务下达成功！')
+    leave()
   }
 }

@@ -213,7 +213,9 @@ export function monthTaskXiaDaCtrl(special: boolean) {
     shows: months => `${months}的计划`,
     isOwn: (_months, _sent, time) => isJustSent(time),
   })
-  const dispatch = dispatching('计划制定', kept, { already, lookUp })
+  // after a special plan the screen of the month's tasks is shown, even if the form was opened from a menu
+  const leave = special ? () => returnTo('monthTask') : back
+  const dispatch = dispatching('计划制定', kept, { already, lookUp, leave })
 
   return {
     plan,
@@ -233,7 +235,7 @@ export function monthTaskXiaDaCtrl(special: boolean) {
       ]
       if (!passes(checks, text => alert('计划制定', text))) return
       const { officeId, voltageLevel, manager, lineId, inspectionCycle } = plan
-      const done = await dispatch('/task/submitForMonthTask', {
+      await dispatch('/task/submitForMonthTask', {
         month: commaList(months.chosen.map(twoDigits)),
         officeId,
         voltageLevel,
@@ -246,10 +248,6 @@ export function monthTaskXiaDaCtrl(special: boolean) {
         name: plan.taskName || undefined,
         monthStr: year(),
       })
-      if (!done) return
-      // after a special plan the screen of the month's tasks is shown, even if the form was opened from a menu
-      if (special) returnTo('monthTask')
-      else back()
     }),
   }
 }

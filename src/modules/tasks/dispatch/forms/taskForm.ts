@@ -60,6 +60,11 @@ export interface TaskRules {
 
   /** Loads the places that can be ticked, by plan or line. */
   groups: () => Promise<Group[]>
+  /**
+   * How the page draws them: a plan opens at a tap, a line has blocks of twenty towers, in which a finger may "slide" over
+   * those that it ticks. Left out, they stand side by side.
+   */
+  placesBy?: 'plan' | 'line' | 'slide' | 'channel'
   /** Puts the places into a panel, which is open or closed at first. */
   placesPanel?: 'open' | 'closed'
   /** Loads those who can take part. Called again when the team changes. */

@@ -4,7 +4,6 @@ import { alert } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { installation } from '@/core/installation'
 import { asList } from '@/core/locals'
-import { back } from '@/core/screens'
 import type { Field } from '@/kit/form/fields'
 import { takesAlong } from '@/kit/form/takesAlong'
 import { askedAhead } from '@/kit/load/askedAhead'
@@ -65,7 +64,7 @@ const submitting =
       chosen = filled.groups
       const { selectedCanrurenIds, startDateStr, endDateStr, remarks } = filled
       const params = { selectedCanrurenIds, startDateStr, endDateStr, remarks, ...kindParams(filled) }
-      if (await dispatch('/task/submit', params)) back()
+      await dispatch('/task/submit', params)
     }
   }
 
@@ -183,6 +182,7 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, month, manager
       // the last day is sent as it was picked, also when it is before the first
       last: [{ ...firstDay, changed: firstDayPicked }, { ...lastDay, changed: lastDayPicked }, remarks],
     },
+    placesBy: 'plan',
     placesPanel: 'open',
     groups: plans,
     people: () => membersOf(ownTeam()),
@@ -241,6 +241,7 @@ export function special({ lineIds }: LinesItem, type_teshu: 1 | 2): TaskRules {
       ],
       last: [supervisor(lists), firstDay, lastDay, { key: 'sendSms', label: '短信通知', type: 'switch' }, remarks],
     },
+    placesBy: channels ? 'channel' : 'line',
     groups: async () => linesOf(await lists(), channels),
     people: async ({ officeid }) => (officeid ? membersOf(officeid) : []),
     checks: filled => [
@@ -277,6 +278,7 @@ export function supervision({ lineIds, monitor, manager, officeId }: Supervision
     facts: () => [['监察方式', byPerson ? '按人' : '按线路']],
     start: onDay(),
     fields: { last: [supervisor(lists), firstDay, lastDay, remarks] },
+    placesBy: 'slide',
     groups: async () => linesOf(await lists()),
     people: async () => asList((await lists()).jianduList),
     checks: filled => [

@@ -1,9 +1,7 @@
-import { loading, showToastTop } from '@/core/feedback'
-import { store } from '@/core/refusals'
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
-import { orShownAnew } from '@/kit/list/sendAndTell'
+import { orShownAnew, sendAndTell } from '@/kit/list/sendAndTell'
 import { onServer } from '@/kit/record/storedFiles'
 import { get, type PublishedTask, rowsOr } from '../requests'
 
@@ -48,13 +46,15 @@ function gotoXunJian(entry: DayEntry) {
   })
 }
 async function deleteEntry({ id }: DayEntry) {
-  const request = {
+  await sendAndTell({
     method: 'get',
     url: '/task/deleteTaskForDay',
     params: { id },
+    wait: '加载中...',
     refused: '删除失败，请重试！',
-  } as const
-  if (await loading(() => store(request))) showToastTop('删除成功!')
+    done: '删除成功!',
+    tellBy: 'toast',
+  })
   // also after a refusal the list is loaded again, and shows whether the entry is gone
   return true
 }

@@ -1,4 +1,4 @@
-import type { Samples } from '../../../../test/samples'
+import type { Samples } from '../../../test/samples'
 import type { screens } from './screens'
 
 const id = 'case-4'
@@ -9,6 +9,9 @@ const item = {
   towerName: '220kV泉东线004号杆塔',
   simpleRemarks: '线下杨树超高',
 }
+const towerId = 'l-qd-002'
+const defect = { id: `danger-${towerId}`, dangerRecordType: '2' }
+
 export const samples: Samples<typeof screens> = {
   dangerRecordReport: { as: 'liwei' },
   dangerRecordReReport: { as: 'liwei', params: { item: 'case-6' } },
@@ -22,4 +25,14 @@ export const samples: Samples<typeof screens> = {
   dispatchTask: { params: { item } },
   missionList: { as: 'liwei' },
   missionDetail: { as: 'liwei', params: { item: 'mission-1' } },
+
+  defectsReportYJ: { as: 'liwei', params: { item: { id: towerId, towerName: '220kV泉东线002号杆塔' } } },
+  serchKeysYJ: { as: 'liwei', params: { keys: '绝缘子 破损' } },
+  recordShenHeDetailYJ: { as: 'sunhao', params: { item: defect.id } },
+  defectsShenHeDetailYJ: { as: 'sunhao', params: { item: defect } },
+  defectsDetailYJ: { as: 'liwei', params: { item: defect } },
+  recordShenHeYJ: { as: 'sunhao' },
+  defectsListYJ: { params: { params: { recordTower: towerId } } },
+  towerDefectsListYJ: { params: { item: towerId } },
+  dangerRecordListYJ: { params: { dangerRecord_search: { type: 2, lineId: 'l-qd' } } },
 }

@@ -1,9 +1,11 @@
 import { screen } from '@/core/screens'
 import { listState } from '@/kit/list/listState'
 
-const lists = () => import('./lists')
-const detail = () => import('./detail.vue')
-const review = () => import('./review.vue')
+const report = () => import('./report/report.vue')
+const correction = () => import('./report/correction.vue')
+const lists = () => import('./records/lists')
+const detail = () => import('./records/detail.vue')
+const review = () => import('./records/review.vue')
 
 /** Defects follow the deployment, hazards lie on the main server; the province's screens ask the cloud for both. */
 const defects = { what: 'defect', server: 'edition', detail: 'defectMyDetail' } as const
@@ -12,7 +14,21 @@ const cloudDefects = { what: 'defect', server: 'cloud', detail: 'provinceDefectM
 const cloudHazards = { what: 'hazard', server: 'cloud', detail: 'provinceHazardMyDetail' } as const
 
 export const screens = {
-  defectsNewList: screen(() => import('./defectsNewList.vue')),
+  defectReport: screen(report, { what: 'defect', server: 'edition', history: 'defectHistoryList' }),
+  dangerReport: screen(report, { what: 'hazard', server: 'edition', history: 'hazardHistoryList' }),
+  provinceDefectReport: screen(report, {
+    what: 'defect',
+    server: 'cloud',
+    history: 'provinceDefectHistoryList',
+    flightFile: 'smallfile',
+    encodes: true,
+  }),
+  provinceDangerReport: screen(report, { what: 'hazard', server: 'cloud', history: 'provinceHazardHistoryList' }),
+  defectXg: screen(correction, { what: 'defect', server: 'edition' }),
+  hazardXg: screen(correction, { what: 'hazard', server: 'main' }),
+  provinceDefectXg: screen(correction, { what: 'defect', server: 'cloud', uploads: 'edition' }),
+
+  defectsNewList: screen(() => import('./records/defectsNewList.vue')),
 
   defectHistoryList: listState(lists, 'historyListCtrl', defects),
   defectMyList: listState(lists, 'defectMyListCtrl', { ...defects, edit: 'defectXg' }),
@@ -39,6 +55,14 @@ export const screens = {
   provinceHazardMyDetail: screen(detail, cloudHazards),
   provinceHazardShList: listState(lists, 'shListCtrl', { ...cloudHazards, review: 'provinceHazardSh' }),
   provinceHazardSh: screen(review, { ...cloudHazards, list: 'provinceHazardShList', instance: 'processSteps' }),
+
+  wkRepairDefectList: listState(() => import('./repairs/wkRepairDefectList'), 'wkRepairDefectListCtrl'),
+  wkRepair: screen(() => import('./repairs/wkRepair.vue')),
+  wkEvaluation: screen(() => import('./repairs/wkEvaluation.vue')),
+
+  hazardTourList: listState(() => import('./tours/hazardTourList'), 'hazardTourListCtrl'),
+  hazardTourAdd: screen(() => import('./tours/hazardTourAdd.vue')),
+  hazardTourDetail: screen(() => import('./tours/hazardTourDetail.vue')),
 }
 type Table = typeof screens
 declare module '@/core/screens' {

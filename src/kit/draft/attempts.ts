@@ -164,7 +164,9 @@ export function attemptsIn<A extends unknown[]>(memory: Memory, how: Telling<A>,
     asHeld() {
       const held = memory.attempts.find(hasSameContent)
       const attempts = held ? thatCountFor(held.about) : []
-      const areAlike = attempts.every(attempt => hasSameContent(attempt) && attempt.given === held!.given)
+      const areAlike = attempts.every(
+        attempt => hasSameContent(attempt) && attempt.given === held!.given && attempt.about === held!.about,
+      )
       return areAlike ? attempts : []
     },
     /** `sent` returns nothing for what no list of the server's names. */

@@ -163,6 +163,9 @@ export function applying({ draft, id, applications, files = () => [], ...how }: 
     settled: id ? back : undefined,
     wait: () => (signUrl ? signingWait : storingWait),
     prepare: how.prepare,
+    // the next tap looks for both, but a form that comes back must not take what was only kept for submitted
+    about: () => (signUrl ? saveType.submitted : saveType.kept),
+    overlaps: () => true,
     async send(_files: string[]) {
       const record = how.record(number.value, signUrl ? saveType.submitted : saveType.kept)
       const isSaved = signUrl

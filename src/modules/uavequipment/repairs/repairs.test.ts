@@ -275,6 +275,32 @@ test('an application that was kept, though its answer got lost, is submitted whe
   expect(repairs(client.world).at(-1)!.status).toBe('1')
 })
 
+test('an application that was only kept does not pass for submitted when its form comes back', async () => {
+  const ctrl = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
+  enterInto(ctrl.draft.form, { hwFault: '电机异响', modelList: [{ materialList: [{ id: 'ed-19' }] }] })
+  const { [save]: stored } = client.answers
+  const sent: Parameters<typeof stored>[] = []
+  answer(save, (...given) => (sent.push(given), silence()))
+  expect(await said(ctrl.zhSave)).toBe('网络错误！')
+  void ctrl.save()
+  await settled()
+  expect(await signOnTop()).toBeUndefined()
+  // the first request was on its way for minutes, the second never arrives
+  stored(...sent[0])
+
+  const again = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
+  await settled()
+  expect(toasts().join()).not.toContain('已保存成功')
+  expect(again.draft.form.hwFault).toBe('电机异响')
+  answer(save, stored)
+  const before = repairs(client.world).length
+  void again.save()
+  await settled()
+  expect(await signOnTop()).toBe('saved')
+  expect(repairs(client.world)).toHaveLength(before)
+  expect(repairs(client.world).at(-1)!.status).toBe('1')
+})
+
 test('a photo that was added to a kept application does not go into the next one, also when submitting it fails', async () => {
   const ctrl = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
   enterInto(ctrl.draft.form, { hwFault: '电机异响', modelList: [{ materialList: [{ id: 'ed-19' }] }] })

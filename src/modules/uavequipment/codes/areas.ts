@@ -77,8 +77,7 @@ export function uavMaterialAreaCtrl() {
   async function choose() {
     const area = await addMaterialArea()
     if (!area) return
-    if (!(await checkAreaCode(area.areaName)))
-      return { ...membersOf(area, [...placeMembers, 'remark']), id: area.id }
+    if (!(await checkAreaCode(area.areaName))) return { ...membersOf(area, [...placeMembers, 'remark']), id: area.id }
     tellCoded()
     return blankPlace
   }

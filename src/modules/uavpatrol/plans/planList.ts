@@ -147,7 +147,8 @@ export async function statusNow(list: PlanList, { item, type }: OfPlan, pageNo =
 function dropConfirmed(plans: readonly FlightPlan[]) {
   for (const plan of plans.filter(({ status }) => String(status) === planStatus.confirmed)) {
     const draft = readDraft(confirmDraft(plan))
-    if (!draft) continue
+    // what has never been sent is not on the server: a colleague has confirmed the plan
+    if (!draft?.attempts.length) continue
     for (const { file } of draft.photos) void deleteFileByPath(file)
     void dropDraft(confirmDraft(plan))
   }

@@ -1,5 +1,6 @@
 import { screen } from '@/core/screens'
 import { listState } from '@/kit/list/listState'
+import { statesOf } from '@/kit/screen/pageState'
 
 const lists = () => import('./lists')
 const commit = () => import('./bfOrderCommit.vue')
@@ -8,7 +9,7 @@ export const screens = {
   dsApply: listState(lists, 'applyCtrl', { kind: 'loss' }),
   bfNewPage: listState(lists, 'searchCtrl', { kind: 'scrap' }),
   dsNewPage: listState(lists, 'searchCtrl', { kind: 'loss' }),
-  bfAddApply: screen(() => import('./bfAddApply.vue')),
+  bfAddApply: statesOf(() => import('../common/DamagePage.vue'))(() => import('./application'), 'bfAddApplyCtrl'),
   bfOrderCommit: screen(commit, { brief: false }),
   bfComit: screen(commit, { brief: true }),
 }

@@ -114,7 +114,8 @@ export function attemptsIn<A extends unknown[]>(memory: Memory, how: Saving<any,
     asHeld() {
       const held = memory.attempts.find(hasSameContent)
       const attempts = held ? thatCountFor(held.about) : []
-      const areAlike = attempts.every(attempt => hasSameContent(attempt) && attempt.given === held!.given)
+      const isAlike = (attempt: Attempt) => attempt.given === held!.given && attempt.about === held!.about
+      const areAlike = attempts.every(attempt => hasSameContent(attempt) && isAlike(attempt))
       return areAlike ? attempts : []
     },
     /** `sent` returns nothing for what no list of the server's names. */

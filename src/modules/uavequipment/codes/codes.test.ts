@@ -224,6 +224,13 @@ test('a location that stands gets a free code; one that has a code is not taken'
 
   await scan(free, ctrl.scan)
   await choose(ctrl, 'areaName', top)
+  // a colleague is quicker
+  const area = equipment(client.world).areas.find(({ id }) => id === 'ea-8')!
+  area.codeId = code(other).id
+  await ctrl.save()
+  expect(await said()).toEqual({ title: '提示', text: '该货位已绑定二维码！' })
+  expect(asked('POST /uavMaterialApp/saveArea')).toBeUndefined()
+  area.codeId = undefined
   await ctrl.save()
   expect(toasts()).toEqual(['保存成功！'])
   expect(areaByCode(client.world, code(free).id)?.id).toBe('ea-8')

@@ -62,12 +62,14 @@ export async function recordOf<T>(operation: string, params: Params, success?: s
   return isGiven && answer.t && typeof answer.t === 'object' ? answer.t : undefined
 }
 /**
- * The record as it is now, for a check right before a step is taken. Where the service answers with an error there is
- * nothing to check, and the step is taken all the same.
+ * Asks something right before a step is taken. Where the service answers with an error there is no answer, and the step is
+ * taken all the same.
  */
+export const askBefore = <T>(operation: string, params: Params) =>
+  waiting(() => tellingFailure(() => unlessLost(http<T | undefined>(equipmentRequest(operation, { params })))))
+/** The record as it is right before a step is taken. */
 export async function latestOf<T extends object>(operation: string, params: Params) {
-  const ask = () => unlessLost(http<T | undefined>(equipmentRequest(operation, { params })))
-  const answer = await waiting(() => tellingFailure(ask))
+  const answer = await askBefore<T>(operation, params)
   return refusedInWords(answer) || typeof answer?.t !== 'object' ? undefined : answer.t
 }
 

@@ -3,12 +3,13 @@ import { confirm, once, toast } from '@/core/feedback'
 import { type Answer, ok, tellFailed } from '@/core/http'
 import { refusalText } from '@/core/refusals'
 import { back, goto, returnTo } from '@/core/screens'
+import { isSafeToDelete } from '@/kit/form/seenFirst'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { submitting } from '../common/applying'
 import { attachmentBase } from '../common/attachments'
 import { hardFaults, waitBriefly } from '../common/choices'
 import type { RepairApplication } from '../common/papers'
-import { act, recordOf, sendRecord, waiting } from '../common/service'
+import { act, latestOf, recordOf, sendRecord, waiting } from '../common/service'
 import { keepSignData } from '../common/signData'
 import { signAndSave } from '../common/signing'
 import { cancleApply, deleteApply, mayOf, ownRepairs, questions, submission } from './lists'
@@ -34,10 +35,14 @@ export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailPar
     if (loaded) record.value = loaded
     return !!loaded
   })
+  const readAgain = async () => (record.value = (await latestOf('getRepairDetail', { id })) ?? record.value)
   /** Returns the function that asks the question, takes the step, and then leads to the list. */
   const ending = (question: readonly [string, string], step: (id?: string) => Promise<boolean>) =>
     once(async () => {
-      if ((await confirm(...question)) && (await step(id))) returnTo('repairApply')
+      // an approver may have passed it since: its devices are on their way to the workshop
+      if (!(await confirm(...question)) || !(await isSafeToDelete(() => record.value.status, readAgain))) return
+      await step(id)
+      returnTo('repairApply')
     })
   const submit = submitting('saveRepair', ownRepairs)
   return {

@@ -15,7 +15,7 @@ import { attachmentBase } from '../common/attachments'
 import { costSources } from '../common/choices'
 import { listOf, askStore, store, storing, waiting } from '../common/service'
 import { insured, repairModes, type RepairRecord, repairStatuses } from './assumed'
-import { maySave, registrationLookUp } from './records'
+import { registering } from './records'
 
 /** An insurance of the device. One without a label is shown by its number. */
 type Insurance = ServerChoice & { insuranceNo?: string }
@@ -95,8 +95,7 @@ function registration({ list, isInsured, needsCosts, load, name }: Rules) {
   const how: Parameters<typeof storing<RepairRecord>>[0] = {
     // a request without an answer counts for its own device only
     about: () => [device.value?.repairId, device.value?.materialId],
-    prepare: () => maySave(device.value!),
-    lookUp: registrationLookUp(() => device.value!),
+    ...registering(() => device.value!),
     change: (_registered, ...corrected) => store(...corrected),
   }
   const save = storing(how, kept)

@@ -275,6 +275,32 @@ test('an application that was kept, though its answer got lost, is submitted whe
   expect(repairs(client.world).at(-1)!.status).toBe('1')
 })
 
+test('an application that was only kept does not pass for submitted when its form comes back', async () => {
+  const ctrl = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
+  enterInto(ctrl.draft.form, { hwFault: '电机异响', modelList: [{ materialList: [{ id: 'ed-19' }] }] })
+  const { [save]: stored } = client.answers
+  const sent: Parameters<typeof stored>[] = []
+  answer(save, (...given) => (sent.push(given), silence()))
+  expect(await said(ctrl.zhSave)).toBe('网络错误！')
+  void ctrl.save()
+  await settled()
+  expect(await signOnTop()).toBeUndefined()
+  // the first request was on its way for minutes, the second never arrives
+  stored(...sent[0])
+
+  const again = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
+  await settled()
+  expect(toasts().join()).not.toContain('已保存成功')
+  expect(again.draft.form.hwFault).toBe('电机异响')
+  answer(save, stored)
+  const before = repairs(client.world).length
+  void again.save()
+  await settled()
+  expect(await signOnTop()).toBe('saved')
+  expect(repairs(client.world)).toHaveLength(before)
+  expect(repairs(client.world).at(-1)!.status).toBe('1')
+})
+
 test('a photo that was added to a kept application does not go into the next one, also when submitting it fails', async () => {
   const ctrl = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
   enterInto(ctrl.draft.form, { hwFault: '电机异响', modelList: [{ materialList: [{ id: 'ed-19' }] }] })
@@ -530,6 +556,17 @@ test('an application that was approved since the list was loaded is not cancelle
   expect(list.rows.find(({ id }) => id === 'ep-1')).toMatchObject({ status: '4' })
 })
 
+test('an application that was approved since its detail was opened is not cancelled from there', async () => {
+  const detail = await opened(() => repairDetailCtrl({ repairId: 'ep-1' }))
+  repairs(client.world)[0].status = '4'
+  void detail.cancleApply()
+  await tapQuestion('确定')
+  await settled()
+  expect(question()?.text).toBe('该记录刚被修改，没有删除，请核对。')
+  expect(askedAll('POST /uavMaterialApp/cancleRepair')).toEqual([])
+  expect(detail.may().cancel).toBe(false)
+})
+
 test('an application that was submitted since the list was loaded is not deleted', async () => {
   const list = await opened(repairApplyCtrl)
   const row = list.rows.find(({ id }) => id === 'ep-2')!
@@ -551,18 +588,21 @@ test('an application that was submitted since the list was loaded is not submitt
 })
 
 test('an application is cancelled, and a repair registered, also when the service fails to say how they stand now', async () => {
-  const list = await opened(repairApplyCtrl)
-  const cancel = () => tapButton(list.actions(list.rows.find(({ id }) => id === 'ep-1')!), '消单')
+  const detail = await opened(() => repairDetailCtrl({ repairId: 'ep-1' }))
+  async function cancel() {
+    void detail.cancleApply().catch(() => {})
+    await settled()
+    await tapQuestion('确定')
+    await settled()
+  }
   answer('POST /uavMaterialApp/getRepairDetail', silence)
   await cancel()
-  await tapQuestion('确定')
   // without signal nothing is cancelled, and the user is told
   expect(askedAll('POST /uavMaterialApp/cancleRepair')).toEqual([])
   expect(question()?.text).toBe('网络错误！')
   await tapQuestion('确定')
   answer('POST /uavMaterialApp/getRepairDetail', () => new Reply(500))
   await cancel()
-  await tapQuestion('确定')
   expect(askedAll('POST /uavMaterialApp/cancleRepair')).toHaveLength(1)
   expect(question()).toBeUndefined()
 
@@ -597,6 +637,24 @@ test.each([
   expect(askedAll('POST /uavMaterialApp/saveRepairDj')).toEqual([])
   await tapQuestion('确定')
   expect(askedAll('POST /uavMaterialApp/saveRepairDj')).toHaveLength(sent)
+})
+
+test('a registration that replaces the one of a colleague, and never arrives, is not taken for saved', async () => {
+  const ctrl = await opened(() => djRepairCtrl({ repairId: 'ep-4', materialId: 'ed-32' }), 'tianjing')
+  enterInto(ctrl.form, { repairCost: '300', actualCost: '280' })
+  repairs(client.world)[3].items[0].repairStatus = '04'
+  const registered = 'POST /uavMaterialApp/saveRepairDj'
+  const { [registered]: stored } = client.answers
+  for (const answered of [silence, stored]) {
+    answer(registered, answered)
+    void ctrl.saveDj().catch(() => {})
+    await settled()
+    expect(question()?.text).toContain('是否用本次登记替换？')
+    await tapQuestion('确定')
+    await settled()
+    if (answered === silence) await tapQuestion('确定')
+  }
+  expect(askedAll(registered)).toHaveLength(2)
 })
 
 test('a registration over a stored one asks first, as it empties what it leaves out', async () => {

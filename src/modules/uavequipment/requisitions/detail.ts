@@ -3,22 +3,14 @@ import { confirm, once, toast } from '@/core/feedback'
 import { goto, returnTo } from '@/core/screens'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { hasDraft } from '@/kit/draft/recordDraft'
-import { showsTheSame } from '@/kit/form/seenFirst'
+import { isSafeToDelete, showsTheSame } from '@/kit/form/seenFirst'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { isWithApplicant, submitting } from '../common/applying'
 import type { Kind } from '../common/assumed'
 import { groupByType, type TypeGroup } from '../common/groups'
+import { latestOf } from '../common/service'
 import { signAndSave } from '../common/signing'
-import {
-  cancel,
-  draftName,
-  kinds,
-  ownRequisitions,
-  type Requisition,
-  requisitionNow,
-  requisitionOf,
-  submission,
-} from './requests'
+import { cancel, draftName, kinds, ownRequisitions, type Requisition, requisitionOf, submission } from './requests'
 
 export interface DetailParams {
   kind: Kind
@@ -38,13 +30,11 @@ export function applyDetailCtrl({ kind, applyId, item }: DetailParams) {
     groups.splice(0, Infinity, ...groupByType(requisition.modelList ?? []))
   })
   const id = () => record.value.id ?? applyId ?? item
+  /** Without the models: the applicant may have changed their numbers. */
+  const readAgain = async () => (record.value = (await latestOf(kinds[kind].detail, { id: id() })) ?? record.value)
   /** An earlier try may have arrived without its answer, and been returned: the user reads what its approver has written. */
   const hasReadRemarks = () =>
-    showsTheSame(
-      () => ({ remarks: record.value.remarks }),
-      async () => (record.value = (await requisitionNow(kind, id()!)) ?? record.value),
-      [{ key: 'remarks', label: '审批备注' }],
-    )
+    showsTheSame(() => ({ remarks: record.value.remarks }), readAgain, [{ key: 'remarks', label: '审批备注' }])
   const submit = submitting(kinds[kind].save, ownRequisitions, keepEntered({ groups }, { state }), hasReadRemarks)
   const status = () => String(record.value.status)
   return {
@@ -68,10 +58,8 @@ export function applyDetailCtrl({ kind, applyId, item }: DetailParams) {
     }),
     cancleApply: once(async () => {
       if (!(await confirm('请确认', '是否确定消单'))) return
-      const isSubmitted = !isWithApplicant(record.value)
-      if (await cancel(kind, id()!, record.value.status)) returnTo('reqApply')
-      // in one that its applicant has, the numbers may have been changed: it is not loaded anew
-      else if (isSubmitted) await state.again()
+      if (!(await isSafeToDelete(() => record.value.status, readAgain))) return
+      if (await cancel(kind, id()!)) returnTo('reqApply')
     }),
   }
 }

@@ -34,7 +34,7 @@ const actions = (row: Listed, question: string): Actions => {
     isSubmitted && {
       label: '撤回',
       confirm: ['请确认', question],
-      run: () => byKind(row, kind => cancel(kind, row.id, row.status).then(() => true)),
+      run: () => byKind(row, kind => cancel(kind, row.id).then(() => true)),
       after: 'reload',
     },
     mayChange && {

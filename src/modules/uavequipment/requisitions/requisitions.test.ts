@@ -370,6 +370,7 @@ test('a detail shows what the server holds, and is submitted with the changed co
   expect(requisitions(client.world)[3]).toMatchObject({ status: '1', models: [{ materialNum: '3' }] })
 
   requisitions(client.world)[3].status = '3'
+  await detail.state.again()
   answer('POST /uavMaterialApp/cancleApply', () => ({ status: '2', flag: '审批人正在处理' }))
   void detail.cancleApply()
   await settled()
@@ -416,7 +417,7 @@ test('a requisition that was returned while its detail was open is not cancelled
   void detail.cancleApply()
   await settled()
   await tapQuestion('确定')
-  expect(question()?.text).toBe('该申请已撤回或退回，可修改后重新提交。')
+  expect(question()?.text).toBe('该记录刚被修改，没有删除，请核对。')
   expect(requisitionOf(client.world, 'er-3')).toBeDefined()
   expect(detail.maySubmit()).toBe(true)
 })
@@ -427,7 +428,7 @@ test('a requisition that was approved while its detail was open is not cancelled
   void detail.cancleApply()
   await settled()
   await tapQuestion('确定')
-  expect(question()?.text).toBe('该申请已审批，不能撤回。')
+  expect(question()?.text).toBe('该记录刚被修改，没有删除，请核对。')
   expect(askedAll('POST /uavMaterialApp/cancleApply')).toEqual([])
 })
 
@@ -520,7 +521,7 @@ test.each([
   void detail.cancleApply()
   await tapQuestion('确定')
   await settled()
-  expect(question()?.text).toBe('该申请已提交，不能再提交或删除。')
+  expect(question()?.text).toBe('该记录刚被修改，没有删除，请核对。')
   expect(requisitionOf(client.world, 'er-4')?.status).toBe(status)
   expect(askedAll('POST /uavMaterialApp/cancleApply')).toEqual([])
 })

@@ -1,11 +1,12 @@
 import { shallowRef } from 'vue'
 import { once } from '@/core/feedback'
 import { goto, returnTo } from '@/core/screens'
+import { isSafeToDelete, showsTheSame } from '@/kit/form/seenFirst'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { isStillWithApplicant, isWithApplicant } from '../common/applying'
+import { isWithApplicant } from '../common/applying'
 import { attachmentBase } from '../common/attachments'
 import type { ScrapApplication } from '../common/papers'
-import { act, recordOf, waiting } from '../common/service'
+import { act, latestOf, recordOf, waiting } from '../common/service'
 import { kinds } from './kinds'
 
 export interface CommitParams {
@@ -26,11 +27,17 @@ export function commitCtrl({ item, scrapId }: CommitParams) {
     if (loaded) record.value = loaded
     return !!loaded
   })
+  const readAgain = async () =>
+    (record.value = (await latestOf('getScrapDetail', { scrapId: record.value.id })) ?? record.value)
   /** Returns the function that takes the step. A refusal is told; the list then shows how the application stands. */
-  const step = (operation: string) =>
+  const step = (
+    operation: string,
+    isAsShown: (shows: () => unknown, read: () => Promise<unknown>) => Promise<boolean>,
+  ) =>
     once(async () => {
-      const { id } = record.value
-      if (await isStillWithApplicant('getScrapDetail', { scrapId: id })) await act(operation, { params: { id } })
+      // handed in from elsewhere, it may have been approved by now
+      if (!(await isAsShown(() => record.value.status, readAgain))) return
+      await act(operation, { params: { id: record.value.id } })
       if (kind) returnTo(kind.list)
       else await waiting(state.again)
     })
@@ -41,7 +48,7 @@ export function commitCtrl({ item, scrapId }: CommitParams) {
     base,
     maySubmit: () => state.ready && isWithApplicant(record.value),
     steps: () => goto('bdApprovalRecord', { relaId: record.value.id! }),
-    commitScrap: step('commitScrap'),
-    deleteScrap: step('deleteScrap'),
+    commitScrap: step('commitScrap', showsTheSame),
+    deleteScrap: step('deleteScrap', isSafeToDelete),
   }
 }

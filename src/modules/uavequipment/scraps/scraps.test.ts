@@ -145,14 +145,18 @@ test('an application is handed in or deleted without a question; a refusal is sa
   expect(loss.maySubmit()).toBe(true)
   loss.steps()
   expect(shownScreen()).toMatchObject({ name: 'bdApprovalRecord', params: { relaId: 'ez-5' } })
+  const elsewhere = openScreen(() => commitCtrl({ item: '1', scrapId: 'ez-5', brief: true })).ctrl
+  await settled()
   await loss.commitScrap()
   expect(scraps(client.world)[4].status).toBe('1')
   expect(shownScreen()?.name).toBe('dsApply')
   expect(question()).toBeUndefined()
   // its detail may still be open on another phone, and the service is not known to refuse
   await loss.commitScrap()
-  await loss.deleteScrap()
-  expect(question()?.text).toBe('该申请已提交，不能再提交或删除。')
+  expect(question()?.text).toBe('该记录刚被修改，请核对后重新提交')
+  await tapQuestion('确定')
+  await elsewhere.deleteScrap()
+  expect(question()?.text).toBe('该记录刚被修改，没有删除，请核对。')
   expect(askedAll('POST /uavMaterialApp/commitScrap')).toHaveLength(1)
   expect(askedAll('POST /uavMaterialApp/deleteScrap')).toEqual([])
 

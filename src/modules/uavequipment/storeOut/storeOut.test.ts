@@ -12,6 +12,7 @@ import {
   settled,
   shownScreen,
   signIn,
+  silence,
   tapQuestion,
   toasts,
 } from '../../../../test/client'
@@ -131,6 +132,27 @@ test('an emergency takes devices and whole sets; a row goes with its last device
   expect(question()?.text).toMatch(/^还没有扫描：DC-300 电池 \d 件\n是否继续？$/)
   await tapQuestion('仍要出库')
   expect(storeOutOrders(client.world).at(-1)).toMatchObject({ recipient: 'u-tianjing', devices: ['ed-11'] })
+  expect(shownScreen()?.name).toBe('deviceOut')
+})
+
+test('an emergency whose answer got lost holds up no other devices, also where none is listed with its code', async () => {
+  const placing = 'POST /uavMaterialApp/getYjUavMaterialCk'
+  const { [placing]: place } = client.answers
+  answer(placing, (...call) =>
+    JSON.parse(JSON.stringify(place(...call), (key, value) => (key === 'tdCode' ? undefined : value))),
+  )
+  const screen = await opened(yjChukuCtrl)
+  const save = 'POST /uavMaterialApp/saveMaterialYjck'
+  const { [save]: stored } = client.answers
+  answer(save, silence)
+  await scan(screen, 13)
+  await screen.save().catch(() => {})
+  await tapQuestion('确定')
+  answer(save, stored)
+  screen.remove(screen.rows.value[0], { id: 'ed-13' })
+  await scan(screen, 11)
+  await screen.save()
+  expect(askedAll(save)).toHaveLength(2)
   expect(shownScreen()?.name).toBe('deviceOut')
 })
 

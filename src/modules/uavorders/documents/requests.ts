@@ -20,7 +20,7 @@ export interface Reviewer {
   appssrid: string
   appssrname: string
 }
-export interface SysUser {
+interface SysUser {
   id: string
   name: string
 }

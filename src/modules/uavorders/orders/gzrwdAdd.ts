@@ -1,6 +1,6 @@
 import { alert, confirm, once, showToastTop } from '@/core/feedback'
-import { ok, http } from '@/core/http'
-import { refusalOf, withReason } from '@/core/refusals'
+import { http } from '@/core/http'
+import { isTaken } from '@/core/refusals'
 import { returnTo } from '@/core/screens'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { spokenTime } from '@/kit/dates/format'
@@ -71,11 +71,9 @@ export function gzrwdAddCtrl(params: AddParams) {
     async send() {
       const order = server.newOrder(paramsOf(draft.form))
       const answer = await http(order)
-      const isCloud = onCloud(params)
-      const isSaved = isCloud ? !refusalOf(answer, order) : ok(answer, '1')
-      if (!isSaved) void alert('温馨提示', withReason('保存失败，请重新提交！', answer))
+      const isSaved = isTaken(answer, order, text => alert('温馨提示', text))
       // nobody knows the cloud's success code: it may have refused in words of its own, such as "该线路已有任务单"
-      else if (isCloud) showToastTop(answer.flag ?? '')
+      if (isSaved && onCloud(params)) showToastTop(answer.flag ?? '')
       return isSaved
     },
     lookUp: alike({
@@ -87,7 +85,8 @@ export function gzrwdAddCtrl(params: AddParams) {
         for (const status of ['01', '02', '03', '04']) {
           const page = await allPages(pageNo => server.list(status, pageNo, { mustList: true }), isEarlier)
           if ('refused' in page) return page
-          orders.push(...page.rows)
+          // the returned order is listed too, and reads like the one that takes its place
+          orders.push(...page.rows.filter(({ id }) => id !== returned?.id))
         }
         return resembling({ rows: orders }, sent, ...comparedMembers)
       },

@@ -267,6 +267,20 @@ test('a returned order is not written a second time: its form comes filled, and 
   expect(orderOf(client.world, false, 'order-2')?.status).toBe('02')
 })
 
+test('the returned order does not pass for the one that takes its place, and got lost', async () => {
+  const { order } = await open(() => gzrwdDetailCtrl({ edition: 'city', id: 'order-2', status: '02' }))
+  const { draft, submit } = openScreen(() => gzrwdAddCtrl({ edition: 'city', returned: order.value })).ctrl
+  enterInto(draft.form, { securityPolicy: '已补充' })
+  const save = `POST ${main}/save`
+  const works = client.answers[save]
+  answer(save, silence)
+  await confirmed(submit)
+  answer(save, works)
+  await confirmed(submit)
+  expect(askedAll(save)).toHaveLength(2)
+  expect(shownScreen()?.name).toBe('gzrwdlistDangerRecord')
+})
+
 // ---- its detail, change and end ----
 
 test.each<[Edition, string, string[], boolean]>([

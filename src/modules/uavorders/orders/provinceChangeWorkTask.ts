@@ -2,8 +2,7 @@ import { reactive } from 'vue'
 import { context, isProvincial } from '@/core/context'
 import { dayText } from '@/core/dates'
 import { alert, confirm, once } from '@/core/feedback'
-import { ok } from '@/core/http'
-import { withReason } from '@/core/refusals'
+import { store } from '@/core/refusals'
 import { returnTo } from '@/core/screens'
 import { componentText, uriText } from '@/domain/danger/dangerRecord'
 import { stepTaken } from '@/kit/draft/lookUps'
@@ -70,8 +69,8 @@ export function provinceChangeWorkTaskCtrl({ item, changeType }: ChangeParams) {
   let order = item
   const change = kept.saving({
     wait: '变更中！',
-    async send() {
-      const answer = await changeWorkTask({
+    send() {
+      const request = changeWorkTask({
         id: item.id,
         planEndDateStr: uriText(form.planEndDate || order.planEndDate),
         ids: form.teamMember,
@@ -82,8 +81,7 @@ export function provinceChangeWorkTaskCtrl({ item, changeType }: ChangeParams) {
         changeUserName: uriText(context.user.empName),
         changeUserId: context.user.id,
       })
-      if (!ok(answer, '1')) void alert('温馨提示', withReason('变更失败，请重新提交！', answer))
-      return ok(answer, '1')
+      return store(request, text => alert('温馨提示', text))
     },
     // the flag does not say who has changed the order
     lookUp: stepTaken({

@@ -1,5 +1,6 @@
 import type { DictItem } from '@/core/dicts'
-import { http, httpBare, jxHttp, type Params } from '@/core/http'
+import { http, httpBare, type Params } from '@/core/http'
+import type { Stored } from '@/core/refusals'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { counted, serverPage, whileFull } from '@/kit/list/serverPage'
 import { type AssumedReviewRecord, cloudList, cloudSave } from '../assumed'
@@ -70,7 +71,13 @@ export function orderRequests(edition: OfEdition) {
         success: pageNo === 1 || onCloud(edition) ? null : '1',
         paging: counted(12),
       }),
-    newOrder: (params: Params) => ({ method: 'post', ...at(`${main}/save`, cloudSave), params }) as const,
+    newOrder: (params: Params): Stored => ({
+      method: 'post',
+      ...at(`${main}/save`, cloudSave),
+      params,
+      success: onCloud(edition) ? undefined : '1',
+      refused: '保存失败，请重新提交！',
+    }),
 
     signSave: (json: object) =>
       http<string>({
@@ -95,4 +102,11 @@ export const monthTowers = (order: Order, pageNo: number, search: string) =>
     success: '1',
     paging: counted(12),
   })
-export const changeWorkTask = (params: Params) => jxHttp({ method: 'post', url: `${cloud}/changeWorkTask`, params })
+export const changeWorkTask = (params: Params): Stored => ({
+  method: 'post',
+  server: 'cloud',
+  url: `${cloud}/changeWorkTask`,
+  params,
+  success: '1',
+  refused: '变更失败，请重新提交！',
+})

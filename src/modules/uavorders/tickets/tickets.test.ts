@@ -178,7 +178,7 @@ test('a work ticket goes out with every field and both members, and waits for th
     base64Str: 'data:image/png;base64,AAAA',
     loginName: 'xuming',
   })
-  const { signPath, signName, crew } = ctrl.signatures.value
+  const { signPath, signName, crew } = ctrl.signatures
   for (let member = 0; member < 3; member++) await signed(ctrl.addMember)
   ctrl.removeMember(0)
   expect(asked(audit)).toBeUndefined()
@@ -247,7 +247,7 @@ test('a job ticket names its own members, and sends an empty opinion when the le
   const ctrl = await open(3, 'sign')
   await signed(ctrl.sign)
   await signed(ctrl.addMember)
-  const { crew } = ctrl.signatures.value
+  const { crew } = ctrl.signatures
   await ctrl.decide(true)
   expect(asked('POST /uav/jobTicketAudit')).toMatchObject({
     actComment: '',
@@ -271,7 +271,7 @@ test.each([
   expect(feedback.questions).toHaveLength(1 - sent)
 })
 
-test('signatures survive a refusal, reach no other ticket, and end with the session', async () => {
+test('signatures survive a refusal, and reach no other ticket', async () => {
   signIn('xuming')
   const ctrl = await open(1, 'sign')
   await signed(ctrl.sign)
@@ -281,15 +281,8 @@ test('signatures survive a refusal, reach no other ticket, and end with the sess
   expect(toasts().at(-1)).toBe('审核失败！流程已挂起')
   expect(shownScreen()!.name).toBe('ticketDetail')
 
-  const none = { signPath: '', signName: '', crew: [] }
-  expect((await open(1, 'sign')).signatures.value).toMatchObject({
-    signPath: expect.stringMatching(/png/),
-    crew: { length: 1 },
-  })
-  expect((await open(1, 'final')).signatures.value).toEqual(none)
-  forgetUser()
-  signIn('sunhao')
-  expect((await open(1, 'sign')).signatures.value).toEqual(none)
+  expect(ctrl.signatures).toMatchObject({ signPath: expect.stringMatching(/png/), crew: { length: 1 } })
+  expect((await open(1, 'final')).signatures).toEqual({ signPath: '', signName: '', crew: [] })
 })
 
 test("the pad: empty it stays, refused it hands nothing back, and any clearing takes back the user's signature", async () => {
@@ -305,10 +298,10 @@ test("the pad: empty it stays, refused it hands nothing back, and any clearing t
   await draw()
   expect(question()!.title).toBe('保存签名失败！')
   expect(shownScreen()!.name).toBe('ticketDetail')
-  expect(ctrl.signatures.value).toMatchObject({ signPath: '/a/b.png', signName: 'b.png' })
+  expect(ctrl.signatures).toMatchObject({ signPath: '/a/b.png', signName: 'b.png' })
   void ctrl.addMember()
   pad().cleared!()
-  expect(ctrl.signatures.value).toMatchObject({ signPath: '', signName: '' })
+  expect(ctrl.signatures).toMatchObject({ signPath: '', signName: '' })
   expect(toasts().at(-1)).toBe('您的签名已清除，请重新签名')
 })
 

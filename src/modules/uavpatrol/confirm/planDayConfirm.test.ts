@@ -349,6 +349,16 @@ test('the photos of a confirmation that has arrived unanswered leave the phone w
   expect(client.files.size).toBe(0)
 })
 
+test('the photos of a confirmation that was never sent stay, though a colleague has confirmed the plan', async () => {
+  const plan = dayPlan(client.world, 'dp-8')!
+  const form = await filled('flightPlan', plan.id, 'chenfei', plan.planType)
+  form.leave()
+  plan.status = '1'
+  openScreen(() => planListCtrl({ list: 'flightPlan', item: plan.planType }))
+  await settled()
+  expect(client.files.size).toBe(3)
+})
+
 test('a plan that a colleague has confirmed meanwhile is not confirmed once more', async () => {
   const plan = dayPlan(client.world, 'dp-8')!
   const form = await filled('flightPlan', plan.id, 'chenfei', plan.planType)

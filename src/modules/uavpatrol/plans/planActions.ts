@@ -16,7 +16,6 @@ import { saveTaskDayConfirm, uploadTaskDayConfirm } from '../confirm/requests'
 import { planStatus } from '../requests'
 
 const isUnconfirmed = (plan: FlightPlan) => String(plan.status) === planStatus.unconfirmed
-const agrees = (title: string, text: string) => confirm(title, text, { ok: '是', cancel: '否' })
 const applying = <T>(work: () => Promise<T>) => busy('申请中...', work)
 /** Gives a failed request the answer null. The user has been told that it failed. */
 function nullIfFailed(failure: unknown) {
@@ -111,7 +110,8 @@ async function exportRoute({ lineId, startOrderNum, endOrderNum }: FlightPlan) {
   const route = t && (await pick('导出航线', asList(t), routeName))
   if (!route) return
   if (!route.outUrl) return showToastTop('航线下载地址缺失!')
-  if (await agrees('航线导出', `是否导出航线?\n${routeName(route)}`)) await exportRouteFile(route.outUrl)
+  const question = `是否导出航线?\n${routeName(route)}`
+  if (await confirm('航线导出', question, { ok: '是', cancel: '否' })) await exportRouteFile(route.outUrl)
 }
 async function exportRouteFile(address: string) {
   const name = lastPart(address)

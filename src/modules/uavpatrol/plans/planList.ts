@@ -18,8 +18,8 @@ declare module '@/core/context' {
   interface Context {
     /** The place of the tab that was chosen last on a list of flight plans or work task sheets. */
     jhStatus?: string
-    /** The list of flight plans that has written `jhStatus`, and what it wrote: on any other list the place means another tab. */
-    planTab?: { list: PlanList; tab: string }
+    /** The list of flight plans that has written `jhStatus`, and what: on another list the place means another tab. */
+    planTab?: string
   }
 }
 
@@ -128,11 +128,8 @@ async function plansPage(list: PlanList, asked: Params, pageNo: number, conditio
   })
 }
 /** The tab that was chosen last, if that was on this list. */
-function tabOf(list: PlanList) {
-  const { planTab, jhStatus } = context
-  return planTab?.list === list && planTab.tab === jhStatus ? planTab.tab : '0'
-}
-const noteTab = (list: PlanList, tab: string) => Object.assign(context, { jhStatus: tab, planTab: { list, tab } })
+const tabOf = (list: PlanList) => (context.planTab === `${list} ${context.jhStatus}` ? context.jhStatus! : '0')
+const noteTab = (list: PlanList, tab: string) => Object.assign(context, { jhStatus: tab, planTab: `${list} ${tab}` })
 
 /** The status of a plan that was opened from the list, as it is now; nothing when the server does not say. */
 export async function statusNow(list: PlanList, { item, type }: OfPlan, pageNo = 1): Promise<string | undefined> {
@@ -147,7 +144,8 @@ export async function statusNow(list: PlanList, { item, type }: OfPlan, pageNo =
 function dropConfirmed(plans: readonly FlightPlan[]) {
   for (const plan of plans.filter(({ status }) => String(status) === planStatus.confirmed)) {
     const draft = readDraft(confirmDraft(plan))
-    if (!draft) continue
+    // what has never been sent is not on the server: a colleague has confirmed the plan
+    if (!draft?.attempts.length) continue
     for (const { file } of draft.photos) void deleteFileByPath(file)
     void dropDraft(confirmDraft(plan))
   }

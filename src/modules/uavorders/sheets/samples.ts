@@ -1,8 +1,0 @@
-import type { Samples } from '../../../../test/samples'
-import type { screens } from './screens'
-
-export const samples: Samples<typeof screens> = {
-  recordSheetList: { as: 'chenfei' },
-  uavDailyList: { as: 'chenfei' },
-  recordSheetForm: { as: 'chenfei' },
-}

@@ -8,7 +8,6 @@ const lists = () => import('./checklist/lists')
 const details = () => import('./checklist/details')
 const photos = statesOf(() => import('./photorecords/PhotoRecordPage.vue'))
 const records = () => import('./photorecords/photoRecord')
-const project = statesOf(() => import('./projects/ProjectPage.vue'))
 const form = statesOf(() => import('./projects/PartsPage.vue'))
 const facts = statesOf(() => import('./projects/FactsPage.vue'))
 const readOnly = () => import('./projects/readOnly')
@@ -33,8 +32,8 @@ export const screens = {
   xunshiSbChakan: photos(records, 'XunshiSbChakanCtrl'),
 
   olvuJobProjectList: listState(() => import('./projects/projectList'), 'olvuJobProjectListCtrl'),
-  addProject: project(() => import('./projects/projectForm'), 'addProjectCtrl'),
-  modifyProject: project(() => import('./projects/projectForm'), 'modifyProjectCtrl'),
+  addProject: form(() => import('./projects/projectForm'), 'addProjectCtrl'),
+  modifyProject: form(() => import('./projects/projectForm'), 'modifyProjectCtrl'),
 
   olvuJobSenceList1: listState(() => import('./projects/sceneList'), 'olvuJobSenceList1Ctrl'),
   addScene: form(() => import('./projects/sceneForm'), 'addSceneCtrl'),

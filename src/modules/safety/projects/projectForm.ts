@@ -15,6 +15,7 @@ import { isSafeToDelete } from '@/kit/form/seenFirst'
 import { takesAlong } from '@/kit/form/takesAlong'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { loadOnce } from '@/kit/load/loadOnce'
+import type { PartsScreen } from './partsScreen'
 import { deleteOne, devicesOf, ownCompany, post, type Project, sentMembers, tellNotSaved } from './requests'
 
 type Form = Project & {
@@ -43,7 +44,7 @@ const required = (missing: string) => ({ required: true, missing })
 const coded = (dict: string) => ({ dict, knownOnly: true, required: true })
 
 /** The form of a new project, or with an id that of a stored one. */
-export function projectForm(id?: string) {
+function projectForm(id?: string): PartsScreen<Form> {
   const form = reactive({ ...blank(), percent: '0' })
   /** The project as it was loaded last. */
   let stored = blank()
@@ -200,15 +201,15 @@ export function projectForm(id?: string) {
     if (await saveProject()) toList()
   })
 
-  return reactive({
+  return {
     title: id ? '修改工程' : '新增工程',
+    saveLabel: '保存',
     state,
-    form,
-    fields,
+    draft: { form },
+    parts: [{ fields }],
     save,
-    remove:
-      id &&
-      once(async () => {
+    ...(id && {
+      remove: once(async () => {
         if (!(await confirm('确认提示', '确定删除该工程吗?', { ok: '删除', grave: true }))) return
         const shows = () => membersOf(stored, [...plain, ...texts])
         // not read once more: should that fail, the next tap would delete what the form has never shown
@@ -216,8 +217,8 @@ export function projectForm(id?: string) {
         if (!(await isSafeToDelete(shows, load, show))) return
         if (await deleteOne('deleteProject', { id, sceneId: form.sceneId })) toList()
       }),
-  })
+    }),
+  }
 }
-export const modifyProjectCtrl = ({ item }: { item: string }): ProjectFormScreen => projectForm(item)
-export const addProjectCtrl = (): ProjectFormScreen => projectForm()
-export type ProjectFormScreen = ReturnType<typeof projectForm>
+export const modifyProjectCtrl = ({ item }: { item: string }): PartsScreen<Form> => projectForm(item)
+export const addProjectCtrl = (): PartsScreen<Form> => projectForm()

@@ -1,7 +1,9 @@
 import { type Answers, no, page, yes } from '../answers'
+import { fits } from '../ledger/crossings'
 import { addMenus } from '../menus'
 import { businessStates, filePush, sendPush } from '../messages/messages'
 import { hoursAgo } from '../patrol/patrol'
+import { within } from '../tasks/work'
 import { dict, extendWorld, part, teams, type World } from '../world'
 import { dayOf } from './store'
 
@@ -119,12 +121,9 @@ function found(world: World, asked: Record<string, string>) {
   return tasks(world).filter(
     task =>
       near(task) &&
-      (!asked.id || task.id === asked.id) &&
-      (!asked.stationId || task.stationId === asked.stationId) &&
-      (!asked.subcontract || task.subcontract === asked.subcontract) &&
+      fits(task, asked, 'id', 'stationId', 'subcontract') &&
       (!asked.status || steps[task.step].status === asked.status) &&
-      (!asked.startDateStr || task.dundianTime.slice(0, 10) >= asked.startDateStr) &&
-      (!asked.endDateStr || task.dundianTime.slice(0, 10) <= asked.endDateStr),
+      within(task.dundianTime, asked.startDateStr, asked.endDateStr),
   )
 }
 const taskOf = (world: World, id: string) => tasks(world).find(task => task.id === id)

@@ -4,7 +4,9 @@ import { type Answers, type Handler, no, page, yes } from '../answers'
 import { pendingSignatures } from '../home/home'
 import { addMenus } from '../menus'
 import { businessStates } from '../messages/messages'
+import { within } from '../tasks/work'
 import { dict, extendWorld, part, type World } from '../world'
+import { fits } from './crossings'
 
 addMenus('台账管理', 400, ['台账变动申请', 'dsjTzApplyList'])
 // for those who apply: there they read why an application came back
@@ -242,18 +244,12 @@ export const answers: Answers = {
     return yes()
   },
   'POST /dsjTzApply/list': (asked, world, { user }) => {
-    const { listType, applyType, applyState, operateType, deptId, beginCreateDate, endCreateDate } = asked
-    const createName = decodeURI(asked.createName ?? '')
     const found = filed(world).filter(
       one =>
-        isInTab(one, listType, user!.id) &&
-        (!applyType || one.applyType === applyType) &&
-        (!applyState || one.applyState === applyState) &&
-        (!operateType || one.operateType === operateType) &&
-        (!deptId || one.deptId === deptId) &&
-        (!createName || one.createName.includes(createName)) &&
-        (!beginCreateDate || one.createDate >= beginCreateDate) &&
-        (!endCreateDate || one.createDate.slice(0, 10) <= endCreateDate),
+        isInTab(one, asked.listType, user!.id) &&
+        fits(one, asked, 'applyType', 'applyState', 'operateType', 'deptId') &&
+        (!asked.createName || one.createName.includes(decodeURI(asked.createName))) &&
+        within(one.createDate, asked.beginCreateDate, asked.endCreateDate),
     )
     const rows = found.map(({ history: _, ...one }) => ({
       ...one,

@@ -1,11 +1,12 @@
 import { addLedger, baseChanges, ledgers, type LedgerRow, prepare, saveRecord, setState } from './applications'
 import { type Answers, type Handler, no, page, yes } from '../answers'
+import { within } from '../tasks/work'
 import { dict, part, teams, type Tower, type World } from '../world'
+import { fits } from './crossings'
 
 interface Kind {
   label: string
   entity: string
-  table: string
   /** A kind without one can only be looked at. */
   code?: string
   applications?: boolean
@@ -24,7 +25,6 @@ const kinds: Kind[] = [
   {
     label: '导线',
     entity: 'dsjDaoxian',
-    table: 'DSJ_DAOXIAN',
     code: '01',
     applications: true,
     each: 30,
@@ -34,7 +34,6 @@ const kinds: Kind[] = [
   {
     label: '地线',
     entity: 'dsjGroundLine',
-    table: 'DSJ_GROUND_LINE',
     code: '02',
     applications: true,
     each: 40,
@@ -44,7 +43,6 @@ const kinds: Kind[] = [
   {
     label: '金具',
     entity: 'dsjHardware',
-    table: 'DSJ_HARDWARE',
     code: '03',
     applications: true,
     each: 6,
@@ -53,7 +51,6 @@ const kinds: Kind[] = [
   {
     label: '绝缘子',
     entity: 'dsjInsulator',
-    table: 'DSJ_INSULATOR',
     code: '04',
     applications: true,
     each: 4,
@@ -62,7 +59,6 @@ const kinds: Kind[] = [
   {
     label: '附属设施',
     entity: 'dsjLineAssesso',
-    table: 'DSJ_LINE_ASSESSO',
     code: '05',
     each: 10,
     details: (_tower, index) => ({ sbxh: ['防鸟刺', '标示牌', '防坠落装置'][index % 3], ywdw: '输电运检室' }),
@@ -70,7 +66,6 @@ const kinds: Kind[] = [
   {
     label: '避雷器',
     entity: 'dsjBileiqi',
-    table: 'DSJ_BILEIQI',
     code: '06',
     each: 12,
     details: () => ({ sbxh: 'YH20CX1-396/1050', ifDw: '否', ywdw: '输电运检室' }),
@@ -78,7 +73,6 @@ const kinds: Kind[] = [
   {
     label: '在线监测',
     entity: 'dsjOnlineMonitor',
-    table: 'DSJ_ONLINE_MONITOR',
     each: 25,
     details: (_tower, index) => {
       const [type, platform] = [monitors.types[index % 3], monitors.platforms[index % 2]]
@@ -126,7 +120,8 @@ function answersOf(kind: Kind): Answers {
   const { entity, label } = kind
   const capital = entity[0].toUpperCase() + entity.slice(1)
   const rows = (world: World) => tables(world).get(entity)!
-  const ledger = { ...kind, code: kind.code ?? '', rows }
+  const table = entity.replace(/[A-Z]/g, '_$&').toUpperCase()
+  const ledger = { ...kind, table, code: kind.code ?? '', rows }
   if (kind.code) addLedger(ledger)
 
   const list: Handler = ({ pageNo, pageSize, userId: _, lineId, ...asked }, world, { user }) => {
@@ -135,10 +130,8 @@ function answersOf(kind: Kind): Answers {
       row =>
         row.lineId === lineId &&
         Object.entries(texts).every(([key, text]) => !text || String(row[key] ?? '').includes(decoded(text))) &&
-        (!beginTyDate || row.tyDate >= beginTyDate) &&
-        (!endTyDate || row.tyDate <= endTyDate) &&
-        (!beginInstallTime || row.installTime >= beginInstallTime) &&
-        (!endInstallTime || row.installTime <= endInstallTime),
+        within(row.tyDate ?? '', beginTyDate, endTyDate) &&
+        within(row.installTime ?? '', beginInstallTime, endInstallTime),
     )
     // a team's leader owns the equipment of its lines
     const line = world.lines.find(one => one.id === lineId)
@@ -192,16 +185,11 @@ function answersOf(kind: Kind): Answers {
 
 const changes: Answers = {
   'POST /baseChange/listForBaseChange': (asked, world) => {
-    const { lineId, changeType, sbType, towerNo, beginChangeDate, endChangeDate, changeState } = asked
     const found = baseChanges(world).filter(
       change =>
-        change.lineId === lineId &&
-        (!changeType || change.changeType === changeType) &&
-        (!sbType || change.sbType === sbType) &&
-        (!changeState || change.changeState === changeState) &&
-        (!towerNo || change.towerNo.includes(towerNo)) &&
-        (!beginChangeDate || change.changeDate >= beginChangeDate) &&
-        (!endChangeDate || change.changeDate <= endChangeDate),
+        fits(change, asked, 'lineId', 'changeType', 'sbType', 'changeState') &&
+        change.towerNo.includes(asked.towerNo ?? '') &&
+        within(change.changeDate, asked.beginChangeDate, asked.endChangeDate),
     )
     const rows = found.map(one => ({ ...one, changeStateStr: one.changeState === '1' ? '已生效' : '已撤回' }))
     return page(rows, asked.pageNo, asked.pageSize)

@@ -1,10 +1,10 @@
 import { type Answers, type Handler, no, page, yes } from '../answers'
 import { addLedger, type LedgerRow, ledgers, prepare, takeOut } from './applications'
-import { crossing } from './crossings'
+import { crossing, fits } from './crossings'
 import { tracksTo } from '../maps/tracks'
 import { addMenus } from '../menus'
 import { byDistance, patrolTower } from '../patrol/patrol'
-import { patrolsOf } from '../tasks/work'
+import { patrolsOf, within } from '../tasks/work'
 import { dict, extendWorld, labelOf, type Line, part, teams, type Tower, type World } from '../world'
 
 addMenus(
@@ -70,14 +70,11 @@ export const lineRow = ({ id, ...line }: LineRecord) => ({
 
 const lineLedger: Answers = {
   'POST /taiZhang/listForTaiZhang': (asked, world) => {
-    const { voltageGrade, whTeam, beginRunDate, endRunDate } = asked
     const found = [...lineRecords(world).values()].filter(
       line =>
         line.lineName.includes(decoded(asked.lineName)) &&
-        (!voltageGrade || line.voltageGrade === voltageGrade) &&
-        (!whTeam || line.whTeam === whTeam) &&
-        (!beginRunDate || line.runDate >= beginRunDate) &&
-        (!endRunDate || line.runDate <= endRunDate),
+        fits(line, asked, 'voltageGrade', 'whTeam') &&
+        within(line.runDate ?? '', asked.beginRunDate, asked.endRunDate),
     )
     return page(found.map(lineRow), asked.pageNo, asked.pageSize)
   },
@@ -164,8 +161,7 @@ const towerLedger: Answers = {
         tower.towerNo.includes(towerNo) &&
         (!status || status === (dsjTower.sbState === '停运' ? '0' : '1')) &&
         (!deptId || deptId === line?.officeId) &&
-        (!startDateStr || dsjTower.tyTime >= startDateStr) &&
-        (!endDateStr || dsjTower.tyTime <= endDateStr),
+        within(dsjTower.tyTime ?? '', startDateStr, endDateStr),
     )
     // a team's leader owns the equipment of its lines
     const owner = user!.roleEname === 'yjzzr' && user!.office.id === line?.officeId
@@ -383,13 +379,10 @@ const statistics: Answers = {
     return page(rows[tjtype]?.() ?? [], asked.pageNo, asked.pageSize, '1')
   },
   'GET /dsjTzTj/getScribblingsByLineOrTower': (asked, world) => {
-    const { towerId, lineId, beginDiscoveryTime, endDiscoveryTime } = asked
     const found = notes(world).filter(
       note =>
-        (!towerId || note.towerId === towerId) &&
-        (!lineId || note.lineId === lineId) &&
-        (!beginDiscoveryTime || note.discoveryTime >= beginDiscoveryTime) &&
-        (!endDiscoveryTime || note.discoveryTime <= endDiscoveryTime),
+        fits(note, asked, 'towerId', 'lineId') &&
+        within(note.discoveryTime, asked.beginDiscoveryTime, asked.endDiscoveryTime),
     )
     return page(found, asked.pageNo, asked.pageSize)
   },

@@ -4,6 +4,7 @@ import { surveysAtTower } from './crossings'
 import { dangers } from '../risk/dangers'
 import { lineRecords, lineRow } from './ledger'
 import { pictureTypes } from '../session/uploads'
+import { within } from '../tasks/work'
 import { type Line, part, teams, type World } from '../world'
 
 const drawn = (line: Line) => ({
@@ -39,7 +40,6 @@ const linesOf = (world: World, { lineId, lineIds, officeId }: Record<string, str
   world.lines.filter(line => (officeId ? line.officeId === officeId : line.id === (lineId || lineIds)))
 const towersOf = (world: World, asked: Record<string, string>) => linesOf(world, asked).flatMap(line => line.towers)
 const share = (part: number, all: number) => (all ? ((part * 100) / all).toFixed(1) : '0')
-const within = (day: string, from?: string, to?: string) => (!from || day >= from) && (!to || day.slice(0, 10) <= to)
 
 /** Lines, towers and stations on the map, and the figures about them. */
 export const answers: Answers = {

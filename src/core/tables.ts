@@ -16,6 +16,16 @@ type Written<Of> = { [Name in keyof Of]?: Value }
 type Where<Of> = { [Name in keyof Of]?: Value | readonly Value[] }
 /** Columns, each with the member of a server's record that fills it. */
 type Members<Of> = { readonly [Name in keyof Of]?: string }
+/** A column as most servers name it: `tower_id` is `towerId`, and `PART_NAME` is `partName`. */
+type Sent<Name extends string> = Name extends `${infer First}_${infer Rest}`
+  ? `${Lowercase<First>}${Capitalize<Sent<Lowercase<Rest>>>}`
+  : Name extends Uppercase<Name>
+    ? Lowercase<Name>
+    : Name
+function sentAs(column: string) {
+  const isOneWord = !column.includes('_') && /[a-z]/.test(column)
+  return isOneWord ? column : column.toLowerCase().replace(/_(.)/g, (_, letter: string) => letter.toUpperCase())
+}
 /** A server's record, as far as such columns are filled from it. */
 export type RecordFor<Filled> = { [Member in Filled[keyof Filled] & string]?: Value }
 interface Reading {
@@ -86,6 +96,10 @@ export function table<const Of extends Columns>(name: string, columns: Of, optio
 
   return {
     name,
+    /** For `insertFrom`, where the server's records have all columns, under the names that most servers use. */
+    members: Object.fromEntries(names.map(column => [column, sentAs(column)])) as {
+      readonly [Name in keyof Of & string]: Sent<Name>
+    },
     select,
     all,
     one: async (where?: Where<Of>): Promise<Read<Of> | undefined> => (await all(where, { limit: 1 }))[0],

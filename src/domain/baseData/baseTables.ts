@@ -4,7 +4,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { type RecordFor, table } from '@/core/tables'
 import { type Download, listOf } from '@/kit/download/download'
 
-// The tables of the base data, each with the members of the server's records that fill it.
+// The tables of the base data.
 
 export const dictItems = table(
   'sys_dict',
@@ -21,17 +21,6 @@ export const dictItems = table(
   },
   { indexes: [['type']] },
 )
-const dictMembers = {
-  id: 'id',
-  required: 'required',
-  label: 'label',
-  value: 'value',
-  type: 'type',
-  description: 'description',
-  sort: 'sort',
-  show: 'show',
-  company_id: 'companyId',
-} as const
 
 /** How each company has configured its work. */
 export const config = table(
@@ -49,17 +38,6 @@ export const config = table(
   },
   { indexes: [['code']] },
 )
-const configMembers = {
-  id: 'id',
-  module_id: 'moduleId',
-  code: 'code',
-  name: 'name',
-  value: 'value',
-  sort: 'sort',
-  show_type: 'showType',
-  dict_type: 'dictType',
-  company_id: 'companyId',
-} as const
 
 // No screen reads `owners` and `dangerChecks`. They are filled all the same, as the shell uses the same database.
 
@@ -71,20 +49,13 @@ const owners = table('OLVU_TOWER_OWNER', {
   owner_mobile: 'text',
   type: 'text',
 })
-const ownerMembers = {
-  owner_id: 'ownerId',
-  tower_id: 'towerId',
-  owner_name: 'ownerName',
-  owner_mobile: 'ownerMobile',
-  type: 'unitid',
-} as const
+const ownerMembers = { ...owners.members, type: 'unitid' } as const
 
 /** What to check for dangers, as a tree. */
 const dangerChecks = table('WH_DANGER_CHECK', { id: 'id', name: 'text', parent_id: 'text', type: 'text' })
-const checkMembers = { id: 'id', name: 'name', parent_id: 'pId', type: 'type' } as const
+const checkMembers = { ...dangerChecks.members, parent_id: 'pId' } as const
 
 export const defectTypes = table('olvu_defect_type', { id: 'id', name: 'text' })
-const defectMembers = { id: 'id', name: 'name' } as const
 
 /** What a patrol looks for. */
 export const contents = table('OLVU_XS_TYPE', {
@@ -95,7 +66,6 @@ export const contents = table('OLVU_XS_TYPE', {
   bxid: 'text',
   bxName: 'text',
 })
-const contentMembers = { id: 'id', name: 'name', type: 'type', sort: 'sort', bxid: 'bxid', bxName: 'bxName' } as const
 
 /** The least clearance (`protocol`) over a thing that a line crosses. A rule counts for the user who downloaded it. */
 export const clearanceRules = table('olvu_jcky_protocol_config', {
@@ -133,14 +103,6 @@ const partColumns = {
 } as const
 /** The parts that a tower can have, as a tree. */
 export const flightParts = table('olvu_flight_part', partColumns)
-const partMembers = {
-  ID: 'id',
-  PART_NAME: 'partName',
-  PART_SORT: 'partSort',
-  PARTS_CODING: 'partsCoding',
-  P_ID: 'pId',
-  PART_LEVEL: 'partLevel',
-} as const
 
 const modelColumns = {
   ID: 'id',
@@ -151,13 +113,6 @@ const modelColumns = {
 } as const
 /** A model for each type of tower. */
 export const towerModels = table('uav_inspect_tower_type', modelColumns)
-const modelMembers = {
-  ID: 'id',
-  TOWER_TYPE_NAME: 'towerTypeName',
-  TOWER_TYPE: 'towerType',
-  PART_SORT: 'partSort',
-  IS_SHOW: 'isShow',
-} as const
 const modelPartColumns = {
   ID: 'id',
   TOWER_TYPE_ID: 'text',
@@ -168,14 +123,6 @@ const modelPartColumns = {
 } as const
 /** Which of the `flightParts` each model has. */
 export const modelParts = table('uav_inspect_tower_parts', modelPartColumns, { indexes: [['TOWER_TYPE_ID']] })
-const modelPartMembers = {
-  ID: 'id',
-  TOWER_TYPE_ID: 'towerTypeId',
-  INSPECT_RULE_ID: 'inspectRuleId',
-  PARTS_CODING: 'partsCoding',
-  PART_SORT: 'partSort',
-  IS_SHOW: 'isShow',
-} as const
 
 /** The lists of which the server's answer consists. */
 export const baseLists = [
@@ -192,15 +139,15 @@ export const baseLists = [
 ] as const
 export interface BaseData {
   checkList?: RecordFor<typeof checkMembers>[]
-  dictList?: RecordFor<typeof dictMembers>[]
+  dictList?: RecordFor<typeof dictItems.members>[]
   ownerList?: RecordFor<typeof ownerMembers>[]
-  cList?: RecordFor<typeof configMembers>[]
-  olvuDefectTypes?: RecordFor<typeof defectMembers>[]
-  olvuXsTypes?: RecordFor<typeof contentMembers>[]
+  cList?: RecordFor<typeof config.members>[]
+  olvuDefectTypes?: RecordFor<typeof defectTypes.members>[]
+  olvuXsTypes?: RecordFor<typeof contents.members>[]
   olvuJckyConfigs?: RecordFor<typeof clearanceMembers>[]
-  ruleList?: RecordFor<typeof partMembers>[]
-  towerTypeList?: RecordFor<typeof modelMembers>[]
-  towerPartsList?: RecordFor<typeof modelPartMembers>[]
+  ruleList?: RecordFor<typeof flightParts.members>[]
+  towerTypeList?: RecordFor<typeof towerModels.members>[]
+  towerPartsList?: RecordFor<typeof modelParts.members>[]
 }
 
 /** The statements that replace the base data in the client's own database. */
@@ -212,11 +159,11 @@ export function replaceGeneral(sent: BaseData, { records }: Download) {
       target.remove({}),
     ),
     dangerChecks.insertFrom(records(sent.checkList), checkMembers),
-    dictItems.insertFrom(records(sent.dictList), dictMembers),
+    dictItems.insertFrom(records(sent.dictList), dictItems.members),
     owners.insertFrom(records(sent.ownerList), ownerMembers),
-    config.insertFrom(records(sent.cList), configMembers),
-    defectTypes.insertFrom(records(sent.olvuDefectTypes), defectMembers),
-    contents.insertFrom(records(sent.olvuXsTypes), contentMembers),
+    config.insertFrom(records(sent.cList), config.members),
+    defectTypes.insertFrom(records(sent.olvuDefectTypes), defectTypes.members),
+    contents.insertFrom(records(sent.olvuXsTypes), contents.members),
     clearanceRules.insertFrom(records(sent.olvuJckyConfigs), clearanceMembers, stamp),
     ...replaceParts(sent, flightParts, towerModels, modelParts),
   ]
@@ -228,9 +175,9 @@ const replaceParts = (
   partsOfModels: typeof modelParts,
 ) => [
   ...[parts, partsOfModels, models].map(target => target.remove({})),
-  parts.insertFrom(listOf(sent.ruleList), partMembers),
-  models.insertFrom(listOf(sent.towerTypeList), modelMembers),
-  partsOfModels.insertFrom(listOf(sent.towerPartsList), modelPartMembers),
+  parts.insertFrom(listOf(sent.ruleList), parts.members),
+  models.insertFrom(listOf(sent.towerTypeList), models.members),
+  partsOfModels.insertFrom(listOf(sent.towerPartsList), partsOfModels.members),
 ]
 const flightAppTables = [
   table('olvu_flight_part', partColumns, inFlightApp),

@@ -1,3 +1,4 @@
+import { shallowRef } from 'vue'
 import { context, onLogout } from '@/core/context'
 import { type DictItem, getDict } from '@/core/dicts'
 
@@ -41,3 +42,9 @@ export function dictionaries(load: (type: string) => Promise<Items | undefined>)
 const main = dictionaries(getDict)
 /** The items of one of the main server's dictionaries. */
 export const dictItems = (type: string) => main(type)()
+/** Returns a function that names a stored value. It knows no name until the dictionary has come. */
+export function namesOf(type: string) {
+  const items = shallowRef<Items>([])
+  void dictItems(type).then(known => (items.value = known ?? []))
+  return (value?: string | number) => items.value.find(item => String(item.value) === String(value ?? ''))?.label
+}

@@ -8,8 +8,9 @@ walkForms([
       as: 'sunhao',
       state: 'addProject',
       open: addProjectCtrl,
-      fill: ({ fields, form: record }) => type(fields, record, { projectName: '泉泰线大修', content: '更换绝缘子' }),
-      entered: ({ form: record }) => [record.projectName, record.content],
+      fill: ({ draft, parts: [{ fields }] }) =>
+        type(fields, draft.form, { projectName: '泉泰线大修', content: '更换绝缘子' }),
+      entered: ({ draft: { form: record } }) => [record.projectName, record.content],
     }),
   ],
 ])

@@ -81,8 +81,7 @@ test('what can be guarded hangs on type and line, and goes with its type', async
   const [hazard] = choices()!
   expect(hazard).toMatch(/^220kV泉东线\d{3}\(.{2,3}\)$/)
   await tapChoice(hazard)
-  // whoever has found it is not guarded
-  expect(form.locationName).toBe(hazard.split('(')[0])
+  expect(form.locationName).toBe(hazard)
 
   await take('lineId', '110kV东山线')
   expect(form.objectName).toBe(hazard)

@@ -42,13 +42,6 @@ export function dunShouTaskAddCtrl() {
   const rules = pagedList(async () => asItems((await choices()).reluList, rule => rule.ruleName))
   const cars = pagedList(async () => asItems((await choices()).carList, car => car.carNumer))
 
-  const dictField = (key: keyof Form & string, label: string, dict: string, missing: string): Field<Form> => ({
-    key,
-    label,
-    dict,
-    required: true,
-    missing,
-  })
   const fields: Field<Form>[] = [
     { key: 'taskName', label: '任务名称', required: true, missing: '请填写名称！' },
     {
@@ -59,10 +52,10 @@ export function dunShouTaskAddCtrl() {
       required: true,
       missing: '请选择主题！',
     },
-    dictField('dundianType', '蹲守类型', 'DUNSHOU_TYPE', '请选择蹲守类型！'),
-    dictField('dundianLevel', '蹲守等级', 'DUNSHOU_LEVEL', '请选择蹲守等级！'),
-    dictField('taskType', '任务类型', 'TASK_TYPE', '请选择任务类型！'),
-    dictField('shootLimit', '重复拍照', 'SHOOT_LIMIT', '请选择重复拍照！'),
+    { key: 'dundianType', label: '蹲守类型', dict: 'DUNSHOU_TYPE', required: true },
+    { key: 'dundianLevel', label: '蹲守等级', dict: 'DUNSHOU_LEVEL', required: true },
+    { key: 'taskType', label: '任务类型', dict: 'TASK_TYPE', required: true },
+    { key: 'shootLimit', label: '重复拍照', dict: 'SHOOT_LIMIT', required: true },
   ]
   const lastFields: Field<Form>[] = [
     { key: 'taskStartStr', label: '开始日期', date: {}, changed: takesAlong('taskStartStr', 'taskEndStr') },

@@ -1,5 +1,3 @@
-import { reactive } from 'vue'
-import type { DictItem } from '@/core/dicts'
 import { alert, loading } from '@/core/feedback'
 import { type Answer, ok } from '@/core/http'
 import { asList } from '@/core/locals'
@@ -8,7 +6,7 @@ import type { Step } from '@/domain/approvals/flowStep'
 import { settle } from '@/domain/approvals/settle'
 import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
-import { dictItems } from '@/kit/form/dictionaries'
+import { namesOf } from '@/kit/form/dictionaries'
 import { teamItems } from '@/domain/pick/staff'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Action, Actions, RowLook } from '@/kit/list/listTable'
@@ -109,15 +107,7 @@ export function dsjTzApplyListCtrl() {
     return [submission(application), settling('删除', 'deleteApply', id, '删除成功！')]
   }
 
-  const names = reactive<Record<string, readonly DictItem[]>>({})
-  for (const dict of ['APPLY_STATE', 'OPERATE_TYPE']) {
-    void dictItems(dict).then(items => {
-      if (items) names[dict] = items
-    })
-  }
-  const labelOf = (dict: string, value?: string) =>
-    names[dict]?.find(item => String(item.value) === String(value))?.label ?? ''
-
+  const [stateName, operationName] = [namesOf('APPLY_STATE'), namesOf('OPERATE_TYPE')]
   return listScreen<Application>({
     title: '台账变动申请',
     tabs: {
@@ -137,8 +127,8 @@ export function dsjTzApplyListCtrl() {
     },
     renewsOnReturn: true,
     row: row => ({
-      title: `${labelOf('OPERATE_TYPE', row.operateType)}${row.applyTypeName ?? ''}`,
-      right: labelOf('APPLY_STATE', row.applyState),
+      title: `${operationName(row.operateType) ?? ''}${row.applyTypeName ?? ''}`,
+      right: stateName(row.applyState),
       tone: tones[row.applyState ?? ''],
       lines: [
         [row.lineName, nameOfRecord(row)].filter(Boolean).join(' · '),

@@ -1,22 +1,20 @@
-import { computed, reactive } from 'vue'
+import { computed } from 'vue'
 import { context } from '@/core/context'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
-import { mapLineDetail, type Selection } from './mapLineDetail'
-import { panelFigures } from './panelFigures'
-import { panelSheet } from './panelSheet'
+import type { Selection } from './mapLineDetail'
+import { mapPanel } from './mapPanel'
 import { statisticsPeriod } from '@/domain/statistics/period'
 import type { StationFigures } from './records'
 import { sharedFigures } from './sharedFigures'
 
 /** One maintenance station: its place on the map, its posts, and its patrols, problems and measurements in a period. */
-export function deptTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
-  const item = reactive<Selection>({ type: 'office', ...selection })
-  const officeId = () => item.officeIds ?? ''
-  const figures = panelFigures(officeId, () =>
+export function deptTzTjCtrl({ item }: { item?: Selection } = {}) {
+  const panel = mapPanel('office', item, () =>
     Promise.all([loadTjData(), getJcTjData(), getXsSumTjLine(), getYhQxData()]),
   )
+  const { subjectId: officeId, figures } = panel
   const period = statisticsPeriod(() => figures.renew(() => Promise.all([getJcTjData(), getYhQxData()])))
   const shared = sharedFigures({
     period,
@@ -37,13 +35,9 @@ export function deptTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
   }
 
   void figures.reload()
-  const detail = mapLineDetail(item, figures.reload)
 
   return {
-    item,
-    detail,
-    figures,
-    sheet: panelSheet(detail.map),
+    ...panel,
     dataMap,
     period,
     shared,

@@ -1,4 +1,4 @@
-import { computed, reactive } from 'vue'
+import { computed } from 'vue'
 import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
@@ -6,9 +6,8 @@ import { goto } from '@/core/screens'
 import { type LineLedger, openLineLedger } from '@/domain/menus/lineLedgers'
 import { mode } from '../applications/changes'
 import { noFigure } from './charts'
-import { mapLineDetail, type Selection } from './mapLineDetail'
-import { panelFigures } from './panelFigures'
-import { panelSheet } from './panelSheet'
+import type { Selection } from './mapLineDetail'
+import { mapPanel } from './mapPanel'
 import { statisticsPeriod } from '@/domain/statistics/period'
 import type { LineFigures, ProblemNote } from './records'
 import { refused, sharedFigures } from './sharedFigures'
@@ -22,17 +21,16 @@ declare module '@/core/context' {
 
 const noNotes = { wts: noFigure as number | typeof noFigure, wtlist: [] as ProblemNote[] }
 /** One line: its map, and what is known of its patrols, problems and measurements in a period. */
-export function lineTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
-  const item = reactive<Selection>({ type: 'line', ...selection })
-  const lineId = () => item.lineIds ?? ''
+export function lineTzTjCtrl({ item }: { item?: Selection } = {}) {
+  const panel = mapPanel('line', item, () =>
+    Promise.all([loadTjData(), getXsSumTjLine(), getYhQxData(), getWtjlData(), getJcTjData()]),
+  )
+  const { subjectId: lineId, figures } = panel
   /** Called when another screen opens from here: remembers the line for the lists of patrol rates, and returns it. */
   function goingInto() {
     context.xsTjLineId = lineId()
     return lineId()
   }
-  const figures = panelFigures(lineId, () =>
-    Promise.all([loadTjData(), getXsSumTjLine(), getYhQxData(), getWtjlData(), getJcTjData()]),
-  )
   const period = statisticsPeriod(() => figures.renew(() => Promise.all([getJcTjData(), getYhQxData(), getWtjlData()])))
   const shared = sharedFigures({
     period,
@@ -82,13 +80,9 @@ export function lineTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
   }
 
   void figures.reload()
-  const detail = mapLineDetail(item, figures.reload)
 
   return {
-    item,
-    detail,
-    figures,
-    sheet: panelSheet(detail.map),
+    ...panel,
     dataMap,
     wtData,
     period,

@@ -38,12 +38,12 @@ export interface Found {
   towerName?: string
 }
 
-const modes = {
+export const modes = {
   line: { viewType: 1, ids: 'lineIds', state: 'lineTzTj' },
   tower: { viewType: 2, ids: 'towerIds', state: 'towerTzTj' },
   office: { viewType: 3, ids: 'officeIds', state: 'deptTzTj' },
 } as const
-type Kind = keyof typeof modes
+export type Kind = keyof typeof modes
 const kindOf = (type = ''): Kind => (type === 'line' || type === 'tower' ? type : 'office')
 
 /** From this zoom on towers and names are shown; from farther away they would cover each other. */
@@ -219,4 +219,3 @@ export function mapLineDetail(item: Selection, reload: () => unknown) {
 
   return { map, loading, highLightedLocation, search, openSearch, dinwei }
 }
-export type LineDetailMap = ReturnType<typeof mapLineDetail>

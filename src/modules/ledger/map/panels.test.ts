@@ -218,9 +218,9 @@ test('patrols of a tower come with another success than the rest', async () => {
 test('without its ledger entry nothing of a tower opens', async () => {
   answer('GET /dsjTj/towerBaseData', () => ({ status: '0' }))
   const panel = await tower()
-  panel.getPhotoData()
+  panel.open('photos')
   panel.gotoTzDetail()
-  panel.gotoDdxDetail('dx-1', 'DaoxianForm')
+  panel.open('conductor')
   expect(shownScreen()).toBeUndefined()
 })
 

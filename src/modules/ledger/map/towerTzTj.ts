@@ -1,4 +1,4 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, ref } from 'vue'
 import { context } from '@/core/context'
 import { showToastTop } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
@@ -9,9 +9,8 @@ import { addressOf } from '@/kit/record/storedFiles'
 import { ledgerMenu, type LineLedger, openLineLedger } from '@/domain/menus/lineLedgers'
 import { mode } from '../applications/changes'
 import { noFigure } from './charts'
-import { mapLineDetail, type Selection } from './mapLineDetail'
-import { panelFigures } from './panelFigures'
-import { panelSheet } from './panelSheet'
+import type { Selection } from './mapLineDetail'
+import { mapPanel } from './mapPanel'
 import {
   type Clearance,
   type DangerSummary,
@@ -37,12 +36,11 @@ type Count = number | typeof noFigure
 type List<Row> = { list?: Row[]; count?: number; newdangerRecordList?: Row[] }
 
 /** One tower: its map, what the ledger knows of it, and the latest of its records of each kind. */
-export function towerTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
-  const item = reactive<Selection>({ type: 'tower', ...selection })
-  const towerId = () => item.towerIds ?? ''
-  const figures = panelFigures(towerId, () =>
+export function towerTzTjCtrl({ item }: { item?: Selection } = {}) {
+  const panel = mapPanel('tower', item, () =>
     Promise.all([loadTjData(), getWtjlData(), getXsTjData(), getJKData(), getDangerRecordData()]),
   )
+  const { subjectId: towerId, figures, detail } = panel
 
   const dataMap = figures.ofSubject<TowerFigures>({})
   // a list that has not come is undefined: an empty one would say that there are no records
@@ -99,8 +97,6 @@ export function towerTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
   }
   void figures.reload()
 
-  const detail = mapLineDetail(item, figures.reload)
-  const sheet = panelSheet(detail.map)
   /** The tower's own entry in the ledger; empty until it has arrived. */
   const tower = computed((): Partial<NonNullable<TowerFigures['basCTower']>> => dataMap.value.basCTower ?? {})
   const facts = computed(() => {
@@ -123,11 +119,8 @@ export function towerTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
   ])
   const photos = computed(() => asList(dataMap.value.picList).map(addressOf))
 
-  const ctrl = {
-    item,
-    detail,
-    figures,
-    sheet,
+  return {
+    ...panel,
     /** Number of the current tab. */
     actived: ref(1),
     dataMap,
@@ -140,11 +133,6 @@ export function towerTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
     jkDataList,
     dangerRecordDatacount,
     dangerRecordDataList,
-    getPhotoData() {
-      const { lineId, lineName } = tower.value
-      if (!lineId) return
-      goto('dsjTowerPhotoDataList', { item: { id: towerId(), lineId, lineName } })
-    },
     gotoTzDetail() {
       const { lineId, lineName } = tower.value
       if (!lineId) return
@@ -152,12 +140,6 @@ export function towerTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
     },
     /** Opens all problem records, or all patrols, of the tower. */
     gotoDetailList: (state: 'scribblingsTzList' | 'xsTzList') => goto(state, { tjTower: towerId() }),
-    /** Opens the record of a conductor or a ground line at the tower. */
-    gotoDdxDetail(id: string | undefined, state: 'DaoxianForm' | 'GroundLineForm') {
-      const { lineId } = tower.value
-      if (!id || !lineId) return
-      goto(state, { item_detail: { id, show: mode.view, lineId } })
-    },
     jkMoreData: () => goto('jckyrecordList', { jk_item_detail: { towerId: towerId() } }),
     dangerRecordMoreData: () => goto('dangerRecordListYJ', { dangerRecord_search: { towerId: towerId() } }),
     async daohang() {
@@ -172,18 +154,18 @@ export function towerTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
     },
     /** Opens what belongs to the tower, or a ledger of its line. */
     open(what: Link) {
-      if (what === 'photos') return ctrl.getPhotoData()
-      const { daoxianId, groundLineId } = dataMap.value
-      if (what === 'conductor') return ctrl.gotoDdxDetail(daoxianId, 'DaoxianForm')
-      if (what === 'groundLine') return ctrl.gotoDdxDetail(groundLineId, 'GroundLineForm')
       const { lineId, lineName } = tower.value
-      if (lineId) openLineLedger(what, { lineId, lineName, towerId: towerId() })
+      if (!lineId) return
+      if (what === 'photos') return goto('dsjTowerPhotoDataList', { item: { id: towerId(), lineId, lineName } })
+      const ofWire = (id?: string) => ({ item_detail: { id, show: mode.view, lineId } })
+      if (what === 'conductor') return goto('DaoxianForm', ofWire(dataMap.value.daoxianId))
+      if (what === 'groundLine') return goto('GroundLineForm', ofWire(dataMap.value.groundLineId))
+      openLineLedger(what, { lineId, lineName, towerId: towerId() })
     },
     /** Collapses the panel, and shows on the map where the tower stands. */
     showDitu() {
-      sheet.collapse()
-      detail.highLightedLocation(item.type, towerId())
+      panel.sheet.collapse()
+      detail.highLightedLocation('tower', towerId())
     },
   }
-  return ctrl
 }

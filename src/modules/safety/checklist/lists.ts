@@ -3,7 +3,7 @@ import { confirm, loading } from '@/core/feedback'
 import { goto, returnTo } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
-import type { ListTable } from '@/kit/list/listTable'
+import type { Actions, ListTable } from '@/kit/list/listTable'
 import { orNothing } from '@/kit/load/orNothing'
 import { hasRole, projectScope, type SceneRef } from '../projectRoles'
 import { type Edition, ofCompany, ofScene, ofType, recordsPage } from './editions'
@@ -23,32 +23,32 @@ async function supervisedNote({ id }: SafetyRecord) {
 }
 const search = { placeholder: '输入作业内容查找' }
 interface RowRights {
+  /** What the records are called. */
+  title: string
+  edition: Edition
   mayGoOn?: boolean
-  mayDelete?: (record: SafetyRecord) => boolean
+  mayDelete?: boolean
+  /** Shows a record that has no checklist to go on with. */
+  open: () => unknown
 }
-/** The buttons of a row. `title` is what the records are called; `open` shows one that has no checklist to go on with. */
-const rowActions =
-  (
-    title: () => string,
-    edition: () => Edition,
-    open: (record: SafetyRecord) => unknown,
-    { mayGoOn = true, mayDelete = () => true }: RowRights = {},
-  ): ListTable<SafetyRecord>['actions'] =>
-  record => [
-    isOpen(record) &&
-      mayGoOn && {
-        label: '继续监督',
-        look: 'minor',
-        run: () => (record.lastNode ? edition().goOn(record.id) : open(record)),
-      },
-    mayDelete(record) && {
-      label: '删除',
-      look: 'danger',
-      confirm: async () => confirm(`${title()}删除`, '确认删除', { emphasis: await supervisedNote(record) }),
-      run: () => deleteRecord(jobFamily, record.id),
-      after: 'reload',
+const rowActions = (
+  record: SafetyRecord,
+  { title, edition, mayGoOn = true, mayDelete = true, open }: RowRights,
+): Actions => [
+  isOpen(record) &&
+    mayGoOn && {
+      label: '继续监督',
+      look: 'minor',
+      run: () => (record.lastNode ? edition.goOn(record.id) : open()),
     },
-  ]
+  mayDelete && {
+    label: '删除',
+    look: 'danger',
+    confirm: async () => confirm(`${title}删除`, '确认删除', { emphasis: await supervisedNote(record) }),
+    run: () => deleteRecord(jobFamily, record.id),
+    after: 'reload',
+  },
+]
 
 export const aqgkRecordListCtrl = (): ListScreen<SafetyRecord> =>
   listScreen({
@@ -83,11 +83,8 @@ export function aqgklistCtrl({ type }: { type?: string }): ListScreen<SafetyReco
     search,
     row,
     open,
-    actions: rowActions(
-      () => shown().menuName,
-      () => ofType(list.tab),
-      open,
-    ),
+    actions: (record, tab) =>
+      rowActions(record, { title: shown().menuName, edition: ofType(tab), open: () => open(record) }),
     buttons: tab => [
       { label: '顺序拍照', run: () => goto('xunshiSb', { type: tab }) },
       { label: '新增记录', look: 'main', run: () => goto('xunshiSbNew', { type: tab }) },
@@ -101,20 +98,21 @@ export function olvuJobRecordList1Ctrl({ item: scene }: { item: SceneRef }): Lis
   const edition: Edition = ofScene(scene)
   const open = ({ id }: SafetyRecord) => goto('aqgkDetails2', { item: id, scene })
   const isSupervisor = hasRole('xcgl')
-  // a row may not say whose it is
-  const mayDelete = ({ userId }: SafetyRecord) => isSupervisor || !userId || userId === context.user.id
   return listScreen({
     title: '监督列表',
     // a user without any of the roles sees none, and is told so
     pages: async ({ pageNo }) => (projectScope('userId') ? recordsPage(edition, pageNo) : []),
     row,
     open,
-    actions: rowActions(
-      () => '监督记录',
-      () => edition,
-      open,
-      { mayGoOn: isSupervisor, mayDelete },
-    ),
+    actions: record =>
+      rowActions(record, {
+        title: '监督记录',
+        edition,
+        mayGoOn: isSupervisor,
+        // a row may not say whose it is
+        mayDelete: isSupervisor || !record.userId || record.userId === context.user.id,
+        open: () => open(record),
+      }),
     corner: () => ({ label: '现场', run: () => returnTo('olvuJobSenceList1', { item: scene.dutyId }) }),
     buttons: () => [{ label: '新增监督', look: 'main', run: () => goto('addJobRecord', { item: scene }) }],
     renewsOnReturn: true,

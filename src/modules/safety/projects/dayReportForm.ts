@@ -33,13 +33,6 @@ interface Form {
   /** When the last one was taken on that day: the report itself may be sent the next morning. */
   ended?: string
 }
-/** What is noted of a new report that goes out. */
-interface Sent {
-  scanId: string
-  startFiles: string
-  endFiles: string
-  form: Form
-}
 const texts = ['remarks', 'nextDayPlan', 'coordinateProblem'] as const
 /** Whose report it is: a new one is the user's own, a correction leaves it with whoever wrote it. */
 const owners = ['dutyId', 'scanId', 'userId', 'deptId', 'companyId'] as const
@@ -104,20 +97,14 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   const endedAt = () => photos.all.photos.findLast(photo => !photo.stored)?.at ?? here.value
   if (!id) {
     watch(
-      () => [photos.all.photos.length > 0, !!draft.form.begun],
-      ([hasPhotos, hasBegun]) => {
-        // noted as an entry, so that the draft keeps it; by `madeByForm` it does not count as a change of the user's
+      () => [photos.all.photos.length, !!draft.form.begun] as const,
+      ([count, hasBegun], [before]) => {
         const now = getNowFormatDate()
-        if (hasPhotos && !hasBegun) enterInto(draft.form, { begun: now, ended: now })
-        if (!hasPhotos && hasBegun) draft.found.begun = undefined
-      },
-    )
-    watch(
-      () => photos.all.photos.length,
-      (count, before) => {
-        // not for the photos of a draft that comes back, which are all there at once
-        const isAdded = before > 0 && count > before
-        if (isAdded && isOfToday(draft.form.begun!)) enterInto(draft.form, { ended: getNowFormatDate() })
+        // noted as entries, so that the draft keeps them; by `madeByForm` they do not count as changes of the user's
+        if (!count) draft.found.begun = undefined
+        else if (!hasBegun) enterInto(draft.form, { begun: now, ended: now })
+        // the photos of a draft that comes back are all there at once
+        else if (before && count > before && isOfToday(draft.form.begun!)) enterInto(draft.form, { ended: now })
       },
     )
   }
@@ -190,18 +177,19 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
     })
   }
   const files = () => ({ startFiles: photos.paths('jc'), endFiles: photos.paths('lc') })
+  const sent = () => ({ ...files(), form: { ...draft.form } })
   /** A new report had arrived without an answer, and the user has changed it since. So may colleagues have. */
   async function writeOver({ id: storedId }: Listed) {
     const stored = await getReport(storedId)
     if (!stored) return tellNotSaved()
-    const sent = draft.attempts.map(attempt => attempt.sent as Sent)
+    const earlier = draft.attempts.map(attempt => attempt.sent as ReturnType<typeof sent>)
     const now = asStored(stored)
-    const sentForms = sent.map(one => one.form)
+    const sentForms = earlier.map(one => one.form)
     const form = { ...draft.form, ...correctedSince(now, draft.form, sentForms) }
-    const isRaised = sent.every(one => Number(one.form.percent) < Number(now.percent))
+    const isRaised = earlier.every(one => Number(one.form.percent) < Number(now.percent))
     if (isRaised && Number(form.percent) < Number(now.percent))
       return void alert('每日上报', `同事已将现场进度改为${now.percent}%，请核对后重新提交。`)
-    return sendRecord('saveDayReport', { ...record(form), ...pathsOver(stored, files(), sent), id: storedId })
+    return sendRecord('saveDayReport', { ...record(form), ...pathsOver(stored, files(), earlier), id: storedId })
   }
   const save = draft.saving({
     name: '每日上报',
@@ -210,10 +198,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
     send: () => sendRecord('saveDayReport', record()),
     lookUp: id
       ? repeatable
-      : byId(
-          ({ scanId, startFiles }) => findByPhotos('findDayReportPage', { scanId, startFiles }),
-          (): Sent => ({ scanId: scene.id, ...files(), form: { ...draft.form } }),
-        ),
+      : byId(({ startFiles }) => findByPhotos('findDayReportPage', { scanId: scene.id, startFiles }), sent),
     change: writeOver,
   })
   /** Each day has its own report: one that was begun on an earlier day is submitted for that day, or thrown away. */

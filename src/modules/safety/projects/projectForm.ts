@@ -15,6 +15,7 @@ import { isSafeToDelete } from '@/kit/form/seenFirst'
 import { takesAlong } from '@/kit/form/takesAlong'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { loadOnce } from '@/kit/load/loadOnce'
+import type { PartsScreen } from './partsScreen'
 import { deleteOne, devicesOf, ownCompany, post, type Project, sentMembers, tellNotSaved } from './requests'
 
 type Form = Project & {
@@ -40,10 +41,10 @@ const blank = () =>
   Object.fromEntries([...plain, ...texts, 'deptName', 'lineText'].map(key => [key, ''])) as unknown as Form
 
 const required = (missing: string) => ({ required: true, missing })
-const coded = (dict: string, missing: string) => ({ dict, knownOnly: true, ...required(missing) })
+const coded = (dict: string) => ({ dict, knownOnly: true, required: true })
 
 /** The form of a new project, or with an id that of a stored one. */
-export function projectForm(id?: string) {
+function projectForm(id?: string): PartsScreen<Form> {
   const form = reactive({ ...blank(), percent: '0' })
   /** The project as it was loaded last. */
   let stored = blank()
@@ -69,14 +70,14 @@ export function projectForm(id?: string) {
     const ask = () => companyLines(lineName)
     return lineName ? busy('加载停电线路中...', ask) : ask()
   }
-  const person = (role: 'sceneUser' | 'dayReportUser', label: string, missing: string) =>
+  const person = (role: 'sceneUser' | 'dayReportUser', label: string) =>
     personField<Form>({
       key: `${role}Id`,
       labelKey: `${role}Name`,
       label,
       station: ({ deptId }) => deptId,
       changed: record => (picked.userName = record[`${role}Name`]),
-      ...required(missing),
+      required: true,
     })
   const first: Field<Form>[] = [
     { key: 'lineText', label: '线路关键字', placeholder: '缩小线路的选择范围' },
@@ -87,7 +88,7 @@ export function projectForm(id?: string) {
       offers: lines,
       // the chosen line also gives the project its name, which the user may change
       changed: record => (record.projectName = record.lineName),
-      ...required('请选择停电设备！'),
+      required: true,
     },
     { key: 'projectName', label: '工程名称', ...required('请填写工程名称！') },
     {
@@ -97,19 +98,19 @@ export function projectForm(id?: string) {
       offers: teamItems,
       empties: ['sceneUserId', 'sceneUserName', 'dayReportUserId', 'dayReportUserName'],
       changed: record => (picked.deptName = record.deptName),
-      ...required('请选择班组！'),
+      required: true,
     },
-    person('sceneUser', '监督负责人', '请选择监督负责人！'),
-    person('dayReportUser', '现场负责人', '请选择现场负责人！'),
+    person('sceneUser', '监督负责人'),
+    person('dayReportUser', '现场负责人'),
     { key: 'constructionUnit', label: '施工单位', ...required('请填写施工单位！') },
     { key: 'constructionSupervisor', label: '施工负责人', ...required('请填写施工负责人！') },
-    { key: 'riskLevel', label: '风险等级', ...coded('RISK_LEVEL', '请选择风险等级！') },
+    { key: 'riskLevel', label: '风险等级', ...coded('RISK_LEVEL') },
     { key: 'content', label: '项目内容', type: 'area', ...required('请填写项目内容！') },
   ]
   const progress: Field<Form> = { key: 'percent', label: '进度', type: 'number', unit: '%', required: true }
   const kinds: Field<Form>[] = [
-    { key: 'jobType', label: '作业类型', ...coded('SE_WORK_TYPE', '请选择作业类型！') },
-    { key: 'status', label: '工程状态', ...coded('WORK_PROCESS', '请选择工程状态！') },
+    { key: 'jobType', label: '作业类型', ...coded('SE_WORK_TYPE') },
+    { key: 'status', label: '工程状态', ...coded('WORK_PROCESS') },
   ]
   const optional: Field<Form>[] = [
     { key: 'startDate', label: '开始日期', date: {}, changed: takesAlong('startDate', 'endDate') },
@@ -200,15 +201,15 @@ export function projectForm(id?: string) {
     if (await saveProject()) toList()
   })
 
-  return reactive({
+  return {
     title: id ? '修改工程' : '新增工程',
+    saveLabel: '保存',
     state,
-    form,
-    fields,
+    draft: { form },
+    parts: [{ fields }],
     save,
-    remove:
-      id &&
-      once(async () => {
+    ...(id && {
+      remove: once(async () => {
         if (!(await confirm('确认提示', '确定删除该工程吗?', { ok: '删除', grave: true }))) return
         const shows = () => membersOf(stored, [...plain, ...texts])
         // not read once more: should that fail, the next tap would delete what the form has never shown
@@ -216,8 +217,8 @@ export function projectForm(id?: string) {
         if (!(await isSafeToDelete(shows, load, show))) return
         if (await deleteOne('deleteProject', { id, sceneId: form.sceneId })) toList()
       }),
-  })
+    }),
+  }
 }
-export const modifyProjectCtrl = ({ item }: { item: string }): ProjectFormScreen => projectForm(item)
-export const addProjectCtrl = (): ProjectFormScreen => projectForm()
-export type ProjectFormScreen = ReturnType<typeof projectForm>
+export const modifyProjectCtrl = ({ item }: { item: string }): PartsScreen<Form> => projectForm(item)
+export const addProjectCtrl = (): PartsScreen<Form> => projectForm()

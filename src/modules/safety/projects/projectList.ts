@@ -1,10 +1,11 @@
 import { alert, choose } from '@/core/feedback'
 import { goHome, goto } from '@/core/screens'
+import { namesOf } from '@/kit/form/dictionaries'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { Action, ListTable } from '@/kit/list/listTable'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { hasRole, projectScope, type SceneRef } from '../projectRoles'
-import { deleteOne, namesOf, ownCompany, type Project } from './requests'
+import { deleteOne, ownCompany, type Project } from './requests'
 
 const url = '/olvuJobRec/findProjectsPage'
 const loadProjects: ListTable<Project>['pages'] = async ({ pageNo, text }) => {

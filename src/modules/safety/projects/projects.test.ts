@@ -170,7 +170,9 @@ test('a project without a scene of its own opens no list, which would hold what 
 
 test('a new project is checked in the order of its form, and then stands in the list', async () => {
   const { ctrl: screen } = await open(addProjectCtrl)
-  const { form, fields, save } = screen
+  const { draft, save } = screen
+  const { form } = draft
+  const fields = fieldsOf(screen)
   form.projectName = '旧名称'
   form.percent = ''
   const pick = (...choice: [string, string]) => choose(fields, form, [choice])
@@ -226,7 +228,9 @@ test('a new project is checked in the order of its form, and then stands in the 
 
 test('a project that a colleague gives to others after a lost answer does not go out with the names of the first', async () => {
   const { ctrl: screen } = await open(addProjectCtrl)
-  const { form, fields, save } = screen
+  const { draft, save } = screen
+  const { form } = draft
+  const fields = fieldsOf(screen)
   await choose(fields, form, [
     ['停电设备', '220kV泉东线'],
     ['班组', '输电运维二班'],
@@ -272,8 +276,8 @@ test("a project that is given another line gets that line's name, whatever lines
     t: lineName ? [] : [{ xlid: 'l-tq', lineName: '110kV天桥线' }],
   }))
   const { ctrl: screen } = await open(() => modifyProjectCtrl({ item: 'pj-1' }))
-  await choose(screen.fields, screen.form, [['停电设备', '110kV天桥线']])
-  enterInto(screen.form, { lineText: '泉东' })
+  await choose(fieldsOf(screen), screen.draft.form, [['停电设备', '110kV天桥线']])
+  enterInto(screen.draft.form, { lineText: '泉东' })
   await screen.save()
   expect(asked('POST /olvuJobRec/saveJobProject')).toMatchObject({
     lineId: 'l-tq',
@@ -526,7 +530,7 @@ test.each([
   }
   await remove()
   expect(question()?.text).toBe('该记录刚被修改，没有删除，请核对。')
-  expect([asked(one.deletion), (screen.draft ?? screen).form]).toMatchObject([undefined, one.added])
+  expect([asked(one.deletion), screen.draft.form]).toMatchObject([undefined, one.added])
   await tapQuestion('确定')
   await remove()
   expect(asked(one.deletion)).toBeDefined()

@@ -1,8 +1,9 @@
 import { computed, reactive, shallowRef } from 'vue'
 import { returnTo } from '@/core/screens'
+import { namesOf } from '@/kit/form/dictionaries'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type DayReport, getReport, progressOf } from './dayReports'
-import { getScene, namesOf, type Scene, whoOf } from './requests'
+import { getScene, type Scene, whoOf } from './requests'
 
 interface Options<R> {
   title: string

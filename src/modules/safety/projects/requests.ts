@@ -1,13 +1,11 @@
-import { shallowRef } from 'vue'
 import { context } from '@/core/context'
-import type { DictItem } from '@/core/dicts'
 import { alert, notice } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
 import { withReason } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { stationUsers, teamItems } from '@/domain/pick/staff'
 import { listIn, type Rows, rowsWith } from '@/kit/draft/lookUps'
-import { dictionaries, dictItems } from '@/kit/form/dictionaries'
+import { dictionaries } from '@/kit/form/dictionaries'
 import type { Member } from '@/kit/form/fields'
 
 /** A piece of line work that is supervised. */
@@ -83,13 +81,6 @@ export const devicesOf = dictionaries(async deviceType => {
   const { t } = await http<{ id: string; name: string }[]>(request)
   return asList(t).map(({ id, name }) => ({ value: id, label: name }))
 })
-/** Returns a function that names a stored value. It knows no name until the dictionary has come. */
-export function namesOf(type: string) {
-  const items = shallowRef<readonly DictItem[]>([])
-  void dictItems(type).then(known => (items.value = known ?? []))
-  return (value?: string | number) => items.value.find(item => item.value === String(value ?? ''))?.label
-}
-
 export const getScene = async (id: string) =>
   (await http<Partial<Scene> | undefined>({ method: 'get', url: '/olvuJobRec/getSceneDetails', params: { id } })).t
 

@@ -33,9 +33,9 @@ const project: Road<ReturnType<typeof addProjectCtrl>> = {
   from: 'olvuJobProjectList',
   state: 'addProject',
   open: addProjectCtrl,
-  fill: ({ form }) => enterOnce(form, entered),
-  next: ({ form }) => void enterInto(form, { content: '更换地线' }),
-  changes: ({ form }) => enterInto(form, { constructionSupervisor: '郑洋' }),
+  fill: ({ draft: { form } }) => enterOnce(form, entered),
+  next: ({ draft: { form } }) => void enterInto(form, { content: '更换地线' }),
+  changes: ({ draft: { form } }) => enterInto(form, { constructionSupervisor: '郑洋' }),
   save: ({ save }) => save(),
   record: 'POST /olvuJobRec/saveJobProject',
 }
@@ -45,7 +45,7 @@ const projectChange: Road<ReturnType<typeof modifyProjectCtrl>> = {
   from: 'olvuJobProjectList',
   state: 'modifyProject',
   open: () => modifyProjectCtrl({ item: 'pj-1' }),
-  async fill({ state, form }) {
+  async fill({ state, draft: { form } }) {
     if (!state.ready) await state.again()
     enterOnce(form, { content: '更换地线' })
   },

@@ -8,8 +8,6 @@ export type SceneValues = Scene & {
   userName: string
 }
 
-const required = (missing: string) => ({ required: true, missing })
-
 /** The fields of a scene's form. A stored scene also has to say how far its work is, and how it has ended. */
 export function sceneFields(isStored: boolean) {
   const first: Field<SceneValues>[] = [
@@ -20,7 +18,7 @@ export function sceneFields(isStored: boolean) {
       offers: teamItems,
       knownOnly: true,
       empties: ['userId', 'userName'],
-      ...required('请选择班组！'),
+      required: true,
     },
     personField<SceneValues>({
       key: 'userId',
@@ -29,12 +27,12 @@ export function sceneFields(isStored: boolean) {
       station: ({ deptId }) => deptId,
       // somebody who has left the team since has no name here
       knownOnly: true,
-      ...required('请选择负责人！'),
+      required: true,
     }),
-    { key: 'address', label: '地址', type: 'area', ...required('请输入地址！') },
-    { key: 'jobRemarks', label: '工作内容', type: 'area', ...required('请输入工作内容！') },
-    { key: 'jobType', label: '作业类型', dict: 'SE_WORK_TYPE', knownOnly: true, ...required('请选择作业类型！') },
-    { key: 'status', label: '开工状态', dict: 'WORK_PROCESS', knownOnly: true, ...required('请选择开工状态！') },
+    { key: 'address', label: '地址', type: 'area', required: true },
+    { key: 'jobRemarks', label: '工作内容', type: 'area', required: true },
+    { key: 'jobType', label: '作业类型', dict: 'SE_WORK_TYPE', knownOnly: true, required: true },
+    { key: 'status', label: '开工状态', dict: 'WORK_PROCESS', knownOnly: true, required: true },
   ]
   const progress: Field<SceneValues> = {
     key: 'percent',
@@ -49,7 +47,8 @@ export function sceneFields(isStored: boolean) {
     key: 'startRemarks',
     label: '开工说明',
     type: 'area',
-    ...required('请填写开工说明！'),
+    required: true,
+    missing: '请填写开工说明！',
   }
   const end: Field<SceneValues> = {
     key: 'endRemarks',

@@ -122,18 +122,13 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
     const newPlace = { lngGps: at?.lontitude, latGps: at?.latitude, lngBaidu: at?.baidujd, latBaidu: at?.baiduwd }
     return {
       ...sentMembers(form, plain, texts),
-      ...distinctMembers(),
-      endFiles: photos.paths('sg'),
+      companyId: form.companyId || ownCompany(),
+      ...files(),
       ...(id ? { id, ...sentMembers(form, places, []), sceneDateStr: form.sceneDate } : newPlace),
     }
   }
-  /** What tells this scene from all others. If the answer to its save got lost, it is looked up by these members. */
-  function distinctMembers() {
-    const { dutyId, companyId } = draft.form
-    return { dutyId, companyId: companyId || ownCompany(), startFiles: photos.paths('kg') }
-  }
   const files = () => ({ startFiles: photos.paths('kg'), endFiles: photos.paths('sg') })
-  const sent = () => ({ ...distinctMembers(), ...files(), form: { ...draft.form } })
+  const sent = () => ({ ...files(), form: { ...draft.form } })
   /** A new scene had arrived without an answer, and the user has changed it since. So may colleagues have. */
   async function writeOver({ id: storedId, sceneDate }: Listed) {
     const scene = await read(storedId)
@@ -142,9 +137,8 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
     const who = ['deptId', 'deptName', 'userId', 'userName'] as const
     const sentForms = earlier.map(one => one.form)
     const corrected = correctedSince(scene, draft.form, sentForms, [who])
-    const members = record({ ...draft.form, ...corrected })
     return sendRecord('saveScene', {
-      ...members,
+      ...record({ ...draft.form, ...corrected }),
       ...pathsOver(scene, files(), earlier),
       id: storedId,
       sceneDateStr: sceneDate,
@@ -157,7 +151,7 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
     lookUp: id
       ? repeatable
       : byId(
-          ({ dutyId, companyId, startFiles }) => findByPhotos('findScenePage', { dutyId, companyId, startFiles }),
+          ({ startFiles }) => findByPhotos('findScenePage', { dutyId: projectId, companyId: ownCompany(), startFiles }),
           sent,
         ),
     change: writeOver,

@@ -1,10 +1,11 @@
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { weekStrip } from '@/kit/dates/weekStrip'
+import { namesOf } from '@/kit/form/dictionaries'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { projectScope } from '../projectRoles'
-import { namesOf, ownCompany, type Scene } from './requests'
+import { ownCompany, type Scene } from './requests'
 
 /** The sites of a project. The server shows all of them, whichever day is chosen. */
 export function olvuJobSenceList1Ctrl({ item: dutyId }: { item: string }): ListScreen<Scene> {

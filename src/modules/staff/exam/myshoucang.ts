@@ -1,12 +1,9 @@
 import { ref } from 'vue'
 import { context } from '@/core/context'
 import { alert, loading } from '@/core/feedback'
-import { ok } from '@/core/http'
-import { refusalOr } from '@/core/refusals'
 import { goto, onShown } from '@/core/screens'
-import { loadOnce } from '@/kit/load/loadOnce'
 import { type QuestionType, typeOf, type TypeWord } from './questions'
-import { examHttp } from './requests'
+import { examHttp, loadShown } from './requests'
 
 const title = '我的收藏'
 type Counts = Partial<Record<TypeWord, number | string>>
@@ -14,12 +11,12 @@ type Counts = Partial<Record<TypeWord, number | string>>
 /** How many questions of each type are favourites of the user; a tap on a type begins their practice. */
 export function MyshoucangCtrl() {
   const counts = ref<Counts>({})
-  const state = loadOnce(async () => {
-    const answer = await loading(() => examHttp<Counts>('get', 'shoucangIndex', { userid: context.user.id }))
-    if (ok(answer, '1')) counts.value = answer.t ?? {}
-    else void alert(title, refusalOr(answer))
-    return ok(answer, '1')
-  })
+  const ask = () => examHttp<Counts>('get', 'shoucangIndex', { userid: context.user.id })
+  const state = loadShown(
+    title,
+    () => loading(ask),
+    found => (counts.value = found ?? {}),
+  )
   // the user may have changed his favourites in a practice
   onShown(() => void state.again())
   return {

@@ -1,10 +1,11 @@
 import { context } from '@/core/context'
 import { alert, loading, toast } from '@/core/feedback'
-import { encodeParams, http, ok, type Params, type Request } from '@/core/http'
-import { refusalOf } from '@/core/refusals'
+import { type Answer, encodeParams, http, ok, type Params, type Request } from '@/core/http'
+import { refusalOf, refusalOr } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { switchTo } from '@/core/screens'
 import { rowsWith } from '@/kit/draft/lookUps'
+import { loadOnce } from '@/kit/load/loadOnce'
 import type { QuestionType } from './questions'
 
 export interface ExamType {
@@ -81,6 +82,15 @@ export async function orAlert<T>(title: string, work: () => Promise<T>) {
     throw failure
   }
 }
+
+/** Loads what a screen shows: `show` gets it, or the user is told why the server has refused it. */
+export const loadShown = <T>(title: string, ask: () => Promise<Answer<T>>, show: (found?: T) => void) =>
+  loadOnce(async () => {
+    const answer = await ask()
+    if (ok(answer, '1')) show(answer.t)
+    else void alert(title, refusalOr(answer))
+    return ok(answer, '1')
+  })
 
 /** The kind of exam that the user has begun and not handed in; nothing also where the server does not say. */
 export async function examUnderWay(how?: How) {

@@ -28,7 +28,7 @@ export interface DayHealth {
   seeRemarks?: string
 }
 export const dayFields: Field<DayHealth>[] = [
-  { key: 'healthStatus', label: '健康状态', dict: 'HEALTH_STATUS', required: true, missing: '请选择健康状态！' },
+  { key: 'healthStatus', label: '健康状态', dict: 'HEALTH_STATUS', required: true },
   { key: 'liveTogether', label: '共同居住人', required: true, missing: '请填写共同居住人！' },
   {
     key: 'liveTogetherHealth',

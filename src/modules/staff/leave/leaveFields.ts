@@ -17,7 +17,6 @@ export function leaveFields(types: () => readonly DictItem[] | undefined, locked
       // without types no sheet opens
       offers: async () => (types()?.length ? types() : undefined),
       required: true,
-      missing: '请选择类型！',
       readonly: locked,
     },
     {
@@ -26,7 +25,6 @@ export function leaveFields(types: () => readonly DictItem[] | undefined, locked
       date: {},
       changed: takesAlong('applyStart', 'applyEnd'),
       required: true,
-      missing: '请选择开始时间！',
       readonly: locked,
     },
     {
@@ -34,7 +32,6 @@ export function leaveFields(types: () => readonly DictItem[] | undefined, locked
       label: '结束时间',
       date: ({ applyStart }) => ({ min: applyStart?.slice(0, 10) || undefined }),
       required: true,
-      missing: '请选择结束时间！',
       readonly: locked,
     },
     { key: 'applyDays', label: '请假天数', unit: '天', computed: daysOf },

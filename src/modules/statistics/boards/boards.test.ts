@@ -9,7 +9,7 @@ import { dangerStatisticalCtrl } from './dangerStatistical'
 import { inspectionStatisticsCtrl } from './inspectionStatistics'
 import { onLineRateStatisticsCtrl } from './onLineRateStatistics'
 import { periodicInspectionStatisticsCtrl } from './periodicInspectionStatistics'
-import { screens } from './screens'
+import { screens } from '../screens'
 import { tourStatCtrl } from './tourStat'
 
 beforeEach(() => {

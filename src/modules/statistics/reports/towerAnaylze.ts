@@ -114,20 +114,10 @@ interface TowerDetailParams {
   /** The name of the team or line whose towers they are. */
   of?: string
 }
-export function towerDetailCtrl({
-  type,
-  startDateStr,
-  endDateStr,
-  voltageGrade,
-  deptId,
-  lineId,
-  dragFlag,
-  of,
-}: TowerDetailParams) {
-  const params = { startDateStr, endDateStr, voltageGrade, deptId, lineId, dragFlag, pageType: type }
+export function towerDetailCtrl({ type, of, ...which }: TowerDetailParams) {
   async function load() {
-    const { t } = await tongji<Answer<CountedTower[]>>('towerRecordList', params)
-    return { period: `${startDateStr} 至 ${endDateStr}`, narrowedTo: of, table: tableOf(t, towerColumns) }
+    const { t } = await tongji<Answer<CountedTower[]>>('towerRecordList', { ...which, pageType: type })
+    return { period: `${which.startDateStr} 至 ${which.endDateStr}`, narrowedTo: of, table: tableOf(t, towerColumns) }
   }
   return reportScreen({ title: { 1: '已巡视杆塔', 2: '未巡视杆塔' }[type] ?? '', views: [{ load }], uncovered: true })
 }

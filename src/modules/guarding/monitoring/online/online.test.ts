@@ -38,18 +38,14 @@ test('the list sends only what is chosen; a history of a tower is not narrowed b
 })
 
 test.each([
-  [
-    { deviceType: 2, status: '1' },
-    { typeName: '微气象监测', statusName: '未处置' },
-  ],
-  [{ deviceType: 0, status: '' }, {}],
-  [{ deviceType: '77' }, {}],
+  [{ deviceType: 2, status: '1' }, ['微气象监测', '未处置']],
+  [{ deviceType: 0, status: '' }, []],
+  [{ deviceType: '77' }, []],
 ])('a record of %j is called %j', async (record, names) => {
   answer('POST /onlineDevice/getRecordDtails', () => ({ t: { record } }))
-  const { detail } = openScreen(() => onlineMonitoringCtrl('jc-1')).ctrl
+  const { detail, typeName, statusName } = openScreen(() => onlineMonitoringCtrl('jc-1')).ctrl
   await settled()
-  const { typeName, statusName } = detail
-  expect({ typeName, statusName }).toEqual(names)
+  expect([typeName(detail.record?.deviceType), statusName(detail.record?.status)].filter(Boolean)).toEqual(names)
 })
 
 test('a record stands without its dictionaries, and when a pull brings nothing', async () => {

@@ -41,7 +41,6 @@ interface OpenForm<R> {
   /** It has come back, and turns out to have arrived as the form has it. */
   settled: (answer: SaveAnswer | true) => unknown
 }
-export const datesOf = <R>(fields: readonly Field<R>[]) => fields.filter(({ date }) => date).map(({ key }) => key)
 const copy = <T>(record: T): T => JSON.parse(JSON.stringify(record))
 /** A save that gets no answer covers the screen no longer than this. */
 const saveTimeout = 60_000
@@ -194,7 +193,6 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
         return hasPhoto || (isMaker && isSame(fields, row, sent, { needsRequired: true }))
       },
     })
-  const subjectOf = (detection: R) => subject.map(key => about(detection[key as keyof R]))
   const lastSent = () => draft.attempts.at(-1)?.sent as R | undefined
   /** Whether the form is about something else than this listed record. What the list leaves out is as it was sent. */
   const differs = (listed: R) => subject.some(key => about(listed[key] ?? lastSent()?.[key]) !== about(record()[key]))
@@ -237,5 +235,5 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
       },
     }),
   })
-  return { saveRecord, subjectOf, inWords, load }
+  return { saveRecord, inWords }
 }

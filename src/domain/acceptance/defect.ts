@@ -2,15 +2,6 @@ import type { Flow } from '@/domain/danger/dangerRecord'
 import { towerText, withoutPlace } from '@/domain/towers/records'
 import type { StoredFile } from '@/kit/record/storedFiles'
 
-declare module '@/core/context' {
-  interface Context {
-    /** The user's acceptance group on the line that he works at: its type and name, and the stage of the acceptance. */
-    teamType?: string
-    panelName?: string
-    ysStage?: string
-  }
-}
-
 /** A tower of a new line. */
 export interface YsTower {
   id: string

@@ -69,11 +69,6 @@ export function draftFiles(draft: { id: string }, photos: PhotoListOf, voices: V
       photos: keptFiles(withDeleted(photos.photos, photos.deletedInDoubt)),
       notes: keptFiles(withDeleted(voices.notes, voices.deletedInDoubt)),
     }),
-    /** Those that are nowhere else yet. */
-    unsent: (): KeptFiles => ({
-      photos: keptFiles(photos.photos).filter(isFresh),
-      notes: keptFiles(voices.notes).filter(isFresh),
-    }),
     /** Shows the files from when the form was last open, unless another record has been opened meanwhile. */
     async show(kept: KeptFiles, isStillOpen: () => boolean) {
       const photosNow = await lookUp<Photo>(kept.photos, photos, sentPicture)

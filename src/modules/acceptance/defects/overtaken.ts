@@ -48,7 +48,7 @@ export async function endOvertaken({ by }: Overtaken, draft: Recheck, defect: Ys
   draft.photos.clear()
   await draft.discard()
   const { recordTower: towerId, recordLine: lineId, lineName, towerNo } = defect
-  const { majorType: teamType, graveRemarks: panelName, dateSilp: ysStage } = defect
-  const myRTowerItem = { towerId, lineId, lineName, towerNo }
-  switchTo('lineYsDangerRe', { myRTowerItem, group: { teamType, panelName, ysStage }, photos })
+  const { majorType, graveRemarks, dateSilp } = defect
+  const group = { majorType, graveRemarks, dateSilp }
+  switchTo('lineYsDangerRe', { myRTowerItem: { towerId, lineId, lineName, towerNo }, group, photos })
 }

@@ -4,6 +4,7 @@ import type { YsDefect } from '@/domain/acceptance/defect'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { nameOfTower } from '@/domain/towers/records'
 import { serverPage } from '@/kit/list/serverPage'
+import type { Group } from '../defects/requests'
 import { initLine, orNone, towersOf } from '../plans/requests'
 
 /** A plan, as the members of its group see it. */
@@ -58,8 +59,8 @@ async function withNames(towers: TaskTower[]): Promise<TaskTower[]> {
     towerNo: tower.towerNo || numbers.find(({ id }) => id === tower.towerId)?.towerNo,
   }))
 }
-export const getqxlistbylineid = ({ towerId }: TaskTower) =>
-  list<YsDefect>('/woderenwu/findqxlistbylineId', { towerId, teamType: context.teamType })
+export const getqxlistbylineid = ({ towerId }: TaskTower, { majorType: teamType }: Group) =>
+  list<YsDefect>('/woderenwu/findqxlistbylineId', { towerId, teamType })
 
 export function endTower({ id: planId }: Task, towers: TaskTower[]) {
   const towerIds = towers.map(tower => tower.towerId).join(',')

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { goto, resumes } from '@/core/screens'
 import {
@@ -47,22 +46,20 @@ test('the list searches with an encoded text, and opens a task for its ending', 
 
 test('the buttons are about the tower that was tapped last, which is forgotten on return', async () => {
   const { ctrl, show, ticked } = await towers()
-  expect(context).toMatchObject({ teamType: '1', panelName: '一组', ysStage: '2' })
   for (const at of [1, 2, 2]) await ctrl.open(ctrl.rows[at])
   expect(ticked()).toBe('003')
   expect(ctrl.tickActions()).toEqual([])
   await tapButton(ctrl.buttons(), '台账')
   expect(shownScreen()).toMatchObject({ name: 'ytyz', params: { lineId: 'l-ds', towerId: 'l-ds-003' } })
   await tapButton(ctrl.buttons(), '上报缺陷')
-  expect(shownScreen()?.params).toMatchObject({ myRTowerItem: { towerId: 'l-ds-003' } })
-  context.teamType = ''
+  const group = { majorType: '1', graveRemarks: '一组', dateSilp: '2' }
+  expect(shownScreen()?.params).toMatchObject({ myRTowerItem: { towerId: 'l-ds-003' }, group })
   show()
   await settled()
   await tapButton(ctrl.buttons(), '测量')
   expect(noticed()).toBe('请先选择杆塔！')
   expect(sheet()).toBeUndefined()
   expect(ticked()).toBe('')
-  expect(context.teamType).toBe('1')
 })
 
 test.each([
@@ -130,11 +127,8 @@ test('a refused ending keeps the screen and its choice; none is asked for withou
 
 test("a tower's defects are those of the user's type of group; the chosen one is checked again", async () => {
   signIn('yangfan')
-  context.teamType = '1'
-  const { ctrl, show } = openScreen(() => woderenwuxqForLineCtrl({ item: { towerId: 'l-ds-003', lineId: 'l-ds' } }))
-  // as a report leaves it whose tower is on another line
-  context.teamType = ''
-  show()
+  const item = { towerId: 'l-ds-003', lineId: 'l-ds' }
+  const { ctrl } = openScreen(() => woderenwuxqForLineCtrl({ item, group: { majorType: '1' } }))
   await settled()
   expect(asked('GET /woderenwu/findqxlistbylineId')).toEqual({ towerId: 'l-ds-003', teamType: '1' })
   await tapButton(ctrl.buttons(), '复检')

@@ -1,8 +1,7 @@
 import { shallowRef, watch } from 'vue'
-import { context } from '@/core/context'
 import { alert, busy, confirm, notice, showToastTop } from '@/core/feedback'
 import { ok } from '@/core/http'
-import { back, goto, gotoDetail, whenOutdated } from '@/core/screens'
+import { back, goto, whenOutdated } from '@/core/screens'
 import { chooseCheckType } from '@/domain/measure/kinds'
 import { nameOfTower } from '@/domain/towers/records'
 import { listScreen } from '@/kit/list/listScreen'
@@ -17,8 +16,7 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
   const current = shallowRef<TaskTower>()
   /** The towers that the user has taken out of the ending: they stay out when the list is loaded again. */
   const leftOut = new Set<string>()
-  const group = { teamType: task.panelType, panelName: task.lName, ysStage: task.ysStage }
-  const joinGroup = () => Object.assign(context, group)
+  const group = { majorType: task.panelType, graveRemarks: task.lName, dateSilp: task.ysStage }
 
   /** A button that is about the chosen tower. */
   const jumpWant = (label: string, look: Action['look'], go: (tower: TaskTower) => unknown): Action => ({
@@ -49,13 +47,14 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
       else leftOut.add(one.towerId)
     }
   }
-  joinGroup()
   const screen = listScreen<TaskTower>({
     title,
     search: { placeholder: '请输入杆塔号' },
     pages: ({ text }) => getMyRenWuTowerData(task, text),
     row: tower => ({ title: nameOfTower(tower), ...(isEnded(tower) && { right: '已完成', tone: 'good' }) }),
-    actions: tower => [{ label: '查看缺陷', look: 'aside', run: () => gotoDetail('woderenwuxqForLine', tower) }],
+    actions: tower => [
+      { label: '查看缺陷', look: 'aside', run: () => goto('woderenwuxqForLine', { item: tower, group }) },
+    ],
     ticks: {
       key: tower => tower.towerId,
       order: 'tap',
@@ -86,8 +85,6 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
   }
   if (isEnding) watch(() => screen.list.rows, tickUnfinished)
   function begin() {
-    // a defect that was reported on another line has put the user into the group of that line
-    joinGroup()
     current.value = undefined
     screen.ticks!.clear()
     screen.text = ''

@@ -1,24 +1,22 @@
-import { context } from '@/core/context'
 import { notice } from '@/core/feedback'
 import { goto, gotoDetail, whenOutdated } from '@/core/screens'
 import { showRemarks, type YsDefect } from '@/domain/acceptance/defect'
 import { nameOfTower } from '@/domain/towers/records'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
+import type { Group } from '../defects/requests'
 import { getqxlistbylineid, ledgerOf, type TaskTower } from './requests'
 
 const tzqxxq = (defect: YsDefect) => gotoDetail('lineYsDetail', defect)
 
 /** The defects that were found at one tower of a task; the chosen one can be checked again. */
-export function woderenwuxqForLineCtrl({ item: tower }: { item: TaskTower }) {
-  const { teamType, panelName, ysStage } = context
-  const group = { teamType, panelName, ysStage }
+export function woderenwuxqForLineCtrl({ item: tower, group }: { item: TaskTower; group: Group }) {
   function recheck() {
     const [item] = screen.ticks!.chosen
     return item ? goto('lineYsFujian', { item, type: '001' }) : void notice('请先选择数据！', 1100)
   }
   const screen: ListScreen<YsDefect> = listScreen({
     title: `${nameOfTower(tower)} 缺陷`,
-    pages: () => getqxlistbylineid(tower),
+    pages: () => getqxlistbylineid(tower, group),
     row: defect => ({ title: showRemarks(defect), right: defect.task?.name }),
     actions: defect => [{ label: '详情', look: 'aside', run: () => tzqxxq(defect) }],
     ticks: { key: defect => defect.id, single: true, actions: () => [] },
@@ -28,10 +26,6 @@ export function woderenwuxqForLineCtrl({ item: tower }: { item: TaskTower }) {
       { label: '复检', look: 'main', pale: !screen.ticks!.chosen.length, run: recheck },
     ],
   })
-  whenOutdated(() => {
-    // a defect that was reported on another line has put the user into the group of that line
-    Object.assign(context, group)
-    void screen.pull()
-  }, screen.hasTicks)
+  whenOutdated(() => void screen.pull(), screen.hasTicks)
   return screen
 }

@@ -121,33 +121,21 @@ export function addJckyTaiZhangRecodeCtrl({ item, type, jkItem }: NewRecord) {
   }
   /** The form begins with the last readings, and nothing in it tells them from those of today. */
   async function isMeasuredToday(record: CrossingForm) {
-    const old = record.id ? '' : fields.readingsOf(last, record).join('、')
+    const old = fields.readingsOf(last, record).join('、')
     // after a lost answer the last readings may be those of this very record
     if (!old || old === agreed || form.draft.isInDoubt()) return true
     const isAgreed = await confirm('提示', `${old}仍为上次测量的值，确定提交吗？`, { ok: '提交', cancel: '返回修改' })
     if (isAgreed) agreed = old
     return isAgreed
   }
-  /** The entry that was found at the last try to save. */
+  /** The entry that was found at the last try to save, which may have been about another crossing. */
   let found: string | undefined
   /**
-   * Saving a crossing's first measurement also makes its entry in the ledger, and without the id of that entry the next
-   * one would enter the crossing once more: a correction in the same form of one that did not pass, or the measurement of
-   * a colleague who has begun at the same time.
+   * Saving a crossing's first measurement also makes its entry in the ledger. A colleague may have done so since the form
+   * was opened: without the id of that entry, the crossing would be entered once more.
    */
   async function takeEntry(record: CrossingForm) {
-    const { id } = record
-    // a try that did not get through may have been about another crossing
-    const isAsked = !record.jckyid || (!id && record.jckyid === found)
-    if (!isAsked) return true
-    if (!id) {
-      found = await entryOf(record)
-      record.jckyid = found
-      return true
-    }
-    const stored = await loading(() => storedClearance(id))
-    record.jckyid = stored?.jckyid
-    return !!stored
+    if (!record.jckyid || record.jckyid === found) record.jckyid = found = await entryOf(record)
   }
   const form = detectionForm<CrossingForm>({
     ...usual,
@@ -168,12 +156,13 @@ export function addJckyTaiZhangRecodeCtrl({ item, type, jkItem }: NewRecord) {
       },
     },
     station: record => record.deptId,
-    confirm: async record =>
+    async confirm(record) {
       // `isSameTower` is "" where a tower was chosen here and its check got no answer: it is then checked once more.
       // The tower of a ledger entry may come without that member, and is taken as it is
-      (await isTowerTaken(record, record.isSameTower ?? record.jckyid)) &&
-      (await takeEntry(record)) &&
-      isMeasuredToday(record),
+      if (!(await isTowerTaken(record, record.isSameTower ?? record.jckyid))) return false
+      await takeEntry(record)
+      return isMeasuredToday(record)
+    },
     failed,
     leave: ({ jckyid }) => returnTo('jcgljiaokuataizhangRecode', { item: jckyid }),
   })

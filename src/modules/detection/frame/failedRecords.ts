@@ -79,14 +79,10 @@ export function failedRecords<R extends Detection>(
      * first. Only that answer would have said whether the library has a problem of it, so that is looked up first.
      */
     askLater: (record: R) => remember({ record, corrected: true, attempts: [] }),
-    /**
-     * Asks about those whose form, or the whole client, was closed before their user had answered; not about the one
-     * that the form `goesOnWith`.
-     */
-    async askAboutEarlier(goesOnWith?: R) {
+    /** Asks about those whose form, or the whole client, was closed before their user had answered. */
+    async askAboutEarlier() {
       for (const { record, corrected } of storedList(key)) {
         if (!inFront()) return
-        if (record.id === goesOnWith?.id) continue
         if (await hasPassedSince(record as R)) {
           forget(record)
           continue

@@ -15,7 +15,6 @@ import {
   signIn,
   silence,
   tapQuestion,
-  tapSheet,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
 import { choose, notices, openForm } from '../../../../test/standardForms'
@@ -159,20 +158,6 @@ test('a temperature is capped at 100, and a text is cut between two characters, 
   form.record.remarks = '长'.repeat(90)
   form.type({ remarks: '长'.repeat(89) })
   expect(form.record.remarks).toHaveLength(89)
-})
-
-test('a failed record that is corrected in its form keeps the date that the server gave it', async () => {
-  const form = await openForm(() => addInfraredCtrl({ hwItem: tower }))
-  Object.assign(form.record, spot, heat, { conclusion: '3' })
-  answer('POST /olvuDetectionRroblem/save', () => no(''))
-  await form.save()
-  await tapSheet('提交检测并加入问题库')
-  await tapQuestion('确定')
-  form.record.conclusion = '2'
-  await form.save()
-  const { id, record } = detectionsOf<Spot>(client.world, 'HWJC')[0]
-  expect(asked('POST /detect/saveInfrared')).toMatchObject({ id, detectDateStr: record.detectDateStr })
-  expect(record.detectDateStr).toBeTruthy()
 })
 
 test('whoever corrects a failed record so that it passes is led to the problem that still waits', async () => {

@@ -1,6 +1,6 @@
 import { context, onLogout } from '@/core/context'
 import { getNowDate } from '@/core/dates'
-import { alert, loading } from '@/core/feedback'
+import { alert } from '@/core/feedback'
 import { withReason } from '@/core/refusals'
 import { returnTo } from '@/core/screens'
 import { partnerCircuit, partnersKnown } from '@/domain/detection/circuitFields'
@@ -118,17 +118,6 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
     return record
   }
 
-  /**
-   * A new detection that did not pass can be corrected in the same form. The server has dated it when it was saved, and
-   * a correction has to send that date: it is read here. False when it cannot be had, which the user has been told.
-   */
-  async function takeDate(record: Spot) {
-    if (!record.id || record.detectDateStr) return true
-    const stored = await loading(() => storedRecord<Spot>(`/detect/formFor${kind.family}`, record.id))
-    record.detectDateStr = stored?.detectDateStr
-    return !!stored
-  }
-
   const editing = item ? '修改' : '添加'
   return detectionForm<Spot>({
     title: detectionKinds[kind.code].name + (readonly ? '详情' : editing),
@@ -142,9 +131,9 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
     verdict: ({ conclusionName: text }) => (readonly && text ? { text, tone: resultTone(text) } : undefined),
     checks: kind.checks,
     tellBy: 'alert',
-    async confirm(record) {
+    confirm(record) {
       if (!item) lastUnit = record.implementationUnit
-      return (await partnersKnown(record, partner)) && takeDate(record)
+      return partnersKnown(record, partner)
     },
     save: {
       request: record => ({

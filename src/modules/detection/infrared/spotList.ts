@@ -1,6 +1,4 @@
-import { alert, loading } from '@/core/feedback'
-import { http, ok } from '@/core/http'
-import { refusalText } from '@/core/refusals'
+import { loading } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { deleteRecord } from '@/domain/crossings/lists'
 import { detectionKinds } from '@/domain/detection/kinds'
@@ -12,6 +10,7 @@ import type { Items } from '@/kit/form/dictionaries'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { forList, lineConditions, teamConditions, towerCondition } from '../frame/companyPlaces'
 import { recordList } from '../frame/recordList'
+import { storedRecord } from '../frame/storedRecord'
 import { spotDictionaries } from './assumed'
 import { infrared, type Spot, type SpotKind, xRay } from './kinds'
 
@@ -34,10 +33,8 @@ function spotList({ code, family, form, people, conclusions }: SpotKind) {
 
   /** Asks for the record first: if it is gone by now, the user is told here, and no form opens. */
   async function modify(id: string) {
-    const request = { method: 'post', url: `/detect/formFor${family}`, params: { id } } as const
-    const answer = await loading(() => http<Spot | undefined>(request))
-    if (ok(answer, '0') && answer.t) goto(form, { item: answer.t })
-    else await alert('提示', refusalText(answer) || '记录加载失败')
+    const item = await loading(() => storedRecord<Spot>(`/detect/formFor${family}`, id))
+    if (item) goto(form, { item })
   }
 
   return recordList<Spot & { id: string }>({

@@ -112,6 +112,17 @@ test('a task whose answer got lost is given out again only when the user says so
   expect(shownScreen()?.name).toBe('index')
 })
 
+test('a task that never arrived does not pass for the part of it that a colleague has given out meanwhile', async () => {
+  const { submit } = await filledIn()
+  const good = client.answers[save]
+  answer(save, (params, ...rest) => (good({ ...params, towerIds: 'l-qd-009' }, ...rest), silence()))
+  await expect(submit()).rejects.toThrow()
+  answer(save, good)
+  await tapThrough(submit, '没有成功')
+  expect(asked(save)).toMatchObject({ towerIds: 'l-qd-009,l-qd-007' })
+  expect(askedAll(save)).toHaveLength(2)
+})
+
 test('with other kinds of detection ticked, a task whose answer got lost is not given out twice', async () => {
   const saveDetections = 'POST /olvuDetectionWarn/saveTask'
   const jcTaskItme = {

@@ -133,14 +133,14 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
     const chosen = { executiverId: executors.join(','), executiverName: names.join(','), towerIds: towers.join(',') }
     return { ...(await chosenKpis()), ...chosen, deptId, dispatcheDateStr, lineId, taskName, remarks }
   }
-  /** What the first of its executors has to do at these towers already. */
-  async function tasksLike({ kpiId, towerIds, executiverId }: Task) {
+  /** What the first of its executors has to do of it, as he has a record for each kind and tower. */
+  async function recordsOf({ kpiId, towerIds, executiverId }: Task) {
     const [kinds, towers, [first]] = [kpiId, towerIds, executiverId].map(ids => ids.split(','))
     const page = await unlessLost(getDetectionList('0', { executiverId: first }))
     const rows = page && 'rows' in page ? page.rows : []
-    return rows.filter(row => kinds.includes(row.kpiId) && towers.includes(row.towerId)).map(({ id }) => id)
+    return rows.filter(row => kinds.includes(row.kpiId) && towers.includes(row.towerId))
   }
-  let tasksBefore: string[] = []
+  let idsBefore: string[] = []
   const save = kept.saving({
     name: '任务', // after a lost answer the user may fill in another task in the same form
     wait: '提交中！',
@@ -152,15 +152,21 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
     overlaps: (earlier: string[], [kinds, line, towers]: [string, string, string]) =>
       [kinds, line, towers].every((ids, at) => haveCommon(earlier[at].split(','), ids.split(','))),
     async prepare(task) {
-      tasksBefore = await tasksLike(task)
+      idsBefore = (await recordsOf(task)).map(({ id }) => id)
       return !kind.prepare || kind.prepare(task)
     },
     send: kind.send,
     lookUp: {
-      sent: task => ({ task, tasksBefore }),
+      sent: task => ({ task, idsBefore }),
       async find([{ sent }]) {
-        const { task, tasksBefore: before } = sent as { task: Task; tasksBefore: string[] }
-        const isThere = (await tasksLike(task)).some(id => !before.includes(id))
+        const { task, idsBefore: before } = sent as { task: Task; idsBefore: string[] }
+        const added = (await recordsOf(task)).filter(({ id }) => !before.includes(id))
+        // a colleague may have given out a part of it meanwhile
+        const isThere = task.kpiId
+          .split(',')
+          .every(kind =>
+            task.towerIds.split(',').every(id => added.some(row => row.kpiId === kind && row.towerId === id)),
+          )
         // a server may list a user's own tasks alone: who finds none is asked
         return isThere ? { is: 'present', record: task } : { is: 'unknown' }
       },

@@ -1,9 +1,9 @@
-import { computed, shallowReactive } from 'vue'
-import { http, ok } from '@/core/http'
+import { http, ok, RequestFailed } from '@/core/http'
 import { goto } from '@/core/screens'
 import { type KindCode, detectionKinds } from '@/domain/detection/kinds'
 import { dialChart, ringChart } from '@/kit/chart/rings'
 import { listFilter } from '@/kit/filter/listFilter'
+import { listScreen } from '@/kit/list/listScreen'
 import { detectDates, resultConditions, yearIn } from './conditions'
 import { tellRefusal } from './requests'
 
@@ -27,45 +27,29 @@ function cardOf(code: KindCode, counts: AllData[KindCode]) {
 
 /** How many detections of each kind have passed and failed. */
 export function detectTjCtrl() {
-  const filter = listFilter(resultConditions(detectDates), { start: yearIn(detectDates), search: () => loadTjData() })
-  const state = shallowReactive({
-    /** The counts with the conditions of their search. The user may have changed the filter since. */
-    counted: undefined as { map: AllData; searchData: Record<string, string>; caption: string } | undefined,
-    loading: false,
-    failed: false,
-  })
+  const filter = listFilter(resultConditions(detectDates), { start: yearIn(detectDates) })
+  /** The conditions by which the charts were counted: the user may have changed the filter since. */
+  let searchData: Record<string, string>
+  /** Opens the records behind a chart; for crossings, `type` "2" opens their ledger. */
+  const gotoList = (code: KindCode, type?: '2') =>
+    goto(detectionKinds[code].results.state, { jcTjSearchData: { ...searchData, ...(type && { type }) } })
 
-  let latestSearch: object
-  async function loadTjData() {
-    const search = { searchData: filter.inForce(), caption: filter.summary() }
-    latestSearch = search
-    Object.assign(state, { loading: true, failed: false })
-    let hasSucceeded = false
-    try {
-      const url = '/olvuDetectionTj/getAllData'
-      const answer = await http<AllData | undefined>({ method: 'get', url, params: filter.params(), timeout: 15_000 })
-      if (search !== latestSearch) return
-      hasSucceeded = ok(answer, '1')
-      if (!hasSucceeded) tellRefusal(answer)
-      else if (answer.t) state.counted = { ...search, map: answer.t }
-    } finally {
-      if (search === latestSearch) Object.assign(state, { loading: false, failed: !hasSucceeded })
-    }
-  }
-  void loadTjData()
-
-  return {
+  return listScreen<ReturnType<typeof cardOf>>({
+    title: '检测结果统计',
     filter,
-    state,
-    loadTjData,
-    cards: computed(() => {
-      const map = state.counted?.map
-      return map ? (Object.keys(detectionKinds) as KindCode[]).map(code => cardOf(code, map[code])) : []
-    }),
-    /** Opens the records behind a chart; for crossings, `type` "2" opens their ledger. */
-    gotoList: (code: KindCode, type?: '2') =>
-      goto(detectionKinds[code].results.state, {
-        jcTjSearchData: { ...state.counted?.searchData, ...(type && { type }) },
-      }),
-  }
+    async pages({ conditions: params }) {
+      const chosen = filter.inForce()
+      const url = '/olvuDetectionTj/getAllData'
+      const answer = await http<AllData | undefined>({ method: 'get', url, params, timeout: 15_000 })
+      const { t } = answer
+      if (!ok(answer, '1')) tellRefusal(answer)
+      // a failure, unlike a refusal, leaves the charts that a pull was to renew
+      if (!ok(answer, '1') || !t) throw new RequestFailed(url, 200)
+      searchData = chosen
+      return (Object.keys(detectionKinds) as KindCode[]).map(code => cardOf(code, t[code]))
+    },
+    row: ({ name }) => ({ title: name, right: '明细' }),
+    open: ({ code }) => gotoList(code),
+    actions: ({ code }) => [code === 'JKJC' && { label: '交跨台账', run: () => gotoList(code, '2') }],
+  })
 }

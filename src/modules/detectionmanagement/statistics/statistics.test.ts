@@ -17,6 +17,7 @@ import {
   signIn,
   silence,
 } from '../../../../test/client'
+import { tapButton } from '../../../../test/lists'
 import { detectRwTjCtrl, doneShare } from './detectRwTj'
 import { detectRwTjListCtrl } from './detectRwTjList'
 import { detectRwXlTjCtrl } from './detectRwXlTj'
@@ -171,24 +172,25 @@ test('lines that fill the page of a search are followed by the next, until one b
 
 test('counts that come as text are added up, and stay when an answer has none', async () => {
   answer(all, () => yes({ LZJC: { hgsl: '3', bhgsl: '2' }, YHMDJC: { zsl: 7 } }, '1'))
-  const { cards, loadTjData } = await open(detectTjCtrl)
+  const screen = await open(detectTjCtrl)
   for (const reply of [{ status: '1' }, no('统计失败', '0')]) {
     answer(all, () => reply)
-    await loadTjData()
+    await screen.pull().catch(() => {})
   }
-  const middle = (code: string) => cards.value.find(card => card.code === code)!.chart.title
+  const middle = (code: string) => screen.rows.find(card => card.code === code)!.chart.title
   expect(['LZJC', 'YHMDJC', 'HWJC'].map(middle)).toMatchObject([{ text: '5' }, { text: '7' }, { text: '0' }])
   expect(question()!.text).toBe('统计失败')
 })
 
 test("a list opens with the conditions of the charts, and what it makes of them is no other list's", async () => {
-  const { filter, gotoList } = await open(detectTjCtrl)
-  Object.assign(filter.form, { lineId: 'l-qd', beginDetectDate: '2026-03-01' })
-  await filter.search()
-  filter.reset()
+  const { filter, rows, open: tap, actions } = await open(detectTjCtrl)
+  Object.assign(filter!.form, { lineId: 'l-qd', beginDetectDate: '2026-03-01' })
+  await filter!.search()
+  filter!.reset()
   expect(askedAll(all)).toHaveLength(2)
   async function list(code: KindCode, type?: '2') {
-    gotoList(code, type)
+    const card = rows.find(row => row.code === code)!
+    await (type ? tapButton(actions(card), '交跨台账') : tap(card))
     return open(() => resultListCtrl({ ...shownScreen()!.params, code }))
   }
 

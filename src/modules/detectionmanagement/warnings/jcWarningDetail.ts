@@ -1,7 +1,6 @@
 import { ref } from 'vue'
 import { getNowDate } from '@/core/dates'
 import { alert, confirm, prompt } from '@/core/feedback'
-import type { Params } from '@/core/http'
 import { goto } from '@/core/screens'
 import { newCrossingRecord } from '@/domain/detection/newCrossingRecord'
 import { stationItems } from '@/domain/pick/staff'
@@ -11,7 +10,6 @@ import { allPages } from '@/kit/draft/lookUps'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
-import type { PageRequest } from '@/kit/list/serverPage'
 import { unlessLost } from '@/kit/load/unlessLost'
 import type { Task } from '../dispatch/dispatchForm'
 import type { TaskForWarnings } from '../dispatch/xdDetectionTask'
@@ -46,9 +44,6 @@ export function taskOf(warnings: Warning[], lineId = ''): TaskForWarnings | unde
 }
 
 const detectionOf = ({ xmCode, towerid }: Warning) => `${xmCode} ${towerid}`
-/** A task has each of its kinds at each of its towers, which may be more than the warnings call for. */
-const detectionsOf = ({ kpiId = '', towerIds = '' }: Partial<Pick<Task, 'kpiId' | 'towerIds'>>) =>
-  kpiId.split(',').flatMap(xmCode => towerIds.split(',').map(towerid => detectionOf({ id: '', xmCode, towerid })))
 
 function look(warning: Warning): RowLook {
   const { periodName, periodyear = '', ifGenerateTask } = warning
@@ -68,56 +63,37 @@ function look(warning: Warning): RowLook {
 export function jcWarningDetailCtrl({ yjLineId, yjTowerNo = '', jc_month }: WarningParams) {
   /** The user may dispatch tasks, unless the server says otherwise with the first page. */
   const mayDispatch = ref(true)
-  const page = (pageNo: number, conditions: Params, took?: PageRequest<Warning>['took']) =>
-    warningsPage(pageNo, { ...conditions, ...scopeOf(yjLineId, jc_month) }, took)
   /**
-   * Asked right before a task goes out, which the user may have filled in for long, and for more than was ticked. False
-   * where some of its detections are given out or ignored already: somebody would have them twice. The user has been told.
-   * Where the server does not say, they count as open.
+   * Asked right before a task goes out, which the user may have filled in for long, and for more than he has ticked. False
+   * where some of its detections are given out or ignored already: somebody would have them twice. Where the server does not
+   * say, all are due.
    */
-  async function isStillDue(task: Task, agreed: readonly string[]) {
-    const detections = detectionsOf(task)
-    const areListed = (_: Warning, rows: readonly Warning[]) => {
-      const listed = rows.map(detectionOf)
-      return detections.every(detection => listed.includes(detection))
-    }
-    const now = await unlessLost(allPages(pageNo => page(pageNo, {}), areListed))
+  async function isStillDue({ kpiId, lineId, towerIds, dispatcheDateStr }: Task) {
+    const [kinds, towers] = [kpiId.split(','), towerIds.split(',')]
+    // large pages: a line may have hundreds of warnings
+    const page = (pageNo: number) => warningsPage(pageNo, scopeOf(lineId, jc_month), { size: 200 })
+    const now = await unlessLost(allPages(page))
     if (!now || 'refused' in now) return true
-    const open = now.rows.filter(isOpen).map(detectionOf)
-    const settled = now.rows.filter(row => detections.includes(detectionOf(row)) && !open.includes(detectionOf(row)))
+    const warned = now.rows.filter(({ xmCode, towerid }) => kinds.includes(xmCode) && towers.includes(towerid))
+    const open = new Set(warned.filter(isOpen).map(detectionOf))
+    const settled = warned.filter(warning => !open.has(detectionOf(warning)))
     if (settled.length) {
-      const names = new Set(settled.map(row => `${nameOfTower(row)} ${row.periodName ?? ''}`))
+      const names = new Set(settled.map(warning => `${nameOfTower(warning)} ${warning.periodName ?? ''}`))
       void alert('提示', `以下检测已下达任务或暂不处理，本次没有提交：\n${[...names].join('\n')}`)
       return false
     }
-    const unwarned = detections.filter(detection => !open.includes(detection))
-    return (
-      unwarned.every(detection => agreed.includes(detection)) ||
-      agreesTo(detections.length, unwarned.length, task.dispatcheDateStr)
-    )
-  }
-  function agreesTo(all: number, unwarned: number, day = '') {
-    const text = `将下达${all}项检测，其中${unwarned}项没有预警，期限均为${day}。`
-    return confirm('下达任务', text, { ok: '继续下达', cancel: '重新选择' })
-  }
-  /** The task for the ticked warnings, once the user agrees to what else it has. */
-  async function agreedTask(warnings: Warning[]) {
-    const task = taskOf(warnings, yjLineId)
-    if (!task) return void alert('提示', '请选择相同运检站的预警')
-    const all = detectionsOf(task)
-    const unwarned = all.length - new Set(warnings.map(detectionOf)).size
-    return (!unwarned || (await agreesTo(all.length, unwarned, task.dispatcheDateStr))) && task
-  }
-  function dispatch(jcTaskItme: TaskForWarnings) {
-    const agreed = detectionsOf(jcTaskItme)
-    goto('xdDetectionTask', { item: null, jcTaskItme, isStillDue: task => isStillDue(task, agreed) })
+    // a task has each of its kinds at each of its towers, which may be more than the warnings call for
+    const all = kinds.length * towers.length
+    const text = `将下达${all}项检测，其中${all - open.size}项没有预警，期限均为${dispatcheDateStr}。`
+    return open.size === all || confirm('下达任务', text, { ok: '继续下达', cancel: '返回修改' })
   }
   /** A reason that got no answer is there for the next try. */
   let typedBefore = ''
   async function askReason() {
     const options = { value: typedBefore, area: 100, ok: '保存', required: true }
-    typedBefore = (await prompt('请输入暂不处理的原因', '', options)) ?? typedBefore
-    return typedBefore.trim()
+    const reason = await prompt('请输入暂不处理的原因', '', options)
+    typedBefore = reason ?? typedBefore
+    return reason?.trim()
   }
   async function ignore(warnings: Warning[]) {
     const answer = await ignoreYj(warnings, typedBefore)
@@ -139,9 +115,15 @@ export function jcWarningDetailCtrl({ yjLineId, yjTowerNo = '', jc_month }: Warn
       { start: { towerNo: yjTowerNo } },
     ),
     pages: ({ pageNo, conditions }) =>
-      page(pageNo, conditions, ({ flag }, rows) => {
-        if (pageNo === 1 && rows.length && String(flag) === '1') mayDispatch.value = false
-      }),
+      warningsPage(
+        pageNo,
+        { ...conditions, ...scopeOf(yjLineId, jc_month) },
+        {
+          took({ flag }, rows) {
+            if (pageNo === 1 && rows.length && String(flag) === '1') mayDispatch.value = false
+          },
+        },
+      ),
     key: warning => warning.id,
     renewsOnReturn: true,
     row: look,
@@ -158,7 +140,12 @@ export function jcWarningDetailCtrl({ yjLineId, yjTowerNo = '', jc_month }: Warn
       none: () => alert('提示', '请选择未下达任务的预警'),
       actions: chosen => [
         { label: '暂不处理', confirm: askReason, run: () => ignore(chosen), after: 'reload' },
-        mayDispatch.value && { label: '下达任务', look: 'main', confirm: () => agreedTask(chosen), run: dispatch },
+        mayDispatch.value && {
+          label: '下达任务',
+          look: 'main',
+          confirm: async () => taskOf(chosen, yjLineId) ?? void alert('提示', '请选择相同运检站的预警'),
+          run: (jcTaskItme: TaskForWarnings) => goto('xdDetectionTask', { item: null, jcTaskItme, isStillDue }),
+        },
       ],
     },
   })

@@ -26,14 +26,17 @@ export interface Warning {
 }
 export const isOpen = (warning: Warning) => String(warning.ifGenerateTask) === '0'
 
-export const warningsPage = (pageNo: number, params: Params, took?: PageRequest<Warning>['took']) =>
+interface PageOptions extends Pick<PageRequest<Warning>, 'took'> {
+  size?: number
+}
+export const warningsPage = (pageNo: number, params: Params, { took, size = 8 }: PageOptions = {}) =>
   serverPage<Warning>(pageNo, {
     method: 'post',
     url: '/olvuDetectionWarn/listForOlvuDetectionWarn',
     params,
     timeout: 15_000,
     success: '0',
-    paging: counted(8),
+    paging: counted(size),
     took,
     refused: ({ flag = '' }) => pageNo === 1 && toast(flag, 'middle'),
   })

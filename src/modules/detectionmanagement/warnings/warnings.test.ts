@@ -109,6 +109,9 @@ test('a reason that did not get through is there for another try', async () => {
   await tapQuestion('保存')
   await tapButton(screen.tickActions(), '暂不处理')
   expect(question()!.input).toBe('线路停运')
+  // it has not become a yes
+  await tapQuestion('取消')
+  expect(askedAll(ignore)).toHaveLength(1)
 })
 
 test('who may not dispatch never gets the button back; a refusal is told', async () => {
@@ -119,17 +122,6 @@ test('who may not dispatch never gets the button back; a refusal is told', async
   expect(screen.rows).toEqual([])
   expect(toasts()).toEqual(['查询失败'])
   expect(labels(screen.tickActions())).toEqual(['暂不处理'])
-})
-
-test('who ticks kinds at different towers is told what else the task will have', async () => {
-  const screen = await open()
-  const at = (towerNo: string, count: number) => screen.rows.filter(row => row.towerNo === towerNo).slice(0, count)
-  const ticked = [...at('004', 1), ...at('007', 2)]
-  ticked.forEach(row => screen.ticks!.tap(row))
-  await tapButton(screen.tickActions(), '下达任务')
-  expect(question()!.text).toMatch(/^将下达6项检测，其中3项没有预警，期限均为\d{4}-\d\d-\d\d。$/)
-  await tapQuestion('重新选择')
-  expect(shownScreen()).toBeUndefined()
 })
 
 test.each([
@@ -159,9 +151,9 @@ test('warnings can be ignored where the server fails to say whether they are sti
   expect(asked(ignore)).toMatchObject({ reason: '线路停运' })
 })
 
-async function dispatching() {
-  const screen = await open('007')
-  screen.ticks!.tapAll()
+async function dispatching(tick = (screen: Awaited<ReturnType<typeof open>>) => screen.ticks!.tapAll(), tower = '007') {
+  const screen = await open(tower)
+  tick(screen)
   await tapButton(screen.tickActions(), '下达任务')
   const { jcTaskItme, isStillDue } = shownScreen()!.params
   const { ctrl } = openScreen(() => xdDetectionTaskCtrl({ jcTaskItme, isStillDue }))
@@ -212,10 +204,25 @@ test('a kind that was added in the form, and that a colleague has just given out
   void submit()
   await settled()
   expect(question()!.text).toMatch(/^将下达4项检测，其中\d项没有预警/)
-  await tapQuestion('重新选择')
+  await tapQuestion('返回修改')
+  // a long line has hundreds of warnings, and the latest may stand last
+  const all = warnings(client.world)
+  all.unshift(...Array.from({ length: 300 }, (_, at) => ({ ...other, id: `w-${at}`, towerid: `t-${at}` })))
   other.ifGenerateTask = '1'
   await submit()
   expect(question()!.text).toMatch(/本次没有提交：\n.+/)
+  expect(asked(save)).toBeUndefined()
+})
+
+test('who has ticked kinds at different towers is told what else the task has, before it goes out', async () => {
+  const { submit } = await dispatching(({ rows, ticks }) => {
+    const at = (towerNo: string, count: number) => rows.filter(row => row.towerNo === towerNo).slice(0, count)
+    for (const row of [...at('004', 1), ...at('007', 2)]) ticks!.tap(row)
+  }, '')
+  void submit()
+  await settled()
+  expect(question()!.text).toMatch(/^将下达6项检测，其中3项没有预警，期限均为\d{4}-\d\d-\d\d。$/)
+  await tapQuestion('返回修改')
   expect(asked(save)).toBeUndefined()
 })
 

@@ -174,6 +174,7 @@ export function saveCodeRelation({ id, mdId }: InboundRow, rkType: string, quiet
 /** An item whose sub-materials are counted; `sMNum` of them are in store. */
 export interface SubMaterial {
   material?: Partial<MaterialRecord>
+  mName?: string
   mCId?: string
   sMNum?: number | string
   csName?: string

@@ -534,6 +534,20 @@ test('a requisition that a colleague has decided meanwhile is not decided again'
   expect(asked('POST /Material/saveLySh')).toBeUndefined()
 })
 
+test('a decision whose answer got lost is not sent twice where the list only names the state', async () => {
+  const rowNow = ({ sResult: _, provideStatus: _issued, ...row } = writtenRow(client.world, 'lyo-1')) => row
+  answer('GET /Material/getlylb', () => ({ status: '0', t: [rowNow()] }))
+  const key = 'POST /Material/saveLySh'
+  const { [key]: decides } = client.answers
+  answer(key, (...request) => (decides(...request), silence()))
+  const { opinion, save } = await opened('sunhao', () => lyDetailCtrl(rowNow(), true))
+  opinion.path = '/s.png'
+  await said(save(false).catch(() => {}))
+  await said(save(false))
+  expect(question()?.text).toContain('该记录已进入下一步')
+  expect(askedAll(key)).toHaveLength(1)
+})
+
 test('a requisition that was withdrawn, changed and submitted again is not passed before its approver has seen it', async () => {
   const { shown, applySave } = await opened('sunhao', () => twoReviewCtrl('lyt-1', true))
   Object.assign(shown.materialLyRequisition, { infoFlowImagePath: '/s.png', infoFlowRemark: '先发一件' })

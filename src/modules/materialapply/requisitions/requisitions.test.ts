@@ -11,6 +11,7 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
@@ -532,6 +533,23 @@ test('a requisition that a colleague has decided meanwhile is not decided again'
   await said(save(false))
   expect(question()?.text).toContain('该记录已进入下一步')
   expect(asked('POST /Material/saveLySh')).toBeUndefined()
+})
+
+test('a returned requisition does not pass for sent where the list does not name its status', async () => {
+  const key = 'POST /MaterialTwo/listTwoApp'
+  const { [key]: listed } = client.answers
+  answer(key, (...request) => {
+    const got = listed(...request) as { t: { list: object[] } }
+    return { ...got, t: { ...got.t, list: got.t.list.map(row => ({ ...row, currentStatus: undefined })) } }
+  })
+  answer('POST /MaterialTwo/saveApplyTwoApp', silence)
+  const { draft, signature, save } = await opened('zhaolei', () => twoApplyCtrl('lyt-3'))
+  enterInto(draft.form, { planReturnTime: '2027-01-10' })
+  signature.value = '/s.png'
+  await save().catch(() => {})
+  void save()
+  await settled()
+  expect(sheet()?.[0]).toBe('没有成功，再次提交')
 })
 
 test('a decision whose answer got lost is not sent twice where the list only names the state', async () => {

@@ -154,9 +154,12 @@ export function twoApplyCtrl(id?: string) {
     lookUp: byId(
       async sent => {
         const listed = rowsWith(await allPages(pageNo => ownPage(pageNo, sent.materialCode)), sent)
-        if ('refused' in listed) return listed
+        if ('refused' in listed || !id) return listed
         // a returned requisition is listed too: the save has arrived once it is no longer "returned"
-        return { rows: listed.rows.filter(row => row.currentStatus !== currentStatus.returned) }
+        const isTold = listed.rows.every(row => row.currentStatus)
+        return isTold
+          ? { rows: listed.rows.filter(row => row.currentStatus !== currentStatus.returned) }
+          : { refused: '' }
       },
       () => ({ materialCode: materialCode.value }),
     ),

@@ -76,12 +76,12 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
     { key: 'remark', label: '审批备注', type: 'area', required: !kind.remarkOptional },
   ]
 
-  /** The paper's status now, 'gone' where it has left the user's list; nothing where the server refuses the list. */
+  /** The paper's status now, 'gone' where it has left the user's list; nothing where the server does not say. */
   async function statusNow() {
     const list = await allPages(kind.listed, paper => paper.id === item.id)
     if ('refused' in list) return undefined
     const paper = list.rows.find(({ id }) => id === item.id)
-    return paper ? statusOf(paper) : 'gone'
+    return paper ? statusOf(paper) || undefined : 'gone'
   }
   const send = kept.saving({
     means: () => ({ decision: results.find(({ value }) => value === form.result)?.label }),

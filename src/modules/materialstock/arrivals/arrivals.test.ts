@@ -20,6 +20,7 @@ import {
 } from '../../../../test/client'
 import { goto } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
+import { tapButton } from '../../../../test/lists'
 import { damageHandleFormCtrl, type DamageParams } from './damageHandleForm'
 import { dhysCtrl } from './dhys'
 import { dhysAddCtrl } from './dhysAdd'
@@ -63,7 +64,7 @@ test('the stock is asked for by what is filled in, and no result empties the lis
 
 test('a tool is scanned, looked over, and the next can be scanned', async () => {
   goto('scanVisualInspectionInfo')
-  const { scan } = scanVisualInspectionInfoCtrl()
+  const scan = () => tapButton(scanVisualInspectionInfoCtrl().buttons(), '扫码')
   showing(45)
   await told(scan(), '无对应物资')
   showing(27)

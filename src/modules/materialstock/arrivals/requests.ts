@@ -3,6 +3,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { loading } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { refusedInWords } from '@/core/refusals'
+import { storePage } from '@/domain/material/answers'
 import {
   getMaterialId,
   getMaterialInfo,
@@ -12,7 +13,7 @@ import {
   scanLabel,
 } from '@/domain/material/labels'
 import type { TreeMaterial } from '@/domain/material/tree'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted } from '@/kit/list/serverPage'
 
 export const post = (url: string, params?: Params, timeout = 5000) =>
   ({ method: 'post', url, params, timeout }) as const
@@ -80,14 +81,12 @@ export interface Arrival {
 export const pending = "'01','02'"
 /** The inspections that the user has made; the department head sees everybody's. */
 export const arrivalPage = (pageNo: number, pFlag: string) =>
-  serverPage<Arrival>(pageNo, {
+  storePage<Arrival>(pageNo, {
     ...post(
       '/Material/getDhysList',
       { operaterId: isDepartmentHead() ? undefined : context.user.id, pFlag },
       pageNo === 1 ? 5000 : 15_000,
     ),
-    success: '0',
-    none: '1',
     paging: counted(5),
   })
 const states: Record<string, { text: string; tone: 'good' | 'warn' } | undefined> = {

@@ -3,7 +3,7 @@ import { listState } from '@/kit/list/listState'
 
 export const screens = {
   sskc: screen(() => import('./sskc.vue')),
-  scanVisualInspectionInfo: screen(() => import('./scanVisualInspectionInfo.vue')),
+  scanVisualInspectionInfo: listState(() => import('./materialVisualInspectionInfo'), 'scanVisualInspectionInfoCtrl'),
   materialVisualInspectionInfo: screen(() => import('./materialVisualInspectionInfo.vue')),
   dhys: listState(() => import('./dhys'), 'dhysCtrl'),
   dhysAdd: screen(() => import('./dhysAdd.vue')),

@@ -1,12 +1,12 @@
 import { context } from '@/core/context'
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { goneFrom, materialRows } from '@/domain/material/answers'
+import { goneFrom, materialRows, storePage } from '@/domain/material/answers'
 import { payloadOf, storeQuery, type MaterialRecord } from '@/domain/material/labels'
 import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
 import type { Rows } from '@/kit/draft/lookUps'
-import { type Paging, serverPage } from '@/kit/list/serverPage'
+import type { Paging } from '@/kit/list/serverPage'
 
 export interface HeldMaterial extends MaterialRecord {
   bpbjModel?: string
@@ -63,18 +63,16 @@ export async function holdings(params: Params) {
 export const mine = () => ({ isBegin: '1', cUser: context.user.id })
 /** One page of what the user holds; without `paging` all of it. */
 export const heldPage = (pageNo: number, params?: Params, paging?: Paging) =>
-  serverPage<Holding>(pageNo, { ...holdingsRequest({ ...mine(), ...params }), success: '0', none: '1', paging })
+  storePage<Holding>(pageNo, { ...holdingsRequest({ ...mine(), ...params }), paging })
 
 /** The requisitions that the store has issued to the user: all, or those with one `signStatus`. */
 export async function issuedPage(status?: string, quiet = false) {
-  const page = await serverPage<Issued>(1, {
+  const page = await storePage<Issued>(1, {
     method: 'post',
     url: '/Material/getMaterialLyRequisitionList',
     params: { applicant: context.user.id, provideStatus: '03' },
     timeout: 5000,
     quiet,
-    success: '0',
-    none: '1',
   })
   return 'rows' in page ? { ...page, rows: page.rows.filter(row => !status || row.signStatus === status) } : page
 }

@@ -71,6 +71,7 @@ export function materialLines<Key extends string>(
     return false
   }
   return {
+    lines,
     enter,
     /** A line whose material is not in this tree stays as it is. */
     pick: once(async () => {

@@ -87,6 +87,7 @@ export function lyUrgentSqCtrl({ item: opened = {} }: Opening) {
     lookUp: opened.id ? repeatable : writtenAlike(() => ({ dzStatus: dzStatus.urgent })),
   })
   return {
+    title: '应急调度申请',
     state,
     draft,
     fields,

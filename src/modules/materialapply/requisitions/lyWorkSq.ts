@@ -105,8 +105,10 @@ export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
   })
 
   return {
+    title: '工作票领用申请',
     draft,
     fields,
+    area,
     lineFields,
     edit: materialLines(() => draft.form, 'lines', { tree: () => treeOf(area()), changed: sameType }),
     save: once(async () => {

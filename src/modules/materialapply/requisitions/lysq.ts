@@ -18,7 +18,7 @@ export interface Opening {
 }
 
 /** The form of a requisition of the first generation: a new one, or the stored `item`. */
-export function lysqCtrl({ item = {}, materialLists }: Opening) {
+export function lysqCtrl({ item = {}, type, materialLists }: Opening) {
   const storedUnit = item.applicationUnit
   const fresh = () => ({
     unitId: storedUnit?.id ?? '',
@@ -55,6 +55,7 @@ export function lysqCtrl({ item = {}, materialLists }: Opening) {
     lookUp: item.id ? repeatable : writtenAlike(() => ({ dzStatus: kind, rootName: draft.form.rootName })),
   })
   return {
+    title: type === '1' ? '修改领用申请' : '领用申请',
     draft,
     fields,
     edit: materialLines(() => draft.form, 'lines', { tree: findMaterialByType, inStockOnly: true }),

@@ -519,8 +519,8 @@ test('who corrects a refused requisition reads why it was refused', async () => 
 })
 
 test('materials are kept for longer than until their present return date', async () => {
-  const { requisition, fields } = await opened('zhaolei', () => lysqTwoDelayFormCtrl({ id: 'lyt-2' }))
-  const { planReturnTime } = requisition.value
+  const { facts, fields } = await opened('zhaolei', () => lysqTwoDelayFormCtrl({ item: { id: 'lyt-2' } }))
+  const planReturnTime = facts().find(([label]) => label === '计划归还')![1]
   expect(planReturnTime).toBeTruthy()
   expect((fields[0].date as () => object)()).toEqual({ min: planReturnTime })
 })

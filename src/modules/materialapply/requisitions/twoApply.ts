@@ -161,13 +161,15 @@ export function twoApplyCtrl(id?: string) {
     ),
   })
   return {
+    title: '领用申请',
     state,
+    materialCode,
+    facts: () => [['申请单号', materialCode.value]] as const,
     draft,
-    /** Who has returned it, and why. */
     steps: computed(() => loaded.value.histoicFlowList),
     fields,
     edit,
-    materialCode,
+    area: () => draft.form.warehouseAreaName,
     signature,
     async signPost() {
       signature.value = (await handSignature('申请领用签名', 'user')) || signature.value

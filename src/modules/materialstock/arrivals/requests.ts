@@ -4,15 +4,9 @@ import { loading } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { refusedInWords } from '@/core/refusals'
 import { storePage } from '@/domain/material/answers'
-import {
-  getMaterialId,
-  getMaterialInfo,
-  type MaterialRecord,
-  payloadOf,
-  refuseLabel,
-  scanLabel,
-} from '@/domain/material/labels'
+import { type MaterialRecord, payloadOf, refuseLabel, scanLabel } from '@/domain/material/labels'
 import type { TreeMaterial } from '@/domain/material/tree'
+import { itemOf } from '../labels/recognition'
 import { counted } from '@/kit/list/serverPage'
 
 export const post = (url: string, params?: Params, timeout = 5000) =>
@@ -30,10 +24,7 @@ export type ScannedItem = MaterialRecord & { mdName?: string }
 export async function scanItem(): Promise<ScannedItem | undefined> {
   const label = await scanLabel()
   if (!label) return
-  const item = await loading(async () => {
-    const id = await getMaterialId(label.id)
-    return id ? getMaterialInfo({ id, mdId: label.id, 'updateBy.id': context.user.id }) : undefined
-  })
+  const item = await loading(() => itemOf(label.id))
   return item ? { ...item, mdName: label.number } : refuseLabel('无对应物资')
 }
 

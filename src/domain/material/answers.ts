@@ -40,13 +40,6 @@ export async function materialRows<R>(request: Request): Promise<Rows<R>> {
   return listIn(answer, refusalText(answer) ? undefined : '1')
 }
 
-/** Looks up a save that takes a row off a list: it has arrived when the row is gone. */
-export async function goneFrom(list: Request, id: string): Promise<Rows<string>> {
-  const left = await materialRows<{ id: string }>(list)
-  if ('refused' in left) return left
-  return { rows: left.rows.some(row => row.id === id) ? [] : [id] }
-}
-
 export interface SaveRules {
   /** The statuses that mean success, when not "0" alone. */
   saved?: readonly string[]

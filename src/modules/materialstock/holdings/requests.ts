@@ -1,8 +1,7 @@
 import { context } from '@/core/context'
-import { http, type Params } from '@/core/http'
-import { asList } from '@/core/locals'
-import { goneFrom, materialRows, storePage } from '@/domain/material/answers'
-import { payloadOf, storeQuery, type MaterialRecord } from '@/domain/material/labels'
+import type { Params } from '@/core/http'
+import { materialRows, storePage } from '@/domain/material/answers'
+import { storeQuery, type MaterialRecord } from '@/domain/material/labels'
 import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
 import type { Rows } from '@/kit/draft/lookUps'
@@ -54,10 +53,12 @@ export interface Issued {
 export const signStatus = { signed: '01', waiting: '02' }
 
 const holdingsRequest = (params: Params) => storeQuery('/Material/materidalLzYqsList', params)
-/** Holdings of anybody, by conditions. The server answers a list or a page. If it refuses, the list is empty. */
+/** Holdings of anybody, by conditions, for look-ups: a refusal is told apart from an empty list. */
+export const listedHoldings = (params: Params) => materialRows<Holding>(holdingsRequest(params))
+/** The same for what is only shown: if the server refuses, there are none. */
 export async function holdings(params: Params) {
-  const t = payloadOf(await http<Holding[] | { list?: Holding[] }>(holdingsRequest(params)))
-  return asList(Array.isArray(t) ? t : t?.list)
+  const listed = await listedHoldings(params)
+  return 'rows' in listed ? listed.rows : []
 }
 /** The condition for what the user holds now. */
 export const mine = () => ({ isBegin: '1', cUser: context.user.id })
@@ -80,9 +81,6 @@ export async function issuedPage(status?: string, quiet = false) {
 export const transferRequest = ({ id, ckId }: Pick<Holding, 'id' | 'ckId'>, cUser: string, twoCodeId?: string) =>
   storeQuery('/Material/saveMateridalLzYqs', { id, ckId, cUser, twoCodeId })
 
-/** `holdings` for look-ups after a lost answer: a refusal is told apart from an empty list. */
-export const listedHoldings = (params: Params) => materialRows<Holding>(holdingsRequest(params))
-
 export const isSub = (holding: Holding) => Number(holding.haveSub) === 1
 export const quantityOf = (holding: Holding) => (isSub(holding) ? holding.subDetail?.sMNum : '1')
 export const anyContains = (members: (string | undefined)[], text: string) =>
@@ -103,10 +101,11 @@ type Ended = Pick<Holding, 'id' | 'ckId'> & Pick<HeldMaterial, 'mcrId'>
  * colleague may have taken it over by its label. Unless the transfer records show the save, the user is asked.
  */
 async function ended(holding: Ended, isShown: (records: Holding[]) => boolean): Promise<Rows<string>> {
-  const gone = await goneFrom(holdingsRequest(mine()), holding.id)
-  if ('refused' in gone || !gone.rows.length) return gone
+  const held = await listedHoldings(mine())
+  if ('refused' in held) return held
+  if (held.rows.some(({ id }) => id === holding.id)) return { rows: [] }
   const records = await materialRows<Holding>(transferRecords(holding))
-  return 'rows' in records && isShown(records.rows) ? gone : { refused: '' }
+  return 'rows' in records && isShown(records.rows) ? { rows: [holding.id] } : { refused: '' }
 }
 /** Whether the holding went to the person with the id `receiver`. */
 export const passedTo = ({ receiver, ...holding }: Ended & { receiver: string }) =>

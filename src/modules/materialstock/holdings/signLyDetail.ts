@@ -44,7 +44,6 @@ export function signLyDetailCtrl(id: string) {
     return !!stored
   }
   const save = keepEntered({ signature }).saving({
-    about: () => id,
     // the store may have issued more since: nobody signs for what he has not read
     prepare: () => showsTheSame(() => lines.value.map(({ id, ckNum }) => [id, ckNum]), load),
     send: () => materialSave(saveLySign(id, signature.value)),

@@ -8,7 +8,7 @@ import { saveMaterialSign } from './assumed'
 import { notSigned, postSignature } from './dhysSign'
 import { damageDetail } from './requests'
 
-export interface DamageSignParams {
+interface DamageSignParams {
   /** The appraisal's id, a comma and its kind. */
   item: string
   /** The step that is signed. */

@@ -22,32 +22,22 @@ export async function materialLoad<T>(request: Request, empty?: T) {
 }
 
 /** One page of a list, for a `listScreen`; without `paging` the whole list. */
+export const storePage = <R>(pageNo: number, request: Omit<PageRequest<R>, 'success'>) =>
+  serverPage<R>(pageNo, { none: '1', ...request, success: '0' })
+/** The same for lists that tell by an alert when the server itself has failed, and then do not look empty. */
 export async function materialPage<R>(pageNo: number, request: Omit<PageRequest<R>, 'success' | 'refused'>) {
   let failed = false
-  const page = await serverPage<R>(pageNo, {
-    none: '1',
-    ...request,
-    success: '0',
-    refused(answer) {
-      failed = ok(answer, '-1')
-      tellSystemError(answer)
-    },
-  })
-  // a list that could not be had must not look empty
+  function refused(answer: Answer) {
+    failed = ok(answer, '-1')
+    tellSystemError(answer)
+  }
+  const page = await storePage<R>(pageNo, { ...request, refused })
   return failed ? { refused: systemError } : page
 }
-
 /** All rows of a list, for look-ups. Status "1" means that there are none, but with a text it is a refusal. */
 export async function materialRows<R>(request: Request): Promise<Rows<R>> {
   const answer = await http<R[] | { list?: R[] }>(request)
   return listIn(answer, refusalText(answer) ? undefined : '1')
-}
-
-/** Looks up a save that takes a row off a list: it has arrived when the row is gone. */
-export async function goneFrom(list: Request, id: string): Promise<Rows<string>> {
-  const left = await materialRows<{ id: string }>(list)
-  if ('refused' in left) return left
-  return { rows: left.rows.some(row => row.id === id) ? [] : [id] }
 }
 
 export interface SaveRules {

@@ -1,5 +1,6 @@
 import { context } from '@/core/context'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted } from '@/kit/list/serverPage'
+import { storePage } from './answers'
 
 /** The lines of a receipt come into the store, those of a requisition go out. */
 const lists = {
@@ -8,12 +9,10 @@ const lists = {
 }
 /** A page of an application's lines, with how much of each has come in or gone out. The server spells "Meterial". */
 export const applicationLines = <R>(way: keyof typeof lists, rId: string, pageNo: number) =>
-  serverPage<R>(pageNo, {
+  storePage<R>(pageNo, {
     method: 'post',
     url: `/MeterialCKrecord/${lists[way].name}`,
     params: { 'updateBy.id': context.user.id, rId },
     timeout: pageNo === 1 ? 5000 : 15_000,
-    success: '0',
-    none: '1',
     paging: lists[way].paging,
   })

@@ -22,21 +22,20 @@ async function tick(edit: ReturnType<typeof materialLines>, ids?: string[]) {
 }
 
 test('ticks become lines; a line that stays keeps its quantity, and one of another tree is left alone', async () => {
-  let lines = [line('elsewhere', 1), line('c', 4)]
-  const enter = (changed: MaterialLine[]) => (lines = changed)
-  const edit = materialLines({ lines: () => lines, enter, tree: () => groups, inStockOnly: true })
-  const held = () => Object.fromEntries(lines.map(one => [one.mId, one.rNum]))
+  const form = { lines: [line('elsewhere', 1), line('c', 4)] }
+  const edit = materialLines(() => form, 'lines', { tree: () => groups, inStockOnly: true })
+  const held = () => Object.fromEntries(form.lines.map(one => [one.mId, one.rNum]))
 
   expect(await tick(edit, ['a', 'b', 'c'])).toContain('c')
   expect(held()).toEqual({ elsewhere: 1, c: 4, a: 0 })
   expect(toasts()).toEqual(['线夹没有库存，未添加'])
   await tick(edit)
-  expect(lines).toHaveLength(3)
+  expect(form.lines).toHaveLength(3)
   await tick(edit, [])
   await tick(edit, ['c'])
   expect(held()).toEqual({ elsewhere: 1, c: 0 })
 
-  void edit.remove(lines[1])
+  void edit.remove(form.lines[1])
   expect(question()?.text).toBe('您要移除第2个物资，确认继续？')
   await tapQuestion('确定')
   expect(held()).toEqual({ elsewhere: 1 })

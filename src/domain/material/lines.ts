@@ -1,6 +1,6 @@
 import { confirm, loading, once, toast } from '@/core/feedback'
 import type { Check } from '@/kit/form/checks'
-import { nameRow } from '@/kit/form/entries'
+import { enterInto, nameRow } from '@/kit/form/entries'
 import type { Field, Member } from '@/kit/form/fields'
 import { findMaterialByType, type MaterialGroup, materialsOf, pickMaterials, type TreeMaterial } from './tree'
 
@@ -40,9 +40,6 @@ export const linesField = <Form>(key: Member<Form>, linesOf: (form: Form) => rea
 })
 
 interface LineRules {
-  lines: () => readonly MaterialLine[]
-  /** Puts the changed lines into the form: `lines => enterInto(draft.form, { lines }, { field: 'lines' })`. */
-  enter: (lines: MaterialLine[]) => unknown
   /**
    * What the picker shows, asked each time before it opens. If this returns nothing, the picker stays closed, and says
    * nothing itself.
@@ -54,8 +51,18 @@ interface LineRules {
   changed?: () => unknown
 }
 
-/** Adds and removes lines: the user ticks materials in their tree. `MaterialLines.vue` draws them. */
-export function materialLines({ lines, enter, tree, inStockOnly, changed }: LineRules) {
+/**
+ * Adds and removes the lines that a form has in the member `key`: the user ticks materials in their tree.
+ * `MaterialLines.vue` draws them.
+ */
+export function materialLines<Key extends string>(
+  form: () => Record<Key, MaterialLine[]>,
+  key: Key,
+  { tree, inStockOnly, changed }: LineRules,
+) {
+  const lines = () => form()[key]
+  const enter = (entered: MaterialLine[]) =>
+    enterInto<Record<string, MaterialLine[]>>(form(), { [key]: entered }, { field: key })
   const has = (id: string) => lines().some(line => line.mId === id)
   /** Whether a material may get a line. If it may not, because there is no stock of it, the user is told. */
   function mayBeAdded({ materialName, kcNum }: TreeMaterial) {
@@ -64,6 +71,8 @@ export function materialLines({ lines, enter, tree, inStockOnly, changed }: Line
     return false
   }
   return {
+    lines,
+    enter,
     /** A line whose material is not in this tree stays as it is. */
     pick: once(async () => {
       const groups = await loading(async () => tree())

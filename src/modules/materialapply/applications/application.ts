@@ -3,7 +3,7 @@ import { alert, confirm, loading, once, prompt, showToastTop, toast } from '@/co
 import { http, type Request, RequestFailed } from '@/core/http'
 import { judgeSave, type SaveRules, systemError } from '@/domain/material/answers'
 import { scanLabel } from '@/domain/material/labels'
-import { type Signature, signFirst, type SignFor, signForm } from '../signature/signature'
+import { type Signature, signFirst, type SignFor, signForm } from './signature'
 import { byId, type Rows, rowsWith } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { enterInto, nameRow } from '@/kit/form/entries'

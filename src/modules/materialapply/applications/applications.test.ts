@@ -12,6 +12,7 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
@@ -480,6 +481,19 @@ describe('the older approval', () => {
     papers(client.world).find(({ id }) => id === 'wx-33')!.waitsFor = ['u-liuyang']
     expect(await told(ctrl.save())).toBe('该记录已进入下一步，您的提交未被采用。')
     expect(posted('saveWxsh')).toEqual([])
+  })
+
+  test('whose answer got lost is not given twice by itself where the list does not say its status', async () => {
+    const item = { id: 'wx-33', applicantName: '赵磊' }
+    answer('GET /Material/wxshlbList', () => ({ status: '0', t: [item] }))
+    answer('POST /Material/saveWxsh', silence)
+    const ctrl = await opened('sunhao', () => WxshCtrl({ item, signed: { signature } }))
+    Object.assign(ctrl.form, { result: '02', remark: '不同意' })
+    await ctrl.save().catch(() => {})
+    void ctrl.save()
+    await settled()
+    expect(sheet()?.[0]).toBe('没有成功，再次提交')
+    expect(posted('saveWxsh')).toHaveLength(1)
   })
 
   test('of scrap goes on to one person, whose bare id is sent', async () => {

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
-import { materialPage } from '@/domain/material/answers'
-import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { materialPage, storePage } from '@/domain/material/answers'
+import { whileFull } from '@/kit/list/serverPage'
 import type { Paper } from './papers'
 
 export const listRequest = (name: string, params?: Record<string, string | undefined>, timeout = 10_000) =>
@@ -12,10 +12,8 @@ export const saveRequest = (name: string, json: object) =>
 export const ofUser = () => ({ applicant: context.user.id })
 /** A page of a list of scrap applications. When the server refuses it, the list says so, without an alert. */
 export const scrapPage = (pageNo: number, name: string, size: number) =>
-  serverPage<Paper>(pageNo, {
+  storePage<Paper>(pageNo, {
     ...listRequest(name, ofUser(), 5000),
-    success: '0',
-    none: '1',
     // the server calls the size of a page `pageNum`
     paging: whileFull(size, { names: ['currentPage', 'pageNum'] }),
   })

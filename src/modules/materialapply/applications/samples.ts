@@ -11,4 +11,6 @@ export const samples: Samples<typeof screens> = {
   wxglDetail: paper('wx-33'),
   jcsqDetail: paper('jc-28'),
   bfglDetail: paper('bf-25'),
+  jcsqSign: { params: { title: '检测申请人签名', whose: 'user' } },
+  bfglSign: { params: { title: '报废申请签名', whose: 'user' } },
 }

@@ -6,6 +6,7 @@ const form = statesOf(() => import('./ApplicationPage.vue'))
 const kinds = () => import('./kinds')
 const indexes = () => import('./indexes')
 const detail = () => import('./paperDetail.vue')
+const pad = () => import('@/kit/signature/SignScreen.vue')
 
 export const screens = {
   wxgl: listState(indexes, 'WxglCtrl'),
@@ -17,6 +18,8 @@ export const screens = {
   bfglIndex: listState(indexes, 'bfglIndexCtrl'),
   bfsq: form(() => import('./scrap'), 'BfsqCtrl'),
   bfglDetail: screen(detail, { title: '报废申请详情' }),
+  jcsqSign: screen(pad),
+  bfglSign: screen(pad),
 }
 type Table = typeof screens
 declare module '@/core/screens' {

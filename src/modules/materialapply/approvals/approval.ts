@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { alert, once, toast } from '@/core/feedback'
 import { back } from '@/core/screens'
 import { materialSave } from '@/domain/material/answers'
-import { type Signature, signFirst, type SignFor, signForm } from '../signature/signature'
+import { type Signature, signFirst, type SignFor, signForm } from '../applications/signature'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { allPages, stepTaken } from '@/kit/draft/lookUps'
 import type { Page, Refusal } from '@/kit/list/pagedList'
@@ -46,7 +46,7 @@ interface ApprovalKind {
   /** The pages of the list that the paper stands in. */
   listed: (pageNo: number) => Promise<Page<Paper> | Refusal>
   /** The members that are sent, as this kind of paper spells them. */
-  body(sent: { approvers: string; result: string; status: string; flag: string }, lines: Line[]): object
+  body(sent: { approvers: string; result: string; status: string; flag: string }, paper: Paper, lines: Line[]): object
 }
 
 /** The status of a paper as a number; 0 where it cannot be read. */
@@ -76,12 +76,12 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
     { key: 'remark', label: '审批备注', type: 'area', required: !kind.remarkOptional },
   ]
 
-  /** The paper's status now, 'gone' where it has left the user's list; nothing where the server refuses the list. */
+  /** The paper's status now, 'gone' where it has left the user's list; nothing where the server does not say. */
   async function statusNow() {
     const list = await allPages(kind.listed, paper => paper.id === item.id)
     if ('refused' in list) return undefined
     const paper = list.rows.find(({ id }) => id === item.id)
-    return paper ? statusOf(paper) : 'gone'
+    return paper ? statusOf(paper) || undefined : 'gone'
   }
   const send = kept.saving({
     means: () => ({ decision: results.find(({ value }) => value === form.result)?.label }),
@@ -116,6 +116,7 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
           status: status ? `0${status + 1}` : '',
           flag: ends ? approvalFlag.ended : approvalFlag.running,
         },
+        item,
         content.value.lines,
       ),
     }
@@ -128,50 +129,41 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
 }
 export type Approval = ReturnType<typeof approval>
 
-export const WxshCtrl = ({ item, signed }: Opening) =>
-  approval(
-    { item, signed },
-    {
-      title: '维修审核',
-      signs: { goFlag: '4' },
-      last: 4,
-      save: 'saveWxsh',
-      listed: toDecide.repairs,
-      body: ({ approvers: approverIds, result: sresult, status: sStatus, flag: sflag }) => {
-        return { sid: item.id, approverIds, sresult, sStatus, sflag, mCode: item.mcode }
-      },
+export const WxshCtrl = (opening: Opening) =>
+  approval(opening, {
+    title: '维修审核',
+    signs: { goFlag: '4' },
+    last: 4,
+    save: 'saveWxsh',
+    listed: toDecide.repairs,
+    body({ approvers: approverIds, result: sresult, status: sStatus, flag: sflag }, { id: sid, mcode: mCode }) {
+      return { sid, approverIds, sresult, sStatus, sflag, mCode }
     },
-  )
-export const JcshCtrl = ({ item, signed }: Opening) =>
-  approval(
-    { item, signed },
-    {
-      title: '检测审核',
-      alerts: '温馨提示',
-      signs: { goFlag: '2' },
-      inspection: true,
-      last: 2,
-      save: 'saveJcSh',
-      listed: toDecide.inspections,
-      body({ approvers: approveIds, result: shResult, status: sstatus, flag: sflag }, materialInfoList) {
-        const unitId = context.user.office?.id
-        return { sqId: item.id, approveIds, shResult, materialInfoList, unitId, sstatus, sflag, mcode: item.mcode }
-      },
+  })
+export const JcshCtrl = (opening: Opening) =>
+  approval(opening, {
+    title: '检测审核',
+    alerts: '温馨提示',
+    signs: { goFlag: '2' },
+    inspection: true,
+    last: 2,
+    save: 'saveJcSh',
+    listed: toDecide.inspections,
+    body({ approvers: approveIds, result: shResult, status: sstatus, flag: sflag }, { id: sqId, mcode }, lines) {
+      const unitId = context.user.office?.id
+      return { sqId, approveIds, shResult, materialInfoList: lines, unitId, sstatus, sflag, mcode }
     },
-  )
-export const BfshCtrl = ({ item, signed }: Opening) =>
-  approval(
-    { item, signed },
-    {
-      title: '物资报废审核',
-      signs: { goFlag: '6', name: '物资报废审核' },
-      remarkOptional: true,
-      last: 4,
-      oneAbove: true,
-      save: 'saveBfsh',
-      listed: toDecide.scraps,
-      body: ({ approvers: approverIds, result: sResult, status: sStatus, flag: sFlag }) => {
-        return { sId: item.id, approverIds, sResult, sStatus, sFlag }
-      },
+  })
+export const BfshCtrl = (opening: Opening) =>
+  approval(opening, {
+    title: '物资报废审核',
+    signs: { goFlag: '6', name: '物资报废审核' },
+    remarkOptional: true,
+    last: 4,
+    oneAbove: true,
+    save: 'saveBfsh',
+    listed: toDecide.scraps,
+    body({ approvers: approverIds, result: sResult, status: sStatus, flag: sFlag }, { id: sId }) {
+      return { sId, approverIds, sResult, sStatus, sFlag }
     },
-  )
+  })

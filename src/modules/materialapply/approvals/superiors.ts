@@ -21,33 +21,27 @@ async function superiors(): Promise<Superior[] | undefined> {
   type Group = { name?: string; userList?: { id: string; name: string }[] }
   const answer = await loading(() => http<Group[]>(listRequest('findSjshPeo')))
   if (!ok(answer, '0')) return void alert('提示', ok(answer, '-1') ? systemError : '未能获取上级审批人！')
-  return asList(answer.t).flatMap(({ name: unit = '', userList }) =>
+  const people = asList(answer.t).flatMap(({ name: unit = '', userList }) =>
     asList(userList).map(({ id, name }) => ({ id: String(id), name, unit })),
   )
+  // somebody may stand in two groups
+  return people.filter((person, at) => people.findIndex(({ id }) => id === person.id) === at)
 }
-/** The people without repetitions: somebody may stand in two groups. */
-const onceEach = (people: readonly Superior[]) =>
-  people.filter((person, at) => people.findIndex(({ id }) => id === person.id) === at)
 const look = { title: '上级审批人', label: ({ name }: Superior) => name, group: ({ unit }: Superior) => unit }
 
 export async function chooseSuperior(): Promise<Superiors | undefined> {
-  const people = await superiors()
-  const person = people && (await pickOne({ ...look, rows: onceEach(people) }))
+  const rows = await superiors()
+  const person = rows && (await pickOne({ ...look, rows }))
   return person && { approverIds: person.id, approverNames: person.name }
 }
 export async function chooseSuperiors({ approverIds }: Superiors): Promise<Superiors | undefined> {
   const rows = await superiors()
   if (!rows) return undefined
   const before = approverIds.split(',')
-  const ticked = await pickMany({
-    ...look,
-    rows,
-    chosen: rows.filter(({ id }) => before.includes(id)),
-    mayBeNone: true,
-  })
-  if (!ticked) return undefined
+  const chosen = rows.filter(({ id }) => before.includes(id))
+  const people = await pickMany({ ...look, rows, chosen, mayBeNone: true })
+  if (!people) return undefined
   // an empty choice is taken too: the alert does not stop it
-  if (!ticked.length) void alert('提示', '请选择人员！')
-  const people = onceEach(rows).filter(({ id }) => ticked.some(person => person.id === id))
+  if (!people.length) void alert('提示', '请选择人员！')
   return { approverIds: commaList(people.map(({ id }) => id)), approverNames: people.map(({ name }) => name).join() }
 }

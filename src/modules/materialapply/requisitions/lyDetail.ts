@@ -5,7 +5,7 @@ import { back } from '@/core/screens'
 import { materialLoad, materialSave } from '@/domain/material/answers'
 import { storeQuery } from '@/domain/material/labels'
 import { findMaterialByrId, type StoredLine } from '@/domain/material/requisitions'
-import { askSignature } from '../signature/signature'
+import { askSignature } from '../applications/signature'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { allPages, stepTaken } from '@/kit/draft/lookUps'
 import { passes } from '@/kit/form/checks'
@@ -68,12 +68,14 @@ export function lyDetailCtrl(item: Listed, decides: boolean) {
     lookUp: stepTaken({
       // a second decision would replace that of a colleague
       asksFirst: true,
-      from: () => '', // no decision yet
+      from: () => item.currentStatusStr,
       async now() {
         const list = await allPages(writtenPage, row => row.id === id)
         latest = 'rows' in list ? list.rows.find(row => row.id === id) : undefined
+        // where the list does not name the decision, the words for the state have changed by it
         const isDecided = Object.values(sResult).includes(latest?.sResult ?? '')
-        return latest && { record: latest, at: isDecided ? latest.sResult : (latest.provideStatus ?? '') }
+        const decision = isDecided ? latest?.sResult : latest?.provideStatus
+        return latest && { record: latest, at: decision ?? latest.currentStatusStr }
       },
       leave: back,
     }),

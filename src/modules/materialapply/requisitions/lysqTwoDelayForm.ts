@@ -10,10 +10,10 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { orNothing } from '@/kit/load/orNothing'
 import { applying } from './applying'
 import { formTwoApp, saveDelayTwoApp } from './assumed'
-import { delayNumber, delayOf, type Requisition } from './requests'
+import { delayNumber, delayOf, type Requisition, requisitionFacts } from './requests'
 
 /** The application to keep the materials of a requisition for longer. */
-export function lysqTwoDelayFormCtrl(item: { id: string; backFlag?: string }) {
+export function lysqTwoDelayFormCtrl({ item }: { item: { id: string; backFlag?: string } }) {
   /** What is to be kept for longer. The form can do without it. */
   const requisition = shallowRef<Requisition>({})
   const state = loadOnce(async () => {
@@ -46,8 +46,9 @@ export function lysqTwoDelayFormCtrl(item: { id: string; backFlag?: string }) {
     }),
   })
   return {
+    title: '延期申请',
     state,
-    requisition,
+    facts: () => requisitionFacts(requisition.value),
     draft,
     fields,
     save: once(async () => {

@@ -2,13 +2,13 @@ import { context } from '@/core/context'
 import { dayText } from '@/core/dates'
 import { type Answer, http, ok } from '@/core/http'
 import { refusedInWords } from '@/core/refusals'
-import { materialPage } from '@/domain/material/answers'
+import { materialPage, storePage } from '@/domain/material/answers'
 import { payloadOf } from '@/domain/material/labels'
 import type { MaterialLine } from '@/domain/material/lines'
 import { alike, allPages, earlierThan, resembling } from '@/kit/draft/lookUps'
 import { nameRow } from '@/kit/form/entries'
 import type { RowLook } from '@/kit/list/listTable'
-import { counted, serverPage, whileFull } from '@/kit/list/serverPage'
+import { counted, whileFull } from '@/kit/list/serverPage'
 
 // An application for material is a requisition. There are two generations: those of the first are decided by one
 // approver; the later ones, with "Two" in their names, go through the server's workflow.
@@ -120,13 +120,11 @@ export const writtenAlike = (sent: () => Partial<Requisition>) =>
 
 /** The user's own requisitions in the workflow whose numbers contain `materialCode`. */
 export const ownPage = (pageNo: number, materialCode: string) =>
-  serverPage<{ id: string; materialCode?: string; currentStatus?: string }>(pageNo, {
+  storePage<{ id: string; materialCode?: string; currentStatus?: string }>(pageNo, {
     method: 'post',
     url: '/MaterialTwo/listTwoApp',
     params: { listType: '1', materialCode, actCurrent: context.user.id, current: context.user.id },
     timeout: 5000,
-    success: '0',
-    none: '1',
     paging: counted(5),
   })
 /**

@@ -11,6 +11,7 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
@@ -518,8 +519,8 @@ test('who corrects a refused requisition reads why it was refused', async () => 
 })
 
 test('materials are kept for longer than until their present return date', async () => {
-  const { requisition, fields } = await opened('zhaolei', () => lysqTwoDelayFormCtrl({ id: 'lyt-2' }))
-  const { planReturnTime } = requisition.value
+  const { facts, fields } = await opened('zhaolei', () => lysqTwoDelayFormCtrl({ item: { id: 'lyt-2' } }))
+  const planReturnTime = facts().find(([label]) => label === '计划归还')![1]
   expect(planReturnTime).toBeTruthy()
   expect((fields[0].date as () => object)()).toEqual({ min: planReturnTime })
 })
@@ -532,6 +533,37 @@ test('a requisition that a colleague has decided meanwhile is not decided again'
   await said(save(false))
   expect(question()?.text).toContain('该记录已进入下一步')
   expect(asked('POST /Material/saveLySh')).toBeUndefined()
+})
+
+test('a returned requisition does not pass for sent where the list does not name its status', async () => {
+  const key = 'POST /MaterialTwo/listTwoApp'
+  const { [key]: listed } = client.answers
+  answer(key, (...request) => {
+    const got = listed(...request) as { t: { list: object[] } }
+    return { ...got, t: { ...got.t, list: got.t.list.map(row => ({ ...row, currentStatus: undefined })) } }
+  })
+  answer('POST /MaterialTwo/saveApplyTwoApp', silence)
+  const { draft, signature, save } = await opened('zhaolei', () => twoApplyCtrl('lyt-3'))
+  enterInto(draft.form, { planReturnTime: '2027-01-10' })
+  signature.value = '/s.png'
+  await save().catch(() => {})
+  void save()
+  await settled()
+  expect(sheet()?.[0]).toBe('没有成功，再次提交')
+})
+
+test('a decision whose answer got lost is not sent twice where the list only names the state', async () => {
+  const rowNow = ({ sResult: _, provideStatus: _issued, ...row } = writtenRow(client.world, 'lyo-1')) => row
+  answer('GET /Material/getlylb', () => ({ status: '0', t: [rowNow()] }))
+  const key = 'POST /Material/saveLySh'
+  const { [key]: decides } = client.answers
+  answer(key, (...request) => (decides(...request), silence()))
+  const { opinion, save } = await opened('sunhao', () => lyDetailCtrl(rowNow(), true))
+  opinion.path = '/s.png'
+  await said(save(false).catch(() => {}))
+  await said(save(false))
+  expect(question()?.text).toContain('该记录已进入下一步')
+  expect(askedAll(key)).toHaveLength(1)
 })
 
 test('a requisition that was withdrawn, changed and submitted again is not passed before its approver has seen it', async () => {

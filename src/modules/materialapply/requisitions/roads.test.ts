@@ -89,7 +89,7 @@ const roads: Road<any>[] = [
   {
     name: 'materials are kept for longer',
     as: 'zhaolei',
-    open: () => lysqTwoDelayFormCtrl({ id: 'lyt-2', backFlag: '0' }),
+    open: () => lysqTwoDelayFormCtrl({ item: { id: 'lyt-2', backFlag: '0' } }),
     fill: ({ draft }) => enterInto(draft.form, { planReturnTime: '2027-02-01', remark: '工期顺延' }),
     save: ({ save }) => save(),
     record: 'POST /MaterialTwo/saveDelayTwoApp',

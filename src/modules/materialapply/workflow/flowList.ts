@@ -3,13 +3,13 @@ import { alert, confirm, loading } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
 import { refusalText, refusedInWords } from '@/core/refusals'
 import { goto } from '@/core/screens'
-import { markMessage, materialPage, systemError } from '@/domain/material/answers'
+import { markMessage, materialPage, storePage, systemError } from '@/domain/material/answers'
 import { spokenTime } from '@/kit/dates/format'
 import { allPages } from '@/kit/draft/lookUps'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Actions } from '@/kit/list/listTable'
 import { sendAndTell } from '@/kit/list/sendAndTell'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted } from '@/kit/list/serverPage'
 import { orNothing } from '@/kit/load/orNothing'
 import { subjectOf } from '../applications/papers'
 import { delayNumber, delayOf } from '../requisitions/requests'
@@ -114,12 +114,8 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
     isRequisition
       ? ({ method: 'post', url, params, timeout: 5000 } as const)
       : ({ method: 'get', url, params: { applicant: context.user.id, ...params }, timeout: 10_000 } as const)
-  function page(pageNo: number, params: Params) {
-    const asked = { ...request(params), paging: counted(5) }
-    return isRequisition
-      ? serverPage<FlowRow>(pageNo, { ...asked, success: '0', none: '1' })
-      : materialPage<FlowRow>(pageNo, asked)
-  }
+  const page = (pageNo: number, params: Params) =>
+    (isRequisition ? storePage : materialPage)<FlowRow>(pageNo, { ...request(params), paging: counted(5) })
   /** How many applications wait for the user's decision: the list opens on his own ones. */
   async function counts() {
     const first = { listType: toDecideTab, pageNo: 1, pageSize: 5 }

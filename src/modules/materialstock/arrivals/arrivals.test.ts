@@ -20,6 +20,7 @@ import {
 } from '../../../../test/client'
 import { goto } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
+import { tapButton } from '../../../../test/lists'
 import { damageHandleFormCtrl, type DamageParams } from './damageHandleForm'
 import { dhysCtrl } from './dhys'
 import { dhysAddCtrl } from './dhysAdd'
@@ -63,7 +64,7 @@ test('the stock is asked for by what is filled in, and no result empties the lis
 
 test('a tool is scanned, looked over, and the next can be scanned', async () => {
   goto('scanVisualInspectionInfo')
-  const { scan } = scanVisualInspectionInfoCtrl()
+  const scan = () => tapButton(scanVisualInspectionInfoCtrl().buttons(), '扫码')
   showing(45)
   await told(scan(), '无对应物资')
   showing(27)
@@ -285,7 +286,7 @@ test('who also takes the next step of an appraisal does not sign it by a second 
   const [damage] = damages(client.world)
   const filled = { expertOpinion: '不可用', damageHandle: '报废', 'leader.id': 'u-sunhao', leaderOpinion: '同意' }
   Object.assign(damage, filled)
-  const { store } = materialSignCtrl({ item: 'damage-1,MATERIAL_DAMAGE_HANDLE', pFlag: '02' })
+  const { store } = materialSignCtrl({ item: 'damage-1,MATERIAL_DAMAGE_HANDLE', pFlag: '02' }).signing
   const sign = 'POST /Material/saveMaterialSign'
   const { [sign]: signs } = client.answers
   answer(sign, (...request) => (signs(...request), silence()))
@@ -293,7 +294,7 @@ test('who also takes the next step of an appraisal does not sign it by a second 
   expect(await store!(png)).toBeTruthy()
   expect(damage.pFlag).toBe('03')
   // nor does he when he has gone back to the form, and signs from there once more
-  void materialSignCtrl({ item: 'damage-1,MATERIAL_DAMAGE_HANDLE', pFlag: '02' }).store!(png)
+  void materialSignCtrl({ item: 'damage-1,MATERIAL_DAMAGE_HANDLE', pFlag: '02' }).signing.store!(png)
   await settled()
   expect(question()?.text).toBe('您已处理过该记录，本次提交未被采用。')
   expect(askedAll(sign)).toHaveLength(1)
@@ -305,7 +306,7 @@ test('a damage appraisal goes through its three steps, each sending its own fiel
     await told(ctrl.getFlow(), '签名前将保存表单信息')
     const params = { item: `${damages(client.world)[0].id},MATERIAL_DAMAGE_HANDLE`, pFlag: ctrl.form.pFlag! }
     expect(shownScreen()).toEqual({ name: 'materialSign', params })
-    await materialSignCtrl(params).store!(png)
+    await materialSignCtrl(params).signing.store!(png)
   }
   const first = await form({})
   await told(first.save(), '请扫描物资二维码!')

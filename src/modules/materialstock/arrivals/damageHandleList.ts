@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { goHome, goto } from '@/core/screens'
+import { storePage } from '@/domain/material/answers'
 import { listScreen } from '@/kit/list/listScreen'
-import { serverPage } from '@/kit/list/serverPage'
 import { type Damage, damageSteps, post } from './requests'
 
 const history = '02'
@@ -17,11 +17,7 @@ export const damageHandleListCtrl = () =>
       ],
     },
     pages: ({ pageNo, tab: sFlag }) =>
-      serverPage(pageNo, {
-        ...post('/Material/getDamageHandleList', { userId: context.user.id, sFlag }),
-        success: '0',
-        none: '1',
-      }),
+      storePage(pageNo, post('/Material/getDamageHandleList', { userId: context.user.id, sFlag })),
     row: ({ materialInfo, pFlag = '', shResult }) => ({
       title: materialInfo?.materialName ?? '物资损毁鉴定',
       right: damageSteps[pFlag] ?? '已完成',

@@ -19,7 +19,7 @@ const signers = {
 } as const
 type Signer = keyof typeof signers
 /** A push message only gives the record's id; the record itself hands on what the user has `read` there. */
-export interface ArrivalSignParams {
+interface ArrivalSignParams {
   item: { id: string; pFlag: Signer; read?: Arrival } | string
 }
 

@@ -8,14 +8,14 @@ import { saveMaterialSign } from './assumed'
 import { notSigned, postSignature } from './dhysSign'
 import { damageDetail } from './requests'
 
-export interface DamageSignParams {
+interface DamageSignParams {
   /** The appraisal's id, a comma and its kind. */
   item: string
   /** The step that is signed. */
   pFlag: string
 }
 /** Signs a step of a damage appraisal, and so hands it on. */
-export function materialSignCtrl({ item: key, pFlag }: DamageSignParams): Signing {
+export function materialSignCtrl({ item: key, pFlag }: DamageSignParams) {
   const leave = () => returnTo('damageHandleList')
   const send = saving({
     wait: '签名提交中,请稍候...',
@@ -33,7 +33,7 @@ export function materialSignCtrl({ item: key, pFlag }: DamageSignParams): Signin
       leave,
     }),
   })
-  return {
+  const signing: Signing = {
     title: '物资签名',
     whose: 'user',
     empty: () => alert('请先签名!', ''),
@@ -44,4 +44,5 @@ export function materialSignCtrl({ item: key, pFlag }: DamageSignParams): Signin
       return base64Str
     },
   }
+  return { signing }
 }

@@ -6,14 +6,20 @@ import { withReason } from '@/core/refusals'
 import { goHome, gotoDetail, returnTo } from '@/core/screens'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import type { Field } from '@/kit/form/fields'
+import { listScreen } from '@/kit/list/listScreen'
 import { post, scanItem, type ScannedItem } from './requests'
 
-export const scanVisualInspectionInfoCtrl = () => ({
-  scan: once(async () => {
-    const item = await scanItem()
-    if (item) gotoDetail('materialVisualInspectionInfo', item)
-  }),
-})
+async function scan() {
+  const item = await scanItem()
+  if (item) gotoDetail('materialVisualInspectionInfo', item)
+}
+export const scanVisualInspectionInfoCtrl = () =>
+  listScreen({
+    title: '工器具外观检查',
+    pages: async () => [],
+    empty: '扫描工器具上的二维码，填写检查情况和结论',
+    buttons: () => [{ label: '扫码', look: 'main', icon: 'scan', run: scan }],
+  })
 
 /** The user writes down what he has seen on a tool. */
 export function materialVisualInspectionInfoCtrl(item: ScannedItem) {

@@ -3,16 +3,11 @@ import { getNowFormatDate } from '@/core/dates'
 import { loading } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { refusedInWords } from '@/core/refusals'
-import {
-  getMaterialId,
-  getMaterialInfo,
-  type MaterialRecord,
-  payloadOf,
-  refuseLabel,
-  scanLabel,
-} from '@/domain/material/labels'
+import { storePage } from '@/domain/material/answers'
+import { type MaterialRecord, payloadOf, refuseLabel, scanLabel } from '@/domain/material/labels'
 import type { TreeMaterial } from '@/domain/material/tree'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { itemOf } from '../labels/recognition'
+import { counted } from '@/kit/list/serverPage'
 
 export const post = (url: string, params?: Params, timeout = 5000) =>
   ({ method: 'post', url, params, timeout }) as const
@@ -29,10 +24,7 @@ export type ScannedItem = MaterialRecord & { mdName?: string }
 export async function scanItem(): Promise<ScannedItem | undefined> {
   const label = await scanLabel()
   if (!label) return
-  const item = await loading(async () => {
-    const id = await getMaterialId(label.id)
-    return id ? getMaterialInfo({ id, mdId: label.id, 'updateBy.id': context.user.id }) : undefined
-  })
+  const item = await loading(() => itemOf(label.id))
   return item ? { ...item, mdName: label.number } : refuseLabel('无对应物资')
 }
 
@@ -80,14 +72,12 @@ export interface Arrival {
 export const pending = "'01','02'"
 /** The inspections that the user has made; the department head sees everybody's. */
 export const arrivalPage = (pageNo: number, pFlag: string) =>
-  serverPage<Arrival>(pageNo, {
+  storePage<Arrival>(pageNo, {
     ...post(
       '/Material/getDhysList',
       { operaterId: isDepartmentHead() ? undefined : context.user.id, pFlag },
       pageNo === 1 ? 5000 : 15_000,
     ),
-    success: '0',
-    none: '1',
     paging: counted(5),
   })
 const states: Record<string, { text: string; tone: 'good' | 'warn' } | undefined> = {

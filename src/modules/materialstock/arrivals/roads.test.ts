@@ -107,7 +107,7 @@ const roads: Road<any>[] = [
         damages(client.world).find(one => one.id === 'damage-1')!,
         judged,
       )
-      return { signing: materialSignCtrl({ item: 'damage-1,MATERIAL_DAMAGE_HANDLE', pFlag: '02' }) }
+      return materialSignCtrl({ item: 'damage-1,MATERIAL_DAMAGE_HANDLE', pFlag: '02' })
     },
     fill: () => {},
     save: ({ signing }) => signing.store(png),

@@ -13,7 +13,6 @@ import { whileFull } from '@/kit/list/serverPage'
 import { orNothing } from '@/kit/load/orNothing'
 import {
   anyContains,
-  type HeldMaterial,
   heldPage,
   type Holding,
   holdingLook,
@@ -55,7 +54,6 @@ async function splitOf({ id, before, left }: { id: string; before: number; left:
   return quantity === before ? { rows: [] } : unknown
 }
 
-type Passed = Pick<Holding, 'id' | 'ckId'> & Pick<HeldMaterial, 'mcrId'>
 interface Receiver {
   empId: string
   empName?: string
@@ -63,15 +61,20 @@ interface Receiver {
 /** What the user holds and can pass on, and what the store has issued that he still has to sign for. */
 export function qswzlbCtrl() {
   // a colleague may have taken it over since
-  const isStillHeld = (id: string) => screen.areAsShown(screen.rows.filter(row => row.id === id))
+  const isStillHeld = (held: Holding) => screen.areAsShown([held])
   const pass = saving({
     keptAs: 'lzQrCode',
-    about: ({ id }: Passed) => id,
+    about: ({ id }: Holding) => id,
     means: (_held, { empName = '' }) => ({ decision: `流转给${empName}` }),
     settled: () => {}, // the list stays open
-    prepare: held => isStillHeld(held.id),
-    send: (held: Passed, to: Receiver) => materialSave(transferRequest(held, to.empId)),
-    lookUp: byId(passedTo, (held: Passed, { empId: receiver }: Receiver) => ({ ...held, receiver })),
+    prepare: isStillHeld,
+    send: (held: Holding, to: Receiver) => materialSave(transferRequest(held, to.empId)),
+    lookUp: byId(passedTo, ({ id, ckId, materialInfo }: Holding, { empId: receiver }: Receiver) => ({
+      id,
+      ckId,
+      mcrId: materialInfo?.mcrId,
+      receiver,
+    })),
     // an earlier try may have arrived, and somebody else have the item
     note: (_held, to) => to.empName ?? '',
     arrived: receiver => toast(`流转成功！接收人：${receiver}`, 'bottom'),
@@ -79,13 +82,16 @@ export function qswzlbCtrl() {
   const split = saving({
     name: '拆分',
     keptAs: 'splitSubMaterial',
-    about: (id: string) => id,
+    about: ({ id }: Holding) => id,
     prepare: isStillHeld,
-    async send(id: string, _before: number, splitNum: number) {
+    async send({ id }: Holding, splitNum: number) {
       const answer = await http(storeQuery('/Material/splitSubMaterial', { id, splitNum }))
       return ok(answer, '0') || void toast(withReason('拆分失败', answer), 'bottom')
     },
-    lookUp: byId(splitOf, (id: string, before: number, splitNum: number) => ({ id, before, left: before - splitNum })),
+    lookUp: byId(splitOf, (held: Holding, splitNum: number) => {
+      const before = Number(quantityOf(held))
+      return { id: held.id, before, left: before - splitNum }
+    }),
   })
 
   async function lzQrCode(held: Holding) {
@@ -101,9 +107,7 @@ export function qswzlbCtrl() {
       `数量：${quantityOf(held) ?? '未知'}`,
     ]
     if (!(await confirm('请确认', lines.join('\n')))) return
-    const { id, ckId, materialInfo } = held
-    const receiver = { empId: person.empId, empName: person.empName }
-    await pass({ id, ckId, mcrId: materialInfo?.mcrId }, receiver)
+    await pass(held, { empId: person.empId, empName: person.empName })
     // where it was refused, somebody else may have the item by now: the list is renewed too
     await loading(screen.list.renew)
   }
@@ -115,7 +119,7 @@ export function qswzlbCtrl() {
       [Number(splitNum) >= Number(quantityOf(held)), '拆分数量大于物资数量！'],
     ] as const
     if (!passes(checks, 'alert')) return
-    if (await split(held.id, Number(quantityOf(held)), Number(splitNum))) toast('拆分成功！', 'bottom')
+    if (await split(held, Number(splitNum))) toast('拆分成功！', 'bottom')
     await loading(screen.list.renew)
   }
   async function wzlz() {

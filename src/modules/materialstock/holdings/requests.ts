@@ -1,12 +1,11 @@
 import { context } from '@/core/context'
-import { http, type Params } from '@/core/http'
-import { asList } from '@/core/locals'
-import { goneFrom, materialRows } from '@/domain/material/answers'
-import { payloadOf, storeQuery, type MaterialRecord } from '@/domain/material/labels'
+import type { Params } from '@/core/http'
+import { materialRows, storePage } from '@/domain/material/answers'
+import { storeQuery, type MaterialRecord } from '@/domain/material/labels'
 import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
 import type { Rows } from '@/kit/draft/lookUps'
-import { type Paging, serverPage } from '@/kit/list/serverPage'
+import type { Paging } from '@/kit/list/serverPage'
 
 export interface HeldMaterial extends MaterialRecord {
   bpbjModel?: string
@@ -54,36 +53,33 @@ export interface Issued {
 export const signStatus = { signed: '01', waiting: '02' }
 
 const holdingsRequest = (params: Params) => storeQuery('/Material/materidalLzYqsList', params)
-/** Holdings of anybody, by conditions. The server answers a list or a page. If it refuses, the list is empty. */
+/** Holdings of anybody, by conditions, for look-ups: a refusal is told apart from an empty list. */
+export const listedHoldings = (params: Params) => materialRows<Holding>(holdingsRequest(params))
+/** The same for what is only shown: if the server refuses, there are none. */
 export async function holdings(params: Params) {
-  const t = payloadOf(await http<Holding[] | { list?: Holding[] }>(holdingsRequest(params)))
-  return asList(Array.isArray(t) ? t : t?.list)
+  const listed = await listedHoldings(params)
+  return 'rows' in listed ? listed.rows : []
 }
 /** The condition for what the user holds now. */
 export const mine = () => ({ isBegin: '1', cUser: context.user.id })
 /** One page of what the user holds; without `paging` all of it. */
 export const heldPage = (pageNo: number, params?: Params, paging?: Paging) =>
-  serverPage<Holding>(pageNo, { ...holdingsRequest({ ...mine(), ...params }), success: '0', none: '1', paging })
+  storePage<Holding>(pageNo, { ...holdingsRequest({ ...mine(), ...params }), paging })
 
 /** The requisitions that the store has issued to the user: all, or those with one `signStatus`. */
 export async function issuedPage(status?: string, quiet = false) {
-  const page = await serverPage<Issued>(1, {
+  const page = await storePage<Issued>(1, {
     method: 'post',
     url: '/Material/getMaterialLyRequisitionList',
     params: { applicant: context.user.id, provideStatus: '03' },
     timeout: 5000,
     quiet,
-    success: '0',
-    none: '1',
   })
   return 'rows' in page ? { ...page, rows: page.rows.filter(row => !status || row.signStatus === status) } : page
 }
 /** Passes a holding on to the person with the id `cUser`. */
 export const transferRequest = ({ id, ckId }: Pick<Holding, 'id' | 'ckId'>, cUser: string, twoCodeId?: string) =>
   storeQuery('/Material/saveMateridalLzYqs', { id, ckId, cUser, twoCodeId })
-
-/** `holdings` for look-ups after a lost answer: a refusal is told apart from an empty list. */
-export const listedHoldings = (params: Params) => materialRows<Holding>(holdingsRequest(params))
 
 export const isSub = (holding: Holding) => Number(holding.haveSub) === 1
 export const quantityOf = (holding: Holding) => (isSub(holding) ? holding.subDetail?.sMNum : '1')
@@ -105,10 +101,11 @@ type Ended = Pick<Holding, 'id' | 'ckId'> & Pick<HeldMaterial, 'mcrId'>
  * colleague may have taken it over by its label. Unless the transfer records show the save, the user is asked.
  */
 async function ended(holding: Ended, isShown: (records: Holding[]) => boolean): Promise<Rows<string>> {
-  const gone = await goneFrom(holdingsRequest(mine()), holding.id)
-  if ('refused' in gone || !gone.rows.length) return gone
+  const held = await listedHoldings(mine())
+  if ('refused' in held) return held
+  if (held.rows.some(({ id }) => id === holding.id)) return { rows: [] }
   const records = await materialRows<Holding>(transferRecords(holding))
-  return 'rows' in records && isShown(records.rows) ? gone : { refused: '' }
+  return 'rows' in records && isShown(records.rows) ? { rows: [holding.id] } : { refused: '' }
 }
 /** Whether the holding went to the person with the id `receiver`. */
 export const passedTo = ({ receiver, ...holding }: Ended & { receiver: string }) =>

@@ -19,32 +19,28 @@ export interface IssuedLine extends StoredLine {
   /** What the store has issued: less than was granted (`pNum`) if the requisition was closed before the rest. */
   ckNum?: number
 }
-/** How much of each line the store has issued, by the line's id. Nothing where it does not say so of all. */
+/** Asks how much the store has issued: of a line, by its id. Nothing where it does not say so of all. */
 async function issuedAmounts(id: string) {
   const listed = await orNothing(allPages(pageNo => requisitionLines(id, pageNo)))
-  if (!listed || 'refused' in listed || !listed.rows.length) return undefined
-  const amounts = new Map<string, number>()
+  const rows = listed && 'rows' in listed ? listed.rows : []
+  if (!rows.length || rows.some(row => !row.requisitionInfoId || row.ckNum === undefined)) return undefined
   // a line that comes from several storage areas stands there once for each
-  for (const { requisitionInfoId, ckNum } of listed.rows) {
-    if (!requisitionInfoId || ckNum === undefined) return undefined
-    amounts.set(requisitionInfoId, (amounts.get(requisitionInfoId) ?? 0) + Number(ckNum))
-  }
-  return amounts
+  const amounts = (lineId: string) => rows.filter(row => row.requisitionInfoId === lineId).map(row => Number(row.ckNum))
+  return (lineId: string) => amounts(lineId).reduce((sum, amount) => sum + amount, 0)
 }
 
 /** The applicant signs for what the store has issued; from then on he holds it. */
 export function signLyDetailCtrl(id: string) {
   const lines = ref<IssuedLine[]>([])
   const signature = ref('')
-  let amounts: Map<string, number> | undefined
+  let amounts: Awaited<ReturnType<typeof issuedAmounts>>
   async function load() {
     const [stored, issued = amounts] = await Promise.all([findMaterialByrId(id), issuedAmounts(id)])
     amounts = issued
-    lines.value = (stored ?? []).map(line => ({ ...line, ckNum: issued && (issued.get(line.id) ?? 0) }))
+    lines.value = (stored ?? []).map(line => ({ ...line, ckNum: issued?.(line.id) }))
     return !!stored
   }
   const save = keepEntered({ signature }).saving({
-    about: () => id,
     // the store may have issued more since: nobody signs for what he has not read
     prepare: () => showsTheSame(() => lines.value.map(({ id, ckNum }) => [id, ckNum]), load),
     send: () => materialSave(saveLySign(id, signature.value)),

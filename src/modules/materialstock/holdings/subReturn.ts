@@ -2,20 +2,13 @@ import { context } from '@/core/context'
 import { alert, confirm, loading } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { withReason } from '@/core/refusals'
-import { payloadOf, storeQuery, type MaterialRecord, refuseLabel, scanLabel } from '@/domain/material/labels'
+import { payloadOf, refuseLabel, scanLabel } from '@/domain/material/labels'
 import { byId } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
+import { getSubMaterialInfo } from '../inbound/requests'
 import { anyContains, heldPage, type Holding, holdingLook, usedUp } from './requests'
 
-/** An item in store from which sub-materials are issued. */
-interface Stocked {
-  mCId: string
-  mName?: string
-  csName?: string
-  sMNum?: number | string
-  material?: Pick<MaterialRecord, 'id' | 'mcrDFlag'>
-}
 /** An item in these states (`mcrDFlag`) takes sub-materials back: it is available, or some have been split off. */
 const statesForReturns = [1, 6]
 
@@ -43,9 +36,7 @@ export function subReturnCtrl() {
     await alert('提示', '请扫描归还物资二维码')
     const label = await scanLabel()
     if (!label) return
-    const into = payloadOf(
-      await loading(() => http<Stocked>(storeQuery('/Material/getSubMaterialInfo', { twoCodeId: label.id }))),
-    )
+    const into = await loading(() => getSubMaterialInfo({ twoCodeId: label.id }))
     if (!into?.material || !statesForReturns.includes(Number(into.material.mcrDFlag)))
       return refuseLabel('当前物资不可用')
     if (into.material.id !== materialInfo?.id) return void alert('物资类型不符', '请确认物资类型')

@@ -54,7 +54,6 @@ export const rowFields: Field<InboundRow>[] = [
   { key: 'isDamagedRemark', label: '损坏说明', when: row => row.isDamaged === '01' },
 ]
 
-export const blank = () => ({ rows: [], gysId: '', gysName: '', wuziNum: '', attached: [] })
 export function attachments(set: (stored: string[]) => void) {
   const photos = photoList({
     camera: { quality: 100, targetWidth: 700, targetHeight: 900, saveToPhotoAlbum: true, correctOrientation: true },

@@ -1,11 +1,12 @@
 import { context } from '@/core/context'
 import { http, httpBare, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
+import { storePage } from '@/domain/material/answers'
 import { applicationLines } from '@/domain/material/applicationLines'
 import { payloadOf, storeQuery, type MaterialRecord } from '@/domain/material/labels'
 import { draftsNamed } from '@/kit/draft/keptDraft'
 import { allPages } from '@/kit/draft/lookUps'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted } from '@/kit/list/serverPage'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { unrefused } from '@/kit/load/unrefused'
 
@@ -24,13 +25,11 @@ export interface Receipt {
 /** The states of receipts whose materials are not all in store. The server wants them in quotes. */
 export const waiting = "'01','02'"
 export const receiptPage = (pageNo: number, pFlag: string, conditions?: Params) =>
-  serverPage<Receipt>(pageNo, {
+  storePage<Receipt>(pageNo, {
     method: 'post',
     url: '/MeterialCKrecord/getCgrkList',
     params: { userId: context.user.id, pFlag, ...conditions },
     timeout: pageNo === 1 ? 5000 : 15_000,
-    success: '0',
-    none: '1',
     paging: counted(5),
   })
 /** A line of a purchase receipt: `rNum` were applied for, `pNum` are in store. */
@@ -174,6 +173,7 @@ export function saveCodeRelation({ id, mdId }: InboundRow, rkType: string, quiet
 /** An item whose sub-materials are counted; `sMNum` of them are in store. */
 export interface SubMaterial {
   material?: Partial<MaterialRecord>
+  mName?: string
   mCId?: string
   sMNum?: number | string
   csName?: string

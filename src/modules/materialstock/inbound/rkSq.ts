@@ -12,7 +12,7 @@ import { lineChecks, type MaterialLine, materialLines } from '@/domain/material/
 import { findMaterialByType } from '@/domain/material/tree'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { allPages, byId, repeatable, rowsWith } from '@/kit/draft/lookUps'
-import { enterInto, nameRow } from '@/kit/form/entries'
+import { nameRow } from '@/kit/form/entries'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { renew } from '@/kit/form/renew'
@@ -123,11 +123,7 @@ export function rkSqCtrl(item?: Receipt) {
     state,
     form,
     fields,
-    lines: materialLines({
-      lines: () => form.materialLists,
-      enter: materialLists => enterInto(form, { materialLists }),
-      tree: findMaterialByType,
-    }),
+    lines: materialLines(() => form, 'materialLists', { tree: findMaterialByType }),
     save: once(async () => {
       if (!state.ready || !isValid()) return
       const outcome = await send().catch(failure => tellFailed(failure))

@@ -55,10 +55,8 @@ export function spaceCascade({ first, params, noSpaces, shelvesLost }: CascadeOp
   const place = reactive<Place>({ mwaId: '', msId: '', spaceId: '' })
   /** A list that has not arrived is absent. */
   const lists = reactive<Partial<Record<Level, DictItem[]>>>({})
-  /** The area whose shelves are listed, and the shelf whose spaces are. */
-  const listedOf: Partial<Record<Level, string>> = {}
-  /** How often each list was asked for, or emptied: only the answer to the latest request counts. */
-  const turns = { mwaId: 0, msId: 0, spaceId: 0 }
+  /** The area whose shelves were asked for last, and the shelf whose spaces were: no other answer counts. */
+  const askedOf: Partial<Record<Level, string>> = {}
 
   /**
    * Asks for the areas, the shelves of an area, or the spaces of a shelf. False when the user has chosen again
@@ -66,28 +64,28 @@ export function spaceCascade({ first, params, noSpaces, shelvesLost }: CascadeOp
    */
   async function load(level: Level, { mwaId, msId }: Place = place) {
     const { url, id, name } = levels[level]
-    const turn = ++turns[level]
+    const above = String({ mwaId: '', msId: mwaId, spaceId: msId }[level])
+    askedOf[level] = above
     const within = { mwaId: params, msId: { mwaId }, spaceId: { msId } }[level]
     const { t } = await http<Record<string, string>[]>(storeQuery(url, within)).catch(failure => {
       if (level === 'msId') shelvesLost?.()
       throw failure
     })
-    if (turn !== turns[level]) return false
-    listedOf[level] = String({ mwaId: '', msId: mwaId, spaceId: msId }[level])
+    if (askedOf[level] !== above) return false
     lists[level] = (t ?? []).map(row => ({ value: String(row[id]), label: row[name] }))
     if (!t && level !== 'mwaId') toast(level === 'msId' ? '该库区下暂无货架！' : noSpaces, 'bottom')
     return true
   }
   function empty(...emptied: Level[]) {
     for (const level of emptied) {
-      turns[level]++
       place[level] = ''
       delete lists[level]
+      delete askedOf[level]
     }
   }
 
   /** Whether that list is there already. If the user chooses the same area or shelf again, his choices in it stay. */
-  const isListed = (level: Level, above: string) => !!lists[level] && listedOf[level] === above
+  const isListed = (level: Level, above: string) => !!lists[level] && askedOf[level] === above
   async function chooseArea(mwaId: string) {
     place.mwaId = mwaId
     if (isListed('msId', mwaId)) return

@@ -1,10 +1,10 @@
 import { alert } from '@/core/feedback'
 import { gotoDetail } from '@/core/screens'
-import { getMaterialMenu } from '@/domain/material/answers'
+import { getMaterialMenu, storePage } from '@/domain/material/answers'
 import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted } from '@/kit/list/serverPage'
 import { currentRow } from '../currentRow'
 import { requisitionLines, type ListedLine } from './assumed'
 import { type Application, ckRecord } from './requests'
@@ -43,12 +43,10 @@ export const ckgllbCtrl = () =>
       { kept: 'rootParamsCk' },
     ),
     pages: ({ pageNo, tab, conditions }) =>
-      serverPage(pageNo, {
+      storePage(pageNo, {
         // "01" asks for the issued applications, though their own `provideStatus` is "03"
         ...ckRecord('getCkglList', { ...conditions, provideStatus: tab === 'yck' ? '01' : undefined, appFlag: 1 }),
         timeout: pageNo === 1 ? 25_000 : 15_000,
-        success: '0',
-        none: '1',
         paging: counted(5),
       }),
     row: row => ({

@@ -29,8 +29,8 @@ const backToLines = ({ ckswdParams }: OpenedLine) => returnTo('cksqdmx', { item:
 /** What the three have in common. */
 const forLine = (line: OpenedLine) => ({
   need: line.pNum,
-  // a lost answer for another line does not count
-  about: (): unknown[] => lineKeys.map(key => line[key]),
+  // a lost answer for another line does not count, nor one for another item
+  about: ({ mcrId }: { mcrId?: string } = {}) => [...lineKeys.map(key => line[key]), mcrId],
   /** A colleague may have issued some of it since the line was opened. */
   async prepare({ params }: Request) {
     const needed = await unlessLost(neededNow(line))
@@ -41,11 +41,6 @@ const forLine = (line: OpenedLine) => ({
   },
   leave: () => backToLines(line),
 })
-/** For the two that issue a scanned item: a lost answer for another item of the line does not count either. */
-function forItem(line: OpenedLine) {
-  const common = forLine(line)
-  return { ...common, about: ({ mcrId }: { mcrId?: string } = {}) => [...common.about(), ...(mcrId ? [mcrId] : [])] }
-}
 /** The request that issues something against the line. */
 const issueRequest = (
   name: string,
@@ -100,7 +95,7 @@ export function materialCkCtrl({ item: line }: Opened) {
   void showWanted(state, getWanted(line, {}, whetherShown()))
 
   return outboundScreen(state, {
-    ...forItem(line),
+    ...forLine(line),
     async tookIt() {
       const needed = await neededNow(line)
       return needed === undefined ? undefined : needed < Number(line.pNum)
@@ -195,7 +190,7 @@ export function subCkCtrl({ item: line }: Opened) {
   void showWanted(state, getWanted(line, { sType: '02' }, here))
 
   return outboundScreen(state, {
-    ...forItem(line),
+    ...forLine(line),
     title: '子物资出库',
     scans: '扫描物资',
     keepsScanned: true,

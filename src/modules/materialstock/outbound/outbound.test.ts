@@ -17,6 +17,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { Reply } from '../../../../demo/answers'
 import { code, issue, labelText, stock, unitByCode } from '../../../../demo/materials/stock'
+import { refusal } from '../../../../demo/refusals'
 import { endClient, open as openForm } from '../../../../test/forms'
 import { labels, tapButton } from '../../../../test/lists'
 import { ckgllbCtrl, cksqdmxCtrl } from './applications'
@@ -466,4 +467,12 @@ test('the totals of a quick application are never those of rows that could not b
   void list.buttons()[2].tap()
   await settled()
   expect(await said('取消')).toEqual({ title: ' 申请单确认', text: '\t螺栓\t:\t5' })
+})
+
+test('a refused list does not pass for one on which nothing waits for its application', async () => {
+  answer('POST /MeterialCKrecord/getQuickCkList', () => refusal('/MeterialCKrecord/getQuickCkList'))
+  const list = await opened(quickCkListCtrl)
+  await tapButton(list.buttons(), '生成申请单')
+  expect(question()).toBeUndefined()
+  expect(list.list.refusal).toBe('设备尚未修好，不能接收')
 })

@@ -3,12 +3,13 @@ import { alert, confirm, loading } from '@/core/feedback'
 import { gotoDetail, returnTo } from '@/core/screens'
 import { http } from '@/core/http'
 import { withReason } from '@/core/refusals'
-import { materialPage, materialRows } from '@/domain/material/answers'
+import { materialRows } from '@/domain/material/answers'
 import { payloadOf, getMaterialInfo } from '@/domain/material/labels'
 import { byId } from '@/kit/draft/lookUps'
 import { memoryOfToday } from '@/kit/draft/attempts'
 import { saving } from '@/kit/draft/saving'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
+import { serverPage } from '@/kit/list/serverPage'
 import { listedHoldings, mine } from '../holdings/requests'
 import { materialOf, outboundScreen, outboundState, refuseCount, showScanned } from './outbound'
 import { ckRecord, ckTypes, type QuickRecord } from './requests'
@@ -57,7 +58,8 @@ export function quickCkListCtrl() {
   const screen: ListScreen<QuickRecord> = listScreen({
     title: '绿色通道',
     empty: '先点快速出库，再生成申请单',
-    pages: ({ pageNo }) => materialPage(pageNo, listRequest()),
+    // without `none`: no status of this request means that there is nothing, and a refusal must not look like it
+    pages: ({ pageNo }) => serverPage(pageNo, { ...listRequest(), success: '0' }),
     row: ({ bMaterialInfo: material, sMNum }) => ({
       title: material?.materialName,
       right: sMNum ? `数量 ${sMNum}` : '',

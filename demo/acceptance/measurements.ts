@@ -18,6 +18,9 @@ export interface Measured {
   defectId?: string
 }
 
+/** Where a defect has its measurements, and what they are called there, by its code: `{ 8: ['boltRateList', '螺栓紧固率'] }`. */
+export const inDefects: Record<string, [list: string, name: string]> = {}
+
 const seeders: ((world: World) => Measured[])[] = []
 /** Lets a kind put the records of the first day into every world. */
 export const seedMeasurements = (make: (typeof seeders)[number]) => void seeders.push(make)

@@ -1,10 +1,14 @@
 import type { Answers } from '../answers'
 import { addMenus } from '../menus'
-import { hoursAgo, isPlace, listOf, named, saveOf, seedMeasurements, uploadOf } from './measurements'
+import { hoursAgo, inDefects, isPlace, listOf, named, saveOf, seedMeasurements, uploadOf } from './measurements'
 
 // Bolts, slant and earthing.
 
 addMenus('验收测量', 1100, ['螺栓紧固率', 'boltRate'], ['杆塔倾斜', 'towerSlant'], ['验收接地电阻', 'lineResistance'])
+
+inDefects[8] = ['boltRateList', '螺栓紧固率']
+inDefects[2] = ['towerSlantList', '杆塔倾斜']
+inDefects[1] = ['detectionClresistanceList', '接地电阻']
 
 type Row = Record<string, string>
 const at = (prefix: string, index: number) => ({

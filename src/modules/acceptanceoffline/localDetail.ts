@@ -1,0 +1,41 @@
+import { context } from '@/core/context'
+import type { Kind } from '@/domain/measure/definition'
+import { definitionOf, kindOf } from '@/domain/measure/definitions'
+import { closing, type Measurement, type Part, verdicts } from '@/domain/measure/measurement'
+import type { KindName } from '@/domain/measure/measurementKinds'
+import type { MeasureScreen } from '@/domain/measure/measureScreen'
+import { phone } from '@/domain/measure/phone'
+import type { Saved } from '@/domain/measure/phoneStore'
+import { lineAndTower } from '@/domain/measure/places'
+import { textOf } from '@/kit/form/fields'
+
+export function localDetailCtrl({ code, item }: { code: KindName; item: Saved<Measurement> }) {
+  const kind = definitionOf(code)
+  return localDetail(kindOf(item, kind.guage) ?? kind, item)
+}
+
+/** A measurement that waits on the phone: it is only shown, by the fields of its form. */
+export function localDetail<R extends Measurement, Item>(definition: Kind<R, Item>, item: Saved<R>): MeasureScreen<R> {
+  const offline = definition.offline!
+  const kind = { ...definition, ...offline }
+  // the phone lists the user's own measurements only: he has taken this one
+  const inspectionDate = item.inspectionDate || item.createDate
+  const record: Saved<R> = { ...item, examinerName: context.user.empName, inspectionDate }
+  const parts = kind.parts?.(record) ?? []
+  /** What was saved is shown, and not reckoned anew. */
+  const asSaved = (part: Part<R>) => ({
+    ...part,
+    fields: part.fields.map(field => (textOf(record[field.key]) ? { ...field, computed: undefined } : field)),
+  })
+  const shown = [
+    { title: '测量位置', fields: kind.place ?? lineAndTower<R>(phone) },
+    ...(kind.shows?.(record, parts) ?? parts),
+    closing as Part<R>,
+  ].map(asSaved)
+  return {
+    title: { detail: `${kind.label}测量详情`, ...definition.titles, ...offline.titles }.detail,
+    record,
+    parts: () => shown,
+    verdict: kind.storedVerdict && (() => kind.storedVerdict!(record as Saved<R> & Item) ?? verdicts().of(false)),
+  }
+}

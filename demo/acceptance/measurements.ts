@@ -1,4 +1,5 @@
 import { getNowFormatDate } from '../../src/core/dates'
+import { isOfKind, type KindRow } from '@/domain/measure/measurementKinds'
 import { type Call, type Handler, no, page, yes } from '../answers'
 import { decoded, lacking } from '../detection/saves'
 import { part, type World } from '../world'
@@ -30,6 +31,10 @@ export const measured = (world: World, guage: string) =>
   measurements(world)
     .filter(measurement => measurement.guage === guage)
     .sort((a, b) => a.record.inspectionDate.localeCompare(b.record.inspectionDate))
+
+/** The latest of a kind, for samples. */
+export const exampleOf = (world: World, kind: KindRow) =>
+  measured(world, kind.guage).findLast(({ record }) => isOfKind(kind, record))!.record
 
 const listeners: ((world: World, one: Measured) => void)[] = []
 /** Told of each save and upload: `raised.ts` raises a defect for what has failed and has no `defectId` yet. */

@@ -11,9 +11,19 @@ export type Purpose = 'add' | 'show' | 'change' | 'recheck'
 /** A place that was measured before: what was chosen in each of its fields, in their order. */
 export type Place<R> = readonly Partial<R>[]
 
+interface Titles {
+  list: string
+  /** The form for a new record, for a stored one, and for a re-check. */
+  add: string
+  stored: string
+  recheck: string
+  /** Without signal: the list of what waits on the phone, and one record of it. */
+  waiting: string
+  detail: string
+}
 /** How a measurement is entered and judged. */
 interface Entering<R> {
-  titles?: Partial<Record<'list' | 'add' | 'stored' | 'recheck' | 'detail', string>>
+  titles?: Partial<Titles>
   /** Where it is measured, if that is not a line and its tower. In a stored record and in a re-check it is fixed. */
   place?: readonly Field<R>[]
   /** The parts between the place and the last one. At the save, gaps are told in this order. */
@@ -97,13 +107,8 @@ export interface TiedRecord {
 export interface Definition<R extends Measurement, Item = R> extends Entering<R> {
   /** The server's word for it, with which its requests begin: `/olvuTowerSlant/list`. */
   store: string
-  /** A defect names that store in `guage`, and has its measurements in the list `records`. */
-  guage: string
+  /** The list in which a defect has its measurements. */
   records: string
-  /** Kinds may share a store. These members are then what a record, and the request for the list, has for this one. */
-  tied?: Pick<TiedRecord, 'status' | 'businessType'>
-  /** Or the member that a record has only in this kind. */
-  part?: 'jckyRanging' | 'jckyRecord'
   /** What else its list asks for. */
   asks?: Params
 
@@ -133,6 +138,25 @@ export interface Definition<R extends Measurement, Item = R> extends Entering<R>
   offline?: Offline<R>
 }
 export type Kind<R extends Measurement, Item = R> = Definition<R, Item> & KindRow & { name: KindName }
+
+/** A kind as the screens of one edition take it: what that says goes before the rest. */
+export function kindIn<R extends Measurement, Item, Edition extends Entering<R>>(
+  kind: Kind<R, Item>,
+  edition: Edition,
+) {
+  const { label } = kind
+  const titles: Titles = {
+    list: label,
+    add: `新增${label}测量`,
+    stored: `${label}测量记录`,
+    recheck: `${label}复检`,
+    waiting: `${label}记录`,
+    detail: `${label}测量详情`,
+    ...kind.titles,
+    ...edition.titles,
+  }
+  return { ...kind, ...edition, titles }
+}
 
 /** Describes a kind that is measured with and without signal; `measurementKinds.ts` has its name. */
 export const defineKind = <R extends Measurement, Item = R>(

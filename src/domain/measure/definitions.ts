@@ -14,7 +14,7 @@ import { spanEnd } from './kinds/spanEnd'
 import { subSpans } from './kinds/subSpans'
 import { theodolite } from './kinds/theodolite'
 import type { Measurement } from './measurement'
-import { type KindName, kindNames } from './measurementKinds'
+import { isOfKind, type KindName, kindNames } from './measurementKinds'
 
 const definitions = {
   theodolite,
@@ -65,16 +65,12 @@ export async function measurementsWaiting() {
 
 // ---- from a defect ----------------------------------------------------------------------------------------------
 
-function fits({ tied = {}, part }: Kind<Measurement>, record: TiedRecord) {
-  const isTied = Object.entries(tied).every(([key, value]) => String(Reflect.get(record, key)) === value)
-  return isTied && (!part || !!record[part])
-}
 /**
  * The kind of a stored measurement, by the code of its store. Of several that fit, the later one is meant: each 孤立档
  * would also pass for a 档端法, and a crossing that was measured in both ways counts as measured by rangefinder.
  */
 export const kindOf = (record: TiedRecord, guage?: string | number) =>
-  allKinds.findLast(kind => kind.guage === String(guage) && fits(kind, record))
+  allKinds.findLast(kind => kind.guage === String(guage) && isOfKind(kind, record))
 
 /** The measurements of a defect, of each store in the order in which they were taken. */
 export function measurementsIn(defect: object) {

@@ -1,18 +1,23 @@
 import { pick } from '@/core/feedback'
 import { gotoNamed } from '@/core/screens'
 
-/** What a kind of measurement is called, and its screens. */
+/** What a kind of measurement is called, which records are of that kind, and its screens. */
 export interface KindRow {
   /** As the user knows it. */
   label: string
   /** Its number among the measurements that a task's tower offers. Drafts on phones are named after it. */
   checkType: string
-  /** Several kinds may share their screens. The user then chooses among them by this. */
-  variant?: string
-  /** The list, and the form for a new and for a stored record. */
+  /** The code by which a defect names the server's store. */
+  guage: string
+  /** Kinds may share a store. These members are then what a record, and the request for the list, has for this one. */
+  tied?: { status?: string; businessType?: string }
+  /** Or the member that a record has only in this kind. */
+  part?: 'jckyRanging' | 'jckyRecord'
+  /** The list, and the form for a new and for a stored record. Kinds that share them are told apart by `variant`. */
   list: string
   add: string
   edit: string
+  variant?: string
 
   // ---- without signal
   /** Its name in the menu. */
@@ -36,10 +41,12 @@ const offline = <const Name extends string>(name: Name) =>
     phoneAdd: `offline_add${capital(name)}`,
     phoneDetail: `offline_${name}Detail`,
   }) as const
-const crossing = { ...online('detectionJcky'), ...offline('jcky') }
+const crossing = { guage: '9', ...online('detectionJcky'), ...offline('jcky') } as const
 /** The fittings of a span have one list on the phone, and each a form of its own. */
-const fitting = <const Name extends string>(name: Name) =>
+const fitting = <const Name extends string>(status: string, name: Name) =>
   ({
+    guage: '4',
+    tied: { status },
     ...online(name),
     add: `edit${capital(name)}`,
     ...offline(name),
@@ -53,23 +60,23 @@ const fitting = <const Name extends string>(name: Name) =>
  * follow from it. All else of a kind stands in its own file in `kinds/`.
  */
 const rows = {
-  theodolite: { label: '交叉跨越(经纬仪)', checkType: '5', variant: '经纬仪', ...crossing, menu: '交叉跨越测量' },
-  rangefinder: { label: '交叉跨越(测距仪)', checkType: '5.2', variant: '测距仪', ...crossing, add: 'addJckyRecord', edit: 'editJckyRecord' },
-  conductorClamp: { label: '导线耐张线夹', checkType: '4', ...fitting('tubeLine'), add: 'addTubeLine', menu: '导线耐张线夹' },
-  conductorSleeve: { label: '导线接续管', checkType: '4.2', ...fitting('tubeLinexj'), menu: '导线接续管' },
-  groundClamp: { label: '地线耐张线夹', checkType: '4.3', ...fitting('tubeLinedn'), menu: '地线耐张线夹' },
-  groundSleeve: { label: '地线接续管', checkType: '4.4', ...fitting('tubeLinedj'), menu: '地线接续管' },
+  theodolite: { label: '交叉跨越(经纬仪)', checkType: '5', ...crossing, part: 'jckyRanging', variant: '经纬仪', menu: '交叉跨越测量' },
+  rangefinder: { label: '交叉跨越(测距仪)', checkType: '5.2', ...crossing, part: 'jckyRecord', variant: '测距仪', add: 'addJckyRecord', edit: 'editJckyRecord' },
+  conductorClamp: { label: '导线耐张线夹', checkType: '4', ...fitting('1', 'tubeLine'), add: 'addTubeLine', menu: '导线耐张线夹' },
+  conductorSleeve: { label: '导线接续管', checkType: '4.2', ...fitting('2', 'tubeLinexj'), menu: '导线接续管' },
+  groundClamp: { label: '地线耐张线夹', checkType: '4.3', ...fitting('3', 'tubeLinedn'), menu: '地线耐张线夹' },
+  groundSleeve: { label: '地线接续管', checkType: '4.4', ...fitting('4', 'tubeLinedj'), menu: '地线接续管' },
   earthing: {
-    label: '接地电阻', checkType: '1', ...online('lineResistance'), menu: '接地电阻测量',
+    label: '接地电阻', checkType: '1', guage: '1', ...online('lineResistance'), menu: '接地电阻测量',
     phoneList: 'ysResistanceRecord_Offline', phoneAdd: 'ysResistance_addOffline', phoneDetail: 'ysResistanceRecord_OfflineDetail',
   },
-  slant: { label: '杆塔倾斜', checkType: '2', ...online('towerSlant'), ...offline('towerSlant'), menu: '杆塔倾斜测量' },
-  spanEnd: { label: '档端法', checkType: '6', ...online('facheLine'), ...offline('facheLine'), menu: '档端法弧垂' },
-  crossSpan: { label: '隔档法', checkType: '7', ...online('fallochiLine'), ...offline('fallochiLine'), phoneDetail: 'offline_fallochiLineDetai', menu: '隔档法弧垂' },
-  subSpans: { label: '次档距', checkType: '3', ...online('timeSpan'), ...offline('timeSpan'), menu: '次档距测量' },
-  bolts: { label: '螺栓紧固率', checkType: '8', ...online('boltRate') },
-  isolatedSpan: { label: '孤立档驰度观测', checkType: '10', ...online('solitaryLine') },
-  foundation: { label: '基础检查', checkType: '9', ...online('basicInspect'), add: 'editBasicInspect' },
+  slant: { label: '杆塔倾斜', checkType: '2', guage: '2', ...online('towerSlant'), ...offline('towerSlant'), menu: '杆塔倾斜测量' },
+  spanEnd: { label: '档端法', checkType: '6', guage: '5', ...online('facheLine'), ...offline('facheLine'), menu: '档端法弧垂' },
+  crossSpan: { label: '隔档法', checkType: '7', guage: '6', ...online('fallochiLine'), ...offline('fallochiLine'), phoneDetail: 'offline_fallochiLineDetai', menu: '隔档法弧垂' },
+  subSpans: { label: '次档距', checkType: '3', guage: '3', ...online('timeSpan'), ...offline('timeSpan'), menu: '次档距测量' },
+  bolts: { label: '螺栓紧固率', checkType: '8', guage: '8', ...online('boltRate') },
+  isolatedSpan: { label: '孤立档驰度观测', checkType: '10', guage: '5', tied: { businessType: '1' }, ...online('solitaryLine') },
+  foundation: { label: '基础检查', checkType: '9', guage: 'F', ...online('basicInspect'), add: 'editBasicInspect' },
 } as const satisfies Record<string, KindRow>
 type Rows = typeof rows
 export type KindName = keyof Rows
@@ -77,6 +84,11 @@ export type KindName = keyof Rows
 export type PhoneKind = { [Name in KindName]: Rows[Name] extends { phoneAdd: string } ? Name : never }[KindName]
 export const measurementKinds: Record<KindName, KindRow> = rows
 export const kindNames = Object.keys(rows) as KindName[]
+
+/** Whether a stored measurement is of this kind, by the members that tell it from others in the same store. */
+export const isOfKind = ({ tied = {}, part }: KindRow, record: object) =>
+  Object.entries(tied).every(([key, value]) => String(Reflect.get(record, key)) === value) &&
+  (!part || !!Reflect.get(record, part))
 
 type Screen = 'list' | 'add' | 'edit' | 'phoneList' | 'phoneAdd' | 'phoneDetail'
 type StateOf<Row, Which extends Screen> = Row extends Record<Which, infer State extends string> ? State : never

@@ -1,7 +1,7 @@
 import { readDate } from '@/core/dates'
 import { confirm, once, showToastTop } from '@/core/feedback'
 import { back, backTo, returnTo, stack, type StateName } from '@/core/screens'
-import type { Kind, Purpose } from '@/domain/measure/definition'
+import { type Kind, kindIn, type Purpose } from '@/domain/measure/definition'
 import { definitionOf } from '@/domain/measure/definitions'
 import { hasFailed, type Measurement } from '@/domain/measure/measurement'
 import type { FormParams, KindName } from '@/domain/measure/measurementKinds'
@@ -67,7 +67,7 @@ export const measureFormCtrl = ({ code, ...params }: FormParams & { code: KindNa
 /** The form with signal, of any kind. */
 export function measureForm<R extends Measurement, Item>(definition: Kind<R, Item>, params: FormParams<Item>) {
   const { online } = definition
-  const kind = { ...definition, ...online, ...online.form?.() }
+  const kind = kindIn(definition, { ...online, ...online.form?.() })
   const purpose = purposeOf(params as FormParams, !!kind.judge)
   const changes = purpose === 'change'
   // where a defect opens a record without a verdict, that can be changed at any time
@@ -115,14 +115,7 @@ export function measureForm<R extends Measurement, Item>(definition: Kind<R, Ite
     leave(kind, purpose, params as FormParams)
   })
 
-  const { label } = kind
-  const titles = {
-    add: `新增${label}测量`,
-    stored: `${label}测量记录`,
-    recheck: `${label}复检`,
-    ...definition.titles,
-    ...online.titles,
-  }
+  const { titles } = kind
   const screen: MeasureScreen<R> = {
     title: purpose === 'recheck' ? titles.recheck : titles[stored ? 'stored' : 'add'],
     loading,

@@ -1,7 +1,7 @@
 import type { Answer } from '@/core/http'
 import { pick } from '@/core/feedback'
 import { gotoNamed, onShown } from '@/core/screens'
-import type { Kind, TiedRecord } from '@/domain/measure/definition'
+import { type Kind, kindIn, type TiedRecord } from '@/domain/measure/definition'
 import { allKinds, definitionOf, kindOf } from '@/domain/measure/definitions'
 import type { Measurement } from '@/domain/measure/measurement'
 import type { KindName, Mode } from '@/domain/measure/measurementKinds'
@@ -26,7 +26,7 @@ export const measureListCtrl = ({ code }: { code: KindName }) => measureList(def
 
 /** The list with signal, of any kind. */
 export function measureList<R extends Measurement, Item>(kind: Kind<R, Item>) {
-  const title = kind.online.titles?.list ?? kind.label
+  const { list: title } = kindIn(kind, kind.online).titles
   async function goToAdd() {
     const kinds = allKinds.filter(({ list }) => list === kind.list)
     const chosen = kinds.length > 1 ? await pick(`新建${title}测量`, kinds, ({ variant = '' }) => variant) : kind

@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import type { Kind } from '@/domain/measure/definition'
+import { type Kind, kindIn } from '@/domain/measure/definition'
 import { definitionOf, kindOf } from '@/domain/measure/definitions'
 import { closing, type Measurement, type Part, verdicts } from '@/domain/measure/measurement'
 import type { KindName } from '@/domain/measure/measurementKinds'
@@ -16,8 +16,7 @@ export function localDetailCtrl({ code, item }: { code: KindName; item: Saved<Me
 
 /** A measurement that waits on the phone: it is only shown, by the fields of its form. */
 export function localDetail<R extends Measurement, Item>(definition: Kind<R, Item>, item: Saved<R>): MeasureScreen<R> {
-  const offline = definition.offline!
-  const kind = { ...definition, ...offline }
+  const kind = kindIn(definition, definition.offline!)
   // the phone lists the user's own measurements only: he has taken this one
   const inspectionDate = item.inspectionDate || item.createDate
   const record: Saved<R> = { ...item, examinerName: context.user.empName, inspectionDate }
@@ -33,7 +32,7 @@ export function localDetail<R extends Measurement, Item>(definition: Kind<R, Ite
     closing as Part<R>,
   ].map(asSaved)
   return {
-    title: { detail: `${kind.label}测量详情`, ...definition.titles, ...offline.titles }.detail,
+    title: kind.titles.detail,
     record,
     parts: () => shown,
     verdict: kind.storedVerdict && (() => kind.storedVerdict!(record as Saved<R> & Item) ?? verdicts().of(false)),

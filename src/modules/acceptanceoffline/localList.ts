@@ -2,7 +2,7 @@ import { qavdb } from '@/core/database'
 import { alert, showToastTop } from '@/core/feedback'
 import { tellFailed } from '@/core/http'
 import { type Answers, backOrGoto, gotoNamed } from '@/core/screens'
-import type { Kind, Place } from '@/domain/measure/definition'
+import { type Kind, kindIn, type Place } from '@/domain/measure/definition'
 import { definitionOf, kindOf, latestOf } from '@/domain/measure/definitions'
 import type { Measurement } from '@/domain/measure/measurement'
 import type { KindName } from '@/domain/measure/measurementKinds'
@@ -34,8 +34,7 @@ export function localListCtrl({
  */
 export function localList<R extends Measurement, Item>(definition: Kind<R, Item>, answer?: (place: Place<R>) => void) {
   type Row = Saved<R>
-  const offline = definition.offline!
-  const kind = { ...definition, ...offline }
+  const kind = kindIn(definition, definition.offline!)
   const verdictOf = (row: Row) => kind.storedVerdict?.(row as Row & Item)
   /** Where there is no rule for a crossing, it has not passed. */
   function hasFailed(row: Row) {
@@ -137,7 +136,7 @@ export function localList<R extends Measurement, Item>(definition: Kind<R, Item>
   }
 
   const screen: ListScreen<Row> = uploadList<Row>({
-    title: { list: `${kind.label}记录`, ...offline.titles }.list,
+    title: kind.titles.waiting,
     pages: () => kind.kept.all(kind.tied),
     renewsOnReturn: true,
     empty: '本机没有待上传的测量记录',

@@ -5,12 +5,13 @@ import { clearanceRule, localDictItems } from '@/domain/baseData/baseData'
 import { circuitFields, circuitMembers } from '@/domain/detection/circuitFields'
 import { type Field, textOf } from '@/kit/form/fields'
 import type { Offline } from '../definition'
+import { measurementKinds } from '../measurementKinds'
 import { labelsOf, namesOf, phone, type PhoneTower, towerOf } from '../phone'
 import { inTable, measurementTable, owned, type PhoneStore, type Saved } from '../phoneStore'
 import { lineField, refuse, towerField } from '../places'
 import { type CrossingSource, noRule, ruleCheck, storedVerdict } from './clearance'
 import { crossedFields, gradeField } from './fields'
-import type { CrossingForm } from './online'
+import type { CrossingForm, InstrumentName } from './online'
 
 // ---- the form ---------------------------------------------------------------------------------------------------
 
@@ -59,8 +60,8 @@ const towerWithCircuits: Field<CrossingForm> = {
 }
 
 const places = {
-  jckyRanging: placeOn(towerField(phone)),
-  jckyRecord: [...placeOn(towerWithCircuits), ...circuitFields],
+  theodolite: placeOn(towerField(phone)),
+  rangefinder: [...placeOn(towerWithCircuits), ...circuitFields],
 }
 const crossed = { title: '跨越物', fields: Object.values(crossedFields(source)) }
 
@@ -150,7 +151,9 @@ const kept: PhoneStore<CrossingForm> = {
       const stored = await readingTables[partOf(row)].one({ jckyid: row.id })
       const { account: _, ...columns } = stored ?? {}
       const found = Object.fromEntries(Object.entries(columns).map(([column, value]) => [camelCase(column), value]))
-      return { ...found, ...row, [partOf(row)]: found }
+      const { variant: instrument } = measurementKinds[row.clType === '1' ? 'theodolite' : 'rangefinder']
+      const storedClearance = textOf(found.jcDistance ?? found.jkjj)
+      return { ...found, ...row, [partOf(row)]: found, instrument, storedClearance }
     }
     return Promise.all((await crossings.all()).map(withReadings))
   },
@@ -175,18 +178,18 @@ const kept: PhoneStore<CrossingForm> = {
 }
 
 interface Instrument extends Pick<Offline<CrossingForm>, 'parts' | 'checks'> {
-  part: Part
+  name: InstrumentName
   clearance(record: CrossingForm): string
 }
 /** The form of one instrument. */
-export const offlineCrossing = ({ part, clearance, ...instrument }: Instrument): Offline<CrossingForm> => ({
+export const offlineCrossing = ({ name, clearance, ...instrument }: Instrument): Offline<CrossingForm> => ({
   titles: {
-    list: '交叉跨越记录',
+    waiting: '交叉跨越记录',
     add: '新增交叉跨越测量',
-    detail: part === 'jckyRanging' ? '交叉跨越经纬仪详情' : '交叉跨越测距仪详情',
+    detail: `交叉跨越${measurementKinds[name].variant}详情`,
   },
-  place: places[part],
-  fresh: { clType: part === 'jckyRanging' ? '1' : '2' },
+  place: places[name],
+  fresh: { clType: name === 'theodolite' ? '1' : '2' },
   parts: record => [crossed, ...instrument.parts!(record)],
   form() {
     const rule = ruleCheck(source, clearance)

@@ -13,6 +13,8 @@ import { gradeOfTask, server } from '../server'
 import { type Crossing, type CrossingSource, noRule, ruleCheck, storedVerdict } from './clearance'
 import { mustChoose } from './fields'
 
+export type InstrumentName = 'theodolite' | 'rangefinder'
+
 /** The server keeps a crossing and its readings as two records, with ids of their own: `id` and `readingsId`. */
 export interface CrossingForm extends Crossing {
   readingsId?: string
@@ -85,22 +87,19 @@ export async function getTTSH(record: CrossingForm) {
   if (answer && record.towerId === towerId) Object.assign(record, circuitOf(answer))
 }
 
-/** What the kinds of both instruments have in common. `part` holds the readings of its own. */
-export const crossingRules = (part: 'jckyRanging' | 'jckyRecord') =>
-  ({
-    store: 'detectionJcky',
-    guage: '9',
-    records: 'detectionJckyList',
-    part,
-    read: flat,
-    identity: ['id', 'readingsId'],
-    subject: ['kywType', 'kywName', 'kywGth'],
-    storedVerdict: ({ jckyRecord, jckyRanging }) => storedVerdict((jckyRecord ?? jckyRanging)?.ifhg),
-    lines: row => [
-      [row.kywTypeName, row.kywLevelName, row.kywName].filter(Boolean).join(' '),
-      `${row.instrument} 净空 ${row.storedClearance || '—'} m`,
-    ],
-  }) satisfies Partial<Definition<CrossingForm, StoredCrossing>>
+/** What the kinds of both instruments have in common. */
+export const crossingRules = {
+  store: 'detectionJcky',
+  records: 'detectionJckyList',
+  read: flat,
+  identity: ['id', 'readingsId'],
+  subject: ['kywType', 'kywName', 'kywGth'],
+  storedVerdict: ({ jckyRecord, jckyRanging }) => storedVerdict((jckyRecord ?? jckyRanging)?.ifhg),
+  lines: row => [
+    [row.kywTypeName, row.kywLevelName, row.kywName].filter(Boolean).join(' '),
+    `${row.instrument} 净空 ${row.storedClearance || '—'} m`,
+  ],
+} satisfies Partial<Definition<CrossingForm, StoredCrossing>>
 
 /** The lines of the chosen voltage; while none is chosen, `tellNoGrade` says so. */
 export const linesOfGrade = (tellNoGrade: () => undefined): Field<CrossingForm> =>
@@ -118,24 +117,27 @@ interface Instrument extends Pick<
   OnlineCrossing,
   'place' | 'parts' | 'closing' | 'completeForTask' | 'prepare' | 'checks' | 'url'
 > {
-  part: 'jckyRanging' | 'jckyRecord'
-  /** Of the form for a new record. */
-  title: string
+  name: InstrumentName
   clearance(record: CrossingForm): string
   /** What the instrument has measured, as it is sent. */
   measured(record: CrossingForm): Params
 }
 /** The form of one instrument. */
-export const onlineCrossing = ({ part, title, clearance, measured, ...instrument }: Instrument): OnlineCrossing => ({
+export const onlineCrossing = ({ name, clearance, measured, ...instrument }: Instrument): OnlineCrossing => ({
   ...instrument,
-  titles: { list: '交叉跨越', add: title, stored: '交叉跨越测量记录', recheck: '交叉跨越复检' },
+  titles: {
+    list: '交叉跨越',
+    add: `新增${measurementKinds[name].label}`,
+    stored: '交叉跨越测量记录',
+    recheck: '交叉跨越复检',
+  },
   form() {
     const rule = ruleCheck(crossingSource, clearance)
     return {
       fresh: { deptId: context.user.deptId, deptName: context.user.deptName },
       judge: rule.judge,
       // also a stored crossing is judged by today's rule, where there is one
-      storedVerdict: row => rule.judge(flat(row)) ?? crossingRules(part).storedVerdict(row),
+      storedVerdict: row => rule.judge(flat(row)) ?? crossingRules.storedVerdict(row),
       async prepare(record) {
         await instrument.prepare?.(record)
         await rule.prepare(record)
@@ -174,7 +176,9 @@ export const onlineCrossing = ({ part, title, clearance, measured, ...instrument
       ...membersOf(record, ['kywType', 'kywLevel', 'kywMethod', 'jckyStatus']),
       ...membersOf(record, ['supperLineName', 'kywName', 'kywGth'], uriText),
       officeId: record.deptId ?? '',
-      ...Object.fromEntries(Object.entries(readings).map(([key, value]) => [`${part}.${key}`, value])),
+      ...Object.fromEntries(
+        Object.entries(readings).map(([key, value]) => [`${measurementKinds[name].part}.${key}`, value]),
+      ),
       // the form would add these two: a crossing has them among its readings
       remarks: undefined,
       dangerId: undefined,

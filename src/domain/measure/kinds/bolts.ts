@@ -23,7 +23,6 @@ const fields = [
 
 export const bolts = defineOnlineKind<BoltRate>('bolts', {
   store: 'boltRate',
-  guage: '8',
   records: 'boltRateList',
   titles: { add: '新增螺栓紧固率' },
   parts: () => [{ title: '测量数据', fields }],

@@ -219,9 +219,7 @@ const fittings = { '1': 'conductorClamp', '2': 'conductorSleeve', '3': 'groundCl
 const fitting = (status: Fitting) =>
   defineKind<Clamp>(fittings[status], {
     store: 'olvuTubeLine',
-    guage: '4',
     records: 'tubeLineList',
-    tied: { status },
     read: row => ({
       ...row,
       towerNo: row.startTowerNo ? spanName(row, separator) : row.towerNo,

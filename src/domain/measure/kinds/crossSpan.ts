@@ -92,31 +92,27 @@ async function completeStored(record: CrossSpan) {
 export const crossSpan = defineKind<CrossSpan, StoredSag>('crossSpan', {
   ...sagRules(acrossSpan),
   store: 'fallochiLineApp',
-  guage: '6',
   records: 'fallochiLineList',
-  titles: { add: '新增隔档法观测', stored: '隔档法观测记录', detail: '隔档法详情' },
+  titles: { list: '隔档法弧垂观测', add: '新增隔档法观测', stored: '隔档法观测记录', detail: '隔档法详情' },
   fresh: { direction: '1' },
   checks: record => ratingChecks(acrossSpan, record),
-  online: {
-    ...onlineSag(acrossSpan, {
-      lengths: getTowerData,
-      completeStored,
-      url: crossSpanSave,
-      sent: ['direction', 'nearTowerSpan', 'farTowerSpan', ...acrossSpan.readings.filter(key => key !== 'temperature')],
-      params(record) {
-        const { measuredSag, designSag, deviation, deviationRate } = acrossSpan.compare(record)
-        return {
-          obsTemperature: record.temperature,
-          testingPersonne: record.examiner ?? '',
-          measuredSag,
-          designSag,
-          slipError: deviation,
-          ratioDeviation: deviationRate,
-        }
-      },
-    }),
-    titles: { list: '隔档法弧垂观测' },
-  },
+  online: onlineSag(acrossSpan, {
+    lengths: getTowerData,
+    completeStored,
+    url: crossSpanSave,
+    sent: ['direction', 'nearTowerSpan', 'farTowerSpan', ...acrossSpan.readings.filter(key => key !== 'temperature')],
+    params(record) {
+      const { measuredSag, designSag, deviation, deviationRate } = acrossSpan.compare(record)
+      return {
+        obsTemperature: record.temperature,
+        testingPersonne: record.examiner ?? '',
+        measuredSag,
+        designSag,
+        slipError: deviation,
+        ratioDeviation: deviationRate,
+      }
+    },
+  }),
   offline: offlineSag(acrossSpan, {
     lengths({ start_span_length: farTowerSpan, end_span_length: neighbours = '' }, { direction }) {
       // "310,295": the spans before and behind. A single length is that of the span behind

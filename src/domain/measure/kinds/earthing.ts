@@ -208,7 +208,6 @@ const kept = [...measured, ...legs.map(leg => `gauged${leg}2` as const)]
 
 export const earthing = defineKind<Earthing>('earthing', {
   store: 'olvuLineResistance',
-  guage: '1',
   records: 'detectionClresistanceList',
   asks: { type: '1' },
   read: row => ({

@@ -247,7 +247,6 @@ const storedVerdict = ({ result }: Foundation): Verdict | undefined => foundatio
 
 export const foundation = defineOnlineKind<Foundation>('foundation', {
   store: 'basicInspect',
-  guage: 'F',
   records: 'basicInspectList',
   titles: { add: '新增基础检查', stored: '基础检查记录' },
   parts: foundationParts,

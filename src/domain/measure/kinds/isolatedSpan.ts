@@ -9,7 +9,7 @@ import { awaitsLengths, comparison, length, type Method, temperatureField } from
 import { sagRules, type StoredSag } from '../sag/online'
 import { compared } from '../sag/rating'
 import { server } from '../server'
-import { atSpanEnd, facheLineApp, onlineSpanEnd, type SpanEnd, spanFacts } from './spanEnd'
+import { atSpanEnd, onlineSpanEnd, type SpanEnd, spanFacts } from './spanEnd'
 
 /** An isolated span. Its sag is measured in some other way, and typed. */
 type Solitary = SpanEnd & { phaseSeq?: string }
@@ -45,8 +45,8 @@ const solitary: Method<Solitary> = {
 
 export const isolatedSpan = defineOnlineKind<Solitary, StoredSag>('isolatedSpan', {
   ...sagRules(solitary),
-  ...facheLineApp,
-  tied: { businessType: '1' },
+  store: 'facheLineApp',
+  records: 'facheLineList',
   titles: { add: '新增孤立档驰度观测', stored: '孤立档驰度观测记录', recheck: '孤立档驰度复检' },
   closing: { title: '其他', fields: [surveyuser, shown('inspectionDate', '测量时间'), remarks] },
   checks: record => [

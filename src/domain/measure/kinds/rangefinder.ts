@@ -61,11 +61,10 @@ const parts: Part<CrossingForm>[] = [
 const phoneParts = [{ title: '测量数据', fields: rangefinderFields() }]
 
 export const rangefinder = defineKind<CrossingForm, StoredCrossing>('rangefinder', {
-  ...crossingRules('jckyRecord'),
+  ...crossingRules,
   measured: () => rangefinderReadings,
   online: onlineCrossing({
-    part: 'jckyRecord',
-    title: '新增交叉跨越(测距仪)',
+    name: 'rangefinder',
     place: [chooseDianYaLevel, getLineDatas, changeTower, ...circuitFields],
     parts: () => parts,
     closing: { ...closing, fields: [shown('deptName', '所属部门'), ...closing.fields] },
@@ -82,5 +81,5 @@ export const rangefinder = defineKind<CrossingForm, StoredCrossing>('rangefinder
       surveywd: uriText(record.surveywd),
     }),
   }),
-  offline: offlineCrossing({ part: 'jckyRecord', parts: () => phoneParts, clearance: heightBetween }),
+  offline: offlineCrossing({ name: 'rangefinder', parts: () => phoneParts, clearance: heightBetween }),
 })

@@ -139,7 +139,6 @@ const phoneFields = slantFields(phone, ['左右方向', '大小方向'])
 const readings = ['lrDirection', 'forntOffset', 'sizeDirection', 'lateralOffset', 'isPour'] as const
 export const slant = defineKind<Slant>('slant', {
   store: 'olvuTowerSlant',
-  guage: '2',
   records: 'towerSlantList',
   measured: () => readings,
   judge: judgeSlant,

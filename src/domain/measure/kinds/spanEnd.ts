@@ -84,9 +84,6 @@ export const atSpanEnd: Method<SpanEnd> = {
 
 // ---- with signal ------------------------------------------------------------------------------------------------
 
-/** Where the server keeps these sags, and those of isolated spans. */
-export const facheLineApp = { store: 'facheLineApp', guage: '5', records: 'facheLineList' }
-
 async function lengths({ towerId }: SpanEnd) {
   const tower = await getTowerData(towerId)
   return ofLedger(tower.spanLength, tower.nominalHeight)
@@ -131,17 +128,15 @@ export const onlineSpanEnd = <R extends SpanEnd>(
 
 export const spanEnd = defineKind<SpanEnd, StoredSag>('spanEnd', {
   ...sagRules(atSpanEnd),
-  ...facheLineApp,
-  titles: { add: '新增档端法观测', stored: '档端法观测记录', detail: '档端法详情' },
+  store: 'facheLineApp',
+  records: 'facheLineList',
+  titles: { list: '档端法弧垂观测', add: '新增档端法观测', stored: '档端法观测记录', detail: '档端法详情' },
   checks: record => ratingChecks(atSpanEnd, record),
-  online: {
-    ...onlineSpanEnd(
-      atSpanEnd,
-      atSpanEnd.readings.filter(key => key !== 'temperature'),
-      record => ({ aValue: calculateDA(record), bValue: calculateDB(record) }),
-    ),
-    titles: { list: '档端法弧垂观测' },
-  },
+  online: onlineSpanEnd(
+    atSpanEnd,
+    atSpanEnd.readings.filter(key => key !== 'temperature'),
+    record => ({ aValue: calculateDA(record), bValue: calculateDB(record) }),
+  ),
   offline: offlineSag(atSpanEnd, {
     lengths: row => ofLedger(row.start_span_length, row.nominal_height),
     table: 'olvu_fache_line',

@@ -203,7 +203,6 @@ const kept: PhoneStore<SubSpans> = {
 
 export const subSpans = defineKind<SubSpans, StoredTimeSpan>('subSpans', {
   store: 'olvuTimeSpan',
-  guage: '3',
   records: 'timeSpanList',
   read,
   identity: ['realIds'],

@@ -20,11 +20,10 @@ const parts = [{ title: '跨越物', fields: Object.values(crossedFields(crossin
 const phoneParts = theodoliteParts()
 
 export const theodolite = defineKind<CrossingForm, StoredCrossing>('theodolite', {
-  ...crossingRules('jckyRanging'),
+  ...crossingRules,
   measured: () => theodoliteReadings,
   online: onlineCrossing({
-    part: 'jckyRanging',
-    title: '新增交叉跨越(经纬仪)',
+    name: 'theodolite',
     place: [
       alwaysEmptying(gradeField<CrossingForm>(server, ['lineId', 'lineName'])),
       linesOfGrade(() => refuse('请先选择电压等级！')),
@@ -37,7 +36,7 @@ export const theodolite = defineKind<CrossingForm, StoredCrossing>('theodolite',
     measured: record => ({ ...membersOf(record, theodoliteReadings), jcDistance: calculateDcDistance(record) }),
   }),
   offline: offlineCrossing({
-    part: 'jckyRanging',
+    name: 'theodolite',
     parts: () => phoneParts,
     checks: angleChecks,
     clearance: calculateDcDistance,

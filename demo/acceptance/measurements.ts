@@ -32,9 +32,9 @@ export const measured = (world: World, guage: string) =>
     .filter(measurement => measurement.guage === guage)
     .sort((a, b) => a.record.inspectionDate.localeCompare(b.record.inspectionDate))
 
-/** The latest of a kind, for samples. */
+/** One of a kind, for samples. */
 export const exampleOf = (world: World, kind: KindRow) =>
-  measured(world, kind.guage).findLast(({ record }) => isOfKind(kind, record))!.record
+  measured(world, kind.guage).find(({ record }) => isOfKind(kind, record))!.record
 
 const listeners: ((world: World, one: Measured) => void)[] = []
 /** Told of each save and upload: `raised.ts` raises a defect for what has failed and has no `defectId` yet. */

@@ -158,7 +158,24 @@ export function kindIn<R extends Measurement, Item, Edition extends Entering<R>>
   return { ...kind, ...edition, titles }
 }
 
-/** Describes a kind that is measured with and without signal; `measurementKinds.ts` has its name. */
+/**
+ * Describes a kind that is measured with and without signal. `measurementKinds.ts` has its name.
+ *
+ *     export const wireHeight = defineKind<WireHeight>('wireHeight', {
+ *       store: 'wireHeight',
+ *       records: 'wireHeightList',
+ *       parts: () => [{ title: '测量数据', fields: [reading({ key: 'height', label: '对地距离', unit: 'm' })] }],
+ *       measured: () => ['height'],
+ *       judge: ({ height }) => exact(height) && verdicts().of(exact(height)!.gte(7)),
+ *       storedVerdict: ({ result }) => verdicts().byCode(result),
+ *       lines: ({ height }) => [`对地距离 ${height} m`],
+ *       online: { url: '/wireHeight/save', params: (record, verdict) => ({ ... }) },
+ *       offline: {
+ *         kept: inTable('olvu_wire_height', { tower_id: 'towerId', height: 'height', ... }, { sentIn: 'wireHeightList' }),
+ *         url: '/wireHeight/uploadWireHeightRecord',
+ *       },
+ *     })
+ */
 export const defineKind = <R extends Measurement, Item = R>(
   name: PhoneKind,
   definition: Definition<R, Item> & { offline: Offline<R> },

@@ -53,7 +53,7 @@ export const spanOf = (id?: string) => spans.one({ id })
 
 /** Names the values of a dictionary; one that the phone does not know gets an empty text. */
 export async function labelsOf(type: string) {
-  const items = await localDictItems(type)
+  const items = (await phone.dict(type)()) ?? []
   return (value?: string) => items.find(item => item.value === value)?.label ?? ''
 }
 

@@ -4,6 +4,7 @@ import { makeId } from '@/core/ids'
 import { table } from '@/core/tables'
 import { type Member, textOf } from '@/kit/form/fields'
 import type { Measurement, Verdict } from './measurement'
+import { namesOf, towerOf } from './phone'
 
 // The measurements that were taken without signal. A row stays until the server has it.
 
@@ -58,16 +59,17 @@ interface InTable<R> {
   sentIn: string
   /** The column by which the newest is found. */
   latest?: string
-  /** What is kept beside the form's own members: the code of the verdict, mostly. */
+  /** What is kept beside the form's own members and the code of the verdict, which is `result`. */
   saved?(record: R, verdict?: Verdict): Partial<Saved<R>>
-  /** Finds what the table does not have, by the ids in it: names of the place, labels of codes. */
+  /** Finds the names of the place and the labels of codes, where that is not only a tower's `lineName` and `towerNo`. */
   named?(row: Saved<R>): Promise<Partial<R>>
   /** What the server takes of that. */
   sentToo?(row: Saved<R>): object
 }
+const ofTower = async <R extends Measurement>({ towerId }: R) => namesOf(await towerOf(towerId)) as Partial<R>
 /** Keeps each measurement in a row of its own. */
 export function inTable<R extends Measurement>(name: string, columns: Columns<R>, options: InTable<R>) {
-  const { sentIn, latest, saved, named, sentToo } = options
+  const { sentIn, latest, saved, named = ofTower, sentToo } = options
   const table = measurementTable(name, Object.keys(columns))
   const members = Object.entries(columns).map(([column, as]) => {
     const [member, sentAs] = typeof as === 'string' ? [as, as] : as
@@ -90,12 +92,13 @@ export function inTable<R extends Measurement>(name: string, columns: Columns<R>
         rows.map(async stored => {
           const values = members.map(({ column, member }) => [member, stored[column] ?? ''])
           const row: Saved<R> = { ...Object.fromEntries(values), id: stored.id }
-          return { ...row, ...(await named?.(row)), id: stored.id }
+          return { ...row, ...(await named(row)), id: stored.id }
         }),
       )
     },
     insert(record: R, verdict: Verdict | undefined, createDate: string, id = makeId()) {
-      const row = { ...record, deptId: context.user.deptId, createDate, ...saved?.(record, verdict) }
+      const common = { deptId: context.user.deptId, createDate, result: verdict?.code }
+      const row = { ...record, ...common, ...saved?.(record, verdict) }
       const values = members.map(({ column, member }) => [column, textOf(Reflect.get(row, member))])
       return [table.insert({ ...Object.fromEntries(values), ...owned(), id })]
     },

@@ -1,8 +1,8 @@
 import { context } from '@/core/context'
 import { type Kind, kindIn } from '@/domain/measure/definition'
-import { definitionOf, kindOf } from '@/domain/measure/definitions'
+import { allKinds, definitionOf } from '@/domain/measure/definitions'
 import { closing, type Measurement, type Part, verdicts } from '@/domain/measure/measurement'
-import type { KindName } from '@/domain/measure/measurementKinds'
+import { isOfKind, type KindName } from '@/domain/measure/measurementKinds'
 import type { MeasureScreen } from '@/domain/measure/measureScreen'
 import { phone } from '@/domain/measure/phone'
 import type { Saved } from '@/domain/measure/phoneStore'
@@ -10,8 +10,9 @@ import { lineAndTower } from '@/domain/measure/places'
 import { textOf } from '@/kit/form/fields'
 
 export function localDetailCtrl({ code, item }: { code: KindName; item: Saved<Measurement> }) {
-  const kind = definitionOf(code)
-  return localDetail(kindOf(item, kind.guage) ?? kind, item)
+  // both instruments for a crossing share the screen
+  const kinds = allKinds.filter(({ phoneDetail }) => phoneDetail === definitionOf(code).phoneDetail)
+  return localDetail(kinds.find(kind => isOfKind(kind, item)) ?? kinds[0], item)
 }
 
 /** A measurement that waits on the phone: it is only shown, by the fields of its form. */

@@ -100,9 +100,11 @@ export function localForm<R extends Measurement, Item>(definition: Kind<R, Item>
       change(field, record(), values, offered?.also)
     }
   }
+  /** One that several kinds share is told which is meant. The casts are for the compiler alone. */
+  const list = [kind.phoneList as 'offline_tubeLineList', kind.tied as { status: string }] as const
   if (at) void draft.ready().then(() => measureAt(at))
   async function chooseAgain() {
-    const place = await ask(kind.phoneList as 'offline_tubeLineList', kind.tied as { status: string })
+    const place = await ask(...list)
     if (place) await measureAt(place as Place<R>)
   }
 
@@ -122,8 +124,7 @@ export function localForm<R extends Measurement, Item>(definition: Kind<R, Item>
     await busy(kind.saving ?? '保存中...', () => qavdb.transaction(rows))
     draft.saved()
     showToastTop('保存成功！')
-    // the casts are for the compiler alone: a list that several kinds share is told which one is meant
-    returnTo(kind.phoneList as 'offline_tubeLineList', kind.tied as { status: string })
+    returnTo(...list)
   })
 
   kind.follow?.(record)

@@ -47,7 +47,8 @@ function itemOf(world: World, code: KindName) {
   const record = exampleOf(world, measurementKinds[code])
   return { ...record, ...record[measurementKinds[code].part ?? ''], ...more[code] }
 }
-const ofEach = kindNames.flatMap(code => {
+// where kinds share a screen, the first of them is shown
+const ofEach = [...kindNames].reverse().flatMap(code => {
   const { phoneList, phoneDetail, tied } = measurementKinds[code]
   return [
     [phoneList, { downloaded: true, rows, params: tied }],

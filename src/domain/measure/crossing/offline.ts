@@ -94,7 +94,7 @@ export const crossings = inTable<CrossingForm>(
   },
   {
     sentIn: 'jckyList',
-    saved: ({ ttshFlag = '' }, verdict) => ({ isSameTower: ttshFlag, result: verdict?.code }),
+    saved: ({ ttshFlag = '' }) => ({ isSameTower: ttshFlag }),
     async named(row) {
       const tower = await towerOf(row.towerId)
       const types = ['VOLTAGE_GRADE', 'JCGL_KYW_TYPE', 'JCGL_KYW_LEVEL', 'JCGL_KYW_METHOD', 'JCGL_KYW_STATUS']

@@ -194,7 +194,6 @@ export const slant = defineKind<Slant>('slant', {
       },
       {
         sentIn: 'towerSlantList',
-        saved: (_, verdict) => ({ result: verdict?.code }),
         async named({ towerId }) {
           const tower = await towerOf(towerId)
           return { ...namesOf(tower), ...ofTower(tower) }

@@ -161,18 +161,19 @@ export function kindIn<R extends Measurement, Item, Edition extends Entering<R>>
 /**
  * Describes a kind that is measured with and without signal. `measurementKinds.ts` has its name.
  *
+ *     const fields = [reading<WireHeight>({ key: 'height', label: '对地距离', unit: 'm' })]
  *     export const wireHeight = defineKind<WireHeight>('wireHeight', {
  *       store: 'wireHeight',
  *       records: 'wireHeightList',
- *       parts: () => [{ title: '测量数据', fields: [reading({ key: 'height', label: '对地距离', unit: 'm' })] }],
+ *       parts: () => [{ title: '测量数据', fields }],
  *       measured: () => ['height'],
  *       judge: ({ height }) => exact(height) && verdicts().of(exact(height)!.gte(7)),
  *       storedVerdict: ({ result }) => verdicts().byCode(result),
  *       lines: ({ height }) => [`对地距离 ${height} m`],
- *       online: { url: '/wireHeight/save', params: (record, verdict) => ({ ... }) },
+ *       online: { url: '/…/save', params: (record, verdict) => ({ ... }) },
  *       offline: {
  *         kept: inTable('olvu_wire_height', { tower_id: 'towerId', height: 'height', ... }, { sentIn: 'wireHeightList' }),
- *         url: '/wireHeight/uploadWireHeightRecord',
+ *         url: '/…/upload',
  *       },
  *     })
  */

@@ -9,35 +9,44 @@ const row = { id: 'row-1', create_date, tower_id: 'l-ds-002' }
 const clamp = { status: '1', install_phase: '0', welding_size: '34.9', opposite_crimping: '34.6', is_qualified: '2' }
 const converted = { gaugeda2: '9.940', gaugedb2: '11.200', gaugedc2: '9.100', gaugedd2: '9.800' }
 const sag = { measured_sag: '18.68382394', design_sag: '18.00000000', deviation_rate: '3.79902189', test_results: '0' }
-/** What waits on the phone, by its table. */
-const rows: Rows = {
-  olvu_detection_jcky: [{ ...row, kyw_type: '2', kyw_level: '21', kyw_name: '青银高速', cl_type: '1', result: '1' }],
-  olvu_tube_line: [{ ...row, ...clamp, tower_id: 'span-l-ds-001' }],
-  olvu_detection_clresistance: [
-    { id: row.id, line_name: '110kV东山线', tower_no: '002', design: '15', ...converted, examine_time: create_date },
-  ],
-  olvu_tower_slant: [{ ...row, total_offset: '155.00', offset_rate: '3.5', result: '2' }],
-  olvu_fache_line: [
-    { id: row.id, create_date, observatory_tower: 'l-ds-002', observation_tower: 'l-ds-003', phase: '1', ...sag },
-  ],
-  olvu_time_span_record_real: ['79.4', '119', '112.6', '79.9'].map((s_distance, at) => ({
-    id: `real-${at}`,
-    create_date,
-    time_span_id: 'span-l-ds-001',
-    result: '2',
-    s_name: String(at + 1),
-    s_distance,
-  })),
+/** What waits on the phone. */
+const rows: Partial<Record<KindName, Rows>> = {
+  theodolite: {
+    olvu_detection_jcky: [{ ...row, kyw_type: '2', kyw_level: '21', kyw_name: '青银高速', cl_type: '1', result: '1' }],
+  },
+  conductorClamp: { olvu_tube_line: [{ ...row, ...clamp, tower_id: 'span-l-ds-001' }] },
+  earthing: {
+    olvu_detection_clresistance: [
+      { id: row.id, line_name: '110kV东山线', tower_no: '002', design: '15', ...converted, examine_time: create_date },
+    ],
+  },
+  slant: { olvu_tower_slant: [{ ...row, total_offset: '155.00', offset_rate: '3.5', result: '2' }] },
+  spanEnd: {
+    olvu_fache_line: [
+      { id: row.id, create_date, observatory_tower: 'l-ds-002', observation_tower: 'l-ds-003', phase: '1', ...sag },
+    ],
+  },
+  subSpans: {
+    olvu_time_span_record_real: ['79.4', '119', '112.6', '79.9'].map((s_distance, at) => ({
+      id: `real-${at}`,
+      create_date,
+      time_span_id: 'span-l-ds-001',
+      result: '2',
+      s_name: String(at + 1),
+      s_distance,
+    })),
+  },
 }
 
-const onSpan = { towerNo: '001 - 002', phaseStr: 'A相', temperature: '15', checkType: '1' }
+const onSpan = { towerNo: '001 - 002', phaseStr: 'A相', temperature: '15' }
+const fitting = { towerNo: '001 - 002', voltageGrade: '110kV', checkType: '1' }
 /** What a measurement has on the phone, and not in the server's record. */
 const more: Partial<Record<KindName, object>> = {
   theodolite: { clType: '1' },
-  conductorClamp: onSpan,
-  conductorSleeve: onSpan,
-  groundClamp: onSpan,
-  groundSleeve: onSpan,
+  conductorClamp: fitting,
+  conductorSleeve: fitting,
+  groundClamp: fitting,
+  groundSleeve: fitting,
   slant: { pylonHeight: '44', towerTypeStr: '直线' },
   spanEnd: onSpan,
   crossSpan: onSpan,
@@ -51,7 +60,7 @@ function itemOf(world: World, code: KindName) {
 const ofEach = [...kindNames].reverse().flatMap(code => {
   const { phoneList, phoneDetail, tied } = measurementKinds[code]
   return [
-    [phoneList, { downloaded: true, rows, params: tied }],
+    [phoneList, { downloaded: true, rows: rows[code], params: tied }],
     [phoneDetail, { downloaded: true, params: (world: World) => ({ item: itemOf(world, code) }) }],
   ]
 })

@@ -22,7 +22,7 @@ import {
 } from '../clamps'
 import { defineKind, type Offline, type Online } from '../definition'
 import { shown, verdicts } from '../measurement'
-import { measurementKinds } from '../measurementKinds'
+import { type KindRow, measurementKinds, type PhoneKind } from '../measurementKinds'
 import { labelsOf, phone, spanOf as spanOnPhone } from '../phone'
 import { inTable } from '../phoneStore'
 import { alwaysEmptying, lineField, spanField, spanName } from '../places'
@@ -67,7 +67,7 @@ function intDictValue(field: Field<Clamp>): Field<Clamp> {
   return { ...field, dict: () => itemsOf(field).then(items => (items?.length ? items : undefined)) }
 }
 
-function online(status: Fitting): Online<Clamp, Clamp> {
+function online(status: Fitting, { label }: KindRow): Online<Clamp, Clamp> {
   const { limit, sent } = variants[status]
   const hasSeat = sent.some(member => member === 'seat')
   const mounting = [...mountingFields(status, server), ...(hasSeat ? [seat] : [])]
@@ -75,7 +75,6 @@ function online(status: Fitting): Online<Clamp, Clamp> {
   async function layOutByLine(record: Clamp) {
     if (onConductor(status) && record.lineId && !record.checkType) await loading(() => setWeldingSizeHtml(record))
   }
-  const label = measurementKinds[fittings[status]].label
   return {
     titles: { list: `${label}测量`, add: `新建${label}测量` },
     place: [
@@ -182,7 +181,7 @@ export const tubeLines = inTable<Clamp>(
   },
 )
 
-function offline(status: Fitting): Offline<Clamp> {
+function offline(status: Fitting, { label }: KindRow): Offline<Clamp> {
   // on a conductor the line's voltage decides which sizes are measured
   const followingFromLine = onConductor(status) ? (['askedGrade', 'askedGradeName', ...allSizes] as const) : []
   const line = alwaysEmptying<Clamp>({
@@ -192,7 +191,6 @@ function offline(status: Fitting): Offline<Clamp> {
     },
   })
   const mounting = { title: '安装', fields: mountingFields(status, { dict: localDict }) }
-  const label = measurementKinds[fittings[status]].label
   return {
     titles: { add: label, detail: `${label}详情` },
     place: [line, spanField<Clamp, { id: string }>(phone, separator)],
@@ -215,9 +213,8 @@ function offline(status: Fitting): Offline<Clamp> {
 
 // ---- the four fittings ------------------------------------------------------------------------------------------
 
-const fittings = { '1': 'conductorClamp', '2': 'conductorSleeve', '3': 'groundClamp', '4': 'groundSleeve' } as const
-const fitting = (status: Fitting) =>
-  defineKind<Clamp>(fittings[status], {
+const fitting = (name: PhoneKind, status: Fitting) =>
+  defineKind<Clamp>(name, {
     store: 'olvuTubeLine',
     records: 'tubeLineList',
     read: row => ({
@@ -243,12 +240,12 @@ const fitting = (status: Fitting) =>
     caveat: record => clampCaveat(status, record),
     dayLimit: !onConductor(status),
     tapOnlyShows: true,
-    online: online(status),
-    offline: offline(status),
+    online: online(status, measurementKinds[name]),
+    offline: offline(status, measurementKinds[name]),
   })
 const placeInWords = ({ phaseName, positionName }: Clamp) => [phaseName, positionName].filter(Boolean).join(' ')
 
-export const conductorClamp = fitting('1')
-export const conductorSleeve = fitting('2')
-export const groundClamp = fitting('3')
-export const groundSleeve = fitting('4')
+export const conductorClamp = fitting('conductorClamp', '1')
+export const conductorSleeve = fitting('conductorSleeve', '2')
+export const groundClamp = fitting('groundClamp', '3')
+export const groundSleeve = fitting('groundSleeve', '4')

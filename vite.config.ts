@@ -124,6 +124,8 @@ function parts() {
     if (restoring.has(id)) return 'restoring'
     if (home.has(id)) return 'home'
     if (background.has(id)) return 'background'
+    // the kinds of acceptance measurement are as large as a feature, and few users need them
+    if (/\/src\/domain\/measure\/(kinds\/|definitions)/.test(id)) return 'measurements'
     const [, feature] = /\/src\/modules\/([^/]+)\/./.exec(id) ?? []
     if (feature) return `feature-${feature}`
     if (id.includes('/vant/')) return 'blocks'

@@ -41,9 +41,15 @@ await readTypeScript()
 async function madeStates(table) {
   const { screens } = await import(join(root, table))
   const written = new Set(statesIn(table).map(({ name }) => name))
-  return Object.entries(screens).flatMap(([name, { params }]) =>
-    written.has(name) ? [] : { name, file: table, code: params.code },
-  )
+  return Object.entries(screens).flatMap(([name, { params }]) => {
+    const definition = definitionOf(params.code)
+    return written.has(name) ? [] : { name, file: definition ?? table, code: params.code, isWhole: !!definition }
+  })
+}
+/** The file that describes a kind whole: `export const slant = defineKind('slant', ...)`. */
+function definitionOf(code) {
+  const definition = new RegExp(`^export const \\w+ = \\w+(<.*>)?\\('${code}'`, 'm')
+  return files.find(file => definition.test(texts.get(file)))
 }
 await import('../demo/index.ts')
 const { makeWorld } = await import('../demo/world.ts')
@@ -98,7 +104,9 @@ for (const state of known) {
   const { title } = state
   const entries = menus.filter(entry => entry.url === state.name)
   const names = [state.name, title, ...entries.map(entry => entry.name)]
-  const asking = asksFor && [...asksFor].filter(file => dirname(file) === dirname(state.file))
+  // beside a file that describes a kind whole lie those of other kinds
+  const isIts = file => (state.isWhole ? file === state.file : dirname(file) === dirname(state.file))
+  const asking = asksFor && [...asksFor].filter(isIts)
   if (asksFor ? !asking.length : !names.some(name => name.toLowerCase().includes(wanted.toLowerCase()))) continue
   shown.add(withoutEnding(state.file))
   const controller = state.file.replace(/\.vue$/, '.ts')

@@ -67,7 +67,7 @@ test('a table of screens loads nothing with the home, and has its samples beside
     expect
       .soft(
         text.match(
-          /^import (?!type |.* from '(@\/core\/screens|.*State|.*\/standardKinds|@\/kit\/chart\/library)').*/gm,
+          /^import (?!type |.* from '(@\/core\/screens|.*State|.*\/(standard|measurement)Kinds|@\/kit\/chart\/library)').*/gm,
         ),
         path,
       )

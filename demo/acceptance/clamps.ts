@@ -3,6 +3,7 @@ import { addMenus } from '../menus'
 import { dict, extendWorld, labelOf, type World } from '../world'
 import {
   hoursAgo,
+  inDefects,
   listOf,
   type Measured,
   named,
@@ -26,6 +27,8 @@ extendWorld(({ dictionaries }) => {
   dictionaries.install_line_type = dict('zx:左线', 'yx:右线', 'dh:大号侧', 'xh:小号侧')
   dictionaries.ysxl_seat = dict('1:大号侧', '2:小号侧')
 })
+
+inDefects[4] = ['tubeLineList', '压接尺寸']
 
 type Row = Record<string, string>
 const fitting = (world: World, row: Row) => named(world, '4', row, row.isQualified === '2', row.testingPersonnel)

@@ -4,9 +4,10 @@ import { levels } from '../ledger/crossings'
 import { addMenus } from '../menus'
 import { baseData } from '../offline/baseData'
 import { extendWorld, labelOf, type World } from '../world'
-import { hoursAgo, keep, listOf, measured, named, seedMeasurements, uploadOf } from './measurements'
+import { hoursAgo, inDefects, keep, listOf, measured, named, seedMeasurements, uploadOf } from './measurements'
 
 addMenus('验收测量', 1130, ['验收交叉跨越', 'detectionJcky'])
+inDefects[9] = ['detectionJckyList', '交叉跨越距离']
 extendWorld(({ dictionaries }) => {
   dictionaries.JCGL_KYW_LEVEL = Object.values(levels).flat()
 })

@@ -1,9 +1,10 @@
 import type { Answers } from '../answers'
 import { addMenus } from '../menus'
-import { hoursAgo, listOf, named, saveOf, seedMeasurements } from './measurements'
+import { hoursAgo, inDefects, listOf, named, saveOf, seedMeasurements } from './measurements'
 import { newTowers } from './newLine'
 
 addMenus('验收测量', 1140, ['基础检查', 'basicInspect'])
+inDefects.F = ['basicInspectList', '基础检查']
 
 /** The same values for each leg, whose letter stands in the names for "#". */
 const atEachLeg = (values: Record<string, string | number>) =>

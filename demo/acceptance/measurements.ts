@@ -1,4 +1,5 @@
 import { getNowFormatDate } from '../../src/core/dates'
+import { isOfKind, type KindRow } from '@/domain/measure/measurementKinds'
 import { type Call, type Handler, no, page, yes } from '../answers'
 import { decoded, lacking } from '../detection/saves'
 import { part, type World } from '../world'
@@ -18,6 +19,9 @@ export interface Measured {
   defectId?: string
 }
 
+/** Where a defect has its measurements, and what they are called there, by its code: `{ 8: ['boltRateList', '螺栓紧固率'] }`. */
+export const inDefects: Record<string, [list: string, name: string]> = {}
+
 const seeders: ((world: World) => Measured[])[] = []
 /** Lets a kind put the records of the first day into every world. */
 export const seedMeasurements = (make: (typeof seeders)[number]) => void seeders.push(make)
@@ -27,6 +31,10 @@ export const measured = (world: World, guage: string) =>
   measurements(world)
     .filter(measurement => measurement.guage === guage)
     .sort((a, b) => a.record.inspectionDate.localeCompare(b.record.inspectionDate))
+
+/** One of a kind, for samples. */
+export const exampleOf = (world: World, kind: KindRow) =>
+  measured(world, kind.guage).find(({ record }) => isOfKind(kind, record))!.record
 
 const listeners: ((world: World, one: Measured) => void)[] = []
 /** Told of each save and upload: `raised.ts` raises a defect for what has failed and has no `defectId` yet. */

@@ -2,10 +2,12 @@ import type { Answers, Handler } from '../answers'
 import { towerDetails } from '../ledger/ledger'
 import { addMenus } from '../menus'
 import type { Tower, World } from '../world'
-import { hoursAgo, listOf, named, saveOf, seedMeasurements, uploadOf } from './measurements'
+import { hoursAgo, inDefects, listOf, named, saveOf, seedMeasurements, uploadOf } from './measurements'
 import { newTowers } from './newLine'
 
 addMenus('验收测量', 1110, ['档端法弧垂', 'facheLine'], ['隔档法弧垂', 'fallochiLine'], ['孤立档驰度', 'solitaryLine'])
+inDefects[5] = ['facheLineList', '弧垂']
+inDefects[6] = ['fallochiLineList', '弧垂']
 
 type Row = Record<string, string>
 const lengthFrom = (tower: Tower) => towerDetails(tower.orders).spanLength

@@ -2,10 +2,12 @@ import { type Answers, no, yes } from '../answers'
 import { decoded, lacking } from '../detection/saves'
 import { addMenus } from '../menus'
 import type { World } from '../world'
-import { hoursAgo, keep, listOf, measured, named, seedMeasurements, uploadOf } from './measurements'
+import { hoursAgo, inDefects, keep, listOf, measured, named, seedMeasurements, uploadOf } from './measurements'
 import { newSpans, spanOf } from './newLine'
 
 addMenus('验收测量', 1105, ['次档距', 'timeSpan'])
+
+inDefects[3] = ['timeSpanList', '次档距']
 
 type Row = Record<string, string>
 /** A measurement goes by the id of its span; its lengths have ids of their own. */

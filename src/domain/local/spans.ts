@@ -86,3 +86,9 @@ export async function spanLineIds() {
   const sql = `SELECT DISTINCT line_id AS id FROM ${spans.name} WHERE user_id = ?`
   return (await qavdb.all<{ id: string }>(sql, [context.user.id])).map(line => line.id)
 }
+export const linesOfSpans = () =>
+  qavdb.all<{ lineId: string; lineName: string }>(
+    `SELECT line_id AS lineId, line_name AS lineName FROM ${spans.name}
+      WHERE user_id = ? GROUP BY line_id ORDER BY line_name`,
+    [context.user.id],
+  )

@@ -181,6 +181,17 @@ export async function nearestOfCompany(companyId: string | undefined, at: Point,
     .slice(0, most)
 }
 
+/** The lines under acceptance among the user's towers; with a grade, those of that voltage. */
+export const newLines = (voltageGrade?: string) =>
+  qavdb.all<{ lineId: string; lineName: string }>(
+    `SELECT DISTINCT line_id AS lineId, line_name AS lineName FROM ${towers.name}
+      WHERE user_id = ? AND line_status = '3' ${voltageGrade ? 'AND voltage_grade = ?' : ''} ORDER BY line_name`,
+    [context.user.id, ...(voltageGrade ? [voltageGrade] : [])],
+  )
+// a tower may have come with several groups
+export const towersOfLine = (lineId: string) =>
+  towers.select('WHERE user_id = ? AND line_id = ? GROUP BY id ORDER BY tower_no', [context.user.id, lineId])
+
 const roundMetres = [10, 20, 50, 100, 200, 500, 1000, 2000, 5000, 10_000, 15_000, 20_000]
 /** A distance in round figures: "50米以内", or in a sheet's shorter words "50米内". An unknown distance counts as far. */
 export function distanceBand(metres: number, joint: '以' | '' = '以') {

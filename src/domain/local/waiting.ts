@@ -13,7 +13,6 @@ import { keptYsDefects } from './acceptance'
 import { dangersWaiting } from './dangers'
 import { ordersToUpload } from './faults'
 import { flights, flownOffline, isFinished } from './flights'
-import { measurementsWaiting } from './measurements'
 import { spotRecords } from './spotRecords'
 import { towerChecks } from './towerChecks'
 import { keptTracks } from './tracks'
@@ -25,6 +24,8 @@ import { waitingSpotVisits, waitingVisits } from './visitUploads'
  * pilots make them too, and have no upload of patrols in their menu.
  */
 export async function recordsWaiting() {
+  // all kinds of measurements: the homes, which load this file, do without them
+  const { measurementsWaiting } = await import('@/domain/measure/definitions')
   const spots = await visits.count(waitingSpotVisits())
   const flown = await flights.count({ opuserid: context.user.id, opstatus: '2', spare_tab1: '1' })
   return {

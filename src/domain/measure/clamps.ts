@@ -2,19 +2,18 @@ import type { Check } from '@/kit/form/checks'
 import { exact } from '@/kit/form/decimals'
 import type { Dictionary } from '@/kit/form/dictionaries'
 import { type Field, textOf } from '@/kit/form/fields'
+import type { StoredClampNames } from './assumed'
 import { farOffInWords, isFarOff, type Measurement, type Part, reading, verdicts } from './measurement'
 import type { Source } from './places'
 
-/** The four crimped fittings of a span, by a record's `status`. */
-export const fittings = { '1': '导线耐张线夹', '2': '导线接续管', '3': '地线耐张线夹', '4': '地线接续管' }
-export type Fitting = keyof typeof fittings
-/** The kind of measurement (`kinds.ts`) that each fitting is. */
-export const kindsOfFitting = { '1': '4', '2': '4.2', '3': '4.3', '4': '4.4' } as const
-/** Stands between the two tower numbers in the name of a span. */
-export const spanSeparator = ' - '
+/**
+ * The four crimped fittings of a span, by a record's `status`: clamp and sleeve of the conductor, clamp and sleeve of the
+ * ground wire.
+ */
+export type Fitting = '1' | '2' | '3' | '4'
 export const onConductor = (status: Fitting) => status === '1' || status === '2'
-/** The ground wire's sleeve, whose crimp is not measured. */
-const groundSleeve: Fitting = '4'
+/** The ground wire's sleeve: its crimp is not measured, and there is no verdict. */
+export const isOnlyLocated = (status: Fitting) => status === '4'
 
 /** Where in a bundle of conductors a crimp is measured. */
 const positions = {
@@ -55,7 +54,7 @@ const layouts = {
 type Layout = keyof typeof layouts
 
 /** Sizes are across the flats, in millimetres. */
-export interface Clamp extends Measurement, Partial<Record<Size, string>> {
+export interface Clamp extends Measurement, StoredClampNames, Partial<Record<Size, string>> {
   /** The code of its layout: which sizes a conductor's fitting has. */
   checkType?: Layout
   /** The line's voltage grade, where the user has to say it. */
@@ -69,6 +68,17 @@ export interface Clamp extends Measurement, Partial<Record<Size, string>> {
   oppositeCrimping?: string
   /** Metres from the end of the span that has the higher number. */
   spacerDistance?: string
+
+  // ---- of a stored record
+  status?: Fitting
+  isQualified?: string
+  testingPersonnel?: string
+  /** The label of `installLine`. */
+  positionName?: string
+  /** A phone sends them, and no form fills them. */
+  installPosition?: string
+  clampOutle?: string
+  overhangClamped?: string
 }
 
 /** The layout for each voltage grade, by its kilovolts. */
@@ -96,7 +106,7 @@ export const layoutOfSizes = (clamp: Clamp) =>
   (['8', '7', '5', '2', '1'] as const).find(layout => layouts[layout].every(size => textOf(clamp[size])))
 
 export function sizesOf(status: Fitting, { checkType }: Clamp): Size[] {
-  if (status === groundSleeve) return []
+  if (isOnlyLocated(status)) return []
   if (!onConductor(status)) return ['weldingSize']
   return checkType ? layouts[checkType] : []
 }
@@ -136,7 +146,7 @@ export function judgeClamp(status: Fitting, clamp: Clamp) {
 }
 export const clampChecks = (status: Fitting, clamp: Clamp): Check[] => [
   // there is no verdict as long as a size is missing, or S
-  [status !== groundSleeve && !judgeClamp(status, clamp), '请输入压接尺寸！'],
+  [!isOnlyLocated(status) && !judgeClamp(status, clamp), '请输入压接尺寸！'],
 ]
 
 export const clampCaveat = (status: Fitting, clamp: Clamp) =>
@@ -182,7 +192,7 @@ export function mountingFields(status: Fitting, source: Pick<Source, 'dict'>): F
   const { phases, positions } = clampDictionaries(status, source)
   const distance = { key: 'spacerDistance', unit: 'm', missing: '请输距大号侧间隔棒距离！' } as const
   const digits = { whole: 8, decimals: 2 }
-  const position: Field<Clamp> = { key: 'installLine', label: '安装位置', dict: positions }
+  const position: Field<Clamp> = { key: 'installLine', labelKey: 'positionName', label: '安装位置', dict: positions }
   const ofFitting: Record<Fitting, Field<Clamp>[]> = {
     '1': [],
     '2': [position, reading({ ...distance, label: '距大号侧距离', required: false }, digits)],
@@ -198,7 +208,7 @@ export function mountingFields(status: Fitting, source: Pick<Source, 'dict'>): F
 
 /** The sizes with their S. */
 export function crimpParts(status: Fitting, clamp: Clamp): Part<Clamp>[] {
-  if (status === groundSleeve) return []
+  if (isOnlyLocated(status)) return []
   const sizes = sizesOf(status, clamp).map(key =>
     reading<Clamp>({
       key,

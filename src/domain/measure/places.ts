@@ -93,6 +93,12 @@ export const towerField = <R extends Measurement, T extends Tower>(
   ),
 })
 
+/** What most kinds choose as their place. */
+export const lineAndTower = <R extends Measurement>(source: Source): Field<R>[] => [
+  alwaysEmptying(lineField<R>(() => source.lines())),
+  towerField<R, Tower>(source),
+]
+
 /** The numbers of the two towers, with the `separator` between them. */
 export const spanName = (span: Pick<Span, 'startTowerNo' | 'endTowerNo'>, separator: string) =>
   span.startTowerNo || span.endTowerNo ? `${span.startTowerNo ?? ''}${separator}${span.endTowerNo ?? ''}` : ''

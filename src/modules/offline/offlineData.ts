@@ -40,7 +40,12 @@ const arrivals = table('offline_part', { part: 'id', login: 'text', time: 'integ
 /** Makes the offline tables that are missing, on a phone where the shell has not made them. */
 async function checkOfflineDbTable() {
   // each of these files declares its tables when it is loaded
-  const families = import.meta.glob(['@/domain/local/*.ts', '@/domain/baseData/baseTables.ts', '!**/*.test.ts'])
+  const families = import.meta.glob([
+    '@/domain/local/*.ts',
+    '@/domain/baseData/baseTables.ts',
+    '@/domain/measure/definitions.ts',
+    '!**/*.test.ts',
+  ])
   await Promise.all(Object.values(families).map(load => load()))
   await ensureTables()
   locals.setObject('local_checkedTable_flag', { checked: 1 })

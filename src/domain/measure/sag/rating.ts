@@ -32,6 +32,13 @@ export interface Sag extends Measurement {
   designSag?: string
   deviation?: string
   deviationRate?: string
+  /** At a task's tower the span is chosen as soon as its phase is: each wire has spans of its own. */
+  task?: { lineId?: string; towerId?: string }
+
+  // ---- of a stored record
+  startTowerNo?: string
+  endTowerNo?: string
+  testResults?: string
 }
 
 /** Ground wire, optical cable, conductor: each has its own design sags. */

@@ -1,8 +1,8 @@
 import { describe, expect, test } from 'vitest'
 import { checknum, clearNoNum } from './cleaners'
-import { type CrossSpan, crossSpan } from './crossSpan'
+import { acrossSpan as crossSpan, type CrossSpan } from '../kinds/crossSpan'
 import { calculateDDesignSag, compared, type Sag, wireType } from './rating'
-import { calculateDA, calculateDB, type SpanEnd, spanEnd } from './spanEnd'
+import { atSpanEnd as spanEnd, calculateDA, calculateDB, type SpanEnd } from '../kinds/spanEnd'
 
 const span = { towerId: 'a', observationTower: 'b' }
 const designSags = ['2', '2.1', '2.3', '2.6', '7', '7.4', '8.0', '8.5', '3.45', '9', '9.3', '9.5', '10']

@@ -1,8 +1,7 @@
-import { asList } from '@/core/locals'
 import type { YsDefect } from '@/domain/acceptance/defect'
-import { checkTypeOf, measurementKinds, stores, type TiedRecord } from '@/domain/measure/kinds'
+import type { TiedRecord } from '@/domain/measure/definition'
+import { kindOf, measurementsIn } from '@/domain/measure/definitions'
 import type { Verdict } from '@/domain/measure/measurement'
-import { storedVerdicts } from '@/domain/measure/storedVerdicts'
 
 export interface Measurement {
   kind: string
@@ -11,16 +10,17 @@ export interface Measurement {
   verdict?: Verdict
   /** It follows an earlier one of its kind: it was taken for a re-check. */
   again: boolean
+  isOfFoundation: boolean
 }
 /** The measurements of a defect, the latest of each kind last. Those that no form can show are left out. */
 export const measurementsOf = (defect: YsDefect) =>
-  (Object.keys(stores) as (keyof typeof stores)[]).flatMap(store => {
-    const { guage: kind, records } = stores[store]
-    return asList(Reflect.get(defect, records) as TiedRecord[]).flatMap((item, at): Measurement[] => {
-      const checkType = checkTypeOf(item, kind)
-      const verdict = storedVerdicts[store](item)
-      return checkType ? [{ kind, name: measurementKinds[checkType].label, item, verdict, again: at > 0 }] : []
-    })
+  measurementsIn(defect).flatMap(({ guage, item, at }): Measurement[] => {
+    const kind = kindOf(item, guage)
+    if (!kind) return []
+    const { label: name, defectPage } = kind
+    return [
+      { kind: guage, name, item, verdict: kind.storedVerdict?.(item), again: at > 0, isOfFoundation: !!defectPage },
+    ]
   })
 /** What the measurements of a defect have found, as one text: a review and a re-check rest on that. */
 export const findingsOf = (defect: YsDefect) =>

@@ -15,7 +15,7 @@ import {
   setRecordFinishRemarks,
 } from '@/domain/acceptance/defectForm'
 import { placeOfReport } from '@/domain/danger/dangerRecord'
-import type { TaskTower } from '@/domain/measure/kinds'
+import type { TaskTower } from '@/domain/measure/measurementKinds'
 import { begunReports } from '@/domain/report/begunReports'
 import { reportPlace } from '@/domain/report/reportPlace'
 import { towerText } from '@/domain/towers/records'

@@ -2,6 +2,7 @@ import { isProvincial } from '@/core/context'
 import { storedRoles } from '@/core/roles'
 import { type ParamsOf, type StateName } from '@/core/screens'
 import { hasState } from '@/core/screenTable'
+import { phoneMenu } from '@/domain/measure/measurementKinds'
 import { patrolModel } from '@/domain/menus/patrolMenu'
 
 /** The kinds of work in the menus: patrols on foot or by drone, acceptance of new lines, a province's drone patrols. */
@@ -100,18 +101,10 @@ const sections = [
         entry('随手拍记录', 'photo-o', everyWork, 'suiShouPai_offline'),
         entry('风险记录', 'orders-o', everyWork, 'defectsList_offline'),
       ]),
-      ...headed('验收测量', [
-        entry('交叉跨越测量', 'edit', ['acceptance'], 'offline_jckyList'),
-        entry('导线耐张线夹', 'edit', ['acceptance'], 'offline_addTubeLine'),
-        entry('导线接续管', 'edit', ['acceptance'], 'offline_addTubeLinexj'),
-        entry('地线耐张线夹', 'edit', ['acceptance'], 'offline_addTubeLinedn'),
-        entry('地线接续管', 'edit', ['acceptance'], 'offline_addTubeLinedj'),
-        entry('接地电阻测量', 'edit', ['acceptance'], 'ysResistanceRecord_Offline'),
-        entry('杆塔倾斜测量', 'edit', ['acceptance'], 'offline_towerSlantList'),
-        entry('档端法弧垂', 'edit', ['acceptance'], 'offline_facheLineList'),
-        entry('隔档法弧垂', 'edit', ['acceptance'], 'offline_fallochiLineList'),
-        entry('次档距测量', 'edit', ['acceptance'], 'offline_timeSpanList'),
-      ]),
+      ...headed(
+        '验收测量',
+        phoneMenu.map(({ name, state }) => ({ name, icon: 'edit', works: ['acceptance'], state })),
+      ),
     ],
   },
   {

@@ -9,7 +9,9 @@ import { centerOffLine, isOffLine } from '@/core/offlineMode'
 import { goto, stack } from '@/core/screens'
 import { dangerRecords } from '@/domain/local/dangers'
 import { flights } from '@/domain/local/flights'
-import { crossings, spanReals, tubeLines } from '@/domain/local/measurements'
+import { crossings } from '@/domain/measure/crossing/offline'
+import { tubeLines } from '@/domain/measure/kinds/clamps'
+import { spanReals } from '@/domain/measure/kinds/subSpans'
 import { dayTasks, planTowers } from '@/domain/local/plans'
 import { spotRecords } from '@/domain/local/spotRecords'
 import { addTrack, tracks } from '@/domain/local/tracks'
@@ -135,8 +137,8 @@ test('who leaves with records on the phone is reminded of them, and sees where t
     visits.insert({ ...mine, opstatus: '2', sspflag: '1' }),
     spotRecords.insert([mine, mine]),
     dangerRecords.insert({ ...mine, danger_sources: '1' }),
-    crossings.insert(mine),
-    tubeLines.insert({ ...mine, status: '3' }),
+    crossings.table.insert(mine),
+    tubeLines.table.insert({ ...mine, status: '3' }),
     spanReals.insert([mine, mine]),
   ])
   const flight = { opuserid: 'u-liwei', opstatus: '2', spare_tab1: '1' }

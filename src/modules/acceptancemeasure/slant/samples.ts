@@ -1,7 +1,0 @@
-import { measured } from '../../../../demo/acceptance/measurements'
-import type { Samples } from '../../../../test/samples'
-import type { screens } from './screens'
-
-export const samples: Samples<typeof screens> = {
-  editTowerSlant: { params: world => ({ item: measured(world, '2')[0].record, type: '2' }) },
-}

@@ -23,9 +23,12 @@ export async function isReady<R extends Measurement, Item>({ kind, record, parts
   await kind.prepare?.(record())
   return isComplete(parts(), record(), kind.checks)
 }
-/** What the user has chosen of the place. Fields that fill themselves do not count. */
-export const placeOf = <R extends Measurement, Item>({ place, record }: OpenedForm<R, Item>) =>
-  place.flatMap(({ key, readonly }) => (readonly ? [] : textOf(record()[key])))
+/**
+ * What the user has chosen of the place. Fields that fill themselves do not count, and no phase of a span: after a lost
+ * answer he may have corrected it, or have gone on to the next.
+ */
+export const placeOf = <R extends Measurement, Item>({ place, kind, record }: OpenedForm<R, Item>) =>
+  place.flatMap(({ key, readonly }) => (readonly || kind.subject?.includes(key) ? [] : textOf(record()[key])))
 
 async function send<R extends Measurement, Item>({ kind, verdict }: OpenedForm<R, Item>, measurement: R) {
   const { id = '', remarks, dangerId } = measurement

@@ -29,7 +29,17 @@ import { previewOf } from '@/plugins/files'
 import { saveOnly } from './assumed'
 import { ysAttachments } from './attachments'
 import { defectEditor, type EditedForm, formOf } from './editor'
-import { defectPage, defectParams, findDefect, get, isDecided, nextDel, post, updateDangerous } from './requests'
+import {
+  defectPage,
+  defectParams,
+  findDefect,
+  get,
+  isDecided,
+  labelsOf,
+  nextDel,
+  post,
+  updateDangerous,
+} from './requests'
 
 export interface Opened {
   /** The tower of a task. */
@@ -134,7 +144,7 @@ export function lineYsDangerReCtrl({
   }
   /** `saveOfflineDanger` was made for defects found without signal, but takes any defect. Its labels go unencoded. */
   const submit = (common: Params) =>
-    post('saveOfflineDanger', { ...defectParams(draft.id, form(), label => label ?? ''), ...common })
+    post('saveOfflineDanger', { ...defectParams(draft.id, form(), labelsOf(form())), ...common })
   const saveWithoutSubmitting = (common: Params) =>
     http({ method: 'post', url: saveOnly, params: { ...defectParams(draft.id, form()), ...common } })
   /** The answer to `saveOnly` has no status that means success: the defect is saved when it can be read. */

@@ -1,6 +1,6 @@
+import { decodedTwice } from '@/core/decodedTwice'
 import { http, type Params } from '@/core/http'
 import { levelsOf } from '@/domain/crossings/levels'
-import { uriText } from '@/domain/danger/dangerRecord'
 import { askCircuit, circuitOf } from '@/domain/detection/sameTower'
 import { type Crossing, type CrossingSource, noRule } from '@/domain/measure/crossing'
 import type { Verdict } from '@/domain/measure/measurement'
@@ -79,7 +79,7 @@ export function saveParams(
   const readings = {
     id: record.readingsId ?? '',
     jckyid: record.id ?? '',
-    remarks: uriText(record.remarks),
+    ...decodedTwice({ remarks: record.remarks }),
     ...measured,
     // there is no verdict where the server has no rule for the crossing
     ifhg: (verdict ?? noRule).code,
@@ -91,7 +91,7 @@ export function saveParams(
     ...membersOf(record, ['voltageGrade', 'lineId', 'towerId', 'deptId']),
     ...membersOf(record, ['isSameTower', 'supperTowerId', 'supperTowerNo', 'supperLineId']),
     ...membersOf(record, ['kywType', 'kywLevel', 'kywMethod', 'jckyStatus']),
-    ...membersOf(record, ['supperLineName', 'kywName', 'kywGth'], uriText),
+    ...decodedTwice(membersOf(record, ['supperLineName', 'kywName', 'kywGth'])),
     officeId: record.deptId ?? '',
     ...Object.fromEntries(Object.entries(readings).map(([key, value]) => [`${part}.${key}`, value])),
     // `measureForm` would add these two: a crossing has them among its readings

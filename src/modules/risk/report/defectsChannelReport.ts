@@ -9,6 +9,7 @@ import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { updateBackLog } from '@/domain/danger/backLog'
 import { newRecord } from '@/domain/danger/dangerRecord'
 import { reported } from '@/domain/danger/events'
+import { gradeField } from '@/domain/danger/grades'
 import { reportPlace } from '@/domain/report/reportPlace'
 import { reportById, sendReport } from '@/domain/report/submission'
 import type { Channel } from '@/domain/towers/records'
@@ -47,18 +48,21 @@ export function defectsChannelReportCtrl({ item }: { item: Channel }) {
   })
   const state = reactive({
     channelTower: [] as ChannelTower[],
-    dangerRangeList: [] as DictItem[],
     yhmsList: [] as DictItem[],
   })
   const position = shallowRef<Position>()
   /** Where the first photo was taken. */
   const placeOfPhoto = reportPlace(draft, () => position.value)
   void getPosition().then(at => (position.value = at))
-  const grades = loadOnce(async () => {
-    // with the grades, so that "重试" asks for both
-    void dictItems('DEFECTS_LABEL').then(items => (state.yhmsList = asList(items)))
-    state.dangerRangeList = asList(await dictItems('DANGER_TYPE_DESCRIBE_GRADE'))
-  })
+  const grade = {
+    ...gradeField,
+    label: '等级',
+    dict() {
+      // with the grades, so that "重试" asks for both
+      void dictItems('DEFECTS_LABEL').then(items => (state.yhmsList = asList(items)))
+      return dictItems(gradeField.dict)
+    },
+  }
   const towers = loadOnce(async () => {
     const params = { channelId: item.id }
     const answer = await http<ChannelTower[]>({ method: 'get', url: '/channel/findChannelTower', params })
@@ -109,7 +113,7 @@ export function defectsChannelReportCtrl({ item }: { item: Channel }) {
     where,
     draft,
     state,
-    grades,
+    grade,
     async choose(place: Place) {
       if (!towers.ready) await busy('加载中', towers.again)
       const tower = await pick(places[place], state.channelTower, ({ towerName }) => towerName)

@@ -6,11 +6,9 @@ import { classificationChain, classificationFields } from '@/domain/classificati
 import { keywordSearch } from '@/domain/classification/keywords'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
-import { updateBackLog } from '@/domain/danger/backLog'
 import { newRecord } from '@/domain/danger/dangerRecord'
-import { reported } from '@/domain/danger/events'
 import { begunReports, reportDraft } from '@/domain/report/begunReports'
-import { reportById, sendReport } from '@/domain/report/submission'
+import { reporting } from '@/domain/report/submission'
 import { givenTower, reportMark, type ReportTower, towerReport } from '@/domain/report/towerReport'
 import { getTowerOwnerId } from '@/domain/towers/owners'
 import { openTowerRisks } from '@/domain/visit/towerLinks'
@@ -140,22 +138,13 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
       defectType,
     }
   }
+  const report = reporting(draft, '/user/addDangerous', record)
   const save = draft.saving({
-    name: '记录',
-    wait: '风险提交中...',
+    ...report,
     async send() {
       // where the request for the owner fails, the record goes out without one
       await waitForOwner().catch(() => {})
-      return sendReport('/user/addDangerous', record())
-    },
-    lookUp: reportById(() => draft.id),
-    // for `arrived`: the form may hold the next report by then
-    note: () => draft.form.tower!.id,
-    arrived(towerId) {
-      // screens that show this tower ask for its problems again
-      reported.tell(towerId)
-      // the to-do list has numbers of its own, and counts each of these reports as a risk: type 1, danger type 3
-      void updateBackLog(1, towerId, 3)
+      return report.send()
     },
   })
   const gaps = (): Check[] => [

@@ -11,11 +11,10 @@ import { categoryDict } from '@/domain/danger/categories'
 import { kindName, newRecord } from '@/domain/danger/dangerRecord'
 import { dangerRows } from '@/domain/danger/dangerRows'
 import { planAtWork } from '@/domain/danger/dayPlan'
-import { reported } from '@/domain/danger/events'
 import { type Reported, reportedFields, sentIn } from '@/domain/danger/reportedFields'
 import { gradeField } from '@/domain/danger/grades'
 import { begunReports, reportDraft } from '@/domain/report/begunReports'
-import { reportById, sendReport } from '@/domain/report/submission'
+import { reporting } from '@/domain/report/submission'
 import { givenTower, type ReportTower, towerReport } from '@/domain/report/towerReport'
 import type { Dictionary } from '@/kit/form/dictionaries'
 import { recordDraft } from '@/kit/draft/recordDraft'
@@ -121,16 +120,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
       dayTaskId: dayTaskId || undefined,
     }
   }
-  const save = draft.saving({
-    name: '记录',
-    wait: '风险提交中...',
-    send: () => sendReport('/dangerUpgrades/insertDangerous', record()),
-    lookUp: reportById(() => draft.id),
-    // the tower, for `arrived`: by then the form may hold the next report
-    note: () => draft.form.tower!.id,
-    // screens that show this tower ask for its problems again
-    arrived: reported.tell,
-  })
+  const save = draft.saving(reporting(draft, '/dangerUpgrades/insertDangerous', record))
 
   /** How far the upload of the photos is, by the file that is being sent. */
   function progressText(photos: readonly { file: string }[], sending?: Outgoing) {

@@ -41,7 +41,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     /** None as long as the user has not chosen; it then counts as a risk. */
     dangerRecordType: (userChooses ? undefined : preset - 1) as number | undefined,
     defectType: '',
-    label: '',
+    defectTypeName: '',
     keys: '',
     entity: {} as Classification,
     recordRemarks: '',
@@ -84,7 +84,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
   const labelsOf = (type?: number) => (type === hazard ? state.yhmsList : state.qxmsList)
   const label: Field<Form> = {
     key: 'defectType',
-    labelKey: 'label',
+    labelKey: 'defectTypeName',
     label: '详细分类',
     when: ({ dangerRecordType = risk }) => !simple && dangerRecordType !== risk,
     async offers({ dangerRecordType }) {
@@ -162,7 +162,8 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     chain,
     userChooses,
     label,
-    changeDangerType: (type: number) => enterInto(draft.form, { dangerRecordType: type, defectType: '', label: '' }),
+    changeDangerType: (type: number) =>
+      enterInto(draft.form, { dangerRecordType: type, defectType: '', defectTypeName: '' }),
     /** Words to tap in place of typing: the labels that fit the type, or all while no type is chosen. */
     labels: () => [
       ...([undefined, hazard].includes(draft.form.dangerRecordType) ? state.yhmsList : []),
@@ -177,8 +178,8 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     next: once(async () => {
       await draft.ready()
       if (!passes(gaps(), 'notice') || !(await save())) return
-      const { tower, dangerRecordType, defectType, label } = draft.form
-      begun.beginNext({ tower, dangerRecordType, defectType, label })
+      const { tower, dangerRecordType, defectType, defectTypeName } = draft.form
+      begun.beginNext({ tower, dangerRecordType, defectType, defectTypeName })
       void countOwn()
       await notice('上报成功...')
       await page.askForMore()

@@ -35,7 +35,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     /** 0 a risk, 1 a hazard, 2 a defect. */
     dangerRecordType: onlyHazards ? 1 : 0,
     defectType: '',
-    category: '',
+    defectTypeName: '',
     dangerScale: '',
     words: '',
     chosen: {} as Classification,
@@ -83,7 +83,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     const label = `${kindName(dangerRecordType)}类别`
     return {
       key: 'defectType',
-      labelKey: 'category',
+      labelKey: 'defectTypeName',
       label,
       dict: categoryDict(String(dangerRecordType)),
       when: () => defect_type_show.value,
@@ -158,10 +158,10 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     // an upload that the user has cancelled counts as failed, and is told in the same words
     if (isOffline || isStopped) return showToastTop('上传失败，请检查网络是否连接！')
     if (filesLeft) await alert('图片上传', whyWaiting(draft.id, '上传出错了，请联系管理员？'))
-    const { tower, dangerRecordType, defectType, category, more } = draft.form
+    const { tower, dangerRecordType, defectType, defectTypeName, more } = draft.form
     // who is involved here is so in the next problem too
     const { fxdept, fxphone } = more
-    begun.beginNext({ tower, dangerRecordType, defectType, category, more: { fxdept, fxphone } })
+    begun.beginNext({ tower, dangerRecordType, defectType, defectTypeName, more: { fxdept, fxphone } })
     // the form is empty by now: without a word, the question could be about the report that has just gone out
     if (!filesLeft) showToastTop('上报成功！')
     await page.askForMore()
@@ -179,7 +179,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     kinds: preset === 0 ? [0, 1, 2].map(type => ({ value: String(type), label: kindName(type) })) : [],
     changeDangerType(type: number) {
       chain.clear()
-      enterInto(draft.form, { dangerRecordType: type, defectType: '', category: '', words: '' })
+      enterInto(draft.form, { dangerRecordType: type, defectType: '', defectTypeName: '', words: '' })
     },
     setKeys: () => classifyByWords(draft.form.chosen, draft.form.words.trim(), draft.form.dangerRecordType),
     historyDanger: () => page.historyDanger(towerId => goto('defectsUpgradesList', { appName: '风险记录', towerId })),

@@ -3,7 +3,7 @@ import { type Field, isChosen, textOf, visible } from '@/kit/form/fields'
 
 /**
  * What a report says beside its place, its class and its description. A row here is all that a new field needs: the form
- * draws it, the request carries it, and the reviewers read it.
+ * draws it, the request carries it, and the reviewers read it. The choices of a row stand in its `items`.
  */
 export const reportedFields = [
   { key: 'fxdept', label: '相关单位' },

@@ -14,6 +14,7 @@ import type { Channel } from '@/domain/towers/records'
 import { dictItems } from '@/kit/form/dictionaries'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { type Check, passes } from '@/kit/form/checks'
+import { type Field, gaps } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 
 interface ChannelTower {
@@ -21,22 +22,30 @@ interface ChannelTower {
   towerName: string
   towerNo?: string
 }
-export type Place = 'startTower' | 'endTower' | 'tower'
-export const places: Record<Place, string> = { startTower: '起始杆塔', endTower: '截止杆塔', tower: '离最近杆塔' }
+/** A tower in the form, and how its row shows it. */
+type Place = Partial<ChannelTower> & { text?: string }
+const distance = {
+  key: 'distance',
+  label: '距离',
+  type: 'number',
+  unit: '米',
+  placeholder: '多少',
+  required: true,
+  missing: '请填写离最近杆塔距离...',
+} as const
 
 /** Reports a hazard that lies in a channel, between two of its towers. */
 export function defectsChannelReportCtrl({ item }: { item: Channel }) {
   /** The line that the report's text and photos name. Not every list of channels knows it. */
   const where = item.lineName || item.name || ''
-  const stretch = (): string =>
-    `${where}(${draft.form.startTower?.towerNo ?? ''}~${draft.form.endTower?.towerNo ?? ''})`
+  const stretch = (): string => `${where}(${draft.form.startTower.towerNo ?? ''}~${draft.form.endTower.towerNo ?? ''})`
   const draft = recordDraft({
     name: `defectsChannelReport_${item.id}`,
     fresh: () => ({
-      startTower: undefined as ChannelTower | undefined,
-      endTower: undefined as ChannelTower | undefined,
+      startTower: {} as Place,
+      endTower: {} as Place,
       /** The nearest one. */
-      tower: undefined as ChannelTower | undefined,
+      tower: {} as Place,
       distance: '',
       dangerScale: '',
       recordRemarks: '',
@@ -68,45 +77,53 @@ export function defectsChannelReportCtrl({ item }: { item: Channel }) {
     // without any, the next tap asks again
     return state.channelTower.length > 0
   })
+  const place = (label: string, name: string, text = ({ towerName }: ChannelTower) => towerName): Field<Place> => ({
+    key: 'towerId',
+    labelKey: 'text',
+    label,
+    required: true,
+    missing: `请选择${name}...`,
+    async choose() {
+      if (!towers.ready) await busy('加载中', towers.again)
+      const tower = await pick(label, state.channelTower, ({ towerName }) => towerName)
+      return tower && { ...tower, towerNo: tower.towerNo, text: text(tower) }
+    },
+  })
+  const places = {
+    startTower: place('起始杆塔', '起始杆塔'),
+    endTower: place('截止杆塔', '截止杆塔'),
+    tower: place('离最近杆塔', '最近杆塔', ({ towerNo, towerName }) => (towerNo ? `#${towerNo}` : towerName)),
+  }
 
   function record() {
     const { tower, distance, dangerScale, recordRemarks } = draft.form
-    const { towerNo, towerName } = tower!
+    const { towerNo, towerName } = tower
     const text = `${stretch()}距离${towerNo ? `#${towerNo}杆塔` : towerName}${distance}米处${recordRemarks}`
     return {
       ...newRecord(draft.id, text, placeOfPhoto()),
       recordLine: item.lineId,
-      recordTower: tower!.towerId,
+      recordTower: tower.towerId,
       dangerScale,
       dangerRecordType: '1', // a hazard
     }
   }
   const save = draft.saving(reporting(draft, '/user/addDangerous', record))
-  const gaps = (): Check[] => {
-    const { startTower, endTower, tower, distance, recordRemarks } = draft.form
-    return [
-      [!startTower, '请选择起始杆塔...'],
-      [!endTower, '请选择截止杆塔...'],
-      [!tower, '请选择最近杆塔...'],
-      [!distance, '请填写离最近杆塔距离...'],
-      [!recordRemarks, '请填写风险描述...'],
-      [!draft.photos.photos.length, '请拍摄照片...'],
-    ]
-  }
+  const checks = (): Check[] => [
+    ...Object.entries(places).flatMap(([of, field]) => gaps([field], draft.form[of as keyof typeof places])),
+    ...gaps([distance], draft.form),
+    [!draft.form.recordRemarks, '请填写风险描述...'],
+    [!draft.photos.photos.length, '请拍摄照片...'],
+  ]
 
   return {
     where,
     draft,
     state,
-    grade,
-    async choose(place: Place) {
-      if (!towers.ready) await busy('加载中', towers.again)
-      const tower = await pick(places[place], state.channelTower, ({ towerName }) => towerName)
-      if (tower) draft.entered[place] = tower
-    },
+    places,
+    fields: [distance, grade],
     next: once(async () => {
       await draft.ready()
-      if (!passes(gaps(), 'notice') || !(await save())) return
+      if (!passes(checks(), 'notice') || !(await save())) return
       draft.beginNext()
       back()
       await notice('上报成功...')

@@ -582,7 +582,7 @@ test('a hazard in a channel says where it lies, and waits for its user', async (
     ['endTower', '004'],
     ['tower', '003'],
   ] as const) {
-    void page.choose(place)
+    void fillField(page.places[place], page.draft.form[place])
     await tapSheet(`220kV泉东线${number}号杆塔`)
   }
   expect(sheet()).toBeUndefined()

@@ -1,7 +1,7 @@
 import { dayText } from '@/core/dates'
+import { decodedTwice } from '@/core/decodedTwice'
 import { alert, choose } from '@/core/feedback'
 import { store } from '@/core/refusals'
-import { uriText } from '@/domain/danger/dangerRecord'
 import { latestOf } from '@/domain/measure/definitions'
 import { hasFailed, type Measurement } from '@/domain/measure/measurement'
 import { isComplete } from '@/domain/measure/measureScreen'
@@ -33,7 +33,7 @@ export const placeOf = <R extends Measurement, Item>({ place, kind, record }: Op
 
 async function send<R extends Measurement, Item>({ kind, verdict }: OpenedForm<R, Item>, measurement: R) {
   const { id = '', remarks, dangerId } = measurement
-  const common = { id, remarks: uriText(remarks), ...(kind.judge && { dangerId: dangerId ?? '' }) }
+  const common = { id, ...decodedTwice({ remarks }), ...(kind.judge && { dangerId: dangerId ?? '' }) }
   const params = { ...common, ...kind.params(measurement, verdict()) }
   const request = { method: 'post', url: kind.url, params, success: '1' } as const
   return store({ ...request, refused: '保存失败，请重新提交！' }, text => alertPopup(text))

@@ -172,7 +172,11 @@ export function kindIn<R extends Measurement, Item, Edition extends Entering<R>>
  *       lines: ({ height }) => [`对地距离 ${height} m`],
  *       online: { url: '/…/save', params: (record, verdict) => ({ ... }) },
  *       offline: {
- *         kept: inTable('olvu_wire_height', { tower_id: 'towerId', height: 'height', ... }, { sentIn: 'wireHeightList' }),
+ *         kept: inTable(
+ *           'olvu_wire_height',
+ *           { tower_id: 'towerId', height: 'height', result: 'result', create_date: 'createDate' },
+ *           { sentIn: 'wireHeightList' },
+ *         ),
  *         url: '/…/upload',
  *       },
  *     })

@@ -94,11 +94,18 @@ export function table<const Of extends Columns>(name: string, columns: Of, optio
     return select(`${sql} ORDER BY ${order} LIMIT ? OFFSET ?`, [...params, limit, offset])
   }
 
+  const members = Object.fromEntries(names.map(column => [column, sentAs(column)])) as {
+    readonly [Name in keyof Of & string]: Sent<Name>
+  }
+
   return {
     name,
     /** For `insertFrom`, where the server's records have all columns, under the names that most servers use. */
-    members: Object.fromEntries(names.map(column => [column, sentAs(column)])) as {
-      readonly [Name in keyof Of & string]: Sent<Name>
+    members,
+    /** `members` without the columns that are filled otherwise, or not at all. */
+    membersWithout<Own extends keyof typeof members>(...own: Own[]) {
+      const sent = Object.entries(members).filter(([column]) => !own.includes(column as Own))
+      return Object.fromEntries(sent) as Omit<typeof members, Own>
     },
     select,
     all,

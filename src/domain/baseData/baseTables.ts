@@ -80,12 +80,9 @@ export const clearanceRules = table('olvu_jcky_protocol_config', {
   create_date: 'text',
 })
 const clearanceMembers = {
-  id: 'id',
+  ...clearanceRules.membersWithout('user_id', 'dept_id', 'create_date'),
   kywtype: 'kywType',
   kywlevel: 'kywLevel',
-  protocol: 'protocol',
-  voltage_grade: 'voltageGrade',
-  remarks: 'remarks',
 } as const
 
 // The parts that a drone photographs are stored twice: in the client's own database, which the client reads, and in

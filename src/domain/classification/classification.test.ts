@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { saveSetting } from '@/core/locals'
-import { uriText } from '@/domain/danger/dangerRecord'
 import { answer, asked, settled, sheet, signIn, tapSheet, toasts } from '../../../test/client'
 import { classificationChain, classificationFields, classifyByWords, type Library } from './classification'
 import type { Classification } from './riskLibrary'
@@ -40,8 +39,8 @@ test('a device type brings its facility and empties what lies below', async () =
     sblx: 't1',
     sdsb: undefined,
     sbbj: undefined,
-    sdssstr: uriText('线路本体'),
-    sblxstr: uriText('绝缘子'),
+    sdssstr: encodeURI('线路本体'),
+    sblxstr: encodeURI('绝缘子'),
     sdsbstr: '',
     sbbjstr: '',
   })
@@ -74,8 +73,8 @@ test('the older chain keeps what lies below an entry chosen again, and names dev
     sdsb: 'd1',
     sbbj: 'p1',
     fxlx: undefined,
-    sdsbStr: uriText('绝缘子'),
-    sbbjStr: uriText('钢帽'),
+    sdsbStr: encodeURI('绝缘子'),
+    sbbjStr: encodeURI('钢帽'),
     fxbxStr: '',
   })
 })
@@ -116,7 +115,7 @@ test.each([
     async function find() {
       void classifyByWords(chosen, '瓷 瓶', 1)
       await settled()
-      expect(asked('GET /danger/findFXSBList')).toEqual({ name: uriText('瓷 瓶'), dangerType: '1' })
+      expect(asked('GET /danger/findFXSBList')).toEqual({ name: encodeURI('瓷 瓶'), dangerType: '1' })
       await tapSheet(button)
     }
     await find()

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { decodedTwice } from '@/core/decodedTwice'
 import { sendListAgain } from '@/kit/photos/sendAgain'
 import { files } from '@/plugins/files'
 import {
@@ -16,7 +17,7 @@ import {
 } from '../../../test/client'
 import { Reply } from '../../../demo/answers'
 import { riskPhotos, riskVoices } from './attachments'
-import { newRecord, uriText } from './dangerRecord'
+import { newRecord } from './dangerRecord'
 
 const upload = 'POST /image/upload'
 let shots = 0
@@ -27,8 +28,8 @@ beforeEach(() => {
 })
 
 test('texts travel as the server decodes them, also one that was cut within a character', () => {
-  expect(uriText('塔 A&B')).toBe('%E5%A1%94%20A&B')
-  expect(uriText('吊车🏗️'.slice(0, 3))).toBe('%E5%90%8A%E8%BD%A6%EF%BF%BD')
+  const texts = { address: '塔 A&B', remarks: '吊车🏗️'.slice(0, 3) }
+  expect(decodedTwice(texts)).toEqual({ address: '%E5%A1%94%20A&B', remarks: '%E5%90%8A%E8%BD%A6%EF%BF%BD' })
   expect(newRecord('r1', '')).toMatchObject({ recordRemarks: '', recordPosition: '', recordJdGps: undefined })
   // where a phone knows no address, its own position may say so
   expect(newRecord('r1', '', JSON.parse('{ "addr": null }'))).toMatchObject({ recordPosition: '' })

@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
+import { dictionaries } from '@/kit/form/dictionaries'
 
 export interface Category {
   id: string
@@ -12,3 +13,7 @@ export async function categoriesOf(type?: string | number) {
   const answer = await http<Category[]>({ method: 'get', url: '/danger/defectTypeList', params })
   return ok(answer, '1') ? asList(answer.t) : []
 }
+/** The same as the choices of a field. */
+export const categoryDict = dictionaries(async type =>
+  (await categoriesOf(type)).map(({ id, name }) => ({ value: id, label: name })),
+)

@@ -39,3 +39,11 @@ export const gradeMark = (grade: unknown, scheme: string) => gradeNamed(schemes[
 export const recordGrade = (record: DangerRecord) => gradeMark(record.dangerRange, schemeOf(record))
 /** By severity, also where hazards are graded by level; a record without a grade is marked 其他. */
 export const severityMark = (grade: unknown) => gradeMark(grade || 4, '0')
+
+/** The grade that a reporter gives, as a field of his form. */
+export const gradeField = {
+  key: 'dangerScale',
+  label: '风险等级',
+  type: 'radio',
+  dict: 'DANGER_TYPE_DESCRIBE_GRADE',
+} as const

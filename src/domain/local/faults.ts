@@ -68,41 +68,8 @@ export const closedOnServer = '线上已无此待办'
 const isWorkedOn = () => `(coalesce(status, '') = '${toUpload}' OR coalesce(start_time, '') <> ''
     OR id IN (SELECT patrol_id FROM ${faultTowers.name}) OR id IN (SELECT fault_id FROM ${faultFiles.name}))`
 
-const faultMembers = {
-  id: 'id',
-  line_id: 'lineId',
-  line_name: 'lineName',
-  tower_st: 'towerSt',
-  tower_no_st: 'towerNoSt',
-  tower_ed: 'towerEd',
-  tower_no_ed: 'towerNoEd',
-  fault_time: 'faultTimeStr',
-  fault_weather: 'faultWeather',
-  reclosing_pole: 'reclosingPole',
-  wave_recording: 'waveRecording',
-  distributed: 'distributed',
-  fault_bas_info: 'faultBasInfo',
-  category: 'category',
-  dispatch: 'dispatch',
-  briefing: 'briefing',
-  fault_status: 'faultStatus',
-  status: 'status',
-} as const
-const orderMembers = {
-  id: 'id',
-  fault_id: 'faultId',
-  patrol_no: 'patrolNo',
-  sender: 'sender',
-  sender_name: 'senderName',
-  task_person: 'taskPerson',
-  task_person_name: 'taskPersonName',
-  car_num: 'carNum',
-  patrol_status: 'patrolStatus',
-  fault_found: 'faultFound',
-  spot_weather: 'spotWeather',
-  profile: 'profile',
-  status: 'status',
-} as const
+const faultMembers = { ...faultRegister.membersWithout('user_id'), fault_time: 'faultTimeStr' } as const
+const orderMembers = faultOrders.membersWithout('account', 'user_id', 'sign_time', 'patrol_user', 'start_time')
 export type SentFault = RecordFor<typeof faultMembers>
 export type SentFaultOrder = RecordFor<typeof orderMembers>
 

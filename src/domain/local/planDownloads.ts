@@ -24,22 +24,7 @@ const planMembers = {
 } as const
 export type SentPlan = RecordFor<typeof planMembers> & { id: string }
 
-const towerMembers = {
-  id: 'id',
-  tower_id: 'towerId',
-  line_name: 'lineName',
-  line_id: 'lineId',
-  tower_no: 'towerNo',
-  tower_name: 'towerName',
-  voltageGrade: 'voltageGrade',
-  order_num: 'orderNum',
-  longitude_gps: 'longitudeGps',
-  latitude_gps: 'latitudeGps',
-  ttsh_flag: 'ttshFlag',
-  ttsh_ids: 'ttshIds',
-  towerProp: 'towerProp',
-  towerPropStr: 'towerPropStr',
-} as const
+const towerMembers = planTowers.membersWithout('day_task_id', 'user_id', 'type', 'plan_type', 'status')
 export type SentPlanTower = RecordFor<typeof towerMembers> & { towerPathList?: Route[] }
 
 const ofKind = (kind: PatrolKind) => ({ user_id: context.user.id, plan_type: planTypes[kind] })
@@ -96,31 +81,19 @@ export async function clearDayPlans(kind: PatrolKind) {
 }
 
 const taskMembers = {
-  id: 'id',
-  work_id: 'workId',
-  user_id: 'userId',
-  tower_id: 'towerId',
-  status: 'status',
-  optime: 'optime',
-  remark: 'remark',
-  type: 'type',
-  reason: 'reason',
-  xjopid: 'xjopid',
-  ismyflag: 'ismyflag',
-  tower_name: 'towerName',
-  tower_no: 'towerNo',
-  line_id: 'lineId',
-  line_name: 'lineName',
-  voltage_grade: 'voltageGrade',
-  longitude_gb: 'longitudeGb',
-  latitude_gb: 'latitudeGb',
-  longitude_baidu: 'longitudeBaidu',
-  latitude_baidu: 'latitudeBaidu',
-  longitude_gps: 'longitudeGps',
-  latitude_gps: 'latitudeGps',
+  // the columns that only plans have
+  ...dayTasks.membersWithout(
+    'plan_type',
+    'name',
+    'type_name',
+    'office_name',
+    'work_user',
+    'mobile_number',
+    'operation_period',
+    'plan_tower_num',
+    'c_tower_num',
+  ),
   order_num: 'orders',
-  workContent: 'workContent',
-  workType: 'workType',
 } as const
 export type TaskTower = RecordFor<typeof taskMembers>
 

@@ -24,18 +24,7 @@ export const routes = table(
   },
   { indexes: [['day_task_id', 'day_tower_id']] },
 )
-const routeMembers = {
-  day_tower_id: 'dayTowerId',
-  tower_id: 'towerId',
-  tower_no: 'towerNo',
-  line_id: 'lineId',
-  line_name: 'lineName',
-  phase: 'phase',
-  flight_type: 'flightType',
-  tower_type: 'towerType',
-  data_origin: 'dataOrigin',
-  upload_date_str: 'uploadDateStr',
-} as const
+const routeMembers = routes.membersWithout('id', 'day_task_id', 'user_id', 'user_name')
 
 /** The points of the routes. The flight app gets them as they came. */
 export const routePoints = table(
@@ -73,28 +62,17 @@ export const routePoints = table(
   },
   { indexes: [['flight_tower_id'], ['day_task_id']] },
 )
-const pointMembers = {
-  point_type: 'pointType',
-  phase_sequence: 'phaseSequence',
-  longitude: 'longitude',
-  latitude: 'latitude',
-  dh_height: 'dhHeight',
-  altitude: 'altitude',
-  turn_mode: 'turnMode',
-  yaw_angle: 'yawAngle',
-  pitch_angle: 'pitchAngle',
-  roll_angle: 'rollAngle',
-  is_start: 'isStart',
-  point_order: 'pointOrder',
-  camera_set_id: 'cameraSetId',
-  part_rule_name: 'partRuleName',
-  part_rule_id: 'partRuleId',
-  aircraft_yaw: 'aircraftYaw',
-  platform_angle: 'platformAngle',
-  focal_length: 'focalLength',
-  capture_count: 'captureCount',
-  camera_order: 'cameraOrder',
-} as const
+const pointMembers = routePoints.membersWithout(
+  'id',
+  'flight_tower_id',
+  'day_task_id',
+  'day_tower_id',
+  'tower_id',
+  'line_id',
+  'data_origin',
+  'user_id',
+  'user_name',
+)
 
 export type Route = RecordFor<typeof routeMembers> & { pointList?: RecordFor<typeof pointMembers>[] }
 

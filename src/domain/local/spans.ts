@@ -23,17 +23,9 @@ export const spans = table(
   { indexes: [['id'], ['user_id', 'line_id']] },
 )
 const spanMembers = {
-  id: 'id',
-  line_id: 'lineId',
-  line_name: 'lineName',
-  start_tower: 'startTower',
-  start_tower_no: 'startTowerNo',
-  end_tower: 'endTower',
-  end_tower_no: 'endTowerNo',
-  s_distance: 'sDistance',
+  ...spans.membersWithout('dept_id', 'user_id'),
   start_tower_type: 'startTowerModel',
   end_tower_type: 'endTowerModel',
-  rods_numbers: 'rodsNumbers',
 } as const
 
 /** The stretches between a span's rods: the length each was designed for, and in `s_name` its number. */
@@ -42,7 +34,7 @@ export const subSpans = table(
   { id: 'id', time_span_id: 'text', s_distance: 'text', s_name: 'text', dept_id: 'text', user_id: 'text' },
   { indexes: [['id'], ['time_span_id']] },
 )
-const subSpanMembers = { id: 'id', time_span_id: 'timeSpanId', s_distance: 'sDistance', s_name: 'sName' } as const
+const subSpanMembers = subSpans.membersWithout('dept_id', 'user_id')
 
 type SentSubSpan = RecordFor<typeof subSpanMembers>
 export type SentSpan = RecordFor<typeof spanMembers> & { timeSpanRecordList?: SentSubSpan[] }

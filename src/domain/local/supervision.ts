@@ -30,23 +30,15 @@ export const supervisionPlans = table(
 )
 export type SupervisionPlan = RowOf<typeof supervisionPlans>
 const planMembers = {
-  id: 'id',
-  name: 'name',
-  plan_month_id: 'planMonthId',
-  project_id: 'projectId',
-  project_name: 'projectName',
+  ...supervisionPlans.membersWithout('user_id'),
   work_date: 'workDateStr',
-  dept_id: 'deptId',
   dept_name: 'companyName',
-  detection_type: 'detectionType',
   // the server sends no name for the type
   detection_name: 'detectionType',
   work_type: 'planType',
   work_name: 'planTypeName',
   tower_number: 'towerNumbers',
   yxs_tower_number: 'yxsTowerNums',
-  line_id: 'lineId',
-  line_name: 'lineName',
 } as const
 
 export const supervisionTowers = table(
@@ -72,23 +64,7 @@ export const supervisionTowers = table(
   },
   { indexes: [['plan_day_id']] },
 )
-const towerMembers = {
-  id: 'id',
-  tower_id: 'towerId',
-  tower_name: 'towerName',
-  tower_no: 'towerNo',
-  order_num: 'orderNum',
-  jd_gps: 'jdGps',
-  wd_gps: 'wdGps',
-  tower_prop: 'towerProp',
-  voltageGrade: 'voltageGrade',
-  towerPropStr: 'towerPropStr',
-  ttsh_flag: 'ttshFlag',
-  ttsh_ids: 'ttshIds',
-  dept_id: 'deptId',
-  dept_name: 'deptName',
-  line_name: 'lineName',
-} as const
+const towerMembers = supervisionTowers.membersWithout('plan_day_id', 'user_id')
 
 /** What is recorded at each tower. Type "5" takes a number, every other type one of the parameter's values. */
 export const parameters = table(
@@ -109,14 +85,11 @@ export const parameters = table(
   { indexes: [['plan_day_id']] },
 )
 const parameterMembers = {
-  id: 'id',
-  plan_day_id: 'planDayId',
+  ...parameters.membersWithout('user_id'),
   parameters_name: 'parameterName',
   parameters_no: 'parameterNo',
   parameters_type: 'parameterType',
-  is_value: 'isValue',
   parameters_unit: 'parameterUnit',
-  is_required: 'isRequired',
   order_no: 'orderNum',
 } as const
 
@@ -134,10 +107,7 @@ export const parameterValues = table(
   { indexes: [['parameters_id']] },
 )
 const valueMembers = {
-  id: 'id',
-  parameters_id: 'parametersId',
-  name: 'name',
-  type: 'type',
+  ...parameterValues.membersWithout('user_id'),
   p_value: 'pvalue',
   order_no: 'orderNum',
 } as const

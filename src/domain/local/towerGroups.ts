@@ -29,24 +29,10 @@ export const towerGroups = table(
   },
   { indexes: towerColumns.map(column => [column]) },
 )
-const members = {
-  line_id: 'lineId',
-  line1_id: 'line1Id',
-  line2_id: 'line2Id',
-  line3_id: 'line3Id',
-  line4_id: 'line4Id',
-  line5_id: 'line5Id',
-  line_tower_id: 'lineTowerId',
-  line1_tower_id: 'line1TowerId',
-  line2_tower_id: 'line2TowerId',
-  line3_tower_id: 'line3TowerId',
-  line4_tower_id: 'line4TowerId',
-  line5_tower_id: 'line5TowerId',
-} as const
-export type TowerGroup = RecordFor<typeof members>
+export type TowerGroup = RecordFor<typeof towerGroups.members>
 
 export const storeTowerGroups = (sent: Iterable<TowerGroup>) =>
-  qavdb.transaction([towerGroups.remove({}), towerGroups.insertFrom(sent, members)])
+  qavdb.transaction([towerGroups.remove({}), towerGroups.insertFrom(sent, towerGroups.members)])
 
 /** The groups that a tower stands in, each as the ids of its towers, the main circuit's first. */
 export async function groupsOf(towerId: string) {

@@ -45,32 +45,11 @@ export const towers = table(
 export type LocalTower = RowOf<typeof towers>
 
 const towerMembers = {
-  id: 'id',
-  company_id: 'companyId',
-  tower_name: 'towerName',
-  tower_no: 'towerNo',
-  line_id: 'lineId',
-  line_name: 'lineName',
+  ...towers.membersWithout('unitid', 'user_id'),
   order_num: 'orders',
-  voltage_grade: 'voltageGrade',
   longitude_gps: 'jdgps',
   latitude_gps: 'wdgps',
-  longitude_gb: 'longitudeGb',
-  latitude_gb: 'latitudeGb',
-  longitude_baidu: 'longitudeBaidu',
-  latitude_baidu: 'latitudeBaidu',
-  towerProp: 'towerProp',
-  ttshFlag: 'ttshFlag',
-  ttshIds: 'ttshIds',
-  // not every server sends these
-  voltageGradeStr: 'voltageGradeStr',
-  towerPropStr: 'towerPropStr',
-  line_status: 'lineStatus',
-  pylon_height: 'pylonHeight',
-  tower_landform: 'towerLandform',
   tower_landform_name: 'towerLandformStr',
-  jd_dz: 'jdDz',
-  jjxs: 'jjxs',
 } as const
 export type GroupTower = RecordFor<typeof towerMembers>
 

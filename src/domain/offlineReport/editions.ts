@@ -1,4 +1,6 @@
 import type { DictItem } from '@/core/dicts'
+import { showToastTop } from '@/core/feedback'
+import { localDefectTypes, localDictItems } from '@/domain/baseData/baseData'
 import { isRequired } from '@/domain/classification/classification'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { kindName } from '@/domain/danger/dangerRecord'
@@ -6,17 +8,21 @@ import type { LocalDanger } from '@/domain/local/dangers'
 import { levelNames } from '@/domain/local/riskLibrary'
 import { storedTowersNear, type Point } from '@/domain/local/towers'
 import type { Check, Telling } from '@/kit/form/checks'
+import type { Field } from '@/kit/form/fields'
 import { type OfflineTower, planTowersNear, type TowerRow } from './reportTower'
 
-export type Choice = Pick<DictItem, 'value' | 'label'>
 /** What has been filled in, but for photos and voice notes. */
 export interface ReportForm {
   tower?: OfflineTower
-  /** Risk, hazard or defect; none counts as a risk. */
-  type?: Choice
-  grade?: Choice
+  /** "1" a hazard, "2" a defect, else a risk. Its name is missing as long as none is chosen. */
+  dangerRecordType?: string
+  typeName?: string
+  /** The grade. */
+  dangerRange?: string
+  gradeName?: string
   /** The detailed class. */
-  category?: { id: string; name?: string }
+  defect_type?: string
+  defectTypeStr?: string
   keys: string
   entity: Classification
   recordRemarks: string
@@ -42,7 +48,10 @@ export interface Edition {
    * that records a voice note while it is held.
    */
   upgraded?: true
-  checks(form: Filled): Check[]
+  /** What the user chooses beside the tower. */
+  fields: Field<ReportForm>[]
+  /** `gaps` are those of the fields. */
+  checks(form: Filled, gaps: Check[]): Check[]
   tellBy: Telling
   /** What the user has to know of his choices before he reports. */
   note?(form: ReportForm): string | undefined
@@ -54,13 +63,36 @@ export interface Edition {
   forgetsGrade?: true
 }
 
+/** Offers what the phone has of its base data. */
+const offered = (load: () => Promise<DictItem[]>) => async () => {
+  const items = await load()
+  if (items.length) return items
+  showToastTop('没有可选项，请联网后下载基础数据')
+}
+const grades = offered(() => localDictItems('DANGER_TYPE_DESCRIBE_GRADE'))
+const type: Field<ReportForm> = {
+  key: 'dangerRecordType',
+  labelKey: 'typeName',
+  label: '风险判定',
+  missing: '请判定风险！',
+  offers: offered(() => localDictItems('DANGER_RECORD_TYPE')),
+}
+const grade: Field<ReportForm> = {
+  key: 'dangerRange',
+  labelKey: 'gradeName',
+  label: '风险等级',
+  offers: grades,
+}
+const category: Field<ReportForm> = {
+  key: 'defect_type',
+  labelKey: 'defectTypeStr',
+  label: '详细分类',
+  required: true,
+  missing: '请选择详细分类...',
+  offers: offered(async () => (await localDefectTypes()).map(({ id, name = '' }) => ({ value: id, label: name }))),
+}
+
 const partOf = ({ sbbj_value_str: part }: Classification, after = '') => (part ? `(${part})${after}` : '')
-const noTower = ({ tower }: Filled): Check => [!tower, '请选择杆塔！']
-const lastChecks = ({ recordRemarks, photos, tower }: Filled): Check[] => [
-  [!recordRemarks, '请填写描述！'],
-  [!photos, '请拍摄照片！'],
-  [!tower?.lineId, '您所选择的杆塔线路为空，请重新选择！'],
-]
 const labels = (entity: Classification) => ({
   sdssstr: entity.sdss_value_str,
   SBLXSTR: entity.sblx_value_str,
@@ -74,16 +106,23 @@ const plain: Edition = {
   near: storedTowersNear,
   camera: 'dangerOptions',
   mark: (tower, entity) => `${tower}${partOf(entity)}<br/>${entity.fxlx_value_str ?? ''}`,
-  checks: form => [noTower(form), ...lastChecks(form)],
+  fields: [type, grade],
+  checks: (form, gaps) => [
+    [!form.tower, '请选择杆塔！'],
+    ...gaps,
+    [!form.recordRemarks, '请填写描述！'],
+    [!form.photos, '请拍摄照片！'],
+    [!form.tower?.lineId, '您所选择的杆塔线路为空，请重新选择！'],
+  ],
   tellBy: 'toast',
 }
 const maintenance: Edition = {
   ...plain,
-  checks: form => [noTower(form), [!form.type, '请判定风险！'], [!form.grade, '请选择风险等级！'], ...lastChecks(form)],
+  fields: [type, grade].map(field => ({ ...field, required: true })),
   tellBy: 'notice',
   // its reviewers work on defects alone
-  note: ({ type }) =>
-    type && type.value !== '2' ? `这里只登记缺陷，提交后${kindName(type.value)}会存为缺陷` : undefined,
+  note: ({ dangerRecordType: chosen }) =>
+    chosen && chosen !== '2' ? `这里只登记缺陷，提交后${kindName(chosen)}会存为缺陷` : undefined,
   columns: () => ({ dangerRecordType: '2' }),
 }
 const dayPlan: Edition = {
@@ -104,28 +143,33 @@ const upgraded: Edition = {
   ...plain,
   upgraded: true,
   mark: tower => tower,
-  checks({ tower, type, entity, category, grade, recordRemarks, photos, library }) {
+  fields: [
+    category,
+    {
+      ...grade,
+      type: 'radio',
+      offers: undefined,
+      dict: grades,
+      required: true,
+      missing: '请选择风险等级...',
+    },
+  ],
+  checks({ tower, dangerRecordType, entity, recordRemarks, photos, library }, gaps) {
     // without a library on the phone no level can be chosen, and none is required
     const lacks = (level: 'sblx' | 'sdsb' | 'sbbj') => library && isRequired(level) && !entity[`${level}_value`]
-    const kind = kindName(type?.value)
+    const kind = kindName(dangerRecordType)
     return [
       [!tower, '请选择杆塔...'],
       [lacks('sblx'), `请选择${kind}部件...`],
       [lacks('sdsb'), `请选择${kind}部位...`],
       [lacks('sbbj'), '请选择部位种类...'],
-      [!category, '请选择详细分类...'],
-      [!grade, '请选择风险等级...'],
+      ...gaps,
       [!recordRemarks, '请填写风险描述...'],
       [!photos, '请拍摄照片...'],
     ]
   },
   tellBy: 'notice',
-  columns: ({ entity, type, category }) => ({
-    ...labels(entity),
-    dangerRecordType: type?.value || '0',
-    defect_type: category?.id,
-    defectTypeStr: category?.name,
-  }),
+  columns: ({ entity, defect_type, defectTypeStr }) => ({ ...labels(entity), defect_type, defectTypeStr }),
 }
 export const editions = { plain, maintenance, dayPlan, upgraded }
 export type EditionName = keyof typeof editions

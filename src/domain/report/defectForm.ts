@@ -1,8 +1,9 @@
 import type { Params } from '@/core/http'
 import { classificationFields } from '@/domain/classification/classification'
 import type { Classification } from '@/domain/classification/riskLibrary'
+import { sentIn } from '@/domain/danger/reportedFields'
 import type { Check } from '@/kit/form/checks'
-import type { Field } from '@/kit/form/fields'
+import { type Field, gaps } from '@/kit/form/fields'
 
 // A defect as the O&M edition reports it, at a tower or from a quick note.
 
@@ -14,12 +15,13 @@ interface DefectForm {
   more: Record<string, string>
 }
 
-/** Where on the tower it is. */
+/** Where on the tower it is: the reviewers can correct it. */
 export const whereFields = [
   { key: 'phase', label: '相别', dict: 'olvu_xs_log_climax' },
   { key: 'sizeType', label: '大小类型', dict: 'SIZE_TYPE' },
   { key: 'lineDistinction', label: '线路区分', dict: 'LINE_DISTINCTION' },
 ]
+/** What a defect says besides. A row here is all that a new field needs, from the form to the reviewers. */
 export const defectFields: Field<DefectForm['more']>[] = [
   ...whereFields,
   { key: 'dangerCheckType', label: '检修类型', dict: 'DANGER_CHECK_TYPE', required: true },
@@ -32,7 +34,7 @@ export const defectGaps = ({ tower, entity, more, recordRemarks }: DefectForm, p
   [!entity.sbbj_value, '请选择部位！'],
   [!entity.fxlx_value, '请选择缺陷描述！'],
   [!entity.fxbx_value, '请选择缺陷分类！'],
-  [!more.dangerCheckType, '请选择检修类型！'],
+  ...gaps(defectFields, more),
   [!recordRemarks, '请填写问题描述！'],
   [!photos, '请拍摄照片！'],
 ]
@@ -41,9 +43,6 @@ export const defectParams = ({ tower, entity, more }: DefectForm): Params => ({
   ...classificationFields(entity, 'om'),
   dangerRange: entity.fxdj_value,
   dangerRecordType: '2',
-  phase: more.phase ?? '',
-  sizeType: more.sizeType ?? '',
-  lineDistinction: more.lineDistinction ?? '',
-  dangerCheckType: more.dangerCheckType,
+  ...sentIn(defectFields, more),
   problemId: tower?.problemId ?? '',
 })

@@ -1,6 +1,7 @@
+import { decodedTwice } from '@/core/decodedTwice'
 import { alert, loading, openPopup } from '@/core/feedback'
 import { store } from '@/core/refusals'
-import { type DangerRecord, kindName, uriText } from '@/domain/danger/dangerRecord'
+import { type DangerRecord, kindName } from '@/domain/danger/dangerRecord'
 import { corrected } from '@/domain/danger/events'
 import { bare } from '@/kit/form/compare'
 import { unlessLost } from '@/kit/load/unlessLost'
@@ -58,7 +59,7 @@ export async function showPopup(
   texts.description = text
   if (!(await isAsRead(record, texts, [...sent, text], options.reload).catch(() => false)))
     return showPopup(record, texts, options, sent)
-  const params = { id: record.id, recordRemarks: uriText(text) }
+  const params = decodedTwice({ id: record.id, recordRemarks: text })
   const save = () => store({ method: 'get', url: '/danger/updateRecordRemarks', params })
   const saved = await loading(save).catch(() => undefined)
   Object.assign(texts, saved ? { description: undefined, found: undefined } : { description: text })

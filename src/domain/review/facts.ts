@@ -1,5 +1,7 @@
 import { type DangerRecord, kindName, type Level } from '@/domain/danger/dangerRecord'
 import { gradeNamed } from '@/domain/danger/grades'
+import { reportedFields } from '@/domain/danger/reportedFields'
+import { type Field, shownText } from '@/kit/form/fields'
 import type { Fact } from '@/kit/record/Facts.vue'
 
 const tower = (no: unknown) => no && `#${no}`
@@ -33,8 +35,10 @@ export function reportFacts(record: DangerRecord, category?: string): readonly F
     ['风险类型', name('fxlx')],
     ['风险表象：', name('fxbx')],
     [`${kindName(record.dangerRecordType)}类别`, category],
-    ['相关单位', record.fxdept],
-    ['联系电话', record.fxphone && { phone: record.fxphone }],
+    ...reportedFields.map((field: Field<DangerRecord>): Fact => {
+      const text = shownText(field, record)
+      return [field.label, text && field.type === 'tel' ? { phone: text } : text]
+    }),
     ['上报等级', gradeNamed(record.dangerScaleStr)],
     ['核查等级', gradeNamed(record.dangerRangeStr)],
     ['发现人', record.empName],

@@ -1,6 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
 import { sendWaiting } from '@/core/outbox'
-import { uriText } from '@/domain/danger/dangerRecord'
 import { Reply } from '../../../demo/answers'
 import { answers as risk } from '../../../demo/risk/risk'
 import {
@@ -46,7 +45,7 @@ test('a tracking record is created once, and its files follow it under its own i
   expect(toasts().at(-1)).toContain('还有1个文件未上传')
   await sendWaiting('t1')
   expect(askedAll(create)).toHaveLength(2)
-  expect(asked(create)).toEqual({ recordId: 'r1', opuser: 'u-liwei', remark: uriText('已加固'), typeName: 'x' })
+  expect(asked(create)).toEqual({ recordId: 'r1', opuser: 'u-liwei', remark: encodeURI('已加固'), typeName: 'x' })
   expect(askedAll(upload).map(({ params }) => [params.opid, params.type])).toEqual(Array(3).fill(['t1', 'gzpz']))
   expect(ctrl.draft).toMatchObject({ isSaved: false, form: { remark: '' }, photos: { photos: [] } })
 })

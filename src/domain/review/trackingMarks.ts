@@ -1,7 +1,8 @@
 import { reactive } from 'vue'
+import { decodedTwice } from '@/core/decodedTwice'
 import type { DictItem } from '@/core/dicts'
 import type { Params } from '@/core/http'
-import { type DangerRecord, uriText } from '@/domain/danger/dangerRecord'
+import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import { gradeDict } from '@/domain/danger/grades'
 import { enterInto } from '@/kit/form/entries'
 import { dictItems } from '@/kit/form/dictionaries'
@@ -45,9 +46,11 @@ export function trackingMarks(hazard: boolean) {
     fields(note: Note): Params {
       const fences = (note.fences ?? []).map(name => `${name},`)
       return {
-        leaveRemark: uriText(note.leaveRemark),
-        opconten: uriText(note.opconten),
-        typeName: hazard ? uriText(fences.join('') || '巡视跟踪') : '',
+        ...decodedTwice({
+          leaveRemark: note.leaveRemark,
+          opconten: note.opconten,
+          typeName: hazard ? fences.join('') || '巡视跟踪' : '',
+        }),
         dangerRange: gradeIn(note),
       }
     },

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { alike, allPages, earlierThan, resembling } from './lookUps'
+import { alike } from './lookUps'
+import { allPages, earlierThan, resembling } from '@/kit/list/readRows'
 
 test.each([
   ['the latest first', ['2026-12-28', '2026-12-27', '2026-12-26', '2026-12-25'], 1],

@@ -4,7 +4,7 @@ import { type Answer, http, ok, type Params, type Request, type Server } from '@
 import { refusalText, refusedInWords } from '@/core/refusals'
 import type { Problem } from '@/domain/towers/nearby'
 import { draftsNamed, dropDraft } from '@/kit/draft/keptDraft'
-import { allPages } from '@/kit/draft/lookUps'
+import { allPages } from '@/kit/list/readRows'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import type { StoredFile } from '@/kit/record/storedFiles'
 import type { AssumedMembers } from './assumed'

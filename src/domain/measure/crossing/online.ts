@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
+import { decodedTwice } from '@/core/decodedTwice'
 import { http, type Params } from '@/core/http'
 import { levelsOf } from '@/domain/crossings/levels'
-import { uriText } from '@/domain/danger/dangerRecord'
 import { askCircuit, circuitOf } from '@/domain/detection/sameTower'
 import { circuitMembers } from '@/domain/detection/circuitFields'
 import { type Field, membersOf, textOf } from '@/kit/form/fields'
@@ -162,7 +162,7 @@ export const onlineCrossing = ({ name, clearance, measured, ...instrument }: Ins
     const readings = {
       id: record.readingsId ?? '',
       jckyid: record.id ?? '',
-      remarks: uriText(record.remarks),
+      ...decodedTwice({ remarks: record.remarks }),
       ...measured(record),
       // there is no verdict where the server has no rule for the crossing
       ifhg: (verdict ?? noRule).code,
@@ -174,7 +174,7 @@ export const onlineCrossing = ({ name, clearance, measured, ...instrument }: Ins
       ...membersOf(record, ['voltageGrade', 'lineId', 'towerId', 'deptId']),
       ...membersOf(record, ['isSameTower', 'supperTowerId', 'supperTowerNo', 'supperLineId']),
       ...membersOf(record, ['kywType', 'kywLevel', 'kywMethod', 'jckyStatus']),
-      ...membersOf(record, ['supperLineName', 'kywName', 'kywGth'], uriText),
+      ...decodedTwice(membersOf(record, ['supperLineName', 'kywName', 'kywGth'])),
       officeId: record.deptId ?? '',
       ...Object.fromEntries(
         Object.entries(readings).map(([key, value]) => [`${measurementKinds[name].part}.${key}`, value]),

@@ -1,5 +1,5 @@
+import { decodedTwice } from '@/core/decodedTwice'
 import { alert, loading, notice } from '@/core/feedback'
-import { uriText } from '@/domain/danger/dangerRecord'
 import { circuitFields, circuitMembers } from '@/domain/detection/circuitFields'
 import { type Field, membersOf } from '@/kit/form/fields'
 import { orNothing } from '@/kit/load/orNothing'
@@ -78,7 +78,7 @@ export const rangefinder = defineKind<CrossingForm, StoredCrossing>('rangefinder
     measured: record => ({
       ...membersOf(record, rangefinderReadings),
       jkjj: heightBetween(record),
-      surveywd: uriText(record.surveywd),
+      ...decodedTwice({ surveywd: record.surveywd }),
     }),
   }),
   offline: offlineCrossing({ name: 'rangefinder', parts: () => phoneParts, clearance: heightBetween }),

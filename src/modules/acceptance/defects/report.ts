@@ -36,6 +36,7 @@ import {
   get,
   type Group,
   isDecided,
+  labelsOf,
   nextDel,
   post,
   updateDangerous,
@@ -138,7 +139,7 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, group, photos = []
   }
   /** `saveOfflineDanger` was made for defects found without signal, but takes any defect. Its labels go unencoded. */
   const submit = (common: Params) =>
-    post('saveOfflineDanger', { ...defectParams(draft.id, form(), label => label ?? ''), ...common })
+    post('saveOfflineDanger', { ...defectParams(draft.id, form(), labelsOf(form())), ...common })
   const saveWithoutSubmitting = (common: Params) =>
     http({ method: 'post', url: saveOnly, params: { ...defectParams(draft.id, form()), ...common } })
   /** The answer to `saveOnly` has no status that means success: the defect is saved when it can be read. */

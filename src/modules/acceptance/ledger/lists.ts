@@ -1,6 +1,6 @@
+import { decodedTwice } from '@/core/decodedTwice'
 import type { Params } from '@/core/http'
 import { goto } from '@/core/screens'
-import { uriText } from '@/domain/danger/dangerRecord'
 import { nameOfTower } from '@/domain/towers/records'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
@@ -20,7 +20,7 @@ export const ytyzDangerRecordCtrl = () =>
   listScreen<AssumedLine>({
     title: '一塔一账',
     search: { placeholder: '请输入线路名称' },
-    pages: ({ pageNo, text }) => ledgerPage(pageNo, '/basCTowerwh/findxjxlList', { lineName: uriText(text) }, 15),
+    pages: ({ pageNo, text }) => ledgerPage(pageNo, '/basCTowerwh/findxjxlList', decodedTwice({ lineName: text }), 15),
     row: line => ({ title: line.lineName }),
     open: line => goto('tzgtlb', { lineId: line.lineId ?? line.id ?? '' }),
   })
@@ -29,7 +29,8 @@ export const tzgtlbCtrl = ({ lineId }: { lineId: string }) =>
   listScreen<AssumedTower>({
     title: '杆塔列表',
     search: { placeholder: '请输入杆塔号' },
-    pages: ({ pageNo, text }) => ledgerPage(pageNo, '/basCTowerwh/findgtList', { lineId, ID: uriText(text) }, 10),
+    pages: ({ pageNo, text }) =>
+      ledgerPage(pageNo, '/basCTowerwh/findgtList', { lineId, ...decodedTwice({ ID: text }) }, 10),
     row: tower => ({ title: nameOfTower(tower) }),
     open: tower =>
       goto('ytyz', {

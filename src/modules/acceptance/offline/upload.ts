@@ -1,10 +1,10 @@
 import { context } from '@/core/context'
+import { decodedTwice } from '@/core/decodedTwice'
 import { alert, showToastTop } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { refusalText } from '@/core/refusals'
 import { whyNotSent } from '@/core/upload'
 import { defectForm, overCorrected } from '@/domain/acceptance/defectForm'
-import { uriText } from '@/domain/danger/dangerRecord'
 import { keptYsDefects, removeYsDefects, sentYsDefects } from '@/domain/local/acceptance'
 import {
   type DangerFile,
@@ -74,7 +74,7 @@ function uploadYsDangerRecod(defect: LocalDanger, run: Sending, { isMissing = fa
     id,
     ...place,
     ...parts,
-    recordFinishRemarks: uriText(defect.recordFinishRemarks),
+    ...decodedTwice({ recordFinishRemarks: defect.recordFinishRemarks }),
     recordUserId: context.user.id,
     recordUnitId: context.user.office?.id,
     current: context.user.id,

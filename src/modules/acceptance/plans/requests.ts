@@ -1,7 +1,7 @@
+import { decodedTwice } from '@/core/decodedTwice'
 import type { DictItem } from '@/core/dicts'
 import { http, ok, type Params, RequestFailed } from '@/core/http'
 import { refusedInWords } from '@/core/refusals'
-import { uriText } from '@/domain/danger/dangerRecord'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { orNothing } from '@/kit/load/orNothing'
 import type { AssumedPlanMembers } from './assumed'
@@ -70,7 +70,7 @@ export const loadEmps = (pageNo: number, search: string) =>
   serverPage<Person>(pageNo, {
     method: 'post',
     url: '/acceptancePlan/getEmpList',
-    params: { userName: uriText(search), isAll: '1' },
+    params: decodedTwice({ userName: search, isAll: '1' }),
     success: '1',
     paging: counted(12),
   })

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
+import { decodedTwice } from '@/core/decodedTwice'
 import { http, type Params } from '@/core/http'
 import type { YsDefect } from '@/domain/acceptance/defect'
-import { uriText } from '@/domain/danger/dangerRecord'
 import { nameOfTower } from '@/domain/towers/records'
 import { serverPage } from '@/kit/list/serverPage'
 import type { Group } from '../defects/requests'
@@ -40,9 +40,13 @@ export const ledgerOf = (tower: TaskTower) => ({
 const list = <R>(url: string, params: Params) => serverPage<R>(1, { method: 'get', url, params, success: null })
 
 export const getMyRenWuData = (search: string) =>
-  list<Task>('/woderenwu/findRenwuForIndex', { userId: context.user.id, towerno: uriText(search) })
+  list<Task>('/woderenwu/findRenwuForIndex', decodedTwice({ userId: context.user.id, towerno: search }))
 export async function getMyRenWuTowerData({ id: planId, planType }: Task, search: string) {
-  const towers = await list<TaskTower>('/woderenwu/findRenwuForTower', { planId, planType, condtion: uriText(search) })
+  const towers = await list<TaskTower>('/woderenwu/findRenwuForTower', {
+    planId,
+    planType,
+    ...decodedTwice({ condtion: search }),
+  })
   return 'rows' in towers ? { ...towers, rows: await withNames(towers.rows) } : towers
 }
 /**

@@ -1,5 +1,6 @@
 import { alert, choose, confirm, once } from '@/core/feedback'
-import { allPages, byId, type Rows, rowsWith } from '@/kit/draft/lookUps'
+import { byId } from '@/kit/draft/lookUps'
+import { allPages, type Rows, rowsWith } from '@/kit/list/readRows'
 import { saving } from '@/kit/draft/saving'
 import { ledgerChanges } from '../applications/flow'
 import { askCovered, outcomeOf } from '../askCovered'

@@ -1,6 +1,6 @@
 import { http, httpBare, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { allPages, earlierThan, type Rows } from '@/kit/draft/lookUps'
+import { allPages, earlierThan, type Rows } from '@/kit/list/readRows'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { timeText } from '../sheet'
 import type { AssumedLogMembers, Note } from './assumed'

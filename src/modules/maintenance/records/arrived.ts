@@ -1,4 +1,4 @@
-import { listIn, type Rows, rowsWith } from '@/kit/draft/lookUps'
+import { listIn, type Rows, rowsWith } from '@/kit/list/readRows'
 import { getWwcZywb } from '../sheets/requests'
 import { type Kind, wording } from './kinds'
 import type { ControlRecord } from './requests'

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { alert, loading, showToastTop } from '@/core/feedback'
 import { type Params, tellFailed } from '@/core/http'
 import { refusalText } from '@/core/refusals'
-import { allPages } from '@/kit/draft/lookUps'
+import { allPages } from '@/kit/list/readRows'
 import { orNothing } from '@/kit/load/orNothing'
 import { cloudAsk, cloudList, cloudPage, cloudRead, cloudSave, succeeded } from '../cloud'
 import {

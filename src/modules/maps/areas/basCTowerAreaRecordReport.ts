@@ -13,7 +13,8 @@ import type { Field } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { toMember } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
-import { alike, allPages, earlierThan, madeAt } from '@/kit/draft/lookUps'
+import { alike, madeAt } from '@/kit/draft/lookUps'
+import { allPages, earlierThan } from '@/kit/list/readRows'
 import {
   type AreaBase,
   escaped,

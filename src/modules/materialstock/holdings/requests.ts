@@ -4,7 +4,7 @@ import { materialRows, storePage } from '@/domain/material/answers'
 import { storeQuery, type MaterialRecord } from '@/domain/material/labels'
 import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
-import type { Rows } from '@/kit/draft/lookUps'
+import type { Rows } from '@/kit/list/readRows'
 import type { Paging } from '@/kit/list/serverPage'
 
 export interface HeldMaterial extends MaterialRecord {

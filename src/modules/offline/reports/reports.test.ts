@@ -14,6 +14,7 @@ import { keptDangers, keptDangersAt } from '@/domain/offlineReport/keptDangers'
 import { offlineReportCtrl } from '@/domain/offlineReport/offlineReport'
 import { openOfflineReport } from './openReport'
 import type { TowerRow } from '@/domain/offlineReport/reportTower'
+import { fill } from '@/kit/form/fields'
 import { unwatched } from '@/kit/download/download'
 import { Reply } from '../../../../demo/answers'
 import { baseData } from '../../../../demo/offline/baseData'
@@ -66,6 +67,15 @@ async function tap(open: () => unknown, text: string) {
   await settled()
   await tapSheet(text)
 }
+const choose = (ctrl: Form, key: string, text: string) =>
+  tap(
+    () =>
+      fill(
+        ctrl.edition.fields.find(field => field.key === key)!,
+        ctrl.draft.form,
+      ),
+    text,
+  )
 async function classify(ctrl: Form, keys: string, symptom: string) {
   ctrl.draft.entered.keys = keys
   void ctrl.setKeys()
@@ -96,7 +106,7 @@ test.each([
 test('a draft whose report was stored just before the client ended does not come back', async () => {
   const ctrl = await form('plain', planTower)
   ctrl.changeDangerType(ctrl.kinds[1])
-  await tap(ctrl.chooseGrade, '严重')
+  await choose(ctrl, 'dangerRange', '严重')
   ctrl.draft.entered.recordRemarks = 'B相'
   await photograph(ctrl)
   const key = `draft_${account()}_offlineReport_plain_${planTower.tower_id}` as const
@@ -117,7 +127,7 @@ test('a report is one record with its files, and the next at that tower another'
   const ctrl = await form('plain', planTower)
   await classify(ctrl, ' 绝缘子  破损 ', '伞裙破损3片以上')
   ctrl.changeDangerType(ctrl.kinds[1])
-  await tap(ctrl.chooseGrade, '严重')
+  await choose(ctrl, 'dangerRange', '严重')
   ctrl.draft.entered.recordRemarks = 'B相'
   ctrl.draft.voices.notes.push({ file: localFile('v.wav'), preview: '', seconds: 2, width: 30 })
   client.script.editPhoto = () => localFile('marked.jpg')
@@ -222,12 +232,12 @@ test('the maintenance edition wants type and grade, and says that it stores a de
   const ctrl = await form('maintenance', planTower)
   const note = () => ctrl.edition.note?.(ctrl.draft.form)
   await refused(ctrl, '请判定风险！')
-  await tap(ctrl.chooseType, '缺陷')
+  await choose(ctrl, 'dangerRecordType', '缺陷')
   expect(note()).toBeUndefined()
-  await tap(ctrl.chooseType, '隐患')
+  await choose(ctrl, 'dangerRecordType', '隐患')
   expect(note()).toBe('这里只登记缺陷，提交后隐患会存为缺陷')
   await refused(ctrl, '请选择风险等级！')
-  await tap(ctrl.chooseGrade, '一般')
+  await choose(ctrl, 'dangerRange', '一般')
   ctrl.draft.entered.recordRemarks = '螺栓缺失'
   await photograph(ctrl)
   await submit(ctrl)
@@ -246,12 +256,12 @@ test('the upgraded edition wants the classification as deep as the deployment ke
   await tap(() => ctrl.chain.select('sdsb'), '瓷绝缘子')
   await refused(ctrl, '请选择部位种类...')
   await tap(() => ctrl.chain.select('sbbj'), '钢帽')
-  await tap(ctrl.chooseDefectType, '锈蚀')
+  await choose(ctrl, 'defect_type', '锈蚀')
   ctrl.changeDangerType(ctrl.kinds[0])
   await refused(ctrl, '请选择详细分类...')
-  await tap(ctrl.chooseDefectType, '锈蚀')
+  await choose(ctrl, 'defect_type', '锈蚀')
   await refused(ctrl, '请选择风险等级...')
-  Object.assign(ctrl.draft.entered, { grade: ctrl.page.grades[0], recordRemarks: '见麻坑' })
+  Object.assign(ctrl.draft.entered, { dangerRange: '1', recordRemarks: '见麻坑' })
   await photograph(ctrl)
   await submit(ctrl)
   expect(await keptDangers()).toMatchObject([
@@ -283,10 +293,10 @@ test("a day plan's report is at a plan tower within a kilometre, and has what it
   await tapSheet('近')
   await classify(ctrl, '钢帽', '钢帽表面锈蚀')
   ctrl.draft.entered.recordRemarks = '锈蚀'
-  ctrl.draft.entered.grade = { value: '1', label: '一般' }
+  ctrl.draft.entered.dangerRange = '1'
   await ctrl.page.defects()
   ctrl.page.report()
-  expect(ctrl.draft.form.grade).toBeUndefined()
+  expect(ctrl.draft.form.dangerRange).toBeUndefined()
   await photograph(ctrl)
   expect(client.native.at(-1)![2][0]).toBe('takePhoto')
   await submit(ctrl)

@@ -1,5 +1,5 @@
+import { decodedTwice } from '@/core/decodedTwice'
 import type { DictItem } from '@/core/dicts'
-import { uriText } from '@/domain/danger/dangerRecord'
 import { gradeNamed } from '@/domain/danger/grades'
 import { spokenTime } from '@/kit/dates/format'
 import { dictionaries, type Dictionary } from '@/kit/form/dictionaries'
@@ -123,19 +123,20 @@ export function formOf(record: Case, fields: readonly Field<CaseForm>[]): CaseFo
  * empty, and a code that is only shown does not go out.
  */
 export function sentFields(fields: readonly Field<CaseForm>[], form: CaseForm) {
-  const sent: Partial<Record<TextMember | CodedMember, string>> = {}
+  const texts: Partial<Record<TextMember, string>> = {}
+  const codes: Partial<Record<CodedMember, string>> = {}
   const shown = visible(fields, form)
   for (const member of textMembers) {
     const textField = fields.find(({ key }) => key === member)
     if (!textField) continue
     const unit = textField.unit ?? (member === 'treeNum' ? form.danwei : undefined)
     const text = (form[member] ?? '') + (unit ?? '')
-    sent[member] = shown.includes(textField) ? uriText(text) : ''
+    texts[member] = shown.includes(textField) ? text : ''
   }
   for (const member of codedMembers) {
-    if (fields.some(({ key, readonly }) => key === member && !readonly)) sent[member] = form[member] ?? ''
+    if (fields.some(({ key, readonly }) => key === member && !readonly)) codes[member] = form[member] ?? ''
   }
-  return sent
+  return { ...decodedTwice(texts), ...codes }
 }
 
 const isCoded = (member: TextMember | CodedMember): member is CodedMember => member in labels

@@ -1,10 +1,11 @@
 import { watch } from 'vue'
+import { decodedTwice } from '@/core/decodedTwice'
 import { busy, notice, once } from '@/core/feedback'
 import type { Position } from '@/core/position'
 import { classificationChain, classificationFields } from '@/domain/classification/classification'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
-import { uriText, newRecord } from '@/domain/danger/dangerRecord'
+import { newRecord } from '@/domain/danger/dangerRecord'
 import { reported } from '@/domain/danger/events'
 import { caseById, sendCase } from '@/domain/report/hazardCase'
 import { reportPlace } from '@/domain/report/reportPlace'
@@ -85,8 +86,7 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
       ...newRecord(draft.id, recordRemarks, place()),
       dangerRecordType: 1, // a hazard
       recordTower: tower!.id,
-      recordTowerSection: uriText(recordTowerSection),
-      recordRemarks1: uriText(recordRemarks1),
+      ...decodedTwice({ recordTowerSection, recordRemarks1 }),
       ...sentFields([...essentials, ...details], hazard),
       ...classificationFields(entity, 'first'),
     }

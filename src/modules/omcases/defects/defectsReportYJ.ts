@@ -9,11 +9,10 @@ import type { Classification } from '@/domain/classification/riskLibrary'
 import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { type DangerRecord, newRecord } from '@/domain/danger/dangerRecord'
 import { dangerRows } from '@/domain/danger/dangerRows'
-import { reported } from '@/domain/danger/events'
 import { isSettled } from '@/domain/detection/problems'
 import { begunReports, reportDraft } from '@/domain/report/begunReports'
 import { defectGaps, defectParams } from '@/domain/report/defectForm'
-import { reportById, sendReport } from '@/domain/report/submission'
+import { reportById, reporting } from '@/domain/report/submission'
 import { givenTower, type QxItem, reportMark, type ReportTower, towerReport } from '@/domain/report/towerReport'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
@@ -140,23 +139,19 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
     draftName = nameAtTower
     draft.open(draftName, takenOver)
   }
+  const report = reporting(draft, '/recordYJ/insertDangerous', record)
   const save = draft.saving({
-    name: '记录',
+    ...report,
     settled: beginNext,
-    wait: '风险提交中...',
-    send: () => sendReport('/recordYJ/insertDangerous', record()),
     lookUp: reportById(() => draft.id, '/recordYJ/getDangerDetail'),
     // the problem library is open to the whole team
     async already() {
       const { towerName = '', problemId } = draft.form.tower ?? {}
       return !!problemId && (await isSettled({ towerName, problemId })) && '该问题已生成缺陷或已忽略'
     },
-    // for `arrived`: by then the form may hold the next report
-    note: () => draft.form.tower!.id,
     arrived(towerId) {
       detection = undefined
-      // screens that show this tower ask for its problems again
-      reported.tell(towerId)
+      report.arrived(towerId)
     },
   })
 

@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { busy, choose, notice, once, openPopup } from '@/core/feedback'
 import { asList } from '@/core/locals'
-import { type DangerRecord, kindName, stepInForm, uriText } from '@/domain/danger/dangerRecord'
+import { type DangerRecord, kindName, stepInForm } from '@/domain/danger/dangerRecord'
 import type { RecordKind } from '@/domain/review/reviewKind'
 import { shownRecord } from '@/domain/review/shownRecord'
 import { decisionFields } from './assumed'
@@ -109,7 +109,7 @@ export function defectsShenHeDetailYJCtrl({ item }: OlderReviewParams) {
     const answers = groups.getValue()
     await ways.updateStep(title, {
       ...answers,
-      ...decisionFields(uriText(texts.opinion), answers),
+      ...decisionFields(texts.opinion, answers),
       ...(step.materials && materials),
     })
   })

@@ -1,8 +1,9 @@
 import { computed, reactive, watch } from 'vue'
+import { decodedTwice } from '@/core/decodedTwice'
 import { busy, confirm, notice, once, showToastTop } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { type DangerRecord, type Flow, uriText } from '@/domain/danger/dangerRecord'
+import { type DangerRecord, type Flow } from '@/domain/danger/dangerRecord'
 import type { RecordKind } from '@/domain/review/reviewKind'
 import { shownRecord } from '@/domain/review/shownRecord'
 import { assessment } from './assessment'
@@ -23,7 +24,7 @@ const kind: RecordKind = {
   tracking: {
     // each is shown for a second
     lacks: ['请填写跟踪描述...', '请进行跟踪拍照...', 1000],
-    fields: ({ remark }) => ({ opconten: uriText(remark), typeName: uriText('巡视跟踪') }),
+    fields: ({ remark }) => decodedTwice({ opconten: remark, typeName: '巡视跟踪' }),
   },
 }
 const emptyPanel = () => ({ report: '', materials: noMaterials(), isSoonDeal: '0' })
@@ -62,7 +63,7 @@ export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
     const isDeferred = isTechnicians && chosen.through === '3'
     const needsMaterials = panel.report === '2'
     const params: Params = {
-      opinion: uriText(texts.opinion + (isDeferred ? '(暂不处理)' : '')),
+      ...decodedTwice({ opinion: texts.opinion + (isDeferred ? '(暂不处理)' : '') }),
       ...chosen,
       ...(reviews && (needsMaterials ? panel.materials : noMaterials())),
       report: (isTechnicians && panel.report) || undefined,

@@ -1,8 +1,9 @@
 import type { Params } from '@/core/http'
 import { goto } from '@/core/screens'
 import type { Check } from '@/kit/form/checks'
-import type { Field } from '@/kit/form/fields'
-import { type DangerRecord, uriText } from '@/domain/danger/dangerRecord'
+import { type Field, gaps } from '@/kit/form/fields'
+import type { DangerRecord } from '@/domain/danger/dangerRecord'
+import { sentIn } from '@/domain/danger/reportedFields'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { defectFields, defectGaps, defectParams } from '@/domain/report/defectForm'
 import type { Tower } from '@/domain/towers/records'
@@ -54,40 +55,37 @@ const defect: ReportKind = {
   goesOnWith: ['dangerCheckType'],
 }
 
+const hazardFields: ReportKind['fields'] = [
+  { key: 'recordTowerSection', label: '杆塔区段' },
+  { key: 'simpleRemarks', label: '隐患简题', required: true },
+  {
+    key: 'distance',
+    label: '净空距离',
+    type: 'number',
+    unit: 'm',
+    required: true,
+    missing: '请输入导线对地/树竹距离！',
+  },
+  { key: 'dangerSources', label: '隐患来源', items: items('安全大检查', '人工巡视'), required: true },
+  { key: 'dangerRange', label: '隐患级别', items: items('危险点', '一般隐患', '重大隐患') },
+  { key: 'defectType', label: '详细类型', items: items('建筑类', '施工类', '树竹类', '其他') },
+  { key: 'position', label: '隐患位置' },
+  { key: 'graveRemarks', label: '可能后果' },
+]
 const hazard: ReportKind = {
   title: '隐患上报',
-  fields: [
-    { key: 'recordTowerSection', label: '杆塔区段' },
-    { key: 'simpleRemarks', label: '隐患简题', required: true },
-    { key: 'distance', label: '净空距离', type: 'number', unit: 'm', required: true },
-    { key: 'dangerSources', label: '隐患来源', items: items('安全大检查', '人工巡视'), required: true },
-    { key: 'dangerRange', label: '隐患级别', items: items('危险点', '一般隐患', '重大隐患') },
-    { key: 'defectType', label: '详细类型', items: items('建筑类', '施工类', '树竹类', '其他') },
-    { key: 'position', label: '隐患位置' },
-    { key: 'graveRemarks', label: '可能后果' },
-  ],
+  fields: hazardFields,
   tower: ({ basCTower }) => basCTower,
   gaps: ({ tower, more, recordRemarks }, photos) => [
     [!tower, '请选择杆塔!'],
     [!photos, '请拍摄照片!'],
-    [!more.distance, '请输入导线对地/树竹距离！'],
+    ...gaps(hazardFields, more, ['distance']),
     [!recordRemarks, '请输入隐患描述！'],
-    [!more.simpleRemarks, '请输入隐患简题！'],
-    [!more.dangerSources, '请选择隐患来源！'],
+    ...gaps(hazardFields, more, ['simpleRemarks', 'dangerSources']),
   ],
   send: sendCase,
   lookUp: caseById,
-  params: ({ more }) => ({
-    dangerRecordType: '1',
-    recordTowerSection: uriText(more.recordTowerSection),
-    simpleRemarks: uriText(more.simpleRemarks),
-    distance: uriText(`${more.distance}m`),
-    dangerSources: more.dangerSources,
-    dangerRange: more.dangerRange,
-    defectType: more.defectType,
-    position: uriText(more.position),
-    graveRemarks: uriText(more.graveRemarks),
-  }),
+  params: ({ more }) => ({ dangerRecordType: '1', ...sentIn(hazardFields, more) }),
   listUrl: '/olvuHiddenDangerYJ/getDangerRecordList',
   open: ({ id }) => goto('dangerRecordDetails', { id }),
 }

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { http, type Params } from '@/core/http'
 import type { Tower } from '@/domain/towers/records'
-import { allPages } from '@/kit/draft/lookUps'
+import { allPages } from '@/kit/list/readRows'
 import { counted, type PageRequest, serverPage } from '@/kit/list/serverPage'
 import type { StoredFile } from '@/kit/record/storedFiles'
 

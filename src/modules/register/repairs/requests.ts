@@ -1,6 +1,6 @@
+import { decodedTwice } from '@/core/decodedTwice'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { uriText } from '@/domain/danger/dangerRecord'
 import type { RowLook } from '@/kit/list/listTable'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import type { RegisterRow } from '../requests'
@@ -54,7 +54,7 @@ export const defectsOfTask = (workTaskId: string, text = '') =>
   serverPage<RegisterRow>(1, {
     method: 'get',
     url: '/bemrDefectRecord/getDefectByTaskCondtion',
-    params: { workTaskId, condtion: uriText(text) },
+    params: decodedTwice({ workTaskId, condtion: text }),
     success: '1',
   })
 /** "1" the companies, "3" the teams. */
@@ -65,7 +65,7 @@ export const loadEmps = (pageNo: number, search: string) =>
   serverPage<Employee>(pageNo, {
     method: 'post',
     url: '/bemrDefectRecord/getEmpList',
-    params: { userName: uriText(search) },
+    params: decodedTwice({ userName: search }),
     success: '1',
     paging: counted(12),
   })

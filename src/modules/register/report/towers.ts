@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
+import { decodedTwice } from '@/core/decodedTwice'
 import type { Server } from '@/core/http'
-import { uriText } from '@/domain/danger/dangerRecord'
 import { nearTowers, towersNear } from '@/domain/towers/nearChoice'
 import { towerText } from '@/domain/towers/records'
 import { counted, serverPage } from '@/kit/list/serverPage'
@@ -37,7 +37,7 @@ export function towerPickers(server: Server, { lineId, looksAhead }: { lineId?: 
       method: 'post',
       // hazards have no list of their own
       ...addressIn({ what: 'defect', server }, 'getTowerList'),
-      params: { towerNo: uriText(search), companyId, lineId: lineId || undefined },
+      params: { ...decodedTwice({ towerNo: search }), companyId, lineId: lineId || undefined },
       success: '1',
       paging: counted(12),
       took(answer) {

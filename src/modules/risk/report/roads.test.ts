@@ -24,7 +24,7 @@ const next = (entries: object) =>
     enterInto(draft.form, { ...entries, recordRemarks: '吊车施工' })
     await draft.photos.put(shot())
   }
-const entries = { dangerScale: '2', recordRemarks: '绝缘子破损', category: { id: 'c1', name: '本体' } }
+const entries = { dangerScale: '2', recordRemarks: '绝缘子破损', defectType: 'c1' }
 const between = { towerId: 'l-qd-003', towerName: '003', towerNo: '003' }
 const inChannel = { ...entries, startTower: between, endTower: between, tower: between, distance: '20' }
 

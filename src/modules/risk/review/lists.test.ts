@@ -135,6 +135,17 @@ test('only records in one step are decided together', async () => {
   expect(askedAll(todo)).toHaveLength(3)
 })
 
+test('a repair is confirmed though a colleague has decided the record that stood behind it', async () => {
+  const rows = [row('a', 'sbzrcl_simple', 'b'), row('b')]
+  answer(todo, () => ({ status: '1', t: rows }))
+  const { ctrl } = await openReviewList('defectsUpgradesShenHe')
+  ctrl.ticks!.tap(ctrl.list.rows[0])
+  rows.splice(0, 2, row('a', 'sbzrcl_simple'))
+  await tapButton(ctrl.tickActions(), '批量审核')
+  await tapQuestion('确定')
+  expect(asked('GET /dangerUpgrades/updateBatchDangerRecord')).toEqual({ ids: 'a,' })
+})
+
 test.each([
   ['fxbhsh_simple', '7', true, 1],
   ['fxsh_simple', '7', true, 2],

@@ -3,7 +3,6 @@ import { feedback } from '@/core/feedback'
 import { RequestFailed } from '@/core/http'
 import { locals, saveSetting } from '@/core/locals'
 import { goto, leave, newLife, stack } from '@/core/screens'
-import { uriText } from '@/domain/danger/dangerRecord'
 import { decided } from '@/domain/danger/events'
 import { share, showPopup } from '@/domain/review/corrections'
 import { reportFacts } from '@/domain/review/facts'
@@ -838,9 +837,9 @@ test('a tracking record grades a hazard as its deployment does, and says what wa
   await ctrl.tracking.draft.photos.take()
   await ctrl.tracking.tailDanger()
   expect(asked('POST /danger/tailDangerous')).toMatchObject({
-    opconten: uriText('已告知'),
-    leaveRemark: uriText('待复查'),
-    typeName: uriText(`${first.label},${second.label},`),
+    opconten: encodeURI('已告知'),
+    leaveRemark: encodeURI('待复查'),
+    typeName: encodeURI(`${first.label},${second.label},`),
     dangerRange: '3',
   })
   expect(ctrl.extra!.dangerRange).toBe('3')

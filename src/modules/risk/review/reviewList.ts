@@ -128,8 +128,8 @@ export function reviewListCtrl({ edition, type }: ReviewList, here: StateName) {
       return page(list)
     },
     open: row => edition.open(row, String(type)),
-    // while a danger is being repaired, its photos come and go
-    standing: record => (awaitsRepair(record) ? { ...record, gzpzList: undefined } : record),
+    // the record behind this one may leave the list, and the photos of a repair that goes on come and go
+    standing: ({ nextId: _, gzpzList: __, ...record }) => record,
     ticks: {
       ...batchTicks,
       offered: (row, tab) => (edition.marksFreely ? tab === toDoTab : isOneStep(tab) && !awaitsRepair(row)),

@@ -4,7 +4,7 @@ import { http, ok, type Params } from '@/core/http'
 import { withReason } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { stationUsers, teamItems } from '@/domain/pick/staff'
-import { listIn, type Rows, rowsWith } from '@/kit/draft/lookUps'
+import { listIn, type Rows, rowsWith } from '@/kit/list/readRows'
 import { dictionaries } from '@/kit/form/dictionaries'
 import type { Member } from '@/kit/form/fields'
 

@@ -1,8 +1,8 @@
 import { context } from '@/core/context'
+import { decodedTwice } from '@/core/decodedTwice'
 import { http, ok, type Params } from '@/core/http'
 import { refusalText } from '@/core/refusals'
 import { asList } from '@/core/locals'
-import { uriText } from '@/domain/danger/dangerRecord'
 import { serverPage } from '@/kit/list/serverPage'
 import type { Area } from './areas'
 import type { AssumedFolder } from './assumed'
@@ -52,7 +52,7 @@ export const filesOfClass = (area: Area, dataClass: string, criteria: Params) =>
 export const filesNamed = (area: Area, name: string, criteria: Params) =>
   loadFiles(area.byClass, {
     ...userOf(area),
-    dataName: (area.plainName ? name : uriText(name)) || undefined,
+    ...(name && (area.plainName ? { dataName: name } : decodedTwice({ dataName: name }))),
     ...criteria,
   })
 

@@ -4,7 +4,7 @@ import { type Answer, encodeParams, http, ok, type Params, type Request } from '
 import { refusalOf, refusalOr } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { switchTo } from '@/core/screens'
-import { rowsWith } from '@/kit/draft/lookUps'
+import { rowsWith } from '@/kit/list/readRows'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { QuestionType } from './questions'
 

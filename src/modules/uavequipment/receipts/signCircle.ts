@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { goto, whenOutdated } from '@/core/screens'
-import { rowsWith } from '@/kit/draft/lookUps'
+import { rowsWith } from '@/kit/list/readRows'
 import { listScreen } from '@/kit/list/listScreen'
 import { kindOf } from '../common/assumed'
 import { byKind } from '../common/byKind'

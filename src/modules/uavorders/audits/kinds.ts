@@ -1,6 +1,6 @@
+import { componentText } from '@/core/decodedTwice'
 import type { DictItem } from '@/core/dicts'
 import { type Answer, http, jxHttp, ok, type Params } from '@/core/http'
-import { componentText } from '@/domain/danger/dangerRecord'
 import { airspaceRefusals, orderPassed, orderReturned } from '../assumed'
 import { decidePlans, decisionsOn, monthPlans, planChanges, type PlanReview } from '../hub/planReviews'
 import type { ToDo } from '../hub/requests'

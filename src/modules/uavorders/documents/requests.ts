@@ -1,8 +1,8 @@
 import { context } from '@/core/context'
+import { decodedTwice } from '@/core/decodedTwice'
 import { fetchThenOpen, localCopy } from '@/core/downloads'
 import { notice } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
-import { uriText } from '@/domain/danger/dangerRecord'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import type { AssumedDocument, AssumedDocumentRecord, AssumedNewLine } from './assumed'
 
@@ -30,11 +30,15 @@ export const brought = async <T>(url: string, params: Params) =>
   (await http<T>({ method: 'get', url, params })).t || undefined
 
 export function newLinesPage(pageNo: number, sjlx: string, text: string) {
-  const request = { method: 'get', url: '/Wjcy/findxjxlList', params: { sjlx, linename: uriText(text) } } as const
+  const request = { method: 'get', url: '/Wjcy/findxjxlList', params: decodedTwice({ sjlx, linename: text }) } as const
   return serverPage<AssumedNewLine>(pageNo, { ...request, success: null, paging: counted(10) })
 }
 export function usersPage(pageNo: number, text: string) {
-  const request = { method: 'post', url: '/Wjcy/getSysList', params: { userName: uriText(text), isAll: '1' } } as const
+  const request = {
+    method: 'post',
+    url: '/Wjcy/getSysList',
+    params: decodedTwice({ userName: text, isAll: '1' }),
+  } as const
   return serverPage<SysUser>(pageNo, { ...request, success: '1', paging: counted(12) })
 }
 

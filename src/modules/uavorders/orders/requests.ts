@@ -1,7 +1,7 @@
+import { decodedTwice } from '@/core/decodedTwice'
 import type { DictItem } from '@/core/dicts'
 import { http, httpBare, type Params } from '@/core/http'
 import type { Stored } from '@/core/refusals'
-import { uriText } from '@/domain/danger/dangerRecord'
 import { counted, serverPage, whileFull } from '@/kit/list/serverPage'
 import { type AssumedReviewRecord, cloudList, cloudSave } from '../assumed'
 import { type OfEdition, onCloud, type Order } from './order'
@@ -58,7 +58,7 @@ export function orderRequests(edition: OfEdition) {
       serverPage<Person>(pageNo, {
         method: 'post',
         ...at('/acceptancePlan/getEmpList', `${tree}/getEmpList`),
-        params: { userName: uriText(search) },
+        params: decodedTwice({ userName: search }),
         success: '1',
         paging: counted(12),
       }),
@@ -66,7 +66,7 @@ export function orderRequests(edition: OfEdition) {
       serverPage<Named>(pageNo, {
         method: 'post',
         ...at(`${main}/getwrjxh`, `${tree}/getwrjxh`),
-        params: { xlName: uriText(search) },
+        params: decodedTwice({ xlName: search }),
         // the first page may come without a status, and the cloud never sends one
         success: pageNo === 1 || onCloud(edition) ? null : '1',
         paging: counted(12),
@@ -98,7 +98,7 @@ export const monthTowers = (order: Order, pageNo: number, search: string) =>
     method: 'get',
     server: 'cloud',
     url: `${cloud}/getMonthTowerForWorkTask`,
-    params: { monthId: order.monthPlanId, workTaskId: order.id, userName: uriText(search) || undefined },
+    params: { monthId: order.monthPlanId, workTaskId: order.id, ...(search && decodedTwice({ userName: search })) },
     success: '1',
     paging: counted(12),
   })

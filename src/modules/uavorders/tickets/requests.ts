@@ -5,7 +5,7 @@ import { asList } from '@/core/locals'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { dictionaries } from '@/kit/form/dictionaries'
 import { textOf } from '@/kit/form/fields'
-import { listIn } from '@/kit/draft/lookUps'
+import { listIn } from '@/kit/list/readRows'
 import type { AssumedTicketMembers } from './assumed'
 
 export interface TicketRow extends AssumedTicketMembers {

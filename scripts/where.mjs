@@ -26,7 +26,10 @@ function rowsIn(table) {
   const loaded = part => /import\('(\.[^']+)'\)/.exec(part)?.[1]
   // a page that screens share tells less than the controller that each of them gives it
   const short = new Map(
-    [...text.matchAll(/^const (\w+) = (?!statesOf)(.*import.*)$/gm)].map(([, name, load]) => [name, loaded(load)]),
+    [...text.matchAll(/^const (\w+) = (?!statesOf)(.*(?:\n .*)?import.*)$/gm)].map(([, name, load]) => [
+      name,
+      loaded(load),
+    ]),
   )
   const rows = text.slice(text.indexOf('export const screens')).split('\ntype Table')[0]
   return rows.split(/\n(?= {2}\S)/).flatMap(row => {

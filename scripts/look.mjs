@@ -1,5 +1,5 @@
 // Takes pictures of screens as a phone shows them, straight from the sources:
-//   node scripts/look.mjs out.png qianDao signList ledger/towers
+//   node scripts/look.mjs out.png qianDao signList patrol
 //     states, or all of a folder of src/modules, each opened by its sample; several make a contact sheet
 //   node scripts/look.mjs out.png --as liwei --open signList --tap 待签名 --type 请输入姓名=李伟 --shot a.png --wait 500
 //     steps, in the order given; `--open name '{"item":"x"}'` gives the parameters, `--run` runs a script in the page

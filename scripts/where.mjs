@@ -17,20 +17,27 @@ const files = listFiles(['src']).filter(file => /\.(ts|vue)$/.test(file) && !fil
 const texts = new Map(files.map(file => [file, readFileSync(join(root, file), 'utf8')]))
 const fileAt = path => ['', '.ts', '.vue'].map(ending => path + ending).find(file => texts.has(file))
 
-/** `{ name, file }` of each row in the tables of screens: the file that it loads. */
-function statesIn(table) {
+/**
+ * `{ name, file }` of each row in a table of screens: the file that it loads. A row that makes a state of each kind has no
+ * `name`, but `each`, which their names match.
+ */
+function rowsIn(table) {
   const text = texts.get(table)
   const loaded = part => /import\('(\.[^']+)'\)/.exec(part)?.[1]
+  // a page that screens share tells less than the controller that each of them gives it
   const short = new Map(
-    [...text.matchAll(/^const (\w+) = (.*import.*)$/gm)].map(([, name, load]) => [name, loaded(load)]),
+    [...text.matchAll(/^const (\w+) = (?!statesOf)(.*(?:\n .*)?import.*)$/gm)].map(([, name, load]) => [
+      name,
+      loaded(load),
+    ]),
   )
   const rows = text.slice(text.indexOf('export const screens')).split('\ntype Table')[0]
   return rows.split(/\n(?= {2}\S)/).flatMap(row => {
-    const [, name, rest] = /^ {2}(\w+): ([^]+)/.exec(row) ?? []
-    if (!name) return []
+    const [, name, before, after, rest] = /^ {2}(?:(\w+): |\.{3}\w+\('(\w+)', '(\w+)')([^]+)/.exec(row) ?? []
+    if (!rest) return []
     const from = loaded(rest) ?? [...short].find(([word]) => new RegExp(`\\b${word}\\b`).test(rest))?.[1]
     const file = (from && fileAt(join(dirname(table), from))) || table
-    return { name, file }
+    return name ? { name, file } : { each: new RegExp(`^${before}\\w+${after}$`), file }
   })
 }
 /** As they stand on the screens: the test that opens every screen writes them down. */
@@ -40,10 +47,12 @@ await readTypeScript()
 /** The states that a table makes from its kinds, and that have no row of their own in it. */
 async function madeStates(table) {
   const { screens } = await import(join(root, table))
-  const written = new Set(statesIn(table).map(({ name }) => name))
+  const rows = rowsIn(table)
   return Object.entries(screens).flatMap(([name, { params }]) => {
+    if (rows.some(row => row.name === name)) return []
     const definition = definitionOf(params.code)
-    return written.has(name) ? [] : { name, file: definition ?? table, code: params.code, isWhole: !!definition }
+    const file = definition ?? rows.find(({ each }) => each?.test(name))?.file ?? table
+    return { name, file, code: params.code, isWhole: !!definition }
   })
 }
 /** The file that describes a kind whole: `export const slant = defineKind('slant', ...)`. */
@@ -76,7 +85,7 @@ function matchOf({ name, title }) {
 }
 const tables = files.filter(file => /^src\/modules\/.*\/screens\.ts$/.test(file))
 const made = (await Promise.all(tables.map(madeStates))).flat()
-const known = [...tables.flatMap(statesIn), ...made]
+const known = [...tables.flatMap(rowsIn).filter(({ name }) => name), ...made]
   .map(state => ({ ...state, title: titles[state.name] ?? '' }))
   .sort((a, b) => matchOf(b) - matchOf(a))
 // "/bas/chooseLine", or without its first "/"

@@ -29,6 +29,7 @@ export interface Measured {
 }
 /** What differs between the checks of a tower's position. */
 interface TowerCheckRules {
+  towerName?: string
   photoNeeded: boolean
   /** Metres from the position that the tower is thought to have. If this is left out, no distance is shown. */
   distance?: (at: Position) => string | Promise<string>

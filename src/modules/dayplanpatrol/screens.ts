@@ -1,7 +1,9 @@
 import { screen } from '@/core/screens'
+import { towerCheckState } from '@/domain/towerCheck/towerCheckState'
 import { listState } from '@/kit/list/listState'
 
 const offline = { offline: true }
+const offlineCheck = () => import('./towerCheck/rgJiaoyanTower_offline')
 const search = () => import('./fault/faultPatrol.vue')
 const searched = () => import('./fault/faultPatrolDetail.vue')
 
@@ -10,12 +12,12 @@ export const screens = {
   manualPatrolList: screen(() => import('./online/manualPatrolList.vue')),
   towerPatrol: screen(() => import('./online/towerPatrol.vue')),
   manualPatrolQianDao: screen(() => import('./online/manualPatrolQianDao.vue')),
-  jiaoyanTower: screen(() => import('./towerCheck/jiaoyanTower.vue')),
+  jiaoyanTower: towerCheckState(() => import('./towerCheck/jiaoyanTower'), 'jiaoyanTowerCtrl'),
 
   rgDayTask_offline: listState(() => import('./offline/rgDayTask_offline'), 'rgDayTaskOfflineCtrl', {}, offline),
   rgDayTaskTowers_offline: screen(() => import('./offline/rgDayTaskTowers_offline.vue'), {}, offline),
   rgQianDao_offline: screen(() => import('./offline/rgQianDao_offline.vue'), {}, offline),
-  rgJiaoyanTower_offline: screen(() => import('./towerCheck/rgJiaoyanTower_offline.vue'), {}, offline),
+  rgJiaoyanTower_offline: towerCheckState(offlineCheck, 'rgJiaoyanTowerOfflineCtrl', {}, offline),
   rgDangerReport_offline: screen(
     () => import('@/domain/offlineReport/OfflineReport.vue'),
     { edition: 'dayPlan' },

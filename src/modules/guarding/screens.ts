@@ -2,6 +2,7 @@ import { screen } from '@/core/screens'
 import { listState } from '@/kit/list/listState'
 import { reportState } from '@/kit/report/reportState'
 import { statesOf } from '@/kit/screen/pageState'
+import { signState } from '@/kit/signature/signState'
 
 const toDo = () => import('./duty/daiBanForDunShou.vue')
 const pictures = () => import('./monitoring/pictures/pictureList.vue')
@@ -28,8 +29,8 @@ export const screens = {
 
   yjDsTaskList: listState(() => import('./workflow/yjDsTaskList'), 'yjDsTaskListCtrl'),
   yjDsTaskDetail: screen(() => import('./workflow/yjDsTaskDetail.vue')),
-  signa: screen(() => import('@/domain/approvals/SignStep.vue')),
-  signaByMes: screen(() => import('./workflow/signaByMes.vue')),
+  signa: signState(() => import('@/domain/approvals/stepSignature'), 'stepSignature'),
+  signaByMes: signState(() => import('./workflow/signaByMes'), 'signaByMesCtrl'),
   yjDundianList: listState(() => import('./workflow/yjDundianList'), 'yjDundianListCtrl'),
   yjDundianOpList: listState(() => import('./workflow/patrolRecords'), 'yjDundianOpListCtrl'),
   yjDundianOpImg: screen(() => import('./workflow/yjDundianOpImg.vue')),

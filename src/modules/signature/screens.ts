@@ -1,6 +1,6 @@
-import { screen } from '@/core/screens'
+import { signState } from '@/kit/signature/signState'
 
-export const screens = { sign: screen(() => import('./sign.vue')) }
+export const screens = { sign: signState(() => import('./sign'), 'signCtrl') }
 type Table = typeof screens
 declare module '@/core/screens' {
   interface States extends Table {}

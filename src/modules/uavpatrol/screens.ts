@@ -1,6 +1,7 @@
 import { screen } from '@/core/screens'
 import { assignState } from '@/domain/flight/assignState'
 import { recordsState } from '@/domain/flight/recordsState'
+import { towerCheckState } from '@/domain/towerCheck/towerCheckState'
 import { listState } from '@/kit/list/listState'
 import { statesOf } from '@/kit/screen/pageState'
 
@@ -29,7 +30,7 @@ export const screens = {
   // the towers that are flown, of a plan or around the pilot
   flightTour: listState(tour, 'flightTourCtrl', { kind: 'city' }),
   provinceFlightTour: listState(tour, 'flightTourCtrl', { kind: 'province' }),
-  provinceJiaYanTower: screen(() => import('./towers/provinceJiaYanTower.vue')),
+  provinceJiaYanTower: towerCheckState(() => import('./towers/provinceJiaYanTower'), 'provinceJiaYanTowerCtrl'),
   uavTour: listState(near, 'uavTourCtrl'),
   autoPointFlight: listState(near, 'autoPointFlightCtrl'),
 

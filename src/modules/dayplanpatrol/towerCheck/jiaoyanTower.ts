@@ -48,6 +48,7 @@ export function jiaoyanTowerCtrl({ item }: JiaoyanParams) {
   }
 
   return towerCheck({
+    towerName: item.towerName,
     photoNeeded: true,
     async distance({ lontitude, latitude }) {
       // the server takes the GPS position under these names

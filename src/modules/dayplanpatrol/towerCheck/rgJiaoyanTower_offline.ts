@@ -19,6 +19,7 @@ const placeOf = ({ at }: Measured) => ({ longitude_gps: String(at.lontitude), la
 /** The check of a tower's position without signal: it waits on the phone, and goes up with the visit that follows. */
 export const rgJiaoyanTowerOfflineCtrl = ({ item, answer }: RgJiaoyanParams) =>
   towerCheck({
+    towerName: item.towerName,
     photoNeeded: true,
     async save(measured) {
       await checkTowerPosition({ ...item, day_task_id: item.dayTaskId }, placeOf(measured), measured.photo!)

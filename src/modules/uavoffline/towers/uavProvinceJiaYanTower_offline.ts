@@ -40,6 +40,7 @@ function noteCheck(tower: PlanTowerRow, { at, distance, photo }: Measured) {
 /** The check of a tower's position without a network, for provinces. It is sent after the next upload of flights. */
 export const uavProvinceJiaYanTowerOfflineCtrl = ({ item }: { item: PlanTowerRow }) =>
   towerCheck({
+    towerName: item.tower_name,
     photoNeeded: false,
     distance: at => getDistance(at, item),
     async save(measured) {

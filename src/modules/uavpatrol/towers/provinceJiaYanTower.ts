@@ -44,6 +44,7 @@ export function provinceJiaYanTowerCtrl({ item }: { item: PlanTowerRow }) {
   }
 
   return towerCheck({
+    towerName: item.tower_name,
     photoNeeded: false,
     distance: at => getDistance(at, item),
     save,

@@ -1,4 +1,0 @@
-import type { Samples } from '../../../../test/samples'
-import type { screens } from './screens'
-
-export const samples: Samples<typeof screens> = { detectionTask: { as: 'liwei' } }

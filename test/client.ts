@@ -252,6 +252,8 @@ export function localFile(name: string, content = 'picture') {
 /** The database in memory; loaded only by tests that use it, once for all of a file. */
 const loadSqlite = () => import('@sqlite.org/sqlite-wasm').then(({ default: init }) => init())
 let sqlite: ReturnType<typeof loadSqlite> | undefined
+/** Settles when the database that a test has begun to use is loaded: on a busy machine that takes seconds. */
+export const databaseLoaded = () => sqlite
 export async function memoryEngine(): Promise<Engine> {
   const [sqlite3, { engineOn }] = await Promise.all([(sqlite ??= loadSqlite()), import('@/core/sqlite')])
   return engineOn(sqlite3, new sqlite3.oo1.DB(':memory:'))

@@ -8,7 +8,7 @@ import { looksAfterLoss } from '@/kit/draft/saving'
 import { forgetDictionaries } from '@/kit/form/dictionaries'
 import { refusal } from '../demo/refusals'
 import { beginIn, storedIn, type World } from '../demo/world'
-import { client, localFile, openScreen, resetClient, settled, signIn } from './client'
+import { client, databaseLoaded, localFile, openScreen, resetClient, settled, signIn } from './client'
 import { type Changes, changesOnServers, plain } from './storedRecords'
 
 // One walk of a road: somebody opens a form, fills it in and saves it, whatever goes wrong on the way. `roads.ts` says
@@ -340,6 +340,7 @@ export async function walk(road: Road, how?: Cut | Story, also: Also = {}) {
     // a request that failed has told the user
     void work.catch(failure => failure instanceof RequestFailed || (fault = failure)).finally(() => (isOver = true))
     for (let turn = 0; turn < turns && !isOver && !connection.appEnded; turn++) {
+      await databaseLoaded()
       await vi.advanceTimersByTimeAsync(turn < 20 ? 20 : 500)
       user.look()
       road.meets?.()

@@ -3,6 +3,7 @@ import { measured } from '../../../demo/acceptance/measurements'
 import { answer, askedAll, client, settled, sheet, shownScreen, signIn, toasts } from '../../../test/client'
 import { downloadNewLine, openList, openMeasure } from '../../../test/measuring'
 import { notices } from '../../../test/standardForms'
+import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { clearanceRules, dictItems } from '@/domain/baseData/baseTables'
 import { towers } from '@/domain/local/towers'
@@ -64,6 +65,14 @@ test("another user's rules do not count, and a crossing without one is saved as 
   expect(shownScreen()?.name).toBe('offline_jckyList')
   const list = await openList(() => localList(theodolite))
   expect(list.look(list.rows[0])).toMatchObject({ right: '未配置规程数据', tone: 'bad' })
+})
+
+test('its detail names the department, and says in words that the tower has one circuit', async () => {
+  await qavdb.transaction([towers.update({ id: 'l-ds-009' }, { ttshFlag: '0' })])
+  await (await overRoad(1)).save()
+  const [item] = (await openList(() => localList(theodolite))).rows
+  const detail = await openMeasure(() => localDetailCtrl({ code: 'theodolite', item }))
+  expect(detail.shows('deptName', 'isSameTower')).toEqual([context.user.deptName, '否'])
 })
 
 test("a type's levels are those that have its value and more after it", async () => {

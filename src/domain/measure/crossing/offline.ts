@@ -6,6 +6,7 @@ import { circuitFields, circuitMembers } from '@/domain/detection/circuitFields'
 import { type Field, textOf } from '@/kit/form/fields'
 import type { Offline } from '../definition'
 import { measurementKinds } from '../measurementKinds'
+import { shown } from '../measurement'
 import { labelsOf, namesOf, phone, type PhoneTower, towerOf } from '../phone'
 import { inTable, measurementTable, owned, type PhoneStore, type Saved } from '../phoneStore'
 import { lineField, refuse, towerField } from '../places'
@@ -59,9 +60,14 @@ const towerWithCircuits: Field<CrossingForm> = {
   changed: findSecondCircuit,
 }
 
+/** Only a saved crossing has it. */
+const department: Field<CrossingForm> = {
+  ...shown('deptName', '所属部门'),
+  when: ({ deptName }) => !!deptName,
+}
 const places = {
-  theodolite: placeOn(towerField(phone)),
-  rangefinder: [...placeOn(towerWithCircuits), ...circuitFields],
+  theodolite: [...placeOn(towerField(phone)), department],
+  rangefinder: [...placeOn(towerWithCircuits), department, ...circuitFields],
 }
 const crossed = { title: '跨越物', fields: Object.values(crossedFields(source)) }
 
@@ -107,7 +113,8 @@ export const crossings = inTable<CrossingForm>(
         kywLevelName: level(row.kywLevel),
         kywMethodName: method(row.kywMethod),
         jckyStatusName: status(row.jckyStatus),
-        isSameTowerName: row.isSameTower === '1' ? '是' : '',
+        isSameTowerName: row.isSameTower === '1' ? '是' : '否',
+        deptName: context.user.deptName,
       }
     },
     sentToo: row => ({

@@ -142,6 +142,18 @@ test('a sag from the span’s end is kept with its values, shown, and stays unti
   ])
 })
 
+test('a sag that was saved without a rating has not passed, and goes up without one', async () => {
+  const { kept } = spanEnd.offline!
+  const unrated = { lineId: 'l-ds', towerId: 'l-ds-002', inspectionDate: '2026-05-06 09:00:00' }
+  await qavdb.transaction(kept.insert(unrated, undefined, unrated.inspectionDate))
+  const list = await listed(spanEnd)
+  expect(list.look(list.rows[0])).toMatchObject({ right: '不合格', tone: 'bad' })
+  await uploadAll(list)
+  await vi.waitFor(() => expect(askedAll('POST /facheLineApp/uploadTubLineRecord')).toHaveLength(1))
+  const [{ json }] = askedAll('POST /facheLineApp/uploadTubLineRecord')
+  expect(json.facheLineList).toMatchObject([{ testResults: '', dangerColor: '#FF0000' }])
+})
+
 test('the next phase of a span begins with its place, without the readings, and at its own time', async () => {
   vi.useFakeTimers({ now: new Date(2026, 4, 6, 9, 20), toFake: ['Date'] })
   const form = await atSpan(() => localForm(spanEnd))

@@ -8,7 +8,7 @@ import { labelsOf, orSay, phone, towerOf } from '../phone'
 import { type Columns, inTable, type Saved } from '../phoneStore'
 import { spanName } from '../places'
 import { type Method, sagPlace } from './fields'
-import { type Sag, wireType } from './rating'
+import { ratingByCode, type Sag, wireType } from './rating'
 
 async function sagSpans(lineId: string, phase: string) {
   const rows = await orSay(designRows(wireType(phase), lineId), '本机没有该线路的设计弧垂，请先下载设计弧垂！')
@@ -31,8 +31,6 @@ async function named(row: Sag) {
     towerNo: spanName(ends, ' - '),
     voltageGradeStr: grade(row.voltageGrade),
     phaseStr: phase(row.phase),
-    // one that was saved without a rating has not passed
-    testResults: row.testResults || '0',
   }
 }
 
@@ -107,6 +105,8 @@ export function offlineSag<R extends Sag>(method: Method<R>, sag: OfflineSag<R>)
         { towerId, towerNo, observationTower },
       ] as Partial<R>[]
     },
+    // one that was saved without a rating has not passed
+    storedVerdict: ({ testResults }) => ratingByCode(testResults || '0'),
     toastsRefusal: true,
     url: sag.url,
   }

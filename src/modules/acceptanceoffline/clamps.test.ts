@@ -120,6 +120,15 @@ test('the next clamp of a span goes into the form below, unless that holds readi
   expect(question()?.text).toContain('还没有提交')
 })
 
+test('a list for a status that no fitting has is empty', async () => {
+  const form = await onSpan('1')
+  form.type({ weldingSize: '34', oppositeCrimping: '34.6' })
+  await form.save()
+  const list = await openList(() => localListCtrl({ code: 'conductorClamp', status: '9' }))
+  expect(list.rows).toEqual([])
+  expect(list.title).toContain('地线接续管记录')
+})
+
 test("a ground wire's sleeve has no verdict, and outlasts its span", async () => {
   const form = await onSpan('4')
   expect(await form.tap()).toBe('请输距大号侧间隔棒距离！')

@@ -3,7 +3,7 @@ import { alert, showToastTop } from '@/core/feedback'
 import { tellFailed } from '@/core/http'
 import { type Answers, backOrGoto, gotoNamed } from '@/core/screens'
 import { type Kind, kindIn, type Place } from '@/domain/measure/definition'
-import { definitionOf, kindOf, latestOf } from '@/domain/measure/definitions'
+import { allKinds, definitionOf, latestOf } from '@/domain/measure/definitions'
 import type { Measurement } from '@/domain/measure/measurement'
 import type { KindName } from '@/domain/measure/measurementKinds'
 import type { Saved } from '@/domain/measure/phoneStore'
@@ -18,14 +18,15 @@ const title = '数据上传'
 const defectWarning = '包含不合格数据，上传后将会自动生成对应的缺陷记录，确定进行上传吗？'
 const idsOf = (rows: { id: string }[]) => rows.map(row => row.id)
 
-/** Several kinds may share the list: `status` then says which one is meant. */
+/** Several kinds may share the list: `status` then says which one is meant. One that no kind has finds no records. */
 export function localListCtrl({
   code,
   status,
   answer,
 }: { code: KindName; status?: string } & Answers<Place<Measurement>>) {
-  const kind = definitionOf(code)
-  return localList((status && kindOf({ status }, kind.guage)) || kind, answer)
+  const kinds = allKinds.filter(({ phoneList }) => phoneList === definitionOf(code).phoneList)
+  const kind = kinds.find(({ tied }) => tied?.status === status) ?? kinds.at(-1)!
+  return localList(status ? { ...kind, tied: { status } } : kind, answer)
 }
 
 /**

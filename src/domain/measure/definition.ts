@@ -78,8 +78,10 @@ export interface Offline<R extends Measurement> extends Entering<R> {
   saving?: string
   /** The place of a saved record, of which there is more to be measured: another phase, another clamp. */
   again?(row: Saved<R>): Place<R> | Promise<Place<R> | undefined>
-  /** What a saved record shows below its place, if that is not the form's `parts`. */
-  shows?(row: Saved<R>, parts: Part<R>[]): Part<R>[]
+  /** What a saved record also shows of its place, beside what was chosen in the form. */
+  placeFacts?: readonly Field<R>[]
+  /** What it shows below that, if not the form's `parts` as they are. */
+  shows?(parts: Part<R>[]): Part<R>[]
   /** What a row is called whose place has left the phone since, when not "杆塔已不在本机". */
   gone?: string
   /** Before the upload the user is not warned that failed records raise defects. */

@@ -28,8 +28,8 @@ export function localDetail<R extends Measurement, Item>(definition: Kind<R, Ite
     fields: part.fields.map(field => (textOf(record[field.key]) ? { ...field, computed: undefined } : field)),
   })
   const shown = [
-    { title: '测量位置', fields: kind.place ?? lineAndTower<R>(phone) },
-    ...(kind.shows?.(record, parts) ?? parts),
+    { title: '测量位置', fields: [...(kind.place ?? lineAndTower<R>(phone)), ...(kind.placeFacts ?? [])] },
+    ...(kind.shows?.(parts) ?? parts),
     closing as Part<R>,
   ].map(asSaved)
   return {

@@ -13,6 +13,7 @@ const sag = { measured_sag: '18.68382394', design_sag: '18.00000000', deviation_
 const rows: Partial<Record<KindName, Rows>> = {
   theodolite: {
     olvu_detection_jcky: [{ ...row, kyw_type: '2', kyw_level: '21', kyw_name: '青银高速', cl_type: '1', result: '1' }],
+    olvu_detection_jckyranging: [{ id: 'readings-1', jckyid: row.id, hor_distancesm: '50', jc_distance: '9.382' }],
   },
   conductorClamp: { olvu_tube_line: [{ ...row, ...clamp, tower_id: 'span-l-ds-001' }] },
   earthing: {
@@ -42,7 +43,8 @@ const onSpan = { towerNo: '001 - 002', phaseStr: 'A相', temperature: '15' }
 const fitting = { towerNo: '001 - 002', voltageGrade: '110kV', checkType: '1' }
 /** What a measurement has on the phone, and not in the server's record. */
 const more: Partial<Record<KindName, object>> = {
-  theodolite: { clType: '1' },
+  theodolite: { clType: '1', deptName: '输电运维二班' },
+  earthing: { towerName: '110kV东山线001号杆塔', towerTypeStr: '直线' },
   conductorClamp: fitting,
   conductorSleeve: fitting,
   groundClamp: fitting,

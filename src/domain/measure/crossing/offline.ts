@@ -60,14 +60,9 @@ const towerWithCircuits: Field<CrossingForm> = {
   changed: findSecondCircuit,
 }
 
-/** Only a saved crossing has it. */
-const department: Field<CrossingForm> = {
-  ...shown('deptName', '所属部门'),
-  when: ({ deptName }) => !!deptName,
-}
 const places = {
-  theodolite: [...placeOn(towerField(phone)), department],
-  rangefinder: [...placeOn(towerWithCircuits), department, ...circuitFields],
+  theodolite: placeOn(towerField(phone)),
+  rangefinder: [...placeOn(towerWithCircuits), ...circuitFields],
 }
 const crossed = { title: '跨越物', fields: Object.values(crossedFields(source)) }
 
@@ -210,6 +205,9 @@ export const offlineCrossing = ({ name, clearance, ...instrument }: Instrument):
   },
   confirm: () => confirm('温馨提示', '确定提交吗?'),
   kept,
+  placeFacts: [shown('deptName', '所属部门')],
+  // to be read, the few readings need no parts of their own
+  shows: ([crossed, ...measured]) => [crossed, { title: '测量数据', fields: measured.flatMap(part => part.fields) }],
   /** "0" has failed. A crossing that was saved with an empty result counts as failed too. */
   storedVerdict: ({ result }) => storedVerdict(result || '0') ?? noRule,
   skipsDefectWarning: true,

@@ -202,10 +202,7 @@ function offline(status: Fitting, { label }: KindRow): Offline<Clamp> {
       { lineId, lineName },
       { towerId, towerNo },
     ],
-    shows: (_, [{ title, fields }, ...crimps]) => [
-      { title, fields: [shown('voltageGrade', '电压等级'), ...fields] },
-      ...crimps,
-    ],
+    placeFacts: [shown('voltageGrade', '电压等级')],
     gone: '档距已不在本机',
     url: '/olvuTubeLine/uploadTubLineRecord',
   }

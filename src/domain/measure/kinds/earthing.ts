@@ -281,10 +281,8 @@ export const earthing = defineKind<Earthing>('earthing', {
         named: async ({ towerId }) => ({ towerTypeStr: (await towerOf(towerId))?.towerPropStr }),
       },
     ),
-    shows: (_, [design, ...values]) => [
-      { ...design, fields: [shown('towerName', '杆塔名称'), ...design.fields] },
-      ...values.map(part => ({ ...part, folded: false })),
-    ],
+    placeFacts: [shown('towerName', '杆塔名称')],
+    shows: ([design, ...values]) => [design, ...values.map(part => ({ ...part, folded: false }))],
     url: '/olvuLineResistance/uploadResisRecord',
   },
 })

@@ -14,7 +14,7 @@ import { type OfflineTower, planTowersNear, type TowerRow } from './reportTower'
 /** What has been filled in, but for photos and voice notes. */
 export interface ReportForm {
   tower?: OfflineTower
-  /** "1" a hazard, "2" a defect, else a risk. Its name is missing as long as none is chosen. */
+  /** "1" a hazard, "2" a defect, else a risk, mostly empty: only its name tells that it has been chosen. */
   dangerRecordType?: string
   typeName?: string
   /** The grade. */
@@ -121,8 +121,8 @@ const maintenance: Edition = {
   fields: [type, grade].map(field => ({ ...field, required: true })),
   tellBy: 'notice',
   // its reviewers work on defects alone
-  note: ({ dangerRecordType: chosen }) =>
-    chosen && chosen !== '2' ? `这里只登记缺陷，提交后${kindName(chosen)}会存为缺陷` : undefined,
+  note: ({ dangerRecordType: type, typeName }) =>
+    typeName && type !== '2' ? `这里只登记缺陷，提交后${kindName(type)}会存为缺陷` : undefined,
   columns: () => ({ dangerRecordType: '2' }),
 }
 const dayPlan: Edition = {
@@ -169,7 +169,12 @@ const upgraded: Edition = {
     ]
   },
   tellBy: 'notice',
-  columns: ({ entity, defect_type, defectTypeStr }) => ({ ...labels(entity), defect_type, defectTypeStr }),
+  columns: ({ entity, dangerRecordType, defect_type, defectTypeStr }) => ({
+    ...labels(entity),
+    dangerRecordType: dangerRecordType || '0',
+    defect_type,
+    defectTypeStr,
+  }),
 }
 export const editions = { plain, maintenance, dayPlan, upgraded }
 export type EditionName = keyof typeof editions

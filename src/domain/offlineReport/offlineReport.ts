@@ -31,7 +31,7 @@ export interface OfflineReportParams {
   item?: TowerRow
 }
 
-const kinds = ['0', '1', '2'].map(value => ({ value, label: kindName(value) }))
+const kinds = ['', '1', '2'].map(value => ({ value, label: kindName(value) }))
 
 /** Records a risk, hazard or defect without signal. It stays on the phone, with its files, until it is uploaded. */
 export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) {
@@ -39,7 +39,7 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
   const openedAt = toReportTower(item)
   const hasOnlyHazards = Number(setting('danger_type_show')) === 2
   /** The upgraded edition begins with a type: a hazard where the deployment has only those, else a risk. */
-  const dangerRecordType = edition.upgraded && (hasOnlyHazards ? '1' : '0')
+  const dangerRecordType = edition.upgraded && (hasOnlyHazards ? '1' : '')
   const fresh = (): ReportForm => ({ tower: openedAt, dangerRecordType, keys: '', entity: {}, recordRemarks: '' })
 
   const photos: PhotoListOf = photoList({
@@ -120,7 +120,10 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
   const next = once(async () => {
     await ready
     const library = !!edition.upgraded && (await haveLibrary())
-    const filled = { ...draft.form, photos: photos.photos.length, library }
+    const { dangerRecordType: type, typeName } = draft.form
+    // a risk that the user has marked is not missing, though its type is empty
+    const dangerRecordType = type || (typeName && '0')
+    const filled = { ...draft.form, dangerRecordType, photos: photos.photos.length, library }
     if (!passes(edition.checks(filled, gaps(edition.fields, filled)), edition.tellBy)) return
     await busy('风险提交中...', write)
     begun.beginNext({ ...draft.form, recordRemarks: '' })

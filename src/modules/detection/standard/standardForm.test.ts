@@ -39,7 +39,6 @@ async function zeroValue(result: string, life?: Life) {
   await form.choose('ifhg', result)
   return form
 }
-/** A failed record whose problem the library has refused: its form stays open. */
 const stored = (code: 'LZJC' | 'DTJC') =>
   detectionsOf<StandardRecord>(client.world, code).filter(one => one.towerId === 'l-qd-003')
 
@@ -296,7 +295,8 @@ describe('saving', () => {
     for (const _ of [1, 2]) {
       await form.save()
       await tapSheet('提交检测并加入问题库')
-      expect(question()?.title).toBe('保存失败，请重新提交！')
+      const text = expect.stringContaining('检测已保存')
+      expect(question()).toMatchObject({ title: '保存失败，请重新提交！', text })
       await tapQuestion('确定')
     }
     expect(askedAll('POST /olvuDetectionLzjc/save')).toHaveLength(1)

@@ -178,6 +178,7 @@ test('a report is one record with its files, and the next at that tower another'
 
 test('a report that was begun at a tower is offered where the home opens another form without one', async () => {
   const before = await form('plain', planTower)
+  before.changeDangerType(before.kinds[0])
   before.draft.entered.recordRemarks = '塔材弯曲'
   await photograph(before)
   before.leave()
@@ -187,7 +188,9 @@ test('a report that was begun at a tower is offered where the home opens another
   ctrl.begun.goOn(ctrl.begun.rows[0].name)
   await settled()
   expect(await submit(ctrl)).toBe('上报成功！')
-  expect(await keptDangers()).toMatchObject([{ recordRemarks: '塔材弯曲', recordTower: 'l-qd-002' }])
+  // a risk has no type
+  const kept = { recordRemarks: '塔材弯曲', recordTower: 'l-qd-002', dangerRecordType: '' }
+  expect(await keptDangers()).toMatchObject([kept])
   ctrl.leave()
   expect((await form('dayPlan')).begun.rows).toEqual([])
 })
@@ -232,6 +235,9 @@ test('the maintenance edition wants type and grade, and says that it stores a de
   const ctrl = await form('maintenance', planTower)
   const note = () => ctrl.edition.note?.(ctrl.draft.form)
   await refused(ctrl, '请判定风险！')
+  ctrl.changeDangerType(ctrl.kinds[0])
+  expect(note()).toBe('这里只登记缺陷，提交后风险会存为缺陷')
+  await refused(ctrl, '请选择风险等级！')
   await choose(ctrl, 'dangerRecordType', '缺陷')
   expect(note()).toBeUndefined()
   await choose(ctrl, 'dangerRecordType', '隐患')

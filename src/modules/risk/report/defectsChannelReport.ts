@@ -120,7 +120,8 @@ export function defectsChannelReportCtrl({ item }: { item: Channel }) {
     draft,
     state,
     places,
-    fields: [distance, grade],
+    distance,
+    grade,
     next: once(async () => {
       await draft.ready()
       if (!passes(checks(), 'notice') || !(await save())) return

@@ -631,6 +631,23 @@ test('each of two lines of one material keeps its own quantity, also after a res
   expect(granted).toEqual(infoList.map(({ id }, at) => ({ id, pNum: String(2 - at) })))
 })
 
+test('a new requisition that comes back after a restart shows the type of its materials', async () => {
+  const write = {
+    as: 'zhaolei',
+    state: 'lysqTwoForm',
+    open: () => twoApplyCtrl(),
+    fill: () => {},
+    entered: () => {},
+  } as const
+  const { draft } = (await openForm(write)).ctrl
+  const materialLists = [{ mId: 'wz-insulator', infoName: '复合绝缘子', rNum: 2 }]
+  enterInto(draft.form, { materialLists }, { field: 'materialLists' })
+  await settled()
+  endClient()
+  const { form } = (await openForm(write)).ctrl.draft
+  expect(form).toMatchObject({ materialLists, mApplyType: 'type-2' })
+})
+
 test('the approver of a requisition that was withdrawn is told so', async () => {
   const { shown, applySave } = await opened('sunhao', () => twoReviewCtrl('lyt-1', true))
   shown.materialLyRequisition.infoFlowImagePath = '/s.png'

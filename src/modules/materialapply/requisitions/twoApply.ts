@@ -66,6 +66,9 @@ export function twoApplyCtrl(id?: string) {
     loaded.value = stored
     signature.value = stored.materialLyRequisition.applicantSignPath ?? ''
     draft.open(name)
+    const { form } = draft
+    // the type follows from the lines: it does not come back with those of a draft
+    if (form.materialLists.length && !form.mApplyType) await checkMater(form.materialLists, form)
   })
   /** The requisition's number. Its letters follow the use that the user chooses. */
   const materialCode = computed(() => {

@@ -49,3 +49,9 @@ export function spokenSpan(from?: string | number, to?: string | number) {
   const endClock = end.match(/\d\d:\d\d$/)?.[0]
   return !endClock || start.endsWith(endClock) ? start : `${start} - ${endClock}`
 }
+
+/** What is said of a period that ends before it begins; it can be sent all the same. */
+export function endsEarly(start?: string | number | null, end?: string | number | null) {
+  const [from, to] = [readDate(start), readDate(end)]
+  return from && to && to < from ? '早于开始时间，请核对' : undefined
+}

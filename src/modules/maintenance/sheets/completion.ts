@@ -25,7 +25,13 @@ interface Entry {
   wRemarks: string
 }
 export const entryFields: Field<Entry>[] = [
-  { key: 'finishTime', label: '完工时间', date: { kind: 'minute' } },
+  {
+    key: 'finishTime',
+    label: '完工时间',
+    date: { kind: 'minute' },
+    // the sheet waits for the end of its work until it has the time, also where the save is said to have succeeded
+    caution: ({ finishTime }) => (finishTime ? undefined : '未填时，任务单仍待完工'),
+  },
   { key: 'wRemarks', label: '备注', type: 'area' },
 ]
 /** The end of the work as the sheet has it. */

@@ -396,6 +396,16 @@ describe('a sheet', () => {
     await settled()
     return page
   }
+  it('says that a remark alone does not end the work', async () => {
+    Object.assign(sheetOf(client.world, 'rwd-new')!, { workStatus: '070' })
+    answer('POST /User/getGzrwdDetail', (_, world) => yes({ ...sheetOf(world, 'rwd-new'), ...finished }))
+    const page = await drawn('wujun')
+    const button = [...page.querySelectorAll('button')].find(({ textContent }) => textContent === '申请完工')!
+    button.click()
+    await settled()
+    expect(page.textContent).toContain('任务单仍待完工')
+  })
+
   it.each([
     ['wujun', 1],
     ['zhouqiang', 0],

@@ -15,6 +15,7 @@ import {
   toasts,
 } from '../../../../test/client'
 import { goto, resumes } from '@/core/screens'
+import { remarkOn } from '@/kit/form/fields'
 import { whoseTurn } from '@/kit/paper/paperSteps'
 import type { Audit } from './audit'
 import { wospListsCtrl } from './lists'
@@ -497,6 +498,9 @@ describe('ending a ticket', () => {
     const ctrl = await openTicket('wujun', ticket(2))
     await save(ctrl)
     expect(toasts()).toEqual(['请选择工作结束时间!'])
+    const remarks = () => ctrl.offered.value[0].fields!.map(field => remarkOn(field, ctrl.entered.form))
+    Object.assign(ctrl.entered.form, { actualEndTimeStr: '2026-12-01 04:00' })
+    expect(remarks()).toContain('早于开始时间，请核对')
     Object.assign(ctrl.entered.form, { actualEndTimeStr: '2026-12-01 16:00', remarks: '无遗留' })
     await save(ctrl)
     expect(posted()).toMatchObject([{ actualStartTimeStr: '2026-12-01 08:05', actualEndTimeStr: '2026-12-01 16:00' }])

@@ -1,5 +1,6 @@
 import { dayText } from '@/core/dates'
 import { loading, prompt } from '@/core/feedback'
+import { endsEarly } from '@/kit/dates/format'
 import type { Field } from '@/kit/form/fields'
 import { takesAlong } from '@/kit/form/takesAlong'
 import { pickAmong, pickOne } from '@/kit/pick/pickRows'
@@ -30,9 +31,6 @@ export const emptyOrder = (): OrderForm => ({
   securityPolicy: '',
   otherSecurity: '',
 })
-
-/** What is said of a period that ends before it begins; it can be sent all the same. */
-export const endsEarly = (start: string, end: string) => (end && end < start ? '早于开始时间，请核对' : undefined)
 
 type OrderField = Field<OrderForm>
 const choiceField = (key: keyof OrderForm, label: string, how: Partial<OrderField>): OrderField => ({

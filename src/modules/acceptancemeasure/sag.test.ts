@@ -225,7 +225,7 @@ test('a draft of a sag is judged by the design of today', async () => {
   form.leave()
   designed(14.5)
   const again = await openMeasure(() => measureForm(spanEnd, {}))
-  expect(again.shows('sagD', 'designSag')).toEqual(['3', '14.50000000'])
+  expect(again.shows('sagD', 'designSag')).toEqual(['3°0′0″', '14.50000000'])
   expect(again.verdict()).toBe('不合格')
 })
 

@@ -10,6 +10,7 @@ import { nearTowers, towersNear } from '@/domain/towers/nearChoice'
 import type { Tower } from '@/domain/towers/records'
 import { byUser } from '@/kit/form/entries'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { orNothing } from '@/kit/load/orNothing'
 import type { Photo } from '@/kit/photos/photoList'
 import { pickOne } from '@/kit/pick/pickRows'
 import { reportPlace } from './reportPlace'
@@ -93,8 +94,9 @@ export function towerReport<Form extends { tower?: ReportTower }>({
     const recordTower = draft.form.tower?.id
     state.dangerCount = undefined
     if (!recordTower || !countUrl) return
-    const { t } = await http<number>({ method: 'get', url: countUrl, params: { recordTower } })
-    if (recordTower === draft.form.tower?.id) state.dangerCount = Number(t) || 0
+    // only an aside: told as a time-out, its failure would pass for that of the save which has led here
+    const count = await orNothing(http<number>({ method: 'get', url: countUrl, params: { recordTower }, quiet: true }))
+    if (count && recordTower === draft.form.tower?.id) state.dangerCount = Number(count.t) || 0
   }
   watch(() => draft.form.tower?.id, towerDangerCount, { immediate: true })
 

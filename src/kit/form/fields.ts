@@ -187,8 +187,12 @@ export async function itemsOf<R>({ dict, items }: Field<R>): Promise<Items | und
   return typeof dict === 'string' ? dictItems(dict) : dict()
 }
 
-/** What a field shows: the stored label, else the label of the stored value, else the value. */
+/** "5°10′0″"; parts that are not filled in are left out. */
+const angleText = <R>(parts: Member<R>[], record: R) =>
+  parts.map((part, at) => textOf(record[part]) && textOf(record[part]) + '°′″'[at]).join('')
+/** What a field shows: the stored label, else the label of the stored value, else the value. An angle is shown whole. */
 export function shownText<R>(field: Field<R>, record: R, items = field.items) {
+  if (field.angle) return angleText([field.key, ...field.angle], record)
   const label = field.labelKey && record[field.labelKey]
   if (!empty(label)) return textOf(label)
   const unknown = (value: string) => (field.knownOnly ? '' : value)

@@ -16,7 +16,8 @@ export function judgeBolts({ boltrate }: BoltRate) {
 }
 
 /** Without its decimal point 79.0 becomes 790, which would pass. */
-const caution = ({ boltrate }: BoltRate) => (exact(boltrate)?.gt(100) ? '超过100%，请核对' : undefined)
+const isOver = ({ boltrate }: BoltRate) => !!exact(boltrate)?.gt(100)
+const caution = (record: BoltRate) => (isOver(record) ? '超过100%，请核对' : undefined)
 const fields = [
   reading<BoltRate>({ key: 'boltrate', label: '螺栓紧固率', unit: '%', caution }, { whole: 3, decimals: 2 }),
 ]
@@ -29,6 +30,7 @@ export const bolts = defineOnlineKind<BoltRate>('bolts', {
   measured: () => ['boltrate'],
   judge: judgeBolts,
   checks: record => [[!judgeBolts(record), '请输入螺栓紧固率！']],
+  caveat: record => (isOver(record) ? '螺栓紧固率超过100%，请核对。' : ''),
   storedVerdict: ({ result }) => verdicts().of(String(result) === '1'),
   lines: ({ boltrate }) => [`紧固率 ${boltrate || '—'}%`],
   tapOnlyShows: true,

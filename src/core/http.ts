@@ -204,8 +204,8 @@ const failures: Record<number, string> = {
  * Tells the user why a request brought nothing. A caller for whom one status is no failure (404: an older server, which
  * lacks the request) asks with `quiet`, and tells all others with this.
  */
-export function tellFailure(status: number) {
-  if (status !== 401 && isHeldBack(() => tellFailure(status))) return
+export function tellFailure(status: number, isAwaited = isCovered()) {
+  if (status !== 401 && isHeldBack(() => tellFailure(status, true), isAwaited)) return
   if (status <= 0) showToastTop('网络超时，请稍后再试!')
   else if (status >= 500) showToastTop('系统错误，请稍后再试!')
   else if (status === 401 && sessionHeaders.userId) void offerLogin()
@@ -218,9 +218,9 @@ interface Untold {
   inBackground?: boolean
 }
 const heldBack = new Set<Untold>()
-function isHeldBack(tell: () => unknown) {
-  // beside work in the background, what the user himself waits for is told
-  const untold = [...heldBack].filter(({ inBackground }) => !inBackground || !isCovered())
+/** Beside work in the background, what the user himself waits for is told, also where that was held back at first. */
+function isHeldBack(tell: () => unknown, isAwaited = isCovered()) {
+  const untold = [...heldBack].filter(({ inBackground }) => !inBackground || !isAwaited)
   for (const { failures } of untold) failures.push(tell)
   return untold.length > 0
 }

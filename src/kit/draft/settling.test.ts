@@ -145,6 +145,15 @@ test('beside a record that is looked for, the user is told what fails that he wa
   expect(toasts()).toEqual(['网络超时，请稍后再试!'])
 })
 
+test('nor does it keep from him that his own save has failed', async () => {
+  await inDoubt()
+  resumes.tell()
+  await settled()
+  feedback.toasts.length = 0
+  const { ctrl } = openScreen(() => recordDraft({ name: 'other', fresh: () => ({}) }))
+  await expect(ctrl.saving({ send })()).rejects.toThrow()
+  expect(toasts()).toEqual(['网络超时，请稍后再试!'])
+})
 test('a record stays saved when what follows it fails', async () => {
   const { ctrl } = draftAt()
   answer('POST /save', () => ({ t: 'new' }))

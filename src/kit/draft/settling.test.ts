@@ -120,6 +120,30 @@ test('nor is one that was entered into a form without a draft', async () => {
   below.show()
   expect(below.ctrl.form.remarks).toBe('')
 })
+test('who enters the same again into a form that was saved before finds it there when he comes back from a picker', async () => {
+  const formAt = () =>
+    openScreen(() => {
+      const form = reactive({ remarks: '' })
+      return { form, save: keepEntered({ form }, { name: 'again' }).saving({ send }) }
+    })
+  const first = formAt()
+  await settled()
+  first.ctrl.form.remarks = '正常'
+  await settled()
+  const second = formAt()
+  await settled()
+  answer('POST /save', () => ({ t: 'new' }))
+  await second.ctrl.save()
+  second.leave()
+  first.leave()
+  const third = formAt()
+  await settled()
+  third.ctrl.form.remarks = '正常'
+  await settled()
+  third.cover()
+  third.show()
+  expect(third.ctrl.form.remarks).toBe('正常')
+})
 test('nor is one that got no answer there', async () => {
   const below = draftAt()
   below.ctrl.entered.remarks = '塔材锈蚀'

@@ -700,6 +700,35 @@ test('a photo on its way to a record whose answer got lost is not taken along to
   expect(outbox.entries).toEqual([])
 })
 
+test.each(['now', 'later'] as const)(
+  'a photo that arrives after it was deleted in doubt is not sent again: %s',
+  async when => {
+    const { ctrl } = draftAt('report', when)
+    const lookUp = byId(async () => ({ rows: ['there'] }))
+    const save = ctrl.saving({ name: '隐患', send, lookUp })
+    ctrl.entered.remarks = 'A腿'
+    answer(upload, () => new Reply(429))
+    await ctrl.photos.take()
+    answer('POST /save', silence)
+    await expect(save()).rejects.toThrow()
+    const before = askedAll(upload).length
+    let arrive = () => {}
+    answer(upload, async () => {
+      await new Promise<void>(resolve => (arrive = resolve))
+      return 'pic-1'
+    })
+    const sending = sendWaiting(ctrl.id)
+    await settled()
+    await ctrl.photos.drop(ctrl.photos.photos[0])
+    arrive()
+    await sending
+    ctrl.entered.remarks = 'B腿'
+    await tapThrough(save, '现在填写的是另一条')
+    await settled()
+    expect([askedAll(upload).length - before, outbox.entries.length]).toEqual([1, 0])
+  },
+)
+
 test('photos that are still being looked up go with their record', async () => {
   const first = draftAt()
   await first.ctrl.photos.take()

@@ -96,8 +96,9 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
       },
       /** The form goes on with the next record, whose files were added since the last one went out. */
       leave() {
-        // what he has deleted in doubt, he has deleted from the next one
-        const ofRecord = [...all.value.filter(file => !file.waits), ...deletedInDoubt.splice(0)]
+        // what he has deleted in doubt, he has deleted from the next one. It may have arrived since
+        const deleted = deletedInDoubt.splice(0).filter(file => !file.posted || destination.state(file))
+        const ofRecord = [...all.value.filter(file => !file.waits), ...deleted]
         destination.keepAll?.({ files: ofRecord })
         all.value = all.value.filter(file => file.waits)
         stopWaiting()

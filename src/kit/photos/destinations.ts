@@ -154,9 +154,7 @@ export const toRecord =
       why: network => whyWaiting(owner(), network),
       keepAll,
       holdBack(files = list().filter(({ posted }) => posted)) {
-        for (const attachment of files) {
-          if (letGo(entryFor(attachment, owner()))) attachment.posted = false
-        }
+        for (const attachment of files) attachment.posted = !letGo(entryFor(attachment, owner()))
       },
       left: () => waitingFor(owner()).map(entry => entry.file),
       unattended: when === 'now',

@@ -297,13 +297,16 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   }
   /** The record is on the server. `isLeft`: nothing follows in its form. */
   function end(attempts: Attempt[], answer: T | true, isLeft?: boolean) {
-    const latest = attempts.at(-1)
     // first what a form without a draft has kept. Should the phone end the client in between, the entries would else come
     // back without their attempt, and be sent again. A draft has both in one place, and leaves the phone below
     memory.dropEntered?.()
+    return endAttempts(attempts, answer, isLeft)
+  }
+  /** The same, but what a form without a draft has kept stays: its record may have come back to be dealt with again. */
+  function endAttempts(attempts: Attempt[], answer: T | true, isLeft?: boolean) {
     unanswered.forget(attempts)
     insistedOn = undefined
-    void follow(latest)
+    void follow(attempts.at(-1))
     form?.end?.(answer, isLeft)
     return answer
   }
@@ -338,7 +341,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
    */
   async function giveUp(found: Found<R> & { is: 'moved' }, tap: Tap): Outcome {
     await tellMoved(found, tap)
-    if (found.hasCounted) end(tap.attempts, true, true)
+    if (found.hasCounted) endAttempts(tap.attempts, true, true)
     else {
       const text = '您拍的照片只在本机上，结束填写后将被删除。'
       if (form?.hasOwnPhotos?.() && !(await confirm('提示', text, { ok: '删除照片', cancel: '返回查看', grave: true })))

@@ -1,14 +1,25 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { reactive } from 'vue'
+import { context } from '@/core/context'
 import { http, RequestFailed } from '@/core/http'
 import { busy, feedback } from '@/core/feedback'
 import { allEntries } from '@/core/outboxEntries'
 import { locals } from '@/core/locals'
 import { resumes } from '@/core/screens'
 import { riskPhotos } from '@/domain/danger/attachments'
-import { answer, client, localFile, openScreen, settled, signIn, silence, toasts } from '../../../test/client'
+import {
+  answer,
+  client,
+  localFile,
+  openScreen,
+  settled,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../test/client'
 import { keepEntered } from './keepEntered'
-import { byId } from './lookUps'
+import { byId, stepTaken } from './lookUps'
 import { recordDraft } from './recordDraft'
 
 // A record whose answer got lost is looked for also when nobody taps: what then must not happen.
@@ -156,6 +167,35 @@ test('nor is one that got no answer there', async () => {
   above.leave()
   below.show()
   expect(below.ctrl.isInDoubt()).toBe(true)
+})
+
+test('a step that had counted, and has come back, leaves on the phone what the user has entered for it since', async () => {
+  const lookUp = stepTaken({
+    from: () => 'review',
+    now: async () => ({ record: 'there', at: 'review', by: 'liwei', isReturned: true }),
+    // the form stays open: he has to take the step again
+    leave: () => {},
+  })
+  const formAt = () =>
+    openScreen(() => {
+      const form = reactive({ remarks: '' })
+      return { form, save: keepEntered({ form }, { name: 'returned' }).saving({ send, lookUp }) }
+    })
+  const { ctrl } = formAt()
+  await settled()
+  context.user.empName = 'liwei'
+  ctrl.form.remarks = '同意'
+  answer('POST /save', silence)
+  await expect(ctrl.save()).rejects.toThrow()
+  ctrl.form.remarks = '请补充照片'
+  const second = ctrl.save()
+  await settled()
+  await tapQuestion('确定')
+  expect(await second).toBeUndefined()
+  // the phone ends the client
+  const { ctrl: again } = formAt()
+  await settled()
+  expect(again.form.remarks).toBe('请补充照片')
 })
 
 test('beside a record that is looked for, the user is told what fails that he waits for', async () => {

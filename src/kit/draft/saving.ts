@@ -277,9 +277,12 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   async function writeOver(record: R, tap: Tap): Outcome {
     const found = await covered(tap, () => lookUp(tap.attempts))
     if (found.is === 'moved') return giveUp(found, tap)
-    const nameOf = (one: R) => Reflect.get(Object(one), 'id') ?? sortedJson(one)
+    const idOf = (one: R): unknown => Reflect.get(Object(one), 'id')
+    const nameOf = (one: R) => idOf(one) ?? sortedJson(one)
     const alike = found.is === 'alike' && found.records.find(one => nameOf(one) === nameOf(record))
-    const latest = found.is === 'present' ? found.record : alike || record
+    // the only one that looks like it by now may be another one
+    const isIt = found.is === 'present' && idOf(found.record) === idOf(record)
+    const latest = isIt ? found.record : alike || record
     return carryOut(tap, () => request(tap, () => how.change!(latest, ...tap.args)))
   }
   const accept = (tap: Tap, record?: R) => carryOut(tap, () => answerFor(record))

@@ -107,9 +107,10 @@ export const choices = [
 export function overCorrected<F extends DefectForm>(given: F, sent: readonly DefectForm[], stored: DefectForm): F {
   const form = { ...given }
   type Members = readonly (keyof DefectForm)[]
-  const said = (one: DefectForm, member: keyof DefectForm) => (member === 'tower' ? one.tower?.id : one[member]) ?? ''
+  const valueOf = (one: DefectForm, member: keyof DefectForm) =>
+    (member === 'tower' ? one.tower?.id : one[member]) ?? ''
   const isSame = (one: DefectForm, members: Members) =>
-    members.every(member => said(one, member) === said(given, member))
+    members.every(member => valueOf(one, member) === valueOf(given, member))
   const isCorrected = (members: Members) => !isSame(stored, members) && sent.every(one => isSame(one, members))
   const take = (members: Members) =>
     Object.assign(form, Object.fromEntries(members.map(member => [member, stored[member]])))

@@ -16,7 +16,7 @@ import type { PhotoListOf } from '@/kit/photos/photoList'
 import { sayBelow } from '../answers'
 import { getWwcZywb } from '../sheets/requests'
 
-const said = (body: unknown) => bare(sortedJson(body))
+const asCompared = (body: unknown) => bare(sortedJson(body))
 
 /** `F` is the card as its form holds it, `S` as the server gives it. */
 interface CardDraft<F, S> {
@@ -105,14 +105,14 @@ export function cardDraft<F extends { id: string; rwdId: string }, S>(options: C
       foundId = undefined
       const listed = asList((await getWwcZywb(form().rwdId)).t)
       if (listed.some(({ pageType }) => pageType === listedAs.unwritten)) return { is: 'absent' }
-      const sent = attempts.map(attempt => said(attempt.sent))
+      const sent = attempts.map(attempt => asCompared(attempt.sent))
       for (const { id } of listed.filter(({ pageType }) => pageType === listedAs.stored)) {
         const stored = await read(id)
-        if (!stored || !sent.includes(said(body({ ...formOf(stored), id: '' })))) continue
+        if (!stored || !sent.includes(asCompared(body({ ...formOf(stored), id: '' })))) continue
         foundId = id
         return { is: 'present', record: { id } }
       }
-      const isSame = attempts.length <= triesHere && sent.every(one => one === said(body(form())))
+      const isSame = attempts.length <= triesHere && sent.every(one => one === asCompared(body(form())))
       return { is: isSame ? 'absent' : 'unknown' }
     },
   }

@@ -205,7 +205,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
   /** Reads the paper again and shows it. Where the cloud fails to give it, it stands as it was. */
   const renew = () => unlessLost(readLatest().then(showLatest))
   /** What those sign who sign the paper: what it says, and whom it names. */
-  const said = () => [
+  const shownNow = () => [
     status.value,
     kind.facts(paper.value!),
     kind.steps.map(({ whose }) => whose(paper.value!)),
@@ -237,7 +237,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     )
   }
   /** The first time the paper has just been read, by the look-up. */
-  const readsTheSame = () => showsTheSame(said, async () => (latest === paper.value ? renew() : showLatest()))
+  const readsTheSame = () => showsTheSame(shownNow, async () => (latest === paper.value ? renew() : showLatest()))
   /** What a step's checks and its save go by. */
   const audited = (): Audited<P> => ({ ...entered, members: members.value, paper: paper.value! })
   const saveSign = kept.saving({
@@ -280,7 +280,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
   const save = once(async (step: AuditStep<P>) => {
     const gap = step.gap?.(audited())
     if (gap) return showToastTop(gap)
-    const isAsSeen = () => showsTheSame(said, renew)
+    const isAsSeen = () => showsTheSame(shownNow, renew)
     if (step.ownSave && !(await loading(isAsSeen))) return
     const isTaken = await (step.ownSave ? step.ownSave(paper.value!, isAsSeen) : saveSign(step))
     if (!isTaken) return

@@ -5,10 +5,10 @@ import { boardMeasures } from './board.mjs'
 import { bareFrames, fresh, onBarePage, panned, untilHome } from './phone.mjs'
 
 /**
- * What is measured, each `runs` times; the medians count. `run` is given the browser, the address of the client with
- * its stand-in servers, and that of the pages in `pages/`, each in a folder of its name. It answers the `figure`, and
- * what that is held `against` when the limit is so many `times` that. A limit that does not depend on the machine is
- * given as `limit`; `atLeast` says that more is better.
+ * What is measured, at least `runs` times. `run` is given the browser, the address of the client with its stand-in
+ * servers, and that of the pages in `pages/`, each in a folder of its name. It answers the `figure`, and what that is
+ * held `against` when the limit is so many `times` that. A limit that does not depend on the machine is given as
+ * `limit`; `atLeast` says that more is better.
  */
 export const measures = [
   {
@@ -191,13 +191,15 @@ const untilInput = (browser, address) =>
     const devtools = await page.context().newCDPSession(page)
     await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 })
     await page.addInitScript(() => {
-      const look = () => {
+      // as soon as it is there, and not in the next frame: those come every 16 ms
+      const watcher = new MutationObserver(() => {
         const field = document.querySelector('input[name=username]')
         field?.focus()
-        if (field && document.activeElement === field) window.ready = performance.now()
-        else requestAnimationFrame(look)
-      }
-      look()
+        if (!field || document.activeElement !== field) return
+        watcher.disconnect()
+        window.ready = performance.now()
+      })
+      watcher.observe(document, { childList: true, subtree: true })
     })
     await page.goto(address)
     return (await page.waitForFunction('window.ready')).jsonValue()

@@ -24,13 +24,15 @@ declare module '@/core/context' {
   interface Context {
     /** The ids of the failed detections about which a list has asked: it does so once. */
     askedAboutFailed?: string[]
+    /** The failed detection that the user is on his way to: the form that opens next shows that one. */
+    failedToSettle?: Failed['record']
   }
 }
 export const failedKey = (code: KindCode) => `failedDetections_${account()}_${code}` as const
 
 /**
  * For a list of detections or of their tasks: whoever has closed the form without an answer, mostly as the phone ended the
- * client, is led back to it. The form of that kind then asks what becomes of the failed one.
+ * client, is led back to it. The form of that kind then shows the failed one, and asks what becomes of it.
  */
 export function remindsOfFailed(codes = Object.keys(detectionKinds) as KindCode[]) {
   const inFront = whetherShown()
@@ -44,7 +46,14 @@ export function remindsOfFailed(codes = Object.keys(detectionKinds) as KindCode[
       const text = `${nameOfTower(record)}的${detectionKinds[code].name}不合格，还没有选择如何处理。`
       if (!(await confirm('提示', text, { ok: '去处理', cancel: '稍后处理' })) || !inFront()) return
       const { voltageGrade, lineId, lineName, towerId, towerNo } = record
-      return detectionKinds[code].start({ voltageGrade, lineId, lineName, towerId, towerNo })
+      context.failedToSettle = record
+      try {
+        await detectionKinds[code].start({ voltageGrade, lineId, lineName, towerId, towerNo })
+      } finally {
+        // without signal the form of a crossing does not open
+        if (inFront()) context.failedToSettle = undefined
+      }
+      return
     }
   }
   onShown(remind)

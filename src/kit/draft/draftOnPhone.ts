@@ -239,4 +239,4 @@ export function draftOnPhone<F extends object>(
     },
   }
 }
-const askToCheck = () => showToastTop('请核对内容和照片后提交')
+const askToCheck = () => showToastTop('请核对后提交')

@@ -182,7 +182,7 @@ const partsWith = (look: (value: Value, item: Item, leg: Leg) => Look, result: (
 function unitOf(record: Foundation, { design }: Value) {
   if (!design || !record.basicEngineering) return 'mm'
   const designed = designOf(record, design)
-  return `mm（${designed ? `设计 ${designed}` : '设计未录入'}）`
+  return `mm（${designed ? `设计 ${designed}` : '无设计值'}）`
 }
 function resultOf(record: Foundation, item: Item) {
   if (failingLegs(record, item)) return `${failingLegs(record, item)}不合格`

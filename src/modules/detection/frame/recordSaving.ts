@@ -144,7 +144,11 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
   )
   /** A listed record, as the user knows it. A record may have two times that are equal: they are said once. */
   function told(row: R) {
-    const ofMarks = marks.map((mark, at) => shownText(mark, row, choices[at]))
+    const ofMarks = marks.map((mark, at) => {
+      const text = shownText(mark, row, choices[at])
+      // "2" alone says nothing, "绝缘串序号2" does
+      return text && mark.type === 'digit' ? mark.label + text : text
+    })
     const texts = [nameOfTower(row), ...ofMarks, ...times.map(({ key }) => spokenTime(textOf(row[key])))]
     return [...new Set(texts)].filter(Boolean).join(' ')
   }

@@ -312,7 +312,7 @@ describe('saving', () => {
     first.leave()
     feedback.sheets.splice(0)
     const next = await open('Lzjc', at('003'))
-    expect(question()?.text).toMatch(/^上次检测不合格：220kV泉东线 003 A相.*，请选择如何处理$/)
+    expect(question()?.text).toMatch(/^上次检测不合格：220kV泉东线 003 A相 绝缘串序号2 .*，请选择如何处理$/)
     await tapQuestion('确定')
     await tapSheet('提交检测并加入问题库')
     expect(problems(client.world)[0]).toMatchObject({ detectionId: stored('LZJC')[0].id })
@@ -324,25 +324,47 @@ describe('saving', () => {
     expect(question()).toBeUndefined()
   })
 
-  test('a failed record that was left without an answer is told by its list, once, which leads to the question', async () => {
+  const list = () => openScreen(() => standardListCtrl({ code: 'LZJC' }), stack.at(-1)!.life)
+  /** Leaves a failed record without an answer, and follows the question of its list. */
+  async function ledBack(meanwhile = () => {}) {
     const form = await zeroValue('不合格')
     await form.save()
     form.leave()
     feedback.sheets.splice(0)
-    const list = () => openScreen(() => standardListCtrl({ code: 'LZJC' }))
-    const { leave } = list()
+    meanwhile()
+    goto('olvuDetectionLzjcList')
+    list()
     await settled()
     expect(question()?.text).toBe('220kV泉东线 003的零值检测不合格，还没有选择如何处理。')
     await tapQuestion('去处理')
     const { name, params } = shownScreen()!
     expect(name).toBe('olvuDetectionLzjcForm')
-    await open('Lzjc', params.entry)
-    expect(question()?.text).toContain('上次检测不合格')
+    return open('Lzjc', params.entry, stack.at(-1)!.life)
+  }
+
+  test('a list leads once to a failed record that was left without an answer, and has its user back afterwards', async () => {
+    const form = await ledBack()
+    expect(form.record).toMatchObject({ id: stored('LZJC')[0].id, ifhg: '02' })
+    answer('POST /olvuDetectionRroblem/save', () => no(''))
+    await tapSheet('提交检测并加入问题库')
     await tapQuestion('确定')
-    leave()
+    expect([form.readonly, form.button]).toEqual([true, '选择如何处理'])
+    await form.save()
+    feedback.sheets[0].choose(undefined)
+    await settled()
+    await tapQuestion('不加入')
+    expect(shownScreen()?.name).toBe('olvuDetectionLzjcList')
+    form.leave()
     list()
     await settled()
     expect(question()).toBeUndefined()
+    expect((await open('Lzjc', at('003'))).record).not.toHaveProperty('id')
+  })
+
+  test('whoever is led to a failed record that a colleague has corrected is told so, and is back in his list', async () => {
+    await ledBack(() => (stored('LZJC')[0].record.ifhg = '01'))
+    expect(question()?.text).toBe('该检测已改为合格，无需再处理。')
+    expect(shownScreen()?.name).toBe('olvuDetectionLzjcList')
   })
 
   test('a failed record that a colleague has since corrected to passed is not offered to the library', async () => {
@@ -483,7 +505,7 @@ describe('saving', () => {
     answer(key, save)
     void form.save()
     await settled()
-    expect(sheet()?.[0]).toMatch(/^是：220kV泉东线 003 A相 2 今天.*（与您填写的不同：是否合格）$/)
+    expect(sheet()?.[0]).toMatch(/^是：220kV泉东线 003 A相 绝缘串序号2 今天（与您填写的不同：是否合格）$/)
     await tapSheet('不是，再次提交')
     expect(stored('LZJC').map(one => one.record.ifhg)).toEqual(['02', '01'])
   })

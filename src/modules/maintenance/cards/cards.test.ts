@@ -660,7 +660,7 @@ describe('a briefing', () => {
     enterInto(ctrl.draft.form.divisions[0], { workUser: '赵磊' })
     briefings(client.world)[0].workPersonDivisionArr = [{ workContent: '地面监护', workUser: '李伟' }]
     await ctrl.save('2')
-    expect(toasts()).toEqual(['请核对内容和照片后提交'])
+    expect(toasts()).toEqual(['请核对后提交'])
   })
 
   it('keeps its cards when the server names none to choose from', async () => {

@@ -292,7 +292,7 @@ test('who comes back to a line that lacks less by now is still asked about his s
   goto('rksqdmx', { item: { id: 'rk-1' } })
   const again = await open({ rkType: '01', rksqInfo: { ...clamps, rNum: 1 } })
   await tapThrough(again.save, '没有成功')
-  expect(toasts()).toContain('请核对内容和照片后提交')
+  expect(toasts()).toContain('请核对后提交')
   void again.save()
   await tapSheet('没有成功，再次提交')
   await told('物资数量应小于待入库数量：1')

@@ -300,7 +300,7 @@ test('what was said yesterday, and never arrived, is not confirmed for today', a
   const { draft, save } = await open('flightPlan', 'dp-8', 'chenfei', type)
   await save()
   expect(askedAll(cityUrl)).toHaveLength(1)
-  expect(toasts().at(-1)).toBe('请核对内容和照片后提交')
+  expect(toasts().at(-1)).toBe('请核对后提交')
   expect(draft.form.site.weather).toBe('')
   expect(draft.photos.photos).toEqual([])
 })

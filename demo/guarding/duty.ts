@@ -3,7 +3,7 @@ import { toDoCounts } from '../home/home'
 import { addMenus } from '../menus'
 import { pictureTypes } from '../session/uploads'
 import { type World } from '../world'
-import { dayOf, daysOf, guarding, rules, themes } from './store'
+import { dayOf, daysOf, guarding, type Point, ranges, rules, themes } from './store'
 import { standing } from './robots'
 
 addMenus('蹲守看护', 1450, ['我的蹲守', 'dunShouList'], ['机器人蹲守记录', 'dunShouForm'])
@@ -12,6 +12,11 @@ toDoCounts.dunshouNum = (world, me) => daysOf(world, me, dayOf()).length
 
 const clock = () => new Date().toLocaleTimeString('sv')
 const pointOf = (world: World, dayId = '') => guarding(world).points.find(point => point.id === dayId.split('@')[0])
+/** Whether a phone is as near to the point as the office demands of its guard. */
+function isInRange(world: World, { towerId, dundianRange }: Point, latitude: unknown, longitude: unknown) {
+  const range = ranges.find(({ value }) => value === dundianRange)?.label ?? ''
+  return world.metresTo(towerId, latitude, longitude) <= parseInt(range)
+}
 
 pictureTypes.dspz = (path, { opid }, world) => {
   const record = guarding(world).records.find(one => one.id === opid)
@@ -45,8 +50,9 @@ export const answers: Answers = {
   'POST /dunshou/getDunDianRecord': ({ ruleId, dayId }, world) =>
     yes(guarding(world).records.filter(record => record.ruleId === ruleId && record.dayId === dayId)),
   'GET /dunshou/findSign'({ locationId, jdGps, wdGps }, world) {
-    const tower = world.tower(guarding(world).points.find(point => point.id === locationId)?.towerId ?? '')
-    if (!tower || world.metresTo(tower.id, wdGps, jdGps) > 1500) return yes([])
+    const point = pointOf(world, locationId)
+    if (!point || !isInRange(world, point, wdGps, jdGps)) return yes([])
+    const tower = world.tower(point.towerId)!
     const beside = (name: string, east: number) => ({
       name: `${tower.towerNo}号塔${name}`,
       jdGps: (Number(tower.jdgps) + east).toFixed(6),
@@ -58,8 +64,10 @@ export const answers: Answers = {
     const { ruleId, dayId, userId, position = '', recordJdBaidu, recordWdBaidu, weather, remarks = '' } = asked
     const needed = ['taskId', 'locationId', 'unitId', 'recordJdBaidu', 'recordWdBaidu', 'jdGps', 'wdGps', 'weather']
     const rule = rules.find(one => one.id === ruleId)
-    if (!rule || !pointOf(world, dayId) || needed.some(name => !asked[name])) return no('参数不完整')
+    const point = pointOf(world, dayId)
+    if (!rule || !point || needed.some(name => !asked[name])) return no('参数不完整')
     if (clock() < rule.startTime || clock() > rule.endTime) return no('不在该规则的签到时间内', '1')
+    if (!isInRange(world, point, recordWdBaidu, recordJdBaidu)) return no('您已超出签到范围', '2')
     const id = world.newId()
     guarding(world).records.unshift({
       id,

@@ -272,11 +272,15 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   }
   /**
    * Without `bringUpToDate` and `prepare`: the form stays as it was sent, but for what the user has changed since. While he
-   * was asked, a colleague may have corrected the record, or taken it further: it is read once more.
+   * was asked, a colleague may have corrected the record, taken it further, or deleted it: it is looked up once more.
    */
   async function writeOver(record: R, tap: Tap): Outcome {
     const found = await covered(tap, () => lookUp(tap.attempts))
     if (found.is === 'moved') return giveUp(found, tap)
+    if (found.is === 'absent') {
+      await alert('提示', `上次提交的${recordName()}已查不到，可能刚被删除。您填写的内容还在，可以再次提交。`)
+      return undefined
+    }
     const idOf = (one: R): unknown => Reflect.get(Object(one), 'id')
     const nameOf = (one: R) => idOf(one) ?? sortedJson(one)
     const alike = found.is === 'alike' && found.records.find(one => nameOf(one) === nameOf(record))

@@ -54,6 +54,11 @@ test('the office makes a task and dispatches a point; the guard signs in there a
   const rules = screenOf(guard, 'dunShouDetail')
   await tap(rowWith(rules, '全天值守'), '签到拍照')
   const visit = screenOf(guard, 'dunShouQianDao')
+  // he stands at the tower before: too far away for a point of 100 metres
+  await visit.getByText('附近没有可签到的地点').waitFor()
+  const { wdgps, jdgps } = demoWorld().tower('l-qd-002')!
+  await guard.context().setGeolocation({ latitude: Number(wdgps), longitude: Number(jdgps) })
+  await tap(visit, '重新定位')
   await tap(visit, '在此签到')
   for (const left of ['还需拍摄 2 张照片', '还需拍摄 1 张照片']) {
     await visit.getByText(left).waitFor()

@@ -134,7 +134,8 @@ function signsFor({ entered, members }: ReturnType<typeof ticketAuditCtrl>, at: 
 }
 test.each([
   ['is as it was', {}, image('leader')],
-  ['has come to the next step', { ticketStatus: '21' }, undefined],
+  ['was accepted on another phone', { ticketStatus: '21' }, image('leader')],
+  ['has come to the next step', { ticketStatus: '3' }, undefined],
   ['has other work by now', { workContent: '012-020号更换绝缘子' }, undefined],
   ['names another leader', { workLeader: 'cg-zhouqiang', workLeaderName: '周强' }, undefined],
   ['has the times that a colleague has sent', { actualStartTime: '2026-12-24 09:00' }, image('leader')],

@@ -170,7 +170,9 @@ async function arrive() {
 
 test('a guard signs in once however often he taps, and his photos go up under that sign-in', async () => {
   const ctrl = await arrive()
-  answer(create, () => no('您已超出签到范围', '2'))
+  // he has driven on since the places were listed
+  const { latitude } = client.fix
+  client.fix.latitude += 0.012
   void ctrl.qianDao(ctrl.visit.places[0])
   void ctrl.qianDao(ctrl.visit.places[0])
   await settled()
@@ -178,6 +180,7 @@ test('a guard signs in once however often he taps, and his photos go up under th
   expect(askedAll(create)).toHaveLength(1)
   await tapQuestion('确定')
 
+  client.fix.latitude = latitude
   answer(create, () => yes('record-1'))
   ctrl.draft.entered.remarks = '吊车作业'
   await ctrl.qianDao(ctrl.visit.places[0])

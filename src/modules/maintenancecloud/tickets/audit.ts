@@ -63,18 +63,24 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
       kind.steps.map(({ whose }) => whose(of)),
     ])
   }
+  const crewSteps = kind.steps.filter(step => step.crewSigns).map(step => step.status)
+  /** What the crew has signed holds in all its steps: its leader may accept the paper on his own phone meanwhile. */
+  const signedAt = (at: string) => (crewSteps.includes(at) ? crewSteps[0] : at)
   const kept = keepEntered(entered, {
     name: `${kind.detail}_${id}`,
     state,
-    step: () => status.value,
+    step: () => signedAt(status.value),
     // a ticket that was returned and corrected waits at the same step again: who has signed its earlier text on this
     // phone has not signed this one
     turn: () => paper.value && order(paper.value),
   })
-  // a signature whose picture the phone has lost comes back without it, and has to be given again
+  const isInPaper = (key: string) => !!paper.value?.[key as Key]
+  // a signature whose picture the phone has lost comes back without it, and has to be given again; who has signed on his
+  // own phone since stays as he has signed there
+  const isOver = (key: string) => !entered.signs[key]?.image || (entered.signs[key].isFirst && isInPaper(key))
   watch(
-    () => Object.keys(entered.signs).filter(key => !entered.signs[key]?.image),
-    lost => lost.forEach(key => delete entered.signs[key]),
+    () => Object.keys(entered.signs).filter(isOver),
+    over => over.forEach(key => delete entered.signs[key]),
   )
   // colleagues sign it, while he waits with his phone in the pocket
   onLongAway(() => state.again(), kept.isUnsaved)
@@ -145,11 +151,11 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
   )
   async function askSignature(name: string, title: string, whose: Whose, replaces: boolean) {
     const image = await ask('gzpSignUser', { title, whose, replaces })
-    if (image) entered.signs[name] = { image, time: getNowFormatDate() }
+    if (image) entered.signs[name] = { image, time: getNowFormatDate(), isFirst: !isInPaper(name) }
   }
   function signUser(key: Key) {
     const [name, id] = stepOf(key)!.whose(paper.value!)
-    return askSignature(key, kind.slots[key]![1], { id, name }, !!paper.value![key] && !entered.signs[key])
+    return askSignature(key, kind.slots[key]![1], { id, name }, isInPaper(key) && !entered.signs[key])
   }
   /** The crew with its signatures. Who has signed here, and later on his own phone, stays as he has signed there. */
   const members = computed(() =>
@@ -261,7 +267,10 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
         const stored = await readLatest()
         const isOwn = hasOwnSignature(entered, picturesIn(paper.value), stored)
         if (!stored) return undefined
-        const at = String(kind.statusOf(stored))
+        const now = String(kind.statusOf(stored))
+        // a colleague has accepted it: who has signed here reads that, and need not sign again
+        const holds = !isOwn && signedAt(now) === signedAt(status.value) && members.value.some(hasSignedHere)
+        const at = holds ? status.value : now
         return { record: stored, at, by: isOwn ? context.user.id : undefined, isWithdrawn: isReturned(at) }
       },
       leave: back, // when a colleague has taken the step, or nobody knows who

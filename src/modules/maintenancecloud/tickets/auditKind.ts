@@ -4,6 +4,8 @@ import type { MemberRow } from './requests'
 export interface Signed {
   image: string
   time: string
+  /** The paper had none there yet. */
+  isFirst?: boolean
 }
 /** A paper as it stands with what has been entered for it on this phone. */
 export interface Audited<P> {

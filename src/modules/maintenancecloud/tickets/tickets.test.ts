@@ -199,6 +199,20 @@ describe('accepting a ticket', () => {
     expect(posted()[0].teamUsersList).toMatchObject([{ userName: '马林', sign64Url: picture('member') }])
   })
 
+  test('a crew that has signed on one phone need not sign again when its leader accepts the ticket on his own', async () => {
+    const ctrl = await openTicket('malin', ticket(2))
+    await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')
+    await sign(() => ctrl.signMember(ctrl.members.value[0]), 'member')
+    Object.assign(ticket(2), { ticketStatus: '21', kpWorkLeaderSign: picture('own phone') })
+    await save(ctrl)
+    expect([question()?.text, posted()]).toEqual(['该记录刚被修改，请核对后重新提交', []])
+    await tapQuestion(question()!.ok)
+    await save(ctrl)
+    expect(posted()).toMatchObject([
+      { ticketStatus: '21', kpWorkLeaderSign: null, teamUsersList: [{ sign64Url: picture('member') }] },
+    ])
+  })
+
   test('a member who has not signed yet is told that it is his turn', async () => {
     Object.assign(ticket(2), { ticketStatus: '21', kpWorkLeaderSign: picture('leader') })
     ticket(2).teamUsersList![0].sign64Url = picture('member')

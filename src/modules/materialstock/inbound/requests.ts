@@ -100,12 +100,14 @@ export interface InboundRow extends InboundItem {
 }
 export const hasSubs = ({ isSub }: InboundItem) => String(isSub) === 'true'
 
+/** The ids of applications that are joined by commas. */
+export const idsIn = (sqdId = '') => sqdId.split(',').filter(Boolean).sort()
 /**
  * The names of the drafts of an inbound: of its form, and of what still follows when its items are booked. What was sent
  * for several applications is found again by any one of them, until they are ended.
  */
-export function inboundDrafts(rkType?: string, sqdId = '', line?: ReceiptLine) {
-  const ids = sqdId.split(',').filter(Boolean).sort()
+export function inboundDrafts(rkType?: string, sqdId?: string, line?: ReceiptLine) {
+  const ids = idsIn(sqdId)
   const isSent = ({ name, attempts }: ReturnType<typeof draftsNamed>[number]) =>
     (!!attempts?.length || name.endsWith(booked)) && name.split(/[_,]/).some(id => ids.includes(id))
   const begin = `wuziruku_${rkType ?? ''}_`

@@ -505,6 +505,38 @@ test('repairs that were booked together by a save without an answer are ended by
   expect([...takenIn(client.world)]).toEqual(['01 a', '01 b'])
 })
 
+test.each([
+  ['have arrived', 2],
+  ['got lost', 4],
+])(
+  'repairs that are chosen together after two inbounds without an answer, which %s, are each ended once',
+  async (how, posts) => {
+    const repairs = { a: 36, b: 39 }
+    const chosen = (...ids: (keyof typeof repairs)[]) => ({
+      ids: `${ids},`,
+      sqdType: '01',
+      rkType: '05',
+      wzwxrkList: ids.map(id => ({ mdName: code(repairs[id]).name })),
+    })
+    const { 'POST /Material/saveRuku': books } = client.answers
+    answer('POST /Material/saveRuku', (...request) => (how === 'have arrived' && books(...request), silence()))
+    for (const id of ['a', 'b'] as const) {
+      const ctrl = await open(chosen(id))
+      await complete(ctrl)
+      await expect(ctrl.save()).rejects.toThrow()
+    }
+    answer('POST /Material/saveRuku', books)
+    for (const ids of [['a', 'b'], ['b']] as const) {
+      const ctrl = await open(chosen(...ids))
+      await settled()
+      expect(labelsIn(ctrl)).toEqual([code(repairs[ids[0]]).name])
+      if (how === 'got lost') await ctrl.save()
+    }
+    expect(askedAll('POST /Material/saveRuku')).toHaveLength(posts)
+    expect([...takenIn(client.world)]).toEqual(['01 a', '01 b'])
+  },
+)
+
 test('items that an earlier save has booked do not come into the form again with those that are left', async () => {
   const ctrl = await open(repaired, '扫码入库')
   await complete(ctrl)

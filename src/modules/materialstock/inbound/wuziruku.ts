@@ -9,7 +9,7 @@ import type { Field } from '@/kit/form/fields'
 import { attachments, type Booked, type Form, type InboundParams, inspection, rkTypes } from './inboundForm'
 import { handedBack, inboundRows, lookUpAgain, noPlace, scrapped, sNum, type Way, wayNames } from './inboundRows'
 import { materialChoice } from './materialChoice'
-import { findGysList, inboundDrafts, type InboundRow, remainingNow, stillInspected, tooMany } from './requests'
+import { findGysList, idsIn, inboundDrafts, type InboundRow, remainingNow, stillInspected, tooMany } from './requests'
 import {
   areInStore,
   areNotIssuedAgain,
@@ -65,9 +65,11 @@ export function wuzirukuCtrl(params: InboundParams) {
     ownNote: true,
   })
   const gather = inboundRows(form, line)
+  /** The form has come back with an earlier inbound in doubt. That ends its own applications: others wait in their list. */
+  const isForOthers = () => String(idsIn(form().sqdId)) !== String(idsIn(opened))
   function addAwaited() {
     // booked already: only `finish` is left
-    if (booked.form.rows.length) return
+    if (booked.form.rows.length || isForOthers()) return
     const { deleted = [] } = form()
     void gather.addNumbered(awaitedLabels.filter(number => !deleted.includes(number)))
   }
@@ -128,6 +130,7 @@ export function wuzirukuCtrl(params: InboundParams) {
    * have been given another label since.
    */
   async function mayEnd({ rows, sqdId }: Form) {
+    if (isForOthers() && sqdType !== inspection) return true
     const lacking = awaitedLabels.filter(number => !rows.some(row => row.mdName === number))
     if (sqdId && sqdType === inspection) {
       // `params` does not name the items of an inspection, as they come back one by one: the server is asked
@@ -230,6 +233,7 @@ export function wuzirukuCtrl(params: InboundParams) {
     progress: computed(() => {
       const { rows } = form()
       if (line) return `${line.materialName ?? ''}：待入库 ${line.rNum}，已添加 ${sNum(rows)}`
+      if (isForOthers()) return '请先完成上次的入库，其他申请随后办理'
       return awaited.length ? `待入库 ${awaited.length} 件，已添加 ${rows.length} 件` : ''
     }),
     /** The way of this inbound, as the user reads it. */

@@ -217,7 +217,7 @@ export function crimpParts(status: Fitting, clamp: Clamp): Part<Clamp>[] {
       warns: now => exceedsS(now, key),
     }),
   )
-  return [
-    { title: '压接', fields: [...sizes, reading({ key: 'oppositeCrimping', label: '压接后对边尺寸S', unit: 'mm' })] },
-  ]
+  // the span's ledger gives it. Without a word he would take it for another reading, and type his own over it
+  const limit = reading<Clamp>({ key: 'oppositeCrimping', label: '压接后对边尺寸S', unit: 'mm（允许值）' })
+  return [{ title: '压接', fields: [...sizes, limit] }]
 }

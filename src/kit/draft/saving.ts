@@ -350,7 +350,9 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     await tellMoved(found, tap)
     if (found.hasCounted) endAttempts(tap.attempts, true, true)
     else {
-      const text = '您拍的照片只在本机上，结束填写后将被删除。'
+      // where an earlier try may be what has taken the step, the server may have the photos too
+      const mayBeOwn = tap.attempts.length > 0 && !found.by && !found.isWithdrawn
+      const text = `${mayBeOwn ? '如果不是您提交的，' : ''}您拍的照片只在本机上，结束填写后将被删除。`
       if (form?.hasOwnPhotos?.() && !(await confirm('提示', text, { ok: '删除照片', cancel: '返回查看', grave: true })))
         return undefined
       unanswered.forget(tap.attempts)

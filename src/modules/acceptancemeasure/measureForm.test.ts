@@ -314,6 +314,20 @@ test('what is measured anew after a lost answer is a record with a time of its o
   ])
 })
 
+test('what is measured anew after a lost answer, and saved the next morning, was measured the day before', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 4, 6, 9), toFake: ['Date'] })
+  const begun = await unanswered({ type: '5', tower })
+  vi.setSystemTime(new Date(2026, 4, 6, 10))
+  begun.type({ boltrate: '98' })
+  await begun.save()
+  await tapSheet('重新测量的结果，另存一条')
+  await settled()
+  begun.leave()
+  vi.setSystemTime(new Date(2026, 4, 7, 8))
+  await (await open({ type: '5', tower })).save()
+  expect(asked(save)).toMatchObject({ boltrate: '98', inspectionDateStr: '2026-05-06 10:00:00' })
+})
+
 test('a re-check that arrived without an answer is not asked for again', async () => {
   const item = { ...records()[0], dangerId: 'd-1' }
   ;(await unanswered({ item, type: '4' })).leave()

@@ -30,7 +30,8 @@ export function measuringTime<R extends Measurement>({ record, draft, readings, 
   let asOpened = { record: {} as R, tower: '' }
   const isBegun = () => /[^,]/.test(readings())
   watch(
-    () => readings(),
+    // the record too: the form may go on with the next one, which has the same readings and a time of its own
+    [record, () => readings()],
     () => {
       // with the first reading the time counts as entered by the user, and so is kept in the draft
       if (adds && isBegun()) enterInto(record(), { inspectionDate: record().inspectionDate } as Partial<R>)

@@ -926,6 +926,22 @@ describe('the re-check', () => {
     expect(next.draft.photos.photos).toMatchObject([{ file, preview: expect.stringMatching(/./) }])
   })
 
+  test('goes on with its photos where a colleague has just found the defect not eliminated', async () => {
+    const { draft, tjshSave } = await opened('yangfan', () => lineYsFujianCtrl({ item: row('ys-3') }))
+    draft.entered.flag = 'yes'
+    await shoot(draft.photos)
+    const defect = stored('ys-3')
+    defect.flows.push({ by: 'u-wangfang', current: '王芳', currentNode: '缺陷复检', endTime: '2099-12-21 09:05:00' })
+    defect.stage = '3'
+    await tjshSave()
+    expect(question()?.text).toBe('该缺陷已进入新的环节，请核对上次填写的内容。')
+    await tapQuestion('确定')
+    expect(asked(step)).toBeUndefined()
+    expect(draft.photos.photos).toHaveLength(1)
+    await tjshSave()
+    expect(defect.stage).toBe('4')
+  })
+
   test('does not go out over a measurement that a colleague has taken since, and that nobody has read', async () => {
     const defect = stored('ys-3')
     measureBolts('ys-3', 1)

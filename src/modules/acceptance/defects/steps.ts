@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { alert, notice, once, toast } from '@/core/feedback'
+import { alert, busy, notice, once, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { back, returnTo } from '@/core/screens'
 import { levels, type YsDefect } from '@/domain/acceptance/defect'
@@ -189,7 +189,7 @@ export function lineYsShenheCtrl({ item }: { item: YsDefect }) {
 
 /** `type` is "001" when the re-check was opened from the defects of a task's tower. */
 export function lineYsFujianCtrl({ item, type }: { item: YsDefect; type?: '001' }) {
-  const { defect, draft, state, readAgain } = storedDefect(item, {
+  const { defect, draft, state, readAgain, goOnAgain } = storedDefect(item, {
     name: 'lineYsFujian',
     step: recheckStep,
     // the row of a tower's defect may have the task of another step, or of another user
@@ -225,8 +225,9 @@ export function lineYsFujianCtrl({ item, type }: { item: YsDefect; type?: '001' 
     try {
       if (!(await save())) return
     } catch (failure) {
-      if (failure instanceof Overtaken) return endOvertaken(failure, draft, defect.value)
-      throw failure
+      if (!(failure instanceof Overtaken)) throw failure
+      if (!(await busy('提交中...', goOnAgain))) await endOvertaken(failure, draft, defect.value)
+      return
     }
     toast('操作成功!', 'bottom')
     back()

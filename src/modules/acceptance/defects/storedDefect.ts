@@ -9,6 +9,7 @@ import type { Field } from '@/kit/form/fields'
 import { renew } from '@/kit/form/renew'
 import type { Refusal } from '@/kit/list/pagedList'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { orNothing } from '@/kit/load/orNothing'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { addressOf } from '@/kit/record/storedFiles'
 import { barWidth } from '@/kit/voice/voiceNotes'
@@ -109,6 +110,20 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     enterInto<Begun<object>>(draft.form, { passed })
     void alert('提示', '该缺陷已进入新的环节，请核对上次填写的内容。')
   }
+  /**
+   * A colleague was quicker, and the defect waits for the same step again, as one that he has found not eliminated: the
+   * form goes on with that. False where it waits for nobody, or for somebody else.
+   */
+  async function goOnAgain() {
+    const pending = step && !draft.isInDoubt() && (await orNothing(pendingRow(step, item.id)))
+    const row = pending && 'rows' in pending && pending.rows[0]
+    if (!row || !row.task?.id || row.task.id === defect.value.task?.id) return false
+    const { task, taskDefinitionKey } = row
+    defect.value = { ...((await orNothing(ask())) ?? defect.value), task, taskDefinitionKey }
+    opened = defect.value
+    checkStep()
+    return true
+  }
   async function showFiles({ fxsbList, whAudioRecorderList }: YsDefect) {
     await draft.photos.showStored(asList(fxsbList).map(file => ({ id: file.id, preview: addressOf(file) })))
     const notes = asList(whAudioRecorderList).map(file => {
@@ -147,5 +162,5 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     const isAtAnother = !!opened.task?.name && opened.task.name !== task?.name
     return isAtAnother && opened.ysFlowList?.length !== ysFlowList?.length
   }
-  return { defect, draft, state, renewed, readAgain, hasMoved }
+  return { defect, draft, state, renewed, readAgain, goOnAgain, hasMoved }
 }

@@ -327,6 +327,7 @@ test.each<[PlanList, string]>([
     await settled()
     expect(question()?.text).toBe('该记录已进入下一步，请核对是否为您提交的结果。')
     await tapQuestion('确定')
+    expect(question()?.text).toBe('如果不是您提交的，您拍的照片只在本机上，结束填写后将被删除。')
     await tapQuestion('删除照片')
     await again
     expect(askedAll(key)).toHaveLength(1)

@@ -25,16 +25,25 @@ interface Correcting {
   read: () => Promise<string | undefined>
   send: (text: Business) => Promise<Answer>
 }
-/** Lets the user put a stored text right; true when the server has the new one. */
+/** Lets the user put a stored text right; true when the server has a new one of his. */
 export async function correctText(text: Business, how: Correcting, corrections: Corrections) {
   const { businessField: field } = text
   let stored = text.businessContent
   if (!stored) return false
   /** What he has read, or sent without an answer: any other text is a colleague's, and shown to him first. */
   const known = [corrections[`${field} found`] ?? stored]
+  /** Those that got no answer: the server may have the last of them. */
+  const unanswered: string[] = []
   function forget() {
     delete corrections[field]
     delete corrections[`${field} found`]
+  }
+  /** The user gives up a correction that may have arrived: he, and those who have signed, have to know of it. */
+  async function hasArrived() {
+    const now = unanswered.length ? await unlessLost(loading(how.read)) : undefined
+    const isThere = !!now && unanswered.some(text => bare(text) === bare(now))
+    if (isThere) toast('上次提交的修改已生效', 'bottom')
+    return isThere
   }
   for (;;) {
     const corrected = await openPopup<string>(() => import('@/domain/review/DescriptionSheet.vue'), {
@@ -44,10 +53,12 @@ export async function correctText(text: Business, how: Correcting, corrections: 
       emptyToo: true,
       onTyped: (typed: string) => void Object.assign(corrections, { [field]: typed, [`${field} found`]: known.at(-1) }),
     })
-    if (corrected === undefined || corrected === stored || !corrected.trim()) {
+    // with the stored text he takes back a correction that may have arrived: that has to be sent
+    const isUnchanged = corrected === stored && !unanswered.length
+    if (corrected === undefined || isUnchanged || !corrected.trim()) {
       if (corrected?.trim() === '') toast('内容不能为空！', 'bottom')
       forget()
-      return false
+      return hasArrived()
     }
     try {
       const now = await unlessLost(loading(how.read))
@@ -58,6 +69,7 @@ export async function correctText(text: Business, how: Correcting, corrections: 
         continue
       }
       known.push(corrected)
+      unanswered.push(corrected)
       const answer = await loading(() => how.send({ ...text, businessContent: corrected }))
       const isTaken = ok(answer, '0')
       toast(answer.flag || (isTaken ? '修改成功' : '修改失败'), 'bottom')

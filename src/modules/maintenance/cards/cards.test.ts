@@ -239,7 +239,11 @@ describe('a control card', () => {
 
   it('is not audited twice when the answer got lost', async () => {
     const key = 'POST /jxWorkTask/checkSave'
-    const ctrl = await card('wujun')
+    goto('message')
+    goto('zykzkDetails', { item })
+    signIn('wujun')
+    const { ctrl } = openScreen(() => ZykzkDetailsCtrl({ item }), stack.at(-1)!.life)
+    await settled()
     ctrl.form.remarks = '措施不全'
     answer(key, silence)
     await ctrl.submitFuc('01').catch(() => {})
@@ -249,6 +253,9 @@ describe('a control card', () => {
     void decided
     expect(askedAll(key)).toHaveLength(1)
     expect(toasts()).not.toContain('已驳回')
+    // his opinion has arrived with the decision: he is not asked about it
+    await settled()
+    expect([question(), shownScreen()?.name]).toEqual([undefined, 'message'])
   })
 
   it.each([

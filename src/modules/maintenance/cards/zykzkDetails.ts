@@ -219,7 +219,13 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
       return store({ method: 'post', url: '/jxWorkTask/checkSave', params, timeout: 5000 }, sayBelow)
     },
     means: subType => ({ decision: subType === '01' ? '通过' : '驳回' }),
+    settled: leaveDecided,
   })
+  /** Only the decision has been sent, and the opinion with it: `leave` asks the user about rows that are not saved. */
+  function leaveDecided() {
+    form.remarks = ''
+    return leave()
+  }
   /** Whoever leads the work on other sheets has the role too. */
   const leadsWork = () => roles.has('gzrwdfzr') && (!workLeader() || isMe(workLeader()))
   const mayAudit = () => leadsWork() || roles.has('yjzjsy')
@@ -228,9 +234,7 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
     if (!form.remarks.trim()) return alert('提示', '审核意见不可为空!')
     if (!(await sendAudit(subType))) return
     toast(subType === '01' ? '通过' : '已驳回', 'bottom')
-    form.remarks = ''
-    // only the decision has been sent: `leave` asks the user about rows that are not saved
-    await leave()
+    await leaveDecided()
   })
 
   async function doSignature() {

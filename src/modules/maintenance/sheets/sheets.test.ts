@@ -504,6 +504,24 @@ describe('a sheet', () => {
     await correcting
   })
 
+  it.each([
+    ['given up', undefined, '泰泉I线', true],
+    ['taken back', '500kV泰泉I线021-024号', '500kV泰泉I线021-024号', false],
+  ])('shows a corrected text that has arrived without an answer, and is %s', async (_, typed, stands, isTold) => {
+    const key = 'POST /User/updateBusiness'
+    const arrive = client.answers[key]
+    const ctrl = await detail('malin')
+    answer(key, (...call) => (arrive(...call), silence()))
+    const correcting = ctrl.correct(correctable[0])
+    feedback.popups[0].done('泰泉I线')
+    await settled()
+    answer(key, arrive)
+    feedback.popups[0].done(typed)
+    await correcting
+    expect([ctrl.sheet.value!.equipName, sheetOf(client.world, 'rwd-work')!.equipName]).toEqual([stands, stands])
+    expect([toasts().at(-1), !!question()]).toEqual([isTold ? '上次提交的修改已生效' : '修改成功', true])
+  })
+
   it('does not send a corrected text where the connection is lost before the stored one is read', async () => {
     const ctrl = await detail('malin')
     answer('POST /User/getGzrwdDetail', silence)

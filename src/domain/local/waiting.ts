@@ -4,11 +4,12 @@ import { pick } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import { outbox } from '@/core/outbox'
 import { gotoNamed, type WayBack } from '@/core/screens'
-import { nameOfTower } from '@/domain/towers/records'
+import { nameOfTower, type TowerNames } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import type { Kept } from '@/kit/draft/keepEntered'
 import { draftsNamed } from '@/kit/draft/keptDraft'
 import { isRecord } from '@/kit/form/compare'
+import type { Entry } from '@/kit/form/entries'
 import { keptYsDefects } from './acceptance'
 import { dangersWaiting } from './dangers'
 import { ordersToUpload } from './faults'
@@ -84,6 +85,8 @@ interface BegunForm {
   wayBack?: WayBack
   /** It went out, and nobody knows whether it has arrived. */
   isInDoubt?: boolean
+  /** What the user has entered, its tower among it. */
+  entries?: Entry[]
 }
 /**
  * The forms in which the user has begun a record. What he has left alone for a month is given up: it may have been opened
@@ -93,13 +96,13 @@ export function formsBegun(): BegunForm[] {
   const [today, aMonthAgo] = [getNowDate(), formatDay(daysFrom(new Date(), -30))]
   const drafts = draftsNamed('')
     .filter(({ day = '', expires }) => day >= (expires ? today : aMonthAgo))
-    .map(({ id = '', day = '', wayBack, attempts }) => ({ id, day, wayBack, isInDoubt: !!attempts?.length }))
+    .map(({ id = '', attempts, day = '', ...kept }) => ({ ...kept, id, day, isInDoubt: !!attempts?.length }))
   const forms = locals
     .keys()
     .filter((key): key is `paper_${string}` => key.startsWith(`paper_${account()}_`))
     .map(key => ({ id: key, ...locals.getObject(key) }))
     .filter(({ day = '', text }) => day >= aMonthAgo && !isDecision(text))
-    .map(({ id, day = '', text = '{}' }) => ({ id, day, wayBack: (JSON.parse(text) as Partial<Kept>).wayBack }))
+    .map(({ id, day = '', text = '{}' }) => ({ ...(JSON.parse(text) as Partial<Kept>), id, day }))
   return [...drafts, ...forms]
 }
 /** How many of the user's records are only begun, or have files that are still to go up. */
@@ -109,10 +112,16 @@ export const recordsBegun = () =>
 /** Those that he may have forgotten: in doubt, or begun on an earlier day. */
 export const formsLeft = () =>
   formsBegun().filter(({ wayBack, day, isInDoubt }) => wayBack && (isInDoubt || day < getNowDate()))
-function told({ day, wayBack, isInDoubt }: BegunForm) {
+/** The first of these values that names a tower, be it a record or the members of a form. */
+const towerAmong = (values: object) =>
+  [values, ...Object.values(values)].find(one => isRecord(one) && nameOfTower(one)) as TowerNames | undefined
+function told({ day, wayBack, isInDoubt, entries = [] }: BegunForm) {
   const { params = {}, title = '' } = wayBack!
-  const about = [params, ...Object.values(params)].flatMap(one => (isRecord(one) ? nameOfTower(one) || [] : []))
-  return [title, about[0], spokenTime(day), isInDoubt && '未确认'].filter(Boolean).join(' ')
+  // the form may have been opened without a tower, or at another one than he has chosen since
+  const chosen = towerAmong(Object.fromEntries(entries.map(({ path, value }) => [path.at(-1), value])))
+  const openedAt = towerAmong(params)
+  const about = nameOfTower(chosen ? { lineName: openedAt?.lineName, ...chosen } : (openedAt ?? {}))
+  return [title, about, spokenTime(day), isInDoubt && '未确认'].filter(Boolean).join(' ')
 }
 /** Shows these forms; a tap opens one, with what has been entered. */
 export async function chooseFormLeft(forms = formsLeft()) {

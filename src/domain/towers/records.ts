@@ -83,14 +83,14 @@ export interface Channel {
   twomasterName?: string
 }
 
-type Named = Partial<Pick<Tower, 'towerName' | 'lineName' | 'towerNo'>>
+export type TowerNames = Partial<Pick<Tower, 'towerName' | 'lineName' | 'towerNo'>>
 /** What lists call a tower: the server's own name for it, else its line and number. */
-export const nameOfTower = ({ towerName, lineName, towerNo }: Named) =>
+export const nameOfTower = ({ towerName, lineName, towerNo }: TowerNames) =>
   towerName || [lineName, towerNo].filter(Boolean).join(' ')
 /** What the home, the cards of near towers and shared patrols call it. A channel has no number. */
-export const towerTitle = ({ towerName, lineName = '', towerNo }: Named) =>
+export const towerTitle = ({ towerName, lineName = '', towerNo }: TowerNames) =>
   towerNo ? `${lineName}#${towerNo}` : towerName || lineName
 /** How the description of a defect begins, and how watermarks name its tower. */
-export const towerText = ({ lineName, towerNo }: Named = {}) => `${lineName ?? ''}${towerNo ?? ''}`
+export const towerText = ({ lineName, towerNo }: TowerNames = {}) => `${lineName ?? ''}${towerNo ?? ''}`
 /** A description without the tower at its beginning. If it does not begin with the tower, it stays as it is. */
 export const withoutPlace = (text = '', place = '') => (text.startsWith(place) ? text.slice(place.length) : text)

@@ -10,7 +10,7 @@ import { assignParts } from '@/domain/flight/assignParts'
 import { confirmFlyAgain } from '@/domain/flight/recordList'
 import { deletable } from '@/domain/flight/removal'
 import { myFlights } from '@/domain/local/flights'
-import { recordsBegun } from '@/domain/local/waiting'
+import { chooseFormLeft, formsBegun, recordsBegun } from '@/domain/local/waiting'
 import { towerText } from '@/domain/towers/records'
 import { fill } from '@/kit/form/fields'
 import { Reply } from '../../../../demo/answers'
@@ -80,6 +80,16 @@ async function pickTower(entry: RegisterForm, towerNo: string) {
   done((await props.pages(1, towerNo)).rows)
   await settled()
 }
+
+test('the list of records that are only begun names the tower that was chosen last', async () => {
+  const { draft, entry } = await open('defectReport')
+  await pickTower(entry, '006')
+  draft.entered.span = '006-007'
+  await settled()
+  void chooseFormLeft(formsBegun())
+  await settled()
+  expect(sheet()).toEqual(['500kV泰泉I线006 今天'])
+})
 
 test('a defect goes out after its photos, under their id; the next one at the tower has nothing of it', async () => {
   const { draft, entry, state, next } = await open('defectReport', { item: { ...tower, foundWay: '2' } })

@@ -65,6 +65,8 @@ export async function openWorkerEngine(database: string, onTrouble: (trouble: Tr
         storing = call('runPiece', [piece, { first: !before, last }])
         storing.catch(() => {})
         await before
+        // nothing is awaited before the second piece, and the page has to answer its user there too
+        if (!before && !last) await new Promise(resolve => setTimeout(resolve))
       }
       await storing
     } catch (failure) {

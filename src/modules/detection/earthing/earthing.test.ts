@@ -238,6 +238,79 @@ test('a measurement has the time of its first reading, and begins when its form 
   expect(record).toMatchObject({ createDate: '2026-12-21 11:50:00', examineTime: '2026-12-21 13:40:00' })
 })
 
+// entries never go back in time: each case has later days than the one before
+test.each([
+  ['another tower', 10],
+  ['the same tower once more', 12],
+])(
+  'who measures %s the next morning, in the form of the evening before, has measured in the morning',
+  async (next, day) => {
+    vi.useFakeTimers({ now: new Date(2030, 11, day, 17), toFake: ['Date'] })
+    const evening = await atTower('003')
+    evening.type({ gaugeda: '5' })
+    await settled()
+    evening.leave()
+    vi.setSystemTime(new Date(2030, 11, day + 1, 9))
+    goto('clresistanceList')
+    const form = await openForm(() => addDetectionClresistanceCtrl({}))
+    expect(form.record.examineTime).toBe(`2030-12-${day} 17:00:00`)
+    if (next === 'another tower') await form.choose('towerId', '004')
+    form.type({ gaugeda: '4' })
+    await form.save()
+    await sign()
+    expect(asked(save)).toMatchObject({ gaugeda: '4', examineTime: `2030-12-${day + 1} 09:00:00` })
+  },
+)
+
+test.each([
+  ['has arrived', 21, ['09:00:00', '09:40:00']],
+  ['has not', 22, ['09:40:00']],
+])('the next tower has a time of its own where the one before got no answer, and %s', async (how, day, times) => {
+  const arrives = how === 'has arrived'
+  vi.useFakeTimers({ now: new Date(2030, 11, day, 9), toFake: ['Date'] })
+  const form = await atTower('003')
+  form.type({ gaugeda: '5' })
+  const real = client.answers[save]
+  answer(save, (...call) => (arrives && real(...call), silence()))
+  await form.save()
+  await sign()
+  answer(save, real)
+  vi.setSystemTime(new Date(2030, 11, day, 9, 40))
+  await form.choose('towerId', '004')
+  form.type({ gaugeda: '4' })
+  await settled()
+  // the signal comes back later
+  vi.setSystemTime(new Date(2030, 11, day, 10, 30))
+  await form.save()
+  await sign()
+  if (arrives) {
+    await tapSheet('现在填写的是另一条检测')
+    await form.save()
+  }
+  const made = detectionsOf<Earthing>(client.world, 'GPJDDZCL').map(({ record }) => record.examineTime ?? '')
+  const ofToday = made.filter(time => time.startsWith(`2030-12-${day}`)).sort()
+  expect(ofToday).toEqual(times.map(time => `2030-12-${day} ${time}`))
+})
+
+test('who corrects a failed reading is asked what becomes of it only if it fails still', async () => {
+  const form = await atTower('003')
+  form.type({ gaugeda: '64' })
+  await form.save()
+  await sign()
+  form.leave()
+  const [{ id }] = detectionsOf(client.world, 'GPJDDZCL')
+  goto('updateClDetectionClresistance', { item: id })
+  const correction = await openForm(() => updateClDetectionClresistanceCtrl({ item: id }))
+  expect(question()).toBeUndefined()
+  correction.type({ gaugeda: '5' })
+  await correction.save()
+  await sign()
+  expect(asked(save)).toMatchObject({ id, gaugeflag: '0' })
+  goto('addDetectionClresistance')
+  await openForm(() => addDetectionClresistanceCtrl({}))
+  expect(question()).toBeUndefined()
+})
+
 /** A record as it is listed and as the server has it. */
 function failed(towerType: string, more?: Earthing) {
   const record = failedRecord(towerType, more)

@@ -56,8 +56,10 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     loaded = answer
     draft.open(draftName)
   })
-  keepReadingTime({
+  const renewReadingTime = keepReadingTime({
     fields,
+    subject: save.subject ?? ['towerId'],
+    isInDoubt: () => draft.isInDoubt(),
     record,
     loaded: () => loaded,
     hasResult: () => !!table.verdict?.(record())?.tone || draft.photos.photos.length > 0,
@@ -74,15 +76,23 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
 
   // ---- its signature
 
+  const isSigned = () => draft.form.signed === sortedJson(record())
+  const noteSigned = () => enterInto(draft.form, { signed: sortedJson(record()) })
+  /** Nobody signs again because the form has put its time right. */
+  function renewTimes(sent?: R) {
+    const wasSigned = isSigned()
+    renewReadingTime(sent)
+    if (wasSigned && !isSigned()) noteSigned()
+  }
   async function sign() {
     // it is not signed twice while it stays as it is
-    if (!signature || draft.form.signed === sortedJson(record())) return true
+    if (!signature || isSigned()) return true
     const { titleName, whose } = signature
     const path = await ask('signaDetectCtrl', { item: { titleName }, whose: whose(record()) })
     if (!path) return false
     // a correction reads the stored record again before it goes out, and keeps of the form only what was entered
     enterInto(record(), { [signature.key]: path } as Partial<R>)
-    enterInto(draft.form, { signed: sortedJson(record()) })
+    noteSigned()
     return true
   }
 
@@ -92,6 +102,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     fields,
     draft,
     isStored: () => !!loaded.id,
+    renewTimes,
     arrivedBefore(sent, listed) {
       // a crossing is judged by the server: its verdict stands in the list
       const hasFailed = table.verdict?.(listed)?.tone === 'bad' || failed?.when(sent, { t: sent.id ?? '' })
@@ -130,7 +141,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
       async () => {
         await draft.settle()
         if (ledTo) await settleLedTo(ledTo)
-        else if (!failedRecord.value) await failures.askAboutEarlier()
+        else if (!failedRecord.value) await failures.askAboutEarlier(loaded.id)
       },
     )
 
@@ -150,6 +161,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   }
 
   async function checkAndSave(): Promise<unknown> {
+    if (!draft.isInDoubt()) renewTimes()
     await table.prepare?.(record())
     if (!passes(table.checks(record()), table.tellBy)) return
     if (!(await draft.photos.sendMissing())) return

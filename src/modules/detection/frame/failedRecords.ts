@@ -84,10 +84,14 @@ export function failedRecords<R extends Detection>(
      * first. Only that answer would have said whether the library has a problem of it, so that is looked up first.
      */
     askLater: (record: R) => remember({ record, corrected: true, attempts: [] }),
-    /** Asks about those whose form, or the whole client, was closed before their user had answered. */
-    async askAboutEarlier() {
+    /**
+     * Asks about those whose form, or the whole client, was closed before their user had answered. Not about the `shown`
+     * one: who has mistyped a reading corrects it first, and the save asks if it fails still.
+     */
+    async askAboutEarlier(shown?: string) {
       for (const { record, corrected } of storedList(key)) {
         if (!inFront()) return
+        if (shown && record.id === shown) continue
         if (await hasPassedSince(record as R)) {
           forget(record)
           continue

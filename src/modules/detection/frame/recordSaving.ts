@@ -36,6 +36,8 @@ interface OpenForm<R> {
   draft: ReturnType<typeof recordDraft<Form<R>>>
   /** The form was opened with a stored record. */
   isStored: () => boolean
+  /** See `keepReadingTime`. */
+  renewTimes: (sent?: R) => void
   /** A record whose answer got lost turns out to have arrived, and the form holds the next one by now. */
   arrivedBefore: (sent: R, listed: R) => void
   /** It has come back, and turns out to have arrived as the form has it. */
@@ -52,7 +54,7 @@ function isSaved(answer: SaveAnswer, request: Request, success: Save<unknown>['s
 
 /** Sends the record of a detection form, and looks for one whose answer got lost. */
 export function recordSaving<R extends Detection>(table: FormTable<R>, open: OpenForm<R>) {
-  const { fields, draft, isStored, arrivedBefore, settled } = open
+  const { fields, draft, isStored, renewTimes, arrivedBefore, settled } = open
   const { save } = table
   const record = (): R => (draft.form as Form<R>).record
   const verdict = () => table.verdict?.(record())?.text
@@ -71,7 +73,11 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
   const renewedAsSigned = () => renewsFormAsShown(record(), fields, renewal)
   /** Takes over what colleagues have changed in the stored record since. */
   async function renewed() {
-    if (!isStored()) return true
+    if (!isStored()) {
+      // an earlier one has not arrived, and the form may hold the next one
+      renewTimes()
+      return true
+    }
     return keepsVerdict(verdict, table.signature ? renewedAsSigned : renewal)
   }
   /** With the `ids` of a record that the server has already, that one is written over. */
@@ -226,6 +232,7 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
         if (!holdsNext) return saveAgain(stored)
         const sent = lastSent()!
         takeOutPhotos(sent)
+        renewTimes(sent)
         arrivedBefore({ ...sent, ...corrections(stored, sent), id: stored.id }, stored)
         return { t: stored.id! }
       },

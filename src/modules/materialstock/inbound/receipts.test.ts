@@ -212,7 +212,10 @@ test('where nobody knows whether sub-materials were booked, the keeper sees what
   answer(key, books)
   await told(ctrl.save(), '当前库存：40\n入库数量：20')
   await settled()
-  expect(Object.fromEntries(ctrl.facts.value)).toMatchObject({ 待入库数量: 50, 当前库存: 60 })
+  expect(Object.fromEntries(ctrl.facts.value)).toMatchObject({
+    待入库数量: '50（提交前70）',
+    当前库存: '60（提交前40）',
+  })
   // he needs twenty more
   await tapSheet('没有成功，再次提交')
   await told(undefined, '当前库存数为:80')

@@ -10,6 +10,7 @@ import { byId } from '@/kit/draft/lookUps'
 import type { Rows } from '@/kit/list/readRows'
 import type { Field } from '@/kit/form/fields'
 import { getSubMaterialInfo, type ReceiptLine, remaining, remainingNow, type SubMaterial, tooMany } from './requests'
+import { sinceSent } from '../sinceSent'
 import { bookingText } from './saveInbound'
 
 /** Tops up the sub-materials of an item in store, against a line of a purchase receipt. */
@@ -75,9 +76,9 @@ export function subRkCtrl(line: ReceiptLine) {
       const { typeName, materialName, materialInfo } = line
       return [
         ...materialFacts({ ...materialInfo, typeName, materialName, ...scanned.value?.material }),
-        ['待入库数量', latest.left ?? remaining(line)],
+        ['待入库数量', sinceSent(remaining(line), latest.left)],
         ['货位', scanned.value?.csName],
-        ['当前库存', scanned.value ? stock() : '请扫描物资二维码'],
+        ['当前库存', scanned.value ? sinceSent(scanned.value.sMNum ?? 0, latest.stock) : '请扫描物资二维码'],
       ] as const
     }),
     scanMaterial: once(async () => {

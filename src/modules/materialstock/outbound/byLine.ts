@@ -59,13 +59,6 @@ async function neededNow(opened: OpenedLine) {
   return line?.ckNum === undefined ? undefined : Number(line.pNum) - Number(line.ckNum)
 }
 /**
- * Looks up whether an outbound that got no answer has arrived. If the line still needs as much as before (`needed`), it
- * has not. If the line needs less, a colleague may have issued that: the user is asked.
- */
-const issuedOf = async (opened: OpenedLine, needed: OpenedLine['pNum']): Promise<Rows<true>> =>
-  (await neededNow(opened)) === Number(needed) ? { rows: [] } : { refused: '' }
-
-/**
  * Asks for the line's material, or for an item of it. The server checks that it belongs to the application. The user is
  * told of two refusals; any other calls `untold`.
  */
@@ -150,11 +143,12 @@ export function cargoCkCtrl({ item: line }: Opened) {
     ...forLine(line),
     // the user scans a cargo space, not an item: so what the line still needs is looked up
     lookUp: byId(
-      async needed => {
-        const issued = await issuedOf(line, needed)
-        // the user is asked, and sees what is left
-        if ('refused' in issued && state.space) await loadStock(state.space)
-        return issued
+      async (needed): Promise<Rows<true>> => {
+        state.needed = await neededNow(line)
+        if (state.needed === Number(needed)) return { rows: [] }
+        // a colleague may have issued what is not needed any more: the user is asked, and sees what is left
+        if (state.space) await loadStock(state.space)
+        return { refused: '' }
       },
       () => line.pNum,
     ),

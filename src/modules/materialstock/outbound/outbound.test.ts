@@ -217,6 +217,8 @@ test('an outbound without an answer is asked about also when its line is opened 
     await scan(screen, 2)
     await save(screen)
     await said()
+    // he can see what the line needs by now
+    if (needed === 1) expect(screen.state.needed).toBe(1)
   }
   expect(sheet()?.[0]).toBe('没有成功，再次提交')
   expect(askedAll(key)).toHaveLength(1)

@@ -35,6 +35,8 @@ export const outboundState = (entries: Entries = {}) =>
     scanned: undefined as MaterialRecord['mcrId'],
     /** How many sub-materials the scanned item holds by now, where that was asked after a lost answer. */
     left: undefined as MaterialRecord['subKcNum'],
+    /** How much the line of the application needs by now, where that was asked after a lost answer. */
+    needed: undefined as number | undefined,
     space: undefined as CargoSpace | undefined,
     /** What lies in the scanned cargo space. `state` is true for the material that the application asks for. */
     stockRows: [] as (StockRow & { indexNum: number; state: boolean })[],

@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { showToastTop } from '@/core/feedback'
 import { http, httpBare, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { goingOn, openedFor } from '@/core/screens'
+import { openedFor, reopening } from '@/core/screens'
 import { categoriesOf } from '@/domain/danger/categories'
 import { type DangerRecord, type Flow, timesTaken, whoTook } from '@/domain/danger/dangerRecord'
 import { decided, reviewed } from '@/domain/danger/events'
@@ -85,7 +85,7 @@ export function shownRecord(
   )
   // an older screen may show the same record, whose steps it asks about in another way
   const [stateName] = (openedFor().name ?? '').split(' ')
-  const goOnWith = goingOn()
+  const reopenWith = reopening()
   const files = recordFiles({
     record: () => state.record,
     repairMark: kind.mark,
@@ -139,7 +139,8 @@ export function shownRecord(
     reviewed.tell(details)
     const { id, dangerRecordType, towerName } = details
     // before anything can be begun there
-    if (id !== state.record.id) goOnWith(typeof item === 'object' ? { id, dangerRecordType, towerName } : id)
+    if (id !== state.record.id)
+      reopenWith({ item: typeof item === 'object' ? { id, dangerRecordType, towerName } : id })
     // photos of the same record that are still on their way stay
     files.clearRepair({ next: details })
     Object.assign(state, { record: details, flowList: [], ttsh: undefined, category: undefined })

@@ -4,6 +4,7 @@ import { goto, resumes } from '@/core/screens'
 import {
   answer,
   asked,
+  client,
   openScreen,
   question,
   settled,
@@ -22,6 +23,7 @@ import { woderenwuForTowerCtrl } from './woderenwuForTower'
 import { woderenwuxqForLineCtrl } from './woderenwuxqForLine'
 
 const task = { id: 'plan-1', planType: '1', panelType: '1', lName: '一组', ysStage: '2' }
+const end = 'POST /woderenwu/endTower'
 const noticed = () => feedback.overlays.findLast(({ still }) => still)?.text
 async function towers(more: Partial<Task> = {}) {
   signIn('yangfan')
@@ -81,12 +83,13 @@ test('ending begins with all unfinished towers, each once, and sends them in the
   await ctrl.pull()
   await settled()
   expect(ticked()).toBe('002,003,004,005,006,007,008,009')
-  expect(ctrl.title).toBe('结束验收')
   for (const at of [1, 1, 4, 5, 6, 7, 8]) await ctrl.open(ctrl.rows[at])
-  expect(ctrl.title).toBe('110kV东山线 009')
+  // 009 stays open: it is the one that the buttons are about, and not what the screen is about
+  expect(ctrl.title).toBe('结束验收')
+  expect(ctrl.rows.filter(row => ctrl.look(row).right === '当前')).toEqual([ctrl.rows[8]])
   await tapButton(ctrl.tickActions(), '结束 3 基')
   await tapQuestion('确定')
-  expect(asked('POST /woderenwu/endTower')).toEqual({ planId: 'plan-1', towerIds: 'l-ds-003,l-ds-004,l-ds-002' })
+  expect(asked(end)).toEqual({ planId: 'plan-1', towerIds: 'l-ds-003,l-ds-004,l-ds-002' })
   expect(shownScreen()?.name).toBe('woderenwuForList')
 })
 
@@ -112,7 +115,7 @@ test('towers whose numbers got no answer are not offered: they would all look th
 })
 
 test('a refused ending keeps the screen and its choice; none is asked for without a tower', async () => {
-  answer('POST /woderenwu/endTower', () => ({ status: '0', flag: '还有缺陷未复检' }))
+  answer(end, () => ({ status: '0', flag: '还有缺陷未复检' }))
   const { ctrl } = await towers({ ysStatus: '1' })
   await tapButton(ctrl.tickActions(), '结束 11 基')
   await tapQuestion('确定')
@@ -123,6 +126,18 @@ test('a refused ending keeps the screen and its choice; none is asked for withou
   ctrl.ticks!.clear()
   await tapButton(ctrl.tickActions(), '结束 0 基')
   expect(question()?.text).toBe('请选择杆塔')
+})
+
+test('towers that were ended without an answer are not shown as open', async () => {
+  const { ctrl, ticked } = await towers({ ysStatus: '1' })
+  const { [end]: ends } = client.answers
+  answer(end, (...given) => (ends(...given), silence()))
+  await ctrl.open(ctrl.rows[1])
+  void tapButton(ctrl.tickActions(), '结束 10 基')
+  await settled()
+  await tapQuestion('确定')
+  expect(ctrl.rows.filter(row => ctrl.look(row).right !== '已完成')).toEqual([ctrl.rows[1]])
+  expect(ticked()).toBe('')
 })
 
 test("a tower's defects are those of the user's type of group; the chosen one is checked again", async () => {

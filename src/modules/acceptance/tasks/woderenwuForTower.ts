@@ -1,11 +1,12 @@
 import { shallowRef, watch } from 'vue'
-import { alert, busy, confirm, notice, showToastTop } from '@/core/feedback'
+import { alert, busy, notice, showToastTop } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { back, goto, whenOutdated } from '@/core/screens'
 import { chooseCheckType } from '@/domain/measure/measurementKinds'
 import { nameOfTower } from '@/domain/towers/records'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Action } from '@/kit/list/listTable'
+import { orShownAnew } from '@/kit/list/sendAndTell'
 import { endTower, getMyRenWuTowerData, ledgerOf, type Task, type TaskTower } from './requests'
 
 /** The towers of a task: the user chooses the one he stands at, or those that the group has finished. */
@@ -26,19 +27,12 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
     run: () => (current.value ? go(current.value) : void notice('请先选择杆塔！', 1100)),
   })
   async function toEnd(towers: TaskTower[]) {
-    if (!towers.length) return alert('提示', '请选择杆塔')
-    if (!(await confirm('提示', '确认完成吗？'))) return
     const answer = await busy('请稍等......', () => endTower(task, towers))
     showToastTop(answer.flag ?? '')
     if (ok(answer, '1')) back()
     else void alert('提示', answer.flag || '操作失败，请重试！')
   }
 
-  /** Names the chosen tower: a search may have hidden its row. */
-  function title() {
-    if (current.value) return nameOfTower(current.value)
-    return isEnding ? '结束验收' : '请选择杆塔'
-  }
   /** A tap on "全选" comes without a tower. */
   function tapped(tower?: TaskTower) {
     current.value = tower ?? current.value
@@ -48,10 +42,16 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
     }
   }
   const screen = listScreen<TaskTower>({
-    title,
+    // a search may hide the chosen tower's row. Above towers that are to be ended its name would read as one of them
+    title: () => (isEnding ? '结束验收' : nameOfTower(current.value ?? {}) || '请选择杆塔'),
     search: { placeholder: '请输入杆塔号' },
     pages: ({ text }) => getMyRenWuTowerData(task, text),
-    row: tower => ({ title: nameOfTower(tower), ...(isEnded(tower) && { right: '已完成', tone: 'good' }) }),
+    row: tower => ({
+      title: nameOfTower(tower),
+      ...(isEnded(tower) && { right: '已完成', tone: 'good' }),
+      // of several ticked ones the buttons are about this one
+      ...(isEnding && tower.towerId === current.value?.towerId && { right: '当前', tone: 'main' }),
+    }),
     actions: tower => [
       { label: '查看缺陷', look: 'aside', run: () => goto('woderenwuxqForLine', { item: tower, group }) },
     ],
@@ -62,7 +62,16 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
       single: !isEnding,
       lasting: !isEnding,
       tapped,
-      actions: chosen => [isEnding && { label: `结束 ${chosen.length} 基`, look: 'main', run: () => toEnd(chosen) }],
+      none: () => alert('提示', '请选择杆塔'),
+      actions: chosen => [
+        isEnding && {
+          label: `结束 ${chosen.length} 基`,
+          look: 'main',
+          confirm: ['提示', '确认完成吗？'],
+          run: () => orShownAnew(() => toEnd(chosen)),
+          after: 'reload',
+        },
+      ],
     },
     buttons: () => [
       jumpWant('台账', 'minor', tower => goto('ytyz', ledgerOf(tower))),

@@ -18,6 +18,7 @@ import {
   shownScreen,
   signIn,
   silence,
+  tapQuestion,
   tapSheet,
   tapThrough,
   toasts,
@@ -241,6 +242,8 @@ it('does not replace the signature that another of the crew has given on a brief
   await pad.save()
   expect(briefing.jsjdrSignPath).toBe('of-zhaolei.png')
   expect(toasts()).not.toContain('保存签名成功!')
+  await tapQuestion('查看')
+  expect(shownScreen()).toMatchObject({ name: 'aqjdRecordDetail', params: { item: { id: briefing.id } } })
 })
 
 it('says that a control card may be for another leader to review by now', async () => {

@@ -187,7 +187,7 @@ test('who wants to take over what he has been given meanwhile reads that he has 
   answers[transfer]({ id, ckId, cUser: 'u-zhaolei' }, client.world, {} as never)
   void screen.save()
   await settled()
-  expect(feedback.questions.map(one => one.text)).toEqual(['该物资已被流转', '您已签收了该物资！'])
+  expect(feedback.questions.map(one => one.text)).toEqual(['您已签收了该物资！'])
 })
 
 test("of a label with several holders, a colleague's holding is taken over, not the user's own", async () => {

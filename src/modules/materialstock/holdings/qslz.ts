@@ -1,8 +1,9 @@
 import { shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { alert, once, pick, toast } from '@/core/feedback'
+import { http, ok } from '@/core/http'
 import { back, returnTo, whetherShown } from '@/core/screens'
-import { materialSave } from '@/domain/material/answers'
+import { judgeSave } from '@/domain/material/answers'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -29,10 +30,11 @@ export function qslzCtrl(twoCodeId: string) {
   const take = saving({
     about: ({ id }: Holding) => id,
     async send(theirs: Holding) {
-      const saved = await materialSave(transferRequest(theirs, context.user.id, twoCodeId))
-      // he may have passed it on meanwhile, also to the user himself: the screen shows who has it now
-      if (!saved) void state.again()
-      return saved
+      const answer = await http(transferRequest(theirs, context.user.id, twoCodeId))
+      if (ok(answer, '0')) return true
+      // he may have passed it on meanwhile: the screen shows who has it now, or says that it is the user himself
+      await state.again().catch(() => {})
+      return void (state.ready && judgeSave(answer))
     },
     lookUp: stepTaken({
       sent: ({ id }: Holding) => id,

@@ -3,6 +3,7 @@ import { type Road, walkRoads } from '../../../../test/roads'
 import { codeText } from '../../../../demo/equipment/stock'
 import { client, localFile } from '../../../../test/client'
 import { addRepairApplyCtrl } from './application'
+import { repairDetailCtrl } from './detail'
 import { djRepairCtrl } from './registration'
 
 type Application = ReturnType<typeof addRepairApplyCtrl>
@@ -41,6 +42,15 @@ const roads: Road[] = [
     record: 'POST /uavMaterialApp/saveRepairDj',
     single: true,
   },
+  ...(['qbjs', 'djs'] as const).map((way): Road => ({
+    name: `a repaired drone is received: ${way}`,
+    as: 'chenfei',
+    open: () => repairDetailCtrl({ repairId: 'ep-5', repairType: '2' }),
+    fill: ({ state }: ReturnType<typeof repairDetailCtrl>) => state.again(),
+    save: (ctrl: ReturnType<typeof repairDetailCtrl>) => ctrl[way]('ed-33'),
+    record: `POST /uavMaterialApp/${way === 'djs' ? 'js' : way}Material`,
+    single: true,
+  })),
 ]
 
 walkRoads(roads)

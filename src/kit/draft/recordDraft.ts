@@ -114,8 +114,7 @@ export function recordDraft<F extends object>(options: Options<F>) {
   }
   /** Begins the next record in the same form; `takenOver` is what it has in common with this one. */
   function beginNext(takenOver?: Partial<F>) {
-    photos.clear()
-    voices.clear()
+    files.clear()
     phone.begin(takenOver)
     phone.keep()
   }

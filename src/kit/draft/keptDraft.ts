@@ -33,6 +33,8 @@ export interface KeptDraft extends KeptFiles {
   /** All of it is good only on its day. */
   expires?: boolean
 }
+/** The ids of records that are saved: the same form may lie open twice, as when a message was opened over it. */
+export const savedIds = new Set<string>()
 type Key = `draft_${string}`
 declare module '@/core/locals' {
   interface Stored {

@@ -1,5 +1,4 @@
 import { reactive, shallowRef, watch } from 'vue'
-import { dayText, getNowDate } from '@/core/dates'
 import { makeId } from '@/core/ids'
 import { locals } from '@/core/locals'
 import { type SendOptions, sendWaiting } from '@/core/outbox'
@@ -49,7 +48,7 @@ interface Options<F> extends Keeping<F> {
  * saved, the outbox takes over those that are still on the phone: they go up also when the form is closed.
  */
 export function recordDraft<F extends object>(options: Options<F>) {
-  const { fresh, today = [], notForNext = [], madeByForm = [] } = options
+  const { fresh, notForNext = [], madeByForm = [] } = options
   const owner = () => draft.id
   const photos = options.photos?.(owner) ?? photoList({ to: onPhone() })
   const voices = options.voices?.(owner) ?? voiceNotes({ to: onPhone() })
@@ -117,18 +116,16 @@ export function recordDraft<F extends object>(options: Options<F>) {
   }
   /**
    * The record has arrived as these attempts have sent it, and the form holds the next one by now. That keeps the user's
-   * entries, without those that belong to that record or its day alone and are still as they were sent; and of the files
-   * those that he has added since.
+   * entries, without those that belong to that record alone and are still as they were sent; and of the files those that
+   * he has added since.
    */
   function goOnAsNext(savedId: string, earlier: readonly Attempt[]) {
     draft.id = savedId
     files.leave()
     draft.id = makeId()
     files.sendOwn()
-    const { time, content } = earlier.at(-1)!
-    const expired = dayText(time) === getNowDate() ? [] : today
-    const isAsSent = (member: string) => sameEntry(member, (content as Content).entries, filler.entries())
-    const ofSaved = [...notForNext, ...expired].filter(isAsSent)
+    const sent = earlier.at(-1)!.content as Content
+    const ofSaved = notForNext.filter(member => sameEntry(member, sent.entries, filler.entries()))
     phone.goOn(without([...ofSaved, ...madeByForm], filler.entries()))
   }
 

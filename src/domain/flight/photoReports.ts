@@ -2,8 +2,8 @@ import type { Server } from '@/core/http'
 import { locals } from '@/core/locals'
 import { fileUrl, hasFile, type PhotoRow } from '@/domain/local/flights'
 import { without } from '@/kit/draft/enteredForm'
-import { hasDraft, keyOf } from '@/kit/draft/keptDraft'
-import { keptNames } from '@/kit/draft/keptText'
+import { draftsNamed, hasDraft, keyOf } from '@/kit/draft/keptDraft'
+import { paperOf } from '@/kit/draft/keptText'
 
 /**
  * The name under which a begun report to the registers lies on the phone. `openedFor`: the tower and the photos of a
@@ -26,7 +26,8 @@ function isBegun(name: string, photo: PhotoRow) {
 /** The name of the form of a defect that goes up with the flight: its photos, in whatever order they were ticked. */
 export const flightDefect = (photos: readonly string[]) => ['uavReport', ...[...photos].sort()].join()
 /** Whether the user has begun to enter such a defect. */
-const isBeingEntered = ({ id }: PhotoRow) => keptNames(flightDefect([])).some(name => name.split(',').includes(id))
+const isBeingEntered = ({ id }: PhotoRow) =>
+  draftsNamed(paperOf(flightDefect([]))).some(({ name }) => name.split(',').includes(id))
 /** Whether the user has begun to report what the photo shows. He finds the report again only from that photo. */
 export const hasBegunReport = (towerId: string | undefined, photo: PhotoRow) =>
   isBeingEntered(photo) ||

@@ -6,7 +6,6 @@ import { outbox } from '@/core/outbox'
 import { gotoNamed, type WayBack } from '@/core/screens'
 import { nameOfTower, type TowerNames } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
-import type { Kept } from '@/kit/draft/keepEntered'
 import { draftsNamed } from '@/kit/draft/keptDraft'
 import { isRecord } from '@/kit/form/compare'
 import type { Entry } from '@/kit/form/entries'
@@ -70,14 +69,6 @@ export async function recordsStored() {
   const countedTwice = await visits.count(waitingSpotVisits())
   return records.reduce((sum, count) => sum + count, 0) - countedTwice
 }
-/**
- * Whether what was entered is a decision on a record that the server has. That record is not on this phone alone, and a
- * colleague may have taken the step meanwhile.
- */
-function isDecision(text = '{}') {
-  const { step, isNew }: Partial<Kept> = JSON.parse(text)
-  return !!step && !isNew
-}
 /** A form with a record that is only begun, or in doubt. */
 interface BegunForm {
   id: string
@@ -94,16 +85,9 @@ interface BegunForm {
  */
 export function formsBegun(): BegunForm[] {
   const [today, aMonthAgo] = [getNowDate(), formatDay(daysFrom(new Date(), -30))]
-  const drafts = draftsNamed('')
-    .filter(({ day = '', expires }) => day >= (expires ? today : aMonthAgo))
+  return draftsNamed('')
+    .filter(({ day = '', expires, decides }) => !decides && day >= (expires ? today : aMonthAgo))
     .map(({ id = '', attempts, day = '', ...kept }) => ({ ...kept, id, day, isInDoubt: !!attempts?.length }))
-  const forms = locals
-    .keys()
-    .filter((key): key is `paper_${string}` => key.startsWith(`paper_${account()}_`))
-    .map(key => ({ id: key, ...locals.getObject(key) }))
-    .filter(({ day = '', text }) => day >= aMonthAgo && !isDecision(text))
-    .map(({ id, day = '', text = '{}' }) => ({ ...(JSON.parse(text) as Partial<Kept>), id, day }))
-  return [...drafts, ...forms]
 }
 /** How many of the user's records are only begun, or have files that are still to go up. */
 export const recordsBegun = () =>

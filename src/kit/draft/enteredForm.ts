@@ -15,17 +15,8 @@ export interface Filling<F> {
 /** The entries without these members of the form. */
 export const without = (members: readonly string[], entries: readonly Entry[]) =>
   entries.filter(({ path }) => !members.includes(path[0]))
-/** Whether both give the form the same values, in whatever order they were entered. */
-export function saySame(some: readonly Entry[], others: readonly Entry[]) {
-  const values = (entries: readonly Entry[]) =>
-    sortedJson(entries.map(({ path, value }) => sortedJson([path, value])).sort())
-  return values(some) === values(others)
-}
-/** Whether both give the form the same value for this member, or none. */
-export function sameEntry(member: string, some: readonly Entry[], others: readonly Entry[]) {
-  const ofMember = (entries: readonly Entry[]) => entries.filter(({ path }) => path.join() === member)
-  return saySame(ofMember(some), ofMember(others))
-}
+/** What the entries give the form, to be compared: in whatever order they were entered. */
+export const said = (entries: readonly Entry[]) => entries.map(({ path, value }) => sortedJson([path, value])).sort()
 
 /** A copy of each member, under which nothing is noted as entered. */
 const withoutNotes = <T extends object>(members?: T) =>
@@ -47,6 +38,8 @@ const standingIn = (form: object, entries: readonly Entry[]) =>
 export function enteredForm<F extends object>(draft: { form: F }, { fresh, fields }: Filling<F>) {
   /** How the form was last filled. Some entries may still wait for a row that has not come. */
   let filling = enterAgain({}, [])
+  /** It shows what was sent, for which nothing was looked up. */
+  let isAsSent = false
   /** Entries of the record before that hold for this one too, such as its tower. They alone do not begin a record. */
   let takenOver: Entry[] = []
 
@@ -58,27 +51,38 @@ export function enteredForm<F extends object>(draft: { form: F }, { fresh, field
     // chosen once more: twice, it would seem changed when the draft comes back with it
     return [...standingIn(draft.form, takenOver).filter(({ path }) => !places.includes(sortedJson(path))), ...own]
   }
+  /** Begins with a fresh form, and puts in these entries and what it takes over from the record before. */
+  function fill(entered: readonly Entry[], fromBefore?: Partial<F>) {
+    const entriesBefore = fromBefore ? entries() : []
+    // the records inside the form are copied: what was entered into them would count as entered for this record
+    draft.form = { ...fresh(), ...withoutNotes(fromBefore) }
+    takenOver = standingIn(draft.form, entriesBefore)
+    filling = enterAgain(draft.form, entered, fields)
+    isAsSent = false
+  }
+  const isComplete = () => !filling.lacking().length
   return {
     entries,
+    fill,
     isBegun: () => ownEntries().length > 0,
     /** Whether a fresh form has all that the user has entered. */
     isAllInFresh: () => standingIn(fresh(), entries()).length === entries().length,
-    /** Begins with a fresh form, and puts in these entries and what it takes over from the record before. */
-    fill(entered: readonly Entry[], fromBefore?: Partial<F>) {
-      const entriesBefore = fromBefore ? entries() : []
-      // the records inside the form are copied: what was entered into them would count as entered for this record
-      draft.form = { ...fresh(), ...withoutNotes(fromBefore) }
-      takenOver = standingIn(draft.form, entriesBefore)
-      filling = enterAgain(draft.form, entered, fields)
-    },
     /** Shows the form as it was sent: nothing is looked up for it. */
     showSent(form: F, entered: readonly Entry[], names?: NamesInLists) {
       nameInLists(form, names)
       draft.form = { ...form }
       takenOver = []
       filling = enterAgain(draft.form, entered)
+      isAsSent = true
     },
-    /** How the form was last filled: see `enterAgain`. */
-    filling: () => filling,
+    /** Settles when the form has looked up what follows from the entries. */
+    followed: () => filling.followed,
+    /** Looks up what the form still lacks for today. False where that has not been found. */
+    async complete() {
+      if (!isAsSent) return isComplete() || filling.retry()
+      fill(entries())
+      await filling.followed
+      return isComplete()
+    },
   }
 }

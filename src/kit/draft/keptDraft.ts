@@ -32,7 +32,14 @@ export interface KeptDraft extends KeptFiles {
   wayBack?: WayBack
   /** All of it is good only on its day. */
   expires?: boolean
+  /** It is a decision on a record of the server's: nothing that is on this phone alone. */
+  decides?: boolean
+  /** In place of the entries, what `keepEntered` has noted, as JSON. For each picture it has the address of its file. */
+  text?: string
+  pictures?: string[]
 }
+/** The ids of records that are saved: the same form may lie open twice, as when a message was opened over it. */
+export const savedIds = new Set<string>()
 type Key = `draft_${string}`
 declare module '@/core/locals' {
   interface Stored {
@@ -97,14 +104,6 @@ export function leaveInDoubt(name: string, attempts: readonly Attempt[], wayBack
     const { entries } = attempt.content as Pick<KeptDraft, 'entries'>
     const day = dayText(attempt.time)
     const id = makeId()
-    writeDraft(leftBy(name) + id, {
-      id,
-      day,
-      entries,
-      attempts: [attempt],
-      photos: [],
-      notes: [],
-      wayBack,
-    })
+    writeDraft(leftBy(name) + id, { id, day, entries, attempts: [attempt], photos: [], notes: [], wayBack })
   }
 }

@@ -1,25 +1,14 @@
-import { account } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { makeId } from '@/core/ids'
 import { locals } from '@/core/locals'
 import { files } from '@/plugins/files'
+import { type KeptDraft, keyOf } from './keptDraft'
 
-declare module '@/core/locals' {
-  interface Stored {
-    /** What was entered into a form, under the account and the form's name. */
-    [key: `paper_${string}`]: {
-      day: string
-      /** As JSON; in place of each picture stands the address of its file. */
-      text: string
-      pictures: string[]
-    }
-  }
+/** What `keepEntered` keeps of a form lies among the drafts, under this name. */
+export const paperOf = (name: string) => `paper ${name}`
+interface Paper extends Partial<KeptDraft> {
+  text: string
 }
-
-const keyOf = (name: string) => `paper_${account()}_${name}` as const
-/** The names of the forms that begin like this, and in which the user has entered something. */
-export const keptNames = (start: string) =>
-  locals.keys().flatMap(key => (key.startsWith(keyOf(start)) ? [key.slice(keyOf('').length)] : []))
 
 /** Finds the pictures inside a text of JSON. */
 const picturePattern = /data:image[^"]+/g
@@ -29,19 +18,20 @@ const picturePattern = /data:image[^"]+/g
  * phone's store.
  */
 export function keptText(name: string) {
-  const key = keyOf(name)
+  const key = keyOf(paperOf(name))
   /** The file of each picture that is on the phone, by the picture. */
   const addresses = new Map<string, string>()
-  let latest = ''
+  let latest: Paper = { text: '' }
   let written = Promise.resolve()
 
   function put() {
-    const pictures = [...new Set(latest.match(picturePattern))]
-    const text = latest.replace(picturePattern, picture => addresses.get(picture)!)
+    const pictures = [...new Set(latest.text.match(picturePattern))]
+    const text = latest.text.replace(picturePattern, picture => addresses.get(picture)!)
     const before = locals.getObject(key)
     // what was entered on Monday, and only looked at on Thursday, stays that of Monday
     const day = (text === before.text && before.day) || getNowDate()
-    if (text) locals.setObject(key, { day, text, pictures: pictures.map(picture => addresses.get(picture)!) })
+    if (text)
+      locals.setObject(key, { ...latest, day, text, pictures: pictures.map(picture => addresses.get(picture)!) })
     else if (before.text) locals.remove(key)
     for (const [picture, address] of addresses) {
       if (pictures.includes(picture)) continue
@@ -50,19 +40,19 @@ export function keptText(name: string) {
     }
   }
   async function putWithPictures() {
-    for (const picture of latest.match(picturePattern) ?? []) {
+    for (const picture of latest.text.match(picturePattern) ?? []) {
       if (addresses.has(picture)) continue
       addresses.set(picture, await files.save(`signatures/${makeId()}.txt`, new Blob([picture])))
     }
     put()
   }
   return {
-    /** Writes the text down, at once where it has no new picture. An empty one leaves nothing on the phone. */
-    write(text: string) {
-      latest = text
+    /** Writes it down, at once where its text has no new picture. An empty text leaves nothing on the phone. */
+    write(paper: Paper) {
+      latest = paper
       // a full phone keeps nothing: what was entered is then there as long as the form is open
       const tellFull = (failure: unknown) => console.warn('not kept', name, failure)
-      if (text.match(picturePattern)?.some(picture => !addresses.has(picture)))
+      if (paper.text.match(picturePattern)?.some(picture => !addresses.has(picture)))
         written = written.then(putWithPictures).catch(tellFull)
       else
         try {
@@ -71,9 +61,9 @@ export function keptText(name: string) {
           tellFull(failure)
         }
     },
-    /** The text with its pictures, and the day on which it was written; an empty one where there is none. */
+    /** The text with its pictures, the day on which it was written, and its record; an empty one where there is none. */
     async read() {
-      const { day = '', text: kept = '', pictures = [] } = locals.getObject(key)
+      const { id = '', day = '', text: kept = '', pictures = [] } = locals.getObject(key)
       let text = kept
       for (const address of pictures) {
         // a signature whose file cannot be read comes back empty, and has to be given again
@@ -84,7 +74,7 @@ export function keptText(name: string) {
         if (picture) addresses.set(picture, address)
         text = text.replaceAll(address, () => picture)
       }
-      return { day, text }
+      return { id, day, text }
     },
   }
 }

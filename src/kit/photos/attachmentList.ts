@@ -1,14 +1,20 @@
 import { alert, busy, confirm, toast } from '@/core/feedback'
 import { previewOf } from '@/plugins/files'
 import { ref, type Ref } from 'vue'
-import { type Attachment, isFresh } from './attachment'
+import { type Attachment, finishedFor, isFresh } from './attachment'
 import type { To } from './destinations'
 
 /** What a file is known by, also after a restart. */
 const mark = ({ path, id, file }: Attachment) => path ?? id ?? file
 
-/** What lists of photos and of voice notes have in common; `name` is what the user calls such a file. */
-export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
+/** A file as a draft keeps it. */
+type Kept<T> = Omit<T, 'preview'>
+
+/**
+ * What lists of photos and of voice notes have in common; `name` is what the user calls such a file. `sentPreview` stands
+ * for one that is on the server alone.
+ */
+export function attachmentList<T extends Attachment>(to: To<T>, name: string, sentPreview = '') {
   const all = ref([]) as Ref<T[]>
   const destination = to(() => all.value)
   let isInDoubt = () => false
@@ -47,6 +53,27 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
     if (whyKept) return toast(whyKept)
     if (await confirm(`删除${name}`, '确认删除？', { ok: '确认' })) await drop(file)
   }
+
+  /** A kept file as it is by now: one that has gone up in the meantime is mostly not on the phone any more. */
+  async function findAgain(kept: Kept<T>) {
+    const file = { ...kept, preview: '' } as T
+    const finished = () => finishedFor(file, destination.owner?.())
+    /** Files like this one are sent also while the form is closed. */
+    const mayBeSent = destination.unattended || !!file.posted || !isFresh(file)
+    // after a refusal the user has deleted it where it waited
+    if (isFresh(file) && mayBeSent && finished()?.deleted) return []
+    const wasWaiting = !!destination.state(file)
+    const preview = await previewOf(file.file)
+    // asked anew, and only when all previews are there: the outbox may have sent some by then
+    return () => {
+      const isDone = mayBeSent && !destination.state(file)
+      const found = { ...file, id: file.id ?? (isDone ? finished()?.id : undefined), preview }
+      // the outbox is done with some files, and was told to leave them on the phone
+      if (preview) return isDone && (file.posted || wasWaiting) ? { ...found, sent: true } : found
+      // without a preview it was sent and deleted; if it still waits, or nothing can have sent it, it is unreadable
+      return isDone ? { ...found, file: '', preview: sentPreview, sent: true } : found
+    }
+  }
   return {
     all,
     destination,
@@ -56,7 +83,6 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
       return all.value[length - 1]
     },
     shared: {
-      deletedInDoubt,
       drop,
       remove,
       /** "waiting", "sending" or "failed" while a file is on its way, else nothing. */
@@ -120,6 +146,21 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
         const isStored = (file: T) =>
           (['file', 'id', 'path'] as const).some(key => file[key] && stored.some(other => other[key] === file[key]))
         all.value = [...stored, ...all.value.filter(file => !file.stored && !isStored(file))]
+      },
+      /** The files that were made in this form, as its draft keeps them; also those that were deleted in doubt. */
+      kept: (): Kept<T>[] =>
+        [...all.value, ...deletedInDoubt.map(file => ({ ...file, deleted: true }))]
+          .filter(file => !file.stored)
+          .map(({ preview: _, ...file }) => file),
+      /** Shows kept files again, unless another record has been opened meanwhile. */
+      async showKept(kept: readonly Kept<T>[], isStillOpen: () => boolean) {
+        const found = (await Promise.all(kept.map(findAgain))).flat()
+        if (!isStillOpen()) return
+        const files = found.map(now => now())
+        // after those that the record had, before those added since
+        const storedCount = all.value.filter(file => file.stored).length
+        all.value.splice(storedCount, 0, ...files.filter(file => !file.deleted))
+        deletedInDoubt.push(...files.filter(file => file.deleted).map(file => ({ ...file, deleted: undefined })))
       },
       /** Empties the list; the files stay where they are. */
       clear() {

@@ -91,13 +91,17 @@ export interface PhotoOptions {
 /** For `mayShoot`: the camera opens only where the phone knows its position. */
 export const placeKnown = () => busy('正在定位...', () => getPosition()).then(() => true)
 
+/** Stands for a photo whose picture is on the server alone. */
+const sentPicture = `data:image/svg+xml,${encodeURIComponent(
+  '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100"><rect width="100" height="100" fill="#e3eef8"/><text x="50" y="56" text-anchor="middle" font-size="18" fill="#0b4f8a">已上传</text></svg>',
+)}`
 const blank: Watermark = { flagTopLeftText: '', flagTopRightText: '', flagBottomText: '', fontSize: 38 }
 
 /** The photos, clips or documents of one form: taken, shown, sent, sent again when it failed, and deleted. */
 export function photoList(options: PhotoOptions) {
   const { camera = 'bridge', slots, notSent } = options
   const { size = {}, close, failed = '上传图片', none } = options.gallery || {}
-  const { all, destination, join, shared } = attachmentList(options.to, options.name ?? '图片')
+  const { all, destination, join, shared } = attachmentList(options.to, options.name ?? '图片', sentPicture)
   const inSlot = (slot?: string) => all.value.find(photo => photo.slot === slot)
   let isOpen = true
   onScopeDispose(() => (isOpen = false), true)

@@ -66,7 +66,7 @@ async function endApp(leave: () => void) {
   const [kept, files] = [{ ...localStorage }, new Map(client.files)]
   leave()
   await settled()
-  expect([Object.keys(localStorage).filter(key => key.startsWith('paper_')), client.files.size]).toEqual([[], 0])
+  expect([Object.keys(localStorage).filter(key => key.includes('_paper ')), client.files.size]).toEqual([[], 0])
   for (const [key, text] of Object.entries(kept)) localStorage.setItem(key, text)
   client.files = files
 }

@@ -20,7 +20,7 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
   const draft = recordDraft({
     name: `verification_${tower.id}`,
     fresh: () => ({ fixes: [] as Position[] }),
-    today: ['fixes'], // on a later day they are taken anew, and so is the photo
+    expires: true, // on a later day they are taken anew, and so is the photo
     photos: () =>
       photoList({
         single: true,

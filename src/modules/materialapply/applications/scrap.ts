@@ -122,6 +122,6 @@ export function BfsqCtrl() {
     },
   })
   // a draft that comes back may have its number already
-  if (!screen.draft.form.mcode) void getMaxNum()
+  if (!screen.number()) void getMaxNum()
   return screen
 }

@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { recordsBegun } from '@/domain/local/waiting'
-import { keptNames } from '@/kit/draft/keptText'
+import { draftsNamed } from '@/kit/draft/keptDraft'
 import { recordOf, records, statuses } from '../../../../demo/register/store'
 import { addDanger } from '../../../../demo/risk/risk'
 import {
@@ -270,7 +270,7 @@ test('a verdict that was begun is no record that is on this phone alone: the log
   const { ctrl } = await openVerdict()
   ctrl.form.reviewComment = '请补拍'
   await settled()
-  expect(keptNames('')).toHaveLength(1)
+  expect(draftsNamed('')).toHaveLength(1)
   expect(recordsBegun()).toBe(0)
 })
 

@@ -493,7 +493,7 @@ test('an end that got no answer is not called unsent at the logout: nothing lead
   form.signature = signature
   answer(`GET ${main}/appgzrwdzj`, silence)
   await dzqm().catch(() => {})
-  expect(locals.keys().filter(name => name.startsWith('paper_'))).toHaveLength(1)
+  expect(locals.keys().filter(name => name.includes('_paper '))).toHaveLength(1)
   expect(recordsBegun()).toBe(0)
 })
 

@@ -194,7 +194,6 @@ test('what was said and photographed on another day is not confirmed for today',
   const { draft } = await open('flightPlan')
   expect(draft.form.site.weather).toBe('')
   expect(draft.photos.photos).toEqual([])
-  expect(draft.photosGone).toBe(true)
   // the note over the form must not say that something has come back
   expect(draft.allGone).toBe(true)
 })

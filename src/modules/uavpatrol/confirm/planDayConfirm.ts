@@ -62,7 +62,7 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
       uploaded: { confirmId: '', files: [] } as Uploaded,
     }),
     // what the pilot saw on another day says nothing of this one
-    today: ['site', 'uploaded'],
+    expires: true,
     madeByForm: ['uploaded'],
     photos: sitePhotos,
   })

@@ -297,15 +297,11 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     })
     return answer === undefined ? undefined : end(tap.attempts, answer)
   }
-  /** The record is on the server. `isLeft`: nothing follows in its form. */
-  function end(attempts: Attempt[], answer: T | true, isLeft?: boolean) {
+  /** The record is on the server. `isLeft`: nothing follows in its form. `isBack`: it is to be dealt with once more. */
+  function end(attempts: Attempt[], answer: T | true, isLeft?: boolean, isBack?: boolean) {
     // first what a form without a draft has kept. Should the phone end the client in between, the entries would else come
     // back without their attempt, and be sent again. A draft has both in one place, and leaves the phone below
-    memory.dropEntered?.()
-    return endAttempts(attempts, answer, isLeft)
-  }
-  /** The same, but what a form without a draft has kept stays: its record may have come back to be dealt with again. */
-  function endAttempts(attempts: Attempt[], answer: T | true, isLeft?: boolean) {
+    if (!isBack) memory.dropEntered?.()
     unanswered.forget(attempts)
     insistedOn = undefined
     void follow(attempts.at(-1))
@@ -343,7 +339,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
    */
   async function giveUp(found: Found<R> & { is: 'moved' }, tap: Tap): Outcome {
     await tellMoved(found, tap)
-    if (found.hasCounted) endAttempts(tap.attempts, true, true)
+    if (found.hasCounted) end(tap.attempts, true, true, true)
     else {
       const text = '您拍的照片只在本机上，结束填写后将被删除。'
       if (form?.hasOwnPhotos?.() && !(await confirm('提示', text, { ok: '删除照片', cancel: '返回查看', grave: true })))

@@ -169,10 +169,10 @@ export function draftOnPhone<F extends object>(
     if (!earlier.isInDoubt && !isLacking()) return true
     const shownNow = () => sortedJson([draft.form, photos.photos.length])
     const before = shownNow()
-    const wasInDoubt = earlier.isInDoubt
     earlier.isInDoubt = false
-    const isComplete = wasInDoubt ? await fillForToday().then(() => !isLacking()) : await filler.filling().retry()
-    const isSame = isComplete && shownNow() === before
+    await fillForToday()
+    const isSame = !isLacking() && shownNow() === before
+    filler.filling().leaveToUser()
     if (!isSame) askToCheck()
     return isSame
   }

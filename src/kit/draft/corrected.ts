@@ -1,5 +1,4 @@
-import { textOf } from '@/kit/form/fields'
-import { isRecord, sortedJson } from '@/kit/form/compare'
+import { plain } from '@/kit/form/rows'
 import type { Attempt } from './attempts'
 
 // For `change` in saving.ts, where a record had arrived without an answer: by the next tap colleagues may have found it, and
@@ -16,7 +15,6 @@ export function correctedSince<R extends object>(
   attempts: readonly Attempt[],
   together: readonly (readonly (keyof R)[])[] = [],
 ): Partial<R> {
-  const plain = (value: unknown) => (isRecord(value) ? sortedJson(value) : textOf(value))
   const isAsSent = (member: keyof R) =>
     attempts.every(({ sent }) => !!sent && plain((sent as R)[member]) === plain(now[member]))
   const isLeft = (member: keyof R) => (together.find(group => group.includes(member)) ?? [member]).every(isAsSent)

@@ -27,18 +27,13 @@ interface Stored<R> {
   step?: keyof R
   /** The form's own check, which tells what is wrong: colleagues may have emptied or changed what an entry needs. */
   isValid?: () => boolean
-  /** The record as it is posted, where its rows are written otherwise than in the form. */
-  asSent?: () => object
 }
 /**
  * To be called right before a stored record is sent: reads the record as colleagues have left it, and puts what the
  * user has changed over that. Where both have changed the same, he is asked. False when the record must not be sent,
  * which the user has been told.
  */
-export async function renew<R extends object>(
-  record: R,
-  { load, fields, step, isValid = () => true, asSent }: Stored<R>,
-) {
+export async function renew<R extends object>(record: R, { load, fields, step, isValid = () => true }: Stored<R>) {
   async function read() {
     const now = await load()
     if (!now || !step || textOf(now[step]) === textOf(record[step])) return now
@@ -71,7 +66,7 @@ export async function renew<R extends object>(
     return false
   }
   if (!isValid()) return false
-  noteSent(record, asSent?.())
+  noteSent(record)
   return true
 }
 /** Whether a member that had a value before is empty now. */

@@ -1,22 +1,22 @@
-import { textOf } from '@/kit/form/fields'
-import { isRecord, sortedJson } from '@/kit/form/compare'
+import { plain } from '@/kit/form/rows'
+import type { Attempt } from './attempts'
 
 // For `change` in saving.ts, where a record had arrived without an answer: by the next tap colleagues may have found it, and
 // gone on with it. The form knows nothing of that.
 
 /**
  * What `stored`, the record as the server has it by now, says otherwise than the form and is to stay. Not among it is what
- * the user himself has changed after one of the attempts that he has `sent`. Members that belong `together`, such as a line
- * and its towers, stay or go as one.
+ * the user himself has changed after one of the `attempts`, whose `sent` has the same members. Those that belong
+ * `together`, such as a line and its towers, stay or go as one.
  */
 export function correctedSince<R extends object>(
   stored: Partial<R>,
   now: R,
-  sent: readonly (Partial<R> | undefined)[],
+  attempts: readonly Attempt[],
   together: readonly (readonly (keyof R)[])[] = [],
 ): Partial<R> {
-  const plain = (value: unknown) => (isRecord(value) ? sortedJson(value) : textOf(value))
-  const isAsSent = (member: keyof R) => sent.every(one => !!one && plain(one[member]) === plain(now[member]))
+  const isAsSent = (member: keyof R) =>
+    attempts.every(({ sent }) => !!sent && plain((sent as R)[member]) === plain(now[member]))
   const isLeft = (member: keyof R) => (together.find(group => group.includes(member)) ?? [member]).every(isAsSent)
   const members = (Object.keys(stored) as (keyof R)[]).filter(member => member in now && stored[member] !== undefined)
   return Object.fromEntries(members.filter(isLeft).map(member => [member, stored[member]])) as Partial<R>
@@ -26,11 +26,11 @@ export function correctedSince<R extends object>(
 export function pathsOver<K extends string>(
   stored: { [member in NoInfer<K>]?: string },
   now: Record<K, string>,
-  sent: readonly { [member in NoInfer<K>]?: string }[],
+  attempts: readonly Attempt[],
 ) {
   const split = (paths = '') => paths.split(',').filter(Boolean)
   function joined(member: K) {
-    const [here, before] = [split(now[member]), sent.flatMap(one => split(one[member]))]
+    const [here, before] = [split(now[member]), attempts.flatMap(({ sent }) => split((sent as typeof now)[member]))]
     const left = split(stored[member]).filter(path => here.includes(path) || !before.includes(path))
     return [...new Set([...left, ...here])].join(',')
   }

@@ -60,7 +60,6 @@ export function enteredForm<F extends object>(draft: { form: F }, { fresh, field
     filling = enterAgain(draft.form, entered, fields)
     isAsSent = false
   }
-  const isComplete = () => !filling.lacking().length
   return {
     entries,
     fill,
@@ -79,10 +78,12 @@ export function enteredForm<F extends object>(draft: { form: F }, { fresh, field
     followed: () => filling.followed,
     /** Looks up what the form still lacks for today. False where that has not been found. */
     async complete() {
-      if (!isAsSent) return isComplete() || filling.retry()
+      if (!isAsSent && !filling.lacking().length) return true
       fill(entries())
       await filling.followed
-      return isComplete()
+      const isComplete = !filling.lacking().length
+      filling.leaveToUser()
+      return isComplete
     },
   }
 }

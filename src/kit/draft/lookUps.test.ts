@@ -16,7 +16,7 @@ test.each([
   expect(pages).toHaveBeenCalledTimes(asked)
 })
 
-const sentAt = (time: string, sent: object) => [{ time, sent }]
+const sentAt = (time: string, sent: object) => [{ id: '', time, sent }]
 test('what went out right before midnight is also looked for on the next day', async () => {
   const list = async (_: object, day: string) => ({ rows: day === '2026-12-22' ? ['there'] : [] })
   const { find } = alike({ sent: () => ({}), list, shows: row => row, isOwn: () => true })

@@ -5,7 +5,7 @@ import { spokenTime } from '@/kit/dates/format'
 import { sortedJson } from '@/kit/form/compare'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { type Attempt, type Memory, memoryOfToday, type Rows } from './attempts'
-import { type Arrived, type Found, isJustSent, isUser, noteSaved, repeatable } from './lookUps'
+import { type Found, isJustSent, isUser, noteSaved, repeatable } from './lookUps'
 import { attemptsIn, type FormOf, type Saving } from './savingOptions'
 
 /** For `overlaps`, where a record is about several things at once: one in common is enough. */
@@ -127,7 +127,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       case 'absent':
         return send(tap)
       case 'present':
-        return acceptOrAsk(found, tap)
+        return acceptOrAsk(tap, found.record)
       case 'alike':
         return askWhichRecord(found, tap)
       case 'unknown':
@@ -155,7 +155,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
    * The record has arrived. If the same would go out again, it is saved. Otherwise the user is told what has arrived, and
    * says what becomes of the rest. Without a `record` he has said himself that it is there.
    */
-  function acceptOrAsk({ record, leave }: Partial<Arrived<R>>, tap: Tap): Outcome {
+  function acceptOrAsk(tap: Tap, record?: R): Outcome {
     if (areAsSent(tap)) return accept(tap, record)
     const latest = tap.attempts.at(-1)!
     const correct = how.change && record !== undefined && (() => writeOver(record, tap))
@@ -163,7 +163,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     if (correct && unanswered.isSame(latest, tap.args)) return correct()
     const { time, means = {} } = latest
     const now = how.means?.(...tap.args) ?? {}
-    if (means.decision) return endDecided(tap, means.decision, now.decision, record, leave)
+    if (means.decision) return endDecided(tap, means.decision, now.decision, record)
     if (means.rows && rowsSince(means.rows, now.rows!).length) return askAboutRows(tap, means.rows, now.rows!, record)
     // what else the form holds, such as photos, follows its rows
     if (means.rows && tap.attempts.every(attempt => unanswered.hasSameArgs(attempt, tap.args)))
@@ -188,13 +188,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     return ask(`${what}，但不含此后的修改。`, isSurelyThis ? [first] : [first, [nextRecord(), goOn]])
   }
   /** A decision cannot be taken back, and what the form says by now must not pass for it: it ends without a "成功". */
-  async function endDecided(
-    tap: Tap,
-    sent: string,
-    now: string | undefined,
-    record?: R,
-    leave: () => unknown = askAndLeave,
-  ) {
+  async function endDecided(tap: Tap, sent: string, now?: string, record?: R) {
     const answer = await accept(tap, record)
     if (!answer) return undefined
     const lost = now === sent ? '此后的修改' : `刚才的“${now}”`
@@ -219,13 +213,13 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   }
   /** The server has records that look like this one: the user sees them, and knows whether one of them is his. */
   function askWhichRecord({ records, shows }: Found<R> & { is: 'alike' }, tap: Tap): Outcome {
-    const choices = records.map((record): Choice => [`是：${shows(record)}`, () => acceptOrAsk({ record }, tap)])
+    const choices = records.map((record): Choice => [`是：${shows(record)}`, () => acceptOrAsk(tap, record)])
     choices.push(['不是，再次提交', () => send(tap, true)])
     return ask(`上次提交没有收到答复。服务器上有相同的${recordName()}，是刚才提交的吗？`, choices)
   }
   /** The client cannot look the record up: the user has to. */
   function askWhetherSaved(tap: Tap): Outcome {
-    const isThere: Choice = [areAsSent(tap) ? '已经成功，结束填写' : '已经成功', () => acceptOrAsk({}, tap)]
+    const isThere: Choice = [areAsSent(tap) ? '已经成功，结束填写' : '已经成功', () => acceptOrAsk(tap)]
     // with `answer` the form needs what the server has answered, such as its id: the user's word is not enough
     const other: Choice = how.answer ? ['再查一次', () => save(...tap.args)] : isThere
     const text = '上次提交没有收到答复，手机查不到是否成功，再次提交可能会重复。请先核实。'
@@ -248,6 +242,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
 
   // ---- how a save ends
 
+  const leave = () => (how.lookUp?.leave ?? askAndLeave)()
   /** What a colleague has done, and what the user sends all the same: until it is saved he is not asked that again. */
   let insistedOn: string | undefined
   /** Where a colleague was quicker, the user has the last word. */
@@ -302,15 +297,11 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     })
     return answer === undefined ? undefined : end(tap.attempts, answer)
   }
-  /** The record is on the server. `isLeft`: nothing follows in its form. */
-  function end(attempts: Attempt[], answer: T | true, isLeft?: boolean) {
+  /** The record is on the server. `isLeft`: nothing follows in its form. `isBack`: it is to be dealt with once more. */
+  function end(attempts: Attempt[], answer: T | true, isLeft?: boolean, isBack?: boolean) {
     // first what a form without a draft has kept. Should the phone end the client in between, the entries would else come
     // back without their attempt, and be sent again. A draft has both in one place, and leaves the phone below
-    memory.dropEntered?.()
-    return endAttempts(attempts, answer, isLeft)
-  }
-  /** The same, but what a form without a draft has kept stays: its record may have come back to be dealt with again. */
-  function endAttempts(attempts: Attempt[], answer: T | true, isLeft?: boolean) {
+    if (!isBack) memory.dropEntered?.()
     unanswered.forget(attempts)
     insistedOn = undefined
     void follow(attempts.at(-1))
@@ -348,7 +339,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
    */
   async function giveUp(found: Found<R> & { is: 'moved' }, tap: Tap): Outcome {
     await tellMoved(found, tap)
-    if (found.hasCounted) endAttempts(tap.attempts, true, true)
+    if (found.hasCounted) end(tap.attempts, true, true, true)
     else {
       // where an earlier try may be what has taken the step, the server may have the photos too
       const mayBeOwn = tap.attempts.length > 0 && !found.by && !found.isWithdrawn
@@ -358,7 +349,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       unanswered.forget(tap.attempts)
       await form?.discard?.()
     }
-    await found.leave()
+    await leave()
     return undefined
   }
 
@@ -430,7 +421,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     end(attempts, answer, true)
     showToastTop(decision ? `您上次提交的“${decision}”已生效` : `上次提交的${recordName()}已保存成功`)
     if (how.settled) await how.settled(answer)
-    else await (found.leave ?? form?.beginAnew)?.()
+    else await (how.lookUp?.leave ?? form?.beginAnew)?.()
   }
   return Object.assign(save, { settleByItself })
 }

@@ -178,8 +178,7 @@ export function addAcceptancePlanCtrl({ planType, type, item }: PlanParams) {
         }),
     // the plan of an earlier try has arrived, and the user has changed the form since. So may colleagues have the plan
     change(arrived) {
-      const sent = kept.memory.attempts.map(attempt => attempt.sent as ReturnType<typeof entered>)
-      const corrected = correctedSince(planOf(planType, formOf(arrived)), entered(), sent, [
+      const corrected = correctedSince(planOf(planType, formOf(arrived)), entered(), kept.memory.attempts, [
         ['panelType', 'panelName'],
         ['lineIds', 'startTowers', 'endTowers'],
       ])

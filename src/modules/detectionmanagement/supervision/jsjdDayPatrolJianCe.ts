@@ -208,8 +208,9 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
       const found = await lookUpId.find(attempts)
       const isOver =
         found.is === 'present' && String(found.record.status) === statuses.submitted && isColleagues(found.record)
-      return isOver ? { is: 'moved', leave: back } : found
+      return isOver ? { is: 'moved' } : found
     },
+    leave: back,
   }
   /** Looks up whether a record that the server had already has been submitted since, by this user or a colleague. */
   const lookUpSubmission = stepTaken<StoredRecord>({

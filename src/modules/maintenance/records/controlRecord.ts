@@ -119,7 +119,6 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
   }
   /** A new record had arrived without an answer, and the user has changed it since. So may colleagues have. */
   async function writeOver({ id }: ControlRecord) {
-    const sent = draft.attempts.map(attempt => attempt.sent as ControlRecord)
     let stored: ControlRecord = {}
     let changed = record.value
     async function read() {
@@ -129,7 +128,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
         return false
       }
       stored = now
-      const corrected = correctedSince(wording(kind, now), wording(kind, record.value), sent)
+      const corrected = correctedSince(wording(kind, now), wording(kind, record.value), draft.attempts)
       changed = { ...record.value, ...corrected, workAttachmentPhotos: now.workAttachmentPhotos, id }
       return true
     }

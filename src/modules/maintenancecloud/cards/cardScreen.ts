@@ -6,9 +6,8 @@ import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
 import { byId, stepTaken } from '@/kit/draft/lookUps'
 import { passes } from '@/kit/form/checks'
-import { enterInto, keepTheirsIn, nameRow } from '@/kit/form/entries'
+import { enterInto, keepTheirsIn, nameRow, noteSent } from '@/kit/form/entries'
 import { fillStored, renew } from '@/kit/form/renew'
-import { noteSent } from '@/kit/form/rows'
 import { sortedJson } from '@/kit/form/compare'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { renewsAsShown, renewsFormAsShown } from '@/kit/form/seenFirst'
@@ -155,16 +154,12 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     }
     if (!id) {
       if (!signing.isSignedAnew(usedNumber)) return false
-      if (!(await signing.isSignedAsRead(async () => ({}), status))) return false
-      // if its answer gets lost, its rows are found again among the stored ones
-      noteSent(card(), asSent())
-      return true
+      return signing.isSignedAsRead(async () => ({}), status)
     }
     if (item?.id && !signing.isReadSinceSigned()) return false
     // colleagues may have signed the stored card since: only what was entered here replaces what it has
     const renewal = async () =>
-      (await renew(card(), { load, fields: () => kind.rows, step: form && 'status', asSent })) &&
-      signing.isStillSigned(before)
+      (await renew(card(), { load, fields: () => kind.rows, step: form && 'status' })) && signing.isStillSigned(before)
     // whoever signs the card, hands it in, or completes it, has read the rows that they have changed; "暂存" only keeps it
     const isSigned = Object.values(shown.given).some(Boolean)
     const isKept = signing.isStaying(status) && !isSigned
@@ -183,6 +178,8 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   const withStatus = (status?: string, id = card().id) => asSent({ ...card(), id, status })
   async function isReady(status?: string, id = card().id) {
     if (!(await renewed(id, status))) return false
+    // if its answer gets lost, its rows are found again among the stored ones
+    noteSent(card(), asSent())
     signing.goesOut(before, withStatus(status, id))
     return true
   }

@@ -112,8 +112,7 @@ export function dhysAddCtrl(item: Arrival = {}) {
     send: () => store(form),
     // the record of an earlier try has arrived. What colleagues have corrected in it since stays
     change(stored: Arrival) {
-      const sent = kept.memory.attempts.map(attempt => attempt.sent as Form)
-      const corrected = correctedSince(formOf(stored), form, sent, [
+      const corrected = correctedSince(formOf(stored), form, kept.memory.attempts, [
         ['gsyId', 'gysName'],
         ['rNum', 'pNum', 'aNum', 'mah'],
       ])

@@ -2,12 +2,12 @@ import { account, context } from '@/core/context'
 import { alert, busy, confirm, loading, once, openPopup, pick, showToastTop } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
-import { keepFile, type Outgoing, sendWaiting, takeBack, waitingFor } from '@/core/outbox'
+import { keepFile, type Outgoing, takeBack, waitingFor } from '@/core/outbox'
 import { checkPosition, getPosition, noPositionText, type Position } from '@/core/position'
 import { watermark } from '@/core/watermark'
 import { whyPhotosWait } from '@/domain/visit/requests'
 import { keepEntered } from '@/kit/draft/keepEntered'
-import { sendFollowing } from '@/kit/draft/sendFollowing'
+import { sendCovered } from '@/kit/draft/sendCovered'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { onPhone } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
@@ -98,7 +98,7 @@ export function signPoint(channel: ChannelItem, close: () => void) {
         fileName: photo.file.split('/').pop(),
       },
     })
-    const waiting = await sendFollowing({ sendFiles: how => sendWaiting(recordId, how) }, '请稍候...')
+    const waiting = await sendCovered(recordId, '请稍候...')
     close()
     if (waiting) await alert('图片上传', whyPhotosWait(recordId))
     else showToastTop('通道校验成功')

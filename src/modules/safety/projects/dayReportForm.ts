@@ -177,19 +177,18 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
     })
   }
   const files = () => ({ startFiles: photos.paths('jc'), endFiles: photos.paths('lc') })
-  const sent = () => ({ ...files(), form: { ...draft.form } })
+  const sent = () => ({ ...draft.form, ...files() })
   /** A new report had arrived without an answer, and the user has changed it since. So may colleagues have. */
   async function writeOver({ id: storedId }: Listed) {
     const stored = await getReport(storedId)
     if (!stored) return tellNotSaved()
-    const earlier = draft.attempts.map(attempt => attempt.sent as ReturnType<typeof sent>)
+    const { attempts } = draft
     const now = asStored(stored)
-    const sentForms = earlier.map(one => one.form)
-    const form = { ...draft.form, ...correctedSince(now, draft.form, sentForms) }
-    const isRaised = earlier.every(one => Number(one.form.percent) < Number(now.percent))
+    const form = { ...draft.form, ...correctedSince(now, draft.form, attempts) }
+    const isRaised = attempts.every(one => Number((one.sent as Form).percent) < Number(now.percent))
     if (isRaised && Number(form.percent) < Number(now.percent))
       return void alert('每日上报', `同事已将现场进度改为${now.percent}%，请核对后重新提交。`)
-    return sendRecord('saveDayReport', { ...record(form), ...pathsOver(stored, files(), earlier), id: storedId })
+    return sendRecord('saveDayReport', { ...record(form), ...pathsOver(stored, files(), attempts), id: storedId })
   }
   const save = draft.saving({
     name: '每日上报',

@@ -163,8 +163,7 @@ function projectForm(id?: string): PartsScreen<Form> {
   async function writeOver(arrived: Project) {
     const stored = await load(arrived.id)
     if (!stored) return tellNotSaved()
-    const sent = kept.memory.attempts.map(attempt => attempt.sent as Form)
-    const corrected = correctedSince(stored, form, sent, [
+    const corrected = correctedSince(stored, form, kept.memory.attempts, [
       ['lineId', 'lineName'],
       ['deptName', ...people],
     ])

@@ -128,18 +128,15 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
     }
   }
   const files = () => ({ startFiles: photos.paths('kg'), endFiles: photos.paths('sg') })
-  const sent = () => ({ ...files(), form: { ...draft.form } })
   /** A new scene had arrived without an answer, and the user has changed it since. So may colleagues have. */
   async function writeOver({ id: storedId, sceneDate }: Listed) {
     const scene = await read(storedId)
     if (!scene) return tellNotSaved()
-    const earlier = draft.attempts.map(attempt => attempt.sent as ReturnType<typeof sent>)
     const who = ['deptId', 'deptName', 'userId', 'userName'] as const
-    const sentForms = earlier.map(one => one.form)
-    const corrected = correctedSince(scene, draft.form, sentForms, [who])
+    const corrected = correctedSince(scene, draft.form, draft.attempts, [who])
     return sendRecord('saveScene', {
       ...record({ ...draft.form, ...corrected }),
-      ...pathsOver(scene, files(), earlier),
+      ...pathsOver(scene, files(), draft.attempts),
       id: storedId,
       sceneDateStr: sceneDate,
     })
@@ -152,7 +149,7 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
       ? repeatable
       : byId(
           ({ startFiles }) => findByPhotos('findScenePage', { dutyId: projectId, companyId: ownCompany(), startFiles }),
-          sent,
+          () => ({ ...draft.form, ...files() }),
         ),
     change: writeOver,
   })

@@ -269,7 +269,12 @@ test('who has left a paper whose hand-in got no answer is shown its result, and 
 
 test('a server that does not list the results keeps nobody from his exam', async () => {
   const { exam } = paperOf()
-  locals.setObject(`exam_${account()}_${exam.id}`, { answers: {}, unsent: [], currentNo: 0, attempts: [{ time: '' }] })
+  locals.setObject(`exam_${account()}_${exam.id}`, {
+    answers: {},
+    unsent: [],
+    currentNo: 0,
+    attempts: [{ id: '', time: '' }],
+  })
   answer('GET /exam/getExamScore', () => new Reply(500))
   await openScreen(() => ExamdetailCtrl(examTypes[0])).ctrl.gotoExam()
   expect(shownScreen()!.name).toBe('exampaper')

@@ -81,7 +81,6 @@ test('a stored record shows its stored verdict until its value changes, and is s
   form.type({ remarks: '已核对' })
   expect(form.ctrl.title).toBe('螺栓紧固率测量记录')
   expect(form.verdict()).toBe('不合格')
-  expect(form.ctrl.parts()[0].readonly).toBe(true)
   form.type({ boltrate: '99' })
   expect(await form.save()).toBe('测量记录为合格，确定提交吗？')
   expect(asked(save)).toMatchObject({
@@ -106,6 +105,21 @@ test.each([
   if (loses) await form.save()
   expect(question()?.text).toBe('修改前的不合格记录可能已生成缺陷，请在验收缺陷记录中核实')
   expect(shownScreen()?.name).toBe('boltRate')
+})
+
+test('a mistyped tower is put right in the stored record, which keeps its time', async () => {
+  const record = Object.assign(records()[0], { boltrate: '90', result: '2' })
+  const { id, inspectionDate } = record
+  const form = await open({ item: { ...record }, type: '2' })
+  await form.choose('towerId', '009')
+  const real = client.answers[save]
+  answer(save, silence)
+  await form.save()
+  answer(save, real)
+  await form.choose('towerId', '010')
+  await form.save()
+  expect(records().find(one => one.id === id)).toMatchObject({ towerId: 'l-ds-010', boltrate: '90', inspectionDate })
+  expect(question()?.text).toBe('修改前的不合格记录可能已生成缺陷，请在验收缺陷记录中核实')
 })
 
 test('remarks that a colleague has emptied meanwhile do not come back with a correction', async () => {

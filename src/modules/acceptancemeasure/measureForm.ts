@@ -108,7 +108,8 @@ export function measureForm<R extends Measurement, Item>(definition: Kind<R, Ite
     const saved = await save()
     if (!saved) return
     // an earlier try of this change may have arrived without an answer
-    if (changes && form.replacedVerdicts().some(hasFailed) && !hasFailed(verdict()))
+    const isRightThere = !hasFailed(verdict()) || form.hasMoved()
+    if (changes && isRightThere && form.replacedVerdicts().some(hasFailed))
       void alertPopup('修改前的不合格记录可能已生成缺陷，请在验收缺陷记录中核实')
     // a task's towers look the same after a save as after the back key
     if (saved !== 'givenUp') showToastTop('保存成功！')

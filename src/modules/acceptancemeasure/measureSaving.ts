@@ -117,9 +117,10 @@ export function measureSaving<R extends Measurement, Item>(form: OpenedForm<R, I
     name: kind.subject && '测量记录',
     means() {
       const measured = fields().filter(({ key }) => kind.measured(record()).includes(key))
-      // by its phase the user knows which measurement of the span is meant
-      const subject = fields().filter(({ key, labelKey }) => labelKey && kind.subject?.includes(key))
-      const names = subject.map(field => shownText(field, record())).filter(Boolean)
+      // by its phase, or the name of what is crossed, the user knows which measurement of the span is meant. A code
+      // without its label says nothing
+      const subject = fields().filter(one => kind.subject?.includes(one.key) && !measured.includes(one))
+      const names = subject.map(one => (one.labelKey || !one.dict) && shownText(one, record())).filter(Boolean)
       return { reading: [...names, readingText(measured, record(), verdict()?.text)].join('，') }
     },
     mayHoldNext: arrived => subjectOf(read(kind, arrived)) !== subjectOf(record()),

@@ -55,9 +55,11 @@ export function measuringTime<R extends Measurement>({ record, draft, readings, 
   /** Whether the form holds another measurement than the one that its time belongs to. */
   function isAnother() {
     const { attempts, resumed } = draft
+    // a correction leaves the time as it is, also that of the tower
+    if (!adds) return false
     // a record that was sent without an answer is looked up by its time, and keeps it while the place is the same
     if (attempts.length) return !attempts.some(({ about }) => about === JSON.stringify(place()))
-    if (!adds || !(resumed || wasLeftOpen)) return false
+    if (!resumed && !wasLeftOpen) return false
     const hasMoved = !!asOpened.tower && tower() !== asOpened.tower
     return hasMoved || readings() !== readings(asOpened.record)
   }

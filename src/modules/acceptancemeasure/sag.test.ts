@@ -252,6 +252,22 @@ test('a stored sag shows what it was judged against; its re-check is judged by t
   })
 })
 
+test('a stored sag whose span was mistyped is judged by the design of the right one', async () => {
+  const item = { ...stored('5', 1) }
+  const form = await openMeasure(() => measureForm(spanEnd, { item, type: '2' }))
+  expect(form.shows('towerId', 'designSag')).toEqual(['002 - 003', '13.96000000'])
+  designed(14.5)
+  await form.choose('towerId', '003 - 004')
+  expect(form.shows('designSag')).toEqual(['14.50000000'])
+  await form.save()
+  expect(asked('POST /facheLineApp/save')).toMatchObject({
+    id: item.id,
+    observatoryTower: 'l-ds-003',
+    observationTower: 'l-ds-004',
+    designSag: '14.50000000',
+  })
+})
+
 test('a re-check takes the lengths that the ledger has today, and those of the record where it has none', async () => {
   answer('POST /olvuTowerSlant/getTowerData', () => ({ t: { bCTower: { spanLength: 0, nominalHeight: 60 } } }))
   const item = { ...stored('5', 1), observationSpan: '400', towerHigh: '30', dangerId: 'd-1' }

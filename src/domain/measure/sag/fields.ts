@@ -45,7 +45,7 @@ interface SpanSource<R, S extends SagSpan> extends Pick<Source, 'dict' | 'lines'
  * The fields for grade, line, phase and span. Another choice empties those that depend on it; the same again does not.
  */
 export function sagPlace<R extends Sag, S extends SagSpan>(method: Method<R>, source: SpanSource<R, S>) {
-  const broughtBySpan: Member<R>[] = ['designSags', 'lacks', ...method.ofSpan]
+  const broughtBySpan: Member<R>[] = ['designSags', 'judgedWith', 'lacks', ...method.ofSpan]
   const wholeSpan: Member<R>[] = ['towerId', 'towerNo', 'observationTower', ...broughtBySpan]
   const placeholder = '请选择(必填)'
   const grade: Field<R> = {

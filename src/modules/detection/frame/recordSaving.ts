@@ -74,6 +74,8 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
   /** Takes over what colleagues have changed in the stored record since. */
   async function renewed() {
     if (!isStored()) {
+      // if the answer gets lost, the user is asked by these names. The save does not wait for one that is not there yet
+      void loadChoices()
       // an earlier one has not arrived, and the form may hold the next one
       renewTimes()
       return true
@@ -136,9 +138,9 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
     .filter(({ key, date }) => key !== 'towerId' && !date && subject.includes(key as Member<R>))
     .map(mark => ({ ...mark, knownOnly: !!mark.dict }))
   /** The choices of each mark: a list may have their codes alone. */
-  let choices: Awaited<ReturnType<typeof itemsOf>>[] = []
+  const choices: Awaited<ReturnType<typeof itemsOf>>[] = []
   async function loadChoices() {
-    choices = await Promise.all(marks.map(mark => orNothing(itemsOf(mark))))
+    await Promise.all(marks.map(async (mark, at) => (choices[at] = await orNothing(itemsOf(mark)))))
   }
   async function storedLike(sent: R) {
     await loadChoices()
@@ -148,14 +150,18 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
   const times = fields.filter(
     ({ key, date }) => key === 'detectDateStr' || (date && !('kind' in date && date.kind === 'month')),
   )
-  /** A listed record, as the user knows it. A record may have two times that are equal: they are said once. */
-  function told(row: R) {
+  /** The tower of a record, its phase, and what else tells it from others there. */
+  function namesOf(row: R) {
     const ofMarks = marks.map((mark, at) => {
       const text = shownText(mark, row, choices[at])
       // "2" alone says nothing, "绝缘串序号2" does
       return text && mark.type === 'digit' ? mark.label + text : text
     })
-    const texts = [nameOfTower(row), ...ofMarks, ...times.map(({ key }) => spokenTime(textOf(row[key])))]
+    return [nameOfTower(row), ...ofMarks].filter(Boolean)
+  }
+  /** A listed record, as the user knows it. A record may have two times that are equal: they are said once. */
+  function told(row: R) {
+    const texts = [...namesOf(row), ...times.map(({ key }) => spokenTime(textOf(row[key])))]
     return [...new Set(texts)].filter(Boolean).join(' ')
   }
   /** The same for a record that was not listed just now. */
@@ -217,7 +223,8 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
     means() {
       const reading = readingText(numbersIn(fields), record(), verdict())
       if (save.step) return { decision: `${table.title}：${reading}` }
-      return save.ledger ? {} : { reading }
+      // at the next tower he would not know by the reading alone which one is meant
+      return save.ledger ? {} : { reading: [namesOf(record()).join(' '), reading].filter(Boolean).join('，') }
     },
     settled,
     prepare: renewed,

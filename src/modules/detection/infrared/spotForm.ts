@@ -1,6 +1,7 @@
 import { context, onLogout } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { alert } from '@/core/feedback'
+import { saveSetting, setting } from '@/core/locals'
 import { withReason } from '@/core/refusals'
 import { returnTo } from '@/core/screens'
 import { partnerCircuit, partnersKnown } from '@/domain/detection/circuitFields'
@@ -80,9 +81,13 @@ const partsOf = ({ findings, conclusions }: SpotKind): Part<Spot>[] => [
   },
 ]
 
-/** Who carried out the last detection (实施单位): it is the same at every clamp of the day, and long to type. */
-let lastUnit: string | undefined
-onLogout(() => (lastUnit = undefined))
+declare module '@/core/locals' {
+  interface Settings {
+    /** Who carried out the last detection (实施单位): it is the same at every clamp of the day, and long to type. */
+    lastUnit_detection: string
+  }
+}
+onLogout(() => saveSetting('lastUnit_detection', undefined))
 
 interface Opening {
   /** The stored record that is changed; without it a new one is made. */
@@ -111,7 +116,7 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
       const own = readonly ? {} : { companyId, officeId }
       return stored && { ...own, ...withOthers(stored) }
     }
-    const own = { companyId, companyName, officeId, officeName, implementationUnit: lastUnit }
+    const own = { companyId, companyName, officeId, officeName, implementationUnit: setting('lastUnit_detection') }
     const record = { ...prefill, ...own, begunOn: getNowDate() }
     // if the request fails, the user has been told, and the tower stays in the form
     if (record.towerId) await Promise.allSettled([partner.getTTSH(record)])
@@ -132,7 +137,7 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
     checks: kind.checks,
     tellBy: 'alert',
     confirm(record) {
-      if (!item) lastUnit = record.implementationUnit
+      if (!item) saveSetting('lastUnit_detection', record.implementationUnit)
       return partnersKnown(record, partner)
     },
     save: {

@@ -457,6 +457,19 @@ describe('saving', () => {
     expect(stored('LZJC').map(one => !!one.record.imgUrl)).toEqual(phases.length > 1 ? [false, true] : [true])
   })
 
+  test('who is asked about a lost answer at the next tower hears the tower and the phase that it concerns', async () => {
+    const key = 'POST /olvuDetectionLzjc/save'
+    const save = client.answers[key]
+    answer(key, (...call) => (save(...call), silence()))
+    const form = await zeroValue('合格')
+    await form.shoot('imgUrl', 'shot.jpg')
+    await form.save()
+    change(form.field('towerId'), form.record, { towerId: 'l-qd-004', towerNo: '004' })
+    await form.choose('phase', 'B相')
+    await form.save()
+    expect(feedback.sheets.at(-1)?.title).toMatch(/^上次的测量已保存：220kV泉东线 003 A相.*现在填写的是/)
+  })
+
   test('the photo of a record whose answer got lost does not go into that of the next tower', async () => {
     const key = 'POST /olvuDetectionLzjc/save'
     const save = client.answers[key]

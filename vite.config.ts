@@ -92,7 +92,7 @@ const large = /node_modules\/(ol|echarts|pinyin-pro|qrcode|barcode-detector|@sql
  */
 function parts() {
   const source = (file: string) => fileURLToPath(new URL(`./src/${file}`, import.meta.url))
-  let [login, restoring, home, background] = [0, 0, 0, 0].map(() => new Set<string>())
+  let [login, core, restoring, home, background] = [0, 0, 0, 0, 0].map(() => new Set<string>())
 
   return (id: string, modules: Modules) => {
     const importsOf = (kind: 'importedIds' | 'dynamicallyImportedIds', module: string) =>
@@ -114,6 +114,7 @@ function parts() {
     }
     if (!login.size) {
       login = allOf([source('main.ts')])
+      core = allOf([source('core/begin.ts'), source('core/signingIn.ts')])
       // asked for while the user types his name: the home does not come with it
       restoring = allOf([source('core/lateWrites.ts')])
       home = allOf([source('modules/index.ts'), source('modules/home/index.vue')])
@@ -121,6 +122,7 @@ function parts() {
       background = allOf(starters.flatMap(file => importsOf('dynamicallyImportedIds', file)))
     }
     if (login.has(id) || id.includes('rolldown/runtime')) return 'login'
+    if (core.has(id)) return 'core'
     if (restoring.has(id)) return 'restoring'
     if (home.has(id)) return 'home'
     if (background.has(id)) return 'background'

@@ -190,13 +190,13 @@ test.each([
 
 test('a forgotten password leads on once a deployment is chosen', async () => {
   const { ctrl } = openScreen(loginCtrl)
-  ctrl.forgetPassword()
+  await ctrl.forgetPassword()
   expect({ question: question()?.text, screen: shownScreen() }).toEqual({
     question: '请先选择地市!',
     screen: undefined,
   })
   context.city = '泉城供电公司'
-  ctrl.forgetPassword()
+  await ctrl.forgetPassword()
   expect(shownScreen()?.name).toBe('modifyPassword')
 })
 

@@ -62,9 +62,6 @@ const afterLogin = () => import('./afterLogin').catch(() => undefined)
 
 const noSignalAfter = 15_000
 
-/** Resolves when the browser has drawn the screen as it is now. */
-export const drawn = () => new Promise<void>(resolve => requestAnimationFrame(() => setTimeout(resolve)))
-
 /**
  * Starts the client: everything that listens is in place before the first screen opens, unless that is the login.
  * `restored` brings back what the browser had not written down when the client was ended.
@@ -74,13 +71,12 @@ export async function start(restored?: () => Promise<unknown>) {
   const firstOpened = new Promise<void>(resolve => (tellOpened = resolve))
   receiveNotifications(firstOpened)
   // the browser may have lost the last write, and that may have been a logout: a stored user counts only after
-  // `restored`. Where no user is stored, the login opens at once, and main.ts calls `restored` behind it
+  // `restored`. Where no user is stored, main.ts has opened the login
   if (locals.getObject('user').id) await restored?.()
   const isKnown = isLogin()
   if (!isKnown) {
-    goto('login')
+    if (!stack.length) goto('login')
     tellOpened()
-    await drawn()
   }
   // the position may be uploaded: after a failed upload the next one waits until the user comes back to the app
   context.canUploadDwjl = true

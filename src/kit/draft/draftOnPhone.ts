@@ -133,7 +133,7 @@ export function draftOnPhone<F extends object>(
   function expire() {
     const { id, day } = locals.getObject(keyOf(name))
     if (!expires || id !== draft.id || day === getNowDate()) return false
-    void dropDraft(name)
+    void dropDraft(name, true)
     files.clear()
     begin()
     Object.assign(draft, { day, resumed: true, allGone: true })

@@ -65,13 +65,17 @@ export const draftsNamed = (start: string) =>
     .keys()
     .filter((key): key is Key => key.startsWith(keyOf(start)))
     .map(key => ({ ...locals.getObject(key), name: key.slice(keyOf('').length) }))
-/** Throws a draft away with its files: its record has been deleted, and nothing leads to the draft any more. */
-export async function dropDraft(name: string) {
+/**
+ * Throws a draft away with its files: its record has been deleted, and nothing leads to the draft any more. Where the record
+ * `mayHaveArrived`, the files that the outbox has still go to it.
+ */
+export async function dropDraft(name: string, mayHaveArrived = false) {
   const { photos = [], notes = [] } = locals.getObject(keyOf(name))
   locals.remove(keyOf(name))
   for (const file of [...photos, ...notes].filter(isFresh)) {
     const entry = entryOf(file.file)
-    await (entry ? takeBack(file.file, undefined, entry) : deleteFiles(file))
+    if (!entry) await deleteFiles(file)
+    else if (!mayHaveArrived) await takeBack(file.file, undefined, entry)
   }
 }
 /**

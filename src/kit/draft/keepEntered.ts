@@ -186,7 +186,8 @@ export function keepEntered(parts: object, options: Options = {}) {
   const settle = () => findOut()
   onResumed(settle)
   onShown(() => {
-    if (!savedIds.has(id)) return
+    // the same form above has left nothing on the phone
+    if (!savedIds.has(id)) return keep()
     photos?.clear()
     changesIn(asOpened, form).forEach(put)
     dropEntered()

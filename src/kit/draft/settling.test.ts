@@ -56,9 +56,9 @@ async function inDoubt(kind = 'draft') {
   const [arrived, change, leave] = [vi.fn(), vi.fn(async () => 'changed'), vi.fn()]
   async function find() {
     await new Promise<void>(go => looks.push(go))
-    return { is: 'present' as const, record: 'there', leave }
+    return { is: 'present' as const, record: 'there' }
   }
-  const how = { send, change, arrived, lookUp: { find } }
+  const how = { send, change, arrived, lookUp: { find, leave } }
   const { ctrl, ...screen } = openScreen(() => {
     const draft = recordDraft({ name: 'doubt', fresh: () => ({ remarks: '' }) })
     const form = reactive({ remarks: '' })
@@ -130,6 +130,28 @@ test('nor is one that was entered into a form without a draft', async () => {
   above.leave()
   below.show()
   expect(below.ctrl.form.remarks).toBe('')
+})
+test('who leaves the same form above without saving keeps on the phone what he has entered below', async () => {
+  const formAt = () =>
+    openScreen(() => {
+      const form = reactive({ remarks: '' })
+      keepEntered({ form }, { name: 'twice' })
+      return form
+    })
+  const below = formAt()
+  await settled()
+  below.ctrl.remarks = '塔材锈蚀'
+  await settled()
+  below.cover()
+  const above = formAt()
+  await settled()
+  above.leave()
+  below.show()
+  await settled()
+  // the phone ends the client
+  const again = formAt()
+  await settled()
+  expect(again.ctrl.remarks).toBe('塔材锈蚀')
 })
 test('who enters the same again into a form that was saved before finds it there when he comes back from a picker', async () => {
   const formAt = () =>

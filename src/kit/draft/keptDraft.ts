@@ -38,8 +38,6 @@ export interface KeptDraft extends KeptFiles {
   text?: string
   pictures?: string[]
 }
-/** The ids of records that are saved: the same form may lie open twice, as when a message was opened over it. */
-export const savedIds = new Set<string>()
 type Key = `draft_${string}`
 declare module '@/core/locals' {
   interface Stored {

@@ -20,7 +20,7 @@ import {
 } from '../../../test/client'
 import { keepEntered } from './keepEntered'
 import { byId, stepTaken } from './lookUps'
-import { recordDraft } from './recordDraft'
+import { hasDraft, recordDraft } from './recordDraft'
 
 // A record whose answer got lost is looked for also when nobody taps: what then must not happen.
 
@@ -98,6 +98,38 @@ test.each(['draft', 'kept'])(
     expect([arrived.mock.calls.length, leave.mock.calls.length]).toEqual([0, 0])
   },
 )
+
+test('what was added in the same form above stands in the one below', async () => {
+  const below = draftAt()
+  below.ctrl.entered.remarks = '塔材锈蚀'
+  await settled()
+  below.cover()
+  const above = draftAt()
+  above.ctrl.entered.remarks = '塔材锈蚀，缺螺栓'
+  await settled()
+  above.leave()
+  below.show()
+  expect(below.ctrl.form.remarks).toBe('塔材锈蚀，缺螺栓')
+})
+test('a photo that goes up after its record was saved in the same form above does not bring that back below', async () => {
+  client.script.takePhoto = () => localFile('shot.jpg')
+  const photos = (owner: () => string) => riskPhotos({ owner, mark: () => ['001号塔'], when: 'later', bridge: true })
+  const formAt = () => openScreen(() => recordDraft({ name: 'report', fresh: () => ({ remarks: '' }), photos }))
+  const below = formAt()
+  below.ctrl.entered.remarks = '塔材锈蚀'
+  await below.ctrl.photos.take()
+  await settled()
+  below.cover()
+  const above = formAt()
+  answer('POST /save', () => ({ t: 'new' }))
+  expect(await above.ctrl.saving({ send, lookUp: isThere })()).toBe('new')
+  expect(await above.ctrl.sendFiles()).toBe(0)
+  await settled()
+  above.leave()
+  expect(hasDraft('report')).toBe(false)
+  below.show()
+  expect(below.ctrl.form.remarks).toBe('')
+})
 
 test('a record that was saved in the same form above is not sent again from the one below', async () => {
   const below = draftAt()

@@ -457,6 +457,21 @@ describe('saving', () => {
     expect(stored('LZJC').map(one => !!one.record.imgUrl)).toEqual(phases.length > 1 ? [false, true] : [true])
   })
 
+  test.each([
+    ['judges the tower anew', 'ifhg', '不合格', '2030-11-06'],
+    ['only names another supervisor', 'managerId', '李伟', '2030-11-05'],
+  ] as const)('who %s the next morning, in the form of the evening before', async (_, key, choice, date) => {
+    vi.useFakeTimers({ now: new Date(2030, 10, 5, 17), toFake: ['Date'] })
+    const evening = await zeroValue('合格')
+    await settled()
+    evening.leave()
+    vi.setSystemTime(new Date(2030, 10, 6, 9))
+    const form = await open('Lzjc', at('003'))
+    await form.choose(key, choice)
+    await settled()
+    expect(form.record.detectDate).toBe(date)
+  })
+
   test('who is asked about a lost answer at the next tower hears the tower and the phase that it concerns', async () => {
     const key = 'POST /olvuDetectionLzjc/save'
     const save = client.answers[key]

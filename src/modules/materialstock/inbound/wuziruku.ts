@@ -127,10 +127,9 @@ export function wuzirukuCtrl(params: InboundParams) {
 
   /**
    * The applications are ended whole, so the user is told what of them is missing. He has the last word: an item may
-   * have been given another label since.
+   * have been given another label since. Of other applications (`isForOthers`) only what he has taken out is known.
    */
   async function mayEnd({ rows, sqdId, deleted = [] }: Form) {
-    // what other applications name is known only by what was taken out here
     const [labels, count] = isForOthers() ? [deleted, 0] : [awaitedLabels, awaited.length]
     const lacking = labels.filter(number => !rows.some(row => row.mdName === number))
     if (sqdId && sqdType === inspection) {

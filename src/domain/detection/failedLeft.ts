@@ -24,8 +24,8 @@ declare module '@/core/context' {
   interface Context {
     /** The ids of the failed detections about which a list has asked: it does so once. */
     askedAboutFailed?: string[]
-    /** The failed detection that the user is on his way to: the form that opens next shows that one. */
-    failedToSettle?: Failed['record']
+    /** The failed detection that the user is on his way to: the next form of its kind shows that one. */
+    failedToSettle?: Pick<Failed, 'record'> & { code: KindCode }
   }
 }
 export const failedKey = (code: KindCode) => `failedDetections_${account()}_${code}` as const
@@ -46,7 +46,7 @@ export function remindsOfFailed(codes = Object.keys(detectionKinds) as KindCode[
       const text = `${nameOfTower(record)}的${detectionKinds[code].name}不合格，还没有选择如何处理。`
       if (!(await confirm('提示', text, { ok: '去处理', cancel: '稍后处理' })) || !inFront()) return
       const { voltageGrade, lineId, lineName, towerId, towerNo } = record
-      context.failedToSettle = record
+      context.failedToSettle = { code, record }
       try {
         await detectionKinds[code].start({ voltageGrade, lineId, lineName, towerId, towerNo })
       } finally {

@@ -20,7 +20,7 @@ import {
 } from '../../../test/client'
 import { keepEntered } from './keepEntered'
 import { byId, stepTaken } from './lookUps'
-import { recordDraft } from './recordDraft'
+import { hasDraft, recordDraft } from './recordDraft'
 
 // A record whose answer got lost is looked for also when nobody taps: what then must not happen.
 
@@ -56,9 +56,9 @@ async function inDoubt(kind = 'draft') {
   const [arrived, change, leave] = [vi.fn(), vi.fn(async () => 'changed'), vi.fn()]
   async function find() {
     await new Promise<void>(go => looks.push(go))
-    return { is: 'present' as const, record: 'there', leave }
+    return { is: 'present' as const, record: 'there' }
   }
-  const how = { send, change, arrived, lookUp: { find } }
+  const how = { send, change, arrived, lookUp: { find, leave } }
   const { ctrl, ...screen } = openScreen(() => {
     const draft = recordDraft({ name: 'doubt', fresh: () => ({ remarks: '' }) })
     const form = reactive({ remarks: '' })
@@ -99,6 +99,38 @@ test.each(['draft', 'kept'])(
   },
 )
 
+test('what was added in the same form above stands in the one below', async () => {
+  const below = draftAt()
+  below.ctrl.entered.remarks = '塔材锈蚀'
+  await settled()
+  below.cover()
+  const above = draftAt()
+  above.ctrl.entered.remarks = '塔材锈蚀，缺螺栓'
+  await settled()
+  above.leave()
+  below.show()
+  expect(below.ctrl.form.remarks).toBe('塔材锈蚀，缺螺栓')
+})
+test('a photo that goes up after its record was saved in the same form above does not bring that back below', async () => {
+  client.script.takePhoto = () => localFile('shot.jpg')
+  const photos = (owner: () => string) => riskPhotos({ owner, mark: () => ['001号塔'], when: 'later', bridge: true })
+  const formAt = () => openScreen(() => recordDraft({ name: 'report', fresh: () => ({ remarks: '' }), photos }))
+  const below = formAt()
+  below.ctrl.entered.remarks = '塔材锈蚀'
+  await below.ctrl.photos.take()
+  await settled()
+  below.cover()
+  const above = formAt()
+  answer('POST /save', () => ({ t: 'new' }))
+  expect(await above.ctrl.saving({ send, lookUp: isThere })()).toBe('new')
+  expect(await above.ctrl.sendFiles()).toBe(0)
+  await settled()
+  above.leave()
+  expect(hasDraft('report')).toBe(false)
+  below.show()
+  expect(below.ctrl.form.remarks).toBe('')
+})
+
 test('a record that was saved in the same form above is not sent again from the one below', async () => {
   const below = draftAt()
   below.ctrl.entered.remarks = '塔材锈蚀'
@@ -130,6 +162,28 @@ test('nor is one that was entered into a form without a draft', async () => {
   above.leave()
   below.show()
   expect(below.ctrl.form.remarks).toBe('')
+})
+test('who leaves the same form above without saving keeps on the phone what he has entered below', async () => {
+  const formAt = () =>
+    openScreen(() => {
+      const form = reactive({ remarks: '' })
+      keepEntered({ form }, { name: 'twice' })
+      return form
+    })
+  const below = formAt()
+  await settled()
+  below.ctrl.remarks = '塔材锈蚀'
+  await settled()
+  below.cover()
+  const above = formAt()
+  await settled()
+  above.leave()
+  below.show()
+  await settled()
+  // the phone ends the client
+  const again = formAt()
+  await settled()
+  expect(again.ctrl.remarks).toBe('塔材锈蚀')
 })
 test('who enters the same again into a form that was saved before finds it there when he comes back from a picker', async () => {
   const formAt = () =>

@@ -3,7 +3,7 @@ import { question, settled, tapQuestion, tapSheet } from '../../../test/client'
 import { feedback } from '@/core/feedback'
 import { RequestFailed } from '@/core/http'
 import { fillStored, renew } from './renew'
-import { enterInto, nameRow } from './entries'
+import { enterInto, entriesOf, nameRow, noteSent } from './entries'
 import { change, enter, type Field, fill } from './fields'
 
 interface Entry {
@@ -69,6 +69,40 @@ test('what follows from an entry is found anew after a lost answer, also a list 
     expect(await renew(record, { load: async () => rowsOf('003'), fields: () => [tower] })).toBe(true)
     expect(record).toEqual({ towerNo: '004', rows: [{ text: '004A' }, { text: '004B', note: '锈蚀' }] })
   }
+})
+
+test('after a lost answer the user goes on in rows that he had not touched, or that have come into the form since', async () => {
+  const stored = [
+    { id: '1', text: 'a' },
+    { id: '2', text: 'b' },
+    { id: '3', text: 'c' },
+  ]
+  const rows: { id?: string; text: string; note?: string }[] = [{ text: 'a' }, { text: 'b' }]
+  const record = { checked: [{ text: '已查', note: '' }], rows }
+  enterInto(record.checked[0], { note: '!' })
+  noteSent(record)
+  enterInto(record.rows[1], { note: '!' })
+  const load = async () => ({ checked: [{ text: '已查', note: '!' }], rows: structuredClone(stored) })
+  for (const _try of [1, 2]) {
+    expect(await renew(record, { load, fields: () => [] })).toBe(true)
+    enterInto(record.rows[2], { note: '?' })
+  }
+  expect(record.rows).toEqual([stored[0], { ...stored[1], note: '!' }, { ...stored[2], note: '?' }])
+  // the form itself has replaced the list
+  record.rows = [{ id: '4', text: 'd' }]
+  enterInto(record.rows[0], { note: '!' })
+  expect(entriesOf(record)).toContainEqual(expect.objectContaining({ path: ['rows', '4', 'note'], value: '!' }))
+})
+
+test('who is taken off a list again after a lost answer does not come back with what had arrived', async () => {
+  const record = { teams: ['甲班'], people: 'u1,u2' }
+  const joined = { joined: ['people'] }
+  enterInto(record, { teams: ['甲班', '乙班'], people: 'u1,u2,u3' }, joined)
+  expect(await renew(record, { load: async () => ({ teams: ['甲班'], people: 'u1,u2' }), fields: () => [] })).toBe(true)
+  const arrived = { ...record }
+  enterInto(record, { teams: ['甲班'], people: 'u1,u2' }, joined)
+  expect(await renew(record, { load: async () => arrived, fields: () => [] })).toBe(true)
+  expect(record).toEqual({ teams: ['甲班'], people: 'u1,u2' })
 })
 
 test('a row that the user has removed and added again says what he has entered', async () => {

@@ -32,8 +32,11 @@ export async function correctText(text: Business, how: Correcting, corrections: 
   if (!stored) return false
   /** What he has read, or sent without an answer: any other text is a colleague's, and shown to him first. */
   const known = [corrections[`${field} found`] ?? stored]
-  /** Those that got no answer: the server may have the last of them. */
-  const unanswered: string[] = []
+  /**
+   * Those that got no answer: the server may have the last of them. It has what he typed before the client ended, where
+   * that stands there in place of what he had found.
+   */
+  const unanswered = known[0] !== stored && corrections[field] === stored ? [stored] : []
   function forget() {
     delete corrections[field]
     delete corrections[`${field} found`]

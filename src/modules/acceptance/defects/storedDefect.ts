@@ -26,6 +26,7 @@ interface Work<F> extends Omit<Attached, 'recordId' | 'tower'> {
   fresh: (defect: YsDefect) => F
   fields: () => readonly Field<any>[]
 }
+const notRead = '获取缺陷失败，请稍后重试'
 /** A form that knows for which step it was begun: a decision must not count for a later one. */
 export type Begun<F> = F & {
   /** How many steps the defect had passed when the form was begun. */
@@ -118,8 +119,14 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     const pending = step && !draft.isInDoubt() && (await orNothing(pendingRow(step, item.id)))
     const row = pending && 'rows' in pending && pending.rows[0]
     if (!row || !row.task?.id || row.task.id === defect.value.task?.id) return false
+    const latest = await orNothing(ask())
+    // he has not read what his colleague has found: the next tap asks for it once more
+    if (!latest) {
+      void notice(notRead)
+      return true
+    }
     const { task, taskDefinitionKey } = row
-    defect.value = { ...((await orNothing(ask())) ?? defect.value), task, taskDefinitionKey }
+    defect.value = { ...latest, task, taskDefinitionKey }
     opened = defect.value
     checkStep()
     return true
@@ -136,7 +143,7 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
   /** The defect as colleagues have left it since: what is sent replaces all of it. */
   async function loadLatest() {
     const latest = await ask()
-    return latest ? takeOver(latest) : void notice('获取缺陷失败，请稍后重试')
+    return latest ? takeOver(latest) : void notice(notRead)
   }
   function takeOver(latest: YsDefect) {
     // of a defect that its reporter has deleted the server has only the files

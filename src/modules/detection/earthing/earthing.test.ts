@@ -294,6 +294,30 @@ test.each([
   expect(ofToday).toEqual(times.map(time => `2030-12-${day} ${time}`))
 })
 
+test.each([
+  ['typed in the evening is one of the evening', 25, 0, '重新测量的结果，另存一条', ['17:00:00', '17:40:00']],
+  ['typed the next day corrects the first, which keeps its time', 27, 1, '对上次读数的更正', ['17:00:00']],
+])('after a lost answer, a reading that was %s', async (_, day, later, choice, times) => {
+  vi.useFakeTimers({ now: new Date(2030, 11, day, 17), toFake: ['Date'] })
+  const form = await atTower('003')
+  form.type({ gaugeda: '5' })
+  const real = client.answers[save]
+  answer(save, (...call) => (real(...call), silence()))
+  await form.save()
+  await sign()
+  answer(save, real)
+  vi.setSystemTime(new Date(2030, 11, day + later, 17, 40))
+  form.type({ gaugeda: '4' })
+  await settled()
+  vi.setSystemTime(new Date(2030, 11, day + 1, 18))
+  await form.save()
+  await sign()
+  await tapSheet(choice)
+  if (times.length > 1) await form.save()
+  const made = detectionsOf<Earthing>(client.world, 'GPJDDZCL').map(({ record }) => record.examineTime ?? '')
+  expect(made.filter(time => / 1[78]:/.test(time)).sort()).toEqual(times.map(time => `2030-12-${day} ${time}`))
+})
+
 test('who corrects a failed reading is asked what becomes of it only if it fails still', async () => {
   const form = await atTower('003')
   form.type({ gaugeda: '64' })

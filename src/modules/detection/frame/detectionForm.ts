@@ -15,7 +15,7 @@ import { failedRecords } from './failedRecords'
 import { nearbyTowers } from './nearby'
 import { participants } from './participants'
 import { photoSlot, slotPhotos } from './photoSlots'
-import { keepReadingTime } from './readingTime'
+import { givenTimes, keepReadingTime } from './readingTime'
 import { type Form, recordSaving } from './recordSaving'
 
 const copy = <T>(record: T): T => JSON.parse(JSON.stringify(record))
@@ -60,10 +60,9 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     if (id) reopenWith({ tower: { lineName, towerNo } })
     draft.open(draftName)
   })
-  const renewReadingTime = keepReadingTime({
+  keepReadingTime({
     fields,
     subject: save.subject ?? ['towerId'],
-    isInDoubt: () => draft.isInDoubt(),
     record,
     loaded: () => loaded,
     hasResult: () => !!table.verdict?.(record())?.tone || draft.photos.photos.length > 0,
@@ -80,23 +79,20 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
 
   // ---- its signature
 
-  const isSigned = () => draft.form.signed === sortedJson(record())
-  const noteSigned = () => enterInto(draft.form, { signed: sortedJson(record()) })
-  /** Nobody signs again because the form has put its time right. */
-  function renewTimes(sent?: R) {
-    const wasSigned = isSigned()
-    renewReadingTime(sent)
-    if (wasSigned && !isSigned()) noteSigned()
+  /** What is signed. Nobody signs again because the form has put its time right. */
+  function signedText() {
+    const given: readonly string[] = givenTimes(fields, record())
+    return sortedJson(Object.fromEntries(Object.entries(record()).filter(([key]) => !given.includes(key))))
   }
   async function sign() {
     // it is not signed twice while it stays as it is
-    if (!signature || isSigned()) return true
+    if (!signature || draft.form.signed === signedText()) return true
     const { titleName, whose } = signature
     const path = await ask('signaDetectCtrl', { item: { titleName }, whose: whose(record()) })
     if (!path) return false
     // a correction reads the stored record again before it goes out, and keeps of the form only what was entered
     enterInto(record(), { [signature.key]: path } as Partial<R>)
-    noteSigned()
+    enterInto(draft.form, { signed: signedText() })
     return true
   }
 
@@ -106,7 +102,6 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     fields,
     draft,
     isStored: () => !!loaded.id,
-    renewTimes,
     arrivedBefore(sent, listed) {
       // a crossing is judged by the server: its verdict stands in the list
       const hasFailed = table.verdict?.(listed)?.tone === 'bad' || failed?.when(sent, { t: sent.id ?? '' })
@@ -165,7 +160,6 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   }
 
   async function checkAndSave(): Promise<unknown> {
-    if (!draft.isInDoubt()) renewTimes()
     await table.prepare?.(record())
     if (!passes(table.checks(record()), table.tellBy)) return
     if (!(await draft.photos.sendMissing())) return

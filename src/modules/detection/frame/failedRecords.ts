@@ -73,7 +73,8 @@ export function failedRecords<R extends Detection>(
     return typeof goOn === 'string' ? leave?.() : goOn()
   }
   /** The failed record to which a list has led the user; nothing where he has opened the form himself. */
-  const ledTo = context.failedToSettle as R | undefined
+  const { code, record: awaited } = context.failedToSettle ?? {}
+  const ledTo = code === xmCode ? (awaited as R) : undefined
   context.failedToSettle = undefined
   return {
     ledTo,

@@ -17,8 +17,6 @@ interface Reading<R> {
   isOwnTime: () => boolean
   /** What is measured, such as the tower and the phase. */
   subject: readonly string[]
-  /** The record may be on the server already: a reading that is changed may be its correction, and keeps its time. */
-  isInDoubt: () => boolean
 }
 /** What is looked up for a tower, such as its design value: a number there is no reading. */
 const membersOfTower = <R>(fields: readonly Field<R>[]): readonly string[] =>
@@ -28,56 +26,70 @@ export const numbersIn = <R>(fields: readonly Field<R>[]) =>
   fields.filter(
     ({ key, type, readonly }) => type === 'number' && readonly !== true && !membersOfTower(fields).includes(key),
   )
+/** A month, such as that since which dirt has gathered, is none of the detection's own times. */
+const timesIn = <R>(fields: readonly Field<R>[]) =>
+  fields
+    .filter(
+      ({ key, date }) => date && !('kind' in date && date.kind === 'month') && !membersOfTower(fields).includes(key),
+    )
+    .map(({ key }) => key)
+/** The times of the detection that the user has not chosen: the form gives them. */
+export const givenTimes = <R extends object>(fields: readonly Field<R>[], record: R) =>
+  timesIn(fields).filter(key => noteOf(record, key)?.field !== key)
+/** When the user has last filled one of these fields; 0 where he has not. */
+const lastEntered = <R extends object>(fields: readonly Field<R>[], record: R) =>
+  Math.max(0, ...fields.map(({ key }) => noteOf(record, key)?.at ?? 0))
+/**
+ * The record follows one that was `sent` in the same form: it has none of the times that the form had given to that, but
+ * was measured when the user has last entered something.
+ */
+export function renewTimes<R extends object>(fields: readonly Field<R>[], record: R, sent: R) {
+  const times = givenTimes(fields, record).filter(key => record[key] === sent[key])
+  const enteredAt = lastEntered(
+    fields.filter(({ date }) => !date),
+    record,
+  )
+  const time = getNowFormatDate(Math.min(Date.now(), enteredAt || Infinity))
+  const renewed = times.map(key => [key, time.slice(0, textOf(record[key]).length)])
+  enterInto(record, Object.fromEntries(renewed) as Partial<R>)
+}
 /** When the work began, which may be long before something is measured. */
 const beginning = 'createDate'
 /**
  * As soon as something has been measured, the time in the form is that of now, unless the user has chosen one, and
  * counts as entered by him: the draft keeps it, and a detection of Monday that is sent on Thursday is still one of
- * Monday. Until then the time goes on with the days.
- *
- * Who opens that draft on Thursday and measures there, or at the next tower, has measured on Thursday. Returns a function
- * that sees to this right before a save. With the record that was `sent`, the form holds the next one: that has none of
- * the times that the form had given to the first.
+ * Monday. Until then the time goes on with the days. Who opens that draft on Thursday and enters a reading there, or
+ * chooses another tower, has measured on Thursday.
  */
 export function keepReadingTime<R extends Detection>(reading: Reading<R>) {
-  const { fields, record, loaded, hasResult, isOwnTime, isInDoubt } = reading
-  /** Numbers, and whether an item of a check is in order. */
-  const readings = [...numbersIn(fields), ...fields.filter(({ key }) => key.endsWith('Isnomal'))]
+  const { fields, record, loaded, hasResult, isOwnTime } = reading
+  /** Numbers, whether an item of a check is in order, and what the equipment is found to be. */
+  const readings = [...numbersIn(fields), ...fields.filter(({ key }) => /Isnomal$|^ifhg$|^result$/.test(key))]
   const isChanged = ({ key }: Field<R>) => textOf(record()[key]) !== textOf(loaded()[key])
   /** An added row is empty at first: its readings may follow the next morning. */
   const hasRow = (field: Field<R>) => rowsOf(field, record()).some(row => !Object.values(row).every(isBlank))
-  const isMeasured = () => hasResult() || fields.some(field => field.rows && hasRow(field)) || readings.some(isChanged)
-  /** A month, such as that since which dirt has gathered, is none of the detection's own times. */
-  const isTime = ({ date }: Field<R>) => date && !('kind' in date && date.kind === 'month')
-  const times = fields.filter(one => isTime(one) && !membersOfTower(fields).includes(one.key)).map(({ key }) => key)
-  const subject = reading.subject.filter(key => !times.some(time => time === key))
+  const lists = fields.filter(({ rows }) => rows)
+  const isMeasured = () => hasResult() || lists.some(hasRow) || readings.some(isChanged)
+  const times = timesIn(fields)
+  const subject = fields.filter(({ key }) => reading.subject.includes(key) && !times.includes(key))
 
-  /** When the user has last entered one of these. */
-  const lastOf = (keys: readonly string[]) => Math.max(0, ...keys.map(key => noteOf(record(), key)?.at ?? 0))
-  const lastRead = () => lastOf(readings.map(({ key }) => key))
-  const others = fields.map(({ key }) => key).filter(key => !times.includes(key))
-  const isLaterDay = (at: number, than: number) => at > than && formatDay(new Date(at)) !== formatDay(new Date(than))
-  function timeOf(key: Member<R>, sent?: R) {
-    const time = textOf(record()[key])
-    const timeAt = (at = Date.now()) => getNowFormatDate(Math.min(at, Date.now())).slice(0, time.length)
-    const noted = noteOf(record(), key)
-    if (!noted) return key === beginning ? time : timeAt()
-    // the user has chosen it
-    if (noted.field === key) return time
-    if (sent) return time === textOf(sent[key]) ? timeAt(lastOf(others) || undefined) : time
-    const isOfAnother = lastOf(subject) > noted.at || isLaterDay(lastRead(), noted.at)
-    return isOfAnother ? timeAt(Math.max(lastOf(subject), lastRead())) : time
-  }
-  function renew(sent?: R) {
-    if (!isMeasured() || !isOwnTime()) return
-    const renewed = times.map(key => [key, timeOf(key, sent)] as const)
-    // one that stays is not entered again: it would not count as chosen by the user
-    const changed = renewed.filter(([key, time]) => !noteOf(record(), key) || time !== textOf(record()[key]))
-    if (changed.length) enterInto(record(), Object.fromEntries(changed) as Partial<R>)
+  const chosenAt = () => lastEntered(subject, record())
+  const readAt = () => lastEntered([...readings, ...lists], record())
+  /** Whether the form has given this time to another measurement, or to none yet. */
+  function isOutdated(key: Member<R>) {
+    const given = noteOf(record(), key)?.at
+    return !given || chosenAt() > given || formatDay(new Date(readAt())) > formatDay(new Date(given))
   }
   // `record` too: the next one may begin in the same form with readings in it
-  watch([record, isMeasured, lastRead], () => isInDoubt() || renew())
+  watch([record, isMeasured, chosenAt, readAt], () => {
+    const outdated = isMeasured() && isOwnTime() ? givenTimes(fields, record()).filter(isOutdated) : []
+    function timeOf(key: Member<R>) {
+      const time = textOf(record()[key])
+      const isFirst = key === beginning && !noteOf(record(), key)
+      return isFirst ? time : getNowFormatDate().slice(0, time.length)
+    }
+    if (outdated.length) enterInto(record(), Object.fromEntries(outdated.map(key => [key, timeOf(key)])) as Partial<R>)
+  })
   // `loaded` too: who throws his draft away gets the record as it was loaded
   for (const form of [record, loaded]) timesGoOn(() => isOwnTime() && form(), times)
-  return renew
 }

@@ -15,7 +15,7 @@ import { keepsVerdict, renewsFormAsShown } from '@/kit/form/seenFirst'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { orNothing } from '@/kit/load/orNothing'
 import type { Detection, FormTable, Save, SaveAnswer } from './formTable'
-import { numbersIn } from './readingTime'
+import { givenTimes, numbersIn, renewTimes } from './readingTime'
 import { about, correctedIn, isSame, sameIn } from './lostSave'
 
 declare module '@/core/context' {
@@ -36,8 +36,6 @@ interface OpenForm<R> {
   draft: ReturnType<typeof recordDraft<Form<R>>>
   /** The form was opened with a stored record. */
   isStored: () => boolean
-  /** See `keepReadingTime`. */
-  renewTimes: (sent?: R) => void
   /** A record whose answer got lost turns out to have arrived, and the form holds the next one by now. */
   arrivedBefore: (sent: R, listed: R) => void
   /** It has come back, and turns out to have arrived as the form has it. */
@@ -54,7 +52,7 @@ function isSaved(answer: SaveAnswer, request: Request, success: Save<unknown>['s
 
 /** Sends the record of a detection form, and looks for one whose answer got lost. */
 export function recordSaving<R extends Detection>(table: FormTable<R>, open: OpenForm<R>) {
-  const { fields, draft, isStored, renewTimes, arrivedBefore, settled } = open
+  const { fields, draft, isStored, arrivedBefore, settled } = open
   const { save } = table
   const record = (): R => (draft.form as Form<R>).record
   const verdict = () => table.verdict?.(record())?.text
@@ -76,8 +74,6 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
     if (!isStored()) {
       // if the answer gets lost, the user is asked by these names. The save does not wait for one that is not there yet
       void loadChoices()
-      // an earlier one has not arrived, and the form may hold the next one
-      renewTimes()
       return true
     }
     return keepsVerdict(verdict, table.signature ? renewedAsSigned : renewal)
@@ -128,6 +124,9 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
       void alert('提示', '该检测已保存成功，并已进入下一步，不能再修改。')
       return { t: id, params: '1' }
     }
+    // a correction is no new measurement
+    const first = draft.attempts[0].sent as R
+    for (const key of givenTimes(fields, record())) record()[key] = first[key]
     if (!(await keepsVerdict(verdict, () => takeCorrections(stored)))) return undefined
     // a list may leave out a member that the form knows, for example the crossing's entry in the ledger
     const named = ids.filter(key => stored[key as keyof R] !== undefined)
@@ -178,8 +177,9 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
     const labels = correctable.filter(({ key, label }) => label && key in differing).map(({ label }) => label)
     return labels.length ? `${told(row)}（与您填写的不同：${labels.join('、')}）` : told(row)
   }
-  /** The form holds the next record: the photos of the one that was `sent` belong to that alone. */
-  function takeOutPhotos(sent: R) {
+  /** The form holds the next record: the photos and the times of the one that was `sent` belong to that alone. */
+  function takeOutOwn(sent: R) {
+    renewTimes(fields, record(), sent)
     const sentPhotos = photoKeys.filter(key => record()[key] === sent[key])
     enterInto(record(), Object.fromEntries(sentPhotos.map(key => [key, ''])) as Partial<R>)
   }
@@ -238,8 +238,7 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
       answer(stored: R, holdsNext: boolean) {
         if (!holdsNext) return saveAgain(stored)
         const sent = lastSent()!
-        takeOutPhotos(sent)
-        renewTimes(sent)
+        takeOutOwn(sent)
         arrivedBefore({ ...sent, ...corrections(stored, sent), id: stored.id }, stored)
         return { t: stored.id! }
       },

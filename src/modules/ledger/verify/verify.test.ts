@@ -239,6 +239,23 @@ test('the photo of a tower that may be verified goes up, also when the second tr
   expect(asked('POST /image/uploadImageForNewURL')).toMatchObject({ type: 'gtjy', id: 'l-qd-002' })
 })
 
+test('the photo of a tower that may be verified goes up, also when the verification is opened on the next day', async () => {
+  vi.useFakeTimers({ now: new Date('2026-12-28T16:00:00'), toFake: ['Date'] })
+  const { check } = await verifying()
+  for (const _ of corners) await check.getDingWei()
+  await check.paizhao()
+  answer('GET /bas/jiaoYanTower', silence)
+  check.getDingWei()?.catch(() => {})
+  await settled()
+  await tapQuestion('确定')
+  await settled()
+  vi.setSystemTime('2026-12-29T08:00:00')
+  expect((await verifying()).check.photo).toBeUndefined()
+  await sendWaiting()
+  expect(asked('POST /image/uploadImageForNewURL')).toMatchObject({ type: 'gtjy', id: 'l-qd-002' })
+  vi.useRealTimers()
+})
+
 test('fixes and photo of a verification outlast a restart and a session, and go with who leaves by himself', async () => {
   const { check } = await verifying()
   await check.getDingWei()

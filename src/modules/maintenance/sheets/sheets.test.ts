@@ -522,6 +522,26 @@ describe('a sheet', () => {
     expect([toasts().at(-1), !!question()]).toEqual([isTold ? '上次提交的修改已生效' : '修改成功', true])
   })
 
+  it('names who has signed also where the client has ended before the answer to a correction came', async () => {
+    const key = 'POST /User/updateBusiness'
+    const arrive = client.answers[key]
+    const before = await detail('malin')
+    answer(key, (...call) => (arrive(...call), silence()))
+    void before.correct(correctable[0])
+    feedback.popups[0].props.onTyped('泰泉I线')
+    feedback.popups[0].done('泰泉I线')
+    await settled()
+    const kept = { ...before.corrections }
+    feedback.popups.splice(0)
+    answer(key, arrive)
+    const ctrl = await detail('malin')
+    Object.assign(ctrl.corrections, kept)
+    const correcting = ctrl.correct(correctable[0])
+    feedback.popups[0].done()
+    await correcting
+    expect(question()?.text).toContain('已签名，请通知其核对修改后的设备名称')
+  })
+
   it('does not send a corrected text where the connection is lost before the stored one is read', async () => {
     const ctrl = await detail('malin')
     answer('POST /User/getGzrwdDetail', silence)

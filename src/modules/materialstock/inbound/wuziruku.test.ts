@@ -537,6 +537,24 @@ test.each([
   },
 )
 
+test('an item that is taken out of an inbound in doubt is missed, also when its application was chosen with others', async () => {
+  const ctrl = await open(repaired)
+  await complete(ctrl)
+  const { 'POST /Material/saveRuku': books } = client.answers
+  answer('POST /Material/saveRuku', silence)
+  await expect(ctrl.save()).rejects.toThrow()
+  answer('POST /Material/saveRuku', books)
+  const other = { mdName: code(39).name }
+  const again = await open({ ...repaired, ids: `${repaired.ids}b,`, wzwxrkList: [...repaired.wzwxrkList, other] })
+  again.draft.form.rows.forEach((row, at) => (row.state = at === 0))
+  again.chooseDelete()
+  await settled()
+  enterInto(again.draft.form, { wuziNum: '1' })
+  void again.save()
+  await settled()
+  expect(question()?.text).toContain(`申请单中还有物资未添加：${code(36).name}\n`)
+})
+
 test('items that an earlier save has booked do not come into the form again with those that are left', async () => {
   const ctrl = await open(repaired, '扫码入库')
   await complete(ctrl)

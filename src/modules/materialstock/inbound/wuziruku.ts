@@ -127,19 +127,19 @@ export function wuzirukuCtrl(params: InboundParams) {
 
   /**
    * The applications are ended whole, so the user is told what of them is missing. He has the last word: an item may
-   * have been given another label since.
+   * have been given another label since. Of other applications (`isForOthers`) only what he has taken out is known.
    */
-  async function mayEnd({ rows, sqdId }: Form) {
-    if (isForOthers() && sqdType !== inspection) return true
-    const lacking = awaitedLabels.filter(number => !rows.some(row => row.mdName === number))
+  async function mayEnd({ rows, sqdId, deleted = [] }: Form) {
+    const [labels, count] = isForOthers() ? [deleted, 0] : [awaitedLabels, awaited.length]
+    const lacking = labels.filter(number => !rows.some(row => row.mdName === number))
     if (sqdId && sqdType === inspection) {
       // `params` does not name the items of an inspection, as they come back one by one: the server is asked
       const inspected = await loading(() => stillInspected(sqdId))
       const missing = inspected.filter(({ mcId, mcid }) => !rows.some(row => row.mcrId === (mcId ?? mcid)))
       lacking.push(...missing.map(({ mdName, materialName }) => mdName || materialName || '1件'))
     }
-    if (!lacking.length && rows.length >= awaited.length) return true
-    const what = lacking.join('、') || `${awaited.length - rows.length}件`
+    if (!lacking.length && rows.length >= count) return true
+    const what = lacking.join('、') || `${count - rows.length}件`
     return confirm('提示', `申请单中还有物资未添加：${what}\n入库后申请单即结束，是否继续？`, { ok: '仍要入库' })
   }
 

@@ -87,8 +87,8 @@ const componentSheet = /(?<=\/vant\/es\/[\w-]+\/index)\.css$/
 const large = /node_modules\/(ol|echarts|pinyin-pro|qrcode|barcode-detector|@sqlite.org|signature_pad)\//
 /**
  * Names the file of the build that a module goes into. A phone fetches and keeps a few files of some size, not a
- * thousand small ones: the login, the home, what works in the background, the blocks, and one for each feature. Only
- * what needs a large library stays apart.
+ * thousand small ones: the login, the core that loads behind it, the home, what works in the background, the blocks, and
+ * one for each feature. Only what needs a large library stays apart.
  */
 function parts() {
   const source = (file: string) => fileURLToPath(new URL(`./src/${file}`, import.meta.url))

@@ -114,7 +114,7 @@ function parts() {
     }
     if (!login.size) {
       login = allOf([source('main.ts')])
-      core = allOf([source('core/begin.ts'), source('core/signingIn.ts')])
+      core = allOf([source('begin.ts'), source('core/signingIn.ts')])
       // asked for while the user types his name: the home does not come with it
       restoring = allOf([source('core/lateWrites.ts')])
       home = allOf([source('modules/index.ts'), source('modules/home/index.vue')])

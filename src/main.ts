@@ -16,10 +16,10 @@ declare module '@/core/screens' {
 }
 addScreens(screens)
 
-type Rest = typeof import('./core/begin')
+type Rest = typeof import('./begin')
 async function rest(): Promise<Rest> {
   try {
-    return await import('./core/begin')
+    return await import('./begin')
   } catch {
     await alert('系统提示', '页面加载失败，请检查网络后重试', '重试')
     return rest()

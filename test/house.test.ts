@@ -18,7 +18,7 @@ const importsOf = ({ path, text }: (typeof sources)[number]) =>
   )
 
 test('each floor uses only those below it, and one feature never another', () => {
-  // the stand-ins draw pages of their own; only main.ts knows them
+  // the stand-ins draw pages of their own; only begin.ts knows them
   const floors = ['plugins', 'core', 'kit', 'domain', 'modules', 'standins']
   const floor = (path: string) => floors.indexOf(path.split('/')[0])
   const feature = (path: string) => /^modules\/(\w+)\//.exec(path)?.[1]

@@ -1,0 +1,31 @@
+import { keepFiles } from './plugins/keptFiles'
+import { notLoaded, phone } from './plugins/phone'
+import { connectHistory, pressBack } from './core/backKey'
+import { stayAboveKeyboard } from './core/keyboard'
+import { setTableLoader } from './core/screenTable'
+import { start } from './core/start'
+import { dropStrayTaps } from './core/strayTaps'
+
+export { unexpected } from './core/unexpected'
+
+const restore = () =>
+  import('./core/lateWrites').then(({ restoreWrites }) => restoreWrites()).catch(failure => console.warn(failure))
+/** Ends the wait for `restore`: a browser whose database does not open must not keep the client shut. */
+const givingUp = () => new Promise(resolve => setTimeout(resolve, 3000))
+let restoring: Promise<unknown> | undefined
+function restored() {
+  restoring ??= Promise.race([restore(), givingUp()])
+  return restoring
+}
+
+/** Begins all that runs beside the screens. Whoever is logged out sees the login already. */
+export function begin() {
+  setTableLoader(() => Promise.all([import('./modules'), restored()]))
+  phone.standIn = async (...call) => (await import('./standins').catch(notLoaded)).standIn(...call)
+  void start(restored).finally(keepFiles)
+  void restored()
+  connectHistory()
+  stayAboveKeyboard()
+  dropStrayTaps()
+  void phone.onBackButton(() => pressBack() || phone.exitApp())
+}

@@ -25,13 +25,16 @@ export const measures = [
     name: 'compressed bytes until the login takes input',
     unit: 'KB',
     runs: 1,
-    limit: 62,
+    limit: 48,
     run: ({ browser, client }) =>
       fresh(browser, async page => {
-        const loaded = await countBytes(page, () => true)
-        await page.goto(client)
-        await page.locator('input[name=username]').waitFor()
-        return { figure: loaded() }
+        const ready = await untilReady(page, client)
+        // what is asked for later comes while the user types
+        const sizes = await page.evaluate(until => {
+          const files = ['navigation', 'resource'].flatMap(kind => performance.getEntriesByType(kind))
+          return files.filter(({ startTime }) => startTime < until).map(({ encodedBodySize }) => encodedBodySize)
+        }, ready)
+        return { figure: sizes.reduce((sum, size) => sum + size, 0) / 1024 }
       }),
   },
   {
@@ -185,24 +188,28 @@ function withTowers(measure) {
     onTowersPage(browser, pages, async page => measure(page, await page.evaluate('client()')))
 }
 
-/** From opening the address until the name can be typed, on a processor four times as slow. */
+/** The time from opening the address until the name can be typed. */
+async function untilReady(page, address) {
+  await page.addInitScript(() => {
+    // as soon as it is there, and not in the next frame: those come every 16 ms
+    const watcher = new MutationObserver(() => {
+      const field = document.querySelector('input[name=username]')
+      field?.focus()
+      if (!field || document.activeElement !== field) return
+      watcher.disconnect()
+      window.ready = performance.now()
+    })
+    watcher.observe(document, { childList: true, subtree: true })
+  })
+  await page.goto(address)
+  return (await page.waitForFunction('window.ready')).jsonValue()
+}
+/** The same on a processor four times as slow. */
 const untilInput = (browser, address) =>
   fresh(browser, async page => {
     const devtools = await page.context().newCDPSession(page)
     await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 })
-    await page.addInitScript(() => {
-      // as soon as it is there, and not in the next frame: those come every 16 ms
-      const watcher = new MutationObserver(() => {
-        const field = document.querySelector('input[name=username]')
-        field?.focus()
-        if (!field || document.activeElement !== field) return
-        watcher.disconnect()
-        window.ready = performance.now()
-      })
-      watcher.observe(document, { childList: true, subtree: true })
-    })
-    await page.goto(address)
-    return (await page.waitForFunction('window.ready')).jsonValue()
+    return untilReady(page, address)
   })
 
 /** Answers a function that tells the kilobytes that have come since, as they travel, from the addresses that count. */

@@ -63,6 +63,9 @@ test('an infrared record goes out with its ratio, its people, and the other circ
   const next = await openForm(() => addInfraredCtrl({}))
   expect(next.record).toMatchObject({ implementationUnit: '一班5%', officeId: 'o-1' })
   expect(next.record.towerId).toBeUndefined()
+  // on a phone that is handed on
+  signIn('malin')
+  expect((await openForm(() => addInfraredCtrl({}))).record.implementationUnit).toBeUndefined()
 })
 
 test('the other circuit of a tower that was chosen without signal is asked for once more at the save', async () => {

@@ -1,4 +1,4 @@
-import { context, onLogout } from '@/core/context'
+import { account, context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { alert } from '@/core/feedback'
 import { saveSetting, setting } from '@/core/locals'
@@ -83,11 +83,13 @@ const partsOf = ({ findings, conclusions }: SpotKind): Part<Spot>[] => [
 
 declare module '@/core/locals' {
   interface Settings {
-    /** Who carried out the last detection (实施单位): it is the same at every clamp of the day, and long to type. */
-    lastUnit_detection: string
+    /**
+     * Who carried out the account's last detection (实施单位): it is the same at every clamp of the day, and long to type.
+     */
+    [key: `detectionUnit_${string}`]: string
   }
 }
-onLogout(() => saveSetting('lastUnit_detection', undefined))
+const unitKey = () => `detectionUnit_${account()}` as const
 
 interface Opening {
   /** The stored record that is changed; without it a new one is made. */
@@ -116,7 +118,7 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
       const own = readonly ? {} : { companyId, officeId }
       return stored && { ...own, ...withOthers(stored) }
     }
-    const own = { companyId, companyName, officeId, officeName, implementationUnit: setting('lastUnit_detection') }
+    const own = { companyId, companyName, officeId, officeName, implementationUnit: setting(unitKey()) }
     const record = { ...prefill, ...own, begunOn: getNowDate() }
     // if the request fails, the user has been told, and the tower stays in the form
     if (record.towerId) await Promise.allSettled([partner.getTTSH(record)])
@@ -137,7 +139,7 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
     checks: kind.checks,
     tellBy: 'alert',
     confirm(record) {
-      if (!item) saveSetting('lastUnit_detection', record.implementationUnit)
+      if (!item) saveSetting(unitKey(), record.implementationUnit)
       return partnersKnown(record, partner)
     },
     save: {

@@ -2,6 +2,7 @@ import { keepFiles } from './plugins/keptFiles'
 import { notLoaded, phone } from './plugins/phone'
 import { connectHistory, pressBack } from './core/backKey'
 import { stayAboveKeyboard } from './core/keyboard'
+import { gotoNamed } from './core/screens'
 import { setTableLoader } from './core/screenTable'
 import { start } from './core/start'
 import { dropStrayTaps } from './core/strayTaps'
@@ -21,6 +22,8 @@ function restored() {
 /** Begins all that runs beside the screens. Whoever is logged out sees the login already. */
 export function begin() {
   setTableLoader(() => Promise.all([import('./modules'), restored()]))
+  // the native side and the browser tests open screens by name
+  Object.assign(window, { goto: gotoNamed })
   phone.standIn = async (...call) => (await import('./standins').catch(notLoaded)).standIn(...call)
   void start(restored).finally(keepFiles)
   void restored()

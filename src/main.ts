@@ -4,7 +4,7 @@ import './style.css'
 import { alert } from './core/feedback'
 import { locals } from './core/locals'
 import LoginPage from './core/login.vue'
-import { goto, gotoNamed, screen } from './core/screens'
+import { goto, screen } from './core/screens'
 import { addScreens } from './core/screenTable'
 
 // the login comes with the client's first file, which has nothing that is not drawn there; all other screens load when
@@ -41,6 +41,3 @@ const isKnown = !!locals.getObject('user').id
 if (!isKnown) goto('login')
 app.mount('#app')
 void (isKnown ? loaded() : drawn().then(loaded)).then(({ begin }) => begin())
-
-// the native side and the browser tests open screens by name
-Object.assign(window, { goto: gotoNamed })

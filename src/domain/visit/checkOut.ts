@@ -12,6 +12,7 @@ import { deleteFileByPath } from '@/plugins/files'
 import { onScopeDispose, reactive, watch } from 'vue'
 import { mayVisit } from './besideOffline'
 import { askCompanions } from './companions'
+import { keptVisit } from './keptVisit'
 import { isOver } from './requests'
 import { noteCheckOut, signOutFields } from './target'
 import type { TowerVisit } from './towerVisit'
@@ -65,6 +66,12 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
   /** What went out with a check-out whose answer is missing. */
   let unanswered: ReturnType<typeof entered> | undefined
   const entered = () => ({ remark: visit.state.remark, abnormal: units.abnormal() })
+  /** For a check-out that goes out, and, without `sent`, for its answer. */
+  function noteSent(sent?: ReturnType<typeof entered>) {
+    unanswered = sent
+    keptVisit(item.opId!).change({ sentRemark: sent?.remark })
+    noteCheckOut(item, !sent)
+  }
   let ended = false
   /** The photo of a check-out that got no answer goes with the next attempt. */
   let shot: string | undefined
@@ -130,33 +137,37 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
       const remark = visit.state.remark || undefined
       const params = { ...signOutFields(item, at), remark, ...fields?.(), fenxiancount: risks, ...companions }
       if (visit.state.outWithPhoto) return sendWithPhoto(params, [`${item.towerName}(签退)`, at.addr ?? ''])
-      unanswered = entered()
-      noteCheckOut(item)
+      noteSent(entered())
       return http({ method: 'post', url, params, timeout: 120_000 })
     }).finally(() => (hasTurnedAway = true))
     if (!answer) return
-    unanswered = undefined
-    noteCheckOut(item, true)
+    noteSent()
     if (ok(answer, '0')) return end()
     const isTooEarly = ok(answer, '6')
     // a web view sends a request again by itself when the connection breaks: the first may have ended the visit, and
-    // the second was refused
-    if (!isTooEarly && (await isOver(item).catch(() => false))) return end()
+    // the second was refused. Or he has ended it on another phone, which knew nothing of what he entered here
+    if (!isTooEarly && (await isOver(item).catch(() => false))) {
+      await tellWhatIsMissing()
+      return end()
+    }
     if (isTooEarly && !refused) countDown(Number(answer.count) || 0)
     await alert('巡视', refused ?? (answer.flag || '签退失败，请尝试重新签退！'))
   }
   /**
    * The check-out has arrived as it was sent: a remark that was changed since is lost with the page, and a photo that was
-   * marked since becomes no risk record. The alert shows both, to be reported elsewhere.
+   * marked since becomes no risk record. The alert shows both, to be reported elsewhere. Without `sent` nobody knows what
+   * came with it.
    */
-  async function tellWhatIsMissing(sent: ReturnType<typeof entered>) {
+  async function tellWhatIsMissing(sent?: ReturnType<typeof entered>) {
     const { remark, abnormal } = entered()
-    const marked = abnormal.filter(({ imageURI }) => !sent.abnormal.some(photo => photo.imageURI === imageURI))
+    const marked = abnormal.filter(({ imageURI }) => !sent?.abnormal.some(photo => photo.imageURI === imageURI))
     const units = [...new Set(marked.map(({ label }) => label))].join('、')
-    const isChanged = remark !== sent.remark
-    const missing = [isChanged && '修改的备注', units && `标为异常的照片（${units}）`].filter(Boolean).join('和')
+    const isChanged = remark !== (sent?.remark ?? '')
+    const missing = [isChanged && (sent ? '修改的备注' : '备注'), units && `标为异常的照片（${units}）`]
+      .filter(Boolean)
+      .join('和')
     if (!missing) return
-    const text = `签退已成功，但不含此后${missing}，如有需要请通过“上报”另行记录。`
+    const text = `签退已成功，但${sent ? '不含此后' : '可能不含'}${missing}，如有需要请通过“上报”另行记录。`
     await alert('巡视', `${text}\n${isChanged ? remark : ''}`.trim())
   }
   function whyNotYet(): NotYet[] {
@@ -169,8 +180,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     shot ??= await takePhoto(watermark(...lines))
     const file = shot
     if (!file) return
-    unanswered = entered()
-    noteCheckOut(item)
+    noteSent(entered())
     try {
       const answer = await upload<Answer>({ url, file, fields: { ...params, paizhaoFlag: 1 } })
       dropShot()
@@ -180,7 +190,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
       // a photo that is too large, or cannot be read any more, would fail at each try
       if (reason && !isLoggedOut(failure)) {
         dropShot()
-        noteCheckOut(item, true)
+        noteSent()
       }
       void alert('巡视', reason ?? '网络不稳定，请重新签退!')
     }

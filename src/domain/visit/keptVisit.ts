@@ -38,6 +38,8 @@ interface KeptVisit {
   /** The units without whose photos the page of the check-in lets nobody check out, by their values. */
   required?: string[]
   remark?: string
+  /** The remark of a check-out that has gone out, while its answer is missing. */
+  sentRemark?: string
   /** Only in what `patrolOfToday` names. "sent": the check-out has gone out, and its answer is missing. */
   ended?: true | 'sent'
 }

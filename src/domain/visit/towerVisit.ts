@@ -54,6 +54,9 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
   const finished = () => isFinished(state.item)
   /** A patrol that is over, or a colleague's, is only looked at. */
   const readonly = () => finished() || isColleagues(state.item)
+  /** What was typed on this phone when the visit had been ended on another: no request takes it any more. */
+  const { remark = '', sentRemark } = kept().read()
+  const unsentRemark = finished() && remark !== sentRemark ? remark : ''
   const units = photoUnits(state.item, () => state.currentPosition?.addr, photos, whenLoaded)
   /** What the visit is for: its task, and the photos that the page of the check-in asks for. */
   const purpose = (dayTaskId: string) => {
@@ -149,6 +152,6 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
     )
   }
 
-  return { state, units, stay, loading, whenLoaded, noteAim, begin, end, finished, readonly }
+  return { state, units, stay, loading, whenLoaded, noteAim, begin, end, finished, readonly, unsentRemark }
 }
 export type TowerVisit = ReturnType<typeof towerVisit>

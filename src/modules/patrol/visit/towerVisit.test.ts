@@ -757,6 +757,36 @@ test('a check-out whose answer got lost is not sent again, and a remark typed si
   expect([page.finished(), stack.at(-1)?.name]).toEqual([true, 'riChangXunShi'])
 })
 
+test('a remark that no check-out has taken, as the visit was ended on another phone, can still be read', async () => {
+  stand()
+  const page = await visit()
+  await page.qiandao()
+  page.state.remark = '塔基有积水'
+  await settled()
+  const over = { ...page.state.item, opstatus: '2' }
+  expect((await visit(over)).unsentRemark).toBe('塔基有积水')
+  // one that has gone out, and got no answer, is part of the visit
+  await page.units.gotoTakePhoto()
+  answer(signOutUrl, () => new Reply(-1))
+  await expect(page.out.run()).rejects.toThrow()
+  expect((await visit(over)).unsentRemark).toBe('')
+})
+
+test('a page that still shows a visit which has ended on another phone names the remark that may be missing', async () => {
+  stand()
+  const page = await visit()
+  await page.qiandao()
+  await page.units.gotoTakePhoto()
+  page.state.remark = '塔基有积水'
+  answer(signOutUrl, (...call) => (patrol[signOutUrl](...call), { status: '1', flag: '巡视已结束' }))
+  const leaving = page.out.run()
+  await settled()
+  expect(question()?.text).toMatch(/可能不含备注.*\n塔基有积水$/)
+  await tapQuestion('确定')
+  await leaving
+  expect(page.finished()).toBe(true)
+})
+
 test('a photo that is marked after a check-out whose answer got lost is named, as it becomes no risk record', async () => {
   stand()
   const page = await visit()

@@ -167,6 +167,8 @@ test('a confirmed logout clears the session and keeps the deployment, the recent
     outbox: '[]',
   }
   for (const [key, text] of Object.entries(kept)) localStorage.setItem(key, text!)
+  // the code that writes these rows is not loaded
+  localStorage.setItem('nextList', '[{"id":"a"}]')
   await exitLogin()
   await settled()
   expect(asked('POST /logout')).toEqual({ loginName: 'liwei' })
@@ -180,7 +182,8 @@ test('a confirmed logout clears the session and keeps the deployment, the recent
     user_roleList: setting('user_roleList'),
     loginType: locals.get('loginType'),
     LOCAL_TOKEN_KEY: locals.get('LOCAL_TOKEN_KEY'),
-  }).toEqual({ user_roleList: undefined, loginType: '', LOCAL_TOKEN_KEY: '' })
+    nextList: localStorage.getItem('nextList'),
+  }).toEqual({ user_roleList: undefined, loginType: '', LOCAL_TOKEN_KEY: '', nextList: '{}' })
   expect(Object.fromEntries(Object.keys(kept).map(key => [key, localStorage.getItem(key)]))).toEqual(kept)
   expect(client.files.size).toBe(0)
   expect(client.native.at(-1)).toEqual([

@@ -207,6 +207,10 @@ const emptiedKeys = [
   'jxpzFlag_setting',
   'jiancha_setting',
   'xunshiType_renwu',
+  'nextList',
+  'nextListYJ',
+  'nextYJList',
+  'signData',
   // a logout leaves these empty too, though no screen reads them
   'richang_major',
   'xunshi_index_type',

@@ -1,4 +1,3 @@
-import { onLogout } from '@/core/context'
 import { locals, storedList } from '@/core/locals'
 import type { DangerRecord } from './dangerRecord'
 
@@ -10,15 +9,11 @@ declare module '@/core/locals' {
   }
 }
 
-/** The rows of the list that was loaded last: a review goes on from one of them to the next. */
-const keys = [
-  'nextList',
-  // the O&M edition has these two: the second is for its workflow review list (`recordShenHeYJ`) alone
-  'nextListYJ',
-  'nextYJList',
-] as const
-export type RowsKey = (typeof keys)[number]
-onLogout(() => keys.forEach(key => locals.remove(key)))
+/**
+ * The rows of the list that was loaded last: a review goes on from one of them to the next. The O&M edition has the last two,
+ * and the very last is for its workflow review list (`recordShenHeYJ`) alone.
+ */
+export type RowsKey = 'nextList' | 'nextListYJ' | 'nextYJList'
 
 export function rememberRows(rows: DangerRecord[], key: RowsKey = 'nextList') {
   try {

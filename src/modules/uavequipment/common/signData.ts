@@ -1,4 +1,3 @@
-import { onLogout } from '@/core/context'
 import { locals } from '@/core/locals'
 
 declare module '@/core/locals' {
@@ -10,7 +9,6 @@ declare module '@/core/locals' {
     signData: object
   }
 }
-onLogout(() => locals.remove('signData'))
 export function keepSignData(saved: unknown) {
   try {
     locals.setObject('signData', saved ?? {})

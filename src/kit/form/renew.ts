@@ -70,12 +70,10 @@ export async function renew<R extends object>(record: R, { load, fields, step, i
     return false
   }
   if (!isValid()) return false
-  if (isInDoubt) {
-    void alert('提示', '同事刚添加或修改了列表中的内容，可能与您填写的重复，请核对后重新提交。')
-    return false
-  }
+  // from here on the rows count as looked at: he is not told again
   noteSent(record)
-  return true
+  if (isInDoubt) void alert('提示', '同事添加或修改了列表中的内容，可能与您填写的重复，请核对后重新提交。')
+  return !isInDoubt
 }
 /** Whether a member that had a value before is empty now. */
 const lacksAny = (record: object, before: object) =>

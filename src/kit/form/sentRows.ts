@@ -29,13 +29,15 @@ export function takeWhatWasAdded(record: object, now: object, entries: readonly 
 }
 
 /**
- * Whether a row that went out is not there as it was sent, but another one is that the user has not seen: it may be his,
- * corrected by a colleague, and would be there twice.
+ * Whether a row that went out is not there as it was sent, but another one is that did not stand beside it then: it may be
+ * his, corrected by a colleague, and would be there twice.
  */
 export const mayBeThereTwice = (record: object, now: object, entries: readonly Entry[]) =>
   listsAddedTo(record, entries).some(({ member, list, own, sent }) => {
     const there = namesIn(Reflect.get(now, member))
+    const sentNames = sent.map(([name]) => name)
     const isLost = (name: string, at: number) =>
-      isRecord(own[at]) && !list.others.includes(name) && !there.includes(name) && sent.some(([one]) => one === name)
-    return list.rows.some(isLost) && there.some(name => ![...list.rows, ...list.others].includes(name))
+      isRecord(own[at]) && !list.others.includes(name) && !there.includes(name) && sentNames.includes(name)
+    const isRemoved = (name: string) => list.others.includes(name) && !list.rows.includes(name)
+    return list.rows.some(isLost) && there.some(name => !sentNames.includes(name) && !isRemoved(name))
   })

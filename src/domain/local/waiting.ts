@@ -6,6 +6,7 @@ import { outbox } from '@/core/outbox'
 import { gotoNamed, type WayBack } from '@/core/screens'
 import { nameOfTower, type TowerNames } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
+import { isUnanswered } from '@/kit/draft/attempts'
 import { draftsNamed } from '@/kit/draft/keptDraft'
 import { isRecord } from '@/kit/form/compare'
 import type { Entry } from '@/kit/form/entries'
@@ -87,7 +88,10 @@ export function formsBegun(): BegunForm[] {
   const [today, aMonthAgo] = [getNowDate(), formatDay(daysFrom(new Date(), -30))]
   return draftsNamed('')
     .filter(({ day = '', expires, decides }) => !decides && day >= (expires ? today : aMonthAgo))
-    .map(({ id = '', attempts, day = '', ...kept }) => ({ ...kept, id, day, isInDoubt: !!attempts?.length }))
+    .map(({ id = '', attempts, day = '', savedAs, ...kept }) => {
+      const isInDoubt = !!attempts?.length || (!!savedAs && isUnanswered(savedAs))
+      return { ...kept, id, day, isInDoubt }
+    })
 }
 /** How many of the user's records are only begun, or have files that are still to go up. */
 export const recordsBegun = () =>

@@ -82,6 +82,9 @@ export function memoryOfToday(name?: string, hasComeBack = () => false) {
   return memory
 }
 
+/** Whether a save of that form still waits for its answer. */
+export const isUnanswered = (name: string) => storedList(`unanswered_${account()}_${name}`).length > 0
+
 /** Today's unanswered saves of the forms whose names begin like this, each with the rest of its form's name. */
 export function unansweredIn(start: string) {
   const key = `unanswered_${account()}_${start}` as const

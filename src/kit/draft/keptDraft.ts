@@ -37,6 +37,8 @@ export interface KeptDraft extends KeptFiles {
   /** In place of the entries, what `keepEntered` has noted, as JSON. For each picture it has the address of its file. */
   text?: string
   pictures?: string[]
+  /** The name under which its attempts lie: see `isUnanswered`. */
+  savedAs?: string
 }
 type Key = `draft_${string}`
 declare module '@/core/locals' {

@@ -129,9 +129,10 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     if (risks) await alert('提示', `本次巡视将会自动上传${risks}条风险记录！`)
     let hasTurnedAway = false
     const answer = await busy(wait, async () => {
-      const at = await getPosition()
+      const [at, isEnded] = await Promise.all([getPosition(), endedElsewhere()])
       // he may have left the page by now, and the place
       if (hasTurnedAway) return
+      if (isEnded) return 'ended'
       if (!checkPosition(at.lontitude)) return void alert('巡视', noPositionText)
       // sent by every page, as a remark may have been typed on another page than the one that ends the visit
       const remark = visit.state.remark || undefined
@@ -141,11 +142,15 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
       return http({ method: 'post', url, params, timeout: 120_000 })
     }).finally(() => (hasTurnedAway = true))
     if (!answer) return
+    if (answer === 'ended') {
+      await tellWhatIsMissing()
+      return end()
+    }
     noteSent()
     if (ok(answer, '0')) return end()
     const isTooEarly = ok(answer, '6')
     // a web view sends a request again by itself when the connection breaks: the first may have ended the visit, and
-    // the second was refused. Or he has ended it on another phone, which knew nothing of what he entered here
+    // the second was refused
     if (!isTooEarly && (await isOver(item).catch(() => false))) {
       await tellWhatIsMissing()
       return end()
@@ -153,6 +158,11 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     if (isTooEarly && !refused) countDown(Number(answer.count) || 0)
     await alert('巡视', refused ?? (answer.flag || '签退失败，请尝试重新签退！'))
   }
+  /**
+   * He may have ended the visit on his other phone, while this page was open: a second check-out would replace the time
+   * and the remark of the first.
+   */
+  const endedElsewhere = () => isOver(item, { quiet: true }).catch(() => false)
   /**
    * The check-out has arrived as it was sent: a remark that was changed since is lost with the page, and a photo that was
    * marked since becomes no risk record. The alert shows both, to be reported elsewhere. Without `sent` nobody knows what

@@ -772,19 +772,30 @@ test('a remark that no check-out has taken, as the visit was ended on another ph
   expect((await visit(over)).unsentRemark).toBe('')
 })
 
-test('a page that still shows a visit which has ended on another phone names the remark that may be missing', async () => {
+test.each([
+  [
+    'he has ended on another phone',
+    0,
+    () => Object.assign(visits(client.world)[0], { opstatus: '2', remark: '已检查' }),
+  ],
+  [
+    'the web view has ended, and was refused as it sent that again',
+    1,
+    () => answer(signOutUrl, (...call) => (patrol[signOutUrl](...call), { status: '1', flag: '巡视已结束' })),
+  ],
+])('a page that still shows a visit which %s names the remark that may be missing', async (_, sent, end) => {
   stand()
   const page = await visit()
   await page.qiandao()
   await page.units.gotoTakePhoto()
   page.state.remark = '塔基有积水'
-  answer(signOutUrl, (...call) => (patrol[signOutUrl](...call), { status: '1', flag: '巡视已结束' }))
+  end()
   const leaving = page.out.run()
   await settled()
   expect(question()?.text).toMatch(/可能不含备注.*\n塔基有积水$/)
   await tapQuestion('确定')
   await leaving
-  expect(page.finished()).toBe(true)
+  expect([page.finished(), askedAll(signOutUrl).length]).toEqual([true, sent])
 })
 
 test('a photo that is marked after a check-out whose answer got lost is named, as it becomes no risk record', async () => {

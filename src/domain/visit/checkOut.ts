@@ -123,16 +123,21 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
       await alert(title, text)
     }
     if (refusals.length) return
+    // he may have ended the visit on his other phone, while this page was open: a second check-out would replace the time
+    // and the remark of the first
+    if (await busy(wait, () => isOver(item, { quiet: true }).catch(() => false))) {
+      await tellWhatIsMissing()
+      return end()
+    }
     const companions = await askCompanions()
     if (!companions) return
     const risks = units.abnormal().length
     if (risks) await alert('提示', `本次巡视将会自动上传${risks}条风险记录！`)
     let hasTurnedAway = false
     const answer = await busy(wait, async () => {
-      const [at, isEnded] = await Promise.all([getPosition(), endedElsewhere()])
+      const at = await getPosition()
       // he may have left the page by now, and the place
       if (hasTurnedAway) return
-      if (isEnded) return 'ended'
       if (!checkPosition(at.lontitude)) return void alert('巡视', noPositionText)
       // sent by every page, as a remark may have been typed on another page than the one that ends the visit
       const remark = visit.state.remark || undefined
@@ -142,10 +147,6 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
       return http({ method: 'post', url, params, timeout: 120_000 })
     }).finally(() => (hasTurnedAway = true))
     if (!answer) return
-    if (answer === 'ended') {
-      await tellWhatIsMissing()
-      return end()
-    }
     noteSent()
     if (ok(answer, '0')) return end()
     const isTooEarly = ok(answer, '6')
@@ -158,11 +159,6 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     if (isTooEarly && !refused) countDown(Number(answer.count) || 0)
     await alert('巡视', refused ?? (answer.flag || '签退失败，请尝试重新签退！'))
   }
-  /**
-   * He may have ended the visit on his other phone, while this page was open: a second check-out would replace the time
-   * and the remark of the first.
-   */
-  const endedElsewhere = () => isOver(item, { quiet: true }).catch(() => false)
   /**
    * The check-out has arrived as it was sent: a remark that was changed since is lost with the page, and a photo that was
    * marked since becomes no risk record. The alert shows both, to be reported elsewhere. Without `sent` nobody knows what

@@ -123,6 +123,12 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
       await alert(title, text)
     }
     if (refusals.length) return
+    // he may have ended the visit on his other phone, while this page was open: a second check-out would replace the time
+    // and the remark of the first
+    if (await busy(wait, () => isOver(item, { quiet: true }).catch(() => false))) {
+      await tellWhatIsMissing()
+      return end()
+    }
     const companions = await askCompanions()
     if (!companions) return
     const risks = units.abnormal().length
@@ -145,7 +151,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     if (ok(answer, '0')) return end()
     const isTooEarly = ok(answer, '6')
     // a web view sends a request again by itself when the connection breaks: the first may have ended the visit, and
-    // the second was refused. Or he has ended it on another phone, which knew nothing of what he entered here
+    // the second was refused
     if (!isTooEarly && (await isOver(item).catch(() => false))) {
       await tellWhatIsMissing()
       return end()

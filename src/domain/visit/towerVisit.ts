@@ -7,7 +7,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { onServer } from '@/kit/record/storedFiles'
 import { reactive, watch } from 'vue'
 import { towerRecord } from './assumed'
-import { begunVisit, keptVisit, visitToBegin } from './keptVisit'
+import { begunVisit, keptVisit, risksIn, visitToBegin } from './keptVisit'
 import { minimumStay } from './minimumStay'
 import { type PhotoParts, photoUnits } from './photoUnits'
 import { filesOfType, type RecordFile, unitCatalogue } from './requests'
@@ -54,9 +54,15 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
   const finished = () => isFinished(state.item)
   /** A patrol that is over, or a colleague's, is only looked at. */
   const readonly = () => finished() || isColleagues(state.item)
-  /** What was typed on this phone when the visit had been ended on another: no request takes it any more. */
-  const { remark = '', sentRemark } = kept().read()
-  const unsentRemark = finished() && remark !== sentRemark ? remark : ''
+  /**
+   * What the user has typed on this phone when he had ended the visit on another: no request takes it any more. Who looks at
+   * a colleague's visit, on a phone that they share, is not told.
+   */
+  const { remark = '', sentRemark, photos: marked } = kept().read()
+  const isOwnOver = finished() && !isColleagues(state.item)
+  const unsentRemark = isOwnOver && remark !== sentRemark ? remark : ''
+  /** Photos that were marked here as abnormal: a check-out on another phone has asked for no risk records of them. */
+  const unsentRisks = isOwnOver && sentRemark === undefined ? risksIn({ photos: marked }) : 0
   const units = photoUnits(state.item, () => state.currentPosition?.addr, photos, whenLoaded)
   /** What the visit is for: its task, and the photos that the page of the check-in asks for. */
   const purpose = (dayTaskId: string) => {
@@ -152,6 +158,6 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
     )
   }
 
-  return { state, units, stay, loading, whenLoaded, noteAim, begin, end, finished, readonly, unsentRemark }
+  return { state, units, stay, loading, whenLoaded, noteAim, begin, end, finished, readonly, unsentRemark, unsentRisks }
 }
 export type TowerVisit = ReturnType<typeof towerVisit>

@@ -765,6 +765,8 @@ test('a remark that no check-out has taken, as the visit was ended on another ph
   await settled()
   const over = { ...page.state.item, opstatus: '2' }
   expect((await visit(over)).unsentRemark).toBe('塔基有积水')
+  // a colleague who looks at it on the same phone is not told to report it
+  expect((await visit({ ...over, ismyflag: '0' })).unsentRemark).toBe('')
   // one that has gone out, and got no answer, is part of the visit
   await page.units.gotoTakePhoto()
   answer(signOutUrl, () => new Reply(-1))
@@ -772,19 +774,50 @@ test('a remark that no check-out has taken, as the visit was ended on another ph
   expect((await visit(over)).unsentRemark).toBe('')
 })
 
-test('a page that still shows a visit which has ended on another phone names the remark that may be missing', async () => {
+test.each([
+  [
+    'he has ended on another phone',
+    0,
+    () => Object.assign(visits(client.world)[0], { opstatus: '2', remark: '已检查' }),
+  ],
+  [
+    'the web view has ended, and was refused as it sent that again',
+    1,
+    () => answer(signOutUrl, (...call) => (patrol[signOutUrl](...call), { status: '1', flag: '巡视已结束' })),
+  ],
+])('a page that still shows a visit which %s names the remark that may be missing', async (_, sent, end) => {
   stand()
   const page = await visit()
   await page.qiandao()
   await page.units.gotoTakePhoto()
   page.state.remark = '塔基有积水'
-  answer(signOutUrl, (...call) => (patrol[signOutUrl](...call), { status: '1', flag: '巡视已结束' }))
+  end()
   const leaving = page.out.run()
   await settled()
   expect(question()?.text).toMatch(/可能不含备注.*\n塔基有积水$/)
   await tapQuestion('确定')
   await leaving
-  expect(page.finished()).toBe(true)
+  expect([page.finished(), askedAll(signOutUrl).length]).toEqual([true, sent])
+})
+
+test('a photo that was marked here, and whose visit was ended on another phone, is named: it may be no risk record', async () => {
+  stand()
+  const page = await visit()
+  await page.qiandao()
+  await page.units.gotoTakePhoto()
+  const [, unit] = page.units.units
+  const marking = page.units.openPhotoMenu(unit.value, unit.photoList[0])
+  await tapSheet('异常')
+  await vi.waitFor(() => expect(sheet()).toContain('绝缘子破损'))
+  await tapSheet('绝缘子破损')
+  await marking
+  const risksShown = async (opstatus: string) => (await visit({ ...page.state.item, opstatus })).unsentRisks
+  expect([await risksShown('1'), await risksShown('2')]).toEqual([0, 1])
+  const leaving = page.out.run()
+  await settled()
+  await tapQuestion('确定')
+  await leaving
+  expect(await risksShown('2')).toBe(0)
 })
 
 test('a photo that is marked after a check-out whose answer got lost is named, as it becomes no risk record', async () => {

@@ -105,10 +105,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     }
   }
   async function attempt() {
-    if (unanswered && (await busy(wait, () => isOver(item)))) {
-      await tellWhatIsMissing(unanswered)
-      return end()
-    }
+    if (unanswered && (await busy(wait, () => isOver(item)))) return endWithoutAnswer(unanswered)
     if (item.opId && !(await mayVisit(item, true, item.intime))) return
     await loading(async () => {
       await whenLoaded()
@@ -124,11 +121,12 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     }
     if (refusals.length) return
     // he may have ended the visit on his other phone, while this page was open: a second check-out would replace the time
-    // and the remark of the first
-    if (await busy(wait, () => isOver(item, { quiet: true }).catch(() => false))) {
-      await tellWhatIsMissing()
-      return end()
-    }
+    // and the remark of the first. The server is asked while he chooses, and nobody waits for it
+    let isOverAlready = false
+    isOver(item, { quiet: true }).then(
+      over => (isOverAlready = over),
+      () => {},
+    )
     const companions = await askCompanions()
     if (!companions) return
     const risks = units.abnormal().length
@@ -139,6 +137,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
       // he may have left the page by now, and the place
       if (hasTurnedAway) return
       if (!checkPosition(at.lontitude)) return void alert('巡视', noPositionText)
+      if (isOverAlready) return 'isOver'
       // sent by every page, as a remark may have been typed on another page than the one that ends the visit
       const remark = visit.state.remark || undefined
       const params = { ...signOutFields(item, at), remark, ...fields?.(), fenxiancount: risks, ...companions }
@@ -147,24 +146,22 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
       return http({ method: 'post', url, params, timeout: 120_000 })
     }).finally(() => (hasTurnedAway = true))
     if (!answer) return
+    if (answer === 'isOver') return endWithoutAnswer()
     noteSent()
     if (ok(answer, '0')) return end()
     const isTooEarly = ok(answer, '6')
     // a web view sends a request again by itself when the connection breaks: the first may have ended the visit, and
     // the second was refused
-    if (!isTooEarly && (await isOver(item).catch(() => false))) {
-      await tellWhatIsMissing()
-      return end()
-    }
+    if (!isTooEarly && (await isOver(item).catch(() => false))) return endWithoutAnswer()
     if (isTooEarly && !refused) countDown(Number(answer.count) || 0)
     await alert('巡视', refused ?? (answer.flag || '签退失败，请尝试重新签退！'))
   }
   /**
-   * The check-out has arrived as it was sent: a remark that was changed since is lost with the page, and a photo that was
-   * marked since becomes no risk record. The alert shows both, to be reported elsewhere. Without `sent` nobody knows what
-   * came with it.
+   * The visit is over as it was `sent`: a remark that was changed since is lost with the page, and a photo that was marked
+   * since becomes no risk record. The alert shows both, to be reported elsewhere. Without `sent` nobody knows what came with
+   * the check-out.
    */
-  async function tellWhatIsMissing(sent?: ReturnType<typeof entered>) {
+  async function endWithoutAnswer(sent?: ReturnType<typeof entered>) {
     const { remark, abnormal } = entered()
     const marked = abnormal.filter(({ imageURI }) => !sent?.abnormal.some(photo => photo.imageURI === imageURI))
     const units = [...new Set(marked.map(({ label }) => label))].join('、')
@@ -172,9 +169,9 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     const missing = [isChanged && (sent ? '修改的备注' : '备注'), units && `标为异常的照片（${units}）`]
       .filter(Boolean)
       .join('和')
-    if (!missing) return
     const text = `签退已成功，但${sent ? '不含此后' : '可能不含'}${missing}，如有需要请通过“上报”另行记录。`
-    await alert('巡视', `${text}\n${isChanged ? remark : ''}`.trim())
+    if (missing) await alert('巡视', `${text}\n${isChanged ? remark : ''}`.trim())
+    end()
   }
   function whyNotYet(): NotYet[] {
     if (!item.opId) return [{ text: '请先签到再进行操作' }]

@@ -86,7 +86,8 @@ interface BegunForm {
 export function formsBegun(): BegunForm[] {
   const [today, aMonthAgo] = [getNowDate(), formatDay(daysFrom(new Date(), -30))]
   return draftsNamed('')
-    .filter(({ day = '', expires, decides }) => !decides && day >= (expires ? today : aMonthAgo))
+    .filter(({ decides, isOnlyOpened }) => !decides && !isOnlyOpened)
+    .filter(({ day = '', expires }) => day >= (expires ? today : aMonthAgo))
     .map(({ id = '', attempts, day = '', ...kept }) => ({ ...kept, id, day, isInDoubt: !!attempts?.length }))
 }
 /** How many of the user's records are only begun, or have files that are still to go up. */

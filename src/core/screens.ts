@@ -89,6 +89,7 @@ export function resumedIn({ resumed }: Life): Resumed | undefined {
   return {
     day: forms[0].day,
     about: forms.find(({ about }) => about)?.about,
+    isInDoubt: () => forms.some(form => form.isInDoubt?.()),
     allGone: forms.every(({ allGone }) => allGone),
     discard() {
       const all = new Set(forms.flatMap(form => [form, ...(form.others?.() ?? [])]))

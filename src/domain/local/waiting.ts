@@ -87,7 +87,8 @@ interface BegunForm {
 export function formsBegun(): BegunForm[] {
   const [today, aMonthAgo] = [getNowDate(), formatDay(daysFrom(new Date(), -30))]
   return draftsNamed('')
-    .filter(({ day = '', expires, decides }) => !decides && day >= (expires ? today : aMonthAgo))
+    .filter(({ decides, isOnlyOpened }) => !decides && !isOnlyOpened)
+    .filter(({ day = '', expires }) => day >= (expires ? today : aMonthAgo))
     .map(({ id = '', attempts, day = '', savedAs, ...kept }) => {
       const isInDoubt = !!attempts?.length || (!!savedAs && isUnanswered(savedAs))
       return { ...kept, id, day, isInDoubt }

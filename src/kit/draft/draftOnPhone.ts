@@ -179,8 +179,9 @@ export function draftOnPhone<F extends object>(
     const more = { wayBack: wayBack(), sent: sentOf(draft.form).value, ...formInDoubt }
     // who only looked at what the form has found has nothing to go on with tomorrow
     const photosLeft = ownFiles.photos.filter(({ file, sent }) => file || sent)
-    const lasts = !expires && [without(madeByForm, entries), photosLeft, ownFiles.notes].some(list => list.length)
-    writeDraft(name, { id, day, entries, attempts, expires: !lasts && !attempts.length, ...more, ...ownFiles })
+    const isOnlyOpened = ![attempts, without(madeByForm, entries), photosLeft, ownFiles.notes].some(list => list.length)
+    const endsToday = isOnlyOpened || (!!expires && !attempts.length)
+    writeDraft(name, { id, day, entries, attempts, expires: endsToday, isOnlyOpened, ...more, ...ownFiles })
   }
 
   const sentNow = () => sentOf(draft.form).value

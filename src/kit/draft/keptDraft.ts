@@ -32,6 +32,8 @@ export interface KeptDraft extends KeptFiles {
   wayBack?: WayBack
   /** All of it is good only on its day. */
   expires?: boolean
+  /** The user has only looked at it: all that is entered is what the form notes by itself. */
+  isOnlyOpened?: boolean
   /** It is a decision on a record of the server's: nothing that is on this phone alone. */
   decides?: boolean
   /** In place of the entries, what `keepEntered` has noted, as JSON. For each picture it has the address of its file. */

@@ -1,13 +1,17 @@
 import { expect, test } from 'vitest'
 import { createApp } from 'vue'
+import { newLife, resumedIn } from '@/core/screens'
 import ResumedNote from './ResumedNote.vue'
 
 test.each([
-  [false, '已恢复12月21日未提交的内容', 1],
-  [true, '12月21日未提交的内容已过期', 0],
-])('only what has come back can be cleared; all gone: %s', (allGone, text, buttons) => {
+  [{}, '已恢复12月21日未提交的内容', 1],
+  [{ isInDoubt: () => true }, '已恢复12月21日提交后未确认的内容', 1],
+  [{ allGone: true }, '12月21日未提交的内容已过期', 0],
+])('it says what has come back, and only that can be cleared: %o', (state, text, buttons) => {
   const element = document.createElement('div')
-  const app = createApp(ResumedNote, { draft: { day: '2020-12-21', allGone, discard: async () => {} } })
+  const life = newLife()
+  life.resumed.set('form', { day: '2020-12-21', ...state, discard: async () => {} })
+  const app = createApp(ResumedNote, { draft: resumedIn(life)! })
   app.mount(element)
   expect(element.textContent).toContain(text)
   expect(element.querySelectorAll('button')).toHaveLength(buttons)

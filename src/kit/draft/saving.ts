@@ -183,7 +183,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       means.step && !how.name ? '放弃修改，继续下一步' : '放弃修改，结束填写',
       () => accept(tap, record),
     ]
-    const what = means.step ? `“${means.step}”已保存` : `上次提交的${recordName()}已保存成功`
+    // the form may have begun several since: the time says which one it was
+    const what = means.step ? `“${means.step}”已保存` : `上次提交的${recordName()}（${spokenTime(time)}）已保存成功`
     const first: Choice = correct ? ['把修改补到这一条', correct] : giveUp
     return ask(`${what}，但不含此后的修改。`, isSurelyThis ? [first] : [first, [nextRecord(), goOn]])
   }

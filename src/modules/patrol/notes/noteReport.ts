@@ -34,8 +34,8 @@ const pictureOf = (file: StoredFile) => ({ id: file.id, preview: addressOf(file)
 
 export interface NoteReportParams {
   kind: keyof typeof reportKinds
-  /** The note. */
-  item_detail: { id: string }
+  /** The note. By its tower's name the user finds a report that he has left half done. */
+  item_detail: { id: string; towerName?: string }
 }
 
 /** Makes a full report of a quick note: its tower, its words and its files come along. */

@@ -24,7 +24,8 @@ const ignoreQt = ({ id }: QuickNote) =>
     success: '0',
     done: '忽略成功',
   })
-const report = ({ id }: QuickNote, as: 'QX' | 'YH') => goto(`olvuScribblings${as}Report`, { item_detail: { id: id! } })
+const report = ({ id, towerName }: QuickNote, as: 'QX' | 'YH') =>
+  goto(`olvuScribblings${as}Report`, { item_detail: { id: id!, towerName } })
 const decisions = (note: QuickNote): Actions => [
   { label: '忽略', confirm: ['忽略', '确定忽略此问题吗？'], run: () => ignoreQt(note), after: 'reload' },
   { label: '转缺陷', look: 'minor', run: () => report(note, 'QX') },

@@ -285,3 +285,17 @@ test('a verdict whose answer got lost does not stand in the form once the record
   recordOf(client.world, 'defect', params.item.id)!.reviewComment = '请补拍'
   expect((await openVerdict()).ctrl.form).toEqual({ actFlag: '', reviewComment: '' })
 })
+
+test('nor does it while the form stays open: a second tap in haste does not return the corrected record', async () => {
+  const { ctrl } = await openVerdict()
+  const decide = 'POST /bemrDefectRecord/shenheDefect'
+  Object.assign(ctrl.form, { actFlag: '0', reviewComment: '请补拍' })
+  answer(decide, silence)
+  await ctrl.tjshSave().catch(() => {})
+  recordOf(client.world, 'defect', params.item.id)!.defectContent = '已补拍'
+  void ctrl.tjshSave()
+  await settled()
+  await tapQuestion('确定')
+  await ctrl.tjshSave()
+  expect(askedAll(decide)).toHaveLength(1)
+})

@@ -56,7 +56,16 @@ export function reviewCtrl(params: ReviewParams) {
     means: () => ({ decision: reviewResults.find(({ value }) => value === form.actFlag)?.label }),
     // the decision sends the grade that this page shows. If the reporter has corrected the record meanwhile, that would
     // undo his correction
-    prepare: () => showsTheSame(() => [detail.facts(), detail.pictures()], detail.load),
+    async prepare() {
+      const shows = () => [detail.facts(), detail.pictures()]
+      const seen = JSON.stringify(shows())
+      if (await showsTheSame(shows, detail.load)) return true
+      // a "退回" without an answer has arrived, and the reporter has corrected the record since: whoever taps again in
+      // haste would return it once more
+      const isCorrected = JSON.stringify(shows()) !== seen
+      if (isCorrected && kept.memory.attempts.length) Object.assign(form, { actFlag: '', reviewComment: '' })
+      return false
+    },
     async send() {
       const { operation, grade } = decisions[params.what]
       const record = detail.state.record!

@@ -110,7 +110,8 @@ export function keepEntered(parts: object, options: Options = {}) {
     const decides = !!step?.() && !options.isNew
     if (isKeeping) place.text.write({ id, wayBack: wayBack(), decides, text, savedAs: savedAs() })
   }
-  watch(textNow, text => keep(text))
+  // with the id: after a save, which takes all of it from the phone, what is put back into the form is written down anew
+  watch([textNow, () => id], ([text]) => keep(text))
   onScopeDispose(() => {
     isClosed = true
     // a form that the user has left leaves nothing. Where his session has ended, it was not he who left it

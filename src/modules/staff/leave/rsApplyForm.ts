@@ -76,7 +76,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
     },
   })
   /** The approver's remark and signature. */
-  const opinion = recordDraft({ fresh: () => membersOf(apply, opinionMembers) })
+  const opinion = recordDraft({ decides: true, fresh: () => membersOf(apply, opinionMembers) })
   function openOpinion() {
     opinion.open(`leaveStep_${row.taskId ?? apply.taskId ?? apply.id}`)
     // the step has been taken: what was left on the phone is dropped

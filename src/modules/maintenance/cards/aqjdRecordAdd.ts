@@ -13,7 +13,15 @@ import { aqjdSave } from '../assumed'
 import { briefingSigns, signRecord } from '../requests/signRequest'
 import { getGzrwdDetail, type Sheet, timeText } from '../sheet'
 import { getWwcZywb } from '../sheets/requests'
-import { type BriefingForm, checkFields, collected, divisionFields, formOf, toldFields } from './briefingForm'
+import {
+  type BriefingForm,
+  checkFields,
+  collected,
+  divisionFields,
+  formOf,
+  nameDivisions,
+  toldFields,
+} from './briefingForm'
 import { cardDraft } from './cardDraft'
 import { askCards, type Briefing, type CardNumber, cardSteps, type CheckData } from './requests'
 
@@ -40,6 +48,7 @@ export function AqjdRecordAddCtrl({ item }: BriefingParams) {
     read: async id => (await askCards<Briefing>('/jxWorkTask/getAqjdDetail', { id })).t ?? undefined,
     shown: record,
     formOf: withCheckList,
+    nameRows: nameDivisions,
     body: briefing,
     save: aqjdSave,
     isComplete: (): boolean => checkDivision(),
@@ -49,7 +58,7 @@ export function AqjdRecordAddCtrl({ item }: BriefingParams) {
       ...textsIn([...divisionFields, ...toldFields], form),
       ...checkList().flatMap(({ id, content }) => textsIn(checkFields(''), form.answers[id] ?? noAnswer, content)),
     ],
-    fields: () => [...cardFields(), ...toldFields],
+    fields: () => [...cardFields(), ...divisionFields, ...toldFields, ...checkFields('安全检查')],
   })
 
   /** The form of a stored briefing, with every item of the check list. */

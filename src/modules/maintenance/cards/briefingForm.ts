@@ -1,4 +1,5 @@
 import { asList } from '@/core/locals'
+import { nameRow } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
 import { repeated } from '@/kit/form/repeated'
 import type { Briefing, BriefingTick, CardNumber, CheckAnswer, Division } from './requests'
@@ -56,15 +57,20 @@ export const checkFields = (label: string): Field<BriefingForm['answers'][string
   { key: 'remarks', label: '备注' },
 ]
 
+/** The rows have no ids, and go by the work that they name: two of the crew may choose the people for it. */
+export function nameDivisions(form: BriefingForm) {
+  for (const row of form.divisions) nameRow(row, row.workContent)
+  return form
+}
 export function formOf({ id, rwdId, ...briefing }: Briefing): BriefingForm {
   const record = briefing.workSafeDeliveryRecord ?? {}
-  // without the number that the server adds: a row goes by what it says, and has to say the same before and after a save
+  // without the number that the server adds
   const divisions = asList(briefing.workPersonDivisionArr).map(({ workContent, workUser }) => ({
     workContent,
     workUser,
   }))
   const answers = asList(briefing.safeData?.workJobOperationRecordList)
-  return {
+  return nameDivisions({
     id,
     rwdId,
     lineName: record.lineName ?? '',
@@ -75,7 +81,7 @@ export function formOf({ id, rwdId, ...briefing }: Briefing): BriefingForm {
     teFlag: record.teFlag ?? '',
     ticks: boxes.flatMap(({ value }) => (record[value] === '01' ? value : [])).join(','),
     answers: Object.fromEntries(answers.map(({ textId, oflag, remarks }) => [textId, { oflag, remarks }])),
-  }
+  })
 }
 
 /** What a save and a signature both carry. */

@@ -29,6 +29,8 @@ interface CardDraft<F, S> {
   /** The stored card that the page shows. */
   shown: Ref<S>
   formOf: (stored: S) => F
+  /** Names the rows of its lists as `formOf` does: a copy of the form has lost their names. */
+  nameRows?: (form: F) => F
   /** The card as it is sent, without its `uuid`. */
   body: (form: F) => object
   save: (json: object) => Stored
@@ -56,6 +58,7 @@ interface CardDraft<F, S> {
 export function cardDraft<F extends { id: string; rwdId: string }, S>(options: CardDraft<F, S>) {
   const { kind, listedAs, read, shown, formOf, body, isComplete, already, signatures, texts, photos, notForNext } =
     options
+  const { nameRows = form => form } = options
   /** The card as the server has it, or a new one as it begins now. */
   let fresh = () => formOf(shown.value)
   const draft = recordDraft<F>({ fresh: () => fresh(), photos, notForNext })
@@ -145,7 +148,7 @@ export function cardDraft<F extends { id: string; rwdId: string }, S>(options: C
     const saved = await saveOnce()
     if (!saved) return false
     const id = saved === true ? foundId : saved
-    const sent: F = JSON.parse(JSON.stringify(form()))
+    const sent = nameRows(JSON.parse(JSON.stringify(form())))
     draft.beginNext()
     // the user says that an earlier try has arrived: without its id, the card can only be opened from its sheet
     if (!id) {

@@ -33,7 +33,7 @@ import { drawing } from '../../../../test/signature'
 import { JxglCtrl, type JxglParams } from '../requests/jxgl'
 import { briefingSigns } from '../requests/signRequest'
 import { AqjdRecordAddCtrl } from './aqjdRecordAdd'
-import { type BriefingForm, toldFields } from './briefingForm'
+import { type BriefingForm, divisionFields, toldFields } from './briefingForm'
 import { XlsbkAddCtrl } from './xlsbkAdd'
 import xlsbkAdd from './xlsbkAdd.vue'
 import { ZykzkCtrl } from './zykzk'
@@ -281,6 +281,30 @@ describe('a control card', () => {
       expect([!!choices()?.length, stored().audit?.subType]).toEqual([isAsked, last])
     },
   )
+
+  it('asks which text of a step holds, where a colleague has corrected the same one', async () => {
+    Object.assign(stored(), { editorSignPath: undefined, reviewerSignPath: undefined })
+    const ctrl = await card('malin')
+    const [, standard] = ctrl.operations().rows!.fields
+    enter(standard, ctrl.form.operations[0] as Record<string, unknown>, '力矩100')
+    stored().operations[0].operationProcedureStandard = '力矩80'
+    void ctrl.save()
+    await settled()
+    expect(feedback.sheets.at(-1)?.title).toBe('同事已修改：\n工序及标准：力矩80（您填写：力矩100）')
+    await tapSheet('采用同事的')
+    expect(stored().operations).toMatchObject([{ operationProcedureStandard: '力矩80' }])
+  })
+
+  it('keeps the opinion of an audit that has not gone out, also when the phone ends the client', async () => {
+    const { ctrl } = await open(details, 'wujun')
+    ctrl.form.remarks = '措施不全'
+    await settled()
+    answer('POST /jxWorkTask/checkSave', silence)
+    await ctrl.submitFuc('02').catch(() => {})
+    await settled()
+    endClient()
+    expect((await open(details, 'wujun')).ctrl.form.remarks).toBe('措施不全')
+  })
 
   it('stays open after its save while an opinion on it has not been sent', async () => {
     goto('message')
@@ -838,6 +862,27 @@ describe('a briefing', () => {
     await tapSheet('采用同事的')
     expect(sent(save)).toMatchObject({ safeFlag: '01' })
   })
+
+  it.each(['保留我填写的', '采用同事的'])(
+    'asks whose people do a piece of work, where two have chosen them: %s',
+    async text => {
+      const [stored] = briefings(client.world)
+      stored.jdrSignPath = ''
+      const ctrl = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: { id: stored.id } }))
+      const divide = (workUser: string) =>
+        enter(divisionFields[0].rows!.fields[1], ctrl.draft.form.divisions[0] as Record<string, unknown>, workUser)
+      // also of what he has just saved
+      divide('马林、李伟')
+      await ctrl.save('2')
+      divide('李伟')
+      stored.workPersonDivisionArr = [{ workContent: '塔上作业', workUser: '赵磊' }]
+      void ctrl.save('2')
+      await settled()
+      expect(feedback.sheets.at(-1)?.title).toBe('同事已修改：\n人员：赵磊（您填写：李伟）')
+      await tapSheet(text)
+      expect(stored.workPersonDivisionArr).toMatchObject([{ workUser: text === '采用同事的' ? '赵磊' : '李伟' }])
+    },
+  )
 
   it('keeps what a colleague has answered while the user was asked about a signature', async () => {
     const ctrl = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: { id: 'aqjd-rwd-work' } }))

@@ -124,8 +124,7 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
       if (await loadData()) return storedRows()
       notSaved()
     }
-    // no field of a row looks anything up
-    return renew(form, { load, fields: () => [] })
+    return renew(form, { load, fields: () => [operations(), acceptances()] })
   }
   /** What its signers read. */
   const texts = (rows: ReturnType<typeof storedRows>, dangerIds: string[]) => [

@@ -217,6 +217,8 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       : byId((sent: Card) => cardsNumberedAs(kind.list, sent), card),
     async change(stored: Card, status) {
       if (stageOf(stored) === stageOf(card())) return (await isReady(status, stored.id)) && post(status, stored.id)
+      // an earlier try had got no answer either: the latest has arrived, and nothing was entered after it
+      if (contentOf(stored) === contentOf(card())) return true
       // the next step is somebody else's: nothing can be added any more
       kept.saved()
       kept.memory.attempts = []

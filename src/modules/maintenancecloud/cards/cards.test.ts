@@ -813,6 +813,24 @@ test('what was added after a card has been handed in, though nobody said so, hol
   expect(shownScreen()?.name).toBe('workSafetyList')
 })
 
+test('a card that was kept, changed and handed in, each without an answer, is saved with the change', async () => {
+  const screen = await open(() => workSafetyFormCtrl({ item: { id: 'safety-1' } }))
+  const url = key('saveWorkSafetyCard')
+  const store = client.cloudAnswers[url]
+  answer(url, (...all) => (store(...all), silence()))
+  const [keep, handIn] = screen.kind.saves(screen.card)
+  await screen.save(keep).catch(() => {})
+  await tapQuestion(question()!.ok)
+  await tap(() => addRow(screen.kind.rows[0], screen.card))
+  await take(1)
+  await signSlot(screen)
+  await crewSigns(screen)
+  await screen.save(handIn).catch(() => {})
+  await tapQuestion(question()!.ok)
+  await tap(() => screen.save(handIn))
+  expect([question(), toasts().at(-1), askedAll(url)]).toMatchObject([undefined, '保存成功!', { length: 2 }])
+})
+
 test.each([
   ['of one team that was handed in', workSafetyFormCtrl, 'safety-1', { status: '3' }],
   ['of several teams that the work leader has signed', workSafetyMoreFormCtrl, 'safety-2', { status: '2' }],

@@ -1,7 +1,9 @@
 import { account, context } from '@/core/context'
-import { toast } from '@/core/feedback'
+import { dayText } from '@/core/dates'
+import { alert, toast } from '@/core/feedback'
 import { type Answer, ok, RequestFailed } from '@/core/http'
 import { asList, locals } from '@/core/locals'
+import { bare } from '@/kit/form/compare'
 import { cameBack, isBegun, type Leave, type LeaveForm, olvuApplyApp } from './application'
 import { loadForm } from './assumed'
 
@@ -24,13 +26,16 @@ export function forgetBegun(id: unknown) {
   if (locals.getObject(key()).id === id) dropBegun()
 }
 
-/** Asks the list whether an application was submitted, because the server does not show its form any more. */
-async function isListedAsSubmitted(id: string) {
+/** The application in the list, if it was submitted: the server may not show its form any more. */
+async function listedAsSubmitted(id: string) {
   const params = { userId: context.user.id, listType: '1', pageNo: 1, pageSize: 15 }
   const answer = await olvuApplyApp<{ list?: Leave[] } | undefined>('rsApplyList', params)
   if (!ok(answer, '0')) throw new RequestFailed('rsApplyList', 200, answer.flag)
-  return asList(answer.t?.list).some(leave => leave.id === id && leave.applyState && !cameBack(leave))
+  return asList(answer.t?.list).find(leave => leave.id === id && leave.applyState && !cameBack(leave))
 }
+/** What the applicant has written, to be compared: a server may send a day with its midnight. */
+const textOf = ({ applyType, applyStart, applyEnd, applyReason }: Leave) =>
+  bare([applyType, dayText(applyStart), dayText(applyEnd), applyReason].join())
 /** The form of the application that was begun last. Nothing when the server does not show it any more. */
 async function loadBegun(): Promise<Answer<LeaveForm | undefined> | undefined> {
   const { id, taskId } = locals.getObject(key())
@@ -52,14 +57,20 @@ export async function loadNew() {
   const { id, words } = locals.getObject(key())
   const begun = await loadBegun()
   const leave = begun?.t?.olvuApply
-  const isSubmitted = leave ? !isBegun(leave) : !!id && (await isListedAsSubmitted(id))
-  if (begun && !isSubmitted) return begun
-  if (isSubmitted) toast('上次提交的请假申请已保存成功', 'middle')
+  if (leave && isBegun(leave)) return begun
+  const submitted = leave ?? (id && (await listedAsSubmitted(id)))
+  if (submitted) {
+    const text = '上次提交的请假申请已保存成功'
+    // he may have gone on writing while nobody knew that
+    const isChanged = Object.values(words ?? {}).some(Boolean) && textOf(words!) !== textOf({ ...words, ...submitted })
+    if (!isChanged) toast(text, 'middle')
+    else void alert('提示', `${text}，但不含此后的修改。如需修改，请在列表中撤回该申请。`)
+  }
   const answer = await loadForm({})
   if (!ok(answer, '0')) return answer
   const fresh = answer.t?.olvuApply
   // the server has dropped the begun application: what was typed into it goes on in the new one
-  if (fresh?.id) keepWords(fresh, isSubmitted ? {} : (words ?? {}))
+  if (fresh?.id) keepWords(fresh, submitted ? {} : (words ?? {}))
   else dropBegun()
   return answer
 }

@@ -21,6 +21,8 @@ import { Reply } from '../../../../demo/answers'
 import { leaves } from '../../../../demo/staff/leave'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
+import { formsBegun } from '@/domain/local/waiting'
+import { hasDraft } from '@/kit/draft/recordDraft'
 import { enterInto } from '@/kit/form/entries'
 import { change, isReadonly } from '@/kit/form/fields'
 import { datedifference, isPicture, type Leave, type OpenedLeave } from './application'
@@ -259,6 +261,33 @@ test('an application that was begun goes on after a restart, with its words, unt
   const { apply, draft } = await openForm()
   expect(apply.id).toEqual(again.apply.id)
   expect(draft.resumed).toBe(false)
+})
+
+test.each([
+  ['搬家', undefined],
+  ['搬家，改为半天', expect.stringContaining('不含此后的修改')],
+])('whose application has arrived without an answer is told at the next one when it lacks his "%s"', async (...row) => {
+  const [applyReason, told] = row
+  signIn()
+  const { apply, submitApply } = await openForm()
+  Object.assign(apply, { applyType: '2', applyStart: '2027-02-01', applyEnd: '2027-02-03', applyReason: '搬家' })
+  const serverSave = client.answers[save]
+  answer(save, (...call) => (serverSave(...call), silence()))
+  const lost = expect(submitApply()).rejects.toThrow()
+  await pickFirst()
+  await lost
+  apply.applyReason = applyReason
+  await settled()
+  const next = await openForm()
+  expect([next.apply.applyReason, question()?.text]).toEqual(['', told])
+})
+
+test('the opinion of an approver does not count as a record that he has not sent', async () => {
+  signIn('wangfang')
+  const { opinion } = await openForm(opened('leave-3'))
+  opinion.entered.infoFlowRemark = '同意'
+  await settled()
+  expect([hasDraft(opinion.keptAs()), formsBegun()]).toEqual([true, []])
 })
 
 test('an application that is begun anew without signal waits for its own id, and does not take the former one', async () => {

@@ -2,6 +2,7 @@ import { feedback } from '@/core/feedback'
 import { enterInto } from '@/kit/form/entries'
 import { paperRow } from '../../../demo/materials/applications'
 import { writtenRow } from '../../../demo/materials/firstGeneration'
+import { code, labelText, takeOut, unitByCode } from '../../../demo/materials/stock'
 import { client, settled, shownScreen } from '../../../test/client'
 import { form, type, walkForms } from '../../../test/forms'
 import { WxshCtrl } from './approvals/approval'
@@ -83,6 +84,21 @@ walkForms([
       open: () => wxjlCtrl({ id: 'mcr-1', materialName: '验电器' }),
       fill: ({ mcontent }) => void (mcontent.value = '更换伸缩杆'),
       entered: ({ mcontent }) => mcontent.value,
+    }),
+  ],
+  [
+    'what was repaired, before its item was scanned',
+    form({
+      as: 'tianjing',
+      state: 'wxjltj',
+      open: () => wxjlCtrl(),
+      async fill({ mcontent, scan }) {
+        takeOut(unitByCode(client.world, code(33).id)!, '070')
+        client.script['BarcodeScanner scan'] = { text: labelText(33) }
+        mcontent.value = '更换伸缩杆'
+        await scan()
+      },
+      entered: ({ mcontent, item }) => [mcontent.value, item.value?.materialName],
     }),
   ],
 ])

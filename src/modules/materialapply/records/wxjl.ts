@@ -42,8 +42,8 @@ export function wxjlCtrl(opened?: Repair) {
     mcontent,
     scan: once(async () => {
       item.value = (await scanRepair()) || item.value
-      // a scan alone is soon done again
-      kept.saved()
+      // a scan alone is soon done again. What was written before it is not
+      if (!mcontent.value.trim()) kept.saved()
     }),
     save: once(async () => {
       if (!mcontent.value.trim()) return alert('提示', '请填写维修内容！')

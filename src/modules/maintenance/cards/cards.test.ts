@@ -4,7 +4,7 @@ import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { goto, lifeKey, newLife, resumes, stack } from '@/core/screens'
 import { entriesOf, enterInto } from '@/kit/form/entries'
-import { enter } from '@/kit/form/fields'
+import { enter, rowsOf } from '@/kit/form/fields'
 import { addRow, removeRow } from '@/kit/form/repeated'
 import { signing } from '@/kit/signature/signing'
 import { no, Reply, yes } from '../../../../demo/answers'
@@ -870,7 +870,11 @@ describe('a briefing', () => {
       stored.jdrSignPath = ''
       const ctrl = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: { id: stored.id } }))
       const divide = (workUser: string) =>
-        enter(divisionFields[0].rows!.fields[1], ctrl.draft.form.divisions[0] as Record<string, unknown>, workUser)
+        enter(
+          divisionFields[0].rows!.fields[1],
+          rowsOf(divisionFields[0], ctrl.draft.form as BriefingForm)[0],
+          workUser,
+        )
       // also of what he has just saved
       divide('马林、李伟')
       await ctrl.save('2')

@@ -32,6 +32,7 @@ import type { KpiFormScreen } from './kpiForm'
 import { myDetectionCtrl } from './myDetection'
 import { thermometryCtrl } from './thermometry'
 import { toFinishMissionCtrl } from './toFinishMission'
+import { KpiStatData } from './requests'
 import { xunjianDetailCtrl } from './xunjianDetail'
 import { xunjianKPICtrl, xunjianListCtrl } from './xunjianList'
 
@@ -391,6 +392,19 @@ test('an amendment sends an entry for each filled item; a refusal keeps the form
     taskName: encodeURI('迎峰度冬接点测温'),
   })
   expect(shownScreen()?.name).toBe('myDetection')
+})
+
+test('where a colleague has amended the same reading since it was read, the user says which holds', async () => {
+  const [item] = (await tasksOf('1')).rows
+  const { items, enterValue, submit } = await open(() => detectionTaskPerformCtrl({ item }))
+  enterValue(items.value[0], '阴')
+  const [recorded] = (await KpiStatData(item.recordId!))!
+  answer('POST /xunjian/findXjKpiStatList', () => ({ status: '1', t: [{ ...recorded, itemValue: '小雨' }] }))
+  void submit()
+  await settled()
+  await tapQuestion('仍要提交')
+  expect(feedback.sheets.at(-1)?.title).toContain('小雨（您填写：阴）')
+  expect(asked('POST /olvuXjKpiTask/saveRecord')).toBeUndefined()
 })
 
 test('a finished task whose values cannot be read is not submitted without them', async () => {

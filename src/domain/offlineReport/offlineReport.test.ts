@@ -1,4 +1,6 @@
 import { expect, test, vi } from 'vitest'
+import { context } from '@/core/context'
+import { locals } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { storeTowers } from '@/domain/local/towers'
 import { phone } from '@/plugins/phone'
@@ -40,7 +42,7 @@ test('who walks on between two reports is offered the towers where he is now', a
   enterInto(ctrl.draft.form, { entity: { fxbx_value: 'x', fxbx_value_str: '伞裙破损3片以上' } })
   const reporting = ctrl.next()
   await settled()
-  expect(question()?.emphasis).toBe('评估结果“伞裙破损3片以上”会保留，不同请重选')
+  expect(question()?.emphasis).toBe('记录保存在手机上，有网络时请上传\n评估结果“伞裙破损3片以上”会保留，不同请重选')
   await tapQuestion('确认')
   await reporting
 
@@ -64,4 +66,24 @@ test('who walks on between two reports is offered the towers where he is now', a
   void ctrl.chooseTower()
   await settled()
   expect(sheet()).toEqual(['001'])
+})
+
+test.each([
+  ['with signal', false, '记录保存在手机上，有网络时请上传'],
+  ['in offline mode, whose home tells it', true, ''],
+])('who reports %s learns where the report is', async (_where, isOffLine, emphasis) => {
+  signIn('liwei')
+  locals.setObject(`${context.user.id}_settings`, { isOffLine })
+  await storeTowers('group', [{ id: '001', towerName: '001', lineId: 'l', jdgps: '117.05', wdgps: '36.66' }])
+  goto('defectsReport_offline')
+  client.fix = { latitude: 36.66, longitude: 117.05, altitude: 80 }
+  const { ctrl } = openScreen(() => offlineReportCtrl({ edition: 'plain' }))
+  await settled()
+  void ctrl.chooseTower()
+  await tapSheet('001')
+  ctrl.draft.entered.recordRemarks = '锈蚀'
+  await ctrl.draft.photos.put(localFile('shot.jpg'))
+  void ctrl.next()
+  await settled()
+  expect(question()?.emphasis).toBe(emphasis)
 })

@@ -61,3 +61,22 @@ test('without signal nobody is offered the team of the one who had the phone bef
   await settled()
   expect(feedback.popups.at(-1)!.props.rows).toEqual([])
 })
+
+test('who closes the list is told that his visit goes on, and to untick only where somebody is ticked', async () => {
+  signIn('liwei')
+  saveSetting('setting_peitongren', '1')
+  saveSetting('users_banzu', [{ id: 'u1', empName: '甲' }])
+  async function toldAfter(close: (popup: (typeof feedback.popups)[number]) => unknown) {
+    const before = toasts().length
+    const choosing = chooseCompanions()
+    await settled()
+    await close(feedback.popups.at(-1)!)
+    await choosing
+    return toasts().slice(before)
+  }
+  expect(await toldAfter(({ done }) => done())).toEqual(['尚未签退'])
+  await toldAfter(({ props, done }) => done(props.rows))
+  expect(await toldAfter(({ done }) => done())).toEqual(['尚未签退，没有陪同人员请先取消勾选'])
+  const logout = async ({ done }: { done: () => void }) => (await forgetSession(), done())
+  expect(await toldAfter(logout)).toEqual([])
+})

@@ -64,8 +64,11 @@ export async function chooseCompanions() {
     mayBeNone: true,
     confirmText: signOutText,
   })
-  // who is alone may close the list, and walk on
-  if (!picked) return void showToastTop('尚未签退，没有陪同人员请先取消勾选')
+  if (!picked) {
+    // who is alone may close the list, and walk on. The end of his session closes it too: the login tells nobody of it
+    if (context.user.id) showToastTop(chosen.length ? '尚未签退，没有陪同人员请先取消勾选' : '尚未签退')
+    return
+  }
   const came = rows.filter(user => picked.includes(user))
   saveSetting(
     'peitongrenyuanHis',

@@ -58,10 +58,15 @@ export function completion(sheet: () => SheetDetail, sheetState: { ready: boolea
     texts: undefined as WorkText[] | undefined,
   })
   const { entry } = state
-  const kept = keepEntered({ entry }, { state: sheetState, step: () => sheet().workStatus })
-  // what was entered before the phone ended the client is shown at once
-  watch(kept.isUnsaved, isUnsaved => (state.isEntryOpen ||= isUnsaved))
-  /** The sheet has been loaded. */
+  // also at a later step: the end may have arrived without an answer, and its remark have been corrected since
+  const kept = keepEntered({ entry }, { state: sheetState, step: () => workStep })
+  // what was entered before the phone ended the client is shown at once, unless the sheet has it all
+  watch(kept.isUnsaved, isUnsaved => {
+    if (!isUnsaved) return
+    state.isEntryOpen = true
+    show()
+  })
+  /** The sheet has been loaded, or what was entered has come back. */
   function show() {
     const hasEnded = isPast(sheet(), workStep)
     const stored = entryOf(sheet())

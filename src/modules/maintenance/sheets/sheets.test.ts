@@ -23,6 +23,7 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
+import { endClient, form, open } from '../../../../test/forms'
 import { labels, tapButton } from '../../../../test/lists'
 import { JxglCtrl, type JxglParams, updateSignCtrl, type UpdateSignParams } from '../requests/jxgl'
 import { steps } from '../steps'
@@ -316,6 +317,36 @@ describe('a sheet', () => {
     await tapSheet('放弃修改，结束填写')
     expect(askedAll(save).filter(({ params }) => params.finishTimeStr)).toHaveLength(1)
     expect(sheetOf(client.world, 'rwd-work')).toMatchObject({ workStatus: '080', wRemarks: '更换6片' })
+  })
+
+  it.each([
+    ['is corrected since', '更换7片', true],
+    ['has nothing left to be saved', '更换6片', false],
+  ])('whose end has arrived without an answer, and %s, stands so after a restart', async (_what, wRemarks, isOpen) => {
+    sends({ ...finished, isguazai: true, ischaichu: true })
+    const item = { id: 'rwd-work' }
+    const end = form({
+      as: 'wujun',
+      state: 'jxgzrwdAdd',
+      params: { item },
+      open: () => GzrwdAddCtrl({ item }),
+      fill: ({ ending }) => void enterInto(ending.entry, { finishTime: '2020-01-01 08:00', wRemarks: '更换6片' }),
+      entered: ({ ending }) => ending.entry,
+    })
+    const before = (await open(end)).ctrl
+    await before.ending.request()
+    await end.fill(before)
+    const real = client.answers[save]
+    answer(save, (...call) => (real(...call), silence()))
+    await before.ending.save().catch(() => {})
+    answer(save, real)
+    enterInto(before.ending.entry, { wRemarks })
+    await settled()
+    endClient()
+
+    const { ending } = (await open(end)).ctrl
+    await settled()
+    expect([ending.isEntryOpen, ending.entry.wRemarks]).toEqual([isOpen, wRemarks])
   })
 
   it('ends with the remark as it was corrected while the leader called the crew about its wires', async () => {

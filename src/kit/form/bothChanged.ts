@@ -1,7 +1,8 @@
 import { choose } from '@/core/feedback'
 import { type Entry, recordAt } from './entries'
 import { type Field, itemsOf, shownText, textOf } from './fields'
-import { bare, isBlank } from './compare'
+import { bare, isBlank, isRecord } from './compare'
+import { named } from './rows'
 
 /** A field that the user has filled, and a colleague too since he has read it. */
 interface Conflict {
@@ -76,15 +77,48 @@ async function settleText(conflict: Conflict) {
   return chosen !== undefined
 }
 
+/** A colleague has corrected rows that the user has removed: asks whether they stay. False when he goes back to the form. */
+async function settleRemoved(now: object, { path, list }: Entry, fields: readonly Field<any>[]) {
+  const inRow = fieldOf(path.at(-1), fields)?.rows?.fields ?? []
+  const there = new Map(named(recordAt(now, path)?.[path.at(-1)!]))
+  const corrected = (list?.removed ?? []).flatMap(removal => {
+    const [before, row] = [removal[1], there.get(removal[0])]
+    if (!isRecord(before) || !isRecord(row) || list!.rows.includes(removal[0])) return []
+    const texts = inRow.filter(field => !isSame(textOf(before[field.key]), textOf(row[field.key]), field))
+    return texts.length ? [{ removal, row, lines: texts.map(field => `${field.label}：${shownText(field, row)}`) }] : []
+  })
+  if (!corrected.length) return undefined
+  const lines = corrected.flatMap(one => one.lines).join('\n')
+  const chosen = await choose(
+    `同事已修改您删除的内容：\n${lines}`,
+    [{ text: '仍要删除' }, { text: '保留' }],
+    '返回填写',
+  )
+  // a row that stays counts as the colleague's; of one that goes he has read the latest
+  for (const { removal, row } of corrected)
+    if (chosen !== 1) removal[1] = row
+    else {
+      list!.others = list!.others.filter(name => name !== removal[0])
+      list!.removed = list!.removed!.filter(one => one !== removal)
+    }
+  return chosen !== undefined
+}
+
 /**
  * Where a colleague has changed what the user has changed too, he reads both, and says which holds: takes that into the
  * `entries`. Returns whether he was asked; nothing when he goes back to the form.
  */
 export async function settleConflicts(now: object, entries: Entry[], fields: readonly Field<any>[]) {
   const conflicts = conflictsIn(now, entries, fields)
+  let isAsked = conflicts.length > 0
+  for (const entry of entries) {
+    const isSettled = await settleRemoved(now, entry, fields)
+    if (isSettled === false) return undefined
+    isAsked ||= !!isSettled
+  }
   const isText = ({ field }: Conflict) => field.type === 'area'
   for (const conflict of conflicts.filter(isText)) if (!(await settleText(conflict))) return undefined
   const values = conflicts.filter(conflict => !isText(conflict))
   if (values.length && !(await settleValues(values, entries))) return undefined
-  return conflicts.length > 0
+  return isAsked
 }

@@ -1,6 +1,6 @@
 import { choose } from '@/core/feedback'
 import { type Entry, recordAt } from './entries'
-import { type Field, itemsOf, shownText, textOf } from './fields'
+import { type Field, fullLabel, itemsOf, shownText, textOf } from './fields'
 import { bare, isBlank } from './compare'
 
 /** A field that the user has filled, and a colleague too since he has read it. */
@@ -21,6 +21,24 @@ function isSame(one: string, other: string, { type, date }: Field<any>) {
 }
 const fieldOf = (key: string | undefined, fields: readonly Field<any>[]) =>
   fields.flatMap(field => [field, ...(field.rows?.fields ?? [])]).find(field => field.key === key)
+
+/** The value of the field in each of these records, as the form shows it. */
+async function shownIn(field: Field<any>, ...records: object[]) {
+  const items = await itemsOf(field).catch(() => undefined)
+  return records.map(record => `${shownText(field, record, items) || '空'}${field.unit ?? ''}`)
+}
+/** What was entered in the same go: a choice and its label. */
+const enteredWith = ({ at }: Entry, entries: readonly Entry[]) =>
+  Object.fromEntries(entries.filter(other => other.at === at).map(({ path, value }) => [path.at(-1), value]))
+/** What the user has filled in, a line for each field: he reads what he would have to enter once more. */
+export async function entriesInWords(entries: readonly Entry[], fields: readonly Field<any>[]) {
+  const lines = entries.map(async entry => {
+    const field = fieldOf(entry.field, fields)
+    if (!field || field.rows || entry.path.at(-1) !== field.key || isBlank(entry.value)) return []
+    return [`${fullLabel(field)}：${await shownIn(field, enteredWith(entry, entries))}`]
+  })
+  return (await Promise.all(lines)).flat().join('\n')
+}
 
 /** Also notes in each entry what has been found there now, so that nobody is asked of the same twice. */
 function conflictsIn(now: object, entries: readonly Entry[], fields: readonly Field<any>[]) {
@@ -48,10 +66,8 @@ const decided = [{ text: '保留我填写的' }, { text: '采用同事的' }]
 /** One question for all values. False when the user goes back to the form. */
 async function settleValues(conflicts: readonly Conflict[], entries: Entry[]) {
   async function line({ field, now, entry }: Conflict) {
-    const items = await itemsOf(field).catch(() => undefined)
-    const together = entries.filter(({ at }) => at === entry.at).map(({ path, value }) => [path.at(-1), value])
-    const shown = (record: object) => `${shownText(field, record as Conflict['now'], items) || '空'}${field.unit ?? ''}`
-    return `${field.label}：${shown(now)}（您填写：${shown(Object.fromEntries(together))}）`
+    const [theirs, own] = await shownIn(field, now, enteredWith(entry, entries))
+    return `${fullLabel(field)}：${theirs}（您填写：${own}）`
   }
   const lines = await Promise.all(conflicts.map(line))
   const chosen = await choose(`同事已修改：\n${lines.join('\n')}`, decided, '返回填写')
@@ -70,7 +86,7 @@ async function settleText(conflict: Conflict) {
   const { field, entry } = conflict
   const [theirs, own] = [theirsOf(conflict), ownOf(conflict)]
   const choices = [{ text: '两段都保留' }, { text: '只保留我填写的' }]
-  const chosen = await choose(`同事已改写“${field.label}”：${theirs}`, choices, '返回填写')
+  const chosen = await choose(`同事已改写“${fullLabel(field)}”：${theirs}`, choices, '返回填写')
   if (chosen === 0) entry.value = `${theirs}\n${own}`
   entry.seen!.push(textOf(entry.value))
   return chosen !== undefined

@@ -1,4 +1,4 @@
-import { choose } from '@/core/feedback'
+import { alert, choose } from '@/core/feedback'
 import { type Entry, recordAt } from './entries'
 import { type Field, fullLabel, itemsOf, shownText, textOf } from './fields'
 import { bare, isBlank } from './compare'
@@ -30,14 +30,19 @@ async function shownIn(field: Field<any>, ...records: object[]) {
 /** What was entered in the same go: a choice and its label. */
 const enteredWith = ({ at }: Entry, entries: readonly Entry[]) =>
   Object.fromEntries(entries.filter(other => other.at === at).map(({ path, value }) => [path.at(-1), value]))
-/** What the user has filled in, a line for each field: he reads what he would have to enter once more. */
-export async function entriesInWords(entries: readonly Entry[], fields: readonly Field<any>[]) {
-  const lines = entries.map(async entry => {
+/**
+ * Tells what the user had filled into rows that colleagues have rewritten or removed since: he would have to enter it once
+ * more. False when there is nothing of that kind.
+ */
+export async function tellNotKept(missing: readonly Entry[], fields: readonly Field<any>[]) {
+  const lines = missing.map(async entry => {
     const field = fieldOf(entry.field, fields)
     if (!field || field.rows || entry.path.at(-1) !== field.key || isBlank(entry.value)) return []
-    return [`${fullLabel(field)}：${await shownIn(field, enteredWith(entry, entries))}`]
+    return [`${fullLabel(field)}：${await shownIn(field, enteredWith(entry, missing))}`]
   })
-  return (await Promise.all(lines)).flat().join('\n')
+  const text = (await Promise.all(lines)).flat().join('\n')
+  if (text) void alert('提示', `同事已改写或删除您填写过的行，以下内容没有保留：\n${text}\n请核对后重新提交。`)
+  return !!text
 }
 
 /** Also notes in each entry what has been found there now, so that nobody is asked of the same twice. */

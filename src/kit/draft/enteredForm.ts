@@ -94,7 +94,8 @@ export function enteredForm<F extends object>(draft: { form: F }, { fresh, field
       }
       const { missing } = filling
       filling.missing = []
-      return !(await tellNotKept(missing, fields?.() ?? [])) && isComplete
+      const isTold = missing.length > 0 && (await tellNotKept(missing, fields?.() ?? []))
+      return isComplete && !isTold
     },
   }
 }

@@ -1,6 +1,6 @@
-import { choose } from '@/core/feedback'
+import { alert, choose } from '@/core/feedback'
 import { type Entry, recordAt } from './entries'
-import { type Field, itemsOf, shownText, textOf } from './fields'
+import { type Field, fullLabel, itemsOf, shownText, textOf } from './fields'
 import { bare, isBlank, isRecord } from './compare'
 import { named } from './rows'
 
@@ -22,6 +22,29 @@ function isSame(one: string, other: string, { type, date }: Field<any>) {
 }
 const fieldOf = (key: string | undefined, fields: readonly Field<any>[]) =>
   fields.flatMap(field => [field, ...(field.rows?.fields ?? [])]).find(field => field.key === key)
+
+/** The value of the field in each of these records, as the form shows it. */
+async function shownIn(field: Field<any>, ...records: object[]) {
+  const items = await itemsOf(field).catch(() => undefined)
+  return records.map(record => `${shownText(field, record, items) || '空'}${field.unit ?? ''}`)
+}
+/** What was entered in the same go: a choice and its label. */
+const enteredWith = ({ at }: Entry, entries: readonly Entry[]) =>
+  Object.fromEntries(entries.filter(other => other.at === at).map(({ path, value }) => [path.at(-1), value]))
+/**
+ * Tells what the user had filled into rows that colleagues have rewritten or removed since: he would have to enter it once
+ * more. False when there is nothing of that kind.
+ */
+export async function tellNotKept(missing: readonly Entry[], fields: readonly Field<any>[]) {
+  const lines = missing.map(async entry => {
+    const field = fieldOf(entry.field, fields)
+    if (!field || field.rows || entry.path.at(-1) !== field.key || isBlank(entry.value)) return []
+    return [`${fullLabel(field)}：${await shownIn(field, enteredWith(entry, missing))}`]
+  })
+  const text = (await Promise.all(lines)).flat().join('\n')
+  if (text) void alert('提示', `同事已改写或删除您填写过的行，以下内容没有保留：\n${text}\n请核对后重新提交。`)
+  return !!text
+}
 
 /** Also notes in each entry what has been found there now, so that nobody is asked of the same twice. */
 function conflictsIn(now: object, entries: readonly Entry[], fields: readonly Field<any>[]) {
@@ -49,10 +72,8 @@ const decided = [{ text: '保留我填写的' }, { text: '采用同事的' }]
 /** One question for all values. False when the user goes back to the form. */
 async function settleValues(conflicts: readonly Conflict[], entries: Entry[]) {
   async function line({ field, now, entry }: Conflict) {
-    const items = await itemsOf(field).catch(() => undefined)
-    const together = entries.filter(({ at }) => at === entry.at).map(({ path, value }) => [path.at(-1), value])
-    const shown = (record: object) => `${shownText(field, record as Conflict['now'], items) || '空'}${field.unit ?? ''}`
-    return `${field.label}：${shown(now)}（您填写：${shown(Object.fromEntries(together))}）`
+    const [theirs, own] = await shownIn(field, now, enteredWith(entry, entries))
+    return `${fullLabel(field)}：${theirs}（您填写：${own}）`
   }
   const lines = await Promise.all(conflicts.map(line))
   const chosen = await choose(`同事已修改：\n${lines.join('\n')}`, decided, '返回填写')
@@ -71,7 +92,7 @@ async function settleText(conflict: Conflict) {
   const { field, entry } = conflict
   const [theirs, own] = [theirsOf(conflict), ownOf(conflict)]
   const choices = [{ text: '两段都保留' }, { text: '只保留我填写的' }]
-  const chosen = await choose(`同事已改写“${field.label}”：${theirs}`, choices, '返回填写')
+  const chosen = await choose(`同事已改写“${fullLabel(field)}”：${theirs}`, choices, '返回填写')
   if (chosen === 0) entry.value = `${theirs}\n${own}`
   entry.seen!.push(textOf(entry.value))
   return chosen !== undefined
@@ -84,16 +105,15 @@ async function settleRemoved(now: object, { path, list }: Entry, fields: readonl
   const corrected = (list?.removed ?? []).flatMap(removal => {
     const [before, row] = [removal[1], there.get(removal[0])]
     if (!isRecord(before) || !isRecord(row) || list!.rows.includes(removal[0])) return []
-    const texts = inRow.filter(field => !isSame(textOf(before[field.key]), textOf(row[field.key]), field))
-    return texts.length ? [{ removal, row, lines: texts.map(field => `${field.label}：${shownText(field, row)}`) }] : []
+    const changed = inRow.filter(field => !isSame(textOf(before[field.key]), textOf(row[field.key]), field))
+    return changed.length ? [{ removal, row, changed }] : []
   })
   if (!corrected.length) return undefined
-  const lines = corrected.flatMap(one => one.lines).join('\n')
-  const chosen = await choose(
-    `同事已修改您删除的内容：\n${lines}`,
-    [{ text: '仍要删除' }, { text: '保留' }],
-    '返回填写',
+  const lines = corrected.flatMap(({ row, changed }) =>
+    changed.map(async field => `${fullLabel(field)}：${await shownIn(field, row)}`),
   )
+  const title = `同事已修改您删除的内容：\n${(await Promise.all(lines)).join('\n')}`
+  const chosen = await choose(title, [{ text: '仍要删除' }, { text: '保留' }], '返回填写')
   // a row that stays counts as the colleague's; of one that goes he has read the latest
   for (const { removal, row } of corrected)
     if (chosen !== 1) removal[1] = row

@@ -21,6 +21,8 @@ export type Member<R> = keyof R & string
 export interface Field<R> {
   key: Member<R>
   label: string
+  /** What stands over it, where other fields have the same label: "地脚螺栓外露高度" over "A腿". See `fullLabel`. */
+  of?: string
   /**
    * How a text is typed; without it, in one line. "digit" takes whole numbers. A switch stores "1" or "0". "radio" and
    * "ticks" show all choices of `dict` or `items` at once, however many; ticks are stored in the list's order, joined
@@ -114,6 +116,9 @@ export interface Step {
 
 /** A choice, and what else it brings into the record: `{ value: '1', label: '一班', also: { leader: '李伟' } }`. */
 export type Offer<R> = DictItem & { also?: Partial<R> }
+
+/** What a field is called where the form is not in sight: in a question. */
+export const fullLabel = ({ of, label }: Pick<Field<any>, 'of' | 'label'>) => [of, label].filter(Boolean).join(' ')
 
 /** For a field that holds a list of records; `repeated` makes such a field. */
 export interface Rows<Row> {

@@ -1,7 +1,7 @@
 import { alert, loading, showToastTop } from '@/core/feedback'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { noteOf } from './entries'
-import { type Field, rowsOf, textOf, visible } from './fields'
+import { type Field, fullLabel, rowsOf, textOf, visible } from './fields'
 import { isBlank, sortedJson } from './compare'
 
 /*
@@ -25,7 +25,7 @@ import { isBlank, sortedJson } from './compare'
 export async function showsTheSame(
   shows: () => unknown,
   reload: () => Promise<unknown>,
-  fields: readonly Pick<Field<any>, 'key' | 'label'>[] = [],
+  fields: readonly Pick<Field<any>, 'key' | 'label' | 'of'>[] = [],
 ) {
   const seen = JSON.stringify(shows())
   const read = await reload()
@@ -33,7 +33,7 @@ export async function showsTheSame(
   if (read === false || read === 'told') return false
   if (JSON.stringify(shows()) === seen) return true
   const [before, now] = [JSON.parse(seen), shows() as Record<string, unknown>]
-  const changed = fields.filter(({ key }) => sortedJson(before[key]) !== sortedJson(now[key])).map(({ label }) => label)
+  const changed = fields.filter(({ key }) => sortedJson(before[key]) !== sortedJson(now[key])).map(fullLabel)
   void alert('提示', `该记录刚被修改${changed.length ? `（${changed.join('、')}）` : ''}，请核对后重新提交`)
   return false
 }
@@ -45,7 +45,7 @@ export async function showsTheSame(
 export const renewsAsShown = (
   shows: () => unknown,
   renewal: () => Promise<boolean>,
-  fields?: readonly Pick<Field<any>, 'key' | 'label'>[],
+  fields?: readonly Pick<Field<any>, 'key' | 'label' | 'of'>[],
 ) => showsTheSame(shows, async () => (await renewal()) || 'told', fields)
 
 /** What a page shows of a record by these fields, without what follows from them. */

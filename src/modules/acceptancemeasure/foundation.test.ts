@@ -13,6 +13,7 @@ import {
   tapSheet,
 } from '../../../test/client'
 import { openMeasure } from '../../../test/measuring'
+import { feedback } from '@/core/feedback'
 import { gotoNamed } from '@/core/screens'
 import { basicInspectDetailCtrl, foundation } from '@/domain/measure/kinds/foundation'
 import { measureForm } from './measureForm'
@@ -56,6 +57,16 @@ test('that a tower has no design is told once, and not again while a correction 
   await form.save()
   expect(asked('POST /basicInspect/save')).toMatchObject({ centerOffseta: '4' })
   expect(question()).toBeUndefined()
+})
+
+test('where two have measured the same leg, the question says of which item', async () => {
+  const { record } = measured(client.world, 'F')[0]
+  const form = await openMeasure(() => measureForm(foundation, { item: structuredClone(record), type: '2' }))
+  form.type({ smallOpenaRel2: '262' })
+  record.smallOpenaRel2 = '261'
+  void form.save().catch(() => {})
+  await settled()
+  expect(feedback.sheets.at(-1)?.title).toContain('地脚螺栓小根开S2 A腿：261mm')
 })
 
 test("no tower is judged by another's design", async () => {

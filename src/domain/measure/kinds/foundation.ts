@@ -171,6 +171,7 @@ const partsWith = (look: (value: Value, item: Item, leg: Leg) => Look, result: (
         reading<Foundation>({
           key: value.key,
           label: legName(leg) + (length > 1 ? ` 尺寸${at + 1}` : ''),
+          of: rules[item].title,
           required: false,
           ...look(value, item, leg),
         }),

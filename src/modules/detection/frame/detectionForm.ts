@@ -34,8 +34,13 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   // ---- the record, and its draft
 
   let loaded = {} as R
+  function fresh(): Form<R> {
+    const record = copy(loaded)
+    table.nameRows?.(record)
+    return { record: fillStored({} as R, record), signed: '' }
+  }
   const draft = recordDraft<Form<R>>({
-    fresh: () => ({ record: fillStored({} as R, copy(loaded)), signed: '' }),
+    fresh,
     fields: () => fields,
     photos: () => slotPhotos(() => record()),
   })

@@ -31,6 +31,8 @@ export interface FormTable<R extends Detection> {
    */
   load(): Promise<R | 'over' | undefined> | R
   parts: readonly Part<R>[]
+  /** Names the rows of a list in the record that have no ids: colleagues may write into the same row (see `nameRow`). */
+  nameRows?(record: R): unknown
 
   /** Lets the user take a tower near the phone. `noticeMs` is how long he is told that there is none. */
   nearby?: { take(tower: Tower, record: R): unknown; label?(tower: Tower): string; noticeMs?: number }

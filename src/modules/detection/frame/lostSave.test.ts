@@ -20,6 +20,7 @@ import {
   toasts,
 } from '../../../../test/client'
 import { at, open, openForm } from '../../../../test/standardForms'
+import { feedback } from '@/core/feedback'
 import { addAcrossCtrl } from '../crossing/addAcross'
 import { addJckyTaiZhangCtrl } from '../crossing/entryForm'
 import { addJckyTaiZhangRecodeCtrl } from '../crossing/recordForm'
@@ -240,6 +241,20 @@ test('a clamp that a colleague has corrected since is named by its phase and par
   Object.assign(stored()[0].record!, value)
   await form.save()
   expect(sheet()?.[0]).toMatch(/^是：220kV泉东线 003 A相 导线 .*（与您填写的不同：环境温度、相对温差）$/)
+})
+
+test('a question about an earlier reading names its phase, also after the first save of a form', async () => {
+  const { controller, url, entered, value } = kinds.infrared
+  const [key, save] = [`POST ${url}`, client.answers[`POST ${url}`]]
+  answer(key, (...call) => (save(...call), silence()))
+  const form = await openForm(controller)
+  enterInto(form.record, entered)
+  await form.choose('phase', 'B相')
+  await form.save()
+  answer(key, save)
+  enterInto(form.record, value)
+  await form.save()
+  expect(feedback.sheets.at(-1)?.title).toMatch(/^上次的测量已保存：B相 导线，/)
 })
 
 test('who has found an insulator good that a colleague has failed since looks at that before he saves again', async () => {

@@ -60,7 +60,10 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
     save.refused ?? ((answer: SaveAnswer) => alert('提示', refusalText(answer) || '保存失败，请重新提交！'))
   async function load() {
     const answer = await table.load()
-    if (answer !== 'over') return answer
+    if (answer !== 'over') {
+      if (answer) table.nameRows?.(answer)
+      return answer
+    }
     // a colleague has taken the record further: no list leads back to this form, whose draft would stay for ever
     await draft.discard()
     table.leave(record())
@@ -72,8 +75,9 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
   /** Takes over what colleagues have changed in the stored record since. */
   async function renewed() {
     if (!isStored()) {
-      // if the answer gets lost, the user is asked by these names. The save does not wait for one that is not there yet
-      void loadChoices()
+      // if the answer gets lost, the user is asked by these names. Those that he has chosen from are there in a moment, and
+      // the save waits for no other
+      await Promise.race([loadChoices(), new Promise(done => setTimeout(done))])
       return true
     }
     return keepsVerdict(verdict, table.signature ? renewedAsSigned : renewal)

@@ -137,10 +137,11 @@ export const checkItems = (check: Check, items: [item: Item, name: string, sbTyp
       title: name,
       photo: `${item}ImgUrl`,
       fields: [
-        required({ ...flag, missing: `${name}${check.question}必填`, changed: check.changed }),
+        required({ ...flag, of: name, missing: `${name}${check.question}必填`, changed: check.changed }),
         {
           key: remarks,
           label: '情况说明',
+          of: name,
           async choose(record) {
             // in the list at least one remark has to be ticked: only "清空" takes the last one away
             if (record[remarks]) {

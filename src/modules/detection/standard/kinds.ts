@@ -5,6 +5,7 @@ import type { StandardCode } from '@/domain/detection/standardKinds'
 import { densitiesOf } from '@/domain/detection/results'
 import { detectionPlaces } from '@/domain/pick/lineTower'
 import type { Condition } from '@/kit/filter/listFilter'
+import { nameRow } from '@/kit/form/entries'
 import { cleanNumber } from '@/kit/form/numbers'
 import { repeated } from '@/kit/form/repeated'
 import { unlessLost } from '@/kit/load/unlessLost'
@@ -34,6 +35,16 @@ async function getMrData(record: StandardRecord) {
     httpBare<Pick<StandardRecord, 'distance' | 'startDate'>>({ method: 'post', url, params: { lineId, towerId } }),
   )
   if (record.towerId === towerId) Object.assign(record, { distance: distance || '', startDate: startDate || '' })
+}
+
+/**
+ * A surface is known by its insulator and side, whatever a colleague writes beside it. Where a record has several of that
+ * name, each goes by all that it says: a reading must not get to another string.
+ */
+function nameSurfaces({ details = [] }: StandardRecord) {
+  const names = details.map(({ jyzType, detecSide }) => `${jyzType} ${detecSide}`)
+  const isAlone = (name: string) => names.filter(other => other === name).length === 1
+  for (const [at, name] of names.entries()) if (isAlone(name)) nameRow(details[at], name)
 }
 
 /** The fields for the line, the tower at which the walk begins, and the one at which it ends. */
@@ -176,6 +187,7 @@ export const standardForms: Record<StandardCode, StandardKind> = {
         ],
       },
     ],
+    nameRows: nameSurfaces,
     openedWithTower: getMrData,
     // nobody knows these two by heart
     prepare: async record => record.towerId && !record.distance && !record.startDate && unlessLost(getMrData(record)),

@@ -69,6 +69,8 @@ export interface StandardKind {
   openedWithTower?(record: StandardRecord): Promise<unknown>
   /** As in `FormTable`. */
   prepare?(record: StandardRecord): Promise<unknown>
+  /** As in `FormTable`. */
+  nameRows?(record: StandardRecord): unknown
   /** No tower is chosen from those nearby. */
   withoutNearby?: boolean
   /** Whether the tower needs work. Without it no record fails. */

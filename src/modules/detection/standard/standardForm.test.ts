@@ -776,6 +776,40 @@ test('a sample that a colleague adds to a salt density meanwhile stays beside th
   expect(json.details).toHaveLength(count + 1)
 })
 
+test('two measure one salt density: each reading stays at its surface, and one that cannot is named', async () => {
+  const { id, record } = detectionsOf<StandardRecord>(client.world, 'YHMDJC')[0]
+  const form = await open('Ymjc', { id, show: '2' })
+  const nsdd = form.field('details').rows!.fields.find(({ key }) => key === 'nsdd')!
+  const rows = form.record.details as Record<string, unknown>[]
+  enter(nsdd, rows[0], '0.11')
+  enter(nsdd, rows[1], '0.22')
+  // a colleague corrects the first surface, and takes the second away
+  record.details = [{ ...record.details![0], esdd: '0.041' }]
+  await form.save()
+  expect(question()?.text).toMatch(/没有保留：\n灰密：0.22/)
+  await tapQuestion('确定')
+  await form.save()
+  const [{ json }] = askedAll('POST /olvuDetectionYmjc/save')
+  expect(json.details).toEqual([expect.objectContaining({ esdd: '0.041', nsdd: '0.11' })])
+})
+
+test('a reading whose surface has left the record while the phone was off is not dropped without a word', async () => {
+  const { id, record } = detectionsOf<StandardRecord>(client.world, 'YHMDJC')[0]
+  const first = await open('Ymjc', { id, show: '2' })
+  const nsdd = first.field('details').rows!.fields.find(({ key }) => key === 'nsdd')!
+  enter(nsdd, (first.record.details as Record<string, unknown>[])[1], '0.22')
+  await settled()
+  first.leave()
+  record.details = [record.details![0]]
+  const form = await open('Ymjc', { id, show: '2' })
+  await form.save()
+  expect(question()?.text).toMatch(/没有保留：\n灰密：0.22/)
+  expect(askedAll('POST /olvuDetectionYmjc/save')).toHaveLength(0)
+  await tapQuestion('确定')
+  await form.save()
+  expect(askedAll('POST /olvuDetectionYmjc/save')).toHaveLength(1)
+})
+
 test('another tower takes away the insulator models of a salt density, but not its readings', async () => {
   const form = await open('Ymjc', at('003'))
   const details = form.field('details')

@@ -78,6 +78,7 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
     readonly: isOnlyShown,
     load: loadData,
     parts,
+    nameRows: kind.nameRows,
     nearby: isNew && !kind.withoutNearby ? { take: (near, record) => change(tower, record, placeOf(near)) } : undefined,
     verdict: record => verdictOf(kind, record),
     async prepare(record) {

@@ -1,5 +1,5 @@
 import { vi } from 'vitest'
-import { feedback, type Sheet } from '@/core/feedback'
+import { feedback, isCovered, type Sheet } from '@/core/feedback'
 import { RequestFailed } from '@/core/http'
 import { outbox, reloadOutbox, sendWaiting } from '@/core/outbox'
 import { gotoNamed, type OpenScreen, stack, type StateName } from '@/core/screens'
@@ -339,7 +339,9 @@ export async function walk(road: Road, how?: Cut | Story, also: Also = {}) {
     let fault: unknown
     // a request that failed has told the user
     void work.catch(failure => failure instanceof RequestFailed || (fault = failure)).finally(() => (isOver = true))
-    for (let turn = 0; turn < turns && !isOver && !connection.appEnded; turn++) {
+    // under a covered screen nobody taps, also where the road's own step has ended with its tap
+    const goesOn = (turn: number) => (isOver ? turn < 600 && isCovered() : turn < turns)
+    for (let turn = 0; goesOn(turn) && !connection.appEnded; turn++) {
       await databaseLoaded()
       await vi.advanceTimersByTimeAsync(turn < 20 ? 20 : 500)
       user.look()

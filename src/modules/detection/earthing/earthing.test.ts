@@ -608,6 +608,35 @@ test('a reading that a colleague corrects while it is signed is read, and signed
   expect(asked(save)).toMatchObject({ gaugeda: '4', remarks: encodeURI('C腿已复测') })
 })
 
+test('nobody signs readings that he has taken over from a colleague after he had signed his own', async () => {
+  const first = () => detectionsOf<Earthing>(client.world, 'GPJDDZCL').find(one => one.record.type === '1')!
+  const theirs = { gaugeda: '4.1', gaugeda2: '6.15', imagePath: '/upload/sign/colleague.png' }
+  async function correct(entries: Record<string, string>) {
+    const { id, record } = first()
+    Object.assign(record, { gaugeda: '4.2', gaugeda2: '6.30', imagePath: '/upload/sign/0.png' })
+    const form = await openForm(() => updateClDetectionClresistanceCtrl({ item: id }))
+    form.type(entries)
+    Object.assign(record, theirs)
+    void form.save()
+    await settled()
+    await sign()
+    await tapSheet('采用同事的')
+    return form
+  }
+  // nothing is left of his own: the colleague's signature stays under the colleague's readings
+  await correct({ gaugeda: '4' })
+  expect(asked(save)).toMatchObject(theirs)
+
+  const saves = askedAll(save).length
+  const form = await correct({ gaugeda: '4', gaugedb: '3' })
+  expect(askedAll(save).length).toBe(saves)
+  void form.save()
+  await settled()
+  shownScreen()!.params.answer('/upload/sign/2.png')
+  await settled()
+  expect(asked(save)).toMatchObject({ gaugeda: '4.1', gaugedb: '3', imagePath: '/upload/sign/2.png' })
+})
+
 test('a correction whose answer got lost is saved again without a word of a colleague', async () => {
   const { id } = detectionsOf<Earthing>(client.world, 'GPJDDZCL').find(one => one.record.type === '1')!
   const form = await openForm(() => updateClDetectionClresistanceCtrl({ item: id }))

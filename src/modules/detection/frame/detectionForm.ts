@@ -89,6 +89,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     const given: readonly string[] = givenTimes(fields, record())
     return sortedJson(Object.fromEntries(Object.entries(record()).filter(([key]) => !given.includes(key))))
   }
+  const noteSigned = () => void enterInto(draft.form, { signed: signedText() })
   async function sign() {
     // it is not signed twice while it stays as it is
     if (!signature || draft.form.signed === signedText()) return true
@@ -97,7 +98,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     if (!path) return false
     // a correction reads the stored record again before it goes out, and keeps of the form only what was entered
     enterInto(record(), { [signature.key]: path } as Partial<R>)
-    enterInto(draft.form, { signed: signedText() })
+    noteSigned()
     return true
   }
 
@@ -107,6 +108,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     fields,
     draft,
     isStored: () => !!loaded.id,
+    noteSigned,
     arrivedBefore(sent, listed) {
       // a crossing is judged by the server: its verdict stands in the list
       const hasFailed = table.verdict?.(listed)?.tone === 'bad' || failed?.when(sent, { t: sent.id ?? '' })

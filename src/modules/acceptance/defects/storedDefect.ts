@@ -140,8 +140,19 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     await draft.voices.showStored(notes)
   }
 
+  /**
+   * Each choice builds the description anew. Who writes his own after that has read the one that the defect was opened
+   * with all the same: it is no colleague's.
+   */
+  function noteDescriptionRead() {
+    const { recordFinishRemarks: text } = opened
+    const seen = noteOf(draft.form, 'recordFinishRemarks')?.seen
+    // a draft may be older than what its form has opened with
+    if (text && seen && !draft.resumed && !seen.includes(text)) seen.unshift(text)
+  }
   /** The defect as colleagues have left it since: what is sent replaces all of it. */
   async function loadLatest() {
+    noteDescriptionRead()
     const latest = await ask()
     return latest ? takeOver(latest) : void notice(notRead)
   }

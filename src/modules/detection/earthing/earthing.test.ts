@@ -611,12 +611,12 @@ test('a reading that a colleague corrects while it is signed is read, and signed
 test('nobody signs readings that he has taken over from a colleague after he had signed his own', async () => {
   const first = () => detectionsOf<Earthing>(client.world, 'GPJDDZCL').find(one => one.record.type === '1')!
   const theirs = { gaugeda: '4.1', gaugeda2: '6.15', imagePath: '/upload/sign/colleague.png' }
-  async function correct(entries: Record<string, string>) {
+  async function correct(entries: Record<string, string>, besides: Partial<Earthing> = {}) {
     const { id, record } = first()
     Object.assign(record, { gaugeda: '4.2', gaugeda2: '6.30', imagePath: '/upload/sign/0.png' })
     const form = await openForm(() => updateClDetectionClresistanceCtrl({ item: id }))
     form.type(entries)
-    Object.assign(record, theirs)
+    Object.assign(record, theirs, besides)
     void form.save()
     await settled()
     await sign()
@@ -626,10 +626,13 @@ test('nobody signs readings that he has taken over from a colleague after he had
   // nothing is left of his own: the colleague's signature stays under the colleague's readings
   await correct({ gaugeda: '4' })
   expect(asked(save)).toMatchObject(theirs)
+  const read = await correct({ gaugeda: '4' }, { remarks: 'C腿已复测' })
+  await tapQuestion(question()!.ok)
+  await read.save()
+  expect(askedAll(save).map(({ params }) => params.imagePath)).toEqual([theirs.imagePath, theirs.imagePath])
 
-  const saves = askedAll(save).length
   const form = await correct({ gaugeda: '4', gaugedb: '3' })
-  expect(askedAll(save).length).toBe(saves)
+  expect(askedAll(save).length).toBe(2)
   void form.save()
   await settled()
   shownScreen()!.params.answer('/upload/sign/2.png')

@@ -84,17 +84,17 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
     const own = fields.filter(field => noteOf(record(), field.key))
     const entered = () => JSON.stringify(own.map(field => record()[field.key]))
     const signed = entered()
-    if (!(await renewsFormAsShown(record(), fields, renewal))) return false
-    if (entered() === signed) return true
+    const isAsShown = await renewsFormAsShown(record(), fields, renewal)
+    if (entered() === signed) return isAsShown
     if (enteredIn(record()).some(member => member !== key)) {
-      showToastTop('签名后内容有变化，请核对后重新签名')
+      if (isAsShown) showToastTop('签名后内容有变化，请核对后重新签名')
       return false
     }
     // nothing of his own is left: the record stays as the colleague has signed it
     disown(record(), key)
     record()[key] = stored[key]!
     noteSigned()
-    return true
+    return isAsShown
   }
   /** Takes over what colleagues have changed in the stored record since. */
   async function renewed() {

@@ -367,3 +367,33 @@ test('a value that the server cannot tell is filled in by hand, and the record g
   expect(await renew(record, { load, fields: () => [designed] })).toBe(true)
   expect(record).toEqual({ towerId: 't-4', design: '16' })
 })
+
+test.each<[string, (record: Entry) => void, string, Entry['rows']]>([
+  // the colleague's correction may not bring it back beside the one that he has chosen anew
+  [
+    'chosen again',
+    record => enterInto(record, { rows: [{ id: 'a', note: '备用' }] }),
+    '已更换',
+    [{ id: 'a', note: '备用' }],
+  ],
+  ['changed by himself alone before', () => {}, '锈蚀', []],
+])('he is not asked of a row that he has removed, where it was %s', async (_case, then, theirs, left) => {
+  const record: Entry = { status: '1', rows: [{ id: 'a', note: '锈蚀' }] }
+  const note: Field<{ id: string; note?: string }> = { key: 'note', label: '备注' }
+  const list: Field<Entry> = { key: 'rows', label: '项目', rows: { fields: [note] as Field<any>[], fresh: Object } }
+  enter(note, record.rows![0], '锈蚀严重')
+  enterInto(record, { rows: [] })
+  then(record)
+  const load = async () => ({ status: '1', rows: [{ id: 'a', note: theirs }] })
+  const saving = renew(record, { load, fields: () => [list] })
+  await settled()
+  expect(feedback.sheets).toEqual([])
+  expect([await saving, record.rows]).toEqual([true, left])
+})
+
+test('the phone does not keep the rows that the user has added and taken away again', () => {
+  const record = { signers: [{ name: '李伟', picture: '' }] }
+  for (const picture of ['1', '12']) enterInto(record, { signers: [record.signers[0], { name: '王芳', picture }] })
+  enterInto(record, { signers: record.signers.slice(0, 1) })
+  expect(JSON.stringify(entriesOf(record))).not.toContain('王芳')
+})

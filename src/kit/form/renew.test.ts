@@ -142,6 +142,26 @@ test('a colleague goes on in a row that has arrived without an answer: what he w
   expect(both.record.rows).toHaveLength(3)
 })
 
+test('a colleague who writes on in such a row while the user is asked something is not written over', async () => {
+  interface Log {
+    remarks: string
+    rows: { work: string; by: string }[]
+  }
+  const remarks: Field<Log> = { key: 'remarks', label: '备注', type: 'area' }
+  const record: Log = { remarks: '', rows: [] }
+  let stored: Log = { remarks: '', rows: [] }
+  const saves = () => renew(record, { load: async () => structuredClone(stored), fields: () => [remarks] })
+  enterInto(record, { rows: [{ work: '监护', by: '' }] })
+  expect(await saves()).toBe(true)
+  stored = { remarks: '有雨', rows: [{ work: '监护', by: '李伟' }] }
+  enter(remarks, record, '有风')
+  const saving = saves()
+  await settled()
+  stored.rows[0].by = '王芳'
+  await tapSheet('两段都保留')
+  expect([await saving, record.rows]).toEqual([true, [{ work: '监护', by: '王芳' }]])
+})
+
 test('who is taken off a list again after a lost answer does not come back with what had arrived', async () => {
   const record = { teams: ['甲班'], people: 'u1,u2' }
   const joined = { joined: ['people'] }

@@ -49,12 +49,12 @@ export async function renew<R extends object>(record: R, { load, fields, step, i
   // while the user reads what a colleague has written, that colleague goes on, and may even submit the record
   for (;;) {
     nameArrived(record, now)
-    takeWhatWasAdded(record, now, entries)
     const isAsked = await settleConflicts(now, entries, fields())
     if (isAsked === false) break
     now = isAsked && (await read())
     if (!now) return false
   }
+  takeWhatWasAdded(record, now, entries)
   const isInDoubt = mayBeThereTwice(record, now, entries)
   if (emptyRecords.has(toRaw(record))) fillStored(record, now)
   else Object.assign(record, now)

@@ -564,6 +564,31 @@ test('a row that has arrived without an answer is not added twice, also where th
   expect(draft.form.rows).toEqual([{ id: '1', text: '测温三处' }])
 })
 
+test('nor is one in a record inside the form, which the user corrects once the phone was off', async () => {
+  interface Row {
+    id?: string
+    side: string
+    salt: string
+  }
+  let stored: Row[] = []
+  const load = async () => ({ rows: structuredClone(stored) })
+  const open = () =>
+    openScreen(() =>
+      recordDraft({ name: 'salt', fresh: () => ({ record: { rows: structuredClone(stored) }, signed: '' }) }),
+    )
+  const first = open()
+  enterInto(first.ctrl.form.record, { rows: [{ side: '上', salt: '0.05' }] })
+  expect(await renew(first.ctrl.form.record, { load, fields: () => [] })).toBe(true)
+  await settled()
+  first.leave()
+  // it has arrived without an answer
+  stored = [{ id: '1', side: '上', salt: '0.05' }]
+  const { record } = open().ctrl.form
+  enterInto(record.rows[0], { salt: '0.06' })
+  expect(await renew(record, { load, fields: () => [] })).toBe(true)
+  expect(record.rows).toEqual([{ id: '1', side: '上', salt: '0.06' }])
+})
+
 test('what has gone out of a record takes no row from the next one in the same form', async () => {
   const { ctrl: draft } = openScreen(() =>
     recordDraft({ name: 'log', fresh: () => ({ rows: [] as { id?: string; text: string }[] }) }),

@@ -93,7 +93,7 @@ export function enteredForm<F extends object>(draft: { form: F }, { fresh, field
         // with what has not been found, rows may still come in which he has entered something
         if (!isFound) return false
       }
-      if (!filling.missing.length || !(await tellNotKept(filling.missing, fields?.() ?? []))) return true
+      if (!(await tellNotKept(filling.missing, fields))) return true
       filling.missing = []
       return false
     },

@@ -1,4 +1,5 @@
 import { alert, choose } from '@/core/feedback'
+import type { Fields } from './again'
 import { type Entry, recordAt } from './entries'
 import { type Field, fullLabel, itemsOf, shownText, textOf } from './fields'
 import { bare, isBlank, isRecord } from './compare'
@@ -35,7 +36,9 @@ const enteredWith = ({ at }: Entry, entries: readonly Entry[]) =>
  * Tells what the user had filled into rows that colleagues have rewritten or removed since: he would have to enter it once
  * more. False when there is nothing of that kind.
  */
-export async function tellNotKept(missing: readonly Entry[], fields: readonly Field<any>[]) {
+export async function tellNotKept(missing: readonly Entry[], fieldsOf: Fields = () => []) {
+  if (!missing.length) return false
+  const fields = fieldsOf()
   const lines = missing.map(async entry => {
     const field = fieldOf(entry.field, fields)
     if (!field || field.rows || entry.path.at(-1) !== field.key || isBlank(entry.value)) return []

@@ -73,6 +73,29 @@ test('what follows from an entry is found anew after a lost answer, also a list 
   }
 })
 
+test('what was entered into a row that is found anew waits for it where the signal breaks off during the save', async () => {
+  interface Span {
+    towerNo: string
+    rows: { id: string; note?: string }[]
+  }
+  const found = vi.fn(async () => [{ id: '004A' }])
+  const tower: Field<Span> = {
+    key: 'towerNo',
+    label: '杆塔',
+    changed: async record => void (record.rows = await found()),
+  }
+  const stored = (): Span => ({ towerNo: '003', rows: [{ id: '003A' }] })
+  const record = stored()
+  await change(tower, record, { towerNo: '004' })
+  await settled()
+  enterInto(record.rows[0], { note: '锈蚀' })
+  const saves = () => renew(record, { load: async () => stored(), fields: () => [tower] })
+  found.mockRejectedValueOnce(new RequestFailed('/rows', -1))
+  expect(await saves()).toBe(false)
+  expect(await saves()).toBe(true)
+  expect(record).toEqual({ towerNo: '004', rows: [{ id: '004A', note: '锈蚀' }] })
+})
+
 test('after a lost answer the user goes on in rows that he had not touched, or that have come into the form since', async () => {
   const stored = [
     { id: '1', text: 'a' },

@@ -63,11 +63,13 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
   const { item } = visit.state
   const state = reactive({ running: false, secondsLeft: 0 })
   const inFront = whetherShown()
-  /** What went out with a check-out whose answer is missing. */
-  let unanswered: ReturnType<typeof entered> | undefined
   const entered = () => ({ remark: visit.state.remark, abnormal: units.abnormal() })
+  type Sent = Partial<ReturnType<typeof entered>>
+  const { sentRemark } = keptVisit(item.opId ?? '').read()
+  /** What went out with a check-out whose answer is missing. Where the page was opened anew since, only the remark is known. */
+  let unanswered: Sent | undefined = sentRemark === undefined ? undefined : { remark: sentRemark }
   /** For a check-out that goes out, and, without `sent`, for its answer. */
-  function noteSent(sent?: ReturnType<typeof entered>) {
+  function noteSent(sent?: Sent) {
     unanswered = sent
     keptVisit(item.opId!).change({ sentRemark: sent?.remark })
     noteCheckOut(item, !sent)
@@ -146,7 +148,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
       return http({ method: 'post', url, params, timeout: 120_000 })
     }).finally(() => (hasTurnedAway = true))
     if (!answer) return
-    if (answer === 'isOver') return endWithoutAnswer()
+    if (answer === 'isOver') return endWithoutAnswer(unanswered)
     noteSent()
     if (ok(answer, '0')) return end()
     const isTooEarly = ok(answer, '6')
@@ -158,18 +160,18 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
   }
   /**
    * The visit is over as it was `sent`: a remark that was changed since is lost with the page, and a photo that was marked
-   * since becomes no risk record. The alert shows both, to be reported elsewhere. Without `sent` nobody knows what came with
-   * the check-out.
+   * since becomes no risk record. The alert shows both, to be reported elsewhere. What `sent` does not have may have come with
+   * the check-out or not.
    */
-  async function endWithoutAnswer(sent?: ReturnType<typeof entered>) {
+  async function endWithoutAnswer(sent?: Sent) {
     const { remark, abnormal } = entered()
-    const marked = abnormal.filter(({ imageURI }) => !sent?.abnormal.some(photo => photo.imageURI === imageURI))
+    const marked = abnormal.filter(({ imageURI }) => !sent?.abnormal?.some(photo => photo.imageURI === imageURI))
     const units = [...new Set(marked.map(({ label }) => label))].join('、')
     const isChanged = remark !== (sent?.remark ?? '')
     const missing = [isChanged && (sent ? '修改的备注' : '备注'), units && `标为异常的照片（${units}）`]
       .filter(Boolean)
       .join('和')
-    const text = `签退已成功，但${sent ? '不含此后' : '可能不含'}${missing}，如有需要请通过“上报”另行记录。`
+    const text = `签退已成功，但${sent?.abnormal ? '不含此后' : '可能不含'}${missing}，如有需要请通过“上报”另行记录。`
     if (missing) await alert('巡视', `${text}\n${isChanged ? remark : ''}`.trim())
     end()
   }

@@ -85,17 +85,17 @@ export function enteredForm<F extends object>(draft: { form: F }, { fresh, field
      * something into a row that is gone: he is told once.
      */
     async complete() {
-      let isComplete = true
       if (isAsSent || filling.lacking().length) {
         fill(entries())
         await filling.followed
-        isComplete = !filling.lacking().length
+        const isFound = !filling.lacking().length
         filling.leaveToUser()
+        // with what has not been found, rows may still come in which he has entered something
+        if (!isFound) return false
       }
-      const { missing } = filling
+      if (!(await tellNotKept(filling.missing, fields))) return true
       filling.missing = []
-      const isTold = missing.length > 0 && (await tellNotKept(missing, fields?.() ?? []))
-      return isComplete && !isTold
+      return false
     },
   }
 }

@@ -12,12 +12,14 @@ import {
   client,
   localFile,
   openScreen,
+  question,
   settled,
   signIn,
   silence,
   tapQuestion,
   toasts,
 } from '../../../test/client'
+import { enter, type Field } from '@/kit/form/fields'
 import { keepEntered } from './keepEntered'
 import { byId, stepTaken } from './lookUps'
 import { hasDraft, recordDraft } from './recordDraft'
@@ -184,6 +186,27 @@ test('who leaves the same form above without saving keeps on the phone what he h
   const again = formAt()
   await settled()
   expect(again.ctrl.remarks).toBe('塔材锈蚀')
+})
+test('what was written into a row that a colleague has removed while the phone was off is told', async () => {
+  interface Card {
+    rows: { id: string; note: string }[]
+  }
+  const note: Field<Card['rows'][number]> = { key: 'note', label: '备注' }
+  const formAt = (...ids: string[]) =>
+    openScreen(() => {
+      const form: Card = reactive({ rows: ids.map(id => ({ id, note: '' })) })
+      keepEntered({ form }, { name: 'card', state: { ready: true }, fields: () => [note] })
+      return form
+    }).ctrl
+  const card = formAt('a', 'b')
+  await settled()
+  for (const row of card.rows) enter(note, row, `${row.id}已更换`)
+  await settled()
+  // the phone ends the client
+  const again = formAt('a')
+  await settled()
+  expect(again.rows).toEqual([{ id: 'a', note: 'a已更换' }])
+  expect(question()?.text).toMatch(/没有保留：\n备注：b已更换\n/)
 })
 test('who enters the same again into a form that was saved before finds it there when he comes back from a picker', async () => {
   const formAt = () =>

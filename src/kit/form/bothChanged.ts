@@ -1,8 +1,9 @@
 import { alert, choose } from '@/core/feedback'
+import type { Fields } from './again'
 import { type Entry, recordAt } from './entries'
 import { type Field, fullLabel, itemsOf, shownText, textOf } from './fields'
 import { bare, isBlank, isRecord } from './compare'
-import { named } from './rows'
+import { haveSameId, named, rowsIn } from './rows'
 
 /** A field that the user has filled, and a colleague too since he has read it. */
 interface Conflict {
@@ -35,7 +36,9 @@ const enteredWith = ({ at }: Entry, entries: readonly Entry[]) =>
  * Tells what the user had filled into rows that colleagues have rewritten or removed since: he would have to enter it once
  * more. False when there is nothing of that kind.
  */
-export async function tellNotKept(missing: readonly Entry[], fields: readonly Field<any>[]) {
+export async function tellNotKept(missing: readonly Entry[], fieldsOf: Fields = () => []) {
+  if (!missing.length) return false
+  const fields = fieldsOf()
   const lines = missing.map(async entry => {
     const field = fieldOf(entry.field, fields)
     if (!field || field.rows || entry.path.at(-1) !== field.key || isBlank(entry.value)) return []
@@ -99,13 +102,17 @@ async function settleText(conflict: Conflict) {
 }
 
 /** A colleague has corrected rows that the user has removed: asks whether they stay. False when he goes back to the form. */
-async function settleRemoved(now: object, { path, list }: Entry, fields: readonly Field<any>[]) {
+async function settleRemoved(now: object, { path, value, list }: Entry, fields: readonly Field<any>[]) {
   const inRow = fieldOf(path.at(-1), fields)?.rows?.fields ?? []
   const there = new Map(named(recordAt(now, path)?.[path.at(-1)!]))
   const corrected = (list?.removed ?? []).flatMap(removal => {
-    const [before, row] = [removal[1], there.get(removal[0])]
-    if (!isRecord(before) || !isRecord(row) || list!.rows.includes(removal[0])) return []
-    const changed = inRow.filter(field => !isSame(textOf(before[field.key]), textOf(row[field.key]), field))
+    const [name, ...versions] = removal
+    const row = there.get(name)
+    // he may have added it again
+    if (!isRecord(row) || list!.rows.includes(name) || rowsIn(value).some(own => haveSameId(own, row))) return []
+    const isKnown = (field: Field<any>) =>
+      versions.some(one => isRecord(one) && isSame(textOf(one[field.key]), textOf(row[field.key]), field))
+    const changed = inRow.filter(field => !isKnown(field))
     return changed.length ? [{ removal, row, changed }] : []
   })
   if (!corrected.length) return undefined
@@ -116,7 +123,7 @@ async function settleRemoved(now: object, { path, list }: Entry, fields: readonl
   const chosen = await choose(title, [{ text: '仍要删除' }, { text: '保留' }], '返回填写')
   // a row that stays counts as the colleague's; of one that goes he has read the latest
   for (const { removal, row } of corrected)
-    if (chosen !== 1) removal[1] = row
+    if (chosen !== 1) removal.push(row)
     else {
       list!.others = list!.others.filter(name => name !== removal[0])
       list!.removed = list!.removed!.filter(one => one !== removal)

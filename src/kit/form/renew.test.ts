@@ -73,6 +73,29 @@ test('what follows from an entry is found anew after a lost answer, also a list 
   }
 })
 
+test('what was entered into a row that is found anew waits for it where the signal breaks off during the save', async () => {
+  interface Span {
+    towerNo: string
+    rows: { id: string; note?: string }[]
+  }
+  const found = vi.fn(async () => [{ id: '004A' }])
+  const tower: Field<Span> = {
+    key: 'towerNo',
+    label: '杆塔',
+    changed: async record => void (record.rows = await found()),
+  }
+  const stored = (): Span => ({ towerNo: '003', rows: [{ id: '003A' }] })
+  const record = stored()
+  await change(tower, record, { towerNo: '004' })
+  await settled()
+  enterInto(record.rows[0], { note: '锈蚀' })
+  const saves = () => renew(record, { load: async () => stored(), fields: () => [tower] })
+  found.mockRejectedValueOnce(new RequestFailed('/rows', -1))
+  expect(await saves()).toBe(false)
+  expect(await saves()).toBe(true)
+  expect(record).toEqual({ towerNo: '004', rows: [{ id: '004A', note: '锈蚀' }] })
+})
+
 test('after a lost answer the user goes on in rows that he had not touched, or that have come into the form since', async () => {
   const stored = [
     { id: '1', text: 'a' },
@@ -140,6 +163,26 @@ test('a colleague goes on in a row that has arrived without an answer: what he w
   const both = await begin()
   expect([await both.sends(now()), await both.sends(now())]).toEqual([false, true])
   expect(both.record.rows).toHaveLength(3)
+})
+
+test('a colleague who writes on in such a row while the user is asked something is not written over', async () => {
+  interface Log {
+    remarks: string
+    rows: { work: string; by: string }[]
+  }
+  const remarks: Field<Log> = { key: 'remarks', label: '备注', type: 'area' }
+  const record: Log = { remarks: '', rows: [] }
+  let stored: Log = { remarks: '', rows: [] }
+  const saves = () => renew(record, { load: async () => structuredClone(stored), fields: () => [remarks] })
+  enterInto(record, { rows: [{ work: '监护', by: '' }] })
+  expect(await saves()).toBe(true)
+  stored = { remarks: '有雨', rows: [{ work: '监护', by: '李伟' }] }
+  enter(remarks, record, '有风')
+  const saving = saves()
+  await settled()
+  stored.rows[0].by = '王芳'
+  await tapSheet('两段都保留')
+  expect([await saving, record.rows]).toEqual([true, [{ work: '监护', by: '王芳' }]])
 })
 
 test('who is taken off a list again after a lost answer does not come back with what had arrived', async () => {
@@ -366,4 +409,34 @@ test('a value that the server cannot tell is filled in by hand, and the record g
   enterInto(record, { design: '16' }, { field: 'design' })
   expect(await renew(record, { load, fields: () => [designed] })).toBe(true)
   expect(record).toEqual({ towerId: 't-4', design: '16' })
+})
+
+test.each<[string, (record: Entry) => void, string, Entry['rows']]>([
+  // the colleague's correction may not bring it back beside the one that he has chosen anew
+  [
+    'chosen again',
+    record => enterInto(record, { rows: [{ id: 'a', note: '备用' }] }),
+    '已更换',
+    [{ id: 'a', note: '备用' }],
+  ],
+  ['changed by himself alone before', () => {}, '锈蚀', []],
+])('he is not asked of a row that he has removed, where it was %s', async (_case, then, theirs, left) => {
+  const record: Entry = { status: '1', rows: [{ id: 'a', note: '锈蚀' }] }
+  const note: Field<{ id: string; note?: string }> = { key: 'note', label: '备注' }
+  const list: Field<Entry> = { key: 'rows', label: '项目', rows: { fields: [note] as Field<any>[], fresh: Object } }
+  enter(note, record.rows![0], '锈蚀严重')
+  enterInto(record, { rows: [] })
+  then(record)
+  const load = async () => ({ status: '1', rows: [{ id: 'a', note: theirs }] })
+  const saving = renew(record, { load, fields: () => [list] })
+  await settled()
+  expect(feedback.sheets).toEqual([])
+  expect([await saving, record.rows]).toEqual([true, left])
+})
+
+test('the phone does not keep the rows that the user has added and taken away again', () => {
+  const record = { signers: [{ name: '李伟', picture: '' }] }
+  for (const picture of ['1', '12']) enterInto(record, { signers: [record.signers[0], { name: '王芳', picture }] })
+  enterInto(record, { signers: record.signers.slice(0, 1) })
+  expect(JSON.stringify(entriesOf(record))).not.toContain('王芳')
 })

@@ -94,7 +94,10 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
   })
   onShown(() => void Promise.all([loadData(), roles.known()]))
   const corrections = reactive<Corrections>({})
-  const kept = keepEntered({ form, taps: dangers.taps, corrections }, { state })
+  const kept = keepEntered(
+    { form, taps: dangers.taps, corrections },
+    { state, fields: () => [operations(), acceptances()] },
+  )
 
   const isAccepted = () => !!data.value.jobcordAcceptanceList?.length
   // once the card is accepted, no row is added or taken away

@@ -68,6 +68,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     // the first list of rows tells the kinds of card apart
     name: [form ? 'form' : 'detail', kind.rows[0].key, item?.id].join('_'),
     state,
+    fields: () => kind.rows,
     isNew: !item?.id,
     step: () => stageOf(card()),
     // the crew may have changed the card since it was signed here as handed in: that is read, and signed, anew

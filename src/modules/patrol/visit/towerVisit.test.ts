@@ -757,6 +757,38 @@ test('a check-out whose answer got lost is not sent again, and a remark typed si
   expect([page.finished(), stack.at(-1)?.name]).toEqual([true, 'riChangXunShi'])
 })
 
+test.each([
+  ['whose page was opened anew', true],
+  ['that arrived only after it was looked for', false],
+])('a check-out without an answer, %s, has its remark: he is not sent to report that again', async (_, isReopened) => {
+  stand()
+  let page = await visit()
+  await page.qiandao()
+  await page.units.gotoTakePhoto()
+  page.state.remark = '塔基有积水'
+  const arrives = () => Object.assign(visits(client.world)[0], { opstatus: '2' })
+  answer(signOutUrl, () => new Reply(-1))
+  await expect(page.out.run()).rejects.toThrow()
+  if (isReopened) {
+    arrives()
+    page.leave()
+    page = await visit({ ...page.state.item })
+  } else {
+    const list = 'GET /xunshi/getOlvuJobOpList'
+    const listed = client.answers[list]
+    answer(list, (...call) => {
+      const rows = structuredClone(listed(...call))
+      arrives()
+      return rows
+    })
+  }
+  const leaving = page.out.run()
+  await settled()
+  expect(question()).toBeUndefined()
+  await leaving
+  expect([page.finished(), askedAll(signOutUrl).length]).toEqual([true, 1])
+})
+
 test('a remark that no check-out has taken, as the visit was ended on another phone, can still be read', async () => {
   stand()
   const page = await visit()

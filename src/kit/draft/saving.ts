@@ -1,4 +1,4 @@
-import { alert, busy, choose, confirm, showToastTop } from '@/core/feedback'
+import { alert, busy, choose, confirm, isAsked, showToastTop } from '@/core/feedback'
 import { RequestFailed, withoutTelling } from '@/core/http'
 import { leave as askAndLeave } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
@@ -417,6 +417,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     // while the server was asked, the user may have gone on typing, saved the record, or left the form
     const isAsBefore = sortedJson(unanswered.asHeld()) === sortedJson(attempts)
     if (found?.is !== 'present' || !isAsBefore || taps || form?.isShown?.() === false) return
+    // "确定提交吗？" stays open when the form is emptied or left: a "yes" would send an empty record, or the same again
+    if (isAsked()) return
     const answer = await busy('正在核对上次的提交...', () => answerFor(found.record))
     if (answer === undefined) return
     const decision = attempts.at(-1)!.means?.decision

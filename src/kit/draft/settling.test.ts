@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { http, RequestFailed } from '@/core/http'
-import { busy, feedback } from '@/core/feedback'
+import { busy, confirm, feedback } from '@/core/feedback'
 import { allEntries } from '@/core/outboxEntries'
 import { locals } from '@/core/locals'
 import { resumes } from '@/core/screens'
@@ -98,6 +98,24 @@ test.each(['draft', 'kept'])(
     looks[0]()
     await settled()
     expect([arrived.mock.calls.length, leave.mock.calls.length]).toEqual([0, 0])
+  },
+)
+test.each(['draft', 'kept'])(
+  'a form whose user is asked whether he wants to submit it stays, and its record is saved once: %s',
+  async kind => {
+    const { save, looks, arrived, leave } = await inDoubt(kind)
+    const sent = vi.fn(() => ({ t: 'again' }))
+    answer('POST /save', sent)
+    const submitting = confirm('温馨提示', '确定提交吗?').then(yes => (yes ? save() : undefined))
+    resumes.tell()
+    await settled()
+    looks[0]()
+    await settled()
+    expect(leave).not.toHaveBeenCalled()
+    await tapQuestion('确定')
+    looks[1]?.()
+    expect(await submitting).toBe(true)
+    expect([arrived.mock.calls.length, sent.mock.calls.length]).toEqual([1, 0])
   },
 )
 

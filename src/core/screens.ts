@@ -398,6 +398,9 @@ export function screenEvent<Args extends unknown[]>() {
 export const resumes = screenEvent<[away?: number]>()
 /** Runs when the user comes back to the app and this screen is in front. `away`: for how many milliseconds he was. */
 export const onResumed = resumes.on
+export const reconnections = screenEvent()
+/** Runs when the phone has signal again. */
+export const onReconnected = reconnections.on
 /** Remembers on which day the user last saw a screen. */
 function lastSeen() {
   let day = getNowDate()

@@ -12,7 +12,7 @@ import { isOffLine, offerOffline, setOfflineSwitch, userSettings, worksOffline }
 import { initTakePhotoSetting } from './photoSettings'
 import type { SendOptions } from './outbox'
 import { followUser, forgetOldFix, uploadDw } from './position'
-import { goto, gotoNamed, resumes, setGuard, stack } from './screens'
+import { goto, gotoNamed, reconnections, resumes, setGuard, stack } from './screens'
 import { hasState, needLoginView, screensReady, stateOf } from './screenTable'
 import { exitLogin, exitVpnLogin, initPush, isLogin, loadCloud, loadPatrolModel, loadRoles } from './session'
 import { getAppSetting } from './settings'
@@ -239,6 +239,7 @@ function networkBack() {
   if (!isLogin()) return
   catchUp()
   void sendLeftovers()
+  reconnections.tell()
 }
 /** Asks for what a start or a login without signal, or on a weak one, has gone without. */
 function catchUp() {

@@ -3,7 +3,7 @@ import { getNowDate } from '@/core/dates'
 import { showToastTop } from '@/core/feedback'
 import { makeId } from '@/core/ids'
 import { locals } from '@/core/locals'
-import { onNewDay, onResumed, openedFor, type Resumed } from '@/core/screens'
+import { onNewDay, onReconnected, onResumed, openedFor, type Resumed } from '@/core/screens'
 import type { Entry } from '@/kit/form/entries'
 import { namesInLists, sentOf } from '@/kit/form/rows'
 import { sortedJson } from '@/kit/form/compare'
@@ -108,6 +108,7 @@ export function draftOnPhone<F extends object>(
   }
   const settle = () => (settling = settling.then(lookForIt, lookForIt))
   onResumed(settle)
+  onReconnected(settle)
   function resume(kept: KeptDraft) {
     const { id, day, attempts, entries, form, names, sent = {} } = kept
     Object.assign(draft, { id, day, attempts, resumed: true })

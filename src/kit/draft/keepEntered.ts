@@ -1,7 +1,7 @@
 import { isReactive, isRef, onScopeDispose, reactive, watch } from 'vue'
 import { account } from '@/core/context'
 import { makeId } from '@/core/ids'
-import { onResumed, onShown, openedFor } from '@/core/screens'
+import { onReconnected, onResumed, onShown, openedFor } from '@/core/screens'
 import { enterAgain, type Fields } from '@/kit/form/again'
 import { tellNotKept } from '@/kit/form/bothChanged'
 import { entriesOf, type Entry } from '@/kit/form/entries'
@@ -196,6 +196,7 @@ export function keepEntered(parts: object, options: Options = {}) {
   let findOut = async () => {}
   const settle = () => findOut()
   onResumed(settle)
+  onReconnected(settle)
   onShown(() => {
     // the same form above has left nothing on the phone
     if (!savedIds.has(id)) return keep()

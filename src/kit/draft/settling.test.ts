@@ -5,7 +5,7 @@ import { http, RequestFailed } from '@/core/http'
 import { busy, confirm, feedback } from '@/core/feedback'
 import { allEntries } from '@/core/outboxEntries'
 import { locals } from '@/core/locals'
-import { resumes } from '@/core/screens'
+import { reconnections, resumes } from '@/core/screens'
 import { riskPhotos } from '@/domain/danger/attachments'
 import {
   answer,
@@ -86,6 +86,14 @@ test('who taps while his record is being looked for saves it once, and not the e
   }
   expect(await tap).toBe(true)
   expect([arrived.mock.calls.length, change.mock.calls.length]).toEqual([1, 0])
+})
+test.each(['draft', 'kept'])('a record in doubt is found as soon as the signal is back: %s', async kind => {
+  const { looks, arrived } = await inDoubt(kind)
+  reconnections.tell()
+  await settled()
+  looks[0]()
+  await settled()
+  expect(arrived).toHaveBeenCalledOnce()
 })
 test.each(['draft', 'kept'])(
   'a record that is found after its form was left closes no other screen: %s',

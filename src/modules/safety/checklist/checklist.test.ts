@@ -286,6 +286,7 @@ test('what is judged in a new record leads back to the screen that goes on with 
 
 test('a tap that was meant for a record that has arrived does not send the next one, which needs no entries', async () => {
   const first = await open(() => addJobRecordCtrl({ item: scene }))
+  await tapQuestion('新增记录')
   const key = 'POST /olvuJobRec/saveRecord3'
   const { [key]: save } = client.answers
   answer(key, (...given) => (save(...given), silence()))

@@ -366,6 +366,26 @@ test.each([
   expect(asked(save)).toMatchObject(sent)
 })
 
+test('a reading that is taken anew days later, and refused, keeps its time until it is sent', async () => {
+  vi.useFakeTimers({ now: new Date(2038, 4, 6, 9), toFake: ['Date'] })
+  const real = client.answers[save]
+  answer(save, () => no('系统错误'))
+  for (const [day, boltrate] of [
+    [6, '97'],
+    [8, '98'],
+  ] as const) {
+    vi.setSystemTime(new Date(2038, 4, day, 9))
+    const form = await open({ type: '5', tower })
+    form.type({ boltrate })
+    await form.save()
+    form.leave()
+  }
+  answer(save, real)
+  vi.setSystemTime(new Date(2038, 4, 9, 8))
+  await (await open({ type: '5', tower })).save()
+  expect(asked(save)).toMatchObject({ boltrate: '98', inspectionDateStr: '2038-05-08 09:00:00' })
+})
+
 test('a re-check that arrived without an answer is not asked for again', async () => {
   const item = { ...records()[0], dangerId: 'd-1' }
   ;(await unanswered({ item, type: '4' })).leave()

@@ -86,7 +86,9 @@ export function measuringTime<R extends Measurement>(measuring: Measuring<R>) {
     begin,
     /** To be called right before the save. */
     renew() {
-      if (isAnother()) record().inspectionDate = lastEntered([...readingMembers(), ...placeMembers])
+      if (!isAnother()) return
+      const inspectionDate = lastEntered([...readingMembers(), ...placeMembers])
+      enterInto(record(), { inspectionDate } as Partial<R>)
     },
   }
 }

@@ -342,6 +342,50 @@ test('what is measured anew after a lost answer, and saved the next morning, was
   expect(asked(save)).toMatchObject({ boltrate: '98', inspectionDateStr: '2026-05-06 10:00:00' })
 })
 
+test.each([
+  // each later than all that has been entered before, as the times of entries only rise
+  ['at the same tower', '009', 2036],
+  ['at the next one', '010', 2037],
+])('what is measured %s while a save is in doubt, and sent the next morning, has its own time', async (...row) => {
+  const [, towerNo, year] = row
+  vi.useFakeTimers({ now: new Date(year, 4, 6, 9), toFake: ['Date'] })
+  const form = await unanswered({ type: '5', tower })
+  vi.setSystemTime(new Date(year, 4, 6, 17))
+  if (towerNo !== tower.towerNo) await form.choose('towerId', towerNo)
+  form.type({ boltrate: '98' })
+  await settled()
+  vi.setSystemTime(new Date(year, 4, 7, 8))
+  resumes.tell()
+  await settled()
+  await form.save()
+  if (towerNo === tower.towerNo) {
+    await tapSheet('重新测量的结果，另存一条')
+    await form.save()
+  }
+  const sent = { boltrate: '98', towerId: `l-ds-${towerNo}`, inspectionDateStr: `${year}-05-06 17:00:00` }
+  expect(asked(save)).toMatchObject(sent)
+})
+
+test('a reading that is taken anew days later, and refused, keeps its time until it is sent', async () => {
+  vi.useFakeTimers({ now: new Date(2038, 4, 6, 9), toFake: ['Date'] })
+  const real = client.answers[save]
+  answer(save, () => no('系统错误'))
+  for (const [day, boltrate] of [
+    [6, '97'],
+    [8, '98'],
+  ] as const) {
+    vi.setSystemTime(new Date(2038, 4, day, 9))
+    const form = await open({ type: '5', tower })
+    form.type({ boltrate })
+    await form.save()
+    form.leave()
+  }
+  answer(save, real)
+  vi.setSystemTime(new Date(2038, 4, 9, 8))
+  await (await open({ type: '5', tower })).save()
+  expect(asked(save)).toMatchObject({ boltrate: '98', inspectionDateStr: '2038-05-08 09:00:00' })
+})
+
 test('a re-check that arrived without an answer is not asked for again', async () => {
   const item = { ...records()[0], dangerId: 'd-1' }
   ;(await unanswered({ item, type: '4' })).leave()

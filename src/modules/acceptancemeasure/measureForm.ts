@@ -84,7 +84,9 @@ export function measureForm<R extends Measurement, Item>(definition: Kind<R, Ite
         .measured(record())
         .map(key => textOf(of[key]))
         .join(),
+    readingMembers: () => [...kind.measured(record()), ...(kind.subject ?? [])],
     place: () => placeOf(form),
+    placeMembers: form.place.map(({ key }) => key),
     adds,
   })
 

@@ -69,6 +69,8 @@ export function gzrwdAddCtrl(params: AddParams) {
     fields,
   })
 
+  /** Told after the save: the list opens on the tab that was chosen last, which may not have the new order. */
+  let outcome = ''
   const save = draft.saving({
     name: '任务单',
     wait: '保存中！',
@@ -77,7 +79,7 @@ export function gzrwdAddCtrl(params: AddParams) {
       const answer = await http(order)
       const isSaved = isTaken(answer, order, text => alert('温馨提示', text))
       // nobody knows the cloud's success code: it may have refused in words of its own, such as "该线路已有任务单"
-      if (isSaved && onCloud(params)) showToastTop(answer.flag ?? '')
+      if (isSaved && onCloud(params) && answer.flag) outcome = answer.flag
       return isSaved
     },
     lookUp: alike({
@@ -103,7 +105,9 @@ export function gzrwdAddCtrl(params: AddParams) {
     // without the usual `gaps`, as a text of blanks is allowed here
     const checks = fields().map(({ key, missing }): Check => [!textOf(form[key]), missing!])
     if (!passes(checks, say) || !(await confirm('温馨提示', '确定提交吗?'))) return
+    outcome = '保存成功！'
     if (!(await save())) return
+    showToastTop(outcome)
     // the next order begins with an empty form
     draft.beginNext()
     returnTo(list)

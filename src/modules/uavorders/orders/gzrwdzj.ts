@@ -119,7 +119,7 @@ export function gzrwdzjCtrl(params: EndParams) {
     if (!passes(gaps(fields, form), say)) return
     if (!form.signature) return void alert('请先签名!', '')
     if (!(await end())) return
-    if (onCloud(params)) say('终结成功')
+    say('终结成功')
     leave()
   })
   return { form, fields, dzqm }

@@ -140,6 +140,7 @@ test('the form asks for what is missing in its order, and then sends all', async
     status: '01',
   })
   expect(shownScreen()?.name).toBe('gzrwdlistDangerRecord')
+  expect(toasts()).toEqual(['保存成功！'])
   expect((await form()).draft.form.workContent).toBe('')
 })
 
@@ -357,6 +358,7 @@ test('a change of towers is sent in the order of ticking, stays when refused, an
     changeUserName: encodeURI('徐明'),
     changeUserId: 'u-xuming',
   })
+  expect(noticed()).toBe('变更成功')
   await (await detail()).gotochangeWorkTask()
   expect(noticed()).toBe('工单仅允许变更一次！')
 })
@@ -447,6 +449,7 @@ test.each<[Edition, string, string, () => unknown, string]>([
     expect(shownScreen()?.name).toBe('index')
     answer(key, sound)
     await dzqm()
+    expect(noticed()).toBe('终结成功')
     expect(shownScreen()?.name).toMatch(/zrwdlistDangerRecord$/)
   },
 )

@@ -102,7 +102,9 @@ export function provinceChangeWorkTaskCtrl({ item, changeType }: ChangeParams) {
   const submit = once(async () => {
     if (!isProvincial()) return cloudOnly()
     if (!passes(gaps(fields, form), say) || !(await confirm('温馨提示', '确定变更吗?'))) return
-    if (await change()) leave()
+    if (!(await change())) return
+    say('变更成功')
+    leave()
   })
   return { form, fields, submit }
 }

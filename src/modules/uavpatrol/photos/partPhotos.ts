@@ -20,6 +20,8 @@ export interface PartPhotos {
   state: Loading
   head: { opobjname?: string; intime?: string; outtime?: string }
   parts: Readonly<Ref<PartGroup[]>>
+  /** Why there are no photos, where more is known. */
+  empty?: string
   /** Only where photos can be ticked for a defect. */
   report?: { ticked: Set<string>; dangerReport(): unknown }
   /** Only where the photos show several circuits: the circuit for which a defect is reported. */
@@ -47,13 +49,14 @@ interface ListedRecord {
 export function flightReocedDetailCtrl({ uavRecordItem: item }: { uavRecordItem: ListedRecord }): PartPhotos {
   const parts = shallowRef<PartGroup[]>([])
   const head = reactive({ opobjname: item.tower_name, intime: item.intime, outtime: item.outtime })
+  const isHere = String(item.opType) === '2'
   const state = loadOnce(async () => {
-    if (String(item.opType) !== '2') return
+    if (!isHere) return
     const rows = await flightPhotos.all({ opid: item.id })
     const byTime = [...rows].sort((a, b) => (a.taketime ?? '').localeCompare(b.taketime ?? ''))
     parts.value = grouped(rows, shownPhoto, byTime)
   })
-  return { state, head, parts }
+  return { state, head, parts, empty: isHere ? undefined : '照片还在飞手的手机上，上传后可查看' }
 }
 
 /** A photo without a part comes first, and one whose code is no number counts as 0. */

@@ -54,7 +54,7 @@ describe('photos by part', () => {
     const uavRecordItem = await flown({ parts: ['10', '2', '10', '1'] })
     const listed = (opType: string) => open(() => flightReocedDetailCtrl({ uavRecordItem: { id: 'a', opType } }))
     expect(shown(await listed('2'))).toEqual([['a-0', 'a-2'], ['a-1'], ['a-3']])
-    expect(shown(await listed('3'))).toEqual([])
+    expect(await listed('3')).toMatchObject({ parts: { value: [] }, empty: '照片还在飞手的手机上，上传后可查看' })
     expect((await listed('2')).parts.value[0].images[1].thumbnail).toBe('file:///data/a-2-small.jpg')
 
     const screen = await open(() => uavDetailCtrl({ uavRecordItem, onRoute: false }))

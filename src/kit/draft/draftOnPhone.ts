@@ -74,7 +74,7 @@ export function draftOnPhone<F extends object>(
   /** The form has been closed. `open` then does nothing: another form may have the draft open. */
   let isClosed = false
   onScopeDispose(() => (isClosed = true), true)
-  const isShown = () => !isClosed && life.shown.value
+  const isShown = () => !isClosed && life.shown.value && !photos.isTaking() && !voices.talk.held
 
   // ---- beginning, and coming back
 

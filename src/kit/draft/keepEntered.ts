@@ -239,7 +239,7 @@ export function keepEntered(parts: object, options: Options = {}) {
   /** All that stands in the form counts, not only what goes out: a change that the save does not know of is one too. */
   const content = () => ({ form: sortedJson(JSON.parse(JSON.stringify(form, comparable))), files: photos?.named() })
   const isUnchanged = (then: ReturnType<typeof content>) => sortedJson(then) === sortedJson(content())
-  const isShown = () => !isClosed && life.shown.value
+  const isShown = () => !isClosed && life.shown.value && !photos?.isTaking()
   return {
     memory,
     open,

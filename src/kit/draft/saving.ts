@@ -1,4 +1,4 @@
-import { alert, busy, choose, confirm, isAsked, showToastTop } from '@/core/feedback'
+import { alert, busy, choose, confirm, isAsked, isTyping, showToastTop } from '@/core/feedback'
 import { RequestFailed, withoutTelling } from '@/core/http'
 import { leave as askAndLeave } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
@@ -414,13 +414,20 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     if (taps || !attempts.length) return
     const inBackground = { failures: [], inBackground: true }
     const found = await withoutTelling(() => lookUp(attempts), inBackground).catch(() => undefined)
-    // while the server was asked, the user may have gone on typing, saved the record, or left the form
-    const isAsBefore = sortedJson(unanswered.asHeld()) === sortedJson(attempts)
-    if (found?.is !== 'present' || !isAsBefore || taps || form?.isShown?.() === false) return
-    // "确定提交吗？" stays open when the form is emptied or left: a "yes" would send an empty record, or the same again
-    if (isAsked()) return
+    /**
+     * While the server was asked, the user may have gone on typing, saved the record, or left the form, and another look
+     * may have ended it. "确定提交吗？" stays open when the form is emptied or left: a "yes" would send an empty record, or
+     * the same again.
+     */
+    function mayEnd() {
+      const isAsBefore = sortedJson(unanswered.asHeld()) === sortedJson(attempts)
+      // what the scanner finds is for this form too. When the user comes back from there, the record is looked up again
+      if (document.visibilityState === 'hidden') return false
+      return isAsBefore && !taps && form?.isShown?.() !== false && !isAsked() && !isTyping()
+    }
+    if (found?.is !== 'present' || !mayEnd()) return
     const answer = await busy('正在核对上次的提交...', () => answerFor(found.record))
-    if (answer === undefined) return
+    if (answer === undefined || !mayEnd()) return
     const decision = attempts.at(-1)!.means?.decision
     end(attempts, answer, true)
     showToastTop(decision ? `您上次提交的“${decision}”已生效` : `上次提交的${recordName()}已保存成功`)

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { http, RequestFailed } from '@/core/http'
@@ -20,6 +20,8 @@ import {
   toasts,
 } from '../../../test/client'
 import { enter, type Field } from '@/kit/form/fields'
+import { onPhone } from '@/kit/photos/destinations'
+import { photoList } from '@/kit/photos/photoList'
 import { keepEntered } from './keepEntered'
 import { byId, stepTaken } from './lookUps'
 import { hasDraft, recordDraft } from './recordDraft'
@@ -52,27 +54,36 @@ test.each([
   expect([ctrl.form.remarks, toasts().includes('上次提交的记录已保存成功')]).toEqual([remarks, false])
 })
 
-/** A form whose record is in doubt. Each look-up waits in `looks` until it may go on. */
-async function inDoubt(kind = 'draft') {
+/**
+ * A form whose record is in doubt. Each look-up waits in `looks` until it may go on, and where the form `needsAnswer`, so
+ * does the request for that in `reads`.
+ */
+async function inDoubt(kind = 'draft', needsAnswer = false) {
   const looks: (() => void)[] = []
+  const reads: (() => void)[] = []
   const [arrived, change, leave] = [vi.fn(), vi.fn(async () => 'changed'), vi.fn()]
   async function find() {
     await new Promise<void>(go => looks.push(go))
     return { is: 'present' as const, record: 'there' }
   }
-  const how = { send, change, arrived, lookUp: { find, leave } }
+  async function read() {
+    await new Promise<void>(go => reads.push(go))
+    return 'there'
+  }
+  const how = { send, change, arrived, lookUp: { find, leave }, ...(needsAnswer && { answer: read }) }
   const { ctrl, ...screen } = openScreen(() => {
-    const draft = recordDraft({ name: 'doubt', fresh: () => ({ remarks: '' }) })
+    const photos = photoList({ to: onPhone() })
+    const draft = recordDraft({ name: 'doubt', fresh: () => ({ remarks: '' }), photos: () => photos })
     const form = reactive({ remarks: '' })
     return kind === 'draft'
-      ? { form: draft.entered, save: draft.saving(how) }
-      : { form, save: keepEntered({ form }, { name: 'doubt' }).saving(how) }
+      ? { photos, form: draft.entered, save: draft.saving(how) }
+      : { photos, form, save: keepEntered({ form }, { name: 'doubt', photos }).saving(how) }
   })
   await settled()
   answer('POST /save', silence)
   ctrl.form.remarks = '塔材锈蚀'
   await expect(ctrl.save()).rejects.toThrow()
-  return { screen, save: ctrl.save, looks, arrived, change, leave }
+  return { ...ctrl, screen, looks, reads, arrived, change, leave }
 }
 test('who taps while his record is being looked for saves it once, and not the emptied form over it', async () => {
   const { save, looks, arrived, change } = await inDoubt()
@@ -126,6 +137,66 @@ test.each(['draft', 'kept'])(
     expect([arrived.mock.calls.length, sent.mock.calls.length]).toEqual([1, 0])
   },
 )
+test.each(['draft', 'kept'])('a signal that flickers ends a record that is found only once: %s', async kind => {
+  const { looks, reads, arrived, leave } = await inDoubt(kind, true)
+  reconnections.tell()
+  await settled()
+  reconnections.tell()
+  await settled()
+  // the server has named the record to both looks, before it gives what the form needs of it
+  for (const go of looks) go()
+  await settled()
+  for (const go of reads) go()
+  await settled()
+  expect([arrived.mock.calls.length, leave.mock.calls.length]).toEqual([1, 1])
+})
+test.each(['draft', 'kept'])(
+  'a form stays while its user types, though nothing of it is in the form yet: %s',
+  async kind => {
+    const { looks, reads, leave } = await inDoubt(kind, true)
+    reconnections.tell()
+    await settled()
+    looks[0]()
+    await settled()
+    const box = document.body.appendChild(document.createElement('textarea'))
+    onTestFinished(() => box.remove())
+    // the keyboard stays open below what covers the screen
+    box.focus()
+    for (const go of reads) go()
+    await settled()
+    expect(leave).not.toHaveBeenCalled()
+  },
+)
+test.each(['draft', 'kept'])('a photo that is being taken meanwhile finds its form as it was: %s', async kind => {
+  const { form, photos, looks, leave } = await inDoubt(kind)
+  let shoot = () => {}
+  client.script.takePhoto = () => new Promise(shot => (shoot = () => shot(localFile('shot.jpg'))))
+  const taking = photos.take()
+  await settled()
+  reconnections.tell()
+  await settled()
+  looks[0]?.()
+  await settled()
+  shoot()
+  await taking
+  expect([leave.mock.calls.length, form.remarks, photos.photos.length]).toEqual([0, '塔材锈蚀', 1])
+})
+test('a form stays while the phone shows a page of its own over it, such as the scanner', async () => {
+  const { looks, arrived, leave } = await inDoubt()
+  const state = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
+  onTestFinished(() => state.mockRestore())
+  reconnections.tell()
+  await settled()
+  looks[0]()
+  await settled()
+  expect(leave).not.toHaveBeenCalled()
+  state.mockReturnValue('visible')
+  resumes.tell()
+  await settled()
+  looks[1]()
+  await settled()
+  expect(arrived).toHaveBeenCalledOnce()
+})
 
 test('what was added in the same form above stands in the one below', async () => {
   const below = draftAt()

@@ -117,11 +117,19 @@ export function photoList(options: PhotoOptions) {
     const mark = await markOf(slot)
     return camera === 'bridge' ? takePhoto(mark) : takePicture(cameraOptions(camera), mark)
   })
-  async function take(slot?: string, group?: string) {
+  /** How many photos are on their way from the camera or the gallery into the list. */
+  let taking = 0
+  const counted =
+    <A extends unknown[], R>(work: (...args: A) => Promise<R>) =>
+    (...args: A) => {
+      taking++
+      return work(...args).finally(() => taking--)
+    }
+  const take = counted(async (slot?: string, group?: string) => {
     const file = await shoot(slot)
     if (file) return put(file, { source: 'camera', slot, group })
-  }
-  async function pick(slot?: string, group?: string) {
+  })
+  const pick = counted(async (slot?: string, group?: string) => {
     const mark = await markOf(slot)
     // not for a gallery that the user closes: it gives no picture, and does not fail
     function sayFailed(failure: unknown) {
@@ -133,7 +141,7 @@ export function photoList(options: PhotoOptions) {
       : pickPicture(size).catch(sayFailed))
     if (file) return put(file, { source: 'gallery', slot, group })
     if (none) showToastTop(none)
-  }
+  })
   async function joinFile(file: string, more: Partial<Photo>) {
     const preview = await previewOf(file)
     const isReplacing = options.single || !!more.slot
@@ -176,7 +184,7 @@ export function photoList(options: PhotoOptions) {
     pick,
     put,
     /** Lets the user draw on a photo that has not been sent; the drawn copy takes its place. */
-    async edit(photo: Photo) {
+    edit: counted(async (photo: Photo) => {
       const drawn = await editPhoto(photo.file)
       if (!drawn || drawn === photo.file) return
       const old = { ...photo }
@@ -185,7 +193,9 @@ export function photoList(options: PhotoOptions) {
       const toGo = { id: undefined, sent: false, posted: false }
       Object.assign(photo, { ...toGo, file: drawn, preview, keep: !!options.keep })
       await destination.dropped(old)
-    },
+    }),
+    /** Whether the user takes, picks or draws on a photo: the form has to stay for it. */
+    isTaking: () => taking > 0,
     /** Shows photos of the server, by their full addresses, in place of all that the list had. */
     show(known: Omit<Photo, 'file'>[]) {
       all.value = known.map(photo => ({ ...photo, file: '', source: 'server' }))

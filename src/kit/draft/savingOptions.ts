@@ -84,7 +84,10 @@ export interface FormOf<T> {
   discard?: () => unknown
   /** Whether it has photos that are nowhere else: they may be the only proof, and are not deleted unasked. */
   hasOwnPhotos?: () => boolean
-  /** Whether the form is open and in front, also of the camera: only then may a save that settles by itself go on to another screen. */
+  /**
+   * Whether the form is open and in front, with no camera over it: only then may a save that settles by itself go on to
+   * another screen.
+   */
   isShown?: () => boolean
   /** The form shows the next record, or the stored one as it is now. */
   beginAnew: () => unknown

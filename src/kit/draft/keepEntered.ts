@@ -4,7 +4,7 @@ import { makeId } from '@/core/ids'
 import { onReconnected, onResumed, onShown, openedFor } from '@/core/screens'
 import { enterAgain, type Fields } from '@/kit/form/again'
 import { tellNotKept } from '@/kit/form/bothChanged'
-import { entriesOf, type Entry } from '@/kit/form/entries'
+import { entriesOf, type Entry, waitingFor } from '@/kit/form/entries'
 import { isRecord, sortedJson } from '@/kit/form/compare'
 import { nameArrived, sentOf, type SentRows } from '@/kit/form/rows'
 import { comparable, guardUnsaved } from '@/kit/form/unsaved'
@@ -134,9 +134,17 @@ export function keepEntered(parts: object, options: Options = {}) {
     else if (isGiven) Object.assign(form[member], value)
     else if (holder) holder[member] = value
   }
+  /** `renew` looks up their rows at the next save, or tells the user. */
+  function awaitRows(entries: readonly Entry[]) {
+    for (const [part, record] of records()) {
+      const own = entries.filter(({ path }) => path[0] === part)
+      waitingFor(record).value = own.map(entry => ({ ...entry, path: entry.path.slice(1) }))
+    }
+  }
   async function discard(to = formBefore()) {
     // the changes that lead back
     changesIn(to, form).forEach(put)
+    awaitRows([])
     await photos?.discard()
     life.resumed.delete(place.name)
     await begunAnew?.()
@@ -180,6 +188,7 @@ export function keepEntered(parts: object, options: Options = {}) {
       }
       const { missing } = enterAgain(form, before.entries)
       if (fields && !isNew) void tellNotKept(missing, fields)
+      else if (!isNew) awaitRows(missing)
       await photos?.showKept(before.photos ?? [], isStillOpen)
       // where the server has all of it by now, nothing has come back
       if (isStillOpen() && textNow() !== textBefore)

@@ -27,14 +27,18 @@ const pages = await startDemo(folder)
 const { chromium } = await import('playwright-core')
 const browser = await chromium.launch({ executablePath })
 
-const median = values => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]
+const valueAt = (values, part) => values.toSorted((a, b) => a - b)[Math.floor(values.length * part)]
 /**
  * Whatever else the machine does can only slow a run. So where the client is held against a bare page, the best run of
- * each counts, and a limit that seems broken is measured on.
+ * each counts, and a limit that seems broken is measured on. Where the processor is `slowed` on purpose, some runs
+ * escape that: the best quarter does not count.
  */
-function judge(results, { times, limit, atLeast }) {
+function judge(results, { times, limit, atLeast, slowed }) {
   const best = atLeast ? Math.max : Math.min
-  const counting = values => (times ? best(...values) : median(values))
+  function counting(values) {
+    if (!times) return valueAt(values, 1 / 2)
+    return slowed ? valueAt(values, 1 / 4) : best(...values)
+  }
   const figure = counting(results.map(result => result.figure))
   const base = times && counting(results.map(result => result.against))
   const allowed = limit ?? base * times

@@ -15,6 +15,7 @@ export const measures = [
     name: 'the login takes input (slowed processor), against a bare form',
     unit: 'ms',
     runs: 41,
+    slowed: true,
     times: 1.2,
     run: async ({ browser, client, pages }) => ({
       figure: await untilInput(browser, client),

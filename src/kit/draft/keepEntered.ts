@@ -134,19 +134,23 @@ export function keepEntered(parts: object, options: Options = {}) {
     else if (isGiven) Object.assign(form[member], value)
     else if (holder) holder[member] = value
   }
-  /** `renew` looks up their rows at the next save, or tells the user. */
+  /** Entries whose rows are missing: `renew` looks them up at the next save, or tells the user. */
   function awaitRows(entries: readonly Entry[]) {
     for (const [part, record] of records()) {
       const own = entries.filter(({ path }) => path[0] === part)
       waitingFor(record).value = own.map(entry => ({ ...entry, path: entry.path.slice(1) }))
     }
   }
+  /** What was entered has been saved, or given up: nothing of it reaches the next record. */
+  function forgetEntered() {
+    awaitRows([])
+    life.resumed.delete(place.name)
+  }
   async function discard(to = formBefore()) {
     // the changes that lead back
     changesIn(to, form).forEach(put)
-    awaitRows([])
     await photos?.discard()
-    life.resumed.delete(place.name)
+    forgetEntered()
     await begunAnew?.()
   }
   /** The form as it was before anything was entered, also once that is saved. */
@@ -167,7 +171,7 @@ export function keepEntered(parts: object, options: Options = {}) {
    */
   async function open(name: string, history?: Promise<unknown>) {
     if (isKeeping) place.text.write({ text: '' })
-    life.resumed.delete(place.name)
+    forgetEntered()
     isKeeping = false
     guard.saved()
     asOpened = formBefore()
@@ -232,7 +236,7 @@ export function keepEntered(parts: object, options: Options = {}) {
     // what is entered from here on is another record
     id = makeId()
     guard.saved()
-    life.resumed.delete(place.name)
+    forgetEntered()
     keep()
   }
   /** That of the record that the form shows by then: `open` changes it. */

@@ -92,8 +92,11 @@ test('what was entered into a row that is found anew waits for it where the sign
   const saves = () => renew(record, { load: async () => stored(), fields: () => [tower] })
   found.mockRejectedValueOnce(new RequestFailed('/rows', -1))
   expect(await saves()).toBe(false)
+  // also when the phone ends the client now
+  const resumed = stored()
+  await enterAgain(resumed, entriesOf(record), () => [tower]).followed
   expect(await saves()).toBe(true)
-  expect(record).toEqual({ towerNo: '004', rows: [{ id: '004A', note: '锈蚀' }] })
+  for (const one of [record, resumed]) expect(one).toEqual({ towerNo: '004', rows: [{ id: '004A', note: '锈蚀' }] })
 })
 
 test('after a lost answer the user goes on in rows that he had not touched, or that have come into the form since', async () => {
@@ -394,31 +397,6 @@ test.each([
   found.mockResolvedValue('15')
   expect(await renew(record, { load, fields: () => [designed] })).toBe(true)
   expect(record).toEqual({ towerId: 't-4', design: '15' })
-})
-
-test("a reading in a row that cannot be looked up again stays the user's, also when the phone ends the client", async () => {
-  interface Line {
-    stretch: string
-    rows?: { id: string; sag?: string }[]
-  }
-  const found = vi.fn(async () => [{ id: 't-4' }])
-  const stretch: Field<Line> = {
-    key: 'stretch',
-    label: '耐张段',
-    empties: ['rows'],
-    changed: async record => (record.rows = await found()),
-  }
-  const record: Line = { stretch: 'b', rows: [{ id: 't-4' }] }
-  enterInto(record, { stretch: 'b' }, { field: 'stretch' })
-  enterInto(record.rows![0], { sag: '12.4' })
-  found.mockRejectedValueOnce(new RequestFailed('/towers', 0))
-  const load = async () => ({ stretch: 'a', rows: [{ id: 't-1' }] })
-  expect(await renew(record, { load, fields: () => [stretch] })).toBe(false)
-  expect(record.rows).toEqual([])
-
-  const resumed: Line = { stretch: 'a' }
-  await enterAgain(resumed, entriesOf(record), () => [stretch]).followed
-  expect(resumed).toEqual({ stretch: 'b', rows: [{ id: 't-4', sag: '12.4' }] })
 })
 
 test('a value that the server cannot tell is filled in by hand, and the record goes out with it', async () => {

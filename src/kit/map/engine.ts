@@ -7,6 +7,7 @@ import ScaleLine from 'ol/control/ScaleLine'
 import LineString from 'ol/geom/LineString'
 import PointGeometry from 'ol/geom/Point'
 import Polygon from 'ol/geom/Polygon'
+import { simplifyLineString } from 'ol/geom/flat/simplify'
 import { defaults } from 'ol/interaction/defaults'
 import VectorLayer from 'ol/layer/Vector'
 import { fromLonLat, getTransform, toLonLat } from 'ol/proj'
@@ -266,11 +267,19 @@ class ThinnedSource extends VectorSource {
   }
 }
 
+/** Of points that lie less than half a pixel apart one is enough: only what is left is worth the library's closer look. */
+class Line extends LineString {
+  override getSimplifiedGeometryInternal(squaredTolerance: number) {
+    const row = this.getFlatCoordinates()
+    return new LineString(simplifyLineString(row, 0, row.length, 2, squaredTolerance, false), 'XY')
+  }
+}
+
 function geometryOf(item: MapItem) {
   if ('at' in item) return new PointGeometry(project(item.at))
   if ('ring' in item) return new Polygon([item.ring.map(project)])
   // a long line has its longitudes and latitudes in one row already
-  return new LineString(toMercator('row' in item ? item.row : item.path.flat()), 'XY')
+  return new Line(toMercator('row' in item ? item.row : item.path.flat()), 'XY')
 }
 
 // marks by the thousand share their few styles

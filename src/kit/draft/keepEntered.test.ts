@@ -26,6 +26,9 @@ async function resumedWithoutRow() {
   await settled()
   enter(tower, plan.sections[0], '008')
   await settled()
+  // and once more before he saves
+  openWith([])
+  await settled()
   const resumed = openWith([])
   await settled()
   return resumed

@@ -59,8 +59,8 @@ const notesBeside = besideRecords((): ReadonlyMap<string, Note> => new Map())
 const behind = new WeakMap<object, object>()
 /** Where the user enters the very value that the form had looked up, only these tell that it is his from now on. */
 const notesOf = (record: object) => notesBeside(behind.get(record) ?? record)
-/** Entries whose rows could not be looked up when the form was to be saved. They are the user's all the same. */
-export const waitingFor = besideRecords((): readonly Entry[] => [])
+/** Entries whose rows are missing from the record. They are the user's all the same. */
+export const withoutRow = besideRecords((): readonly Entry[] => [])
 /** What is noted of this member of the record, where the user has entered it. */
 export const noteOf = (record: object, member: string) => notesOf(record).value.get(member)
 let latest = 0
@@ -196,7 +196,7 @@ export function entriesOf(form: object): Entry[] {
   const entries: Entry[] = []
   function collect(record: Members, place: string[]) {
     const notes = notesOf(record).value
-    entries.push(...waitingFor(record).value.map(entry => ({ ...entry, path: [...place, ...entry.path] })))
+    entries.push(...withoutRow(record).value.map(entry => ({ ...entry, path: [...place, ...entry.path] })))
     // a list stays the user's, whatever has come into it or its rows since
     const isStanding = ([member, { text }]: [string, Note]) =>
       Array.isArray(record[member]) || JSON.stringify(record[member]) === text

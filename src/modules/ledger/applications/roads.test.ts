@@ -48,8 +48,7 @@ const application: Road<ReturnType<typeof equipmentFormCtrl>> = {
   name: 'a change of a conductor is applied for',
   state: 'DaoxianForm',
   open: () => equipmentFormCtrl('Daoxian', { item_detail: { id: conductor, lineId: 'l-tq', show: mode.modify } }),
-  async fill({ state, record }) {
-    if (!state.ready) await state.again()
+  async fill({ record }) {
     enterInto(record, { sbxh: 'JL/G1A-630/45' })
   },
   save: ({ saveSh }) => saveSh(),
@@ -64,8 +63,7 @@ const tower: Road<ReturnType<typeof towerTaiZhangFormCtrl>> = {
   name: 'a change of a tower is applied for',
   state: 'towerTaiZhangForm',
   open: () => towerTaiZhangFormCtrl({ item_detail: { id: 'l-qd-011', lineId: 'l-qd', show: mode.modify } }),
-  async fill({ state, record }) {
-    if (!state.ready) await state.again()
+  async fill({ record }) {
     enterInto(record, { nominalHeight: '55' })
   },
 }

@@ -8,8 +8,7 @@ const roads: Road<ReturnType<typeof GzrwdAddCtrl>>[] = [
     as: 'wujun',
     from: 'jxgzrwd',
     open: () => GzrwdAddCtrl({ item: { id: 'rwd-work' } }),
-    async fill({ state, ending }) {
-      if (!state.ready) await state.again()
+    async fill({ ending }) {
       enterInto(ending.entry, { finishTime: '2026-12-20 16:00', wRemarks: '无遗留' })
     },
     save: ({ ending }) => ending.save(),

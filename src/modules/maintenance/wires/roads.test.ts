@@ -37,8 +37,7 @@ const roads: Road<Ctrl>[] = [
       return workJdxFormCtrl({ item: { rwdId: 'rwd-work', gpsType: '3' } })
     },
     async fill(ctrl) {
-      const { state, draft, wire } = ctrl
-      if (!state.ready) await state.again()
+      const { draft, wire } = ctrl
       await draft.ready()
       if (!wire.value.groundwireNo) await chooseFirst(ctrl, 'groundwireNo')
       if (!wire.value.phase) await chooseFirst(ctrl, 'phase')
@@ -61,8 +60,7 @@ const roads: Road<Ctrl>[] = [
       notRemoved(client.world)
       return workJdxFormCtrl({ item: { id: 'wire-1', rwdId: 'rwd-work', gpsType: '3' } })
     },
-    async fill({ state, draft, wire }) {
-      if (!state.ready) await state.again()
+    async fill({ draft, wire }) {
       await draft.ready()
       const typed = { demolitionPerson: '赵磊', demolitionContent: '当面汇报', ccDate: '2026-12-24 16:00:00' }
       draft.entered.entered = { ...draft.form.entered, ...typed, ccSign: '/sign.png' }

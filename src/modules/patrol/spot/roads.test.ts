@@ -8,8 +8,7 @@ const audit: Road<ReturnType<typeof suiShouPaiDetailsCtrl>> = {
   from: 'suiShouPai',
   state: 'suiShouPaiDetails',
   open: () => suiShouPaiDetailsCtrl('spot-1'),
-  async fill({ loading, state }) {
-    if (!loading.ready) await loading.again()
+  async fill({ state }) {
     state.opinion = '属实'
   },
   changes: ({ state }) => (state.opinion = '不属实'),

@@ -14,8 +14,7 @@ const batch: Road<ReturnType<typeof batchShenheCtrl>> = {
   from: 'defectsUpgradesShenHe',
   state: 'batchShenheUpgrades',
   open: () => batchShenheCtrl({ item: `${id},`, type: '2', page: 'defectsUpgradesShenHe', marked }),
-  async fill({ loading, groups }) {
-    if (!loading.ready) await loading.again()
+  async fill({ groups }) {
     for (const group of groups.groups) groups.choose(group, '1')
   },
   changes: ({ groups }) => groups.choose(groups.groups[0], '2'),

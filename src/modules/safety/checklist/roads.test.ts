@@ -26,8 +26,7 @@ const roads: Road<ChecklistScreen>[] = [
     ...common,
     name: 'a node of a supervision is filled',
     open: () => aqgkRecordModifyCtrl({ item: 'sr-2' }),
-    async fill({ state, nodes }) {
-      if (!state!.ready) await state!.again()
+    async fill({ nodes }) {
       await nodes.draft.ready()
       if (nodes.node?.id !== '3-zy') return
       for (const { item, field, photos } of nodes.points) {

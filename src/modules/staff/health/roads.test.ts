@@ -11,8 +11,7 @@ const report: DayRoad = {
   name: 'somebody reports his health of the day',
   from: 'sysUserHealthDayList',
   open: () => dayReportCtrl(),
-  async fill({ state, record }) {
-    if (!state.ready) await state.again()
+  async fill({ record }) {
     enterInto(record, { healthStatus: '1', upTemperature: '36.5', liveTogether: '父母', liveTogetherHealth: '1' })
   },
   save: ({ submit }) => submit(),
@@ -24,8 +23,7 @@ const correction: DayRoad = {
   ...report,
   name: 'the report of an earlier day is corrected',
   open: () => dayReportCtrl('health-u-liwei-1'),
-  async fill({ state, record }) {
-    if (!state.ready) await state.again()
+  async fill({ record }) {
     enterInto(record, { upTemperature: '37.2' })
   },
   meanwhile: world =>
@@ -40,8 +38,7 @@ const first: BaseRoad = {
   from: 'enterApply',
   state: 'sysUserBaseHealth',
   open: () => baseHealthCtrl('u-zhouqiang', false),
-  async fill({ state, record }) {
-    if (!state.ready) await state.again()
+  async fill({ record }) {
     enterInto(record, { inTimeStr: '2027-01-04', healthStatus: '1' })
   },
   save: ({ submit }) => submit(),
@@ -55,8 +52,7 @@ const review: BaseRoad = {
   from: 'signList',
   state: 'examine',
   open: () => baseHealthCtrl('u-liwei', true),
-  async fill({ state, record }) {
-    if (!state.ready) await state.again()
+  async fill({ record }) {
     enterInto(record, { shenheStatus: '1' })
   },
   meanwhile: world => Object.assign(baseRecords(world).get('u-liwei')!, { beforeInFever: '1' }),

@@ -10,8 +10,7 @@ const roads: Road<ReturnType<typeof approvalCtrl>>[] = [
     from: 'approvalManage',
     state: 'approvalDetail',
     open: () => approvalCtrl({ approvalType: 1, applyId: 'er-3' }),
-    async fill({ state, form }) {
-      if (!state.ready) await state.again()
+    async fill({ form }) {
       Object.assign(form, { saveType: '1', remarks: '同意' })
     },
     changes: ({ form }) => (form.saveType = '2'),

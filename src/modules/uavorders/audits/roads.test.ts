@@ -24,8 +24,7 @@ const roads: Road<ReturnType<typeof auditCtrl>>[] = [
     from: 'backLog',
     state: 'newYearDetail',
     open: () => auditCtrl({ kind: 'order', item: { planId: 'cloud-order-1' } }),
-    async fill({ loading, form }) {
-      if (!loading.ready) await loading.again()
+    async fill({ form }) {
       Object.assign(form, { choice: '2', auditOpinion: '重写' })
     },
     save: ({ submit }) => submit(),

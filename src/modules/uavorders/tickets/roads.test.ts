@@ -8,8 +8,7 @@ const roads: Road<ReturnType<typeof ticketDetailCtrl>>[] = [
     as: 'liuyang',
     from: 'allWorkTicketList',
     open: () => ticketDetailCtrl({ workType: 1, item: { id: 'ticket-1-audit0' } }),
-    async fill({ loading, entered }) {
-      if (!loading.ready) await loading.again()
+    async fill({ entered }) {
       entered.actComment = '重写'
     },
     save: ({ decide }) => decide(false),

@@ -7,8 +7,7 @@ const push: Road<ReturnType<typeof messagePushCtrl>> = {
   from: 'transPictureInfo',
   state: 'messagePush',
   open: () => messagePushCtrl({ equipid: 'cam-l-qd-001', filepath: '/a.jpg' }),
-  async fill({ state, people }) {
-    if (!state.ready) await state.again()
+  async fill({ people }) {
     if (!people.keys.includes('u-liwei')) people.keys = ['u-liwei']
   },
   save: ({ submit }) => submit(),

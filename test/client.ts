@@ -85,6 +85,10 @@ export const asked = (key: string) => client.requests.findLast(seen => seen.key 
 export const askedAll = (key: string) => client.requests.filter(seen => seen.key === key)
 
 const initialContext = { ...context }
+/** The screens that a test has opened. */
+const lives = new Set<Life>()
+/** What the user is asked about records of which nobody knows whether they have arrived. */
+export const unconfirmed = () => [...lives].flatMap(life => [...life.unconfirmed.values()])
 /** The controllers that the last test left running. */
 const scopes: EffectScope[] = []
 
@@ -123,6 +127,7 @@ export const shownScreen = () => {
 /** Gives the next test a fresh client, a fresh phone and fresh servers. */
 export function resetClient() {
   for (const scope of scopes.splice(0)) scope.stop()
+  lives.clear()
   Object.assign(client, untouched(), { world: makeWorld() })
   localStorage.clear()
   Object.assign(outboxStore, memoryOutbox())
@@ -279,6 +284,7 @@ export function signIn(loginName = 'liwei', { om = false } = {}) {
  * asks which screen it lies in needs the `life` of a screen on the stack.
  */
 export function openScreen<T>(controller: () => T, life: Life = newLife()) {
+  lives.add(life)
   const app = createApp({})
   app.provide(lifeKey, life)
   const scope = effectScope()
@@ -309,15 +315,17 @@ export async function settled() {
 
 export const toasts = () => feedback.toasts.map(toast => toast.text)
 export const question = () => feedback.questions.at(-1)
-export const sheet = () => feedback.sheets.at(-1)?.buttons.map(button => button.text)
+/** The buttons from which he chooses: of a sheet, or below a form that is in doubt. */
+export const sheet = () => (feedback.sheets.at(-1) ?? unconfirmed().at(-1))?.buttons.map(button => button.text)
 export async function tapSheet(text: string) {
   // what it offers may still be asked for
   for (let turn = 0; turn < 20 && !sheet()?.includes(text); turn++)
     await (vi.isFakeTimers() ? vi.advanceTimersByTimeAsync(20) : settled())
-  const open = feedback.sheets.at(-1)
-  const index = open?.buttons.findIndex(button => button.text === text) ?? -1
+  const index = sheet()?.indexOf(text) ?? -1
   if (index < 0) throw new Error(`no button ${text} among ${sheet()}`)
-  open!.choose(index)
+  const open = feedback.sheets.at(-1)
+  if (open) open.choose(index)
+  else void Promise.resolve(unconfirmed().at(-1)!.buttons[index].act()).catch(() => {})
   await settled()
 }
 export async function tapQuestion(text: string) {

@@ -2,7 +2,7 @@ import { enterAgain } from '@/kit/form/again'
 import { tellNotKept } from '@/kit/form/bothChanged'
 import { entriesOf, type Entry, recordAt } from '@/kit/form/entries'
 import { nameInLists, type NamesInLists, sentOf } from '@/kit/form/rows'
-import { sortedJson } from '@/kit/form/compare'
+import { isBlank, sortedJson } from '@/kit/form/compare'
 import type { Field } from '@/kit/form/fields'
 
 /** How a form is filled. */
@@ -64,6 +64,12 @@ export function enteredForm<F extends object>(draft: { form: F }, { fresh, field
     filling = enterAgain(draft.form, entered, fields)
     isAsSent = false
   }
+  /** What was found earlier stays until something better is: without signal the form would lose it. */
+  function keepFound(before: F) {
+    const isLost = ([member, value]: [string, unknown]) => isBlank(Reflect.get(draft.form, member)) && !isBlank(value)
+    Object.assign(draft.form, Object.fromEntries(Object.entries(before).filter(isLost)))
+    isAsSent = filling.lacking().length > 0
+  }
   return {
     entries,
     fill,
@@ -86,12 +92,16 @@ export function enteredForm<F extends object>(draft: { form: F }, { fresh, field
      */
     async complete() {
       if (isAsSent || filling.lacking().length) {
+        const before = draft.form
         fill(entries())
         await filling.followed
         const isFound = !filling.lacking().length
         filling.leaveToUser()
         // with what has not been found, rows may still come in which he has entered something
-        if (!isFound) return false
+        if (!isFound) {
+          keepFound(before)
+          return false
+        }
       }
       if (!(await tellNotKept(filling.missing, fields))) return true
       filling.missing = []

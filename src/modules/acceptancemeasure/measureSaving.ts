@@ -109,7 +109,7 @@ export function measureSaving<R extends Measurement, Item>(form: OpenedForm<R, I
   const subjectOf = (measurement: R) => JSON.stringify(membersOf(measurement, kind.subject ?? []))
   return draft.saving({
     wait: '保存中！',
-    settled() {
+    later() {
       draft.beginNext()
       renewListBelow()
     },

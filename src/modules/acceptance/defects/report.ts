@@ -163,7 +163,7 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, group, photos = []
   }
   const save = draft.saving({
     name: '缺陷',
-    settled: beginNext,
+    later: beginNext,
     wait: (saveType: SaveType) => (submits(saveType) ? '缺陷提交中...' : '缺陷保存中...'),
     prepare: () => editor.ensureGroup(),
     send: addDanger,

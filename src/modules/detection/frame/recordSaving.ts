@@ -254,7 +254,7 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
       // at the next tower he would not know by the reading alone which one is meant
       return save.ledger ? {} : { reading: [namesOf(record()).join(' '), reading].filter(Boolean).join('，') }
     },
-    settled,
+    later: settled,
     prepare: renewed,
     send: () => send(),
     get lookUp() {

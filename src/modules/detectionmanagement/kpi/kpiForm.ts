@@ -163,7 +163,7 @@ export function kpiForm(kind: KpiFormKind) {
     name: kind.recordName,
     wait: '上传记录中',
     // an inspection for a task has only one record
-    settled: () => (kind.recordName ? draft.beginNext() : leave()),
+    later: () => (kind.recordName ? draft.beginNext() : leave()),
     send: () => post(tree.value!.olvuXjKpi),
     // a record is known by the name of its photo
     lookUp: byId(

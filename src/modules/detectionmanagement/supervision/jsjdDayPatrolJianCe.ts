@@ -256,7 +256,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     },
     note: (type: Status) => type,
     arrived: type => (recordedAs = type),
-    settled: leave,
+    later: leave,
     async send(type: Status) {
       isRefused = !(await addData(type))
       return !isRefused

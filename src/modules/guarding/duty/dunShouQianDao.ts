@@ -148,7 +148,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     /** What `send` would have returned for a sign-in that has arrived. */
     answer: ({ id, position, createDate }) => signedIn(String(id), position, createDate),
     means: () => ({ step: '签到' }),
-    settled: goToPhotos,
+    later: goToPhotos,
   })
   function goToPhotos(signed: ReturnType<typeof signedIn> | true) {
     // `true` is there for the type only: a save with an `answer`, like this one, returns what `signedIn` makes

@@ -221,7 +221,7 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
       return store({ method: 'post', url: '/jxWorkTask/checkSave', params, timeout: 5000 }, sayBelow)
     },
     means: subType => ({ decision: subType === '01' ? '通过' : '驳回' }),
-    settled: leaveDecided,
+    later: leaveDecided,
   })
   /** Only the decision has been sent, and the opinion with it: `leave` asks the user about rows that are not saved. */
   function leaveDecided() {

@@ -124,7 +124,7 @@ export function jjbPlanLogAddCtrl({ item, dutyDateStr = item ? dutyDay(item) : '
       id = stored.id
       return (await renewed(status)) && post(status)
     },
-    settled: back,
+    later: back,
   })
 
   return {

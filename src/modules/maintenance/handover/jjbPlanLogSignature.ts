@@ -98,7 +98,7 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
   const saveSign = kept.saving({
     wait: '提交中,请稍候...',
     entered: () => '', // drawn anew, it is the same signature
-    settled: leaveLog,
+    later: leaveLog,
     // the former shift may have withdrawn the log meanwhile, and written it anew: nobody signs what he has not read
     prepare: () => showsTheSame(() => [String(planLog.value.status), sections.value], load),
     async send(base64Str: string) {

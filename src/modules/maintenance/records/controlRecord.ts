@@ -185,7 +185,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     change: writeOver,
     answer: (arrived: ControlRecord) => arrived.id ?? false,
     // the next record gets an id of its own
-    settled: () => loading(state.again),
+    later: () => loading(state.again),
   })
   /** A new record of some kinds has its id before it is filled: photos are filed under that. */
   async function takeNewId() {

@@ -161,7 +161,7 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
       },
       leave: back,
     }),
-    settled() {
+    later() {
       // a form that stayed open goes on with the removal of this device
       draft.beginNext({ device: draft.form.device })
       void state.again()

@@ -190,7 +190,7 @@ export function application(kind: ApplicationKind) {
       return judgeSave(await http(kind.request(form, common)), kind) === 'saved'
     },
     // the next one would repeat the same items
-    settled: kind.repeats?.length ? kind.leave : undefined,
+    later: kind.repeats?.length ? kind.leave : undefined,
     lookUp: byId(async () => {
       const { mcode } = draft.form
       return mcode ? rowsWith(numbersIn(await kind.latest()), { number: mcode }) : { rows: [] }

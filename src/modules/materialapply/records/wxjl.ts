@@ -23,7 +23,7 @@ export function wxjlCtrl(opened?: Repair) {
   const send = kept.saving({
     // a repair can be scanned, or chosen from a list
     keptAs: 'wxjltj',
-    settled: opened ? back : undefined,
+    later: opened ? back : undefined,
     about: () => item.value?.id,
     /** A colleague may have registered it since: this would replace what he has written. */
     prepare: async () => (await waits()) !== false || void alert('提示', '该物资的维修已登记，请勿重复登记。'),

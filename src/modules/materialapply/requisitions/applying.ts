@@ -64,7 +64,7 @@ export function applying<R>(
   let isOver = false
   const save = draft.saving({
     ...how,
-    settled: how.name ? undefined : back, // a stored application is done with
+    later: how.name ? undefined : back, // a stored application is done with
     // not in `send`: who has stopped waiting for this answer stays in his form, and nothing goes out
     async prepare() {
       isOver = !!(await isDecided?.())

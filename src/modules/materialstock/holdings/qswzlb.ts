@@ -67,7 +67,7 @@ export function qswzlbCtrl() {
     keptAs: 'lzQrCode',
     about: ({ id }: Holding) => id,
     means: (_held, { empName = '' }) => ({ decision: `流转给${empName}` }),
-    settled: () => {}, // the list stays open
+    later: () => {}, // the list stays open
     prepare: isStillHeld,
     send: (held: Holding, to: Receiver) => materialSave(transferRequest(held, to.empId)),
     lookUp: byId(passedTo, ({ id, ckId, materialInfo }: Holding, { empId: receiver }: Receiver) => ({

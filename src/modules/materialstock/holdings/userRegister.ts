@@ -108,7 +108,7 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
   const register = kept.saving({
     // a material can be scanned, or chosen from a list
     keptAs: 'userRegister',
-    settled: () => (chosen ? returnTo('holdMaterial') : begin()),
+    later: () => (chosen ? returnTo('holdMaterial') : begin()),
     about: (id: string) => id,
     async prepare(id: string, { haveSub, smNum }: Params) {
       // while the user was writing a colleague may have taken it over, and used it up: this would name his use

@@ -129,7 +129,7 @@ export function bindingForm(batch?: Batch) {
   const save = kept.saving({
     // the same labels can be bound one by one, and in a batch
     keptAs: 'binding',
-    settled: batch ? undefined : back, // the label is taken
+    later: batch ? undefined : back, // the label is taken
     about: (labels: Rows) => Object.keys(labels),
     overlaps: haveCommon,
     means: (labels: Rows) => ({ rows: labels }),

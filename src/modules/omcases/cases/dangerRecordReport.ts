@@ -102,7 +102,7 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
   }
   const save = draft.saving({
     name: '记录',
-    settled: beginNext,
+    later: beginNext,
     wait: '隐患提交中...',
     send: () => sendCase(record()),
     lookUp: caseById(() => draft.id),

@@ -60,7 +60,7 @@ export function recordFilesCtrl({ id, item }: { id: string; item: DossierType })
   const leave = () => returnTo('dangerRecordDetails', { id })
   const save = draft.saving({
     name: '档案',
-    settled: leave,
+    later: leave,
     wait: '正在保存，请稍后...',
     async send() {
       // a voice note that has not gone up is left out: its words are in the description

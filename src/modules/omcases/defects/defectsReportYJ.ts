@@ -142,7 +142,7 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
   const report = reporting(draft, '/recordYJ/insertDangerous', record)
   const save = draft.saving({
     ...report,
-    settled: beginNext,
+    later: beginNext,
     lookUp: reportById(() => draft.id, '/recordYJ/getDangerDetail'),
     // the problem library is open to the whole team
     async already() {

@@ -160,7 +160,7 @@ export function headerStep(options: HeaderOptions) {
     ),
     answer: ({ id, lastNode = '' }: SafetyRecord) => ({ id, lastNode }),
     means: () => ({ step: content.label }),
-    settled: goToNodes,
+    later: goToNodes,
   })
   async function goToNodes(record: { id: string; lastNode: string } | true) {
     // `true` is for saves without `answer`, and does not occur here

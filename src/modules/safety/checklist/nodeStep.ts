@@ -127,7 +127,7 @@ export function nodeStep({ family, toList, goOn }: Edition, refused: string) {
       leave: toList,
     }),
     means: () => (nextNode() ? { step: `第${current.index + 1}步` } : {}),
-    settled: goToNext,
+    later: goToNext,
   })
   async function goToNext() {
     const isLast = !nextNode()

@@ -115,7 +115,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
       // what was corrected since is not in the record
       answer: ({ id, remark = draft.form.remark }) => ({ id, remark }),
       means: () => ({ step: '作业内容' }),
-      settled: noteBegun,
+      later: noteBegun,
     },
     draft,
     { content: () => draft.form.remark, isUnchanged: remark => remark === draft.form.remark, beginAnew() {} },

@@ -247,7 +247,7 @@ export function dispatching(
     lookUp,
     already,
     arrived: () => dispatches.value++,
-    settled: leave,
+    later: leave,
     prepare,
     async send(url: string, params: Params) {
       const sent = { ...params, createId: context.user.id }

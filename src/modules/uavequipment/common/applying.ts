@@ -150,7 +150,7 @@ export function applying({ draft, id, applications, files = () => [], ...how }: 
   const save = draft.saving({
     // the form of a stored application never holds another one
     name: id ? undefined : how.name,
-    settled: id ? back : undefined,
+    later: id ? back : undefined,
     wait: () => (signUrl ? signingWait : storingWait),
     prepare: how.prepare,
     // the next tap looks for both, but a form that comes back must not take what was only kept for submitted

@@ -188,7 +188,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
   const storeDevices = kept.saving({
     // two receipts may name the same device
     keptAs: `receiving_${of}`,
-    settled: purchased ? () => returnTo(way.list) : undefined,
+    later: purchased ? () => returnTo(way.list) : undefined,
     wait: storingWait,
     about: outgoingIds,
     overlaps: haveCommon,

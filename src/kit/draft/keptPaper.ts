@@ -1,0 +1,77 @@
+import { getNowDate } from '@/core/dates'
+import { makeId } from '@/core/ids'
+import { locals } from '@/core/locals'
+import { files } from '@/plugins/files'
+import { type KeptDraft, keyOf } from './keptDraft'
+
+/** What `keepEntered` keeps of a form lies among the drafts, under this name. */
+export const paperOf = (name: string) => `paper ${name}`
+
+/** Finds the pictures inside a text of JSON. */
+const picturePattern = /data:image[^"\\]+/g
+const picturesIn = (text: string) => [...new Set(text.match(picturePattern))]
+
+/**
+ * What the phone keeps under a name. The pictures in it, such as signatures, lie beside it as files: they would fill the
+ * phone's store.
+ */
+export function keptPaper(name: string) {
+  const key = keyOf(name)
+  /** The file of each picture that is on the phone, by the picture. */
+  const addresses = new Map<string, string>()
+  let latest = ''
+  let written = Promise.resolve()
+
+  function put() {
+    const pictures = picturesIn(latest)
+    const now: Partial<KeptDraft> = JSON.parse(latest.replace(picturePattern, picture => addresses.get(picture)!) || '{}')
+    const before = locals.getObject(key)
+    // what was entered on Monday, and only looked at on Thursday, stays that of Monday
+    const day = (now.text === before.text && before.day) || getNowDate()
+    if (latest) locals.setObject(key, { day, ...now, pictures: pictures.map(picture => addresses.get(picture)!) })
+    else if (before.id) locals.remove(key)
+    for (const [picture, address] of addresses) {
+      if (pictures.includes(picture)) continue
+      addresses.delete(picture)
+      void files.remove(address).catch(() => {})
+    }
+  }
+  async function putWithPictures() {
+    for (const picture of picturesIn(latest)) {
+      if (addresses.has(picture)) continue
+      addresses.set(picture, await files.save(`signatures/${makeId()}.txt`, new Blob([picture])))
+    }
+    put()
+  }
+  // a full phone keeps nothing: what was entered is then there as long as the form is open
+  const tellFull = (failure: unknown) => console.warn('not kept', name, failure)
+  return {
+    /** Writes it down, at once where it has no new picture. Nothing leaves nothing on the phone. */
+    write(paper?: Partial<KeptDraft>) {
+      latest = paper ? JSON.stringify(paper) : ''
+      if (picturesIn(latest).some(picture => !addresses.has(picture)))
+        return (written = written.then(putWithPictures).catch(tellFull))
+      try {
+        put()
+      } catch (failure) {
+        tellFull(failure)
+      }
+      return written
+    },
+    /** With its pictures; an empty one where there is none. */
+    async read(): Promise<Partial<KeptDraft>> {
+      const kept = locals.getObject(key)
+      let text = JSON.stringify(kept)
+      for (const address of kept.pictures ?? []) {
+        // a signature whose file cannot be read comes back empty, and has to be given again
+        const picture = await files.read(address).then(
+          file => new Response(file).text(),
+          () => '',
+        )
+        if (picture) addresses.set(picture, address)
+        text = text.replaceAll(address, () => picture)
+      }
+      return JSON.parse(text)
+    },
+  }
+}

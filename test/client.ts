@@ -88,7 +88,8 @@ const initialContext = { ...context }
 /** The screens that a test has opened. */
 const lives = new Set<Life>()
 /** What the user is asked about records of which nobody knows whether they have arrived. */
-export const unconfirmed = () => [...lives].flatMap(life => [...life.unconfirmed.values()])
+export const unconfirmed = () =>
+  [...new Set([...lives, ...stack.map(({ life }) => life)])].flatMap(life => [...life.unconfirmed.values()])
 /** The controllers that the last test left running. */
 const scopes: EffectScope[] = []
 

@@ -61,6 +61,8 @@ export function draftOnPhone<F extends object>(
   const { wayBack, life } = openedFor()
   const filler = enteredForm(draft, { fresh, fields })
   let name = ''
+  /** The name of what the form begins anew. It differs as long as the form shows a draft that had been put aside. */
+  let ownName = ''
   /** The draft on the phone as this form has left it: the same form above may have gone on with it, or saved it. */
   let left = ''
   const onPhone = () => JSON.stringify(locals.getObject(keyOf(name)))
@@ -91,6 +93,7 @@ export function draftOnPhone<F extends object>(
     // writes down what was just entered, under the former name: the watcher would call `keep` only after the name has
     // changed
     keep()
+    ownName = draftName
     // from the list of unsent records comes the one that he has chosen there
     const { broughtBack = '' } = life
     name = isAsideOf(broughtBack, draftName) ? broughtBack : draftName
@@ -101,6 +104,16 @@ export function draftOnPhone<F extends object>(
     endDay()
     left = onPhone()
     void settle()
+  }
+  /** The record is on its way: the form goes on with the next one, or with what the user had begun in it before. */
+  function beginNext(takenOver?: Partial<F>) {
+    if (name !== ownName) {
+      life.broughtBack = undefined
+      return open(ownName, takenOver)
+    }
+    files.clear()
+    begin(takenOver)
+    keep()
   }
   /** Each save of the form finds out whether what it has sent has arrived. */
   const saves: Saves = new Map()
@@ -186,7 +199,8 @@ export function draftOnPhone<F extends object>(
     const more = { wayBack: wayBack(), decides, sent: sentOf(draft.form).value, ...formInDoubt }
     // who only looked at what the form has found has nothing to go on with tomorrow
     const photosLeft = ownFiles.photos.filter(({ file, sent }) => file || sent)
-    const isOnlyOpened = !attempt && ![without(madeByForm, entries), photosLeft, ownFiles.notes].some(list => list.length)
+    const isOnlyOpened =
+      !attempt && ![without(madeByForm, entries), photosLeft, ownFiles.notes].some(list => list.length)
     const endsToday = isOnlyOpened || (!!expires && !inDoubt)
     writeDraft(name, { id, day, entries, attempt, expires: endsToday, isOnlyOpened, ...more, ...ownFiles })
   }
@@ -200,6 +214,7 @@ export function draftOnPhone<F extends object>(
     filler,
     open,
     begin,
+    beginNext,
     keep,
     fillForToday,
     bringUpToDate,
@@ -218,10 +233,10 @@ export function draftOnPhone<F extends object>(
     /** The draft waits among the unsent ones; the form begins the next record. */
     putAside() {
       keep()
-      putDraftAside(name)
+      if (name === ownName) putDraftAside(name)
       left = onPhone()
-      files.clear()
-      begin()
+      draft.isSaved = true // so that nothing more is written under this name
+      beginNext()
     },
     /** Runs a save when all is shown: files that are still being looked up belong to the record too. */
     async whenShown<T>(save: () => Promise<T>) {

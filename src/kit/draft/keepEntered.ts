@@ -208,9 +208,10 @@ export function keepEntered(parts: object, options: Options = {}) {
       if (fields && !isNew) void tellNotKept(missing, fields)
       else if (!isNew) awaitRows(missing)
       await photos?.showKept(kept.photos ?? [], isStillOpen)
-      if (isStillOpen()) attempt.value = kept.attempt
       // where the server has all of it by now, nothing has come back
-      if (isStillOpen() && textNow() !== textBefore)
+      const hasMore = textNow() !== textBefore
+      if (isStillOpen() && (hasMore || isInDoubt(kept.attempt))) attempt.value = kept.attempt
+      if (isStillOpen() && hasMore)
         life.resumed.set(name, { day: kept.day!, isInDoubt: () => isInDoubt(attempt.value), discard: () => discard() })
     }
     if (!isStillOpen()) return

@@ -24,7 +24,9 @@ export function keptPaper(name: string) {
 
   function put() {
     const pictures = picturesIn(latest)
-    const now: Partial<KeptDraft> = JSON.parse(latest.replace(picturePattern, picture => addresses.get(picture)!) || '{}')
+    const now: Partial<KeptDraft> = JSON.parse(
+      latest.replace(picturePattern, picture => addresses.get(picture)!) || '{}',
+    )
     const before = locals.getObject(key)
     // what was entered on Monday, and only looked at on Thursday, stays that of Monday
     const day = (now.text === before.text && before.day) || getNowDate()

@@ -87,12 +87,6 @@ export function recordDraft<F extends object>(options: Options<F>) {
     // a form that was opened in this moment may have begun the next record, under the same key
     if (locals.getObject(key).id === draftId) locals.remove(key)
   }
-  /** Begins the next record in the same form; `takenOver` is what it has in common with this one. */
-  function beginNext(takenOver?: Partial<F>) {
-    files.clear()
-    phone.begin(takenOver)
-    phone.keep()
-  }
   const form = {
     saves: phone.saves,
     part: options.part,
@@ -107,7 +101,7 @@ export function recordDraft<F extends object>(options: Options<F>) {
     hasOwnPhotos: () => photos.fresh().length > 0,
     isShown: phone.isShown,
     putAside: (isFree: boolean) => isFree && phone.putAside(),
-    beginAnew: () => beginNext(),
+    beginAnew: () => phone.beginNext(),
   }
 
   const record = Object.assign(draft, {
@@ -157,7 +151,8 @@ export function recordDraft<F extends object>(options: Options<F>) {
     saved,
     /** Sends the files that are not on the server yet, one after the other; returns how many still are not. */
     sendFiles: (how?: SendOptions) => sendWaiting(draft.id, how),
-    beginNext,
+    /** Begins the next record in the same form; `takenOver` is what it has in common with this one. */
+    beginNext: phone.beginNext,
   })
   if (options.name) phone.open(options.name)
   onShown(() => {

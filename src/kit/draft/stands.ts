@@ -25,7 +25,8 @@ function update(element: HTMLElement, stands: boolean) {
 export const vStands: ObjectDirective<HTMLElement, boolean> = {
   mounted(element, { value }) {
     const events = ['click', 'mousedown', 'pointerdown', 'touchstart', 'beforeinput']
-    for (const event of events) element.addEventListener(event, hold, { capture: true, passive: event === 'touchstart' })
+    for (const event of events)
+      element.addEventListener(event, hold, { capture: true, passive: event === 'touchstart' })
     update(element, value)
   },
   updated: (element, { value, oldValue }) => void (value === oldValue || update(element, value)),

@@ -93,6 +93,7 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
       const request = editRequest('saveTowerModify', paramsOf(id, tower))
       return store({ ...request, success: '1', refused: '保存失败！' }, text => notice(text))
     },
+    settled: () => goBack(),
   })
 
   return {
@@ -102,8 +103,7 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
     sections,
     goBack,
     saveModify: once(async () => {
-      if (!state.ready || !passes(gaps(identity, tower), 'notice')) return
-      if (await save()) goBack()
+      if (state.ready && passes(gaps(identity, tower), 'notice')) await save()
     }),
     deleteTower: once(async () => {
       if (!(await confirm('删除杆塔', `确定删除${tower.towerName}吗？`))) return

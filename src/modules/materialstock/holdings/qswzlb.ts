@@ -66,8 +66,7 @@ export function qswzlbCtrl() {
   const pass = saving({
     keptAs: 'lzQrCode',
     about: ({ id }: Holding) => id,
-    means: (_held, { empName = '' }) => ({ decision: `流转给${empName}` }),
-    later: () => {}, // the list stays open
+    decision: (_held, { empName = '' }) => `流转给${empName}`,
     prepare: isStillHeld,
     send: (held: Holding, to: Receiver) => materialSave(transferRequest(held, to.empId)),
     lookUp: byId(passedTo, ({ id, ckId, materialInfo }: Holding, { empId: receiver }: Receiver) => ({
@@ -77,11 +76,9 @@ export function qswzlbCtrl() {
       receiver,
     })),
     // an earlier try may have arrived, and somebody else have the item
-    note: (_held, to) => to.empName ?? '',
-    arrived: receiver => toast(`流转成功！接收人：${receiver}`, 'bottom'),
+    settled: (_saved, _held, { empName = '' }) => toast(`流转成功！接收人：${empName}`, 'bottom'),
   })
   const split = saving({
-    name: '拆分',
     keptAs: 'splitSubMaterial',
     about: ({ id }: Holding) => id,
     prepare: isStillHeld,
@@ -93,6 +90,7 @@ export function qswzlbCtrl() {
       const before = Number(quantityOf(held))
       return { id: held.id, before, left: before - splitNum }
     }),
+    settled: () => toast('拆分成功！', 'bottom'),
   })
 
   async function lzQrCode(held: Holding) {
@@ -120,7 +118,7 @@ export function qswzlbCtrl() {
       [Number(splitNum) >= Number(quantityOf(held)), '拆分数量大于物资数量！'],
     ] as const
     if (!passes(checks, 'alert')) return
-    if (await split(held, Number(splitNum))) toast('拆分成功！', 'bottom')
+    await split(held, Number(splitNum))
     await loading(screen.list.renew)
   }
   async function wzlz() {

@@ -131,13 +131,10 @@ export function headerStep(options: HeaderOptions) {
 
   // ---- saving
 
-  let firstNode = noNode
-  /** The ids of the records that were there before this one; nothing where they could not be had. */
-  let before: string[] | undefined
   const save = draft.saving({
-    name: '记录',
     wait: '保存中！',
-    async send() {
+    /** `_before` are the ids of the records that were there before this one; nothing where they could not be had. */
+    async send(firstNode: string, _before?: string[]) {
       // the phone may still be looking for its position; after ten seconds the record goes out without one, as "0"
       await Promise.race([positionSearch, new Promise(resolve => setTimeout(resolve, 10_000))])
       const answer = await saveHeader(options.url ?? family.header, {
@@ -156,20 +153,18 @@ export function headerStep(options: HeaderOptions) {
     lookUp: byId(
       async ({ before, ...sent }, day) =>
         resembling(await madeSince(edition, day, before), sent, 'type', 'objId', 'remark'),
-      () => ({ ...membersOf(draft.form, ['type', 'objId', 'remark']), before }),
+      (_firstNode: string, before?: string[]) => ({ ...membersOf(draft.form, ['type', 'objId', 'remark']), before }),
     ),
     answer: ({ id, lastNode = '' }: SafetyRecord) => ({ id, lastNode }),
-    means: () => ({ step: content.label }),
-    later: goToNodes,
+    async settled(record) {
+      // `true` is for saves without `answer`, and does not occur here
+      if (record === true) return
+      const { type } = draft.form
+      draft.beginNext()
+      const nodes = await loading(() => loadNodes(type))
+      await fillNodes(record.id, nodes, record.lastNode || nodes[0]?.id)
+    },
   })
-  async function goToNodes(record: { id: string; lastNode: string } | true) {
-    // `true` is for saves without `answer`, and does not occur here
-    if (record === true) return
-    const { type } = draft.form
-    draft.beginNext()
-    const nodes = await loading(() => loadNodes(type))
-    await fillNodes(record.id, nodes, record.lastNode || nodes[0]?.id)
-  }
   const submit = once(async () => {
     // if the earlier record has arrived, its first node is shown by now
     const { id } = draft
@@ -179,10 +174,8 @@ export function headerStep(options: HeaderOptions) {
     const nodes = await loading(() => loadNodes(draft.form.type))
     if (!nodes.length) return tellEmpty(nodes)
     if (await goesOnWith(await loading(findUnfinished))) return
-    firstNode = nodes[0].id || noNode
-    before = (await loading(latest))?.map(({ id }) => id)
-    const record = await save()
-    if (record) await goToNodes(record)
+    const before = (await loading(latest))?.map(({ id }) => id)
+    await save(nodes[0].id || noNode, before)
   })
 
   return reactive({ draft, fields, submit })

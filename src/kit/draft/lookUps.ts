@@ -66,11 +66,13 @@ export const alike = <R, S, A extends unknown[] = []>(how: {
   isOwn?: (row: R, sent: S, time: string) => boolean
 }): LookUp<A, R> => ({
   sent: how.sent,
-  find: among(how.list, (all, { sent, time }, isVague) => {
+  find: among(how.list, (all, { save, sent, time }, isVague) => {
     // what another record of the user's has turned out to be is not this one
     const rows = all.filter(row => !isSaved(idOf(row)))
     if (!rows.length) return { is: 'absent' }
-    const isUnclear = isVague || isSaved(sent)
+    // nobody knows the rows of those that were answered
+    const answered = storedList(savedKey()).flatMap(text => (text.startsWith(save) ? text.slice(save.length) : []))
+    const isUnclear = isVague || isSaved(sent) || answered.some(then => madeAt(then, time))
     const own = isUnclear ? [] : rows.filter(row => how.isOwn?.(row, sent as S, time))
     if (own.length === 1) return { is: 'present', record: own[0] }
     return { is: 'alike', records: rows, shows: how.shows }
@@ -78,17 +80,21 @@ export const alike = <R, S, A extends unknown[] = []>(how: {
 })
 declare module '@/core/locals' {
   interface Stored {
-    /** What went out with the latest records that are known to be saved, and the rows that they have turned out to be. */
+    /**
+     * What went out with the latest records that are known to be saved, and the rows that they have turned out to be, or when
+     * the server has said so.
+     */
     [key: `saved_${string}`]: string[]
   }
 }
 const savedKey = () => `saved_${account()}` as const
 const isSaved = (one: unknown) => storedList(savedKey()).includes(sortedJson(one))
 const idOf = (row: unknown): unknown => Reflect.get(Object(row), 'id') ?? row
-/** One row of the server's answers for one record only: `row` is the one that has been found for what was `sent`. */
-export function noteSaved(sent: unknown, row?: unknown) {
+/** One row of the server's answers for one record only: `row` is the one that has been found for what was sent. */
+export function noteSaved({ save, sent }: Attempt, row?: unknown) {
   // a row may be no more than a yes
   const known = [sent, isRecord(row) && idOf(row)].filter(Boolean).map(sortedJson)
+  if (!row) known.push(save + getNowFormatDate())
   const latest = [...storedList(savedKey()), ...known].slice(-60)
   try {
     locals.setObject(savedKey(), latest)

@@ -335,7 +335,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   }
   /** Async, so that what fails here is told, and the record counts as saved all the same: it would go out again. */
   async function follow(attempt: Attempt, record?: R) {
-    noteSaved(attempt.sent, record)
+    noteSaved(attempt, record)
     await how.arrived?.(attempt.note as N)
   }
   /** Nobody waits for it any longer: the user is told, and the form goes on. */

@@ -79,7 +79,7 @@ export interface FormOf<T> {
   /** Finds anew what follows from the entries, such as a tower's height. False where the user has to look at it first. */
   bringUpToDate?: () => Promise<boolean>
   /** Sends the files that have to be there before the record. False when one is not, which the user has been told. */
-  sendFilesAhead?: () => Promise<boolean>
+  sendFilesAhead?: () => Promise<boolean | undefined>
   /** The record has left the phone, and no answer has come. */
   leftInDoubt?: () => void
   /** The record is on the server: only its files are left to be sent. `isLeft`: nothing follows in its form. */

@@ -11,12 +11,17 @@ const statuses = {
 }
 /** Requests that refuse with "1", whatever their family does. */
 const own = /\/(insertDefect|upDefect|insertHazard|updateDangerous)$/
+/** Requests whose status says nothing, whatever their family's does: they refuse in words. */
+const inWords =
+  /\/(saveBasCTowerInfo|deletePic|deleteTowerById|saveGzrwdList|saveTask|saveFiles|saveYHXQ|updateTask|uploadYsDangerImages)$/
 
-/** What the server answers to `path` when it does not take what was sent, in words that name neither 失败 nor 错误. */
+/** What the server answers to `path` when it does not take what was sent. */
 export function refusal(path: string, reason = '设备尚未修好，不能接收') {
   const family = path.split('/')[1]
   if (family === 'task') return { res: 'N', flag: reason }
   if (family === 'overhaul') return { RT_F: '1', DTS: reason }
   const known = Object.entries(statuses).find(([, families]) => families.split(/\s+/).includes(family))
-  return no(reason, own.test(path) ? '1' : known?.[0])
+  if (own.test(path)) return no(reason, '1')
+  // only words of a failure tell such a refusal from an answer that says "0" or "9" for a success
+  return known && !inWords.test(path) ? no(reason, known[0]) : no(`操作失败：${reason}`)
 }

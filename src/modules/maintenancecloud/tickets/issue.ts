@@ -23,7 +23,7 @@ export async function issue({ id: ticketId, ticketCode, ticketStatus }: Ticket, 
     async send(base64Str: string) {
       const json = { ticketCode, ticketId, userId: context.cgUserId ?? '', base64Str, ticketStatus }
       const what = { method: 'post', ...cloudPath('saveSignaturePicApp'), json, timeout: 120_000, quiet: true } as const
-      return isTaken(await http(what), { ...what, refused: notTaken })
+      return isTaken(await http(what), { ...what, success: 'any', refused: notTaken })
     },
     // the cloud does not say who has issued a ticket
     lookUp: stepTaken({

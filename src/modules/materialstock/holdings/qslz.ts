@@ -34,7 +34,7 @@ export function qslzCtrl(twoCodeId: string) {
       if (ok(answer, '0')) return true
       // he may have passed it on meanwhile: the screen shows who has it now, or says that it is the user himself
       await state.again().catch(() => {})
-      return void (state.ready && judgeSave(answer))
+      return void (state.ready && judgeSave(answer, { success: '0' }))
     },
     lookUp: stepTaken({
       sent: ({ id }: Holding) => id,

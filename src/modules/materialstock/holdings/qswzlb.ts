@@ -69,7 +69,7 @@ export function qswzlbCtrl() {
     means: (_held, { empName = '' }) => ({ decision: `流转给${empName}` }),
     settled: () => {}, // the list stays open
     prepare: isStillHeld,
-    send: (held: Holding, to: Receiver) => materialSave(transferRequest(held, to.empId)),
+    send: (held: Holding, to: Receiver) => materialSave(transferRequest(held, to.empId), { success: '0' }),
     lookUp: byId(passedTo, ({ id, ckId, materialInfo }: Holding, { empId: receiver }: Receiver) => ({
       id,
       ckId,

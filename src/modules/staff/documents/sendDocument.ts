@@ -17,6 +17,7 @@ export async function sendDocument(file: string, datatypeId?: string) {
       // a film may take hours
       timeout: 0,
       signal: giveUp.signal,
+      accepted: null,
     })
   try {
     const answer = await busy('正在上传,请稍候...', send, () => giveUp.abort())

@@ -1,13 +1,13 @@
 import { alert, showToastTop } from './feedback'
-import { http, ok, type Request, RequestFailed, tellFailed, tellFailure } from './http'
+import { http, type Request, RequestFailed, tellFailed, tellFailure } from './http'
 
 /**
  * Which answer says that a server has stored something:
- * - a status, such as "0": this one. Any other refuses, and an answer without one leaves the record in doubt
- * - "any": each that does not report a failure in words, whatever its status
+ * - a code, such as "0": this one. Any other refuses, and an answer without one leaves the record in doubt
+ * - "any": each that does not report a failure in words, whatever its code
  * - null, where nobody knows: words that report neither a success nor a failure leave the record in doubt
  */
-export type Success = `${number}` | 'any' | null
+export type Success = `${number}` | 'Y' | 'any' | null
 
 const memberOf = (answer: unknown, name: string) =>
   typeof answer === 'object' && answer ? (answer as Record<string, unknown>)[name] : undefined
@@ -54,13 +54,16 @@ export interface Stored extends Request {
 }
 type Asked = Omit<Stored, 'method'>
 
-/** Some requests answer a bare "N", or say it in `res`. */
-const reportsFailure = (answer: unknown) =>
+/** Whether an answer says in words that something has failed. Some requests answer a bare "N", or say it in `res`. */
+export const reportsFailure = (answer: unknown) =>
   !!failureIn(answer) || /^n$/i.test(String(memberOf(answer, 'res') ?? answer))
+/** The code that says how it went: the maintenance cloud has it in `RT_F`, the requests of tasks in `res`. */
+const codeOf = (answer: unknown) =>
+  String(memberOf(answer, 'RT_F') ?? memberOf(answer, 'status') ?? memberOf(answer, 'res') ?? '')
 /** What has become of what was sent. */
 export function outcomeOf(answer: unknown, success: Success): 'done' | 'refused' | 'unclear' {
-  const hasStatus = String(memberOf(answer, 'status') ?? '') !== ''
-  if (success && success !== 'any' && hasStatus) return ok(answer, success) ? 'done' : 'refused'
+  const code = codeOf(answer)
+  if (success && success !== 'any' && code) return code === success ? 'done' : 'refused'
   if (reportsFailure(answer)) return 'refused'
   if (success) return success === 'any' ? 'done' : 'unclear'
   const words = refusalText(answer)
@@ -84,7 +87,10 @@ export function refusalOf(answer: unknown, { url, quiet, success, refused }: Ask
   else if (!quiet) tellFailure(200)
   throw failure
 }
-/** Whether the server has stored what was sent to it; if not, the user reads why. */
+/** Whether the server has stored what was sent to it, for a screen that tells a refusal in its own way. */
+export const hasStored = (answer: unknown, success: Success, quiet?: boolean) =>
+  !refusalOf(answer, { url: '', success, quiet })
+/** The same for all others: the user reads why not. */
 export function isTaken(answer: unknown, request: Asked, say = sayAbove) {
   const refusal = refusalOf(answer, request, say)
   if (refusal) void say(refusal, refusalText(answer))

@@ -13,7 +13,6 @@ import {
   removeDangers,
   trackOf,
 } from '@/domain/local/flights'
-import { isBlank } from '@/kit/form/compare'
 import { reportTransfer } from '@/domain/offlineUpload/errorReport'
 import { type FileStep, type Next, tellFileRefused, type Trouble, withReasonOf } from '@/kit/upload/sending'
 import { type Sending, uploadRun } from '@/kit/upload/uploadRun'
@@ -159,12 +158,12 @@ export function flightUploader(edition: UploadEdition) {
     return run.post({
       id,
       request,
-      // the flight leaves the phone after this: an answer without a status, or in words that report neither a success nor a
-      // failure, has to be borne out by the server's list
+      // the flight leaves the phone after this: an answer without a usual status, or with words that report neither a
+      // success nor a failure, has to be borne out by the server's list
       async accepted(answer) {
         const outcome = outcomeOf(answer, cloud ? null : '1')
-        const isSure = outcome === 'refused' || (outcome === 'done' && !isBlank(answer.status))
-        return isSure ? outcome === 'done' : postArrived(cloud, post)
+        const isSure = outcome === 'done' && /^[01]$/.test(String(answer.status))
+        return isSure || (outcome !== 'refused' && postArrived(cloud, post))
       },
       async lookUp() {
         // the server tells only whether it has the record, not from which post: it may be from an earlier one

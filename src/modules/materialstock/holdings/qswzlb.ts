@@ -1,6 +1,6 @@
 import { alert, confirm, loading, prompt, toast } from '@/core/feedback'
-import { http, ok } from '@/core/http'
-import { withReason } from '@/core/refusals'
+import { http } from '@/core/http'
+import { hasStored, withReason } from '@/core/refusals'
 import { goto } from '@/core/screens'
 import { materialSave } from '@/domain/material/answers'
 import { isCount, storeQuery, scanLabel } from '@/domain/material/labels'
@@ -87,7 +87,7 @@ export function qswzlbCtrl() {
     prepare: isStillHeld,
     async send({ id }: Holding, splitNum: number) {
       const answer = await http(storeQuery('/Material/splitSubMaterial', { id, splitNum }))
-      return ok(answer, '0') || void toast(withReason('拆分失败', answer), 'bottom')
+      return hasStored(answer, '0') || void toast(withReason('拆分失败', answer), 'bottom')
     },
     lookUp: byId(splitOf, (held: Holding, splitNum: number) => {
       const before = Number(quantityOf(held))

@@ -38,6 +38,7 @@ const fates: Fate[] = [
   'never arrives',
   'arrives without its answer',
   'arrives, and the signal is back within seconds',
+  'arrives, and the answer has no status',
   'fails',
   'is refused',
   'arrives, and the app ends',

@@ -58,7 +58,7 @@ test.each([
   ['unrefused', { status: '1', flag: '保存失败' }, 1],
   ['unrefused', { status: '1' }, 0],
   ['unrefused', { status: '9', flag: '照片已损坏' }, 1],
-  ['unrefused', { status: '9' }, 1],
+  ['unrefused', { status: '9' }, 0],
   ['unrefused', '不支持该文件', 1],
   ['unrefused', '上传成功', 0],
   ['unrefused', '照片未上传成功', 1],

@@ -31,9 +31,8 @@ test.each([
   [{ status: '1', t: '库存不足' }, 'stay', '库存不足'],
   [{ status: '7' }, 'stay', '保存失败！'],
 ])('the save answered by %j', (given, outcome, said) => {
-  expect(judgeSave({ t: undefined, ...given }, { refusals: { 2: { text: '未获取审批人', leave: true } } })).toBe(
-    outcome,
-  )
+  const refusals = { 2: { text: '未获取审批人', leave: true } } as const
+  expect(judgeSave({ t: undefined, ...given }, { success: '0', refusals })).toBe(outcome)
   expect(question()?.text).toBe(said)
 })
 
@@ -49,7 +48,7 @@ test('a list that the server failed to make does not look empty', async () => {
 const once = () =>
   saving({
     about: (record: string) => record,
-    send: (_record: string) => materialSave({ method: 'post', url: '/save' }),
+    send: (_record: string) => materialSave({ method: 'post', url: '/save' }, { success: '0' }),
   })
 test.each([
   [silence(), 1],

@@ -41,4 +41,5 @@ export const caseById = (id: () => string) =>
   })
 
 /** True when the server has taken the case; after a refusal the user has been told. */
-export const sendCase = (record: Params) => store({ method: 'post', url: insertHazardUrl, params: record })
+export const sendCase = (record: Params) =>
+  store({ method: 'post', url: insertHazardUrl, params: record, success: '1' })

@@ -9,7 +9,8 @@ import { reported } from '@/domain/danger/events'
 // How a report reaches the server, and how it is looked up there.
 
 /** True when the server has taken the report; after a refusal the user has been told. */
-export const sendReport = (url: string, record: Params) => store({ method: 'post', url, params: record })
+export const sendReport = (url: string, record: Params) =>
+  store({ method: 'post', url, params: record, success: 'any' })
 
 /** Looks up whether a report has arrived, by the id that the phone gave it. `null`: no success code is known. */
 export const reportById = (id: () => string, url = '/user/getDangerDetail') =>

@@ -4,6 +4,7 @@ import { decodedTwice } from '@/core/decodedTwice'
 import { loading, notice, once, showToastTop } from '@/core/feedback'
 import { filesLeft } from '@/core/outbox'
 import { http, ok, type Params } from '@/core/http'
+import { hasStored } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
@@ -113,7 +114,7 @@ export function trackingRecords({ fields, renew, lacks, gallery, saved }: Tracki
         ...fields?.(draft.form),
       }
       const answer = await http<{ id?: string }>({ method: 'post', url: '/danger/tailDangerous', params })
-      if (ok(answer, '0') && answer.t?.id) return String(answer.t.id)
+      if (hasStored(answer, '0') && answer.t?.id) return String(answer.t.id)
       showToastTop(answer.flag || '保存失败，请重试!')
     },
     /** The server gives the id, and its list may lack the text. A new record there by this user is the one sent. */

@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { alert, once, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
+import { hasStored } from '@/core/refusals'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { recordIn } from '@/kit/list/readRows'
@@ -25,7 +26,7 @@ export function suiShouPaiDetailsCtrl(id: string) {
     async send() {
       const params = { id: state.record.id, auditContent: state.opinion, auditUser: context.user.id }
       const answer = await http({ method: 'post', url: '/pat/updateOlvuPatRecord', params })
-      if (ok(answer, '1')) return true
+      if (hasStored(answer, '1')) return true
       showToastTop(answer.flag ?? '审核失败，请重试!')
     },
     lookUp: stepTaken({

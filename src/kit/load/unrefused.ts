@@ -8,7 +8,7 @@ import { refusedInWords } from '@/core/refusals'
  */
 export async function unrefusedBare<T>(request: Request): Promise<T> {
   const answer = await httpBare<T>(request)
-  const refusal = refusedInWords(answer, request)
+  const refusal = refusedInWords(answer)
   if (!refusal) return answer
   showToastTop(refusal)
   throw new RequestFailed(request.url, 200)

@@ -1,10 +1,12 @@
 import type { Params, Request } from '@/core/http'
-import { listedFile, stopsAll, upload, type Upload, type UploadAnswer, whyNotSent } from '@/core/upload'
+import { type Accepted, listedFile, stopsAll, upload, type Upload, type UploadAnswer, whyNotSent } from '@/core/upload'
 import { onScopeDispose, shallowReactive } from 'vue'
 import { type Attachment, deleteFiles, isFresh } from './attachment'
 
 /** Where a file goes, and what goes with it. */
-export interface Target<T> extends Pick<Upload, 'url' | 'server' | 'mime' | 'accepted'> {
+export interface Target<T> extends Pick<Upload, 'url' | 'server' | 'mime'> {
+  /** What the answer to an accepted file looks like. Without this it has to hold the new file's id. */
+  accepted?: Accepted
   /** `place` is the file's place in its list, from 0. */
   fields: (attachment: T, place: number) => Params
 }

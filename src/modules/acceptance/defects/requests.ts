@@ -120,7 +120,7 @@ export function changeParams(defect: YsDefect, form: DefectForm & Group): Params
 export const isDecided = ({ ysFlowList }: YsDefect) =>
   asList(ysFlowList).some(({ current, endTime }) => !!current && !!endTime && !isUser(current))
 /** Whether a change was refused: in the answer to `updateDangerous`, "1" means that. */
-export const refusesChange = (answer: Answer) => ok(answer, '1') || !!refusedInWords(answer)
+export const refusesChange = (answer: Answer) => ok(answer, '1') || refusedInWords(answer)
 /** Changes a stored defect. False when the server refused, which the user has been told. */
 export async function updateDangerous(defect: YsDefect, form: DefectForm & Group) {
   const answer = await post('updateDangerous', changeParams(defect, form))

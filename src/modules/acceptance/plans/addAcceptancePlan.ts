@@ -2,8 +2,8 @@ import { reactive } from 'vue'
 import { getNowDate } from '@/core/dates'
 import { decodedTwice } from '@/core/decodedTwice'
 import { alert, confirm, once } from '@/core/feedback'
-import { ok } from '@/core/http'
-import { withReason } from '@/core/refusals'
+import {} from '@/core/http'
+import { hasStored, withReason } from '@/core/refusals'
 import { returnTo } from '@/core/screens'
 import { isLost } from '@/core/upload'
 import { correctedSince } from '@/kit/draft/corrected'
@@ -126,7 +126,7 @@ export function addAcceptancePlanCtrl({ planType, type, item }: PlanParams) {
 
   async function send(id: string, plan = entered()) {
     const answer = await savePlan(paramsOf(id, plan))
-    const isSaved = ok(answer, '1')
+    const isSaved = hasStored(answer, '1')
     if (!isSaved) void alert('温馨提示', answer.token || withReason('保存失败，请重新提交！', answer))
     return isSaved
   }

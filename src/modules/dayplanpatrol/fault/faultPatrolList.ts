@@ -1,6 +1,7 @@
 import { account, context } from '@/core/context'
 import { busy, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
+import { hasStored } from '@/core/refusals'
 import { gotoDetail } from '@/core/screens'
 import { closedOnServer, faultOrders } from '@/domain/local/faults'
 import { doneOffline, phoneRows } from '@/domain/local/phoneRows'
@@ -37,7 +38,7 @@ export function faultPatrolListCtrl() {
     about: ({ id }: FaultOrder) => id,
     async send({ id }: FaultOrder) {
       const answer = await http({ method: 'post', url: '/faultPatrol/sign', params: { id } })
-      if (ok(answer, '1')) return answer.flag || '签到成功！'
+      if (hasStored(answer, '1')) return answer.flag || '签到成功！'
       showToastTop(answer.flag || '签到失败，请稍后再试！')
     },
     // what the server calls a signed order is not known for sure: its status has changed since

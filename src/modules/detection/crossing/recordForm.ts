@@ -63,6 +63,7 @@ const usual = {
   tellBy: text => notice(text),
   save: {
     request: saveRecord,
+    success: '1',
     done: '保存成功！',
     listed: ({ jckyid, towerId, deptId }) => listedCrossings('listRecode', { jckyid: jckyid || null, towerId, deptId }),
     maker: 'createUserName',

@@ -48,7 +48,7 @@ const copy = <T>(record: T): T => JSON.parse(JSON.stringify(record))
 const saveTimeout = 60_000
 
 function isSaved(answer: SaveAnswer, request: Request, success: Save<unknown>['success']) {
-  if (typeof success === 'function') return !refusalOf(answer, request) && success(answer)
+  if (typeof success === 'function') return success(answer) && !refusalOf(answer, { ...request, success: null })
   return !refusalOf(answer, { ...request, success })
 }
 

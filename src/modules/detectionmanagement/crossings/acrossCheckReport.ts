@@ -121,7 +121,7 @@ export function acrossCheckReportCtrl({ item }: { item: string }) {
       fishingLogo: fishingLogo(),
       remarks: encodeURI(form.remarks),
     })
-    const request = { method: 'post', url: '/across/saveRecord', params, timeout } as const
+    const request = { method: 'post', url: '/across/saveRecord', params, timeout, success: '1' } as const
     return store({ ...request, refused: '上传出错，请联系管理员' }, text => notice(text))
   }
   const save = draft.saving({

@@ -113,7 +113,7 @@ export function addAcrossCheckCtrl({ item }: { item?: string | null }) {
       voltageGrade: grade(),
       screeningId,
     })
-    return store({ method: 'post', url: '/across/saveBasCTowerInfo', params }, alertRefusal)
+    return store({ method: 'post', url: '/across/saveBasCTowerInfo', params, success: 'any' }, alertRefusal)
   }
   /** Two roads that cross one strain section may have the same name: the span is compared too. */
   const sent = () => ({ name: pointName(), kydQz: draft.form.kydQz })

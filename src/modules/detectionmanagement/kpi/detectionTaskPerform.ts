@@ -80,7 +80,7 @@ export function detectionTaskPerformCtrl({ item: task }: { item: TaskRecord }) {
       remarks: encodeURI(remarks),
       lateControl: encodeURI(lateControl),
     }
-    return store({ method: 'post', url: '/olvuXjKpiTask/saveRecord', params }, alertRefusal)
+    return store({ method: 'post', url: '/olvuXjKpiTask/saveRecord', params, success: 'any' }, alertRefusal)
   }
   /** For `renew`, right before the record is sent: a colleague may have amended it since. */
   async function load() {

@@ -113,7 +113,7 @@ async function correct(arrived: Application, now: Application) {
   if (arrived.hzdJson === hzdJson && (hasPassed || (isRunning && arrived.userIds === userIds))) return true
   if (isRunning) {
     const back = { method: 'post', url: '/dsjTzApply/backTask', params: { id: arrived.id }, timeout: 15_000 } as const
-    if (!(await store(back, alertRefusal))) return false
+    if (!(await store({ ...back, success: '0' }, alertRefusal))) return false
   }
   // what the ledger has taken over already needs an application of its own
   if (hasPassed) return save({ ...now, id: undefined })
@@ -238,5 +238,5 @@ export function ledgerChanges(memory?: Memory, shows?: Step[]) {
 /** Sends an application with its approvers, or with an approver's decision. */
 export function save(application: Application) {
   const request = { method: 'post', url: '/dsjTzApply/save', json: application, timeout: 60_000 } as const
-  return busy('提交中...', () => store({ ...request, refused: '系统错误，请联系管理员' }, alertRefusal))
+  return busy('提交中...', () => store({ ...request, success: '0', refused: '系统错误，请联系管理员' }, alertRefusal))
 }

@@ -193,7 +193,7 @@ export function taiZhangFormCtrl(item_detail: LedgerDetail) {
       const fields = () => sections.flatMap((section): readonly Field<any>[] => section.fields)
       if (id && !(await renew(record, { load: loadLatest, fields }))) return false
       const what = { method: 'post', url: '/taiZhang/saveForTaiZhang', json: record, timeout: 60_000 } as const
-      return store(what, (_, reason) => alert('保存失败，请重新提交！', reason))
+      return store({ ...what, success: '0' }, (_, reason) => alert('保存失败，请重新提交！', reason))
     },
     lookUp: id
       ? repeatable

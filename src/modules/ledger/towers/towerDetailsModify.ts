@@ -111,7 +111,8 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
       const show = () => renew(tower, { load: async () => loaded, fields })
       if (!(await isSafeToDelete(() => paramsOf(id, loaded), load, show))) return
       const deletion = editRequest('deleteTowerById', { id })
-      if (await busy('删除中...', () => store(deletion, refusal => alert('删除杆塔', refusal)))) goBack(tower.lineId)
+      if (await busy('删除中...', () => store({ ...deletion, success: 'any' }, refusal => alert('删除杆塔', refusal))))
+        goBack(tower.lineId)
     }),
     lockUnlockTowerById: once(async () => {
       const before = tower.lockStatus
@@ -127,6 +128,7 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
           method: 'post',
           url: '/appTowerModify/lockUnlockTowerById',
           params,
+          success: '1',
           refused: '操作失败！',
         } as const
         done = await busy('请稍候...', () => store(what, text => notice(text)))

@@ -190,8 +190,9 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
         tellFailed(failure, notSaved)
         throw failure
       })
-      if (!answer || typeof answer !== 'object') return void notSaved()
-      return isTaken(answer, what, sayBelow)
+      // a bare 1 or true is an answer too, a text is a gateway's
+      if (!answer || typeof answer === 'string') return void notSaved()
+      return isTaken(answer, { url: what.url, success: null }, sayBelow)
     },
   })
   const save = once(async () => {
@@ -218,7 +219,7 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
     prepare: isAsSeen,
     async send(subType: '01' | '02') {
       const params = { id, rwdId, subType, remarks: form.remarks, currentUserId: userId }
-      return store({ method: 'post', url: '/jxWorkTask/checkSave', params, timeout: 5000 }, sayBelow)
+      return store({ method: 'post', url: '/jxWorkTask/checkSave', params, timeout: 5000, success: null }, sayBelow)
     },
     means: subType => ({ decision: subType === '01' ? '通过' : '驳回' }),
     later: leaveDecided,

@@ -23,7 +23,6 @@ import {
   tapQuestion,
   tapSheet,
   tapThrough,
-  toasts,
 } from '../../../../test/client'
 import { type AreaForm, basCTowerAreaForm2Ctrl, basCTowerAreaFormCtrl } from './areaForm'
 import { bascTowerAreaListCtrl } from './areaLists'
@@ -280,15 +279,12 @@ describe('an inspection', () => {
     await tapSubmit(ctrl)
     expect(said()).toBe('该区域已解除管控')
   })
-  test('that the server does not confirm stays for its own area alone', async () => {
+  test('is saved also where the answer has no text for it', async () => {
     const ctrl = await filled()
     answer(save, (...call) => (server[save](...call), {}))
     await tapSubmit(ctrl)
-    expect(shownScreen()?.name).toBe('bascTowerAreaRecordList')
-    expect((await report('area-2')).draft.form.values).toEqual({})
-    // it had arrived all the same
-    await report()
-    expect({ made: made(), told: toasts().at(-1) }).toEqual({ made: 1, told: '上次提交的管控记录已保存成功' })
+    expect([shownScreen()?.name, said()]).toEqual(['bascTowerAreaRecordList', '记录已上传'])
+    expect({ made: made(), left: (await report()).draft.form.values }).toEqual({ made: 1, left: {} })
   })
   test('is shown with its labels, and says where it has none', async () => {
     areaRecords(client.world)[1].values.growth = '9'

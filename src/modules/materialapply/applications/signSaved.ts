@@ -1,6 +1,6 @@
 import { alert, toast } from '@/core/feedback'
-import { http, ok, tellFailed } from '@/core/http'
-import { refusalText } from '@/core/refusals'
+import { http, tellFailed } from '@/core/http'
+import { hasStored, refusalText } from '@/core/refusals'
 import { ask } from '@/core/screens'
 import { materialPage } from '@/domain/material/answers'
 import { byId } from '@/kit/draft/lookUps'
@@ -40,7 +40,7 @@ export function savedSigning({ title, page, save }: Unsigned, id: string) {
     wait: '签名提交中,请稍候...',
     async send(base64Str: string) {
       const answer = await http({ ...saveRequest(save, { id, base64Str }), quiet: true })
-      return ok(answer, '0') || void alert('签名失败！', refusalText(answer))
+      return hasStored(answer, '0', true) || void alert('签名失败！', refusalText(answer))
     },
     entered: () => '', // drawn anew, it is the same signature
     lookUp: byId(async () => {

@@ -86,7 +86,7 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
   }
   const send = kept.saving({
     means: () => ({ decision: results.find(({ value }) => value === form.result)?.label }),
-    send: (json: object) => materialSave(saveRequest(kind.save, json)),
+    send: (json: object) => materialSave(saveRequest(kind.save, json), { success: '0' }),
     // the list does not say who has decided: the user is told to check whether it was he
     lookUp: stepTaken({
       asksFirst: true,

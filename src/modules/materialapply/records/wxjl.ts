@@ -29,7 +29,7 @@ export function wxjlCtrl(opened?: Repair) {
     prepare: async () => (await waits()) !== false || void alert('提示', '该物资的维修已登记，请勿重复登记。'),
     send() {
       const json = { ...item.value, mUser: context.user.id, mcontent: mcontent.value }
-      return materialSave({ method: 'post', url: saveWxJl, json })
+      return materialSave({ method: 'post', url: saveWxJl, json }, { success: '0' })
     },
     lookUp: byId(async () => {
       // the user may have registered an earlier repair of the same item

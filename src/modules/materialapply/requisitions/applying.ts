@@ -71,11 +71,11 @@ export function applying<R>(
       return isOver || !how.prepare || how.prepare()
     },
     async send() {
-      if (!isOver) return materialSave(request(), { refusals })
+      if (!isOver) return materialSave(request(), { success: '0', refusals })
       void alert('提示', decidedMeanwhile[2].text)
       return 'leave'
     },
-    change: correction && ((stored: R) => materialSave(correction(stored), { refusals })),
+    change: correction && ((stored: R) => materialSave(correction(stored), { success: '0', refusals })),
   })
   return async function apply() {
     const outcome = await save()

@@ -65,7 +65,7 @@ export function lyDetailCtrl(item: Listed, decides: boolean) {
           return load()
         },
       ),
-    send: (decision: { sResult: string }) => materialSave(saveLySh(decision)),
+    send: (decision: { sResult: string }) => materialSave(saveLySh(decision), { success: '0' }),
     lookUp: stepTaken({
       // a second decision would replace that of a colleague
       asksFirst: true,

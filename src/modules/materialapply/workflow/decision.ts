@@ -1,7 +1,7 @@
 import { alert, confirm, once, toast } from '@/core/feedback'
 import { context } from '@/core/context'
 import { http, ok, type Params, tellFailed } from '@/core/http'
-import { refusalText } from '@/core/refusals'
+import { hasStored, refusalText } from '@/core/refusals'
 import { back } from '@/core/screens'
 import { decisionsOn, type Step } from '@/domain/approvals/flowStep'
 import type { KeptForm } from '@/kit/draft/keepEntered'
@@ -71,7 +71,7 @@ export function flowDecision({ url, form, signed, checks, params, shown, now, se
     async send(comment: string) {
       const request = { method: 'post', url, params: { ...params(), comment }, timeout: 60_000, quiet: true } as const
       const answer = await http(request)
-      if (ok(answer, '0')) return true
+      if (hasStored(answer, '0', true)) return true
       const words = typeof answer.t === 'string' ? answer.t : refusalText(answer)
       if (refusesInWords && ok(answer, '1') && words) void alert('提示', words)
       else if (!latest || (isWithdrawn() && !resubmits(comment)))

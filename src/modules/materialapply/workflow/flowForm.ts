@@ -200,7 +200,7 @@ export function flowFormCtrl({ kind, item: id, ddType, signature: listed = { pat
     seen: changeable,
   })
   const keep = saving({
-    send: () => materialSave(saveBfTwoApp({ id, ...changeable() }), { refusals: decidedMeanwhile }),
+    send: () => materialSave(saveBfTwoApp({ id, ...changeable() }), { success: '0', refusals: decidedMeanwhile }),
     lookUp: repeatable,
   })
 

@@ -113,7 +113,7 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
   async function saveStep(id: string | undefined, stepParams: Params) {
     const params = { id, pFlag: form.pFlag, userId, ...stepParams }
     const answer = await http<{ id: string } | undefined>(post('/Material/saveDamageHandle', params))
-    if (judgeSave(answer) !== 'saved') return false
+    if (judgeSave(answer, { success: '0' }) !== 'saved') return false
     return answer.t?.id || void alert('提示', '保存失败！')
   }
   const send = kept.saving({

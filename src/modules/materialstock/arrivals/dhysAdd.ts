@@ -103,7 +103,8 @@ export function dhysAddCtrl(item: Arrival = {}) {
       oTimeStr: getNowFormatDate(oTime),
     }
     // this server wants the type without a charset
-    return materialSave({ ...post('/Material/saveDhys'), json: record, contentType: 'application/json' })
+    const request = { ...post('/Material/saveDhys'), json: record, contentType: 'application/json' }
+    return materialSave(request, { success: '0' })
   }
   const send = kept.saving({
     // without `about`: the user may have corrected any entry since, also the material

@@ -1,8 +1,8 @@
 import { shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { alert, loading, toast } from '@/core/feedback'
-import { http, ok, type Request, tellFailed } from '@/core/http'
-import { withReason } from '@/core/refusals'
+import { http, type Request, tellFailed } from '@/core/http'
+import { hasStored, withReason } from '@/core/refusals'
 import { back, goHome, switchTo } from '@/core/screens'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
@@ -29,7 +29,7 @@ interface ArrivalSignParams {
  */
 export async function postSignature(request: Omit<Request, 'method'>, hint = '') {
   const answer = await http({ method: 'post', timeout: 60_000, quiet: true, ...request })
-  return ok(answer, 0) || void toast(`${withReason('保存签名失败!', answer)}\n${hint}`.trim(), 'bottom')
+  return hasStored(answer, '0', true) || void toast(`${withReason('保存签名失败!', answer)}\n${hint}`.trim(), 'bottom')
 }
 /** Tells the user that a signature got no answer. It stays on the pad: the next tap looks up whether it arrived. */
 export const notSigned = (failure: unknown) => tellFailed(failure, () => toast('保存签名失败', 'bottom'))

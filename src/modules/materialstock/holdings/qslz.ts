@@ -1,7 +1,8 @@
 import { shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { alert, once, pick, toast } from '@/core/feedback'
-import { http, ok } from '@/core/http'
+import { http } from '@/core/http'
+import { hasStored } from '@/core/refusals'
 import { back, returnTo, whetherShown } from '@/core/screens'
 import { judgeSave } from '@/domain/material/answers'
 import { stepTaken } from '@/kit/draft/lookUps'
@@ -31,10 +32,10 @@ export function qslzCtrl(twoCodeId: string) {
     about: ({ id }: Holding) => id,
     async send(theirs: Holding) {
       const answer = await http(transferRequest(theirs, context.user.id, twoCodeId))
-      if (ok(answer, '0')) return true
+      if (hasStored(answer, '0')) return true
       // he may have passed it on meanwhile: the screen shows who has it now, or says that it is the user himself
       await state.again().catch(() => {})
-      return void (state.ready && judgeSave(answer))
+      return void (state.ready && judgeSave(answer, { success: '0' }))
     },
     lookUp: stepTaken({
       sent: ({ id }: Holding) => id,

@@ -1,6 +1,6 @@
 import { alert, confirm, loading, prompt, toast } from '@/core/feedback'
-import { http, ok } from '@/core/http'
-import { withReason } from '@/core/refusals'
+import { http } from '@/core/http'
+import { hasStored, withReason } from '@/core/refusals'
 import { goto } from '@/core/screens'
 import { materialSave } from '@/domain/material/answers'
 import { isCount, storeQuery, scanLabel } from '@/domain/material/labels'
@@ -68,7 +68,7 @@ export function qswzlbCtrl() {
     about: ({ id }: Holding) => id,
     decision: (_held, { empName = '' }) => `流转给${empName}`,
     prepare: isStillHeld,
-    send: (held: Holding, to: Receiver) => materialSave(transferRequest(held, to.empId)),
+    send: (held: Holding, to: Receiver) => materialSave(transferRequest(held, to.empId), { success: '0' }),
     lookUp: byId(passedTo, ({ id, ckId, materialInfo }: Holding, { empId: receiver }: Receiver) => ({
       id,
       ckId,
@@ -84,7 +84,7 @@ export function qswzlbCtrl() {
     prepare: isStillHeld,
     async send({ id }: Holding, splitNum: number) {
       const answer = await http(storeQuery('/Material/splitSubMaterial', { id, splitNum }))
-      return ok(answer, '0') || void toast(withReason('拆分失败', answer), 'bottom')
+      return hasStored(answer, '0') || void toast(withReason('拆分失败', answer), 'bottom')
     },
     lookUp: byId(splitOf, (held: Holding, splitNum: number) => {
       const before = Number(quantityOf(held))

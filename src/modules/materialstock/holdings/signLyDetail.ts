@@ -44,7 +44,7 @@ export function signLyDetailCtrl(id: string) {
   const save = keepEntered({ signature }).saving({
     // the store may have issued more since: nobody signs for what he has not read
     prepare: () => showsTheSame(() => lines.value.map(({ id, ckNum }) => [id, ckNum]), load),
-    send: () => materialSave(saveLySign(id, signature.value)),
+    send: () => materialSave(saveLySign(id, signature.value), { success: '0' }),
     entered: () => '', // drawn anew, it is the same signature
     lookUp: stepTaken({
       // whoever signs holds the material: a second signature would give it to two people

@@ -1,8 +1,8 @@
 import { context } from '@/core/context'
 import { alert, confirm, loading } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
-import { withReason } from '@/core/refusals'
-import { payloadOf, refuseLabel, scanLabel } from '@/domain/material/labels'
+import { hasStored, withReason } from '@/core/refusals'
+import { refuseLabel, scanLabel } from '@/domain/material/labels'
 import { byId } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
@@ -21,7 +21,7 @@ export function subReturnCtrl() {
     prepare: held => screen.areAsShown([held]),
     async send(_held: Holding, params: Params) {
       const answer = await http({ method: 'post', url: '/Material/saveSubMaterial', params, timeout: 5000 })
-      return !!payloadOf(answer) || void alert('入库失败', withReason('请联系管理员', answer))
+      return (hasStored(answer, '0') && !!answer.t) || void alert('入库失败', withReason('请联系管理员', answer))
     },
     lookUp: byId(usedUp, ({ id, ckId, subDetail, materialInfo }: Holding) => ({
       id,

@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { readDate, formatDay } from '@/core/dates'
 import { alert, confirm, loading, once } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
-import { withReason } from '@/core/refusals'
+import { hasStored, withReason } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { back, goto, leave, returnTo } from '@/core/screens'
 import {
@@ -134,7 +134,7 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
     async send(id: string, params: Params) {
       const answer = await http(storeQuery('/Material/saveUseInfo', { ...params, id }))
       shown.named = ''
-      return !!payloadOf(answer) || void alert('登记失败', withReason('请联系管理员', answer))
+      return (hasStored(answer, '0') && !!answer.t) || void alert('登记失败', withReason('请联系管理员', answer))
     },
     lookUp: byId(
       // A registered use ends the holding. For a quantity this cannot be checked: the server may have ended an equal

@@ -108,7 +108,7 @@ export function rkSqCtrl(item?: Receipt) {
       }
       return materialSave(
         { method: 'post', url: '/Material/saveRkSq', json, quiet: true },
-        { refusals: { 2: { text: '保存失败，该申请单已审核！', leave: true } } },
+        { success: '0', refusals: { 2: { text: '保存失败，该申请单已审核！', leave: true } } },
       )
     },
     lookUp: id

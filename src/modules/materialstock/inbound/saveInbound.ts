@@ -73,7 +73,7 @@ export async function bindLabels({ rows, rkType }: Inbound, { isAgain }: { isAga
 /** Books the items. `sId` is the purchase receipt that they come from. */
 export function saveRuku(inbound: Inbound, sId?: string) {
   const json = { rkList: inbound.rows.map(row => recordOf(row, inbound, sId)) }
-  return materialSave({ method: 'post', url: '/Material/saveRuku', json })
+  return materialSave({ method: 'post', url: '/Material/saveRuku', json }, { success: '0' })
 }
 
 /**
@@ -155,7 +155,7 @@ async function whenAnswered() {
  * try again.
  */
 async function follow(url: string, params: Params, failed: string) {
-  const request = { ...storeQuery(url, params), quiet: true }
+  const request = { ...storeQuery(url, params), quiet: true, success: 'any' } as const
   const send = () => orNothing(busy(bookingText, () => store(request, () => {})))
   while (!(await send())) {
     await whenAnswered()

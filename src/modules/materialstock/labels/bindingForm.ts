@@ -2,7 +2,7 @@ import { reactive, toRef } from 'vue'
 import { context } from '@/core/context'
 import { alert, loading } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
-import { withReason } from '@/core/refusals'
+import { hasStored, withReason } from '@/core/refusals'
 import { back } from '@/core/screens'
 import {
   commaList,
@@ -13,7 +13,6 @@ import {
   isCount,
   type MaterialRecord,
   onceBound,
-  payloadOf,
   storeQuery,
 } from '@/domain/material/labels'
 import { keepEntered } from '@/kit/draft/keepEntered'
@@ -143,7 +142,7 @@ export function bindingForm(batch?: Batch) {
         ? storeQuery('/Material/saveQrCodeRelationBatch', { ...params, cId: commaList(ids) })
         : storeQuery('/Material/saveQrCodeRelation', { ...params, cId: ids[0], sdNo: pageData.sdNo })
       const answer = await http(request)
-      return !!payloadOf(answer) || void alert('保存失败', withReason('请确认参数', answer))
+      return (hasStored(answer, '0') && !!answer.t) || void alert('保存失败', withReason('请确认参数', answer))
     },
     note(labels: Rows) {
       const { materialId: id, pDate } = pageData

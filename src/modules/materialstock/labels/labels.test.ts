@@ -128,7 +128,11 @@ test('who takes the same place once more keeps what he has typed of a new cargo 
 
 test.each([
   ['sucess', { title: '保存成功', text: '是否继续添加?' }],
-  [{ status: '1' }, { title: '提示', text: '保存失败！' }],
+  [{ status: '1' }, { title: '保存成功', text: '是否继续添加?' }],
+  [
+    { status: '1', flag: '保存失败' },
+    { title: '提示', text: '保存失败' },
+  ],
 ])('a cargo space that stands gets the label alone; answered by %j', async (given, words) => {
   answer('GET /Material/saveCargoSpace', () => given)
   const ctrl = await opened(cargoSpaceCtrl)

@@ -109,7 +109,7 @@ export function materialInfoCtrl({ item }: { item?: MaterialRecord }) {
     /** No answer is known to mean success: the new label has to lead to the item. */
     async send(old: MaterialRecord, oldId: string, newId: string) {
       const answer = await httpBare(storeQuery('/Material/appChangeQrCode', { id: `${oldId},${newId}` }))
-      const record = refusedInWords(answer) ? undefined : await itemOf(newId)
+      const record = !refusedInWords(answer) ? await itemOf(newId) : undefined
       return record?.id === old.id ? record : void alert('更换失败', withReason('请联系管理员', answer))
     },
     lookUp: byId(

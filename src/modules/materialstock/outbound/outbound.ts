@@ -1,10 +1,9 @@
 import { reactive, toRef } from 'vue'
 import { alert, loading, once } from '@/core/feedback'
 import { http, type Request } from '@/core/http'
-import { withReason, refusalOr } from '@/core/refusals'
+import { hasStored, refusalOr, withReason } from '@/core/refusals'
 import {
   askMaterial,
-  payloadOf,
   getMaterialId,
   type Label,
   type MaterialRecord,
@@ -123,7 +122,7 @@ export function outboundScreen(state: State, way: Way) {
     prepare: way.prepare,
     async send(request: Request) {
       const answer = await http(request)
-      if (payloadOf(answer)) return true
+      if (hasStored(answer, '0') && answer.t) return true
       const reason = way.refusal ? withReason(way.refusal, answer) : refusalOr(answer, '请联系管理员')
       const closed = alert('出库失败', reason)
       if (way.leavesRefused) void closed.then(way.leave)

@@ -2,9 +2,9 @@ import { context } from '@/core/context'
 import { alert, confirm, loading } from '@/core/feedback'
 import { gotoDetail, returnTo } from '@/core/screens'
 import { http } from '@/core/http'
-import { withReason } from '@/core/refusals'
+import { hasStored, withReason } from '@/core/refusals'
 import { materialRows } from '@/domain/material/answers'
-import { payloadOf, getMaterialInfo } from '@/domain/material/labels'
+import { getMaterialInfo } from '@/domain/material/labels'
 import { byId } from '@/kit/draft/lookUps'
 import { memoryOfToday } from '@/kit/draft/attempts'
 import { saving } from '@/kit/draft/saving'
@@ -34,7 +34,7 @@ export function quickCkListCtrl() {
     {
       async send() {
         const answer = await http(ckRecord('saveQuickApply', { applicant: context.user.id }, 'get'))
-        return !!payloadOf(answer) || void alert('操作失败', withReason('请联系管理员', answer))
+        return (hasStored(answer, '0') && !!answer.t) || void alert('操作失败', withReason('请联系管理员', answer))
       },
       // an item leaves the list once there is an application for it
       lookUp: byId(async () => {

@@ -134,7 +134,7 @@ export function auditStep(record: Ref<Case>, { state, holds, savedBefore, audits
         ...groups.getValue(),
         ...decodedTwice({ opinion: panel.opinion }),
       }
-      return store({ method: 'get', url: '/olvuHiddenDangerYJ/dangerAudit', params })
+      return store({ method: 'get', url: '/olvuHiddenDangerYJ/dangerAudit', params, success: '1' })
     },
     // the request names its step. But a case that was sent back and reported anew waits at the same one, with other
     // particulars: the decision would count for what nobody has read

@@ -51,7 +51,7 @@ function missionForm(chosen: object) {
     async send(order) {
       const { taskRemarks } = form
       const params = { ...task(order), ...decodedTwice({ towerName: order.towerName, taskRemarks }) }
-      return store({ method: 'post', url: '/olvuHiddenDangerYJ/saveTask', params })
+      return store({ method: 'post', url: '/olvuHiddenDangerYJ/saveTask', params, success: 'any' })
     },
     lookUp: alike({
       sent: task,

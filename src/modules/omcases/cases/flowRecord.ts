@@ -96,7 +96,7 @@ export function flowRecord(recordId: string, { offered, renewOffered, saved }: O
         companyName: draft.form.acceptFlag,
         type: draft.form.type || undefined,
       }
-      return store({ method: 'post', url: '/olvuHiddenDangerYJ/saveFlow', params, timeout: 10_000 })
+      return store({ method: 'post', url: '/olvuHiddenDangerYJ/saveFlow', params, timeout: 10_000, success: '1' })
     },
     lookUp: byId(async () => rowsWith(listIn(await askFlows(recordId)), { id: draft.id })),
     // also when the form holds the next record by then

@@ -76,7 +76,7 @@ export function recordFilesCtrl({ id, item }: { id: string; item: DossierType })
         tailUrl: draft.id,
         ...paths,
       }
-      return store({ method: 'post', url: '/olvuHiddenDangerYJ/saveFiles', params, timeout: 15_000 })
+      return store({ method: 'post', url: '/olvuHiddenDangerYJ/saveFiles', params, timeout: 15_000, success: 'any' })
     },
     lookUp: byId(async () => rowsWith(listIn(await askDossier(id)), { tailUrl: draft.id })),
   })

@@ -98,8 +98,8 @@ export function daoxianyjgkCtrl() {
     async send() {
       const [{ file }] = draft.photos.photos
       const url = '/xunshi/saveWireCrimpControl'
-      const answer = await upload<Answer<string>>({ url, file, fields: fields() })
-      if (!isTaken(answer, { url }, refusal => alert(title, refusal))) return
+      const answer = await upload<Answer<string>>({ url, file, fields: fields(), accepted: null })
+      if (!isTaken(answer, { url, success: 'any' }, refusal => alert(title, refusal))) return
       if (!answer?.t) throw new RequestFailed(url, 200)
       await photoArrived(String(answer.t), file)
       return String(answer.t)

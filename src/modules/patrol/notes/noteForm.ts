@@ -106,7 +106,7 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
       const { chosen, ...note } = draft.form
       const json = { ...frame, ...note, ...equipment(chosen), status: '01', ssjId: draft.id }
       const tell = (_: string, reason: string) => alert('保存失败，请重新提交！', reason)
-      return store({ method: 'post', url: '/olvuScribblings/save', json }, tell)
+      return store({ method: 'post', url: '/olvuScribblings/save', json, success: '0' }, tell)
     },
     lookUp: byId(async (_sent, day) => {
       // `isDeal`: "0" lists the notes that wait to be handled, "1" the others

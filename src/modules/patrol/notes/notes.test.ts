@@ -454,7 +454,7 @@ test('a report that was left half done files the note once, and keeps what was w
   enterInto(ctrl.draft.form.more, { distance: '6', dangerSources: '2' })
   answer('POST /olvuHiddenDangerYJ/insertDangerous', silence)
   await expect(ctrl.next()).rejects.toThrow()
-  answer('POST /olvuHiddenDangerYJ/insertDangerous', () => ({ status: '1', flag: '保存失败' }))
+  answer('POST /olvuHiddenDangerYJ/insertDangerous', () => ({ status: '0', flag: '保存失败' }))
   await ctrl.next()
   expect({ toast: toasts().at(-1), id: ctrl.draft.id }).toEqual({ toast: '保存失败', id: first.ctrl.draft.id })
   answer('POST /olvuHiddenDangerYJ/insertDangerous', () => ({ status: '1' }))

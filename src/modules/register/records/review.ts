@@ -32,8 +32,8 @@ const fields: Field<Decision>[] = [
   },
 ]
 const decisions = {
-  defect: { operation: shenheDefect, grade: 'defectLevels' },
-  hazard: { operation: 'shenheHazard', grade: 'hazardLevel' },
+  defect: { operation: shenheDefect, grade: 'defectLevels', success: null },
+  hazard: { operation: 'shenheHazard', grade: 'hazardLevel', success: 'any' },
 } as const
 
 /** A record, and below it the reviewer's decision. */
@@ -67,7 +67,7 @@ export function reviewCtrl(params: ReviewParams) {
       return false
     },
     async send() {
-      const { operation, grade } = decisions[params.what]
+      const { operation, grade, success } = decisions[params.what]
       const record = detail.state.record!
       const decision = {
         id: params.item.id,
@@ -76,7 +76,8 @@ export function reviewCtrl(params: ReviewParams) {
         [grade]: record[grade],
         ...form,
       }
-      return store({ method: 'post', ...addressIn(params, operation), params: decision, headers: { Accept: '*' } })
+      const address = addressIn(params, operation)
+      return store({ method: 'post', ...address, params: decision, headers: { Accept: '*' }, success })
     },
     // after a review the record has left the list of those that await one; no list says who has reviewed it
     lookUp: stepTaken({

@@ -48,7 +48,7 @@ export function batchShenheCtrl({ item, type, page, marked }: BatchParams) {
     async send(decision: Params) {
       const params = { ids, ...decision }
       const url = '/dangerUpgrades/updateBatchDangerRecord'
-      return store({ method: 'get', url, params, timeout: 480_000 })
+      return store({ method: 'get', url, params, timeout: 480_000, success: 'any' })
     },
     // of a record that has left the list, the server does not say who has decided it
     lookUp: {

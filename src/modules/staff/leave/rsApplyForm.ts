@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { gotoDetailFile } from '@/core/downloads'
 import { alert, confirm, loading, once, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
+import { hasStored } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { back, goHome } from '@/core/screens'
 import { approverPicker } from '@/domain/approvals/approvers'
@@ -178,7 +179,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
     prepare: async () => isApplying.value || showsTheSame(() => submitted, readAgain, fields),
     async send(approvers: string, decision: string) {
       const answer = await olvuApplyApp('rsApplySave', stepParams(approvers, decision))
-      if (ok(answer, '0')) return '保存成功！'
+      if (hasStored(answer, '0')) return '保存成功！'
       void alert('保存失败，请重新提交！', answer.flag ?? '')
     },
     // after "重新填写" the form holds another application, for which the attempts of the former one do not count

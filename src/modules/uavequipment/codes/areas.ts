@@ -96,7 +96,7 @@ export function uavMaterialAreaCtrl() {
     const checks: Check[] = [unscanned(form), [state.isUs === '1', '该二维码已绑定货位！'], [!form.id, '请先选择货位!']]
     if (!passes(checks, 'alert')) return
     const { qrCodeName: tdCode, id, remark } = form
-    if (!(await storeArea('saveArea', { params: { tdCode, id, remark } }))) return
+    if (!(await storeArea('saveArea', { params: { tdCode, id, remark } }, { success: '0' }))) return
     toast('保存成功！', 'middle')
     back()
   })
@@ -139,7 +139,8 @@ export function addNewAreaCtrl({ answer }: Answers<true>) {
     {
       ...identity,
       // runs after the look-up: if an earlier try has arrived, its location has the code, and the check would refuse it
-      prepare: (_operation, body) => store('checkQrCode', body, { refusals: { 1: '此二维码已绑定货位！' } }),
+      prepare: (_operation, body) =>
+        store('checkQrCode', body, { success: '0', refusals: { 1: '此二维码已绑定货位！' } }),
     },
     kept,
   )
@@ -155,7 +156,7 @@ export function addNewAreaCtrl({ answer }: Answers<true>) {
     ]
     if (!passes(checks, 'alert')) return
     const params = { tdCode, id, name, ...membersOf(form, [...measures, 'remark']) }
-    if (!(await storeArea('saveAreaForCode', { params }))) return
+    if (!(await storeArea('saveAreaForCode', { params }, { success: '0' }))) return
     toast('保存成功！', 'middle')
     if (answer) answer(true)
     else await home()

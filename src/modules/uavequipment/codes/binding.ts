@@ -63,7 +63,7 @@ export function uavScanBindCtrl() {
   const bind = kept.saving({
     wait: storingWait,
     about: () => newTask.qrCode,
-    send: () => store(saveBinding, { params: { ...recordOf(newTask), operator: context.user.id } }),
+    send: () => store(saveBinding, { params: { ...recordOf(newTask), operator: context.user.id } }, { success: '0' }),
     lookUp: byId(
       async ({ codeId, serialNo, materialModelName }) => {
         const bound = await boundTo(codeId)

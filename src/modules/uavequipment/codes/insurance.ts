@@ -45,7 +45,7 @@ export function materialInsuranceCtrl(serialNo: string) {
     if (!(await documents.sendMissing())) return
     const dates = { sDate: atMidnight(form.sDate), eDate: atMidnight(form.eDate), iDate: atMidnight(form.iDate) }
     const record = { ...form, ...dates, filePath: documentsOf(documents), serialNo, operator: context.user.id }
-    if (!(await store('saveInsurance', { json: record }))) return
+    if (!(await store('saveInsurance', { json: record }, { success: '0' }))) return
     toast('保存成功！', 'middle')
     goHome()
   })

@@ -160,7 +160,7 @@ export function applying({ draft, id, applications, files = () => [], ...how }: 
       const record = how.record(number.value, signUrl ? saveType.submitted : saveType.kept)
       const isSaved = signUrl
         ? await storeSigned(how.operation, { ...record, signUrl })
-        : await store(how.operation, { json: record })
+        : await store(how.operation, { json: record }, { success: '0' })
       // 'sent' tells `submit` that this try has stored the application. If an earlier try had, the save returns true
       return isSaved && 'sent'
     },

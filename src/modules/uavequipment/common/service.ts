@@ -1,6 +1,6 @@
 import { alert, busy } from '@/core/feedback'
 import { type Answer, http, ok, type Params, RequestFailed, tellFailed } from '@/core/http'
-import { alertRefusal, isTaken, refusedInWords } from '@/core/refusals'
+import { alertRefusal, isTaken, refusedInWords, type Success } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { judgeSave, type SaveRules } from '@/domain/material/answers'
 import type { KeptForm } from '@/kit/draft/keepEntered'
@@ -74,12 +74,11 @@ export async function latestOf<T extends object>(operation: string, params: Para
 }
 
 interface Step {
+  success: Success
   wait?: string
-  /** The status that means success, where it is known. */
-  success?: string
 }
 /** Takes a step that needs no form, such as deleting or withdrawing. A refusal is said; true when it was taken. */
-export async function act(operation: string, body: Body, { wait, success }: Step = {}) {
+export async function act(operation: string, body: Body, { wait, success }: Step) {
   const answer = await waiting(() => post(operation, body), wait)
   return isTaken(answer, { url: address(operation), success }, alertRefusal)
 }
@@ -92,8 +91,8 @@ export async function sendRecord(operation: string, body: Body) {
   throw new RequestFailed(operation, 200, String(answer))
 }
 /** Sends a form's record; a refusal is said. True when the service has it. */
-export const store = async (operation: string, body: Body, rules?: SaveRules) =>
-  judgeSave(await sendRecord(operation, body), rules) === 'saved'
+export const store = async (operation: string, body: Body, rules: SaveRules) =>
+  judgeSave(await sendRecord(operation, body), rules, true) === 'saved'
 export const storingWait = '保存中,请稍候...'
 
 type Stored = Parameters<typeof store>

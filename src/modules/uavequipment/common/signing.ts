@@ -1,6 +1,6 @@
 import { alert, toast } from '@/core/feedback'
-import { type Answer, ok, tellFailed } from '@/core/http'
-import { refusalText } from '@/core/refusals'
+import { type Answer, tellFailed } from '@/core/http'
+import { hasStored, refusalText } from '@/core/refusals'
 import { ask } from '@/core/screens'
 import { sendRecord } from './service'
 import { keepSignData } from './signData'
@@ -17,7 +17,7 @@ export const signingWait = '签名提交中,请稍候...'
 /** Sends a record with its signature; a refusal is said. True when the service has it. */
 export async function storeSigned(operation: string, record: object) {
   const answer = await sendRecord(operation, { json: record })
-  const saved = ok(answer, '0')
+  const saved = hasStored(answer, '0', true)
   if (!saved) toast(refusalText(answer) || '保存失败！', 'bottom')
   else if (operation === 'bfSignSave') keepSignData((answer as Answer).t)
   return saved

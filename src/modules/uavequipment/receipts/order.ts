@@ -88,7 +88,11 @@ export function orderCtrl({ view, ckId, signed }: OrderParams) {
       return !gone || 'refused' in gone || void alert('提示', '该出库单已流转，不在您名下。')
     },
     send: ({ id: recipient }: Colleague) =>
-      store('saveMateridalLzYqs', { json: { id: id(), recipient, modelList: order.value.modelList } }),
+      store(
+        'saveMateridalLzYqs',
+        { json: { id: id(), recipient, modelList: order.value.modelList } },
+        { success: '0' },
+      ),
     lookUp: byId(() => passedOn(id())),
     // an earlier try may have arrived, and another colleague have the devices
     note: ({ name }) => name ?? '',

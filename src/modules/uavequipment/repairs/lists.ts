@@ -29,11 +29,11 @@ export const mayOf = ({ status }: RepairApplication) => ({
 })
 // Both return true also after a refusal: the list is then loaded again, and shows what the service has.
 export async function deleteApply(id?: string) {
-  await act('deleteRepair', { params: { id } }, { wait: '正在删除,请稍候...' })
+  await act('deleteRepair', { params: { id } }, { success: 'any', wait: '正在删除,请稍候...' })
   return true
 }
 export async function cancleApply(id?: string) {
-  await act('cancleRepair', { params: { id } }, { wait: '正在消单,请稍候...' })
+  await act('cancleRepair', { params: { id } }, { success: 'any', wait: '正在消单,请稍候...' })
   return true
 }
 export const questions = { delete: ['温馨提示', '确定删除吗?'], cancel: ['温馨提示', '确定消单吗?'] } as const

@@ -104,7 +104,7 @@ export function registering(opened: () => Partial<RepairRecord>) {
 export function wxRecordsCtrl() {
   const scrap = saving({
     wait: storingWait,
-    send: (json: Device) => store('saveBfRepair', { json }),
+    send: (json: Device) => store('saveBfRepair', { json }, { success: '0' }),
     lookUp: byId(
       async device => rowsWith(await recordNow(device), { repairStatus: scrapped }),
       (device: Device) => device,

@@ -115,7 +115,7 @@ function registration({ list, isInsured, needsCosts, load, name }: Rules) {
       const record: Record<string, unknown> = { ...form, repairId, materialId, applicant: context.user.id, picPath }
       if (!isInsured(form)) Object.assign(record, { insureId: '', caseNo: '' })
       const json = Object.fromEntries(members.map(key => [key, record[key]]))
-      if (!(await save('saveRepairDj', { json }))) return
+      if (!(await save('saveRepairDj', { json }, { success: '0' }))) return
       toast('保存成功！', 'middle')
       returnTo(list)
     },

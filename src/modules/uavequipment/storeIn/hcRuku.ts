@@ -43,7 +43,7 @@ export function hcRukuCtrl() {
         rkDate = getNowFormatDate()
         return true
       },
-      send: (operation, { json }) => store(operation, { json: { ...(json as object), rkDate } }),
+      send: (operation, { json }, rules) => store(operation, { json: { ...(json as object), rkDate } }, rules),
       lookUp: alike({
         sent: () => rkDate,
         async list(sent) {
@@ -78,7 +78,7 @@ export function hcRukuCtrl() {
         warehouseId: form.warehouseId,
         companyId: context.user.company?.id,
       }
-      if (await save('saveHcRk', { json: record })) returnTo('rkManage')
+      if (await save('saveHcRk', { json: record }, { success: '0' })) returnTo('rkManage')
     }),
   }
 }

@@ -201,7 +201,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
       const record = photos
         ? { fileName: namesOf(photos), filePath: pathsOf(photos), ...common, rkList: outgoing() }
         : { ...common, modelList: placedOnly(rows.value) }
-      return store(way.operation, { json: record })
+      return store(way.operation, { json: record }, { success: '0' })
     },
   })
   /** Asks about scanned devices that the save leaves out: the keeper might believe that they are stored in too. */

@@ -74,7 +74,7 @@ export function issuing(photoOperation: 'saveCkFile' | 'saveYJFile', { rows, sta
       if (await photos.sendMissing()) return { fileName: namesOf(photos), filePath: pathsOf(photos) }
     },
     async save(operation: string, record: object) {
-      if (!(await save(operation, { json: record }))) return
+      if (!(await save(operation, { json: record }, { success: '0' }))) return
       toast('保存成功！', 'middle')
       leave()
     },

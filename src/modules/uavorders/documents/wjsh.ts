@@ -122,7 +122,7 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
       const { result, appssrid, appssrname, teamMember, acceptanceDate } = form
       const next = goesOn() && { appssrid, appssrname }
       const params = { id, status, userId: context.user.id, result, ...next, teamMember, acceptanceDate }
-      return store(saveReview(params), alertRefusal)
+      return store({ ...saveReview(params), success: '1' }, alertRefusal)
     },
     // each review adds a record; the builders' signatures come at any time
     lookUp: stepTaken({

@@ -1,7 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import { busy, loading, notice, showToastTop } from '@/core/feedback'
-import { ok } from '@/core/http'
-import { withReason } from '@/core/refusals'
+import {} from '@/core/http'
+import { hasStored, withReason } from '@/core/refusals'
 import { getPosition, type Position } from '@/core/position'
 import { returnTo } from '@/core/screens'
 import type { FlightPlan, OfPlan } from '@/domain/flight/dayPlan'
@@ -100,8 +100,7 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
     async send(files: string[]) {
       const photos = draft.photos.photos.filter(({ file }) => files.includes(file))
       const answer = await send({ plan, site: siteParams(), photos, uploaded: draft.form.uploaded })
-      if (answer && !ok(answer, '0')) showToastTop(withReason('保存失败!', answer))
-      return ok(answer, '0')
+      return answer && (hasStored(answer, '0') || void showToastTop(withReason('保存失败!', answer)))
     },
     // without `by`: the server does not say who has confirmed the plan, or handed it over to be flown offline
     lookUp: stepTaken({

@@ -34,7 +34,7 @@ export function shenheAlarmOrderCtrl(order: AlarmOrder) {
     },
     async send(result: string) {
       const params = { id: order.id, userId: context.user.id, result, approvalOpinion: approvalOpinion.value }
-      return (await store({ method: 'post', url: approvalUrl, params }, alertRefusal)) && result
+      return (await store({ method: 'post', url: approvalUrl, params, success: null }, alertRefusal)) && result
     },
     lookUp: stepTaken({
       asksFirst: true,

@@ -181,7 +181,7 @@ function reportWithoutPicture() {
         reportUserId: context.user.id,
       }
       const request = { method: 'post', url: '/trans/reportXunshiEquip', params, timeout: 15_000 } as const
-      return store(request, refusal => alert(title, refusal))
+      return store({ ...request, success: 'any' }, refusal => alert(title, refusal))
     },
     /** Whether a report has arrived stands in the row of its device. */
     lookUp: {

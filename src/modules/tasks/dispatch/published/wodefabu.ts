@@ -74,6 +74,7 @@ async function xiugaiTask({ id }: PublishedTask) {
     method: 'post',
     url: '/task/changeCanyurenForVisita',
     params: { selectedCanrurenIds: idList(missing), id },
+    success: 'any',
     wait: '加载中...',
     refused: '修改失败，请重试！',
     done: '修改成功!',

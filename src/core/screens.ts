@@ -1,6 +1,7 @@
 import { hasInjectionContext, type InjectionKey, type Ref, inject, onScopeDispose, ref, shallowReactive } from 'vue'
 import { getNowDate } from './dates'
 import { closeSheets, feedback, showToastTop } from './feedback'
+import { withoutTelling } from './http'
 import { hasState, type ScreenParams, type ScreenState, stateOf, tablesToCome } from './screenTable'
 import { noteSurprise } from './strayTaps'
 
@@ -415,13 +416,25 @@ function lastSeen() {
     },
   }
 }
+let renewing = false
+/** True while a renewal begins: no tap has called for what it asks. What is shown stays where that brings nothing. */
+export const isRenewing = () => renewing
+/** Nothing is said of a renewal that fails. A tap on a list that renews itself meanwhile is answered as ever. */
+function unasked(renew: () => unknown) {
+  renewing = true
+  try {
+    return withoutTelling(async () => renew(), { failures: [], inBackground: true })
+  } finally {
+    renewing = false
+  }
+}
 /**
  * Runs when the user comes back to this screen on another day than before, from outside the app or from a screen above:
  * what he left open in the evening is of yesterday.
  */
-export function onNewDay(tell: () => void) {
+export function onNewDay(tell: () => unknown) {
   const seen = lastSeen()
-  const look = () => seen.wasEarlierDay() && tell()
+  const look = () => seen.wasEarlierDay() && unasked(tell)
   onResumed(look)
   onShown(look)
 }
@@ -438,7 +451,7 @@ export function onLongAway(renew: () => unknown, inUse = () => false) {
   onResumed(async (away = 0) => {
     const isCovered = [feedback.questions, feedback.sheets, feedback.popups].some(list => list.length)
     if (seen.wasEarlierDay() || away < longAway || isCovered || inUse()) return
-    await renew()
+    await unasked(renew)
     // drops taps for a moment, as the rows have moved; on another screen it would drop good ones
     if (isShown()) noteSurprise()
   })
@@ -449,12 +462,12 @@ export function onLongAway(renew: () => unknown, inUse = () => false) {
  */
 export function whenOutdated(renew: () => unknown, inUse?: () => boolean) {
   const seen = lastSeen()
-  onResumed(() => seen.wasEarlierDay() && renew())
+  onResumed(() => seen.wasEarlierDay() && unasked(renew))
   // this has a `lastSeen` of its own, and leaves out a return on another day
   onLongAway(renew, inUse)
   onShown(() => {
     seen.noteToday()
-    void renew()
+    void unasked(renew)
   })
 }
 

@@ -90,7 +90,6 @@ export function towerList<R extends PlanTowerRow>(table: TowerListTable<R>) {
     tabs: { ...table.tabs, showsZero: true },
     key,
     // a check may have moved a tower
-    renewsOnReturn: true,
     open: row => (showsTowers() ? screen.ticks!.tap(row) : openRecord?.(row)),
     actions: (row, tab) => [
       check &&

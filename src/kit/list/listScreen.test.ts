@@ -29,7 +29,7 @@ async function opened(table: Partial<ListTable<string>> = {}, life?: Life) {
 
 test('a tab is remembered, shows none of the rows of the other, and is counted anew on return', async () => {
   let open = 3
-  const table = { tabs: { items, kept: 'tabOfTest', counts: async () => ({ open }) }, renewsOnReturn: true } as const
+  const table = { tabs: { items, kept: 'tabOfTest', counts: async () => ({ open }) } } as const
   const { ctrl, show } = await opened(table)
   expect(ctrl).toMatchObject({ tab: 'open', counts: { open: 3 } })
   const shown = ctrl.show('done')
@@ -46,7 +46,7 @@ test('a tab is remembered, shows none of the rows of the other, and is counted a
 
 test('a list that was left open in the evening is loaded anew in the morning, and not at each look at the phone', async () => {
   vi.useFakeTimers({ now: new Date(2026, 11, 21, 17), toFake: ['Date'] })
-  const { pages } = await opened({ renewsOnReturn: true })
+  const { pages } = await opened()
   resumes.tell()
   expect(pages).toHaveBeenCalledTimes(1)
   vi.setSystemTime(new Date(2026, 11, 22, 8))
@@ -58,7 +58,7 @@ test('a list whose day goes on in the morning asks for that day once', async () 
   vi.useFakeTimers({ now: new Date(2026, 11, 21, 17), toFake: ['Date'] })
   const life = newLife()
   const period = openScreen(weekStrip, life).ctrl
-  const { pages, cover, show } = await opened({ period, renewsOnReturn: true }, life)
+  const { pages, cover, show } = await opened({ period }, life)
   cover()
   vi.setSystemTime(new Date(2026, 11, 22, 8))
   show()
@@ -71,7 +71,6 @@ test('a list whose day goes on in the morning asks for that day once', async () 
 
 test('a list is renewed after a while outside the app, not after a photo, nor while rows are ticked', async () => {
   const { ctrl, pages } = await opened({
-    renewsOnReturn: true,
     ticks: { key: row => row, actions: () => [], none() {} },
   })
   const minutes = 60_000

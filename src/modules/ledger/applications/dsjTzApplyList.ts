@@ -125,7 +125,6 @@ export function dsjTzApplyListCtrl() {
       }
       return applicationsPage(pageNo, { listType: tab, ...conditions }, refused)
     },
-    renewsOnReturn: true,
     row: row => ({
       title: `${operationName(row.operateType) ?? ''}${row.applyTypeName ?? ''}`,
       right: stateName(row.applyState),

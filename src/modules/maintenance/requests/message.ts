@@ -203,7 +203,6 @@ export const MessageCtrl = () =>
     title: '消息',
     empty: '没有待签名的记录',
     pages: () => gathered([messageTasks(), getSignPost(), ticketsToSign()]),
-    renewsOnReturn: true,
     row: ({ title, label, content, color, request, ticketMess }) => ({
       title: content || title,
       right: content && title,

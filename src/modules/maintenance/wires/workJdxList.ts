@@ -66,7 +66,6 @@ export function workJdxListCtrl({ item }: { item: WireListItem }) {
         paging: counted(15),
         refused: ({ flag = '' }) => toast(flag, 'bottom'),
       }),
-    renewsOnReturn: true,
     row: wire => ({
       title: wire.groundwireNo,
       right: removalOf(wire),

@@ -29,7 +29,6 @@ export function reportForTodayCtrl() {
     pages: () => serverPage(1, { ...history, params: { ...own(), todayFlag: '1' } }),
     open: gotoxqDetail,
     // the description can be corrected there
-    renewsOnReturn: true,
   })
 }
 

@@ -77,7 +77,6 @@ export function foldersCtrl(params: AreaParams) {
       const page = await filesNamed(area, name, asSent(conditions))
       return 'refused' in page ? page : { ...page, rows: page.rows.map(asEntry) }
     },
-    renewsOnReturn: area.manages,
     row: ({ file, folder }) =>
       file ? { ...fileRow(file), right: classOf(file) } : { title: folder!.name, right: '目录' },
     open(entry) {

@@ -84,6 +84,5 @@ export function olvuJobOpCompletedCtrl() {
       ],
     }),
     open: gotoDetail,
-    renewsOnReturn: true,
   })
 }

@@ -470,6 +470,14 @@ export function whenOutdated(renew: () => unknown, inUse?: () => boolean) {
     void unasked(renew)
   })
 }
+/**
+ * The same without the returns from a screen above: whoever has just looked at a record stays where he was in the list.
+ * `inUse` is that of `onLongAway`.
+ */
+export function afterPause(renew: () => unknown, inUse?: () => boolean) {
+  onNewDay(renew)
+  onLongAway(renew, inUse)
+}
 
 /** Repeats while the screen is in front: stops when another covers it, goes on when it is back, ends with it. */
 export function every(ms: number, work: () => unknown) {

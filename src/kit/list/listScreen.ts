@@ -38,6 +38,8 @@ export interface ListScreen<R> {
   readonly ticks?: Ticks<R>
   /** While true, a return to the app on the same day loads no new rows: they could push ticked ones off the pages. */
   hasTicks(): boolean
+  /** The line above the rows. */
+  readonly note: string | false | undefined
   /** What stands in place of the rows when there are none. */
   readonly empty: string
   /** What stands in the search field. */
@@ -218,6 +220,9 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     },
     get rows() {
       return rows.value
+    },
+    get note() {
+      return table.note?.(filterOfTab()?.params() ?? {})
     },
     get empty() {
       // a search on the phone may only hide the rows: `table.empty` would say that there are none

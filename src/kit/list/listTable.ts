@@ -27,6 +27,8 @@ export interface ListTable<R> {
   replaces?: boolean
   /** `row => row.id`: a row that comes again, for example on a later page, is not listed twice. */
   key?: (row: R) => unknown
+  /** A line above the rows: what they are narrowed to, where neither the title nor the filter says it. */
+  note?: (conditions: Params) => string | false | undefined
   /** What the page says when the list has no rows, where there is more to say than that. */
   empty?: string
   /**

@@ -58,7 +58,7 @@ export interface PagedListOf<R> {
 /**
  * A list that arrives page by page; `load` asks for one, counted from 1 (see `serverPage`). The page number rises when
  * a page has arrived, so a failed one is asked for again; an answer that a newer load has overtaken is dropped.
- * `isAgain`: the pages that are shown are read again, by the search that has brought them.
+ * `isAgain`: nobody has asked for it, so it goes by the search that has brought the shown rows.
  */
 export function pagedList<R>(
   load: (pageNo: number, isAgain: boolean) => Promise<Brought<R>>,
@@ -98,7 +98,7 @@ export function pagedList<R>(
       if (!list.more || list.loading || !(options.goesOn?.() ?? true)) return
       await fetchPages(haveMovedUp ? 1 : shownPages + 1, shownPages + 1)
     },
-    renew: () => restarting ?? fetchPages(1, Math.max(1, shownPages), true),
+    renew: () => restarting ?? fetchPages(1, Math.max(1, shownPages), isRenewing()),
     retry: () => askAgain(),
     async stillHolds(rows: readonly R[], found: (now: R[]) => boolean) {
       const pages: Page<R>[] = []

@@ -1,6 +1,6 @@
 import { reactive, ref } from 'vue'
 import { httpBare } from '@/core/http'
-import { onNewDay } from '@/core/screens'
+import { isRenewing, whenOutdated } from '@/core/screens'
 
 /** The managers' board of a city, or of the province. Its requests begin with this name. */
 export type Board = 'dishi' | 'province'
@@ -56,13 +56,14 @@ export function boardCtrl(board: Board) {
 
   async function load(row: (typeof rows)[number]) {
     const { request, params } = row.group
-    row.failed = false
+    const isAsked = !isRenewing()
     try {
       const answer = await httpBare<Counters>({ method: 'post', url: `/${board}/${request}`, params })
       // the server has no count of its own for "跟踪": all problems are followed
       row.counters = { ...answer, follow: answer.dangerCount }
+      row.failed = false
     } catch (failure) {
-      row.failed = true
+      row.failed ||= isAsked
       throw failure
     }
   }
@@ -72,7 +73,6 @@ export function boardCtrl(board: Board) {
     pulled.value = false
   }
   void loadData()
-  // some of the counts are those of today
-  onNewDay(loadData)
+  whenOutdated(loadData)
   return { rows, pulled, loadData }
 }

@@ -1,7 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
-import { goto } from '@/core/screens'
+import { goto, whenOutdated } from '@/core/screens'
 import { publishPeriod, statisticsPeriod } from '@/domain/statistics/period'
 import { ringChart } from '@/kit/chart/rings'
 import { pagedList } from '@/kit/list/pagedList'
@@ -75,9 +75,10 @@ export function detectRwTjCtrl({ yjzRwItem, jcRwLineId }: RwTjParams = {}) {
     return Array.isArray(stations) && stations.length < 2 ? loadRwXmData() : stations
   })
   async function loadRwTjData() {
-    await Promise.all([loadSum(), list.refresh()])
+    await Promise.all([loadSum(), list.renew()])
   }
   void loadSum()
+  whenOutdated(loadRwTjData)
 
   return {
     title: yjzRwItem ? `${yjzRwItem.deptName ?? ''}巡视统计` : '检测任务统计',

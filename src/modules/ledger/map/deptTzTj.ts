@@ -34,7 +34,7 @@ export function deptTzTjCtrl({ item }: { item?: Selection } = {}) {
     if (first) dataMap.value = first
   }
 
-  void figures.reload()
+  figures.begin()
 
   return {
     ...panel,

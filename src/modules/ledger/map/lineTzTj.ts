@@ -1,4 +1,4 @@
-import { computed } from 'vue'
+import { computed, watch } from 'vue'
 import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
@@ -61,8 +61,8 @@ export function lineTzTjCtrl({ item }: { item?: Selection } = {}) {
     ] as const
   })
   const wtData = figures.ofSubject(noNotes)
+  watch(period.range, () => (wtData.value = noNotes), { flush: 'sync' })
   async function getWtjlData() {
-    wtData.value = noNotes
     const isSamePeriod = period.unchangedSince()
     const params = {
       lineId: lineId(),
@@ -79,7 +79,7 @@ export function lineTzTjCtrl({ item }: { item?: Selection } = {}) {
     wtData.value = { wts: answer.t?.count ?? 0, wtlist: asList(answer.t?.list) }
   }
 
-  void figures.reload()
+  figures.begin()
 
   return {
     ...panel,

@@ -95,7 +95,7 @@ export function towerTzTjCtrl({ item }: { item?: Selection } = {}) {
     dangerRecordDatacount.value = count
     dangerRecordDataList.value = count ? asList(answer.t?.newdangerRecordList) : []
   }
-  void figures.reload()
+  figures.begin()
 
   /** The tower's own entry in the ledger; empty until it has arrived. */
   const tower = computed((): Partial<NonNullable<TowerFigures['basCTower']>> => dataMap.value.basCTower ?? {})

@@ -85,7 +85,7 @@ export function uavTour_offlineCtrl({ item: major = '1' }: { item?: string }) {
     pages: () =>
       loadData().catch(failure => {
         // the old rows show distances from another place
-        screen.list.rows = []
+        Object.assign(screen.list, { rows: [], loaded: false })
         throw failure
       }),
     empty: '本机还没有杆塔，请联网后在“杆塔下载”中下载',

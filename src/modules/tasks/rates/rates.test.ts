@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { Reply } from '../../../../demo/answers'
 import {
@@ -141,7 +141,8 @@ test('a Sunday ends its week', () => {
 })
 
 test("the department's problems are asked for by month, its plan by quarter", async () => {
-  const { top, choosePeriod } = await open(() => deptTJMoreCtrl(new Date(2024, 4, 9)))
+  vi.useFakeTimers({ now: new Date(2024, 4, 9), toFake: ['Date'] })
+  const { top, choosePeriod } = await open(deptTJMoreCtrl)
   expect(asked('POST /deptPatrolTJ/deptTypeTowers')).toEqual({ year: '2024', type: '1', nowJiDu: '2', deptId: 'o-1' })
   await top.choose(3)
   void choosePeriod()

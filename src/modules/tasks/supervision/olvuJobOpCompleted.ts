@@ -9,7 +9,7 @@ import { dictItems } from '@/kit/form/dictionaries'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import type { Patroller } from './assumed'
-import { keptDays } from './keptDays'
+import { keptDays } from '@/kit/dates/keptDays'
 import { majorItems } from './warnings'
 
 declare module '@/core/context' {

@@ -17,7 +17,7 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
-import { keptDays } from './keptDays'
+import { keptDays } from '@/kit/dates/keptDays'
 import { menuOfBottom_yjCtrl } from './menuOfBottom_yj'
 import { monthTaskCtrl } from './monthTask'
 import { olvuJobOpCompletedCtrl } from './olvuJobOpCompleted'
@@ -155,7 +155,7 @@ test('the way back from the towers of a line leads to the lines, and only then o
 test('the detection warnings offer this month and the next two, across the new year', async () => {
   context.jc_month = '2025-10'
   const { screen, months, chooseMonth } = await open(richangyujingCtrl)
-  expect(months.map(month => month.value)).toEqual(['2025-11', '2025-12', '2026-01'])
+  expect(months.value.map(month => month.value)).toEqual(['2025-11', '2025-12', '2026-01'])
   await screen.show('3')
   expect(asked('POST /olvuDetectionWarn/findPageByLineMonth')).toMatchObject({ month: '2025-11' })
   await chooseMonth('2026-01')

@@ -1,9 +1,9 @@
 import { hasInjectionContext, type InjectionKey, type Ref, inject, onScopeDispose, ref, shallowReactive } from 'vue'
 import { getNowDate } from './dates'
 import { closeSheets, feedback, showToastTop } from './feedback'
-import { withoutTelling } from './http'
 import { hasState, type ScreenParams, type ScreenState, stateOf, tablesToCome } from './screenTable'
 import { noteSurprise } from './strayTaps'
+import { withoutTelling } from './untold'
 
 // The screens lie on a stack. Opening a state puts a fresh screen with its own parameters on top; going back shows the
 // one below as it was left. Opening a home or the login empties the stack first.
@@ -417,9 +417,9 @@ function lastSeen() {
   }
 }
 let renewing = false
-/** True while a renewal begins: no tap has called for what it asks. What is shown stays where that brings nothing. */
+/** True while a renewal begins: no tap has called for what it asks. */
 export const isRenewing = () => renewing
-/** Nothing is said of a renewal that fails. A tap on a list that renews itself meanwhile is answered as ever. */
+/** Of a renewal that fails no toast or alert tells, but the screen itself. A tap meanwhile is answered as ever. */
 function unasked(renew: () => unknown) {
   renewing = true
   try {

@@ -1,10 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { context } from '@/core/context'
-import { RequestFailed } from '@/core/http'
+import { feedback } from '@/core/feedback'
+import { http, RequestFailed } from '@/core/http'
 import { type Life, newLife, resumes } from '@/core/screens'
 import { weekStrip } from '@/kit/dates/weekStrip'
 import { listFilter } from '@/kit/filter/listFilter'
-import { openScreen, question, settled, tapQuestion } from '../../../test/client'
+import { answer, openScreen, question, settled, signIn, silence, tapQuestion } from '../../../test/client'
 import { tapButton } from '../../../test/lists'
 import { listScreen } from './listScreen'
 import type { Asked, ListTable } from './listTable'
@@ -83,6 +84,23 @@ test('a list is renewed after a while outside the app, not after a photo, nor wh
   resumes.tell(20 * minutes)
   expect(ctrl.rows).toEqual(['1a', '1b'])
   expect(pages).toHaveBeenCalledTimes(2)
+})
+
+test('a renewal asks for what was searched for, not for what was typed since; where it fails, the list says so, and no toast', async () => {
+  signIn()
+  const { ctrl, pages, show } = await opened({ search: { placeholder: '', onEnter: true } })
+  ctrl.text = '泉东'
+  answer('GET /rows', silence)
+  pages.mockImplementationOnce(() => http({ method: 'get', url: '/rows' }) as never)
+  show()
+  await settled()
+  expect(pages.mock.lastCall![0].text).toBe('')
+  expect(ctrl).toMatchObject({ rows: ['1a', '1b'], list: { failed: true, loading: false } })
+  expect(feedback).toMatchObject({ toasts: [], overlays: [], questions: [] })
+  // what the user himself asks for is answered
+  pages.mockImplementationOnce(() => http({ method: 'get', url: '/rows' }) as never)
+  await expect(ctrl.pull()).rejects.toThrow()
+  expect(feedback.toasts).toHaveLength(1)
 })
 
 test('a filter and another day start the list again, without its ticks', async () => {

@@ -112,7 +112,7 @@ export function pagedList<R>(
         pages[pageNo - 1] = 'refused' in page ? { rows: [], more: false } : page
         if (found(pages.flatMap(({ rows }) => rows))) return true
       }
-      list.loading = false
+      Object.assign(list, { loading: false, failed: false })
       run++
       show(1, pages)
       return false
@@ -126,25 +126,19 @@ export function pagedList<R>(
 
   async function fetchPages(first: number, last: number, isAgain = false) {
     const ownRun = ++run
-    /** Nobody has asked for it: where it brings nothing, the rows stand as if it had not been tried. */
-    const isUnasked = isRenewing() && list.loaded && !list.loading
-    list.loading = true
-    if (!isUnasked) {
-      askAgain = () => fetchPages(first, last, isAgain)
-      Object.assign(list, { failed: false, refusal: '' })
-    }
+    askAgain = () => fetchPages(first, last, isAgain)
+    Object.assign(list, { loading: true, failed: false, refusal: '' })
     try {
       const pages: Page<R>[] = []
       for (let pageNo = first; pageNo <= last && pages.at(-1)?.more !== false; pageNo++) {
         const page = asPage(await load(pageNo, isAgain))
         if (ownRun !== run) return
-        if ('refused' in page) return isUnasked && page.refused ? undefined : refuse(pageNo, page)
+        if ('refused' in page) return refuse(pageNo, page)
         pages.push(page)
       }
       show(first, pages)
     } catch (failure) {
-      // `load` may have found that the old rows hold no longer
-      if (ownRun === run && !(isUnasked && list.loaded)) list.failed = true
+      if (ownRun === run) list.failed = true
       throw failure
     } finally {
       if (ownRun === run) list.loading = false
@@ -159,7 +153,7 @@ export function pagedList<R>(
     const isNew = first === 1 || list.rows.length > (replaces ? 0 : earlier.length)
     idlePages = isNew || pages.at(-1)!.isCounted ? 0 : idlePages + 1
     list.more = pages.at(-1)!.more && idlePages < 2
-    Object.assign(list, { loaded: true, failed: false, refusal: '' })
+    list.loaded = true
     shownPages = first - 1 + pages.length
     if (first > 1) return
     pageLength = pages[0].rows.length || 1

@@ -4,6 +4,7 @@ import { whenOutdated } from '@/core/screens'
 import { noted } from '@/kit/dates/choices'
 import type { DayRange } from '@/kit/dates/dayRange'
 import { periodText } from '@/kit/dates/period'
+import { together } from '@/kit/load/together'
 import type { Chooser } from './chooser'
 import { type Figures, latestFigures } from './figures'
 
@@ -64,19 +65,14 @@ export function drillBoard(table: BoardTable) {
       choices(),
     )
   const loadPanels = () => panels.map((_, at) => loadPanel(at))
-  const covered = (loads: Promise<unknown>[]) =>
-    busy('加载中...', async () => {
-      // the first failure must not uncover the screen while the others are on their way
-      await Promise.allSettled(loads)
-      await Promise.all(loads)
-    })
+  const covered = (loads: Promise<unknown>[]) => busy('加载中...', () => together(loads))
 
   function search() {
     Object.assign(state, { tab: 0, unit: undefined })
     return covered([loadTop(), ...loadPanels()])
   }
   void search()
-  whenOutdated(() => Promise.all([top, ...panels].map(({ renew }) => renew())))
+  whenOutdated(() => together([top, ...panels].map(({ renew }) => renew())))
 
   return {
     table,

@@ -78,7 +78,7 @@ export function latestFigures<F extends Figures = Figures>() {
       Object.assign(latest, { loading: true, failed: false })
       return run()
     },
-    /** Repeats the last load, for `whenOutdated`: what is shown stands until the new is there, also if it never comes. */
+    /** Repeats the last load, for `whenOutdated`: what is shown stands until the new is there. */
     renew: () => repeat(),
     clear: () => void Object.assign(latest, { figures: undefined, caption: '', note: () => '' }),
   })
@@ -101,8 +101,7 @@ export function latestFigures<F extends Figures = Figures>() {
       Object.assign(latest, { figures, caption, note, loading: false, failed: false })
       return true
     } catch (failure) {
-      // `loading` is true while the user waits for it
-      if (thisLoad === newest && latest.loading) Object.assign(latest, { failed: true, loading: false })
+      if (thisLoad === newest) Object.assign(latest, { failed: true, loading: false })
       throw failure
     }
   }

@@ -1,6 +1,6 @@
 import { reactive, ref } from 'vue'
 import { httpBare } from '@/core/http'
-import { isRenewing, whenOutdated } from '@/core/screens'
+import { whenOutdated } from '@/core/screens'
 
 /** The managers' board of a city, or of the province. Its requests begin with this name. */
 export type Board = 'dishi' | 'province'
@@ -56,14 +56,13 @@ export function boardCtrl(board: Board) {
 
   async function load(row: (typeof rows)[number]) {
     const { request, params } = row.group
-    const isAsked = !isRenewing()
+    row.failed = false
     try {
       const answer = await httpBare<Counters>({ method: 'post', url: `/${board}/${request}`, params })
       // the server has no count of its own for "跟踪": all problems are followed
       row.counters = { ...answer, follow: answer.dangerCount }
-      row.failed = false
     } catch (failure) {
-      row.failed ||= isAsked
+      row.failed = true
       throw failure
     }
   }

@@ -5,6 +5,7 @@ import { goto, whenOutdated } from '@/core/screens'
 import { publishPeriod, statisticsPeriod } from '@/domain/statistics/period'
 import { ringChart } from '@/kit/chart/rings'
 import { pagedList } from '@/kit/list/pagedList'
+import { together } from '@/kit/load/together'
 import type { TaskListParams } from './detectRwTjList'
 import { gotoRwTjDetail, type Subject } from './rateRows'
 import { type RateRow, type Station, statisticsPage, tellRefusal } from './requests'
@@ -74,9 +75,7 @@ export function detectRwTjCtrl({ yjzRwItem, jcRwLineId }: RwTjParams = {}) {
     // a single station would only repeat the sum
     return Array.isArray(stations) && stations.length < 2 ? loadRwXmData() : stations
   })
-  async function loadRwTjData() {
-    await Promise.all([loadSum(), list.renew()])
-  }
+  const loadRwTjData = () => together([loadSum(), list.renew()])
   void loadSum()
   whenOutdated(loadRwTjData)
 

@@ -1,6 +1,6 @@
 import { reactive, shallowRef, watch } from 'vue'
 import { loading } from '@/core/feedback'
-import { isRenewing, whenOutdated } from '@/core/screens'
+import { whenOutdated } from '@/core/screens'
 
 /**
  * The figures of a panel. `subject` returns the id of the line, tower or station that it shows. When the panel goes on
@@ -11,7 +11,6 @@ export function panelFigures(subject: () => string, load: () => Promise<unknown>
   let turns = 0
   async function outcome(work: () => Promise<unknown>) {
     const turn = ++turns
-    const isUnasked = isRenewing() && figures.state === 'ready'
     function end(state: 'ready' | 'failed') {
       if (turn === turns) figures.state = state
     }
@@ -19,7 +18,7 @@ export function panelFigures(subject: () => string, load: () => Promise<unknown>
       await work()
       end('ready')
     } catch (failure) {
-      if (!isUnasked) end('failed')
+      end('failed')
       throw failure
     }
   }

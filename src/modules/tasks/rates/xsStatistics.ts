@@ -4,6 +4,7 @@ import { asList } from '@/core/locals'
 import { goto, whenOutdated } from '@/core/screens'
 import { figure } from '@/kit/chart/charts'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { together } from '@/kit/load/together'
 import { rateCodes } from './assumed'
 import { colors, type Figure, getXsSumTj, openTowers, type RateRow, rateText, type Ring } from './rates'
 
@@ -100,9 +101,7 @@ export function xsStatisticsCtrl({ item }: { item?: RateRow }) {
     const row = rows.find(station => station.officeId === officeId)
     if (row) await showStation(row)
   }
-  whenOutdated(() =>
-    Promise.all([item ? renewStation(item) : overview.again(), stations?.again(), camerasLoaded.again()]),
-  )
+  whenOutdated(() => together([item ? renewStation(item) : overview.again(), stations?.again(), camerasLoaded.again()]))
 
   const ofStation = { item, deptId: item?.officeId }
   return {

@@ -3,6 +3,7 @@ import { getNowDate } from './dates'
 import { closeSheets, feedback, showToastTop } from './feedback'
 import { hasState, type ScreenParams, type ScreenState, stateOf, tablesToCome } from './screenTable'
 import { noteSurprise } from './strayTaps'
+import { withoutTelling } from './untold'
 
 // The screens lie on a stack. Opening a state puts a fresh screen with its own parameters on top; going back shows the
 // one below as it was left. Opening a home or the login empties the stack first.
@@ -437,13 +438,25 @@ function lastSeen() {
     },
   }
 }
+let renewing = false
+/** True while a renewal begins: no tap has called for what it asks. */
+export const isRenewing = () => renewing
+/** Of a renewal that fails no toast or alert tells, but the screen itself. A tap meanwhile is answered as ever. */
+function unasked(renew: () => unknown) {
+  renewing = true
+  try {
+    return withoutTelling(async () => renew(), { failures: [], inBackground: true })
+  } finally {
+    renewing = false
+  }
+}
 /**
  * Runs when the user comes back to this screen on another day than before, from outside the app or from a screen above:
  * what he left open in the evening is of yesterday.
  */
-export function onNewDay(tell: () => void) {
+export function onNewDay(tell: () => unknown) {
   const seen = lastSeen()
-  const look = () => seen.wasEarlierDay() && tell()
+  const look = () => seen.wasEarlierDay() && unasked(tell)
   onResumed(look)
   onShown(look)
 }
@@ -460,7 +473,7 @@ export function onLongAway(renew: () => unknown, inUse = () => false) {
   onResumed(async (away = 0) => {
     const isCovered = [feedback.questions, feedback.sheets, feedback.popups].some(list => list.length)
     if (seen.wasEarlierDay() || away < longAway || isCovered || inUse()) return
-    await renew()
+    await unasked(renew)
     // drops taps for a moment, as the rows have moved; on another screen it would drop good ones
     if (isShown()) noteSurprise()
   })
@@ -471,13 +484,21 @@ export function onLongAway(renew: () => unknown, inUse = () => false) {
  */
 export function whenOutdated(renew: () => unknown, inUse?: () => boolean) {
   const seen = lastSeen()
-  onResumed(() => seen.wasEarlierDay() && renew())
+  onResumed(() => seen.wasEarlierDay() && unasked(renew))
   // this has a `lastSeen` of its own, and leaves out a return on another day
   onLongAway(renew, inUse)
   onShown(() => {
     seen.noteToday()
-    void renew()
+    void unasked(renew)
   })
+}
+/**
+ * The same without the returns from a screen above: whoever has just looked at a record stays where he was in the list.
+ * `inUse` is that of `onLongAway`.
+ */
+export function afterPause(renew: () => unknown, inUse?: () => boolean) {
+  onNewDay(renew)
+  onLongAway(renew, inUse)
 }
 
 /** Repeats while the screen is in front: stops when another covers it, goes on when it is back, ends with it. */

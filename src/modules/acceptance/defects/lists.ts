@@ -86,7 +86,6 @@ export const lineYsDangerShListCtrl = () =>
       },
       tab !== reviewedTab && { label: '审核', look: 'main', run: () => goto('lineYsShenhe', { item }) },
     ],
-    renewsOnReturn: true,
   })
 
 /** The tab of the defects that wait for the user's re-check. */
@@ -113,7 +112,6 @@ export function lineYsDangerFJListCtrl() {
     key: row => row.id,
     row: defect => defectLook(defect, { withStep: false }),
     open: (item, tab) => goto(tab === awaitingTab ? 'lineYsFujian' : 'lineYsDetail', { item }),
-    renewsOnReturn: true,
   })
 }
 

@@ -85,7 +85,6 @@ export function faultPatrolListCtrl() {
       return ordersPage(pageNo, tab)
     },
     empty: '暂无故障巡视单',
-    renewsOnReturn: true,
     row: look,
     open: order => gotoDetail('faultPatrolDetail', order),
     actions: (order, tab) =>

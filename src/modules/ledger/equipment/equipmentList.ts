@@ -105,7 +105,6 @@ export function equipmentListCtrl(params: { kind: KindName; sbItem: LineRef }) {
     title: () => title.value,
     filter,
     pages: asked => ledgerPage(url(`listForDsj${params.kind}`), asked, { lineId }, { took }),
-    renewsOnReturn: true,
     row: row => ({
       title: row.name || label,
       right: row.sbState,

@@ -211,9 +211,10 @@ test('the crossings of a line stay with that line, and a reset leaves the own te
   signIn()
   const { ctrl } = openScreen(() => dsjJcglJiaokuaTaizhangCtrl({ item: { lineId: 'l-tq', towerId: 'l-tq-020' } }))
   await settled()
-  expect(ctrl.list.rows.map(one => one.towerId)).toEqual(['l-tq-020'])
+  expect([ctrl.list.rows.map(one => one.towerId), ctrl.note]).toEqual([['l-tq-020'], false])
   ctrl.filter!.reset()
   await settled()
+  expect(ctrl.note).toBe('仅显示输电运维一班的记录')
   expect(asked('POST /olvuDetectionJcky/list')).toMatchObject({
     lineId: 'l-tq',
     towerId: '',

@@ -66,7 +66,6 @@ export function ZykzkCtrl({ item, ended }: { item: string | Pick<Sheet, 'id' | '
         }),
       ),
     key: card => card.id,
-    renewsOnReturn: true,
     row: card => ({
       title: equipName || card.jobCode || '作业控制卡',
       ...signedSoFar(card),

@@ -61,7 +61,6 @@ export function JxGzrwdCtrl() {
         }),
       ),
     key: sheet => sheet.id,
-    renewsOnReturn: true,
     row(sheet) {
       const steps = paperSteps(sheet)
       const isUsersTurn = steps.some(step => step.mine)

@@ -4,7 +4,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { alert, loading, once, showToastTop } from '@/core/feedback'
 import { withoutTelling } from '@/core/http'
 import { asList } from '@/core/locals'
-import { ask, back, onLongAway, onNewDay } from '@/core/screens'
+import { afterPause, ask, back } from '@/core/screens'
 import { changedSigned, mayChangeSigned, textsIn } from '@/domain/approvals/underSignature'
 import { orNothing } from '@/kit/load/orNothing'
 import { unlessLost } from '@/kit/load/unlessLost'
@@ -83,8 +83,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     over => over.forEach(key => delete entered.signs[key]),
   )
   // colleagues sign it, while he waits with his phone in the pocket
-  onLongAway(() => state.again(), kept.isUnsaved)
-  onNewDay(() => void state.again())
+  afterPause(() => state.again(), kept.isUnsaved)
   const ended = computed(() => status.value === kind.endedStatus)
   const offered = computed(() => {
     if (!paper.value) return []

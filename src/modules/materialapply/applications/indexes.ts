@@ -40,7 +40,6 @@ const signedOrNot = ({ kept, what, unsigned, asTyped, anyCase }: OwnPapers) =>
     }),
     row: paperLook(what),
     actions: ({ id }, tab) => [tab === 'dqm' && { label: '签名', look: 'main', run: () => signSaved(unsigned, id) }],
-    renewsOnReturn: true,
   }) satisfies Partial<ListTable<Paper>>
 
 export const WxglCtrl = () =>
@@ -83,5 +82,4 @@ export const JcglCtrl = () =>
     row: paperLook('检测申请'),
     open: item => goto('jcsqDetail', { item }),
     buttons: () => [{ label: '检测申请', look: 'main', run: () => goto('jcsq') }],
-    renewsOnReturn: true,
   })

@@ -84,7 +84,6 @@ export function JcckCtrl({ messageId }: { messageId?: string }) {
       actions: (chosen, tab): Actions => [tab === 'dck' && screen.list.rows.length > 0 && sendTicked(chosen)],
       none: () => alert('温馨提示', '请先勾选需要出库的物资!'),
     },
-    renewsOnReturn: true,
     back: goHome,
   })
   return screen

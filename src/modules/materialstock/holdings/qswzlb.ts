@@ -145,7 +145,6 @@ export function qswzlbCtrl() {
         ? heldPage(pageNo, {}, whileFull(20, { names: ['currentPage', 'pageNum'] }))
         : issuedPage(signStatus.waiting),
     key: row => row.id,
-    renewsOnReturn: true,
     search: {
       placeholder: '物资名称、类型、型号、品牌',
       finds(row, text) {

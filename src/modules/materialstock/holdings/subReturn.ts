@@ -71,7 +71,6 @@ export function subReturnCtrl() {
     },
     row: holdingLook,
     actions: row => [{ label: '归还', look: 'main', run: () => subReturn(row) }],
-    renewsOnReturn: true,
   })
   return screen
 }

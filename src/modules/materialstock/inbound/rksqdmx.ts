@@ -38,7 +38,6 @@ export function rksqdmxCtrl({ item }: { item: { id: string } | string }) {
         { label: '物资入库', look: 'main', run: bookIn },
       ]
     },
-    renewsOnReturn: true,
   })
   return screen
 }

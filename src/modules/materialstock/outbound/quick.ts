@@ -70,7 +70,6 @@ export function quickCkListCtrl() {
       { label: '子物资出库', look: 'minor', run: () => gotoDetail('quickCk', { type: 1 }) },
       { label: '生成申请单', look: screen.rows.length ? 'main' : undefined, run: newApplyList, after: 'reload' },
     ],
-    renewsOnReturn: true,
   })
   return screen
 }

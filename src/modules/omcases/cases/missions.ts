@@ -31,7 +31,6 @@ export const missionListCtrl = () =>
       }),
     row: row => ({ title: row.towerName, lines: [row.taskRemarks, spokenTime(row.createDate)] }),
     open: ({ id }) => goto('missionDetail', { item: id }),
-    renewsOnReturn: true,
   })
 
 export function missionDetailCtrl({ item: id }: { item: string }) {

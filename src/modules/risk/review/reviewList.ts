@@ -142,10 +142,11 @@ export function reviewListCtrl({ edition, type }: ReviewList, here: StateName) {
       actions: (records, tab) => [(isOneStep(tab) || records.length > 0) && batchShenhe(records)],
     },
     back: goHome,
+    renewsOnReturn: false,
   })
   const expectChange = renewOnReturn(screen.list)
   onMovedOn(() => screen.rows, expectChange)
-  onNewDay(() => void screen.restart())
+  onNewDay(() => screen.restart())
   onLongAway(() => screen.list.renew(), screen.hasTicks)
 
   decided.on(id => {

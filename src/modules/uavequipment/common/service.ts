@@ -1,5 +1,5 @@
 import { alert, busy } from '@/core/feedback'
-import { type Answer, http, ok, type Params, RequestFailed, tellFailed } from '@/core/http'
+import { type Answer, http, ok, type Params, RequestFailed, tellFailed, tellRefused } from '@/core/http'
 import { alertRefusal, isTaken, refusedInWords, type Success } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { judgeSave, type SaveRules } from '@/domain/material/answers'
@@ -49,7 +49,7 @@ export async function listOf<R>(operation: string, params?: Params, contentType?
   const answer = await post<R[]>(operation, { params, contentType })
   const refusal = refusedInWords(answer)
   if (!refusal) return asList(answer.t)
-  void alert('提示', refusal)
+  tellRefused(() => alert('提示', refusal))
   throw new RequestFailed(operation, 200)
 }
 /** The rows of such a list for a look-up after a lost answer: only a proper list can say that a record is missing. */

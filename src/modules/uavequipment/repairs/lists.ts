@@ -97,7 +97,6 @@ export const repairNewPageCtrl = () =>
     title: '维保申请',
     find: variableName => listOf('getRepairOrderPage', { ...me(), variableName }),
     pullSearches: true,
-    renewsOnReturn: true,
     row: look,
     open,
   })

@@ -145,7 +145,6 @@ export const wxRecordsPageCtrl = () =>
   keywordList<RepairRecord>({
     title: '维修记录',
     find: variableName => listOf('getRepairMaterial', { variableName }),
-    renewsOnReturn: true,
     row: look,
     open,
     actions: row => [correct(row), !settled(row) && { label: '登记', look: 'main', run: () => register(row) }],

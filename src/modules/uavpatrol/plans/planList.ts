@@ -225,7 +225,6 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
     open: gotoDetail,
     actions: plan => [...edition.actions(plan), nextStep(plan)],
     buttons: () => [edition.button],
-    renewsOnReturn: true,
   })
   return screen
 }

@@ -101,8 +101,6 @@ export function transPictureInfoIndexCtrl() {
     },
     filter: listFilter(conditions()),
     empty: '暂无装置',
-    // the user may come back from a picture that he has marked as patrolled: its device belongs to the other tab
-    renewsOnReturn: true,
     pages: ({ pageNo, tab, conditions: { inputSearch, lineId, towerId } }) =>
       devicesPage(pageNo, {
         method: 'get',

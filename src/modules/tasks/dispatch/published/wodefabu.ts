@@ -108,7 +108,6 @@ export function wodefabuCtrl() {
       return filter.value ? '没有符合条件的任务' : '这一天没有发布任务，更早发布的请点“上一周”查看'
     },
     shows: task => filter.value?.passes(task) ?? true,
-    renewsOnReturn: true,
     row: task => ({
       title: task.weekname ?? task.lineName,
       right: isStopped(task) ? '已终止' : kindOf(task),

@@ -1,7 +1,6 @@
-import { getNowDate } from '@/core/dates'
 import { makeId } from '@/core/ids'
 import { locals } from '@/core/locals'
-import { files } from '@/plugins/files'
+import { files as phoneFiles } from '@/plugins/files'
 import { type KeptDraft, keyOf } from './keptDraft'
 
 /** What `keepEntered` keeps of a form lies among the drafts, under this name. */
@@ -13,9 +12,9 @@ const picturesIn = (text: string) => [...new Set(text.match(picturePattern))]
 
 /**
  * What the phone keeps under a name. The pictures in it, such as signatures, lie beside it as files: they would fill the
- * phone's store.
+ * phone's store. `tellFull`: a full phone keeps nothing, and what was entered is there as long as the form is open.
  */
-export function keptPaper(name: string) {
+export function keptPaper(name: string, tellFull: (failure: unknown) => void = console.warn) {
   const key = keyOf(name)
   /** The file of each picture that is on the phone, by the picture. */
   const addresses = new Map<string, string>()
@@ -24,29 +23,23 @@ export function keptPaper(name: string) {
 
   function put() {
     const pictures = picturesIn(latest)
-    const now: Partial<KeptDraft> = JSON.parse(
-      latest.replace(picturePattern, picture => addresses.get(picture)!) || '{}',
-    )
-    const before = locals.getObject(key)
-    // what was entered on Monday, and only looked at on Thursday, stays that of Monday
-    const day = (now.text === before.text && before.day) || getNowDate()
-    if (latest) locals.setObject(key, { day, ...now, pictures: pictures.map(picture => addresses.get(picture)!) })
-    else if (before.id) locals.remove(key)
+    const now = latest.replace(picturePattern, picture => addresses.get(picture)!)
+    const files = pictures.length ? { pictures: pictures.map(picture => addresses.get(picture)!) } : {}
+    if (latest) locals.setObject(key, { ...JSON.parse(now), ...files })
+    else locals.remove(key)
     for (const [picture, address] of addresses) {
       if (pictures.includes(picture)) continue
       addresses.delete(picture)
-      void files.remove(address).catch(() => {})
+      void phoneFiles.remove(address).catch(() => {})
     }
   }
   async function putWithPictures() {
     for (const picture of picturesIn(latest)) {
       if (addresses.has(picture)) continue
-      addresses.set(picture, await files.save(`signatures/${makeId()}.txt`, new Blob([picture])))
+      addresses.set(picture, await phoneFiles.save(`signatures/${makeId()}.txt`, new Blob([picture])))
     }
     put()
   }
-  // a full phone keeps nothing: what was entered is then there as long as the form is open
-  const tellFull = (failure: unknown) => console.warn('not kept', name, failure)
   return {
     /** Writes it down, at once where it has no new picture. Nothing leaves nothing on the phone. */
     write(paper?: Partial<KeptDraft>) {
@@ -66,7 +59,7 @@ export function keptPaper(name: string) {
       let text = JSON.stringify(kept)
       for (const address of kept.pictures ?? []) {
         // a signature whose file cannot be read comes back empty, and has to be given again
-        const picture = await files.read(address).then(
+        const picture = await phoneFiles.read(address).then(
           file => new Response(file).text(),
           () => '',
         )

@@ -133,7 +133,6 @@ export function keepEntered(parts: object, options: Options = {}) {
     fill({ text }) {
       if (!text) return false
       const before: Kept = JSON.parse(text)
-      const formNow = entered().text
       before.changes.forEach(put)
       for (const [part, record] of records()) {
         sentOf(record).value = before.sent[part] ?? {}
@@ -143,7 +142,7 @@ export function keepEntered(parts: object, options: Options = {}) {
       const { missing } = enterAgain(form, before.entries)
       if (fields && !isNew) void tellNotKept(missing, fields)
       else if (!isNew) awaitRows(missing)
-      return entered().text !== formNow
+      return guard.isUnsaved()
     },
     clear(_, isSame) {
       // the changes that lead back

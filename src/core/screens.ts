@@ -1,4 +1,14 @@
-import { hasInjectionContext, type InjectionKey, type Ref, inject, onScopeDispose, ref, shallowReactive } from 'vue'
+import {
+  hasInjectionContext,
+  type InjectionKey,
+  type Ref,
+  inject,
+  onScopeDispose,
+  ref,
+  type ShallowRef,
+  shallowReactive,
+  shallowRef,
+} from 'vue'
 import { getNowDate } from './dates'
 import { closeSheets, feedback, showToastTop } from './feedback'
 import { RequestFailed } from './requestFailed'
@@ -65,10 +75,16 @@ export interface Life {
   resumed: Map<string | Resumed, Resumed>
   /** Its records that went out, and of which nobody knows whether they have arrived: `Screen.vue` asks about them. */
   unconfirmed: Map<object, Unconfirmed>
+  /** The records of its form that the user has put aside: they wait among the unsent ones. */
+  aside: ShallowRef<readonly Aside[]>
   /** The name of the draft for which it was opened, where that had been put aside. */
   broughtBack?: string
   /** It was opened to send that at once, with others: this opens the next. */
   whenSent?: () => unknown
+}
+export interface Aside {
+  name: string
+  wayBack?: WayBack
 }
 /** What the user is asked about a record that he has sent, and what he can tap. */
 export interface Unconfirmed {
@@ -99,6 +115,7 @@ export const newLife = (): Life => ({
   holds: new Set(),
   resumed: shallowReactive(new Map()),
   unconfirmed: shallowReactive(new Map()),
+  aside: shallowRef([]),
 })
 /** What was entered earlier into the forms of a screen, as one. */
 export function resumedIn({ resumed }: Life): Resumed | undefined {

@@ -7,7 +7,7 @@ import { sortedJson } from '@/kit/form/compare'
 import { type Attempt, isInDoubt } from './attempts'
 import { type draftFiles, filesIn } from './draftFiles'
 import { said } from './enteredForm'
-import { dropDraft, isAsideOf, type KeptDraft, putDraftAside, readDraft } from './keptDraft'
+import { draftsAside, dropDraft, isAsideOf, type KeptDraft, putDraftAside, readDraft } from './keptDraft'
 import { keptPaper } from './keptPaper'
 import type { FormOf, Saves } from './savingOptions'
 
@@ -137,8 +137,11 @@ export function keeper<T>(
     }
     endDay()
     left = onPhone()
+    tellAside()
     void settle()
   }
+  /** The screen says that others of its records wait. */
+  const tellAside = () => void (life.aside.value = name && name === ownName ? draftsAside(ownName) : [])
   async function bringBack(kept: KeptDraft) {
     // another record may be open when it has been looked up
     const isStillOpen = () => awaited === kept
@@ -162,6 +165,7 @@ export function keeper<T>(
     }
     begin(takenOver)
     keep()
+    tellAside()
   }
   /** Throws the draft away if it was good for another day. */
   function expire() {
@@ -217,6 +221,7 @@ export function keeper<T>(
   onReconnected(settle)
   /** The same form above has gone on with the record, or saved it: what was saved there must not go out again. */
   onShown(() => {
+    tellAside()
     // a correction may go out twice, and its stored photos have to stay
     if (!name || record.isSaved || (stays && files.hasStored())) return
     const isSavedAbove = savedIds.has(record.id)

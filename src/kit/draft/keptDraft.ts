@@ -2,7 +2,7 @@ import { account } from '@/core/context'
 import { makeId } from '@/core/ids'
 import { locals } from '@/core/locals'
 import { entryOf, takeBack } from '@/core/outbox'
-import { gotoNamed, stack, type WayBack } from '@/core/screens'
+import { type Aside, gotoNamed, stack, type WayBack } from '@/core/screens'
 import { unexpected } from '@/core/unexpected'
 import type { Entry } from '@/kit/form/entries'
 import type { NamesInLists, SentRows } from '@/kit/form/rows'
@@ -105,6 +105,8 @@ export function giveDraft(from: string, to: string) {
 const asideOf = (name: string) => `left ${name} `
 /** Whether a draft is one of that form's which the user has put aside. */
 export const isAsideOf = (draft: string, name: string) => draft.startsWith(asideOf(name))
+/** Those that the user has put aside in that form. */
+export const draftsAside = (name: string) => draftsNamed(asideOf(name))
 /** The user goes on with other work: the draft waits as it is, and its form is free for the next record. */
 export function putDraftAside(name: string) {
   const aside = asideOf(name) + makeId()
@@ -112,7 +114,7 @@ export function putDraftAside(name: string) {
   locals.remove(keyOf(name))
 }
 /** Opens the form of a draft, with all that is in it. With `whenSent` it goes out at once. */
-export function openDraft({ name, wayBack }: { name: string; wayBack?: WayBack }, whenSent?: () => unknown) {
+export function openDraft({ name, wayBack }: Aside, whenSent?: () => unknown) {
   if (!wayBack?.state) return
   gotoNamed(wayBack.state, wayBack.params)
   // its page is set up only after this

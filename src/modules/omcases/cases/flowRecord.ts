@@ -78,7 +78,7 @@ export function flowRecord(recordId: string, { offered, renewOffered, saved }: O
   const save = draft.saving({
     wait: '正在上传请稍等...',
     // the documents may follow a fixed order: the next one is not filed before it is known whether this one is there
-    about: () => recordId,
+    single: true,
     async prepare() {
       // a colleague may have filed this document since: a second one would take the place of the next in the order
       if (!(await showsTheSame(() => state.chooseName, renewOffered))) return

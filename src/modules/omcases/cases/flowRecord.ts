@@ -106,7 +106,11 @@ export function flowRecord(recordId: string, { offered, renewOffered, saved }: O
       }
       return store({ method: 'post', url: '/olvuHiddenDangerYJ/saveFlow', params, timeout: 10_000, success: '1' })
     },
-    lookUp: byId(async id => rowsWith(listIn(await askFlows(recordId)), { id })),
+    lookUp: byId(
+      async id => rowsWith(listIn(await askFlows(recordId)), { id }),
+      // sent twice, it would be filed twice
+      () => draft.id,
+    ),
     settled() {
       saved()
       draft.beginNext()

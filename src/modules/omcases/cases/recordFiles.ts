@@ -78,7 +78,11 @@ export function recordFilesCtrl({ id, item }: { id: string; item: DossierType })
       }
       return store({ method: 'post', url: '/olvuHiddenDangerYJ/saveFiles', params, timeout: 15_000, success: 'any' })
     },
-    lookUp: byId(async tailUrl => rowsWith(listIn(await askDossier(id)), { tailUrl })),
+    lookUp: byId(
+      async tailUrl => rowsWith(listIn(await askDossier(id)), { tailUrl }),
+      // sent twice, it would be filed twice
+      () => draft.id,
+    ),
     async settled() {
       await draft.discard()
       returnTo('dangerRecordDetails', { id })

@@ -57,7 +57,8 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
       more: {},
       recordRemarks: '',
     }),
-    madeByForm: ['copies'],
+    // the tower is that of the detection
+    madeByForm: detection ? ['copies', 'tower'] : ['copies'],
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true, deleteAt: '/danger/deletePicNew' }),
     voices: owner => riskVoices({ owner, when: 'now', wideBars: true }),
   })

@@ -108,17 +108,20 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
       const tell = (_: string, reason: string) => alert('保存失败，请重新提交！', reason)
       return store({ method: 'post', url: '/olvuScribblings/save', json, success: '0' }, tell)
     },
-    lookUp: byId(async (ssjId, day) => {
-      // `isDeal`: "0" lists the notes that wait to be handled, "1" the others
-      async function listed(isDeal: '0' | '1') {
-        const ofDay = { isDeal, beginDiscoveryTime: day, endDiscoveryTime: day }
-        return rowsWith(await allPages(pageNo => noteRows(pageNo, ofDay)), { ssjId })
-      }
-      const waiting = await listed('0')
-      if ('refused' in waiting || waiting.rows.length) return waiting
-      // a colleague may have reported or ignored the note since it arrived
-      return listed('1')
-    }),
+    lookUp: byId(
+      async (ssjId, day) => {
+        // `isDeal`: "0" lists the notes that wait to be handled, "1" the others
+        async function listed(isDeal: '0' | '1') {
+          const ofDay = { isDeal, beginDiscoveryTime: day, endDiscoveryTime: day }
+          return rowsWith(await allPages(pageNo => noteRows(pageNo, ofDay)), { ssjId })
+        }
+        const waiting = await listed('0')
+        if ('refused' in waiting || waiting.rows.length) return waiting
+        // a colleague may have reported or ignored the note since it arrived
+        return listed('1')
+      },
+      () => draft.id,
+    ),
     settled() {
       toast('保存成功！', 'middle')
       draft.beginNext()

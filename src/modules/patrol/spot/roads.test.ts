@@ -38,6 +38,7 @@ const roads: Road<ReturnType<typeof suiShouPaiForUploadCtrl>>[] = [
     },
     save: ({ upload }) => upload(),
     record: 'POST /pat/addOlvuPatRecord',
+    mayLack: ['patWeather'],
   },
 ]
 

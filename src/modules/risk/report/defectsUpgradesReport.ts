@@ -120,7 +120,14 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
       dayTaskId: dayTaskId || undefined,
     }
   }
-  const save = draft.saving({ ...reporting('/dangerUpgrades/insertDangerous'), settled: () => uploadImage() })
+  const save = draft.saving({
+    ...reporting('/dangerUpgrades/insertDangerous'),
+    settled() {
+      // a photo may fail, and he would report it all once more
+      showToastTop('风险已上报，正在上传照片...')
+      return uploadImage()
+    },
+  })
 
   /** How far the upload of the photos is, by the file that is being sent. */
   function progressText(photos: readonly { file: string }[], sending?: Outgoing) {

@@ -160,8 +160,8 @@ function reportWithoutPicture(reported: (device: IndexedDevice) => unknown) {
     wait: '上报中...',
     // a colleague may have reported it since the list was loaded
     async prepare(device: IndexedDevice) {
-      const now = await unlessLost(listed(device))
-      return !now || !isReported(now) || tellReported()
+      const now = (await unlessLost(listed(device))) ?? device
+      return !isReported(now) || tellReported()
     },
     about: ({ equipId }: IndexedDevice) => equipId,
     async send(device) {
@@ -196,7 +196,8 @@ function reportWithoutPicture(reported: (device: IndexedDevice) => unknown) {
     },
   })
   return async (device: IndexedDevice) => {
-    if (isReported(device)) return tellReported()
-    if (await confirm('温馨提示', '该设备在当前巡视周期内无图片，请确认上报吗？')) await save(device)
+    // of one that is reported `save` says so, or that it was the user
+    if (isReported(device) || (await confirm('温馨提示', '该设备在当前巡视周期内无图片，请确认上报吗？')))
+      await save(device)
   }
 }

@@ -36,8 +36,6 @@ const roads: Road<ReturnType<typeof dunShouQianDaoCtrl>>[] = [
     isDone: ({ photos }) => photos.photos.length > 0,
     record: 'POST /dunshou/createDunDianRecord',
     onSite: true,
-    // who leaves the form signs in anew when he comes back
-    beginsAnew: true,
   },
 ]
 

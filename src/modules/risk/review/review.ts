@@ -20,7 +20,7 @@ export function reviewCtrl(kind: ReviewKind, params: ReviewParams) {
   const appName = `${kindName(params.type)}${params.readonly ? '详情' : '审核'}`
   const chosen = reactive<Classification>({})
   const shown = shownRecord(kind, params, {
-    chosen,
+    chosen: { chosen },
     reset: begun,
     async goOn({ id, recordTower = '' }) {
       decided.tell(id)

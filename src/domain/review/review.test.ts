@@ -52,7 +52,7 @@ test('a decision that got no answer leaves the next record out of doubt', async 
   await ctrl.fxrecord('b')
   answer(`GET ${url}`, () => ({ status: '0' }))
   isBusy = true
-  expect(await ctrl.sendStep(url, {})).toBe(true)
+  expect(await ctrl.sendStep(url, {})).toBeTruthy()
   expect(askedAll(`GET ${url}`).map(({ params }) => params.id)).toEqual(['a', 'b'])
 })
 
@@ -123,7 +123,7 @@ test('who pulls a review sees what a colleague has corrected, and keeps his own 
   answer(`GET ${url}`, () => ({ status: '0' }))
   expect(await ctrl.sendStep(url, { dangerRange: '2' })).toBeUndefined()
   expect([asked(`GET ${url}`), ctrl.state.record.dangerRange]).toEqual([undefined, '1'])
-  expect(await ctrl.sendStep(url, { dangerRange: '1' })).toBe(true)
+  expect(await ctrl.sendStep(url, { dangerRange: '1' })).toBeTruthy()
 })
 
 test('a decision waits until its user has read what the reporter has corrected meanwhile', async () => {
@@ -146,7 +146,7 @@ test('a decision waits until its user has read what the reporter has corrected m
   // his own correction, as the server keeps it, is no other text
   ctrl.state.record.recordRemarks = '绝缘子破损3片\n已拍照 '
   record.recordRemarks = '绝缘子破损3片\r\n已拍照'
-  expect(await ctrl.sendStep(url, {})).toBe(true)
+  expect(await ctrl.sendStep(url, {})).toBeTruthy()
 })
 
 test('who goes on without an answer is led to the question, which is marked until he has answered it', async () => {

@@ -272,7 +272,10 @@ export function keepEntered(parts: object, options: Options = {}) {
     async putAside(isFree) {
       await keep()
       if (!isFree) return
-      putDraftAside(place.key)
+      // one that had been put aside stays as it is, and the form goes back to its own
+      const own = paperOf(place.name)
+      if (place.key === own) putDraftAside(own)
+      place = { name: place.name, key: own, paper: keptPaper(own) }
       photos?.clear()
       changesIn(asOpened, form).forEach(put)
       dropEntered()

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { sendWaiting } from '@/core/outbox'
 import { Reply } from '../../../demo/answers'
 import { answers as risk } from '../../../demo/risk/risk'
@@ -60,6 +60,7 @@ test('a tracking record whose answer got lost is not made twice', async () => {
     return ctrl.tailDanger()
   }
   await save()
+  vi.setSystemTime(Date.now() + 180_000)
   answer(create, (params, world, call) => {
     risk[create](params, world, call)
     return new Reply(-1)

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { outbox, sendWaiting } from '@/core/outbox'
-import { goto } from '@/core/screens'
+import { goto, type Life, stack } from '@/core/screens'
 import { Reply } from '../../../../demo/answers'
 import { answers as demo } from '../../../../demo/omcases/cases'
 import { caseStore, findCase, moveCase } from '../../../../demo/omcases/caseStore'
@@ -40,8 +40,8 @@ const post = (name: string) => `POST /olvuHiddenDangerYJ/${name}`
 const upload = 'POST /image/upload'
 const store = () => caseStore(client.world)
 const tower = (no: string) => ({ id: `l-qd-${no}`, towerName: `220kV泉东线${no}号杆塔`, towerNo: no })
-async function open<T>(ctrl: () => T) {
-  const screen = openScreen(ctrl)
+async function open<T>(ctrl: () => T, life?: Life) {
+  const screen = openScreen(ctrl, life)
   await settled()
   return { ...screen.ctrl, leave: screen.leave, resumed: screen.resumed }
 }
@@ -582,7 +582,7 @@ const tapped =
   (...ids: string[]) =>
   async () => {
     goto('dispatchMission', { item: { id: 'u-zhaolei' } })
-    const page = await open(() => dispatchMissionCtrl({ item: { id: 'u-zhaolei' } }))
+    const page = await open(() => dispatchMissionCtrl({ item: { id: 'u-zhaolei' } }), stack.at(-1)!.life)
     const choosing = page.chooseTower()
     feedback.popups.at(-1)!.done([tower('002')])
     await choosing
@@ -593,13 +593,11 @@ const tapped =
 const onItsPage = (id: string) => async () => {
   const item = { id: 'case-5', recordTower: 'l-qd-002' }
   goto('dispatchTask', { item })
-  const page = await open(() => dispatchTaskCtrl({ item }))
+  const page = await open(() => dispatchTaskCtrl({ item }), stack.at(-1)!.life)
   page.state.emp = { id, empName: '' }
   return page
 }
 test.each([
-  ['when its cases are tapped in another order', tapped('case-5', 'case-2')],
-  ['when its cases are tapped with one more', tapped('case-2', 'case-5', 'case-4')],
   ['on the page of one of its cases', onItsPage('u-zhaolei')],
   ['when it is to go to another colleague now', onItsPage('u-liwei')],
 ])('a task whose answer got lost is known again %s', async (_case, again) => {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
+import { sendWaiting } from '@/core/outbox'
 import { goto } from '@/core/screens'
 import { Reply } from '../../../../demo/answers'
 import { answers as demo } from '../../../../demo/omcases/cases'

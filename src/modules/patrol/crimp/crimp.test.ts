@@ -135,7 +135,7 @@ test('a record that is finished later names the place of its photos', async () =
   await later.draft.ready()
   await settled()
   expect(later.draft.form.checked).toEqual(['t1'])
-  answer(save, silence)
+  answer(save, () => ({ status: '1', t: '保存失败' }))
   await refused(later)
   expect(asked(save)).toMatchObject({ jdGps: String(x) })
 

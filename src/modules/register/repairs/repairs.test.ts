@@ -228,7 +228,7 @@ test('such a record is known also when its defects are ticked in another order',
   await next().catch(() => {})
   leave()
   await formFor(defects.map(({ defect }) => defect).reverse())
-  expect({ told: toasts().at(-1), screen: shownScreen()?.name }).toEqual({
+  expect({ told: told(), screen: shownScreen()?.name }).toEqual({
     told: '添加成功！',
     screen: 'dshwjlistDangerRecord',
   })

@@ -160,8 +160,8 @@ function reportWithoutPicture(reported: (device: IndexedDevice) => unknown) {
     wait: '上报中...',
     // a colleague may have reported it since the list was loaded
     async prepare(device: IndexedDevice) {
-      const now = (await unlessLost(listed(device))) ?? device
-      return !isReported(now) || tellReported()
+      const now = await unlessLost(listed(device))
+      return ![device, now ?? device].some(isReported) || tellReported()
     },
     about: ({ equipId }: IndexedDevice) => equipId,
     async send(device) {

@@ -3,7 +3,7 @@ import { createApp, h, nextTick } from 'vue'
 import { locals } from '@/core/locals'
 import { RequestFailed } from '@/core/http'
 import type { DangerRecord, Flow } from '@/domain/danger/dangerRecord'
-import { answer, asked, askedAll, client, localFile, openScreen, settled, signIn, silence } from '../../../test/client'
+import { answer, asked, askedAll, client, localFile, openScreen, settled, sheet, signIn, silence } from '../../../test/client'
 import { endClient, form, open } from '../../../test/forms'
 import { optionGroups } from './optionGroups'
 import OptionGroups from './OptionGroups.vue'
@@ -49,7 +49,9 @@ test('a decision that got no answer leaves the next record out of doubt', async 
   await settled()
   answer(`GET ${url}`, silence)
   await expect(ctrl.sendStep(url, {})).rejects.toThrow()
+  expect(sheet()).toEqual(['再查一次', '先做别的'])
   await ctrl.fxrecord('b')
+  expect(sheet()).toBeUndefined()
   answer(`GET ${url}`, () => ({ status: '0' }))
   isBusy = true
   expect(await ctrl.sendStep(url, {})).toBeTruthy()

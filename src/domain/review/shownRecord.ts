@@ -4,7 +4,7 @@ import { showToastTop } from '@/core/feedback'
 import { http, httpBare, type Params } from '@/core/http'
 import { hasStored } from '@/core/refusals'
 import { asList } from '@/core/locals'
-import { reopening } from '@/core/screens'
+import { openedFor, reopening } from '@/core/screens'
 import { categoriesOf } from '@/domain/danger/categories'
 import { type DangerRecord, type Flow, timesTaken, whoTook } from '@/domain/danger/dangerRecord'
 import { decided, reviewed } from '@/domain/danger/events'
@@ -95,6 +95,7 @@ export function shownRecord(
       turn: () => (state.flowsFailed ? undefined : turn()),
     },
   )
+  const [screen] = (openedFor().name ?? '').split(' ')
   const reopenWith = reopening()
   const files = recordFiles({
     record: () => state.record,
@@ -242,6 +243,8 @@ export function shownRecord(
   /** The record as the server has it now: `lookUp` reads it right before each decision. */
   let latest: DangerRecord | undefined
   const decide = kept.saving({
+    // a decision in doubt locks its record on whichever screen that is opened
+    keptAs: 'reviewStep',
     wait: '正在保存，请稍后...',
     decision: () => groups.decision ?? actor.value.deed,
     // a decision only goes out if the description on the page is still the server's, and so is the grade where the decision
@@ -263,6 +266,7 @@ export function shownRecord(
       // which nobody has looked at
       asksFirst: true,
       sent: () => ({
+        screen,
         id: state.record.id,
         step: kind.step(state.record),
         name: state.record.task?.name,
@@ -271,6 +275,8 @@ export function shownRecord(
       from: ({ step }) => step,
       async now(sent) {
         latest = undefined
+        // an older screen may show the same record, whose steps it asks about in another way
+        if (sent.screen !== screen) return
         const details = await kind.load(sent.id, true)
         if (!details?.id) return
         latest = details

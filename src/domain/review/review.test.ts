@@ -3,7 +3,18 @@ import { createApp, h, nextTick } from 'vue'
 import { locals } from '@/core/locals'
 import { RequestFailed } from '@/core/http'
 import type { DangerRecord, Flow } from '@/domain/danger/dangerRecord'
-import { answer, asked, askedAll, client, localFile, openScreen, settled, sheet, signIn, silence } from '../../../test/client'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  settled,
+  sheet,
+  signIn,
+  silence,
+} from '../../../test/client'
 import { endClient, form, open } from '../../../test/forms'
 import { optionGroups } from './optionGroups'
 import OptionGroups from './OptionGroups.vue'

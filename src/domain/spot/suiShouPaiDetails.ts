@@ -22,7 +22,7 @@ export function suiShouPaiDetailsCtrl(id: string) {
   const kept = keepEntered({ opinion: toRef(state, 'opinion') }, { state: loading, step })
   const save = kept.saving({
     wait: '正在提交...',
-    means: () => ({ decision: state.opinion }),
+    decision: () => state.opinion,
     async send() {
       const params = { id: state.record.id, auditContent: state.opinion, auditUser: context.user.id }
       const answer = await http({ method: 'post', url: '/pat/updateOlvuPatRecord', params })
@@ -32,7 +32,8 @@ export function suiShouPaiDetailsCtrl(id: string) {
     lookUp: stepTaken({
       // the server takes a second audit in place of the first
       asksFirst: true,
-      from: () => state.record.auditState,
+      sent: step,
+      from: state => state,
       async now() {
         const answer = recordIn(await http<SpotRecord | undefined>(detailOf(id)), '1')
         const record = 'refused' in answer ? undefined : answer.rows.at(0)
@@ -43,13 +44,14 @@ export function suiShouPaiDetailsCtrl(id: string) {
       },
       leave: () => openWeekList(),
     }),
+    settled: () => openWeekList(),
   })
   return {
     state,
     loading,
     audit: once(async () => {
       if (!state.opinion) return alert('随手拍', '请输入审核意见！')
-      if (await save()) openWeekList()
+      await save()
     }),
   }
 }

@@ -197,6 +197,8 @@ export function keepEntered(parts: object, options: Options = {}) {
     open,
     saved,
     isUnsaved: guard.isUnsaved,
+    /** The server may have the record already. */
+    isInDoubt: () => isInDoubt(record.attempt),
     saving: <T, A extends unknown[], R = never, N = undefined>(how: Saving<T, A, R, N>) =>
       saving(how, { ...phone.form, end: saved }),
   }

@@ -94,6 +94,8 @@ export function keeper<T>(
   /** The form has been closed. `open` then does nothing: another form may have the draft open. */
   let isClosed = false
   const isShown = () => !isClosed && life.shown.value && !isAway()
+  /** Each save of the form finds out whether what it has sent has arrived. */
+  const saves: Saves = new Map()
 
   // ---- beginning, and coming back
 
@@ -108,6 +110,7 @@ export function keeper<T>(
     if (stays || record.attempt) keep()
     else if (name && !record.isSaved && account() === owner) void paper.write()
     name = ''
+    saves.forEach(({ release }) => release())
   }
   /**
    * Goes on with the draft of that name. Where there is none it begins one, with `takenOver` from the one before. The form
@@ -209,8 +212,6 @@ export function keeper<T>(
 
   // ---- what has gone out
 
-  /** Each save of the form finds out whether what it has sent has arrived. */
-  const saves: Saves = new Map()
   let settling = Promise.resolve()
   async function lookForIt() {
     await shown()

@@ -32,7 +32,6 @@ const roads: Road<ReturnType<typeof dunShouQianDaoCtrl>>[] = [
     changes({ draft, visit }) {
       if (!visit.recordId) draft.entered.remarks = '塔吊作业'
     },
-    keepsFirst: true,
     goesOn: true,
     isDone: ({ photos }) => photos.photos.length > 0,
     record: 'POST /dunshou/createDunDianRecord',

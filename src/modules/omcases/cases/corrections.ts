@@ -104,15 +104,13 @@ export function dangerRecordReReportCtrl({ item: id }: { item: string }): Correc
       () => returnTo('dangerManage'),
       () => page.audits.value,
     ),
+    async settled(result) {
+      returnTo('dangerManage')
+      // true stands for an earlier attempt that has arrived, though its answer got lost
+      await notice(result === true ? '上报成功' : result)
+    },
   })
-  async function addDanger() {
-    const result = await report()
-    if (!result) return
-    returnTo('dangerManage')
-    // true stands for an earlier attempt that has arrived, though its answer got lost
-    await notice(result === true ? '上报成功' : result)
-  }
-  return { ...page, title: '重新上报', action: '提交', submit: once(addDanger) }
+  return { ...page, title: '重新上报', action: '提交', submit: once(() => report()) }
 }
 
 /** The particulars of a case's dossier, which the safety officer fills in. */
@@ -152,9 +150,7 @@ export function dangerDangAnCtrl({ id }: { id: string }): Correction {
       return store({ method: 'post', url: '/olvuHiddenDangerYJ/saveYHXQ', params, timeout: 120_000, success: 'any' })
     },
     lookUp: repeatable,
+    settled: () => returnTo('dangerRecordDetails', { id }),
   })
-  async function submit() {
-    if (await save()) returnTo('dangerRecordDetails', { id })
-  }
-  return { ...page, title: '隐患档案', action: '保存', submit: once(submit) }
+  return { ...page, title: '隐患档案', action: '保存', submit: once(() => save()) }
 }

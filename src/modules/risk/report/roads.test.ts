@@ -24,6 +24,10 @@ const next = (entries: object) =>
     enterInto(draft.form, { ...entries, recordRemarks: '吊车施工' })
     await draft.photos.put(shot())
   }
+async function changes({ draft }: Form) {
+  enterInto(draft.form, { recordRemarks: '绝缘子自爆' })
+  while (draft.photos.photos.length < 3) await draft.photos.put(shot())
+}
 const entries = { dangerScale: '2', recordRemarks: '绝缘子破损', defectType: 'c1' }
 const between = { towerId: 'l-qd-003', towerName: '003', towerNo: '003' }
 const inChannel = { ...entries, startTower: between, endTower: between, tower: between, distance: '20' }
@@ -35,6 +39,7 @@ const roads: Road[] = [
     open: () => defectsUpgradesReportCtrl({ item: tower }),
     fill: filled(entries),
     next: next(entries),
+    changes,
     save: (ctrl: ReturnType<typeof defectsUpgradesReportCtrl>) =>
       ctrl.draft.isSaved ? ctrl.uploadImage() : ctrl.next(),
     record: 'POST /dangerUpgrades/insertDangerous',
@@ -45,6 +50,7 @@ const roads: Road[] = [
     open: () => defectsReportCtrl({ item: tower }),
     fill: filled(entries),
     next: next(entries),
+    changes,
     save: (ctrl: ReturnType<typeof defectsReportCtrl>) => ctrl.next(),
     record: 'POST /user/addDangerous',
   },
@@ -54,6 +60,7 @@ const roads: Road[] = [
     open: () => defectsChannelReportCtrl({ item: { id: 'channel-1', lineId: 'l-qd', lineName: '220kV泉东线' } }),
     fill: filled(inChannel),
     next: next(inChannel),
+    changes,
     save: (ctrl: ReturnType<typeof defectsChannelReportCtrl>) => ctrl.next(),
     record: 'POST /user/addDangerous',
   },

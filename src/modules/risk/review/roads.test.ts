@@ -18,7 +18,6 @@ const batch: Road<ReturnType<typeof batchShenheCtrl>> = {
     for (const group of groups.groups) groups.choose(group, '1')
   },
   changes: ({ groups }) => groups.choose(groups.groups[0], '2'),
-  keepsFirst: true,
   save: ({ sumbit }) => sumbit(),
   record: 'GET /dangerUpgrades/updateBatchDangerRecord',
   single: true,

@@ -111,8 +111,6 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
   }
 
   const save = kept.saving({
-    // a new appraisal of another item is not taken for the one whose save got no answer
-    about: ({ mCId }) => mCId,
     async send(stepParams: Params, _signs: boolean) {
       const params = { id, pFlag: form.pFlag, userId, ...stepParams }
       const answer = await http<{ id: string } | undefined>(post('/Material/saveDamageHandle', params))

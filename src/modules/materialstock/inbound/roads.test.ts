@@ -39,7 +39,7 @@ const roads: Road<any>[] = [
       await dampers.fill(form)
       if (!form.draft.photos.photos.length) await form.draft.photos.put(shot())
     },
-    changes: form => form.draft.photos.put(shot()),
+    changes: ({ draft }) => draft.photos.photos.length < 2 && draft.photos.put(shot()),
     untold: 'GET /Material/saveFujian: nobody is told which attachments an item has',
   },
   {

@@ -61,7 +61,9 @@ export function savedSigning({ state, title, page, save }: Unsigned) {
       whose: 'user',
       empty: () => alert('提示', '签名不可为空！'),
       async store(base64Str: string) {
-        const isSigned = await sign(id, base64Str).catch(failure => tellFailed(failure, () => alert('保存签名失败！', '')))
+        const isSigned = await sign(id, base64Str).catch(failure =>
+          tellFailed(failure, () => alert('保存签名失败！', '')),
+        )
         // where nobody knows whether it has arrived, the list below asks about it
         return isSigned || inDoubt(save).length ? base64Str : undefined
       },

@@ -150,16 +150,18 @@ export function twoApplyCtrl(id?: string) {
       )
     },
     lookUp: byId(
-      async sent => {
-        const listed = rowsWith(await allPages(pageNo => ownPage(pageNo, sent.materialCode)), sent)
-        if ('refused' in listed || !id) return listed
+      async ({ materialCode, rootName }) => {
+        const listed = rowsWith(await allPages(pageNo => ownPage(pageNo, materialCode)), { materialCode })
+        if ('refused' in listed) return listed
+        // a new one that never arrived has left its number to the next
+        if (!id) return { rows: listed.rows.filter(row => (row.rootName ?? '') === rootName) }
         // a returned requisition is listed too: the save has arrived once it is no longer "returned"
         const isTold = listed.rows.every(row => row.currentStatus)
         return isTold
           ? { rows: listed.rows.filter(row => row.currentStatus !== currentStatus.returned) }
           : { refused: '' }
       },
-      () => ({ materialCode: materialCode.value }),
+      () => ({ materialCode: materialCode.value, rootName: draft.form.rootName }),
     ),
   })
   return {

@@ -12,6 +12,7 @@ import {
   signIn,
   silence,
   tapQuestion,
+  tapSheet,
   toasts,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'

@@ -1,3 +1,4 @@
+import { Reply } from '../../../../demo/answers'
 import { expect, test } from 'vitest'
 import { answers } from '../../../../demo/materials/holdings'
 import { code, issue, labelText, personCode, stock, unitByCode } from '../../../../demo/materials/stock'

@@ -352,10 +352,8 @@ test.each([
     const ctrl = await open({ sqdId: 'bf-stored,', sqdType: '02', rkType: '06', wzbfrkList })
     await settled()
     await complete(ctrl)
-    const { 'POST /Material/saveRuku': books } = client.answers
-    answer('POST /Material/saveRuku', (...request) => (how === 'arrived' && books(...request), silence()))
+    failOver(how === 'arrived')
     await expect(ctrl.save()).rejects.toThrow()
-    answer('POST /Material/saveRuku', books)
     await ctrl.save()
     expect([askedAll('POST /Material/saveRuku').length, unit(10)?.spaceId]).toEqual([sent, 'cs-6'])
     expect([...takenIn(client.world)]).toEqual(['02 bf-stored'])

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { Reply } from '../../../../demo/answers'
 import { receiptLine, receipts } from '../../../../demo/materials/receipts'
 import { labelText } from '../../../../demo/materials/stock'
 import {
@@ -14,6 +15,7 @@ import {
   silence,
   tapQuestion,
   tapSheet,
+  unconfirmed,
 } from '../../../../test/client'
 import { endClient, open as openForm } from '../../../../test/forms'
 import { goto } from '@/core/screens'

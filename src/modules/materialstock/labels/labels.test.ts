@@ -13,6 +13,7 @@ import {
   toasts,
 } from '../../../../test/client'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { Reply } from '../../../../demo/answers'
 import { addUnit, code, labelText, unitByCode } from '../../../../demo/materials/stock'
 import { choices, tapChoice } from '../../../../test/choices'
 import { tapButton } from '../../../../test/lists'
@@ -160,6 +161,7 @@ test.each([
   await start(() => ctrl.save().catch(() => {}))
   answer('GET /Material/saveCargoSpace', saves)
   await start(ctrl.save)
+  await settled()
   expect((await said()).title).toBe(title)
 })
 

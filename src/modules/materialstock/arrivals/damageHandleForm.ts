@@ -126,7 +126,7 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
           isOwn: ({ pFlag }) => pFlag === steps[0].code,
           shows: ({ materialInfo, shResult }) => [materialInfo?.materialName, shResult].filter(Boolean).join(' '),
         }),
-    answer: ({ id }) => id,
+    answer: async ({ id }) => id,
     settled(stored, _params, signs) {
       // `true` is for saves without `answer`, and does not occur here
       if (stored === true) return

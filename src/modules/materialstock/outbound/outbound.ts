@@ -95,7 +95,8 @@ async function issuedItem(sent: Item, tookIt: Way['tookIt']): Promise<Found<true
   if (isInStore && item.subKcNum === subKcNum) return { is: 'absent' }
   const isTaken = item && sType !== '02' ? await tookIt?.(sent) : undefined
   if (isTaken !== undefined) return isTaken ? { is: 'present', record: true } : { is: 'absent' }
-  return { is: 'unknown', hint: item && `提交前库存 ${subKcNum ?? '未知'}，现在库存 ${item.subKcNum ?? '未知'}` }
+  const left = isInStore ? `提交前库存 ${subKcNum ?? '未知'}，现在库存 ${item.subKcNum ?? '未知'}` : '该物资已出库'
+  return { is: 'unknown', hint: item && left }
 }
 
 /** A screen on which something is scanned, and then issued; `OutboundPage.vue` draws it. */

@@ -35,6 +35,10 @@ export function materialVisualInspectionInfoCtrl(item: ScannedItem) {
       const answer = await http(post('/Material/saveVisualInspection', params))
       return hasStored(answer, '0') || void alert('系统错误', withReason('保存失败，请重试', answer))
     },
+    async settled() {
+      if (await confirm('保存成功', '请继续添加或退出')) returnTo('scanVisualInspectionInfo')
+      else goHome()
+    },
   })
   return {
     form,
@@ -42,9 +46,7 @@ export function materialVisualInspectionInfoCtrl(item: ScannedItem) {
     save: once(async () => {
       if (!form.jcResult.trim()) return void alert('请输入检查结论', '检查结论不可为空')
       if (!form.jcContent.trim()) return void alert('请输入检查情况', '检查情况不可为空')
-      if (!(await send())) return
-      if (await confirm('保存成功', '请继续添加或退出')) returnTo('scanVisualInspectionInfo')
-      else goHome()
+      await send()
     }),
   }
 }

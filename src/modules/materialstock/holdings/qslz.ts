@@ -38,14 +38,14 @@ export function qslzCtrl(twoCodeId: string) {
       return void (state.ready && judgeSave(answer, { success: '0' }))
     },
     lookUp: stepTaken({
-      sent: ({ id }: Holding) => id,
+      sent: ({ id }: Holding) => ({ id, before: datas.value.map(holding => holding.id) }),
       from: () => false, // the colleague's holding had not ended
-      async now(theirs) {
+      async now({ id: theirs, before }) {
         const listed = await listedHoldings(ofLabel())
         if ('refused' in listed) return undefined
         const record = listed.rows.find(({ id }) => id === theirs)
         // whoever has taken it over has a new holding; so has a colleague who took another quantity out of the box
-        const added = listed.rows.filter(({ id }) => datas.value.every(holding => holding.id !== id))
+        const added = listed.rows.filter(({ id }) => !before.includes(id))
         const newHolding = added.find(({ cUser }) => cUser === context.user.id) ?? added[0]
         // `by` is the user's own id, or a colleague's name, which the user then reads
         const by = newHolding?.cUser === context.user.id ? newHolding.cUser : newHolding?.cUserName
@@ -53,14 +53,16 @@ export function qslzCtrl(twoCodeId: string) {
       },
       leave: back,
     }),
+    settled() {
+      toast('流转成功！', 'bottom')
+      returnTo('qswzlb')
+    },
   })
   const save = once(async () => {
     const offered = datas.value.filter(isTheirs)
     // quantities out of one box share its label: only the user knows which of them he is being given
     const theirs = offered.length > 1 ? await pick('请选择要接收的物资', offered, nameOf) : offered[0]
-    if (!theirs || !(await take(theirs))) return
-    toast('流转成功！', 'bottom')
-    returnTo('qswzlb')
+    if (theirs) await take(theirs)
   })
   return { state, datas, save }
 }

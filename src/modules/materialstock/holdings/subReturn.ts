@@ -29,6 +29,7 @@ export function subReturnCtrl() {
       mcrId: materialInfo?.mcrId,
       quantity: subDetail?.sMNum,
     })),
+    settled: () => alert('入库成功', '物资已入库'),
   })
 
   async function subReturn(held: Holding) {
@@ -56,7 +57,7 @@ export function subReturnCtrl() {
       rkType: '03',
       'subDetail.lzId': id,
     }
-    if (await giveBack(held, params)) await alert('入库成功', '物资已入库')
+    await giveBack(held, params)
     // where it was refused, somebody else may have the quantity by now: the list is renewed too
     await loading(screen.list.renew)
   }

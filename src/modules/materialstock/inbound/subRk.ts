@@ -50,8 +50,8 @@ export function subRkCtrl(line: ReceiptLine) {
       // the store expects this question after each save. Without an answer the sub-materials are in store all the same
       const asked = busy(bookingText, () => getSubMaterialInfo(params, { quiet: true }))
       const item = await asked.catch(() => undefined)
-      // `true`: an earlier save had arrived, and the scanned stock may count it already
-      const stockNow = stocked === true ? item?.sMNum : stocked
+      // `true`: it had arrived without an answer, and the scanned stock may count it already
+      const stockNow = item?.sMNum ?? (stocked === true ? undefined : stocked)
       await alert('入库成功', stockNow === undefined ? '' : `当前库存数为:${stockNow}`)
       returnTo('rksqdmx', { item: { id: line.rId } })
     },

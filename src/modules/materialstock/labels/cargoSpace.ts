@@ -160,13 +160,15 @@ export function cargoSpaceCtrl() {
         bColumn,
       }),
     ),
+    async settled() {
+      if (await confirm('保存成功', '是否继续添加?')) switchTo('cargoSpace')
+      else backTo(0) // the home
+    },
   })
   const save = once(async () => {
     if (saveCheck()) return
     const space = place.spaceId ? { id: place.spaceId } : newSpace()
-    if (!space || !(await give(state.qrCode, space))) return
-    if (await confirm('保存成功', '是否继续添加?')) switchTo('cargoSpace')
-    else backTo(0) // the home
+    if (space) await give(state.qrCode, space)
   })
 
   return { state, place, placeFields, saveCheck, readonly, saoma, save }

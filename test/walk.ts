@@ -365,6 +365,8 @@ export function setOut(road: Road, how?: Cut | Story, also: Also = {}) {
     // he leaves it himself
     user.form = undefined
     await through(user.putAside())
+    // nobody measures the next one within the same second
+    await vi.advanceTimersByTimeAsync(2000)
     const aside = allDrafts().find(key => !before.includes(key)) ?? chosen
     const { recordArrived, latestArrived } = connection
     chosen = undefined

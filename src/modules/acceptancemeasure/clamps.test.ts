@@ -1,16 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { hoursAgo, measured } from '../../../demo/acceptance/measurements'
-import {
-  answer,
-  asked,
-  client,
-  openScreen,
-  settled,
-  sheet,
-  shownScreen,
-  signIn,
-  silence,
-} from '../../../test/client'
+import { answer, asked, client, openScreen, settled, sheet, shownScreen, signIn, silence } from '../../../test/client'
 import { openMeasure } from '../../../test/measuring'
 import { gotoNamed } from '@/core/screens'
 import { allSizes, type Clamp, type Fitting } from '@/domain/measure/clamps'

@@ -92,8 +92,7 @@ export function measureForm<R extends Measurement, Item>(definition: Kind<R, Ite
         .measured(record())
         .map(key => textOf(of[key]))
         .join(),
-    readingMembers: () => [...kind.measured(record()), ...(kind.subject ?? [])],
-    placeMembers: form.place.map(({ key }) => key),
+    members: () => [...kind.measured(record()), ...form.place.map(({ key }) => key)],
     adds,
   })
 

@@ -11,9 +11,8 @@ interface Measuring<R> {
   draft: { readonly resumed: boolean }
   /** All that has been read off, as one text; of the record as it was `before`, under the members that it has now. */
   readings: (before?: R) => string
-  /** The members in which something is read off, and those that say of what, such as the phase. */
-  readingMembers: () => readonly string[]
-  placeMembers: readonly string[]
+  /** The members in which something is read off, and those that say where. */
+  members: () => readonly string[]
   /** The measurement is a new one. A stored one keeps its time. */
   adds: boolean
 }
@@ -23,16 +22,16 @@ interface Measuring<R> {
  * time of Thursday when the user has changed a reading then, or has chosen another tower.
  */
 export function measuringTime<R extends Measurement>(measuring: Measuring<R>) {
-  const { record, draft, readings, readingMembers, placeMembers, adds } = measuring
+  const { record, draft, readings, members, adds } = measuring
   function tower() {
     const { lineId, towerId, towerNo } = record()
     return textOf(towerId) && [lineId, towerId, towerNo].join()
   }
   let asOpened = { record: {} as R, tower: '' }
   const isBegun = () => /[^,]/.test(readings())
-  /** When the user has last filled one of these members. */
-  function lastEntered(members: readonly string[]) {
-    const enteredAt = Math.max(0, ...members.map(member => noteOf(record(), member)?.at ?? 0))
+  /** When the user has last filled one of them. */
+  function lastEntered() {
+    const enteredAt = Math.max(0, ...members().map(member => noteOf(record(), member)?.at ?? 0))
     return getNowFormatDate(Math.min(Date.now(), enteredAt || Infinity))
   }
   watch(
@@ -68,9 +67,7 @@ export function measuringTime<R extends Measurement>(measuring: Measuring<R>) {
     begin,
     /** To be called right before the save. */
     renew() {
-      if (!isAnother()) return
-      const inspectionDate = lastEntered([...readingMembers(), ...placeMembers])
-      enterInto(record(), { inspectionDate } as Partial<R>)
+      if (isAnother()) enterInto(record(), { inspectionDate: lastEntered() } as Partial<R>)
     },
   }
 }

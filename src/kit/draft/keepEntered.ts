@@ -269,10 +269,14 @@ export function keepEntered(parts: object, options: Options = {}) {
     async putAside(isFree) {
       await keep()
       if (!isFree) return
-      putDraftAside(place.key)
+      const isOwn = place.key === paperOf(place.name)
+      if (isOwn) putDraftAside(place.key)
       photos?.clear()
       changesIn(asOpened, form).forEach(put)
-      dropEntered()
+      if (isOwn) return dropEntered()
+      // it had been put aside before: the form goes on with what was begun in it since
+      life.broughtBack = undefined
+      await open(place.name)
     },
     beginAnew,
   }

@@ -269,22 +269,12 @@ export function keepEntered(parts: object, options: Options = {}) {
     async putAside(isFree) {
       await keep()
       if (!isFree) return
-<<<<<<< HEAD
-      const isOwn = place.key === paperOf(place.name)
-      if (isOwn) putDraftAside(place.key)
-      photos?.clear()
-      changesIn(asOpened, form).forEach(put)
-      if (isOwn) return dropEntered()
-      // it had been put aside before: the form goes on with what was begun in it since
-      life.broughtBack = undefined
-=======
       // one that was brought back from among those put aside lies there already
       if (place.key === paperOf(place.name)) putDraftAside(place.key)
       life.broughtBack = undefined
       isKeeping = false
       photos?.clear()
       changesIn(asOpened, form).forEach(put)
->>>>>>> c540ce34 (kit: a form that was brought back from among those put aside goes back there as it was)
       await open(place.name)
     },
     beginAnew,

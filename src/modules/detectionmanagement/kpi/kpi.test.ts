@@ -258,7 +258,10 @@ test('a task that was finished in another way does not pass for the inspection t
 test('a record that arrived without an answer gets its photo when its form is opened again, and the next one begins', async () => {
   const good = client.answers[save]
   answer(save, (...request) => (good(...request), silence()))
-  await expect((await inspection()).submit()).rejects.toThrow()
+  const lost = openScreen(() => thermometryCtrl({ item: 'JDCW' }))
+  await settled()
+  await expect((await filledIn(lost.ctrl, '220kV泉东线002号杆塔')).submit()).rejects.toThrow()
+  lost.leave()
   await open(() => thermometryCtrl({ item: 'JDCW' }))
   await vi.waitFor(() => expect(client.files.size).toBe(0))
   expect(toasts()).toContain('保存成功！')

@@ -92,15 +92,18 @@ export function failedRecords<R extends Detection>(
     async askAboutEarlier(opened?: string) {
       for (const { record, corrected } of storedList(key)) {
         if (!inFront()) return
-        if ((opened && record.id === opened) || problemInDoubt(xmCode, record.id)) continue
+        if (opened && record.id === opened) continue
         if (await hasPassedSince(record as R)) {
           forget(record)
           continue
         }
         const which = await inWords(record as R)
-        if (!inFront()) return
-        await alert('提示', `上次检测不合格：${which}，请选择如何处理`)
-        await settle(record as R, corrected)
+        // its problem may have been found meanwhile
+        const waits = () => inFront() && storedList(key).some(({ record: { id } }) => id === record.id)
+        if (!waits()) continue
+        const what = problemInDoubt(xmCode, record.id) ? '未确认是否已存入问题库' : '请选择如何处理'
+        await alert('提示', `上次检测不合格：${which}，${what}`)
+        if (waits()) await settle(record as R, corrected)
       }
     },
   }

@@ -87,6 +87,7 @@ export const problemSaving = (xmCode: KindCode, settled: (qxItem: QxItem, failed
   saving({
     keptAs: keptAs(xmCode),
     about: ({ record }: FailedDetection) => record.id,
+    decision: () => '加入问题库',
     async send({ record, corrected }: FailedDetection) {
       const earlier = corrected && (await earlierProblem(record))
       if (earlier) return earlier

@@ -42,9 +42,8 @@ interface Kind {
   url: string
   stored(): { id: string; record?: object }[]
   entered: object
-  /** Another value of the same thing, and another thing that is measured. */
+  /** Another value of the same thing. */
   value: object
-  subject: object
 }
 const kinds: Record<string, Kind> = {
   earthing: {
@@ -60,7 +59,6 @@ const kinds: Record<string, Kind> = {
       examineTime: '2026-12-01 09:00:00',
     },
     value: { gaugeda: '4' },
-    subject: { towerId: 'l-qd-004' },
   },
   entry: {
     controller: addJckyTaiZhangCtrl,
@@ -68,7 +66,6 @@ const kinds: Record<string, Kind> = {
     stored: () => crossings(client.world),
     entered: crossed,
     value: { kywMethod: '2' },
-    subject: { kywName: '大沙河' },
   },
   clearance: {
     controller: () => addJckyTaiZhangRecodeCtrl({}),
@@ -76,7 +73,6 @@ const kinds: Record<string, Kind> = {
     stored: () => records(client.world),
     entered: { ...crossed, ...survey },
     value: { ddjl: '21', jkjj: '19.0' },
-    subject: { kywName: '大沙河' },
   },
   'main crossing': {
     controller: () => addAcrossCtrl({}).form,
@@ -84,7 +80,6 @@ const kinds: Record<string, Kind> = {
     stored: () => mainCrossings(client.world),
     entered: { lineId: 'l-qd', kyXTowerId: 'l-qd-003', kyDTowerId: 'l-qd-004', acrossName: '京沪高铁' },
     value: { milestone: 'K12' },
-    subject: { kyXTowerId: 'l-qd-008', kyDTowerId: 'l-qd-009' },
   },
   infrared: {
     controller: () => addInfraredCtrl({}),
@@ -92,7 +87,6 @@ const kinds: Record<string, Kind> = {
     stored: () => detectionsOf(client.world, 'HWJC'),
     entered: { ...spot, ...heat, detectPart: '导线' },
     value: { environmentTemp: '12' },
-    subject: { phase: '02' },
   },
   'X-ray': {
     controller: () => addXRryCtrl({}),
@@ -100,7 +94,6 @@ const kinds: Record<string, Kind> = {
     stored: () => detectionsOf(client.world, 'XGJC'),
     entered: { ...spot, subConductor: '1' },
     value: { abnormalDescription: '漏压一处' },
-    subject: { subConductor: '2' },
   },
 }
 

@@ -81,7 +81,11 @@ const roads = [
       'POST /olvuDetectionCjgc/save',
       'imgUrl',
     ),
-    changes: entering({ remarks: '复测' }),
+    async changes({ draft, record }: Ctrl) {
+      enterInto(record as object, { remarks: '复测' })
+      const isTaken = draft.photos.photos.some(({ file }) => file.includes('other'))
+      if (!isTaken) await draft.photos.put(localFile('other.jpg'), { slot: 'imgUrl' })
+    },
   },
   {
     ...detected(

@@ -132,7 +132,7 @@ export function kpiForm(kind: KpiFormKind) {
     if (draft.form.kpiStatis === '') return '请给予结论！'
   }
   async function post(kpi: Kpi) {
-    const { form, voices } = draft
+    const { form, photos, voices } = draft
     const params = {
       kpiId: kpi.id,
       objType: kpi.kpiType,
@@ -146,7 +146,10 @@ export function kpiForm(kind: KpiFormKind) {
       ...kind.ownParams(form),
     }
     const answer = await http({ method: 'post', url: kind.url, params })
-    return hasStored(answer, '1') || void alert(kpi.name, refusalText(answer) || '保存失败，请重新提交！')
+    if (!hasStored(answer, '1')) return void alert(kpi.name, refusalText(answer) || '保存失败，请重新提交！')
+    // photos of earlier check-ins belong to no record
+    for (const other of photos.photos.slice(0, -1)) await photos.drop(other)
+    return true
   }
   const save = draft.saving({
     wait: '上传记录中',

@@ -366,9 +366,9 @@ export function setOut(road: Road, how?: Cut | Story, also: Also = {}) {
     const before = allDrafts()
     // he leaves it himself
     user.form = undefined
-    await through(user.putAside())
     // nobody measures the next one within the same second
     await vi.advanceTimersByTimeAsync(2000)
+    await through(user.putAside())
     const aside = allDrafts().find(key => !before.includes(key)) ?? chosen
     const { recordArrived, latestArrived } = connection
     chosen = undefined

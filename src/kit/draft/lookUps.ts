@@ -91,7 +91,7 @@ const savedKey = () => `saved_${account()}` as const
 const isSaved = (one: unknown) => storedList(savedKey()).includes(sortedJson(one))
 const idOf = (row: unknown): unknown => Reflect.get(Object(row), 'id') ?? row
 /** One row of the server's answers for one record only: `row` is the one that has been found for what was sent. */
-export function noteSaved({ save, sent }: Attempt, row?: unknown) {
+export function noteSaved({ save, sent }: Pick<Attempt, 'save' | 'sent'>, row?: unknown) {
   // a row may be no more than a yes
   const known = [sent, isRecord(row) && idOf(row)].filter(Boolean).map(sortedJson)
   if (!row) known.push(save + getNowFormatDate())

@@ -115,8 +115,6 @@ export interface Save<R> {
   hasMovedOn?(id: string): Promise<boolean>
   /** A ledger has each subject once: where a colleague has entered it already, the user is asked. */
   ledger?: true
-  /** The server sets the date: whether a second record at a tower is a new one, only the user can say. */
-  datedByServer?: boolean
   /** The members that the server fills when it makes a record. Without it, `id` alone. */
   ids?: readonly Member<R>[]
 }

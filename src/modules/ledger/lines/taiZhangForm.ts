@@ -72,7 +72,7 @@ export function taiZhangFormCtrl(item_detail: LedgerDetail) {
     fillStored(record, { dsjLine: {}, ...opened.basCLine })
   }
 
-  const isInUse = async ({ lineName, companyId }: LineRecord) =>
+  const isInUse = async ({ lineName, companyId }: Pick<LineRecord, 'lineName' | 'companyId'>) =>
     (await httpBare({ method: 'post', url: '/taiZhang/checkName', params: { lineName, companyId } })) === 'Y'
   /** Whether the name is in use; nothing as long as the server has not said. */
   const nameTaken = ref<boolean>()

@@ -74,16 +74,15 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
       return done
     },
     id: () => tower.id,
+    async settled() {
+      void uploadFile()
+      draft.beginNext()
+      guard.saved()
+      showToastTop('杆塔校验成功')
+      await saved()
+    },
   })
-  async function submit() {
-    if (!check.photo) return alert(title, '请拍摄照片？')
-    if (!(await save())) return
-    void uploadFile()
-    draft.beginNext()
-    guard.saved()
-    showToastTop('杆塔校验成功')
-    await saved()
-  }
+  const submit = () => (check.photo ? save() : alert(title, '请拍摄照片？'))
   /** The photo stays on the phone until the server has it. */
   async function uploadFile() {
     const waiting = await photos.send()

@@ -377,8 +377,10 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
    * record: the form ends, and does not say that what it holds is saved.
    */
   async function giveUp(found: Found<R> & { is: 'moved' }, attempt?: Attempt): Outcome {
-    await tellMoved(found, attempt)
+    const keepsPhotos = !found.hasCounted && form?.hasOwnPhotos() ? how.lookUp?.keepsPhotos : undefined
+    if (!keepsPhotos) await tellMoved(found, attempt)
     if (attempt) await forget(attempt)
+    if (keepsPhotos) return void (await keepsPhotos(found.by))
     if (found.hasCounted) form?.end(true, true)
     else {
       // where an earlier try may be what has taken the step, the server may have the photos too

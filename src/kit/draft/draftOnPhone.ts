@@ -129,12 +129,12 @@ export function draftOnPhone<F extends object>(
     Object.assign(draft, { id, day, attempt, resumed: true })
     awaitsFiles = kept
     filesShown = showFiles(kept)
+    sentOf(draft.form).value = sent
     // the whole form is kept only while it is in doubt
     if (form) {
       filler.showSent(form as F, entries, names)
       shown = filesShown
     } else void fillForToday(entries)
-    sentOf(draft.form).value = sent
   }
   async function showFiles(kept: KeptDraft) {
     // another record may be open when they have been looked up

@@ -286,6 +286,8 @@ export function keepEntered(parts: object, options: Options = {}) {
     open,
     saved,
     isUnsaved: guard.isUnsaved,
+    /** It has gone out, or was put aside: all of it stays on the phone when the form is closed. */
+    stays: () => !!attempt.value,
     saving: <T, A extends unknown[], R = never, N = undefined>(how: Saving<T, A, R, N>) => saving(how, ofSaves),
   }
 }

@@ -46,11 +46,20 @@ export function towerCheck(rules: TowerCheckRules) {
   const state = shallowReactive({ at: undefined as Position | undefined, distance: '' })
   const photos = photoList({ to: onPhone(), gallery: false, single: true })
   const kept = keepEntered({ state }, { photos })
-  const save = kept.saving({ wait: '', send: rules.save, lookUp: rules.storesTwice ? undefined : repeatable })
+  const save = kept.saving({
+    wait: '',
+    single: true,
+    send: rules.save,
+    lookUp: rules.storesTwice ? undefined : repeatable,
+    settled(_saved, measured) {
+      photos.clear()
+      rules.done(measured)
+    },
+  })
   const owner = account()
   onScopeDispose(() => {
     // where his session has ended, the user finds the photo again
-    if (account() === owner) void photos.discard()
+    if (account() === owner && !kept.stays()) void photos.discard()
   })
 
   const getDingWei = () =>
@@ -68,10 +77,7 @@ export function towerCheck(rules: TowerCheckRules) {
     const photo = photos.photos[0]?.file
     if (!at) return void alert(title, '请先获取位置！')
     if (!photo && rules.photoNeeded) return void alert(title, '请拍摄杆塔照片！')
-    const measured = { at, distance, photo }
-    if (!(await save(measured))) return
-    photos.clear()
-    rules.done(measured)
+    await save({ at, distance, photo })
   })
 
   return { rules, state, photos, getDingWei, submitTower }

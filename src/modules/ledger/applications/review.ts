@@ -104,7 +104,10 @@ export function applicationReview(
       // submit anew what a colleague has rejected
       asksFirst: true,
       sent: ({ id, procInsId, createName, hzdJson = '' }: Application) => ({
-        ...{ id, procInsId, createName, hzdJson },
+        id,
+        procInsId,
+        createName,
+        hzdJson,
         decided: histoicFlowList && decisionsOn(histoicFlowList, createName).length,
       }),
       // the proposed values: once the applicant has corrected them, this decision no longer holds

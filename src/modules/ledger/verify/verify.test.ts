@@ -22,7 +22,6 @@ import {
   silence,
   tapQuestion,
   tapSheet,
-  tapThrough,
   toasts,
 } from '../../../../test/client'
 import { ganTaJiaoYanCtrl } from './ganTaJiaoYan'

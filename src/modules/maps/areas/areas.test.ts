@@ -22,7 +22,6 @@ import {
   silence,
   tapQuestion,
   tapSheet,
-  tapThrough,
 } from '../../../../test/client'
 import { type AreaForm, basCTowerAreaForm2Ctrl, basCTowerAreaFormCtrl } from './areaForm'
 import { bascTowerAreaListCtrl } from './areaLists'

@@ -205,7 +205,9 @@ export function keeper<T>(
   }
   watch([content.entered, files.kept, () => [record.attempt, record.id]], keep, { deep: true })
   onScopeDispose(() => {
-    // where his session has ended, it was not he who left it
+    // what the user has given up goes with its photos. Where his session has ended, it was not he who left the form
+    const isGivenUp = !stays && !record.attempt && saves.size > 0 && content.isBegun() && account() === owner
+    if (isGivenUp) void files.discard()
     if (!stays) leave()
     isClosed = true
   }, true)

@@ -33,6 +33,8 @@ export interface LookUp<A extends unknown[], R> {
   asksFirst?: boolean
   /** Ends the form when the record's step turns out to be taken. */
   leave?: () => unknown
+  /** In place of that, where the user has photos that are on the phone alone: says what becomes of them. */
+  keepsPhotos?: (by?: string) => unknown
 }
 
 /** Asks the server for the rows that may be the record: `sent` is what is compared, `day` when it went out. */

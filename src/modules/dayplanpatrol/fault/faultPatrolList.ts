@@ -49,13 +49,11 @@ export function faultPatrolListCtrl() {
       },
       ({ id, patrolStatus }: FaultOrder) => ({ id, patrolStatus }),
     ),
+    async settled(signed) {
+      showToastTop(signed === true ? '签到成功！' : signed)
+      await screen.list.renew()
+    },
   })
-  async function goSign(order: FaultOrder) {
-    const signed = await sign(order)
-    if (!signed) return
-    showToastTop(signed === true ? '签到成功！' : signed)
-    await screen.show(toPatrol)
-  }
   /** Closes an order that has been patrolled. */
   async function detailed(id: string) {
     const close = { method: 'post', url: '/faultPatrol/detailed', params: { id }, headers: { Accept: '*' } } as const
@@ -94,7 +92,7 @@ export function faultPatrolListCtrl() {
               label: '签到',
               look: isUnsigned(order) ? 'main' : undefined,
               confirm: ['提示', '确认签到吗？'],
-              run: () => goSign(order),
+              run: () => sign(order),
             },
             {
               label: '巡视',

@@ -1,8 +1,8 @@
 import { alert, toast } from '@/core/feedback'
-import { type Answer, tellFailed } from '@/core/http'
+import type { Answer } from '@/core/http'
 import { hasStored, refusalText } from '@/core/refusals'
 import { ask } from '@/core/screens'
-import { sendRecord } from './service'
+import { sendRecord, tellingFailure } from './service'
 import { keepSignData } from './signData'
 
 /** The states that open the signature screen, and the title that each gives it. */
@@ -14,27 +14,25 @@ const titles = {
 }
 export const signingWait = '签名提交中,请稍候...'
 
-/** Sends a record with its signature; a refusal is said. True when the service has it. */
-export async function storeSigned(operation: string, record: object) {
-  const answer = await sendRecord(operation, { json: record })
-  const saved = hasStored(answer, '0', true)
-  if (!saved) toast(refusalText(answer) || '保存失败！', 'bottom')
-  else if (operation === 'bfSignSave') keepSignData((answer as Answer).t)
-  return saved
-}
+/** Sends a record with its signature; a refusal is said, and a failure. True when the service has it. */
+export const storeSigned = (operation: string, record: object) =>
+  tellingFailure(
+    async () => {
+      const answer = await sendRecord(operation, { json: record })
+      const saved = hasStored(answer, '0', true)
+      if (!saved) toast(refusalText(answer) || '保存失败！', 'bottom')
+      else if (operation === 'bfSignSave') keepSignData((answer as Answer).t)
+      return saved
+    },
+    () => toast('保存签名失败', 'bottom'),
+  )
 
 /**
- * Lets the user sign, and saves the record with the drawing. True when the service has it. If the service refuses, the
- * user is back in the form. If the answer gets lost, the drawing stays on the pad for another try.
+ * Lets the user sign, and saves the record with the drawing. The pad closes first: the form below shows what becomes of
+ * both. Returns what `save` does.
  */
 export async function signAndSave(state: keyof typeof titles, save: (signUrl: string) => Promise<unknown>) {
-  async function store(signUrl: string) {
-    try {
-      return (await save(signUrl)) ? 'saved' : 'refused'
-    } catch (failure) {
-      tellFailed(failure, () => toast('保存签名失败', 'bottom'))
-    }
-  }
   const empty = () => alert('请先签名!', '')
-  return (await ask(state, { title: titles[state], whose: 'user', empty, store })) === 'saved'
+  const signUrl = await ask(state, { title: titles[state], whose: 'user', empty })
+  return signUrl ? save(signUrl) : undefined
 }

@@ -176,7 +176,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     }
     // he has logged out: the next one neither looks for the record nor takes its files
     if (account() !== owner) return undefined
-    if (hasBeenDealtWith(failure)) await note({ ...attempt, isOver: true })
+    if (hasBeenDealtWith(failure)) await note((attempt = { ...attempt, isOver: true }))
     form?.leftInDoubt?.()
     const found = looksAfterLoss.waits.length && failure.status ? await look(attempt, looksAfterLoss.waits) : undefined
     if (found?.is === 'absent' && !stillUnderway(attempt, how.takes)) await forget(attempt)
@@ -228,7 +228,9 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     if (found?.is !== 'absent') return conclude(attempt, found)
     if (!stillUnderway(attempt, how.takes)) {
       await forget(attempt)
-      return send(args)
+      // a batch may have things in common with several
+      const next = await sentBefore(args)
+      return next ? again(next, args) : send(args)
     }
     return mayRepeat ? carryOut(attempt.args as A, async () => attempt) : stand(attempt, found)
   }

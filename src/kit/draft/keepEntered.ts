@@ -129,7 +129,9 @@ export function keepEntered(parts: object, options: Options = {}) {
     isClosed = true
     // a form that the user has left leaves nothing, unless it has gone out. Where his session has ended, it was not he who
     // left it
-    if (account() === owner && !attempt.value) void keep('')
+    if (account() !== owner || attempt.value) return
+    if (guard.isUnsaved()) void photos?.discard()
+    void keep('')
   }, true)
 
   // ---- beginning, and coming back

@@ -181,7 +181,7 @@ test.each([
   if (answered) answer('POST /uavMaterialApp/choseMaterial', answered)
 
   const again = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
-  await again.whenShown()
+  await again.draft.ready()
   expect(again.draft.form.modelList[0].materialList).toEqual([{ ...device, serialNo }])
 })
 
@@ -318,7 +318,7 @@ test('a photo that was added to a kept application does not go into the next one
   expect(await signed).toBe('refused')
   expect(shownScreen()?.name).toBe('repairApply')
   const next = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
-  await next.whenShown()
+  await next.draft.ready()
   expect(next.files.photos.photos).toEqual([])
 })
 

@@ -11,7 +11,7 @@ import type { IssuedRow } from '../common/groups'
 import { deviceStatus } from '../common/scanning'
 import { askStore, store, storingWait } from '../common/service'
 import { requisitionOf } from '../requisitions/requests'
-import { issuedStatuses } from './toIssue'
+import { issuedStatuses, issueForm } from './toIssue'
 
 /** A requisition that is being issued. */
 interface Granted {
@@ -43,6 +43,7 @@ async function findIssued(codes: readonly string[]): Promise<Found<true>> {
 export function issuing({ operation, photoOperation, rows, state, granted, prepare }: Issue) {
   const photos = equipmentPhotos(photoOperation)
   const leave = () => returnTo('deviceOut')
+  const name = granted && issueForm(granted.id)
   const devices = () => rows.value.flatMap(row => row.materialList ?? [])
   /** The service does not say who has issued a requisition. */
   const isIssued = ({ kind, id }: Granted): LookUp<[record: object], true> =>
@@ -56,7 +57,7 @@ export function issuing({ operation, photoOperation, rows, state, granted, prepa
       },
       leave,
     })
-  const save = keepEntered({ rows }, { state, photos }).saving<boolean, [record: object], true>({
+  const save = keepEntered({ rows }, { state, photos, name }).saving<boolean, [record: object], true>({
     wait: storingWait,
     about: granted ? undefined : () => devices().map(({ id }) => id),
     overlaps: haveCommon,

@@ -36,7 +36,7 @@ const roads: Road<ReturnType<typeof recordSheetFormCtrl>>[] = [
     },
     async changes({ draft }) {
       draft.entered.flights = '6'
-      if (!draft.photos.fresh().length) await draft.photos.put(shot())
+      if (!draft.photos.photos.length) await draft.photos.put(shot())
     },
     save: ({ sumbit }) => sumbit(),
     record: 'POST /uav/saveRecordSheet',

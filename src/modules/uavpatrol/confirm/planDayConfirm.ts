@@ -42,7 +42,6 @@ function sitePhotos() {
     to: onPhone(),
     slots,
     gallery: false,
-    keep: true, // on the phone: `leave` deletes them when the confirmation has arrived
     mark: slot => ({ flagTopLeftText: slot }),
     mayAdd: slot => passes([[!!photos.inSlot(slot), `${slot}已经拍摄完成!`]], 'notice'),
   })

@@ -23,8 +23,9 @@ const roads: Road<ReturnType<typeof planDayConfirmCtrl>>[] = [
         await draft.photos.put(shot(), { slot })
     },
     async changes({ draft }) {
+      if (draft.form.site.weather === '多云') return
       enterInto(draft.form.site, { weather: '多云' })
-      await draft.photos.remove(draft.photos.photos[0])
+      await draft.photos.remove(draft.photos.photos.at(-1)!)
       await draft.photos.put(shot(), { slot: draft.photos.lacking() })
     },
     save: ({ save }) => save(),

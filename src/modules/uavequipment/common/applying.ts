@@ -111,7 +111,8 @@ function applyNumber(isNew: boolean) {
 }
 
 interface Applying extends Omit<Submitting, 'settled'> {
-  settled: () => unknown
+  /** See `saving`; with the signature, where it was submitted. */
+  settled: (signUrl?: string) => unknown
   draft: Pick<ReturnType<typeof recordDraft>, 'saving'>
   /** The id of a stored application that is changed and submitted again: it keeps its number. */
   id?: string
@@ -134,7 +135,7 @@ export function applying({ draft, id, operation, record, applications, settled, 
       prepare,
       send: () => store(operation, { json: record(number.value, saveType.kept) }),
       lookUp: id ? repeatable : byNumber,
-      settled,
+      settled: () => settled(),
     }),
     /** For `signAndSave`. */
     submit: draft.saving({
@@ -144,7 +145,7 @@ export function applying({ draft, id, operation, record, applications, settled, 
       prepare,
       send: (signUrl: string) => storeSigned(operation, { ...record(number.value, saveType.submitted), signUrl }),
       lookUp: id ? findSubmitted(applications, () => id) : byNumber,
-      settled,
+      settled: (_saved, signUrl) => settled(signUrl),
     }),
   }
 }

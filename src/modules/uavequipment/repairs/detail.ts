@@ -94,8 +94,8 @@ export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailPar
     may: () => mayOf(record.value),
     steps: () => goto('wbApprovalRecord', { relaId: record.value.id ?? id! }),
     commitApply: once(async () => {
-      // where it is not known to be submitted, the record is read again, and with it what can still be done
-      if (!(await commit(id, { modelList: record.value.modelList }))) await state.again()
+      // also where it is not known to be submitted, the record is read again, and with it what can still be done
+      await commit(id, { modelList: record.value.modelList }).finally(state.again)
     }),
     /** Receives one device. The record is read again, also after a refusal: it may have been received meanwhile. */
     djs: once((materialId: string) => receiveOne(materialId).finally(state.again)),

@@ -119,8 +119,8 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
       }
     },
     applications: ownRequisitions,
-    settled() {
-      toast('保存成功！', 'middle')
+    settled(signUrl) {
+      if (signUrl) toast('保存成功！', 'middle')
       returnAnew('reqApply')
     },
   })

@@ -17,7 +17,7 @@ import { costSources, hardFaults, waitBriefly } from '../common/choices'
 import { groupByType, type ModelRecord, type TypeGroup } from '../common/groups'
 import type { RepairApplication, ScrapApplication } from '../common/papers'
 import { recordOf, rowsOf } from '../common/service'
-import { signAndSave, signingWait, storeSigned } from '../common/signing'
+import { closePad, signAndSave, signingWait, storeSigned } from '../common/signing'
 import { type Requisition, requisitionOf } from '../requisitions/requests'
 import type { StepRow } from './assumed'
 import { type ApprovalType, kinds, types } from './kinds'
@@ -74,13 +74,14 @@ export function approvalCtrl(params: ApprovalParams) {
   async function noteSteps() {
     taken = await stepsTaken()
   }
+  const me = context.user.empName
   /**
    * The steps without those of the applicant: he may have withdrawn his requisition and submitted it again, and it still
    * waits for this approver. What he has changed is found by `showsTheSame`.
    */
   function decisionsIn(steps?: StepRow[]) {
     const applicant = requisition.value?.applicant
-    const isOwn = applicant === context.user.empName
+    const isOwn = applicant === me
     return steps?.filter(({ approverName }) => !applicant || isOwn || approverName !== applicant)
   }
   /** How many of each model the applicant has asked for: in `groups` the approver may have changed the number. */
@@ -209,7 +210,10 @@ export function approvalCtrl(params: ApprovalParams) {
     }
   }
   const decision = () => (requisition.value ? requisitionDecision(requisition.value) : caseDecision())
-  const hub = () => returnTo('approvalManage')
+  function hub() {
+    closePad()
+    returnTo('approvalManage')
+  }
   const save = kept.saving({
     wait: signingWait,
     decision: () => decisions.find(({ value }) => value === form.saveType)?.label,

@@ -109,8 +109,8 @@ test('a requisition is granted with the numbers that the approver has set, once 
   void ctrl.pass()
   await settled()
   await signOnTop()
-  // it stands still below, with its signature
-  expect([shownScreen()?.name, sheet()]).toEqual(['approvalManage', ['再查一次', '先做别的']])
+  // the form below stands still
+  expect([shownScreen()?.name, sheet()]).toEqual(['approvalSign', ['再查一次', '先做别的']])
   expect(toasts()).toContain('保存签名失败')
   expect(askedAll('POST /uavMaterialApp/saveHcApproval').at(-1)?.json).toMatchObject({
     id: 'er-2',

@@ -9,7 +9,7 @@ import { saving } from '@/kit/draft/saving'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { saveType } from './assumed'
 import { equipmentRequest, post, store, storingWait, waiting } from './service'
-import { signingWait, storeSigned } from './signing'
+import { closePad, signingWait, storeSigned } from './signing'
 
 /** One of the user's applications, as its list has it. */
 export interface Application {
@@ -79,7 +79,10 @@ export function submitting(
     prepare: async ({ id }) => (!prepare || (await prepare())) && isStillKept(id),
     send: (record: Submission) => storeSigned(operation, record),
     lookUp: findSubmitted(applications, ({ id }: Submission) => id),
-    settled,
+    settled(saved, record) {
+      closePad()
+      settled(saved, record)
+    },
   })
 }
 
@@ -145,7 +148,10 @@ export function applying({ draft, id, operation, record, applications, settled, 
       prepare,
       send: (signUrl: string) => storeSigned(operation, { ...record(number.value, saveType.submitted), signUrl }),
       lookUp: id ? findSubmitted(applications, () => id) : byNumber,
-      settled: (_saved, signUrl) => settled(signUrl),
+      settled(_saved, signUrl) {
+        closePad()
+        settled(signUrl)
+      },
     }),
   }
 }

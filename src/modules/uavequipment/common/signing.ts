@@ -1,7 +1,7 @@
 import { alert, toast } from '@/core/feedback'
-import type { Answer } from '@/core/http'
+import { type Answer, RequestFailed } from '@/core/http'
 import { hasStored, refusalText } from '@/core/refusals'
-import { ask } from '@/core/screens'
+import { ask, back, currentScreen } from '@/core/screens'
 import { sendRecord, tellingFailure } from './service'
 import { keepSignData } from './signData'
 
@@ -27,12 +27,23 @@ export const storeSigned = (operation: string, record: object) =>
     () => toast('保存签名失败', 'bottom'),
   )
 
+/** What follows a signed record begins in its form: the pad closes. */
+export function closePad() {
+  if (currentScreen() in titles) back()
+}
 /**
- * Lets the user sign, and saves the record with the drawing. The pad closes first: the form below shows what becomes of
- * both. Returns what `save` does.
+ * Lets the user sign, and saves the record with the drawing. After a refusal he is back in the form. Where no answer comes,
+ * the drawing stays on the pad for another try, and the form below stands still.
  */
 export async function signAndSave(state: keyof typeof titles, save: (signUrl: string) => Promise<unknown>) {
-  const empty = () => alert('请先签名!', '')
-  const signUrl = await ask(state, { title: titles[state], whose: 'user', empty })
-  return signUrl ? save(signUrl) : undefined
+  async function store(signUrl: string) {
+    try {
+      await save(signUrl)
+      return 'answered'
+    } catch (failure) {
+      // which the user has been told
+      if (!(failure instanceof RequestFailed)) throw failure
+    }
+  }
+  await ask(state, { title: titles[state], whose: 'user', empty: () => alert('请先签名!', ''), store })
 }

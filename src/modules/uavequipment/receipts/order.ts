@@ -10,7 +10,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { unlessLost } from '@/kit/load/unlessLost'
 import type { IssuedRow } from '../common/groups'
 import { recordOf, store, storingWait } from '../common/service'
-import { signAndSave, signingWait, storeSigned } from '../common/signing'
+import { closePad, signAndSave, signingWait, storeSigned } from '../common/signing'
 import { receiptStatus, signTypes } from './assumed'
 import { passedOn, signedOrder } from './signCircle'
 
@@ -74,6 +74,7 @@ export function orderCtrl({ view, ckId, signed }: OrderParams) {
     send: (signUrl: string) => storeSigned('saveQsCk', { recipient: context.user.id, id: id(), signType, signUrl }),
     lookUp: byId(signedOrder, id),
     settled() {
+      closePad()
       toast('保存成功！', 'middle')
       returnTo('signCircle')
     },

@@ -16,8 +16,6 @@ import {
   signIn,
   silence,
   tapQuestion,
-  tapSheet,
-  tapThrough,
   toasts,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
@@ -238,7 +236,7 @@ test('an application whose answer got lost is not sent again unasked while its l
   expect(askedAll(save)).toHaveLength(1)
 })
 
-test('a signed application whose answer got lost stands still with its signature, and is found', async () => {
+test('a signed application whose answer got lost is found by the next try on the pad, and not sent again', async () => {
   const ctrl = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
   enterInto(ctrl.draft.form, { hwFault: '电机异响', modelList: [{ materialList: [{ id: 'ed-19' }] }] })
   const { [save]: stored } = client.answers
@@ -247,7 +245,7 @@ test('a signed application whose answer got lost stands still with its signature
   await settled()
   await signOnTop()
   expect(toasts().at(-1)).toBe('保存签名失败')
-  await tapSheet('再查一次')
+  await signOnTop()
   expect(toasts().at(-1)).toBe('保存成功！')
   expect(askedAll(save)).toHaveLength(1)
   expect(shownScreen()?.name).toBe('repairApply')
@@ -330,10 +328,10 @@ test('a kept application is submitted from its detail; repaired devices are rece
 
   answer('POST /uavMaterialApp/jsMaterial', () => ({ status: '1', flag: '接收失败' }))
   expect(await said(() => detail.djs('ed-33'))).toBe('接收失败')
-  expect(askedAll('POST /uavMaterialApp/getRepairDetail')).toHaveLength(4)
+  expect(askedAll('POST /uavMaterialApp/getRepairDetail')).toHaveLength(5)
 })
 
-test('a submission that has arrived without its answer is not offered once more', async () => {
+test('a submission that has arrived without its answer is offered no more when the user leaves the pad', async () => {
   const detail = await opened(() => repairDetailCtrl({ item: 'ep-2' }))
   expect(detail.may().submit).toBe(true)
   const { [save]: stored } = client.answers
@@ -341,6 +339,8 @@ test('a submission that has arrived without its answer is not offered once more'
   void detail.commitApply()
   await settled()
   await signOnTop()
+  back()
+  await settled()
   expect(detail.may().submit).toBe(false)
 })
 

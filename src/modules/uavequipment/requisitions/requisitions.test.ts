@@ -13,7 +13,6 @@ import {
   silence,
   sheet,
   tapQuestion,
-  tapSheet,
   toasts,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
@@ -101,7 +100,7 @@ test('consumables carry neither type nor end date', async () => {
 test.each([
   ['got lost', silence],
   ['is empty', () => ''],
-])('a refused signature leads back; one whose answer %s stands still, and is not repeated unasked', async (_, nothing) => {
+])('a refused signature leads back; one whose answer %s stays, and is not repeated unasked', async (_, nothing) => {
   const form = await opened(() => requisitionCtrl({ kind: 'device', applyId: 'er-4' }))
   enterInto(form.draft.form, { groups: [group()], applyType: '1' })
   answer(saveDevices, () => ({ status: '1', flag: '没有审批人' }))
@@ -115,11 +114,13 @@ test.each([
   void form.submit()
   await settled()
   await signOnTop()
+  expect(shownScreen()?.name).toBe('uavMaterialSign')
   expect(toasts().at(-1)).toBe('保存签名失败')
   const sent = askedAll(saveDevices).length
   answer('POST /uavMaterialApp/getApplyOrder', () => ({ status: '-1' }))
-  expect(sheet()).toEqual(['再查一次', '先做别的'])
-  await tapSheet('再查一次')
+  await signOnTop()
+  expect(shownScreen()?.name).toBe('reqApply')
+  expect(sheet()).toContain('先做别的')
   expect(askedAll(saveDevices)).toHaveLength(sent)
 })
 
@@ -131,7 +132,7 @@ test('a new requisition whose answer got lost is found in the list, and not sent
   void form.submit()
   await settled()
   await signOnTop()
-  await tapSheet('再查一次')
+  await signOnTop()
   expect(shownScreen()?.name).toBe('reqApply')
   expect(askedAll(saveDevices)).toHaveLength(1)
 })
@@ -382,7 +383,7 @@ test('a new requisition that has arrived without its answer, and was returned si
   answer(saveDevices, stored)
   const arrived = requisitions(client.world).at(-1)!
   Object.assign(arrived, { status: '3', remarks: '请先用库存电池' })
-  await tapSheet('再查一次')
+  await signOnTop()
   expect(arrived.status).toBe('3')
   expect(shownScreen()?.name).toBe('reqApply')
   expect(askedAll(saveDevices)).toHaveLength(1)
@@ -402,7 +403,7 @@ test.each([
   await signOnTop()
   answer(saveDevices, stored)
   Object.assign(returned, { status: '3', remarks: '请先用库存电池' })
-  await tapSheet('再查一次')
+  await signOnTop()
   expect(question()?.text).toContain('审批备注')
   await tapQuestion('确定')
   expect(askedAll(saveDevices)).toHaveLength(1)

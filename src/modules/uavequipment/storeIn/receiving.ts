@@ -184,6 +184,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
   const storeDevices = kept.saving({
     // two receipts may name the same device
     keptAs: `receiving_${of}`,
+    single: purchased,
     wait: storingWait,
     about: outgoingIds,
     overlaps: haveCommon,

@@ -1,6 +1,6 @@
 import { codeText } from '../../../../demo/equipment/stock'
-import { client } from '../../../../test/client'
-import { type Road, shot, walkRoads } from '../../../../test/roads'
+import { client, localFile } from '../../../../test/client'
+import { type Road, walkRoads } from '../../../../test/roads'
 import { hcRukuCtrl } from './hcRuku'
 import { receivingCtrl } from './receiving'
 
@@ -12,11 +12,11 @@ const batteries: Road<ReturnType<typeof hcRukuCtrl>> = {
   async fill({ form, photos }) {
     const battery = { id: 'em-dc3', materialName: 'DC-3 电池', typeName: '电池', materialNum: 2 }
     form.groups = [{ typeName: battery.typeName, modelList: [battery] }]
-    if (!photos.photos.length) await photos.put(shot())
+    if (!photos.photos.length) await photos.put(localFile('a.jpg'))
   },
   async changes({ form, photos }) {
     form.groups[0].modelList[0].materialNum = 3
-    while (photos.photos.length < 2) await photos.put(shot())
+    while (photos.photos.length < 2) await photos.put(localFile('b.jpg'))
   },
   save: ({ save }) => save(),
   record: 'POST /uavMaterialApp/saveHcRk',
@@ -36,10 +36,10 @@ const drone: Road<ReturnType<typeof receivingCtrl>> = {
     if (!rows.value.length) return
     if (!ticks.hasAll(rows.value[0])) ticks.selectAll(rows.value[0])
     if (!rows.value[0].materialList?.[0].areaId) await show(1)
-    if (!photos!.photos.length) await photos!.put(shot())
+    if (!photos!.photos.length) await photos!.put(localFile('a.jpg'))
   },
   async changes({ photos }) {
-    while (photos!.photos.length < 2) await photos!.put(shot())
+    while (photos!.photos.length < 2) await photos!.put(localFile('b.jpg'))
   },
   save: ({ save }) => save(),
   record: 'POST /uavMaterialApp/saveShebeiRk',

@@ -8,7 +8,7 @@ import { unlessLost } from '@/kit/load/unlessLost'
 
 /** The equipment service lies on the main server, in every edition. */
 const address = (operation: string) => `/uavMaterialApp/${operation}`
-export type Body = { params?: Params; json?: undefined; contentType?: string } | { json: unknown }
+type Body = { params?: Params; json?: undefined; contentType?: string } | { json: unknown }
 
 /** Reads something, and waits for it five seconds, or with `slow` as long as for any other request. */
 export const askStore = <T>(operation: string, params?: Params, { slow = false, quiet = false } = {}) =>

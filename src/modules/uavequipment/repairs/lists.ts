@@ -38,15 +38,18 @@ export async function cancleApply(id?: string) {
 }
 export const questions = { delete: ['温馨提示', '确定删除吗?'], cancel: ['温馨提示', '确定消单吗?'] } as const
 
-/** What is sent to submit an application that was only kept for later. */
-export const submission = (id?: string) => ({ id, ...me(), saveType: saveType.submitted })
-function committing() {
-  const submit = submitting('saveRepair', ownRepairs)
-  return async (id: string) => {
-    if (!(await signAndSave('uavMaterialSign', drawing => submit(submission(id), drawing)))) return false
-    toast('保存成功！', 'middle')
-    return true
-  }
+/** Returns the function that has such an application signed, and submits it. */
+export function committing(done?: (id?: string) => unknown) {
+  const submit = submitting({
+    operation: 'saveRepair',
+    applications: ownRepairs,
+    settled(_saved, { id }) {
+      toast('保存成功！', 'middle')
+      done?.(id)
+    },
+  })
+  return (id?: string, more?: object) =>
+    signAndSave('uavMaterialSign', signUrl => submit({ id, ...me(), saveType: saveType.submitted, ...more, signUrl }))
 }
 
 const look = (row: Listed): RowLook => {

@@ -93,9 +93,10 @@ export async function savedRequisition(kind: Kind, id: string) {
 /** The name of the draft in which a requisition is changed, or a new one written. */
 export const draftName = (kind: Kind, id = '') => `requisition_${kind}_${id}`
 /** What submits a requisition that the service has already. */
-export const submission = (id: string | undefined, matList: readonly TypeGroup[]) => ({
+export const submission = (id: string | undefined, matList: readonly TypeGroup[], signUrl: string) => ({
   id,
   matList,
+  signUrl,
   saveType: saveType.submitted,
   operatorId: context.user.id,
 })

@@ -1,6 +1,5 @@
 import { computed, shallowRef } from 'vue'
 import { busy, loading, notice, showToastTop } from '@/core/feedback'
-import {} from '@/core/http'
 import { hasStored, withReason } from '@/core/refusals'
 import { getPosition, type Position } from '@/core/position'
 import { returnTo } from '@/core/screens'
@@ -43,7 +42,6 @@ function sitePhotos() {
     to: onPhone(),
     slots,
     gallery: false,
-    keep: true, // on the phone: `leave` deletes them when the confirmation has arrived
     mark: slot => ({ flagTopLeftText: slot }),
     mayAdd: slot => passes([[!!photos.inSlot(slot), `${slot}已经拍摄完成!`]], 'notice'),
   })
@@ -89,12 +87,6 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
     [!draft.photos.photos.length, '请拍摄照片！'],
     [!!draft.photos.lacking(), '有未拍摄照片,请拍摄！'],
   ]
-  /** The photos of the confirmation: once it has arrived, they are deleted from the phone. */
-  let sentFiles: string[] = []
-  async function leave() {
-    goToback()
-    for (const file of sentFiles) await deleteFileByPath(file)
-  }
   const confirm = draft.saving({
     wait: '', // `send` covers the screen itself
     async send(files: string[]) {
@@ -111,19 +103,21 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
         const status = await loading(() => statusNow(list, { item: plan, type }))
         return status === undefined ? undefined : { record: plan, at: status }
       },
-      leave,
+      leave: goToback,
     }),
+    async settled(_saved, files) {
+      draft.beginNext()
+      showToastTop('保存成功!')
+      goToback()
+      for (const file of files) await deleteFileByPath(file)
+    },
   })
   async function save() {
     await draft.ready()
     if (!passes(checks(), 'notice')) return
-    sentFiles = draft.photos.photos.map(({ file }) => file)
     isSending = true
-    const isConfirmed = await confirm(sentFiles).finally(() => (isSending = false))
-    if (!isConfirmed) return
-    draft.beginNext()
-    showToastTop('保存成功!')
-    await leave()
+    const files = draft.photos.photos.map(({ file }) => file)
+    await confirm(files).finally(() => (isSending = false))
   }
 
   return {

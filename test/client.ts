@@ -293,7 +293,10 @@ export function openScreen<T>(controller: () => T, life: Life = newLife()) {
   const ctrl = app.runWithContext(() => scope.run(controller)!)
   return {
     ctrl,
-    leave: () => scope.stop(),
+    leave() {
+      lives.delete(life)
+      scope.stop()
+    },
     /** What the screen says to have come back. */
     resumed: () => resumedIn(life),
     cover: () => void (life.shown.value = false),

@@ -1,6 +1,7 @@
 import { hasInjectionContext, type InjectionKey, type Ref, inject, onScopeDispose, ref, shallowReactive } from 'vue'
 import { getNowDate } from './dates'
 import { closeSheets, feedback, showToastTop } from './feedback'
+import { RequestFailed } from './requestFailed'
 import { hasState, type ScreenParams, type ScreenState, stateOf, tablesToCome } from './screenTable'
 import { noteSurprise } from './strayTaps'
 import { withoutTelling } from './untold'
@@ -445,13 +446,20 @@ function lastSeen() {
 let renewing = false
 /** True while a renewal begins: no tap has called for what it asks. */
 export const isRenewing = () => renewing
-/** Of a renewal that fails no toast or alert tells, but the screen itself. A tap meanwhile is answered as ever. */
-function unasked(renew: () => unknown) {
+/**
+ * Runs a renewal. Its requests tell of no failure, and cover nothing with it; a tap meanwhile is answered as ever. Where
+ * the screen itself does not say that the renewal has failed, `renew` rejects, and one toast says it.
+ */
+async function unasked(renew: () => unknown) {
   renewing = true
+  const renewed = withoutTelling(async () => renew(), { failures: [], inBackground: true })
+  renewing = false
   try {
-    return withoutTelling(async () => renew(), { failures: [], inBackground: true })
-  } finally {
-    renewing = false
+    await renewed
+  } catch (failure) {
+    // without a status the phone has found no position, or nobody waits any longer
+    if (failure instanceof RequestFailed && failure.status) showToastTop('未能更新，显示的可能不是最新内容')
+    throw failure
   }
 }
 /**

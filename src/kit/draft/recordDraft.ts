@@ -91,7 +91,9 @@ export function recordDraft<F extends object>(options: Options<F>) {
     // a form that was opened in this moment may have begun the next record, under the same key
     if (locals.getObject(key).id === draftId) locals.remove(key)
   }
+  const screen = openedFor()
   const form = {
+    screen,
     saves: phone.saves,
     part: options.part,
     attempt: () => draft.attempt,
@@ -169,7 +171,7 @@ export function recordDraft<F extends object>(options: Options<F>) {
     if (!isCorrection) phone.catchUp()
   })
 
-  const { life } = openedFor()
+  const { life } = screen
   /** By this the screen says that the draft has come back. */
   function tellResumed(isResumed: boolean) {
     if (isResumed) life.resumed.set(record, record)

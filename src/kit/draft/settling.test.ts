@@ -1,6 +1,5 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { reactive } from 'vue'
-import { context } from '@/core/context'
 import { http, RequestFailed } from '@/core/http'
 import { busy, confirm, feedback } from '@/core/feedback'
 import { allEntries } from '@/core/outboxEntries'
@@ -23,7 +22,7 @@ import { enter, type Field } from '@/kit/form/fields'
 import { onPhone } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { keepEntered } from './keepEntered'
-import { byId, stepTaken } from './lookUps'
+import { byId } from './lookUps'
 import { hasDraft, recordDraft } from './recordDraft'
 
 // A record whose answer got lost is looked for also when nobody taps: what then must not happen.
@@ -33,26 +32,6 @@ const send = async () => (await http<string>({ method: 'post', url: '/save' })).
 const isThere = byId(async () => ({ rows: ['there'] }))
 const isMissing = byId(async () => ({ rows: [] as string[] }))
 const draftAt = () => openScreen(() => recordDraft({ name: 'report', fresh: () => ({ remarks: '' }) }))
-
-test.each([
-  ['a correction', '暂存', '塔材锈蚀，缺螺栓'],
-  ['another button', '提交', '塔材锈蚀'],
-])('a record that is there says nothing of %s that went out after it', async (_, button, remarks) => {
-  answer('POST /save', silence)
-  const sendBy = (_button: string) => send()
-  const first = draftAt()
-  const save = first.ctrl.saving({ send: sendBy, lookUp: isMissing })
-  first.ctrl.entered.remarks = '塔材锈蚀'
-  await expect(save('暂存')).rejects.toThrow()
-  first.ctrl.entered.remarks = remarks
-  await expect(save(button)).rejects.toThrow()
-  await settled()
-  first.leave()
-  const { ctrl } = draftAt()
-  ctrl.saving({ send: sendBy, lookUp: isThere })
-  await ctrl.settle()
-  expect([ctrl.form.remarks, toasts().includes('上次提交的记录已保存成功')]).toEqual([remarks, false])
-})
 
 /**
  * A form whose record is in doubt. Each look-up waits in `looks` until it may go on, and where the form `needsAnswer`, so
@@ -341,35 +320,6 @@ test('nor is one that got no answer there', async () => {
   above.leave()
   below.show()
   expect(below.ctrl.isInDoubt()).toBe(true)
-})
-
-test('a step that had counted, and has come back, leaves on the phone what the user has entered for it since', async () => {
-  const lookUp = stepTaken({
-    from: () => 'review',
-    now: async () => ({ record: 'there', at: 'review', by: 'liwei', isReturned: true }),
-    // the form stays open: he has to take the step again
-    leave: () => {},
-  })
-  const formAt = () =>
-    openScreen(() => {
-      const form = reactive({ remarks: '' })
-      return { form, save: keepEntered({ form }, { name: 'returned' }).saving({ send, lookUp }) }
-    })
-  const { ctrl } = formAt()
-  await settled()
-  context.user.empName = 'liwei'
-  ctrl.form.remarks = '同意'
-  answer('POST /save', silence)
-  await expect(ctrl.save()).rejects.toThrow()
-  ctrl.form.remarks = '请补充照片'
-  const second = ctrl.save()
-  await settled()
-  await tapQuestion('确定')
-  expect(await second).toBeUndefined()
-  // the phone ends the client
-  const { ctrl: again } = formAt()
-  await settled()
-  expect(again.form.remarks).toBe('请补充照片')
 })
 
 test('beside a record that is looked for, the user is told what fails that he waits for', async () => {

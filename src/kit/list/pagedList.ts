@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { isRenewing } from '@/core/screens'
+import { orNothing } from '@/kit/load/orNothing'
 
 /** What a page of a list brought: its rows, and whether there are more. */
 export interface Page<R> {
@@ -98,7 +99,12 @@ export function pagedList<R>(
       if (!list.more || list.loading || !(options.goesOn?.() ?? true)) return
       await fetchPages(haveMovedUp ? 1 : shownPages + 1, shownPages + 1)
     },
-    renew: () => restarting ?? fetchPages(1, Math.max(1, shownPages), isRenewing()),
+    renew() {
+      const isAgain = isRenewing()
+      const renewed = restarting ?? fetchPages(1, Math.max(1, shownPages), isAgain)
+      // the list says itself that it has failed
+      return isAgain ? orNothing(renewed) : renewed
+    },
     retry: () => askAgain(),
     async stillHolds(rows: readonly R[], found: (now: R[]) => boolean) {
       const pages: Page<R>[] = []

@@ -72,7 +72,7 @@ export function drillBoard(table: BoardTable) {
     return covered([loadTop(), ...loadPanels()])
   }
   void search()
-  whenOutdated(() => together([top, ...panels].map(({ renew }) => renew())))
+  whenOutdated(() => Promise.all([top, ...panels].map(({ renew }) => renew())))
 
   return {
     table,

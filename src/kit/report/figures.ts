@@ -2,6 +2,7 @@ import { shallowReactive } from 'vue'
 import { asList } from '@/core/locals'
 import type { Drawing } from '@/kit/chart/charts'
 import type { AsNoted } from '@/kit/dates/choices'
+import { orNothing } from '@/kit/load/orNothing'
 import type { Column, Tap } from '@/kit/table/columns'
 
 /** What is drawn for one answer, from top to bottom. */
@@ -78,8 +79,8 @@ export function latestFigures<F extends Figures = Figures>() {
       Object.assign(latest, { loading: true, failed: false })
       return run()
     },
-    /** Repeats the last load, for `whenOutdated`: what is shown stands until the new is there. */
-    renew: () => repeat(),
+    /** Repeats the last load, for `whenOutdated`: what is shown stands until the new is there, and says if it fails. */
+    renew: () => orNothing(repeat()),
     clear: () => void Object.assign(latest, { figures: undefined, caption: '', note: () => '' }),
   })
 

@@ -503,7 +503,7 @@ describe('the lists', () => {
     vi.setSystemTime(new Date(2026, 11, 2, 7))
     resumes.tell()
     await settled()
-    expect([list.failed, list.rows[0].opid]).toEqual([false, undefined])
+    expect([list.failed, list.rows[0].opid]).toEqual([true, undefined])
     // a to-do list of yesterday still has the check-in
     tongdaoItem = { ...tongdaoItem, opid }
     expect((await open()).state.active).toBe(false)

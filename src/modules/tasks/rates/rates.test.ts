@@ -11,6 +11,7 @@ import {
   sheet,
   shownScreen,
   signIn,
+  silence,
   tapSheet,
   toasts,
 } from '../../../../test/client'
@@ -141,6 +142,11 @@ test("a station's page shows its row of now when the user comes back to it", asy
   show()
   await settled()
   expect(ctrl.view.arrival!.middle).toBe('100%')
+  answer(summary, silence)
+  answer('GET /trans/getWeiPaiXunshiStatisticsByOffice', silence)
+  show()
+  await settled()
+  expect([ctrl.view.arrival!.middle, toasts()]).toEqual(['100%', ['未能更新，显示的可能不是最新内容']])
 })
 
 test('over the turn of the year the plans are those of the new one', async () => {

@@ -149,9 +149,9 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       return answer || undefined
     }
     let delivery: Outcome = Promise.resolve(undefined)
+    let answer: T | true | undefined
     try {
-      const answer = await covered(args, () => (delivery = deliver()))
-      return answer && (await end(attempt!, answer))
+      answer = await covered(args, () => (delivery = deliver()))
     } catch (failure) {
       isAwaited = false
       if (!attempt || !(failure instanceof RequestFailed)) {
@@ -166,6 +166,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       tell()
       throw failure
     }
+    // outside: what fails by then is no failure of the save
+    return answer && end(attempt!, answer)
   }
   /** What has become of a request without an answer. If nobody knows, its record stands still. */
   async function findOut(sent: Attempt, failure: RequestFailed) {

@@ -11,11 +11,6 @@ const roads: Road<ReturnType<typeof XunshiSbCtrl>>[] = [
     async fill({ draft }) {
       draft.entered.remark ||= '夜间巡视'
     },
-    async changes({ steps: [{ photos }] }) {
-      client.script['Camera takePicture'] = shot
-      if (!photos.photos.length) await photos.add()
-      if (photos.photos.length === 1) await photos.add()
-    },
     /** The first photo begins the record. */
     async save({ steps, completeOP }) {
       client.script['Camera takePicture'] = shot

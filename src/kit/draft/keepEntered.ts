@@ -286,6 +286,8 @@ export function keepEntered(parts: object, options: Options = {}) {
     open,
     saved,
     isUnsaved: guard.isUnsaved,
+    /** The server may have the record already. */
+    isInDoubt: () => isInDoubt(attempt.value),
     saving: <T, A extends unknown[], R = never, N = undefined>(how: Saving<T, A, R, N>) => saving(how, ofSaves),
   }
 }

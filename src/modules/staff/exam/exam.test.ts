@@ -273,7 +273,7 @@ test('a server that does not list the results keeps nobody from his exam', async
     answers: {},
     unsent: [],
     currentNo: 0,
-    attempts: [{ id: '', time: '' }],
+    isInDoubt: true,
   })
   answer('GET /exam/getExamScore', () => new Reply(500))
   await openScreen(() => ExamdetailCtrl(examTypes[0])).ctrl.gotoExam()

@@ -210,7 +210,8 @@ export function monthTaskXiaDaCtrl(special: boolean) {
   const lookUp = alike({
     sent: () => (wereFree ? { months: chosenMonths(), ids: towers.chosen.map(({ towerId }) => towerId) } : undefined),
     async list(sent) {
-      const { months, ids } = sent!
+      if (!sent) return { refused: '' }
+      const { months, ids } = sent
       const planned = await Promise.all(months.map(plannedIn))
       // the server may still be at work on them
       const areAllThere = planned.every(inMonth => ids.every(id => inMonth.includes(id)))

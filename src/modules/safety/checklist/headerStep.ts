@@ -151,7 +151,10 @@ export function headerStep(options: HeaderOptions) {
       void notice(withReason('保存失败，请联系管理员！', answer))
     },
     lookUp: alike({
-      sent: (_firstNode: string, before?: string[]) => ({ ...membersOf(draft.form, ['type', 'objId', 'remark']), before }),
+      sent: (_firstNode: string, before?: string[]) => ({
+        ...membersOf(draft.form, ['type', 'objId', 'remark']),
+        before,
+      }),
       list: async ({ before, ...sent }, day) =>
         resembling(await madeSince(edition, day, before), sent, 'type', 'objId', 'remark'),
       shows: shownRecord,

@@ -211,8 +211,7 @@ const ofTasks = alike({
       similar.map(async (task): Promise<PublishedTask> => ({ ...task, ...(await unlessLost(detailsOf(task))) })),
     )
     const rows = detailed.filter(({ towers }) => !towers?.length || haveCommonEntry(towerIds, idList(towers)))
-    // the server may still be at work on them: that none is there yet says nothing
-    if (!rows.length) return { refused: '' }
+    if (!rows.length) return { rows }
     // nobody sends the same people to the same towers twice on a day. Several tasks may have gone out together
     const areSame =
       sameEntries(towerIds, idList(rows.flatMap(({ towers }) => asList(towers)))) &&

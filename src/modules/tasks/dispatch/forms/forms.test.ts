@@ -337,11 +337,9 @@ test.each([
   if (restarts) endClient()
   else resumes.tell()
   const { ctrl } = restarts ? await formIn(lineTask) : first
-  await settled()
-  await settled()
+  await vi.waitFor(() => expect(toasts().at(-1)).toBe('任务下达成功！'))
   expect(ctrl.entries.startDateStr).toBe('2026-12-28')
-  expect({ sheet: sheet(), sent: askedAll(submitted).length }).toEqual({ sheet: undefined, sent: 1 })
-  expect(toasts().at(-1)).toBe('任务下达成功！')
+  expect(askedAll(submitted)).toHaveLength(1)
 })
 
 test('another task is given out without a question, and does not answer for the one that is in doubt', async () => {

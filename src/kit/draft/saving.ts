@@ -355,23 +355,29 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     noteSaved(attempt, record)
     await how.arrived?.(attempt.note as N)
   }
+  const isLeft = ({ id }: Attempt) => inDoubt(name).some(({ attempt }) => attempt.id === id)
   /** Nobody waits for it any longer: the user is told, and the form goes on. */
   async function endLate(attempt: Attempt, answer: T | true, record?: R) {
-    if (form ? !isOfForm(attempt) : !inDoubt(name).some(left => left.attempt.id === attempt.id)) return
+    if (form ? !isOfForm(attempt) : !isLeft(attempt)) return
     await end(attempt, answer, record)
     await goOn(answer, attempt)
   }
   /** The answer has come after all. */
   async function answeredLate(attempt: Attempt, answer: T | true) {
     if (!form || form.isShown()) return endLate(attempt, answer)
+    // a form that needs the answer goes on with it when it is opened again
+    if (how.answer || !isLeft(attempt)) return
     // the form is closed, and what follows there would close the screen that the user is in by now
     await settleLeft(attempt, true)
+    tellSaved(attempt)
     await follow(attempt)
   }
+  const tellSaved = (attempt?: Attempt) =>
+    showToastTop(attempt?.decision ? `您上次提交的“${attempt.decision}”已生效` : '上次提交的记录已保存成功')
   /** What follows where no controller waits for the answer. */
   async function goOn(answer: T | true, attempt?: Attempt) {
     if (how.settled) return
-    showToastTop(attempt?.decision ? `您上次提交的“${attempt.decision}”已生效` : '上次提交的记录已保存成功')
+    tellSaved(attempt)
     await (how.later ? how.later(answer) : (how.lookUp?.leave ?? form?.beginAnew)?.())
   }
   /** Somebody has taken the step: the user himself, if he has tried to before, or a colleague. */

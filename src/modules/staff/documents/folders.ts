@@ -125,26 +125,26 @@ export function foldersCtrl(params: AreaParams) {
   const save = saving({
     wait: '正在上传,请稍候...',
     keptAs: 'document',
-    about: path => [path, at.folder],
-    entered: path => path, // the list may have the file by now
-    send: (path: string) => sendDocument(path, at.folder),
+    about: (path, folder) => [path, folder],
+    send: (path: string, folder?: string) => sendDocument(path, folder),
     lookUp: byId(
       // without the earlier ids nobody can tell whether the file has arrived, and the user is asked
-      async ({ dataName, before }: { dataName?: string; before?: string[] }) =>
-        before ? rowsWith(addedTo(await filesInFolder(area, at.folder), before), { dataName }) : { refused: '' },
-      (path: string) => ({ dataName: path.split('/').pop(), before: shownIds }),
+      async ({ dataName, before, folder }) =>
+        before ? rowsWith(addedTo(await filesInFolder(area, folder), before), { dataName }) : { refused: '' },
+      (path: string, folder?: string) => ({ dataName: path.split('/').pop(), before: shownIds, folder }),
     ),
+    settled(answer) {
+      // an earlier try has uploaded it
+      if (answer === true) toast('上次上传的文件已在服务器上', 'bottom')
+      if (answer === true || !answer.t) return show(at.folder)
+      shownIds?.push(answer.t.id)
+      screen.list.rows.push({ file: answer.t })
+    },
   })
   async function uploadFile() {
     if ((await choose('上传资料', [{ text: '选择手机中的文件' }])) === undefined) return
     const path = await chooseFile()
-    const answer = path && (await save(path))
-    if (!answer) return
-    // an earlier try has uploaded it
-    if (answer === true) toast('上次上传的文件已在服务器上', 'bottom')
-    if (answer === true || !answer.t) return show(at.folder)
-    shownIds?.push(answer.t.id)
-    screen.list.rows.push({ file: answer.t })
+    if (path) await save(path, at.folder)
   }
 
   return {

@@ -254,11 +254,14 @@ test('who has left a paper whose hand-in got no answer is shown its result, and 
   await settled()
   const takes = client.answers['POST /exam/submitPaper']
   answer('POST /exam/submitPaper', (...call) => (takes(...call), silence()))
+  const { 'GET /exam/getExamScore': results } = client.answers
+  answer('GET /exam/getExamScore', silence)
   void ctrl.jiaojuan().catch(() => {})
   await settled()
   await tapQuestion('确定')
   close()
 
+  answer('GET /exam/getExamScore', results)
   const { ctrl: entry } = openScreen(() => ExamdetailCtrl(examTypes[0]))
   await entry.gotoExam()
   expect(shownScreen()).toMatchObject({ name: 'submit', params: { item: { id: exam.id } } })
@@ -273,7 +276,7 @@ test('a server that does not list the results keeps nobody from his exam', async
     answers: {},
     unsent: [],
     currentNo: 0,
-    attempts: [{ id: '', time: '' }],
+    isInDoubt: true,
   })
   answer('GET /exam/getExamScore', () => new Reply(500))
   await openScreen(() => ExamdetailCtrl(examTypes[0])).ctrl.gotoExam()

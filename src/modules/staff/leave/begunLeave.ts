@@ -1,9 +1,7 @@
 import { account, context } from '@/core/context'
-import { dayText } from '@/core/dates'
-import { alert, toast } from '@/core/feedback'
+import { toast } from '@/core/feedback'
 import { type Answer, ok, RequestFailed } from '@/core/http'
 import { asList, locals } from '@/core/locals'
-import { bare } from '@/kit/form/compare'
 import { cameBack, isBegun, type Leave, type LeaveForm, olvuApplyApp } from './application'
 import { loadForm } from './assumed'
 
@@ -33,9 +31,6 @@ async function listedAsSubmitted(id: string) {
   if (!ok(answer, '0')) throw new RequestFailed('rsApplyList', 200, answer.flag)
   return asList(answer.t?.list).find(leave => leave.id === id && leave.applyState && !cameBack(leave))
 }
-/** What the applicant has written, to be compared: a server may send a day with its midnight. */
-const textOf = ({ applyType, applyStart, applyEnd, applyReason }: Leave) =>
-  bare([applyType, dayText(applyStart), dayText(applyEnd), applyReason].join())
 /** The form of the application that was begun last. Nothing when the server does not show it any more. */
 async function loadBegun(): Promise<Answer<LeaveForm | undefined> | undefined> {
   const { id, taskId } = locals.getObject(key())
@@ -60,11 +55,7 @@ export async function loadNew() {
   if (leave && isBegun(leave)) return begun
   const submitted = leave ?? (id && (await listedAsSubmitted(id)))
   if (submitted) {
-    const text = '上次提交的请假申请已保存成功'
-    // he may have gone on writing while nobody knew that
-    const isChanged = Object.values(words ?? {}).some(Boolean) && textOf(words!) !== textOf({ ...words, ...submitted })
-    if (!isChanged) toast(text, 'middle')
-    else void alert('提示', `${text}，但不含此后的修改。如需修改，请在列表中撤回该申请。`)
+    toast('上次提交的请假申请已保存成功', 'middle')
   }
   const answer = await loadForm({})
   if (!ok(answer, '0')) return answer

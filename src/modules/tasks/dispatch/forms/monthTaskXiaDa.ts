@@ -210,11 +210,12 @@ export function monthTaskXiaDaCtrl(special: boolean) {
   const lookUp = alike({
     sent: () => (wereFree ? { months: chosenMonths(), ids: towers.chosen.map(({ towerId }) => towerId) } : undefined),
     async list(sent) {
-      const { months, ids } = sent!
+      if (!sent) return { refused: '' }
+      const { months, ids } = sent
       const planned = await Promise.all(months.map(plannedIn))
-      // the server may still be at work on them
-      const areAllThere = planned.every(inMonth => ids.every(id => inMonth.includes(id)))
-      return areAllThere ? { rows: [months.join('、')] } : { refused: '' }
+      const rows = planned.some(inMonth => ids.some(id => inMonth.includes(id))) ? [months.join('、')] : []
+      // the server may still be at work on the others
+      return { rows, isVague: !planned.every(inMonth => ids.every(id => inMonth.includes(id))) }
     },
     shows: months => `${months}的计划`,
     isOwn: (_months, _sent, time) => isJustSent(time),

@@ -167,14 +167,18 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
       [needsPeople && !filled.selectedCanrurenIds, '任务修改提交', '请选择参与人？'],
     ],
     sending(kept) {
-      const save = kept.saving({ wait: '加载中...', lookUp: repeatable, send: update })
+      const save = kept.saving({
+        wait: '加载中...',
+        lookUp: repeatable,
+        send: update,
+        async settled(saved) {
+          if (saved !== true && saved.finished.length) await alert('温馨提示', '已完成的杆塔不可取消')
+          backToPublished()
+        },
+      })
       return async filled => {
         const emphasis = [oneDayLeft, noChannelLeft].filter(Boolean).join('')
-        if (!(await confirm('任务修改', '确认修改该任务?', { emphasis }))) return
-        const saved = await save(filled)
-        if (!saved) return
-        if (saved !== true && saved.finished.length) await alert('温馨提示', '已完成的杆塔不可取消')
-        backToPublished()
+        if (await confirm('任务修改', '确认修改该任务?', { emphasis })) await save(filled)
       }
     },
   }

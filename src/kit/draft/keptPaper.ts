@@ -9,6 +9,8 @@ export const paperOf = (name: string) => `paper ${name}`
 
 /** Finds the pictures inside a text of JSON. */
 const picturePattern = /data:image[^"\\]+/g
+/** A signature that is drawn anew is the same one. */
+export const withoutPictures = (text: string) => text.replace(picturePattern, '')
 const picturesIn = (text: string) => [...new Set(text.match(picturePattern))]
 
 /**

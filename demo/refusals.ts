@@ -2,7 +2,7 @@ import { no } from './answers'
 
 /** The status with which a family of requests refuses, where each of its requests has the same one for success. */
 const statuses = {
-  '0': `acceptancePlan across appTowerModify bemrDefectRecord boltRate detectionJcky facheLineApp faultPatrol jjbPlanLog kaoqin
+  '0': `acceptancePlan across appTowerModify bemrDefectRecord boltRate detectionJcky facheLineApp faultPatrol kaoqin
     offline olvuDetectionJcky olvuHiddenDangerYJ olvuJobRec olvuTimeSpan olvuTubeLine patrolRecord security
     uavPlanWorkTicketwh Wjcy xunjian`,
   '1': `baseChange dsjBileiqi dsjDaoxian dsjGroundLine dsjHardware dsjInsulator dsjLineAssesso dsjOnlineMonitor

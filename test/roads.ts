@@ -59,6 +59,8 @@ async function walkCut(road: Road) {
     if (request.startsWith('GET') && tried.has(request)) continue
     tried.add(request)
     for (const fate of fates) {
+      // what is only read has no status that it would need
+      if (fate === 'arrives, and the answer has no status' && request !== road.record) continue
       const { end } = await walk(road, { at, fate })
       const isAnew = road.beginsAnew && request === road.record && fate === 'is refused'
       const compared = isAnew || mayBeTwice(road, request, fate) ? withoutRepeats : (one: End) => one

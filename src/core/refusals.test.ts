@@ -16,6 +16,8 @@ test.each<[Success, unknown, 'stored' | 'refused' | 'in doubt', string?]>([
   ['0', { status: '1', flag: '保存成功' }, 'refused', '保存成功'],
   ['0', { status: '7' }, 'refused', usual],
   ['0', 'error', 'refused', 'error'],
+  ['0', { RT_F: '1', DTS: reason }, 'refused', reason],
+  ['Y', { res: 'Y', flag: reason }, 'stored'],
   ['0', {}, 'in doubt', strange],
   ['0', '', 'in doubt', strange],
   ['0', { flag: '保存成功' }, 'in doubt', strange],

@@ -90,7 +90,7 @@ export function refusalOf(answer: unknown, { url, quiet, success, refused }: Ask
 /** Whether the server has stored what was sent to it, for a screen that tells a refusal in its own way. */
 export const hasStored = (answer: unknown, success: Success, quiet?: boolean) =>
   !refusalOf(answer, { url: '', success, quiet })
-/** The same for all others: the user reads why not. */
+/** The same for all other screens: if it has not, the user reads why. */
 export function isTaken(answer: unknown, request: Asked, say = sayAbove) {
   const refusal = refusalOf(answer, request, say)
   if (refusal) void say(refusal, refusalText(answer))

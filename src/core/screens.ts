@@ -66,6 +66,8 @@ export interface Life {
   unconfirmed: Map<object, Unconfirmed>
   /** The name of the draft for which it was opened, where that had been put aside. */
   broughtBack?: string
+  /** It was opened to send that at once, with others: this opens the next. */
+  whenSent?: () => unknown
 }
 /** What the user is asked about a record that he has sent, and what he can tap. */
 export interface Unconfirmed {
@@ -347,7 +349,8 @@ export function openedFor() {
   function wayBack(): WayBack | undefined {
     const { name, params, life } = open ?? stack.at(-1) ?? {}
     const hasCallback = Object.values(params ?? {}).some(value => typeof value === 'function')
-    return name && !hasCallback ? { state: name, params, title: life?.title } : undefined
+    const title = life?.title
+    return name ? (hasCallback ? { title } : { state: name, params, title }) : undefined
   }
   return {
     life: own,
@@ -359,7 +362,8 @@ export function openedFor() {
   }
 }
 export interface WayBack {
-  state: string
+  /** Nothing where the screen has answered the one below it, and cannot be opened by itself. */
+  state?: string
   params?: ScreenParams
   /** The screen's title. */
   title?: string

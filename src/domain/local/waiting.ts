@@ -1,13 +1,13 @@
 import { account, context, isProvincial } from '@/core/context'
 import { daysFrom, formatDay, getNowDate } from '@/core/dates'
-import { pick } from '@/core/feedback'
+import { choose, confirm } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import { outbox } from '@/core/outbox'
-import type { WayBack } from '@/core/screens'
+import { backTo, type WayBack } from '@/core/screens'
 import { nameOfTower, type TowerNames } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { type Attempt, isInDoubt } from '@/kit/draft/attempts'
-import { draftsNamed, openDraft } from '@/kit/draft/keptDraft'
+import { draftsNamed, dropDraft, hasDraft, openDraft } from '@/kit/draft/keptDraft'
 import { isRecord } from '@/kit/form/compare'
 import type { Entry } from '@/kit/form/entries'
 import { keptYsDefects } from './acceptance'
@@ -111,8 +111,36 @@ function told({ day, wayBack, attempt, entries = [] }: BegunForm) {
   const about = nameOfTower(chosen ? { lineName: openedAt?.lineName, ...chosen } : (openedAt ?? {}))
   return [title, about, spokenTime(day), isInDoubt(attempt) && '未确认'].filter(Boolean).join(' ')
 }
-/** Shows these forms; a tap opens one, with what has been entered. */
+/** Sends them one after the other. Where one needs the user, he is in its form, and the rest waits on the home. */
+function sendAll([first, ...rest]: BegunForm[]) {
+  if (!first) return
+  openDraft(first, () => {
+    backTo(0)
+    sendAll(rest.filter(({ name }) => hasDraft(name)))
+  })
+}
+const maybeStored = '上次提交没有收到答复，服务器可能已有这条记录，重新填写会造成重复。仍要删除吗？'
+async function remove(form: BegunForm) {
+  const mayHaveArrived = isInDoubt(form.attempt)
+  const text = mayHaveArrived ? maybeStored : '填写的内容和照片将被删除，不能恢复。'
+  if (await confirm('删除记录', text, { ok: '删除', grave: true })) await dropDraft(form.name, mayHaveArrived)
+}
+/**
+ * Shows these forms. Each can be gone on with, or thrown away: where a colleague has deleted its record, it does not open any
+ * more. Those that have been sent without getting through can go out all together.
+ */
 export async function chooseFormLeft(forms = formsLeft()) {
-  const form = await pick('未提交的记录', forms, told)
-  if (form) openDraft(form)
+  const title = '未提交的记录'
+  const tried = forms.filter(({ attempt, wayBack }) => attempt && wayBack?.state)
+  const all = tried.length > 1 ? [{ text: `全部提交（${tried.length}条）`, act: () => sendAll(tried) }] : []
+  const rows = forms.map(form => ({ text: told(form), act: () => chooseFor(form) }))
+  const buttons = [...all, ...rows]
+  const at = await choose(title, buttons)
+  if (at !== undefined) await buttons[at].act()
+}
+async function chooseFor(form: BegunForm) {
+  const goesOn = { text: '继续填写', act: () => openDraft(form) }
+  const buttons = [...(form.wayBack?.state ? [goesOn] : []), { text: '删除', act: () => remove(form) }]
+  const at = await choose(told(form), buttons)
+  if (at !== undefined) await buttons[at].act()
 }

@@ -111,11 +111,11 @@ export function putDraftAside(name: string) {
   locals.setObject(keyOf(aside), locals.getObject(keyOf(name)))
   locals.remove(keyOf(name))
 }
-/** Opens the form of a draft, with all that is in it. */
-export function openDraft({ name, wayBack }: { name: string; wayBack?: WayBack }) {
-  if (!wayBack) return
+/** Opens the form of a draft, with all that is in it. With `whenSent` it goes out at once. */
+export function openDraft({ name, wayBack }: { name: string; wayBack?: WayBack }, whenSent?: () => unknown) {
+  if (!wayBack?.state) return
   gotoNamed(wayBack.state, wayBack.params)
   // its page is set up only after this
-  const { life } = stack.at(-1)!
-  if (stack.at(-1)!.name === wayBack.state) life.broughtBack = name
+  const top = stack.at(-1)!
+  if (top.name === wayBack.state) Object.assign(top.life, { broughtBack: name, whenSent })
 }

@@ -331,7 +331,10 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     if (form) form.end(answer)
     else await settleLeft(attempt, true)
     void follow(attempt, record)
+    const { whenSent } = host
+    host.whenSent = undefined
     await how.settled?.(answer, ...((attempt.args ?? []) as A))
+    await whenSent?.()
     return answer
   }
   /** Async, so that what fails here is told, and the record counts as saved all the same: it would go out again. */
@@ -398,11 +401,13 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   async function settle() {
     if (form) {
       const own = form.attempt()
-      if (isInDoubt(own)) await settleOwn(own!)
+      if (own && host.whenSent && !taps) await finish(own)
+      else if (isInDoubt(own)) await settleOwn(own!)
       return
     }
     for (const { name: paper } of inDoubt(name)) {
       const { attempt } = await keptPaper(paper).read()
+      if (attempt && host.whenSent && !taps) return finish(attempt)
       const found = attempt && (await lookQuietly(attempt))
       if (found?.is === 'present' && !taps)
         await endLate(attempt!, (await answerFor(found.record)) ?? true, found.record)
@@ -433,11 +438,11 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   const lookQuietly = (attempt: Attempt) =>
     withoutTelling(() => lookUp(attempt), { failures: [], inBackground: true }).catch(unanswered)
 
-  async function finish() {
-    const answer = await tapped(() => again(form!.attempt()!))
+  async function finish(attempt = form!.attempt()!) {
+    const answer = await tapped(() => again(attempt))
     if (answer !== undefined) await goOn(answer)
   }
-  form?.saves.set(name, { settle, again: finish })
+  form?.saves.set(name, { settle, again: () => finish() })
   if (!form) {
     onResumed(settle)
     onReconnected(settle)

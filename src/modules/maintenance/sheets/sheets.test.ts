@@ -102,6 +102,8 @@ describe('the list', () => {
     expect(question()?.text).toBe('工作票中未进行许可，请联系调度室!')
     expect(asked('POST /jxWorkTask/sgSaveData')).toBeUndefined()
     await tapQuestion('确定')
+    // it may have been started before
+    answer('POST /jxWorkTask/sgSaveData', () => ({ status: '-1', flag: '该任务单已开工' }))
     await tapButton(ctrl.actions(working), '开工')
     expect(shownScreen()).toMatchObject({ name: 'jxgkRecords', params: { item: 'rwd-work' } })
 

@@ -384,7 +384,7 @@ test('one answer that the server refuses keeps none of the others on the phone',
   const key = 'POST /exam/saveAnswer'
   const serverSave = client.answers[key]
   answer(key, (params, ...call) =>
-    params.id === exam.paper[0].id ? { status: '9', flag: '答案保存失败' } : serverSave(params, ...call),
+    params.id === exam.paper[0].id ? { status: '0', flag: '该题已锁定' } : serverSave(params, ...call),
   )
   client.network = 'none'
   for (const no of [1, 2, 3]) {
@@ -395,7 +395,7 @@ test('one answer that the server refuses keeps none of the others on the phone',
   client.network = 'wifi'
   ctrl.show(4)
   await settled()
-  expect(question()?.text).toBe('答案保存失败')
+  expect(question()?.text).toBe('该题已锁定')
   expect(answersOf(exam.id).slice(0, 3)).toEqual(['', 'C', 'C'])
   await tapQuestion('确定')
   ctrl.show(5)

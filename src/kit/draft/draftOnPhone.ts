@@ -91,6 +91,7 @@ export function draftOnPhone<F extends object>(
     // writes down what was just entered, under the former name: the watcher would call `keep` only after the name has
     // changed
     keep()
+    saves.forEach(({ release }) => release())
     ownName = draftName
     // from the list of unsent records comes the one that he has chosen there
     const { broughtBack = '' } = life

@@ -182,6 +182,7 @@ export function keepEntered(parts: object, options: Options = {}) {
    */
   async function open(name: string, history?: Promise<unknown>) {
     if (!attempt.value) void keep('')
+    saves.forEach(({ release }) => release())
     forgetEntered()
     isKeeping = false
     guard.saved()

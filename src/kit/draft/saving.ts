@@ -299,7 +299,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   }
   async function putAside(attempt: Attempt) {
     if (!form) return void how.aside?.()
-    if (!isOfForm(attempt)) await form.note(attempt)
+    // in the way may have been what another form had sent: here nothing has gone out
+    if (!isOfForm(attempt)) await form.note(attempt.isUnsent ? attempt : undefined)
     const isFree = !how.single && !how.lookUp?.leave && how.lookUp !== repeatable
     await form.putAside(isFree)
     if (!isFree) back()
@@ -443,7 +444,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     const answer = await tapped(() => again(attempt))
     if (answer !== undefined) await goOn(answer)
   }
-  form?.saves.set(name, { settle, again: () => finish() })
+  form?.saves.set(name, { settle, again: () => finish(), release })
   if (!form) {
     onResumed(settle)
     onReconnected(settle)

@@ -64,8 +64,11 @@ export interface Saving<T, A extends unknown[], R, N = undefined> {
   later?: any
 }
 
-/** The saves of a form, by their names: each knows how to find out what has become of what it has sent. */
-export type Saves = Map<string, { settle: () => Promise<void>; again: () => Promise<unknown> }>
+/**
+ * The saves of a form, by their names: each knows how to find out what has become of what it has sent. `release`: the form
+ * shows another record, of which nothing is asked.
+ */
+export type Saves = Map<string, { settle: () => Promise<void>; again: () => Promise<unknown>; release: () => void }>
 
 /** The form that a save belongs to. The members that may be missing are those of a `recordDraft`. */
 export interface FormOf<T> {

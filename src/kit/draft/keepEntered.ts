@@ -270,10 +270,13 @@ export function keepEntered(parts: object, options: Options = {}) {
     async putAside(isFree) {
       await keep()
       if (!isFree) return
-      putDraftAside(place.key)
+      // one that was brought back from among those put aside lies there already
+      if (place.key === paperOf(place.name)) putDraftAside(place.key)
+      life.broughtBack = undefined
+      isKeeping = false
       photos?.clear()
       changesIn(asOpened, form).forEach(put)
-      dropEntered()
+      await open(place.name)
     },
     beginAnew,
   }

@@ -160,7 +160,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
         throw failure
       }
       // he does not wait any longer. The answer may still come
-      if (!failure.status) void delivery.then(answer => answer && endLate(attempt!, answer)).catch(() => {})
+      if (!failure.status) void delivery.then(answer => answer && answeredLate(attempt!, answer)).catch(() => {})
       const found = await findOut(attempt, failure)
       if (found?.is === 'present' || found?.is === 'moved') return conclude(attempt, found)
       tell()
@@ -349,6 +349,13 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     if (form ? !isOfForm(attempt) : !inDoubt(name).some(left => left.attempt.id === attempt.id)) return
     await end(attempt, answer, record)
     await goOn(answer, attempt)
+  }
+  /** The answer has come after all. */
+  async function answeredLate(attempt: Attempt, answer: T | true) {
+    if (!form || form.isShown()) return endLate(attempt, answer)
+    // the form is closed, and what follows there would close the screen that the user is in by now
+    await settleLeft(attempt, true)
+    await follow(attempt)
   }
   /** What follows where no controller waits for the answer. */
   async function goOn(answer: T | true, attempt?: Attempt) {

@@ -176,7 +176,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     }
     // he has logged out: the next one neither looks for the record nor takes its files
     if (account() !== owner) return undefined
-    if (hasBeenDealtWith(failure)) await note({ ...attempt, isOver: true })
+    if (hasBeenDealtWith(failure)) await note((attempt = { ...attempt, isOver: true }))
     form?.leftInDoubt?.()
     const found = looksAfterLoss.waits.length && failure.status ? await look(attempt, looksAfterLoss.waits) : undefined
     if (found?.is === 'absent' && !stillUnderway(attempt, how.takes)) await forget(attempt)

@@ -229,7 +229,9 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     if (found?.is !== 'absent') return conclude(attempt, found)
     if (!stillUnderway(attempt, how.takes)) {
       await forget(attempt)
-      return send(args)
+      // a batch may have things in common with several
+      const next = await sentBefore(args)
+      return next ? again(next, args) : send(args)
     }
     return mayRepeat ? carryOut(attempt.args as A, async () => attempt) : stand(attempt, found)
   }

@@ -1,4 +1,4 @@
-import { type Ref, ref } from 'vue'
+import { type MaybeRef, toRef } from 'vue'
 import { once, showToastTop } from '@/core/feedback'
 import { type Answers, back } from '@/core/screens'
 import type { Whose } from './whose'
@@ -27,8 +27,8 @@ export interface Signing extends Answers<string> {
   cleared?(): void
   /** Sends the picture and returns its path. When it returns nothing, it has seen to what follows. */
   store?(dataUrl: string): Promise<string | undefined>
-  /** The drawing, where others sign on the same pad in turn: it is wiped for each. */
-  image?: Ref<string>
+  /** What is drawn: from an earlier try, or a ref, where others sign on the same pad in turn and it is wiped for each. */
+  image?: MaybeRef<string>
 }
 
 /** A picture turned clockwise by a quarter: its left edge becomes the top. */
@@ -43,7 +43,8 @@ async function turn(dataUrl: string) {
 }
 
 export function signing(how: Omit<Signing, 'title' | 'whose' | 'replaces' | 'caption'>) {
-  const { empty = '请先签名', turned, store = async dataUrl => dataUrl, image = ref(''), answer = back } = how
+  const { empty = '请先签名', turned, store = async dataUrl => dataUrl, answer = back } = how
+  const image = toRef(how.image ?? '')
   const save = once(async () => {
     if (!image.value) {
       if (typeof empty === 'string') showToastTop(empty)

@@ -109,10 +109,10 @@ export function cardDraft<F extends { id: string; rwdId: string }, S, P>(options
     },
   }
   /** With a `place` the card is signed there next; else it stays open, unless the user `leaves` it. */
-  const saveOnce = draft.saving({
+  const saveOnce = draft.saving<string, [place?: P, leaves?: boolean], string>({
     already,
     prepare: () => mayChangeSigned(() => refreshWith(options.fields), changedUnderSignature),
-    async send(_place?: P, _leaves?: boolean) {
+    async send() {
       const { id } = form()
       const request = options.save({ ...body(form()), uuid: draft.id })
       const answer = await http<{ msg?: string }>(request)
@@ -125,7 +125,7 @@ export function cardDraft<F extends { id: string; rwdId: string }, S, P>(options
     get lookUp() {
       return form().id ? repeatable : onSheet
     },
-    answer: (id: string) => id,
+    answer: id => id,
     async settled(id, place, leaves) {
       const sent = nameRows(JSON.parse(JSON.stringify(form())))
       draft.beginNext()

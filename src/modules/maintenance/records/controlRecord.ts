@@ -151,16 +151,16 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
   const mayBeSigned = () => (leads() ? draft.resumed : Date.now() - Number(readDate(draft.attempt?.time)) > 60_000)
   const renewed = () => renew(draft.form, { load: reload, fields: () => kind.fields })
   /** With a `signer` the record is signed next, by him. */
-  const saveOnce = draft.saving({
+  const saveOnce = draft.saving<string, [signer?: Signer], ControlRecord>({
     prepare: async () =>
       !item.value.id || mayChangeSigned(renewed, () => changedUnderSignature(kind, loaded.value, draft.form)),
-    send: (_signer?: Signer) => write(),
+    send: () => write(),
     // read at each save: after the first one the record is a stored one
     get lookUp() {
       if (item.value.id || !item.value.rwdId) return repeatable
       return draft.form.id ? byOwnId : byTexts
     },
-    answer: (arrived: ControlRecord) => arrived.id ?? false,
+    answer: async arrived => arrived.id,
     async settled(id, signer) {
       // `true` is for saves without `answer`, and does not occur here
       if (id === true) return

@@ -46,7 +46,8 @@ const roads: Road<Ctrl>[] = [
       changes(ctrl)
       const { photos } = ctrl.draft
       const underway = photos.photos.filter(photo => photo.group === '10')
-      if (ctrl.photosOf('10').length + underway.length < 2) await photos.put(localFile('installed-more.jpg'), { group: '10' })
+      if (ctrl.photosOf('10').length + underway.length < 2)
+        await photos.put(localFile('installed-more.jpg'), { group: '10' })
     },
     untold: 'POST /jxWorkTask/savePhotoData: a photo is filed again',
   },

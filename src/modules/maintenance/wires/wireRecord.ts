@@ -159,7 +159,9 @@ export function wireRecord(item: WireItem) {
     if (loaded.groundwireNo) cycles[loaded.groundwireNo] = answer.t.newestPacketHisList
     if (draft.isInDoubt()) {
       // it stands as it was sent
-      stored.value = { ...loaded, ...draft.form.device, mountStatus: draft.form.block }
+      const { device, block } = draft.form
+      const record = device ? { ...device, ...(await recordOf(device)) } : loaded
+      stored.value = { rwdId: item.rwdId, gpsType: item.gpsType, ...record, mountStatus: block }
       return
     }
     if (isRemovedByOther(loaded)) {

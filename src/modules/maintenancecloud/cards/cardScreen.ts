@@ -185,7 +185,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     send: (status?: string) => cloudSave(kind.save, withStatus(status), { deed: '保存', lost: uploadLost }),
     settled,
   }
-  /** "暂存" of a stored card. */
+  /** For a stored card that stays at its step. */
   const keepCard = kept.saving({ ...how, lookUp: repeatable })
   const saveCard = kept.saving({
     ...how,
@@ -216,7 +216,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     async aside() {
       signing.forgetLeftOut()
       Object.assign(card(), { trainingCardNumber: undefined, safetyCardNumber: undefined })
-      await loading(() => form!.begin(card()))
+      await orNothing(loading(() => form!.renumber(card())))
       kept.saved()
     },
   })
@@ -252,7 +252,8 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   }
   const save = once(async ({ status = card().status }: Save) => {
     if (!passes(kind.gaps(card(), status), 'toast')) return
-    await (item?.id && signing.isStaying(status) ? keepCard : saveCard)(status)
+    const isCorrection = !!item?.id && stageOf({ status }) === stageOf(card())
+    await (isCorrection ? keepCard : saveCard)(status)
   })
 
   return {

@@ -268,7 +268,7 @@ test('the card after one that is in doubt is another: with a number, a time and 
   client.fix = { ...client.fix, longitude: 118 }
   await tapSheet('先做别的')
   await settled()
-  expect(ctrl.card).toMatchObject({ checkDateStr: '2026-12-21 10:00:00', longitude: 118, checkedAll: false })
+  expect(ctrl.card).toMatchObject({ checkDateStr: '2026-12-21 10:00:00', longitude: '118', checkedAll: false })
   expect([ctrl.card.dwCheckUserSign, ctrl.card.groupTaskId]).toEqual([undefined, undefined])
   expect(ctrl.card.jdkNumber).not.toBe(first.jdkNumber)
 })

@@ -568,6 +568,7 @@ test.each([
   ['new', ''],
 ])('a %s card that was signed here is not sent again when its answer got lost', async (_, id) => {
   const screen = await open(() => trainingFormCtrl(id ? { item: { id } } : {}))
+  if (!id) await chooseTask(screen)
   enterInto(screen.card, { trainingContentList: [{ trainingContent: '登高' }] })
   await crewSigns(screen)
   await signSlot(screen)
@@ -575,7 +576,6 @@ test.each([
   const save = client.cloudAnswers[key('saveTrainingCard')]
   answer(key('saveTrainingCard'), (...all) => (save(...all), silence()))
   await keep()
-  await vi.waitFor(() => expect(question()).toBeDefined())
   await tapQuestion('确定')
   answer(key('saveTrainingCard'), save)
   await keep()

@@ -186,7 +186,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     settled,
   }
   /** For a stored card that stays at its step. */
-  const keepCard = kept.saving({ ...how, lookUp: repeatable })
+  const keepCard = kept.saving<true, [status?: string]>({ ...how, lookUp: repeatable })
   const saveCard = kept.saving({
     ...how,
     // of a stored card: has its step been taken? Of a new one: has the cloud a card with its number?

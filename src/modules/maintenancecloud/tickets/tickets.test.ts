@@ -20,7 +20,7 @@ import { remarkOn } from '@/kit/form/fields'
 import { whoseTurn } from '@/kit/paper/paperSteps'
 import type { Audit } from './audit'
 import { wospListsCtrl } from './lists'
-import type { MemberRow, Ticket } from './requests'
+import type { Ticket } from './requests'
 import { jxGroupTaskShCtrl } from './sheetKind'
 import { GzpqfCtrl, jxTypeOf, ticketAuditCtrl } from './ticketKinds'
 

@@ -45,6 +45,8 @@ const roads: Road<Ctrl>[] = [
     fill: ready,
     save,
     meets: signOnPad,
+    // who has started the app again sees the ticket at its next step
+    isDone: ({ state, offered }) => state.ready && offered.value[0]?.name !== '签发',
     record: 'POST /overhaul/api/overhaul/saveSignaturePicApp',
     single: true,
     overtakes: world => void Object.assign(tickets(world)[0], { ticketStatus: '2', issuerSign: picture('colleague') }),

@@ -310,6 +310,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     const isFree = !how.single && !how.lookUp?.leave && how.lookUp !== repeatable
     await form.putAside(isFree)
     if (!isFree) back()
+    else await how.aside?.()
     return undefined
   }
 

@@ -52,7 +52,7 @@ export interface Saving<T, A extends unknown[], R, N = undefined> {
   keptAs?: string
   /** For how many milliseconds the server may work on it. */
   takes?: number
-  /** Where no form keeps the record, as on a pad: what follows when the user goes on with other work. */
+  /** What follows when the user goes on with other work: a pad is for the next one of the crew. */
   aside?: () => unknown
 
   // TODO goes with the conversion

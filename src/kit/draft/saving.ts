@@ -94,7 +94,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
         args,
         sent: how.lookUp?.sent ? how.lookUp.sent(...args) : form?.id?.(),
         note: how.note?.(...args),
-        decision: how.decision ? how.decision(...args) : how.means?.(...args)?.decision,
+        decision: how.decision?.(...args),
       }),
     )
   const isOfForm = ({ id }: Attempt) => form?.attempt()?.id === id
@@ -379,7 +379,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   async function goOn(answer: T | true, attempt?: Attempt) {
     if (how.settled) return
     tellSaved(attempt)
-    await (how.later ? how.later(answer) : (how.lookUp?.leave ?? form?.beginAnew)?.())
+    await (how.lookUp?.leave ?? form?.beginAnew)?.()
   }
   /** Somebody has taken the step: the user himself, if he has tried to before, or a colleague. */
   async function tellMoved({ by, isWithdrawn, hasCounted, which = '' }: Found<R> & { is: 'moved' }, attempt?: Attempt) {

@@ -54,15 +54,6 @@ export interface Saving<T, A extends unknown[], R, N = undefined> {
   takes?: number
   /** What follows when the user goes on with other work: a pad is for the next one of the crew. */
   aside?: () => unknown
-
-  // TODO goes with the conversion
-  name?: any
-  means?: any
-  change?: any
-  rest?: any
-  entered?: any
-  mayHoldNext?: any
-  later?: any
 }
 
 /**

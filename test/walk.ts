@@ -400,11 +400,14 @@ export function setOut(road: Road, how?: Cut | Story, also: Also = {}) {
   /** A colleague takes the phone, and opens the same form: nothing in it is of somebody else. */
   async function lendPhone() {
     closeForm()
+    // nobody logs in before the form has cleared up
+    await settled()
     const owner = context.user.loginName
     signIn(owner === 'sunhao' ? 'wangfang' : 'sunhao', { om: road.om })
     await open()
     if (user.ctrl.draft?.resumed || user.inDoubt()) user.wrong ??= 'a colleague has found what is not his'
     closeForm()
+    await settled()
     signIn(owner, { om: road.om })
     await comeBack()
   }

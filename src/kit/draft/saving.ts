@@ -131,8 +131,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     const done = already && (await covered(args, () => unlessLost(already(...args))))
     return !done || hasSeen || confirm('提示', `${done}，仍要提交吗？`, { ok: '仍要提交' })
   }
-  /** Sends what is `ready`, and finds out what has become of it. */
-  async function carryOut(args: A, ready: () => Promise<Attempt | undefined>): Outcome {
+  /** Sends what is `ready`, and finds out what has become of it. `isRepeat`: it has gone out before, and may be there. */
+  async function carryOut(args: A, ready: () => Promise<Attempt | undefined>, isRepeat = false): Outcome {
     let attempt: Attempt | undefined
     let isAwaited = true
     /** What the user would have been told of requests that have failed. */
@@ -146,7 +146,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       await note((attempt = prepared))
       const answer = await withoutTelling(() => how.send(...args), { failures })
       tell()
-      if (!answer) await forget(prepared)
+      // a server may refuse what it has already
+      if (!answer) await (isRepeat ? stand(prepared) : forget(prepared))
       return answer || undefined
     }
     let delivery: Outcome = Promise.resolve(undefined)
@@ -237,7 +238,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       const next = await sentBefore(args)
       return next ? again(next, args) : send(args)
     }
-    return mayRepeat ? carryOut(attempt.args as A, async () => attempt) : stand(attempt, found)
+    return mayRepeat ? carryOut(attempt.args as A, async () => attempt, true) : stand(attempt, found)
   }
   function conclude(attempt: Attempt, found?: Found<R>): Outcome {
     if (found?.is === 'present') return accept(attempt, found.record)

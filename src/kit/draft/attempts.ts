@@ -1,29 +1,8 @@
 import { getNowDate, readDate } from '@/core/dates'
-import { draftsNamed, dropDraft, type KeptDraft, writeDraft } from './keptDraft'
+import { type Attempt, draftsNamed, dropDraft, type KeptDraft, writeDraft } from './keptDraft'
 import { keptPaper } from './keptPaper'
 
-/** A record that has been sent, as it went out. Its answer has not come: it may have arrived or not. */
-export interface Attempt {
-  id: string
-  /** When it went out. */
-  time: string
-  /** The save that has sent it: a form may have several, and a list or another form the same. */
-  save: string
-  /** What it is about, such as a tower, as text. */
-  about?: string
-  /** What the save was called with: sent again, it goes out as it was. */
-  args: unknown[]
-  /** What the look-up compares with the server's rows; see `LookUp`. */
-  sent?: unknown
-  /** What `arrived` in saving.ts is given, once the record is known to be on the server. */
-  note?: unknown
-  /** What was decided, in the user's words ("驳回"). */
-  decision?: string
-  /** The server has dealt with it: what it lacks by now will not come any more. */
-  isOver?: boolean
-  /** It has never left the phone. */
-  isUnsent?: boolean
-}
+export type { Attempt }
 
 /** Whether a record that went out may have arrived. */
 export const isInDoubt = (attempt?: Attempt) => !!attempt && !attempt.isUnsent

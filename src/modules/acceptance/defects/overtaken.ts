@@ -10,7 +10,7 @@ export const passOn = async (text = '') => void (text.trim() && (await alert('æ‚
 interface Recheck {
   form: { comment: string }
   photos: PhotoListOf
-  discard(): Promise<void>
+  discard(): Promise<unknown>
 }
 /**
  * Asks what becomes of the photos of a re-check that has not counted, as a colleague was quicker: they may be the only proof

@@ -140,6 +140,8 @@ export function keeper<T>(
     }
     endDay()
     left = onPhone()
+    // the user may have typed while it was loading
+    if (hasLoaded) void keep()
     tellAside()
     void settle()
   }

@@ -60,8 +60,9 @@ test('a report whose answer got lost can be read and not changed, until the sign
 
   await page.route('**/dangerUpgrades/insertDangerous', async route => {
     await route.fetch()
+    // a gateway has given up waiting for the server
+    await route.fulfill({ status: 504 })
     await page.context().setOffline(true)
-    await route.abort()
   })
   await form.getByRole('button', { name: '提交' }).click()
   await form.getByText('未确认是否已提交').waitFor()

@@ -31,7 +31,7 @@ test('five hazards that are reported without any signal wait on the home, and on
   const hazards = ['吊车', '塔吊', '挖掘机', '泵车', '打桩机']
   for (const recordRemarks of hazards) {
     await ctrl.draft.ready()
-    enterInto(ctrl.draft.form, { recordRemarks, dangerScale: '2', defectType: 'c1' })
+    enterInto(ctrl.draft.form, { recordRemarks, defectType: 'c1' })
     await ctrl.draft.photos.put(localFile(`${recordRemarks}.jpg`))
     void ctrl.next()
     await settled()

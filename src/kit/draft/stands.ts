@@ -7,6 +7,8 @@ const standing = new WeakSet<HTMLElement>()
 function hold(this: HTMLElement, event: Event) {
   if (!standing.has(this) || (event.target as Element).closest(reads)) return
   event.stopPropagation()
+  // a keyboard may reach a field without a touch
+  if (event.type === 'focusin') return (event.target as HTMLElement).blur()
   // a touch may still scroll the page
   if (event.type !== 'touchstart') event.preventDefault()
   if (event.type === 'click' && (event.target as Element).closest('button, input, textarea, .van-cell'))
@@ -24,7 +26,7 @@ function update(element: HTMLElement, stands: boolean) {
  */
 export const vStands: ObjectDirective<HTMLElement, boolean> = {
   mounted(element, { value }) {
-    const events = ['click', 'mousedown', 'pointerdown', 'touchstart', 'beforeinput']
+    const events = ['focusin', 'click', 'mousedown', 'pointerdown', 'touchstart', 'beforeinput']
     for (const event of events)
       element.addEventListener(event, hold, { capture: true, passive: event === 'touchstart' })
     update(element, value)

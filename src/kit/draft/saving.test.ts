@@ -4,6 +4,7 @@ import { context } from '@/core/context'
 import { feedback, showToastTop } from '@/core/feedback'
 import { http, RequestFailed, tellFailed } from '@/core/http'
 import { locals } from '@/core/locals'
+import { resumes } from '@/core/screens'
 import { listIn, recordIn, resembling, rowsWith } from '@/kit/list/readRows'
 import {
   answer,
@@ -346,6 +347,17 @@ test('what is about the same waits for it, from whichever form or button it come
   void list2(['002'])
   await settled()
   expect([server.length, sheet()]).toEqual([2, doubt])
+})
+
+test('what has not arrived by a button is free again as soon as that is known', async () => {
+  const { ctrl } = openScreen(() => saving({ send, lookUp: isMissing }))
+  fates = ['never arrives']
+  await expect(ctrl()).rejects.toThrow(RequestFailed)
+  expect(sheet()).toEqual(doubt)
+  pass(1)
+  resumes.tell()
+  await settled()
+  expect([sheet(), toasts(), draftsNamed('')]).toEqual([undefined, ['上次提交没有成功，请重新提交'], []])
 })
 
 test('nobody finds what another account has sent from this phone', async () => {

@@ -455,8 +455,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       const found = attempt && (await lookQuietly(attempt))
       if (found?.is === 'present' && !taps)
         await endLate(attempt!, (await answerFor(found.record)) ?? true, found.record)
-      else if (found?.is === 'moved' || (found?.is === 'absent' && !stillUnderway(attempt!, how.takes)))
-        await forget(attempt!)
+      else if (found?.is === 'moved') await forget(attempt!)
+      else if (found?.is === 'absent' && !stillUnderway(attempt!, how.takes)) await tellAbsent(attempt!)
     }
   }
   async function settleOwn(attempt: Attempt) {
@@ -474,11 +474,14 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       if (answer !== undefined && isOpen()) await endLate(attempt, answer, found.record)
     } else if (found.is !== 'absent') await conclude(attempt, found)
     else if (stillUnderway(attempt, how.takes)) settleLater(stillUnderway(attempt, how.takes))
-    else {
-      release()
-      await forget(attempt)
-      showToastTop('上次提交没有成功，请重新提交')
-    }
+    else await tellAbsent(attempt)
+  }
+  async function tellAbsent(attempt: Attempt) {
+    const wasAsked = host.unconfirmed.has(key) && !taps
+    await forget(attempt)
+    if (!wasAsked) return
+    release()
+    showToastTop('上次提交没有成功，请重新提交')
   }
   const lookQuietly = (attempt: Attempt) =>
     withoutTelling(() => lookUp(attempt), { failures: [], inBackground: true }).catch(unanswered)

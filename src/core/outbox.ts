@@ -196,11 +196,20 @@ function undoAgain() {
 async function foundOnServer(entry: Outgoing) {
   if (entry.unsure && entry.listed && isMine(entry)) return listedFile(entry.listed, entry.file)
 }
-/** What the server has of a file that is about to be sent again. If the server cannot say, the file is sent once more. */
-const storedBefore = (entry: Outgoing) =>
-  foundOnServer(entry).catch(failure => {
-    if (stopsAll(failure)) throw failure
-  })
+/**
+ * What the server has of a file that is about to be sent again. If it cannot say, also when it is asked twice, the file is
+ * sent once more.
+ */
+async function storedBefore(entry: Outgoing) {
+  for (let asked = 0; asked < 2; asked++) {
+    try {
+      return await foundOnServer(entry)
+    } catch (failure) {
+      if (stopsAll(failure)) throw failure
+    }
+  }
+  return undefined
+}
 /**
  * The server opens a record when the first file of an `owner` arrives. The owner's other files have to name that
  * record, in the field whose name is in `recordIn`.

@@ -1,3 +1,4 @@
+import { onScopeDispose } from 'vue'
 import { account } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { alert, busy, confirm, isAsked, isTyping, showToastTop } from '@/core/feedback'
@@ -29,6 +30,9 @@ const hasBeenDealtWith = ({ status }: RequestFailed) => status > 0 && ![502, 504
 function unanswered(failure: unknown): undefined {
   if (!(failure instanceof RequestFailed)) throw failure
 }
+
+/** The saves of all open forms, each of which takes an answer that is for what its form shows. */
+const open = new Set<(attempt: Attempt, answer: any) => boolean>()
 
 /** How many saves each screen has: by its number one is known again after a restart. */
 const counts = new WeakMap<Life, number>()
@@ -163,7 +167,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       }
       // he does not wait any longer. The answer may still come
       if (!failure.status) void delivery.then(answer => answer && answeredLate(attempt!, answer)).catch(() => {})
-      const found = await findOut(attempt, failure)
+      const found = await findOut(attempt, failure, isRepeat)
       if (found?.is === 'present' || found?.is === 'moved') return conclude(attempt, found)
       tell()
       throw failure
@@ -171,10 +175,13 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     // outside: what fails by then is no failure of the save
     return answer && end(attempt!, answer)
   }
-  /** What has become of a request without an answer. If nobody knows, its record stands still. */
-  async function findOut(sent: Attempt, failure: RequestFailed) {
-    const attempt = { ...sent, isOver: hasBeenDealtWith(failure) }
-    if (hasStoredNothing(failure) || how.lookUp === repeatable) {
+  /**
+   * What has become of a request without an answer. If nobody knows, its record stands still. What became of a repeated one
+   * says nothing of the first, which may still arrive.
+   */
+  async function findOut(sent: Attempt, failure: RequestFailed, isRepeat: boolean) {
+    const attempt = { ...sent, isOver: !isRepeat && hasBeenDealtWith(failure) }
+    if ((hasStoredNothing(failure) && !isRepeat) || how.lookUp === repeatable) {
       await forget(attempt)
       if (failure.status < 0) offerOther(attempt)
       return undefined
@@ -238,7 +245,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       const next = await sentBefore(args)
       return next ? again(next, args) : send(args)
     }
-    return mayRepeat ? carryOut(attempt.args as A, async () => attempt, true) : stand(attempt, found)
+    if (!mayRepeat) return stand(attempt, found)
+    return carryOut(attempt.args as A, async () => ({ ...attempt, time: getNowFormatDate() }), true)
   }
   function conclude(attempt: Attempt, found?: Found<R>): Outcome {
     if (found?.is === 'present') return accept(attempt, found.record)
@@ -364,9 +372,15 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     await end(attempt, answer, record)
     await goOn(answer, attempt)
   }
-  /** The answer has come after all. */
+  function takeLate(attempt: Attempt, answer: T | true) {
+    const isShown = attempt.save === name && isOfForm(attempt) && form!.isShown()
+    if (isShown) void endLate(attempt, answer)
+    return isShown
+  }
+  /** The answer has come after all. By now the record may stand in another form, or wait among the unsent ones. */
   async function answeredLate(attempt: Attempt, answer: T | true) {
-    if (!form || form.isShown()) return endLate(attempt, answer)
+    if (!form) return endLate(attempt, answer)
+    if ([...open].some(take => take(attempt, answer))) return
     // a form that needs the answer goes on with it when it is opened again
     if (how.answer || !isLeft(attempt)) return
     // the form is closed, and what follows there would close the screen that the user is in by now
@@ -441,8 +455,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       const found = attempt && (await lookQuietly(attempt))
       if (found?.is === 'present' && !taps)
         await endLate(attempt!, (await answerFor(found.record)) ?? true, found.record)
-      else if (found?.is === 'moved' || (found?.is === 'absent' && !stillUnderway(attempt!, how.takes)))
-        await forget(attempt!)
+      else if (found?.is === 'moved') await forget(attempt!)
+      else if (found?.is === 'absent' && !stillUnderway(attempt!, how.takes)) await tellAbsent(attempt!)
     }
   }
   async function settleOwn(attempt: Attempt) {
@@ -460,11 +474,14 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       if (answer !== undefined && isOpen()) await endLate(attempt, answer, found.record)
     } else if (found.is !== 'absent') await conclude(attempt, found)
     else if (stillUnderway(attempt, how.takes)) settleLater(stillUnderway(attempt, how.takes))
-    else {
-      release()
-      await forget(attempt)
-      showToastTop('上次提交没有成功，请重新提交')
-    }
+    else await tellAbsent(attempt)
+  }
+  async function tellAbsent(attempt: Attempt) {
+    const wasAsked = host.unconfirmed.has(key) && !taps
+    await forget(attempt)
+    if (!wasAsked) return
+    release()
+    showToastTop('上次提交没有成功，请重新提交')
   }
   const lookQuietly = (attempt: Attempt) =>
     withoutTelling(() => lookUp(attempt), { failures: [], inBackground: true }).catch(unanswered)
@@ -474,7 +491,10 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     if (answer !== undefined) await goOn(answer)
   }
   form?.saves.set(name, { settle, again: () => finish(), release })
-  if (!form) {
+  if (form) {
+    open.add(takeLate)
+    onScopeDispose(() => open.delete(takeLate), true)
+  } else {
     onResumed(settle)
     onReconnected(settle)
     void settle()

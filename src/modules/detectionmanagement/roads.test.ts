@@ -59,7 +59,9 @@ const supervised: Road<ReturnType<typeof jsjdDayPatrolJianCeCtrl>> = {
   name: 'a tower is detected for a supervision plan',
   from: 'jsjdDayPlanList',
   open: () => jsjdDayPatrolJianCeCtrl({ item }),
-  async fill({ draft }) {
+  async fill({ state, unread, draft }) {
+    // the photos that he has taken may be among what could not be read
+    if (unread.value) await state.again()
     await draft.ready()
     const values = { 'value_jd-2-1': '36.5', 'value_jd-2-2': '0', 'name_jd-2-2': '晴' }
     enterInto(draft.form, { ...values, instructions: '正常' })

@@ -1,3 +1,4 @@
+import { onScopeDispose } from 'vue'
 import { account } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { alert, busy, confirm, isAsked, isTyping, showToastTop } from '@/core/feedback'
@@ -29,6 +30,9 @@ const hasBeenDealtWith = ({ status }: RequestFailed) => status > 0 && ![502, 504
 function unanswered(failure: unknown): undefined {
   if (!(failure instanceof RequestFailed)) throw failure
 }
+
+/** The saves of the forms that are open. */
+const openSaves = new Set<{ shows: (attempt: Attempt) => boolean; endLate: (attempt: Attempt, answer: any) => unknown }>()
 
 /** How many saves each screen has: by its number one is known again after a restart. */
 const counts = new WeakMap<Life, number>()
@@ -163,16 +167,19 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       }
       // he does not wait any longer. The answer may still come
       if (!failure.status) void delivery.then(answer => answer && answeredLate(attempt!, answer)).catch(() => {})
-      const found = await findOut(attempt, failure)
-      if (found?.is === 'present' || found?.is === 'moved') return conclude(attempt, found)
+      const goOn = await findOut(attempt, failure)
+      const answer = await goOn?.()
+      // of what stands in doubt the bar says all: the user would believe a "失败" beside it
+      if (goOn && host.unconfirmed.has(key)) throw new RequestFailed(failure.url, 0)
+      if (goOn) return answer
       tell()
       throw failure
     }
     // outside: what fails by then is no failure of the save
     return answer && end(attempt!, answer)
   }
-  /** What has become of a request without an answer. If nobody knows, its record stands still. */
-  async function findOut(sent: Attempt, failure: RequestFailed) {
+  /** What follows a request without an answer. Nothing where it has not arrived: the form is open again. */
+  async function findOut(sent: Attempt, failure: RequestFailed): Promise<(() => Outcome) | undefined> {
     const attempt = { ...sent, isOver: hasBeenDealtWith(failure) }
     if (hasStoredNothing(failure) || how.lookUp === repeatable) {
       await forget(attempt)
@@ -184,9 +191,9 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     if (attempt.isOver) await note(attempt)
     form?.leftInDoubt?.()
     const found = looksAfterLoss.waits.length && failure.status ? await look(attempt, looksAfterLoss.waits) : undefined
-    if (found?.is === 'absent' && !stillUnderway(attempt, how.takes)) await forget(attempt)
-    else if (found?.is !== 'present' && found?.is !== 'moved') stand(attempt, found)
-    return found
+    if (found?.is !== 'absent' || stillUnderway(attempt, how.takes)) return () => conclude(attempt, found)
+    await forget(attempt)
+    return undefined
   }
 
   // ---- what has become of it
@@ -366,7 +373,10 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   }
   /** The answer has come after all. */
   async function answeredLate(attempt: Attempt, answer: T | true) {
-    if (!form || form.isShown()) return endLate(attempt, answer)
+    if (!form) return endLate(attempt, answer)
+    // the form may have been opened anew since
+    const shown = [...openSaves].find(({ shows }) => shows(attempt))
+    if (shown) return shown.endLate(attempt, answer)
     // a form that needs the answer goes on with it when it is opened again
     if (how.answer || !isLeft(attempt)) return
     // the form is closed, and what follows there would close the screen that the user is in by now
@@ -441,8 +451,9 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       const found = attempt && (await lookQuietly(attempt))
       if (found?.is === 'present' && !taps)
         await endLate(attempt!, (await answerFor(found.record)) ?? true, found.record)
-      else if (found?.is === 'moved' || (found?.is === 'absent' && !stillUnderway(attempt!, how.takes)))
-        await forget(attempt!)
+      else if (found?.is === 'absent' && stillUnderway(attempt!, how.takes))
+        settleLater(stillUnderway(attempt!, how.takes))
+      else if (found?.is === 'moved' || found?.is === 'absent') await forget(attempt!)
     }
   }
   async function settleOwn(attempt: Attempt) {
@@ -473,8 +484,13 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     const answer = await tapped(() => again(attempt))
     if (answer !== undefined) await goOn(answer)
   }
-  form?.saves.set(name, { settle, again: () => finish(), release })
-  if (!form) {
+  if (form) {
+    form.saves.set(name, { settle, again: () => finish(), release })
+    const shows = (attempt: Attempt) => attempt.save === name && isOfForm(attempt) && form.isShown()
+    const open = { shows, endLate }
+    openSaves.add(open)
+    onScopeDispose(() => openSaves.delete(open), true)
+  } else {
     onResumed(settle)
     onReconnected(settle)
     void settle()

@@ -15,7 +15,17 @@ import {
 } from './outboxEntries'
 import { type NewOutgoing, type Outgoing, outboxStore } from './outboxStore'
 import { aborted, forgetTurn, inTurn } from './outboxTurn'
-import { idIn, isLost, listedFile, recordOpened, stopsAll, storedBefore, upload, type UploadAnswer, whyNotSent } from './upload'
+import {
+  idIn,
+  isLost,
+  listedFile,
+  recordOpened,
+  stopsAll,
+  storedBefore,
+  upload,
+  type UploadAnswer,
+  whyNotSent,
+} from './upload'
 import { deleteFileByPath } from '@/plugins/files'
 
 // Photos, recordings and clips on their way to a server. `outboxEntries.ts` writes a file down before it is sent, and

@@ -32,7 +32,10 @@ function unanswered(failure: unknown): undefined {
 }
 
 /** The saves of the forms that are open. */
-const openSaves = new Set<{ shows: (attempt: Attempt) => boolean; endLate: (attempt: Attempt, answer: any) => unknown }>()
+const openSaves = new Set<{
+  shows: (attempt: Attempt) => boolean
+  endLate: (attempt: Attempt, answer: any) => unknown
+}>()
 
 /** How many saves each screen has: by its number one is known again after a restart. */
 const counts = new WeakMap<Life, number>()
@@ -167,11 +170,13 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       }
       // he does not wait any longer. The answer may still come
       if (!failure.status) void delivery.then(answer => answer && answeredLate(attempt!, answer)).catch(() => {})
-      const goOn = await findOut(attempt, failure)
-      const answer = await goOn?.()
-      // of what stands in doubt the bar says all: the user would believe a "失败" beside it
-      if (goOn && host.unconfirmed.has(key)) throw new RequestFailed(failure.url, 0)
-      if (goOn) return answer
+      const ends = await findOut(attempt, failure)
+      const outcome = await ends?.()
+      const isInBar = !!ends && host.unconfirmed.has(key)
+      if (ends && !isInBar) return outcome
+      // of what stands in doubt the bar says all: the user would believe a "失败" beside it. What a server has answered may
+      // be a reason
+      if (isInBar && failure.status !== 200) throw new RequestFailed(failure.url, 0)
       tell()
       throw failure
     }

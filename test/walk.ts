@@ -388,7 +388,10 @@ export function setOut(road: Road, how?: Cut | Story, also: Also = {}) {
       for (const list of Object.values(feedback)) list.length = 0
       user.isDone = false
       closeForm()
+      const isSettled = aside && !allDrafts().includes(aside)
       await comeBack()
+      // its answer has come after all, and the list of unsent records has it no more
+      if (isSettled && recordArrived) user.isDone = true
     }
   }
   /** With the phone in his hand: he reads what it says meanwhile. */

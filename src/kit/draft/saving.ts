@@ -31,8 +31,11 @@ function unanswered(failure: unknown): undefined {
   if (!(failure instanceof RequestFailed)) throw failure
 }
 
-/** The saves of all open forms, each of which takes an answer that is for what its form shows. */
-const open = new Set<(attempt: Attempt, answer: any) => boolean>()
+/** The saves of the forms that are open. */
+const openSaves = new Set<{
+  shows: (attempt: Attempt) => boolean
+  endLate: (attempt: Attempt, answer: any) => unknown
+}>()
 
 /** How many saves each screen has: by its number one is known again after a restart. */
 const counts = new WeakMap<Life, number>()
@@ -167,8 +170,13 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       }
       // he does not wait any longer. The answer may still come
       if (!failure.status) void delivery.then(answer => answer && answeredLate(attempt!, answer)).catch(() => {})
-      const found = await findOut(attempt, failure, isRepeat)
-      if (found?.is === 'present' || found?.is === 'moved') return conclude(attempt, found)
+      const ends = await findOut(attempt, failure, isRepeat)
+      const outcome = await ends?.()
+      const isInBar = !!ends && host.unconfirmed.has(key)
+      if (ends && !isInBar) return outcome
+      // of what stands in doubt the bar says all: the user would believe a "失败" beside it. What a server has answered may
+      // be a reason
+      if (isInBar && failure.status !== 200) throw new RequestFailed(failure.url, 0)
       tell()
       throw failure
     }
@@ -176,10 +184,14 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     return answer && end(attempt!, answer)
   }
   /**
-   * What has become of a request without an answer. If nobody knows, its record stands still. What became of a repeated one
-   * says nothing of the first, which may still arrive.
+   * What follows a request without an answer. Nothing where it has not arrived: the form is open again. What became of a
+   * repeated one says nothing of the first, which may still arrive.
    */
-  async function findOut(sent: Attempt, failure: RequestFailed, isRepeat: boolean) {
+  async function findOut(
+    sent: Attempt,
+    failure: RequestFailed,
+    isRepeat: boolean,
+  ): Promise<(() => Outcome) | undefined> {
     const attempt = { ...sent, isOver: !isRepeat && hasBeenDealtWith(failure) }
     if ((hasStoredNothing(failure) && !isRepeat) || how.lookUp === repeatable) {
       await forget(attempt)
@@ -191,9 +203,9 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     if (attempt.isOver) await note(attempt)
     form?.leftInDoubt?.()
     const found = looksAfterLoss.waits.length && failure.status ? await look(attempt, looksAfterLoss.waits) : undefined
-    if (found?.is === 'absent' && !stillUnderway(attempt, how.takes)) await forget(attempt)
-    else if (found?.is !== 'present' && found?.is !== 'moved') stand(attempt, found)
-    return found
+    if (found?.is !== 'absent' || stillUnderway(attempt, how.takes)) return () => conclude(attempt, found)
+    await forget(attempt)
+    return undefined
   }
 
   // ---- what has become of it
@@ -372,15 +384,12 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     await end(attempt, answer, record)
     await goOn(answer, attempt)
   }
-  function takeLate(attempt: Attempt, answer: T | true) {
-    const isShown = attempt.save === name && isOfForm(attempt) && form!.isShown()
-    if (isShown) void endLate(attempt, answer)
-    return isShown
-  }
   /** The answer has come after all. By now the record may stand in another form, or wait among the unsent ones. */
   async function answeredLate(attempt: Attempt, answer: T | true) {
     if (!form) return endLate(attempt, answer)
-    if ([...open].some(take => take(attempt, answer))) return
+    // the form may have been opened anew since
+    const shown = [...openSaves].find(({ shows }) => shows(attempt))
+    if (shown) return shown.endLate(attempt, answer)
     // a form that needs the answer goes on with it when it is opened again
     if (how.answer || !isLeft(attempt)) return
     // the form is closed, and what follows there would close the screen that the user is in by now
@@ -456,7 +465,9 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       if (found?.is === 'present' && !taps)
         await endLate(attempt!, (await answerFor(found.record)) ?? true, found.record)
       else if (found?.is === 'moved') await forget(attempt!)
-      else if (found?.is === 'absent' && !stillUnderway(attempt!, how.takes)) await tellAbsent(attempt!)
+      else if (found?.is === 'absent' && stillUnderway(attempt!, how.takes))
+        settleLater(stillUnderway(attempt!, how.takes))
+      else if (found?.is === 'absent') await tellAbsent(attempt!)
     }
   }
   async function settleOwn(attempt: Attempt) {
@@ -490,10 +501,12 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     const answer = await tapped(() => again(attempt))
     if (answer !== undefined) await goOn(answer)
   }
-  form?.saves.set(name, { settle, again: () => finish(), release })
   if (form) {
-    open.add(takeLate)
-    onScopeDispose(() => open.delete(takeLate), true)
+    form.saves.set(name, { settle, again: () => finish(), release })
+    const shows = (attempt: Attempt) => attempt.save === name && isOfForm(attempt) && form.isShown()
+    const open = { shows, endLate }
+    openSaves.add(open)
+    onScopeDispose(() => openSaves.delete(open), true)
   } else {
     onResumed(settle)
     onReconnected(settle)

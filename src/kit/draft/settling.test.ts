@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { reactive } from 'vue'
+import { Reply } from '../../../demo/answers'
 import { http, RequestFailed } from '@/core/http'
 import { busy, confirm, feedback } from '@/core/feedback'
 import { allEntries } from '@/core/outboxEntries'
@@ -339,8 +340,9 @@ test('nor does it keep from him that his own save has failed', async () => {
   await settled()
   feedback.toasts.length = 0
   const { ctrl } = openScreen(() => recordDraft({ name: 'other', fresh: () => ({}) }))
+  answer('POST /save', () => new Reply(404))
   await expect(ctrl.saving({ send })()).rejects.toThrow()
-  expect(toasts()).toEqual(['网络超时，请稍后再试!'])
+  expect(toasts()).toEqual(['服务器上没有该功能，请联系管理员!'])
 })
 test('a record stays saved when what follows it fails', async () => {
   const { ctrl } = draftAt()

@@ -157,7 +157,7 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
     },
     // the next card gets a number of its own
     aside() {
-      card.jdkNumber = undefined
+      changeUnasked(() => void (card.jdkNumber = undefined))
       return beginAnew()
     },
   })

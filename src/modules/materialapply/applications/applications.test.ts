@@ -521,16 +521,17 @@ describe('the older approval', () => {
     async function openFirst() {
       await list.open(list.rows[0])
       const { item, signed } = shownScreen()!.params
-      return openScreen(() => kinds[kind][0]({ item, signed })).ctrl
+      return openScreen(() => kinds[kind][0]({ item, signed }))
     }
-    const first = await openFirst()
+    const { ctrl: first, leave } = await openFirst()
     void first.sign()
     await settled()
     const pad = shownScreen()!.params
     pad.answer(await pad.store('data:image/png;base64,AA=='))
     await settled()
     expect(first.signed.signature).toBeTruthy()
-    expect(!!(await openFirst()).signed.signature).toBe(serves)
+    leave()
+    expect(!!(await openFirst()).ctrl.signed.signature).toBe(serves)
   })
 })
 

@@ -24,10 +24,13 @@ export function keepSent(attempt: Attempt, wayBack: KeptDraft['wayBack']) {
   const { id, save, about = '' } = attempt
   return keptPaper(`sent ${save} ${about}`).write({ id, day: getNowDate(), text: '', attempt, wayBack })
 }
+/** The ids of records that are saved: the same form may lie open twice, as when a message was opened over it. */
+export const savedIds = new Set<string>()
 /** It is known what has become of it. Where it `hasArrived`, all that was kept of its record goes with it. */
 export async function settleLeft(attempt: Attempt, hasArrived: boolean) {
   const left = findLeft(attempt)
   if (!left) return
+  if (hasArrived && left.id) savedIds.add(left.id)
   if (hasArrived || left.name.startsWith('sent ')) await dropDraft(left.name, true)
   // the record has still to be sent: its form goes on with it
   else update(left, { isUnsent: true })

@@ -4,7 +4,7 @@ import { getNowDate } from '@/core/dates'
 import { makeId } from '@/core/ids'
 import { onNewDay, onReconnected, onResumed, onShown, openedFor, type Resumed } from '@/core/screens'
 import { sortedJson } from '@/kit/form/compare'
-import { type Attempt, isInDoubt } from './attempts'
+import { type Attempt, isInDoubt, savedIds } from './attempts'
 import { type draftFiles, filesIn } from './draftFiles'
 import { said } from './enteredForm'
 import { draftsAside, dropDraft, isAsideOf, type KeptDraft, putDraftAside, readDraft } from './keptDraft'
@@ -56,8 +56,6 @@ interface Keeping {
   /** The phone's store is full. */
   tellFull?: (failure: unknown) => void
 }
-/** The ids of records that are saved: the same form may lie open twice, as when a message was opened over it. */
-const savedIds = new Set<string>()
 
 const textIn = ({ entries = [], text }: Partial<KeptDraft>) => sortedJson([said(entries), text])
 const addresses = (kept: Partial<KeptDraft>) => filesIn(kept).map(({ file }) => file)
@@ -200,8 +198,10 @@ export function keeper<T>(
     const written = paper.write(
       isBegun ? { id, day, attempt, wayBack: wayBack(), decides: decides(), ...now } : undefined,
     )
-    left = onPhone()
-    return written
+    const noteLeft = () => void (left = onPhone())
+    noteLeft()
+    // a signature is written down first
+    return written.then(noteLeft)
   }
   watch([content.entered, files.kept, () => [record.attempt, record.id]], keep, { deep: true })
   onScopeDispose(() => {
@@ -265,6 +265,8 @@ export function keeper<T>(
       await keep()
       if (!isFree) return
       if (name === ownName) putDraftAside(name)
+      // a pad may still lie over the form
+      left = onPhone()
       record.isSaved = true // so that nothing more is written under this name
       beginNext()
     },

@@ -1,3 +1,4 @@
+import { onScopeDispose } from 'vue'
 import { account } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { alert, busy, confirm, isAsked, isTyping, showToastTop } from '@/core/feedback'
@@ -29,6 +30,12 @@ const hasBeenDealtWith = ({ status }: RequestFailed) => status > 0 && ![502, 504
 function unanswered(failure: unknown): undefined {
   if (!(failure instanceof RequestFailed)) throw failure
 }
+
+/** The forms that are open: one may have been opened again since its record went out. */
+const openForms = new Set<{
+  shows: (attempt: Attempt) => boolean
+  endLate: (attempt: Attempt, answer: any) => unknown
+}>()
 
 /** How many saves each screen has: by its number one is known again after a restart. */
 const counts = new WeakMap<Life, number>()
@@ -366,7 +373,9 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   }
   /** The answer has come after all. */
   async function answeredLate(attempt: Attempt, answer: T | true) {
-    if (!form || form.isShown()) return endLate(attempt, answer)
+    if (!form) return endLate(attempt, answer)
+    const open = [...openForms].find(({ shows }) => shows(attempt))
+    if (open) return open.endLate(attempt, answer)
     // a form that needs the answer goes on with it when it is opened again
     if (how.answer || !isLeft(attempt)) return
     // the form is closed, and what follows there would close the screen that the user is in by now
@@ -474,7 +483,11 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     if (answer !== undefined) await goOn(answer)
   }
   form?.saves.set(name, { settle, again: () => finish(), release })
-  if (!form) {
+  if (form) {
+    const open = { shows: (attempt: Attempt) => attempt.save === name && isOfForm(attempt) && form.isShown(), endLate }
+    openForms.add(open)
+    onScopeDispose(() => openForms.delete(open), true)
+  } else {
     onResumed(settle)
     onReconnected(settle)
     void settle()

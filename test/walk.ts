@@ -326,7 +326,7 @@ export function setOut(road: Road, how?: Cut | Story, also: Also = {}) {
   /** When the draft is gone and the record has arrived, the user sees it in the list of records: done. */
   function lookIntoList() {
     // it may have gone on by itself
-    if (connection.recordArrived && road.isDone?.(user.ctrl)) user.isDone = true
+    if (connection.recordArrived && !user.inDoubt() && road.isDone?.(user.ctrl)) user.isDone = true
     // while the signal comes and goes, he cannot rely on what is missing. What he is asked, he answers
     if (connection.storm || !connection.recordArrived || user.inDoubt()) return
     const isDraftGone = !unsent().length || user.ctrl.draft?.resumed === false

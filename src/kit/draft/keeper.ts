@@ -148,6 +148,8 @@ export function keeper<T>(
     const isStillOpen = () => awaited === kept
     const whole = kept.pictures?.length ? ((await paper.read()) as KeptDraft) : kept
     if (!isStillOpen()) return
+    // with its signature, in place of the address under which the phone has that
+    record.attempt = whole.attempt
     // where the server has all of it by now, nothing has come back
     record.resumed = content.fill(whole) !== false || filesIn(whole).length > 0 || isInDoubt(record.attempt)
     if (!record.resumed) record.attempt = undefined

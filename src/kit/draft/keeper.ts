@@ -150,6 +150,8 @@ export function keeper<T>(
     const isStillOpen = () => awaited === kept
     const whole = kept.pictures?.length ? ((await paper.read()) as KeptDraft) : kept
     if (!isStillOpen()) return
+    // with its signature, in place of the address under which the phone has that
+    record.attempt = whole.attempt
     // where the server has all of it by now, nothing has come back
     record.resumed = content.fill(whole) !== false || filesIn(whole).length > 0 || isInDoubt(record.attempt)
     if (!record.resumed) record.attempt = undefined
@@ -200,8 +202,10 @@ export function keeper<T>(
     const written = paper.write(
       isBegun ? { id, day, attempt, wayBack: wayBack(), decides: decides(), ...now } : undefined,
     )
-    left = onPhone()
-    return written
+    const noteLeft = () => void (left = onPhone())
+    noteLeft()
+    // a signature is written down first
+    return written.then(noteLeft)
   }
   watch([content.entered, files.kept, () => [record.attempt, record.id]], keep, { deep: true })
   onScopeDispose(() => {
@@ -267,6 +271,8 @@ export function keeper<T>(
       if (name === ownName) putDraftAside(name)
       // its pictures go with it: the next record must not clear them up
       paper = keptPaper(name, tellFull)
+      // a pad may still lie over the form
+      left = onPhone()
       record.isSaved = true // so that nothing more is written under this name
       beginNext()
     },

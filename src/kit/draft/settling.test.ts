@@ -65,6 +65,23 @@ async function inDoubt(kind = 'draft', needsAnswer = false) {
   await expect(ctrl.save()).rejects.toThrow()
   return { ...ctrl, screen, looks, reads, arrived, change, leave }
 }
+test('what comes back in doubt has its signature, and not the address under which the phone keeps that', async () => {
+  const drawing = 'data:image/png;base64,AA=='
+  const open = () =>
+    openScreen(() => {
+      const draft = recordDraft({ name: 'signed', fresh: () => ({ remarks: '' }) })
+      return { draft, save: draft.saving({ send: async (_drawing: string) => send(), lookUp: isMissing }) }
+    })
+  answer('POST /save', silence)
+  const { ctrl, leave } = open()
+  await expect(ctrl.save(drawing)).rejects.toThrow()
+  await settled()
+  leave()
+  const { draft } = open().ctrl
+  await draft.ready()
+  expect(draft.attempt?.args).toEqual([drawing])
+})
+
 test('who taps while his record is being looked for saves it once, and not the emptied form over it', async () => {
   const { save, looks, arrived, change } = await inDoubt()
   resumes.tell()

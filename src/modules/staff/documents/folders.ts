@@ -8,6 +8,7 @@ import { byId } from '@/kit/draft/lookUps'
 import { addedTo, rowsWith } from '@/kit/list/readRows'
 import { saving } from '@/kit/draft/saving'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
+import { unlessLost } from '@/kit/load/unlessLost'
 import type { Action } from '@/kit/list/listTable'
 import type { Brought } from '@/kit/list/pagedList'
 import { chooseFile } from '@/plugins/shell'
@@ -126,6 +127,12 @@ export function foldersCtrl(params: AreaParams) {
     wait: '正在上传,请稍候...',
     keptAs: 'document',
     about: (path, folder) => [path, folder],
+    /** Where the list could not be loaded: by the earlier files it is known later whether this one has arrived. */
+    async prepare(_path, folder) {
+      const page = shownIds ? undefined : await unlessLost(filesInFolder(area, folder))
+      if (page && !('refused' in page)) shownIds = page.rows.map(({ id }) => id)
+      return true
+    },
     send: (path: string, folder?: string) => sendDocument(path, folder),
     lookUp: byId(
       // without the earlier ids nobody can tell whether the file has arrived, and the user is asked

@@ -2,6 +2,7 @@ import { account, context } from '@/core/context'
 import { toast } from '@/core/feedback'
 import { type Answer, ok, RequestFailed } from '@/core/http'
 import { asList, locals } from '@/core/locals'
+import { inDoubt, settleLeft } from '@/kit/draft/attempts'
 import { cameBack, isBegun, type Leave, type LeaveForm, olvuApplyApp } from './application'
 import { loadForm } from './assumed'
 
@@ -11,6 +12,8 @@ declare module '@/core/locals' {
     [key: `leave_${string}`]: { id: string; taskId?: string; words: Partial<Leave> }
   }
 }
+/** The name of the save by which anybody takes his step. */
+export const stepSave = 'leave'
 const key = () => `leave_${account()}` as const
 
 /** Whether the phone keeps what is typed into this application: the server gets it only with the submission. */
@@ -31,16 +34,20 @@ async function listedAsSubmitted(id: string) {
   if (!ok(answer, '0')) throw new RequestFailed('rsApplyList', 200, answer.flag)
   return asList(answer.t?.list).find(leave => leave.id === id && leave.applyState && !cameBack(leave))
 }
+/** The application over which the server has just failed: if it does so again, the user can still begin another one. */
+let failedOver: string | undefined
 /** The form of the application that was begun last. Nothing when the server does not show it any more. */
 async function loadBegun(): Promise<Answer<LeaveForm | undefined> | undefined> {
   const { id, taskId } = locals.getObject(key())
   if (!id) return undefined
   try {
     const answer = await loadForm({ id, taskId })
+    failedOver = undefined
     return ok(answer, '0') && answer.t?.olvuApply ? answer : undefined
   } catch (failure) {
-    // the server fails over this application: the user can still begin another one
-    if (failure instanceof RequestFailed && failure.status >= 500) return undefined
+    const isServers = failure instanceof RequestFailed && failure.status >= 500
+    if (isServers && failedOver === id) return undefined
+    failedOver = isServers ? id : undefined
     throw failure
   }
 }
@@ -56,6 +63,9 @@ export async function loadNew() {
   const submitted = leave ?? (id && (await listedAsSubmitted(id)))
   if (submitted) {
     toast('上次提交的请假申请已保存成功', 'middle')
+    // its form had it in doubt
+    const sent = inDoubt(stepSave).find(({ attempt }) => attempt.about === JSON.stringify(id))
+    if (sent) await settleLeft(sent.attempt, true)
   }
   const answer = await loadForm({})
   if (!ok(answer, '0')) return answer

@@ -329,6 +329,8 @@ test.each([
   await openForm()
   answer(load, (...sent) => (sent[0].id ? gone() : served(...sent)))
   answer(list, () => ({ status: '0', t: { list: [{ id: apply.id, applyState }], count: 1 } }))
+  // a failure may pass: only the second one is taken for the application's own
+  await openForm()
   const next = await openForm()
   expect(next.apply.id).not.toBe(apply.id)
   expect(next.apply.applyReason).toBe(reason)

@@ -22,7 +22,7 @@ import { photoList } from '@/kit/photos/photoList'
 import { onServer } from '@/kit/record/storedFiles'
 import { cameBack, isPicture, type Leave, type LeaveForm, olvuApplyApp, opened, type OpenedLeave } from './application'
 import { attachments, higherApprovers, loadForm } from './assumed'
-import { dropBegun, forgetBegun, isKeptHere, keepWords, keptWords, loadNew } from './begunLeave'
+import { dropBegun, forgetBegun, isKeptHere, keepWords, keptWords, loadNew, stepSave } from './begunLeave'
 import { daysOf, leaveFields } from './leaveFields'
 
 const applicantMembers = ['applyType', 'applyTypeStr', 'applyStart', 'applyEnd', 'applyReason'] as const
@@ -173,6 +173,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
       if (hasStored(answer, '0')) return '保存成功！'
       void alert('保存失败，请重新提交！', answer.flag ?? '')
     },
+    keptAs: stepSave,
     about: () => apply.id,
     decision: (_approvers, decision) => decision,
     // the step has been taken when the server knows of more decisions than this form has loaded

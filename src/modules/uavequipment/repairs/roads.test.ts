@@ -16,10 +16,10 @@ const roads: Road[] = [
     async fill({ draft, files, scan }: Application) {
       await draft.ready()
       enterInto(draft.form, { date: '2026-12-20', hwFault: '电机异响' })
+      if (!files.accident.photos.length) await files.accident.put(localFile('accident.jpg'))
       client.script['BarcodeScanner scan'] = { text: codeText(19) }
       while (!draft.form.modelList.length) await scan()
       while (files.photos.photos.length < 2) await files.photos.put(shot())
-      if (!files.accident.photos.length) await files.accident.put(localFile('accident.jpg'))
     },
     async changes({ draft, files }: Application) {
       enterInto(draft.form, { reason: '电机更换' })

@@ -25,7 +25,7 @@ const change: Road<ReturnType<typeof requisitionCtrl>> = {
   async fill({ draft }) {
     enterInto(draft.form, { overDate: '2027-01-31' })
   },
-  changes: ({ draft }) => enterInto(draft.form, { reason: '换季检修' }),
+  changes: ({ draft }) => enterInto(draft.form, { applyType: '2' }),
   save: ({ submit }) => saveSigned(submit),
   record: 'POST /uavMaterialApp/saveApply',
   meanwhile: world => Object.assign(requisitionOf(world, 'er-4')!, { reason: '新飞手集中培训' }),

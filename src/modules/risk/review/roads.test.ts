@@ -21,6 +21,7 @@ const batch: Road<ReturnType<typeof batchShenheCtrl>> = {
   save: ({ sumbit }) => sumbit(),
   record: 'GET /dangerUpgrades/updateBatchDangerRecord',
   single: true,
+  takes: 480_000,
   overtakes: world => Object.assign(find(world, id)!, { taskDefinitionKey: 'fxbhsh_simple' }),
 }
 

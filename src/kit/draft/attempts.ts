@@ -13,6 +13,9 @@ type Left = Partial<KeptDraft> & { name: string; attempt: Attempt }
 export const inDoubt = (save: string) =>
   draftsNamed('').filter((kept): kept is Left => isInDoubt(kept.attempt) && kept.attempt?.save === save)
 
+/** The ids of records that are saved: the same form may lie open twice, as when a message was opened over it. */
+export const savedIds = new Set<string>()
+
 const findLeft = ({ id }: Attempt) => draftsNamed('').find(({ attempt }) => attempt?.id === id) as Left | undefined
 /** Writes what has become known of it beside what is kept. */
 const update = ({ name, ...kept }: Left, known: Partial<Attempt>) =>
@@ -28,6 +31,7 @@ export function keepSent(attempt: Attempt, wayBack: KeptDraft['wayBack']) {
 export async function settleLeft(attempt: Attempt, hasArrived: boolean) {
   const left = findLeft(attempt)
   if (!left) return
+  if (hasArrived && left.id) savedIds.add(left.id)
   if (hasArrived || left.name.startsWith('sent ')) await dropDraft(left.name, true)
   // the record has still to be sent: its form goes on with it
   else update(left, { isUnsent: true })

@@ -4,7 +4,7 @@ import { getNowDate } from '@/core/dates'
 import { makeId } from '@/core/ids'
 import { onNewDay, onReconnected, onResumed, onShown, openedFor, type Resumed } from '@/core/screens'
 import { sortedJson } from '@/kit/form/compare'
-import { type Attempt, isInDoubt } from './attempts'
+import { type Attempt, isInDoubt, savedIds } from './attempts'
 import { type draftFiles, filesIn } from './draftFiles'
 import { said } from './enteredForm'
 import { draftsAside, dropDraft, isAsideOf, type KeptDraft, putDraftAside, readDraft } from './keptDraft'
@@ -56,9 +56,6 @@ interface Keeping {
   /** The phone's store is full. */
   tellFull?: (failure: unknown) => void
 }
-/** The ids of records that are saved: the same form may lie open twice, as when a message was opened over it. */
-const savedIds = new Set<string>()
-
 const textIn = ({ entries = [], text }: Partial<KeptDraft>) => sortedJson([said(entries), text])
 const addresses = (kept: Partial<KeptDraft>) => filesIn(kept).map(({ file }) => file)
 /** Whether the user has entered something, or added a file, since the draft was written down. */

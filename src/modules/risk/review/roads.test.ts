@@ -17,7 +17,9 @@ const batch: Road<ReturnType<typeof batchShenheCtrl>> = {
   async fill({ groups }) {
     for (const group of groups.groups) groups.choose(group, '1')
   },
-  changes: ({ groups }) => groups.choose(groups.groups[0], '2'),
+  changes({ groups }) {
+    if (groups.groups.length) groups.choose(groups.groups[0], '2')
+  },
   save: ({ sumbit }) => sumbit(),
   record: 'GET /dangerUpgrades/updateBatchDangerRecord',
   single: true,

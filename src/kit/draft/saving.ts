@@ -170,7 +170,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       }
       // he does not wait any longer. The answer may still come
       if (!failure.status) void delivery.then(answer => answer && answeredLate(attempt!, answer)).catch(() => {})
-      const found = await findOut(attempt, failure)
+      const found = await findOut(attempt, failure, isRepeat)
       if (found?.is === 'present' || found?.is === 'moved') return conclude(attempt, found)
       tell()
       throw failure
@@ -178,10 +178,13 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     // outside: what fails by then is no failure of the save
     return answer && end(attempt!, answer)
   }
-  /** What has become of a request without an answer. If nobody knows, its record stands still. */
-  async function findOut(sent: Attempt, failure: RequestFailed) {
-    const attempt = { ...sent, isOver: hasBeenDealtWith(failure) }
-    if (hasStoredNothing(failure) || how.lookUp === repeatable) {
+  /**
+   * What has become of a request without an answer. If nobody knows, its record stands still. How a repeat has failed says
+   * nothing of the first try, which may still be on its way.
+   */
+  async function findOut(sent: Attempt, failure: RequestFailed, isRepeat: boolean) {
+    const attempt = { ...sent, isOver: !isRepeat && hasBeenDealtWith(failure) }
+    if ((hasStoredNothing(failure) && !isRepeat) || how.lookUp === repeatable) {
       await forget(attempt)
       if (failure.status < 0) offerOther(attempt)
       return undefined

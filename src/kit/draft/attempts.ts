@@ -40,5 +40,5 @@ export async function settleLeft(attempt: Attempt, hasArrived: boolean) {
 /** After so many milliseconds a server has dealt with a request. */
 const longEnough = 30_000
 /** How long it may still be on its way. `takes` is how long the server may work on it. */
-export const stillUnderway = ({ time, isOver }: Attempt, takes = longEnough) =>
-  isOver ? 0 : Math.max(0, Number(readDate(time)) + takes - Date.now())
+export const stillUnderway = ({ time, repeated = time, isOver }: Attempt, takes = longEnough) =>
+  isOver ? 0 : Math.max(0, Number(readDate(repeated)) + takes - Date.now())

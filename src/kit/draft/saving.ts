@@ -248,7 +248,9 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       const next = await sentBefore(args)
       return next ? again(next, args) : send(args)
     }
-    return mayRepeat ? carryOut(attempt.args as A, async () => attempt, true) : stand(attempt, found)
+    return mayRepeat
+      ? carryOut(attempt.args as A, async () => ({ ...attempt, repeated: getNowFormatDate() }), true)
+      : stand(attempt, found)
   }
   function conclude(attempt: Attempt, found?: Found<R>): Outcome {
     if (found?.is === 'present') return accept(attempt, found.record)

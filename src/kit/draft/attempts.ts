@@ -13,6 +13,9 @@ type Left = Partial<KeptDraft> & { name: string; attempt: Attempt }
 export const inDoubt = (save: string) =>
   draftsNamed('').filter((kept): kept is Left => isInDoubt(kept.attempt) && kept.attempt?.save === save)
 
+/** The ids of records that are saved: the same form may lie open twice, as when a message was opened over it. */
+export const savedIds = new Set<string>()
+
 const findLeft = ({ id }: Attempt) => draftsNamed('').find(({ attempt }) => attempt?.id === id) as Left | undefined
 /** Writes what has become known of it beside what is kept. */
 const update = ({ name, ...kept }: Left, known: Partial<Attempt>) =>
@@ -39,5 +42,5 @@ export async function settleLeft(attempt: Attempt, hasArrived: boolean) {
 /** After so many milliseconds a server has dealt with a request. */
 const longEnough = 30_000
 /** How long it may still be on its way. `takes` is how long the server may work on it. */
-export const stillUnderway = ({ time, isOver }: Attempt, takes = longEnough) =>
-  isOver ? 0 : Math.max(0, Number(readDate(time)) + takes - Date.now())
+export const stillUnderway = ({ time, repeated = time, isOver }: Attempt, takes = longEnough) =>
+  isOver ? 0 : Math.max(0, Number(readDate(repeated)) + takes - Date.now())

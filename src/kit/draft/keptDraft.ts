@@ -15,6 +15,8 @@ export interface Attempt {
   id: string
   /** When it went out. */
   time: string
+  /** When the very same went out once more. */
+  repeated?: string
   /** The save that has sent it: a form may have several, and a list or another form the same. */
   save: string
   /** What it is about, such as a tower, as text. */

@@ -83,17 +83,20 @@ export function recordDraft<F extends object>(options: Options<F>) {
   }) as DraftState<F>
   const files = draftFiles(draft, photos, voices, options.lists)
   const filler = enteredForm(draft, options)
+  /** Who only looked at what the form has found has nothing to go on with tomorrow. */
+  function isOnlyOpened() {
+    const filesLeft = filesIn(files.kept()).filter(({ file, sent }) => file || sent)
+    return !draft.attempt && !filesLeft.length && !without(madeByForm, filler.entries()).length
+  }
   const content: Content<Partial<F>> = {
     isBegun: filler.isBegun,
     entered() {
       const entries = filler.entries()
       const inDoubt = isInDoubt(draft.attempt)
-      // who only looked at what the form has found has nothing to go on with tomorrow
-      const filesLeft = filesIn(files.kept()).filter(({ file, sent }) => file || sent)
-      const isOnlyOpened = !draft.attempt && !filesLeft.length && !without(madeByForm, entries).length
       const sent = sentOf(draft.form).value
       const whole = inDoubt && { form: draft.form, names: namesInLists(draft.form) }
-      return { entries, sent, isOnlyOpened, expires: isOnlyOpened || (expires && !inDoubt), ...whole }
+      const hasNothing = isOnlyOpened()
+      return { entries, sent, isOnlyOpened: hasNothing, expires: hasNothing || (expires && !inDoubt), ...whole }
     },
     fill({ form, entries, names, sent = {} }) {
       sentOf(draft.form).value = sent
@@ -137,6 +140,7 @@ export function recordDraft<F extends object>(options: Options<F>) {
     voices,
     /** The server may have the record already. */
     isInDoubt: () => isInDoubt(draft.attempt),
+    isOnlyOpened,
     /** The name under which it is kept. */
     keptAs: phone.name,
     open: (name: string, takenOver?: Partial<F>) => phone.open(name, takenOver),

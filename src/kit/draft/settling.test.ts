@@ -390,6 +390,46 @@ test('the photos of a record that gets no answer before its user has logged out 
   expect(allEntries.size).toBe(0)
 })
 
+test.each(['draft', 'kept'])(
+  'an answer that comes when the form has been left, and opened again, ends it there: %s',
+  async kind => {
+    vi.useFakeTimers()
+    const ended = vi.fn()
+    let end = () => {}
+    answer('POST /save', async () => {
+      await new Promise<void>(resolve => (end = resolve))
+      return { t: 'there' }
+    })
+    function open() {
+      const how = { send, settled: ended }
+      const screen = openScreen(() => {
+        if (kind === 'draft') {
+          const draft = recordDraft({ name: 'late', fresh: () => ({ remarks: '' }) })
+          return { form: draft.entered, draft, save: draft.saving(how) }
+        }
+        const form = reactive({ remarks: '' })
+        const kept = keepEntered({ form }, { name: 'late' })
+        return { form, draft: kept, save: kept.saving(how) }
+      })
+      return vi.advanceTimersByTimeAsync(100).then(() => screen)
+    }
+    const first = await open()
+    first.ctrl.form.remarks = '塔材锈蚀'
+    const save = expect(first.ctrl.save()).rejects.toThrow()
+    await vi.advanceTimersByTimeAsync(30_000)
+    feedback.overlays[0].turnAway!()
+    await save
+    first.leave()
+    const { ctrl, leave } = await open()
+    expect(ctrl.draft.isInDoubt()).toBe(true)
+    end()
+    await vi.advanceTimersByTimeAsync(100)
+    expect([ctrl.draft.isInDoubt(), ended.mock.calls.length]).toEqual([false, 1])
+    leave()
+    expect(Object.keys(localStorage).filter(key => key.startsWith('draft_'))).toEqual([])
+  },
+)
+
 describe('on a full phone', () => {
   const fillPhone = () =>
     vi.spyOn(locals, 'setObject').mockImplementation(() => {

@@ -45,7 +45,9 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string, se
       // the outbox is done with some files, and was told to leave them on the phone
       if (preview) return isDone && (file.posted || wasWaiting) ? { ...found, sent: true } : found
       // without a preview it was sent and deleted; if it still waits, or nothing can have sent it, it is unreadable
-      return isDone ? { ...found, file: '', preview: sentPreview, sent: true } : found
+      if (!isDone) return found
+      // one that the server had from the beginning, such as the copy of another record's, did not go up from here
+      return { ...found, file: '', preview: sentPreview, ...(file.file && { sent: true }) }
     }
   }
   return {

@@ -62,6 +62,8 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true, deleteAt: '/danger/deletePicNew' }),
     voices: owner => riskVoices({ owner, when: 'now', wideBars: true }),
   })
+  // the copies of a detection's photos come back also to who has only looked at them: he goes on with nothing
+  void draft.ready().then(() => draft.isOnlyOpened() && (draft.resumed = false))
   const begun = begunReports(state, draft, openedAt)
   // what a detection has found is found again there
   begun.rows = detection ? [] : begun.rows.filter(({ name }) => !name.startsWith(ofProblem))

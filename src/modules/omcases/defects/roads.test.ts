@@ -60,7 +60,9 @@ const acceptance: Road<ReturnType<typeof recordShenHeDetailYJCtrl>> = {
     texts.opinion ||= '合格'
     if (groups.groups.length) groups.choose(groups.groups[0], '1')
   },
-  changes: ({ groups }) => groups.choose(groups.groups[0], '2'),
+  changes({ groups }) {
+    if (groups.groups.length) groups.choose(groups.groups[0], '2')
+  },
   save: ({ hideBottom }) => hideBottom(),
   record: 'GET /recordYJ/updateDangerRecord',
   overtakes: world =>

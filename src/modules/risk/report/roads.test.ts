@@ -32,10 +32,14 @@ const entries = { dangerScale: '2', recordRemarks: '绝缘子破损', defectType
 const between = { towerId: 'l-qd-003', towerName: '003', towerNo: '003' }
 const inChannel = { ...entries, startTower: between, endTower: between, tower: between, distance: '20' }
 
+/** Without signal the phone knows where it is, and not what that place is called. */
+const mayLack = ['province', 'city', 'district', 'recordPosition', 'record[JW]d(Baidu|Gb)']
+
 const roads: Road[] = [
   {
     name: 'a risk is reported at a tower, its photos last',
     from: 'index',
+    mayLack,
     open: () => defectsUpgradesReportCtrl({ item: tower }),
     fill: filled(entries),
     next: next(entries),
@@ -47,6 +51,7 @@ const roads: Road[] = [
   {
     name: 'a risk is reported at a tower, its photos first',
     from: 'index',
+    mayLack,
     open: () => defectsReportCtrl({ item: tower }),
     fill: filled(entries),
     next: next(entries),
@@ -57,6 +62,7 @@ const roads: Road[] = [
   {
     name: 'a hazard is reported in a channel',
     from: 'index',
+    mayLack,
     open: () => defectsChannelReportCtrl({ item: { id: 'channel-1', lineId: 'l-qd', lineName: '220kV泉东线' } }),
     fill: filled(inChannel),
     next: next(inChannel),

@@ -13,9 +13,6 @@ type Left = Partial<KeptDraft> & { name: string; attempt: Attempt }
 export const inDoubt = (save: string) =>
   draftsNamed('').filter((kept): kept is Left => isInDoubt(kept.attempt) && kept.attempt?.save === save)
 
-/** The ids of records that are saved: the same form may lie open twice, as when a message was opened over it. */
-export const savedIds = new Set<string>()
-
 const findLeft = ({ id }: Attempt) => draftsNamed('').find(({ attempt }) => attempt?.id === id) as Left | undefined
 /** Writes what has become known of it beside what is kept. */
 const update = ({ name, ...kept }: Left, known: Partial<Attempt>) =>

@@ -135,22 +135,19 @@ function recordNaming(value: unknown, file: string): UploadAnswer | undefined {
   return undefined
 }
 
-/** The files of which a server has failed to say whether it has them. */
-const untold = new Set<string>()
 /**
- * The same for a file that is about to be sent again. A server that fails is asked once more at the next try; if it cannot
- * say by then either, twice is better than never.
+ * The same for a file that is about to be sent again. If the server cannot say, also when it is asked twice, the file is sent
+ * once more.
  */
 export async function storedBefore(listed: Request, file: string) {
-  try {
-    return await listedFile(listed, file)
-  } catch (failure) {
-    const isFault = failure instanceof RequestFailed && failure.status >= 500
-    if (stopsAll(failure) || (isFault && !untold.has(file))) {
-      untold.add(file)
-      throw failure
+  for (let asked = 0; asked < 2; asked++) {
+    try {
+      return await listedFile(listed, file)
+    } catch (failure) {
+      if (stopsAll(failure)) throw failure
     }
   }
+  return undefined
 }
 
 export const isLoggedOut = (failure: unknown) => failure instanceof RequestFailed && [401, 403].includes(failure.status)

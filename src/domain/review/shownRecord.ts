@@ -230,7 +230,7 @@ export function shownRecord(
     groups.clear()
     files.show(state.record)
     const screenReset = reset?.(state.record)
-    if (!readonly) void kept.open(`review_${state.record.id}`, Promise.allSettled([history]))
+    if (!readonly) void kept.open(`review_${screen}_${state.record.id}`, Promise.allSettled([history]))
     return screenReset
   }
   const loading = loadOnce(() => fxrecord(state.record.id))
@@ -245,6 +245,7 @@ export function shownRecord(
   const decide = kept.saving({
     // a decision in doubt locks its record on whichever screen that is opened
     keptAs: 'reviewStep',
+    about: () => state.record.id,
     wait: '正在保存，请稍后...',
     decision: () => groups.decision ?? actor.value.deed,
     // a decision only goes out if the description on the page is still the server's, and so is the grade where the decision

@@ -15,6 +15,7 @@ function hold(this: HTMLElement, event: Event) {
     showToastTop('确认是否已提交后才能修改')
 }
 function update(element: HTMLElement, stands: boolean) {
+  element.classList.toggle('stands', stands)
   if (!stands) return void standing.delete(element)
   standing.add(element)
   const active = document.activeElement

@@ -73,7 +73,7 @@ export async function downloadNewLine() {
   )
 }
 
-interface Measuring extends Pick<Road, 'name' | 'open' | 'record' | 'meanwhile'> {
+interface Measuring extends Pick<Road, 'name' | 'open' | 'record' | 'meanwhile' | 'mayLack'> {
   /** Line and tower, or span, in the order in which they are chosen. */
   place?: Record<string, object>
   /** The members that the form looks up when the place is chosen. */

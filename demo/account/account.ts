@@ -71,7 +71,7 @@ export const answers: Answers = {
     return { num: 1, code }
   },
   'POST /sys/midifyPassword': ({ managerEmail }, world) => {
-    if (!asked(world).delete(managerEmail)) return no('请先获取验证码')
+    if (!asked(world).delete(managerEmail)) return no('重置失败，请先获取验证码')
     for (const person of byEmail(world, managerEmail)) person.password = firstPassword
     return { status: '1', flag: `密码已恢复为初始密码${firstPassword}` }
   },

@@ -68,7 +68,7 @@ export const answers: Answers = {
   }),
   'POST /xunshi/xiugaiRemark': ({ opid, remark }, world) => {
     const visit = visitOf(world, opid)
-    if (!visit) return no('没有找到巡视记录')
+    if (!visit) return no('修改失败，没有找到巡视记录')
     visit.remark = remark
     return yes()
   },

@@ -145,7 +145,7 @@ const remove =
   (statuses: string[]): Handler =>
   ({ id }, world) => {
     const one = repairOf(world, id)
-    if (!one) return no('申请单不存在')
+    if (!one) return no('操作失败，申请单不存在')
     if (!statuses.includes(one.status)) return no('该申请单已审批，操作失败')
     repairs(world).splice(repairs(world).indexOf(one), 1)
     return yes()
@@ -191,7 +191,7 @@ const save: Handler = (_asked, world, { json, user }) => {
 /** Hands repaired devices back to whoever applied. */
 function receive(world: World, one: Repair | undefined, deviceIds: string[]) {
   const due = one?.items.filter(item => deviceIds.includes(item.deviceId) && item.repairStatus === '04') ?? []
-  if (!one || !due.length) return no('设备尚未修好，不能接收')
+  if (!one || !due.length) return no('接收失败，设备尚未修好')
   for (const item of due) {
     item.received = true
     const device = equipment(world).devices.find(({ id }) => id === item.deviceId)!

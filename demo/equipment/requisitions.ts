@@ -131,7 +131,7 @@ const save =
 const remove: Handler = ({ id }, world) => {
   const all = requisitions(world)
   const at = all.findIndex(one => one.id === id)
-  if (at < 0) return no('申请单不存在')
+  if (at < 0) return no('操作失败，申请单不存在')
   if (all[at].status === '7') return no('已出库的申请单不能删除，操作失败')
   all.splice(at, 1)
   return yes()

@@ -121,7 +121,7 @@ const step =
   (take: (world: World, one: Scrap) => void): Handler =>
   ({ id }, world) => {
     const one = scrapOf(world, id)
-    if (!one) return no('申请单不存在')
+    if (!one) return no('操作失败，申请单不存在')
     if (!['0', '3'].includes(one.status)) return no('该申请单已提交，操作失败')
     take(world, one)
     return yes()

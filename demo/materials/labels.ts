@@ -108,10 +108,10 @@ export const answers: Answers = {
     yes(!stock(world).spaces.some(space => space.msId === msId && space.bRow === +bRow && space.bColumn === +bColumn)),
   'GET /Material/saveCargoSpace'(asked, world) {
     const { id, 'bShelves.id': msId, qrCode: codeId, csName, bRow, bColumn, length, width, height, remark } = asked
-    if (!isFree(world, codeId)) return no('二维码不可用', '1')
+    if (!isFree(world, codeId)) return no('保存失败，二维码不可用', '1')
     const space = spaceOf(world, id)
     if (space) space.codeId = codeId
-    else if (!csName || !shelves.some(shelf => shelf.msId === msId)) return no('参数错误', '1')
+    else if (!csName || !shelves.some(shelf => shelf.msId === msId)) return no('保存失败，参数错误', '1')
     else {
       const place = { msId, bRow: Number(bRow), bColumn: Number(bColumn) }
       stock(world).spaces.push({ id: world.newId(), ...place, csName, codeId, length, width, height, remark })

@@ -144,7 +144,7 @@ export const answers: Answers = {
   'POST /task/getWoDeYuQi'({ opuserid, yuefen, xunshiDalei, latitudeBaidu, longitudeBaidu }, world, { user }) {
     if (!yuefen || !latitudeBaidu) return no('参数不完整')
     const rows = waiting(world, xunshiDalei === '1' ? 'periodic' : 'special', yuefen)
-      .filter(({ task }) => task.userIds.includes(opuserid) && task.from < dayOf())
+      .filter(({ task }) => task.userIds.includes(opuserid) && task.from <= dayOf() && task.from < task.to)
       .map(one => ({ ...one, metres: world.metresTo(one.tower.id, latitudeBaidu, longitudeBaidu) }))
       .sort((a, b) => a.metres - b.metres)
     return yes(

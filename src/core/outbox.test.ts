@@ -58,7 +58,7 @@ test.each([
   ['unrefused', { status: '1', flag: '保存失败' }, 1],
   ['unrefused', { status: '1' }, 0],
   ['unrefused', { status: '9', flag: '照片已损坏' }, 1],
-  ['unrefused', { status: '9' }, 1],
+  ['unrefused', { status: '9' }, 0],
   ['unrefused', '不支持该文件', 1],
   ['unrefused', '上传成功', 0],
   ['unrefused', '照片未上传成功', 1],
@@ -170,16 +170,18 @@ test('where the server cannot say whether it has a file, the file is sent again'
   answer(upload, () => new Reply(-1))
   await expect(sendFile({ ...photo('a.jpg'), listed: { method: 'get', url: '/photos' } })).rejects.toThrow()
   answer(upload, () => 'pic-1')
-  expect({ waiting: await sendWaiting(), lookups: askedAll('GET /photos').length }).toEqual({ waiting: 0, lookups: 1 })
+  expect({ waiting: await sendWaiting(), lookups: askedAll('GET /photos').length }).toEqual({ waiting: 0, lookups: 2 })
 })
 
 test('one whose answer got lost is looked up by its name, and not sent again', async () => {
   signIn()
   const there: string[] = []
-  answer('GET /photos', () => ({
-    status: '0',
-    t: { photos: there.map(name => ({ id: `id-${name}`, path: `2026/${name}` })) },
-  }))
+  const photos = () => ({ status: '0', t: { photos: there.map(name => ({ id: `id-${name}`, path: `2026/${name}` })) } })
+  // a server that fails once is asked again
+  answer('GET /photos', () => {
+    answer('GET /photos', photos)
+    return new Reply(500)
+  })
   // the first arrives and its answer does not; the second breaks off on its way
   answer(upload, (_params, _world, { files: [{ name }] }) => {
     if (name === 'a.jpg') there.push(name)

@@ -15,7 +15,17 @@ import {
 } from './outboxEntries'
 import { type NewOutgoing, type Outgoing, outboxStore } from './outboxStore'
 import { aborted, forgetTurn, inTurn } from './outboxTurn'
-import { idIn, isLost, listedFile, recordOpened, stopsAll, upload, type UploadAnswer, whyNotSent } from './upload'
+import {
+  idIn,
+  isLost,
+  listedFile,
+  recordOpened,
+  stopsAll,
+  storedBefore,
+  upload,
+  type UploadAnswer,
+  whyNotSent,
+} from './upload'
 import { deleteFileByPath } from '@/plugins/files'
 
 // Photos, recordings and clips on their way to a server. `outboxEntries.ts` writes a file down before it is sent, and
@@ -77,7 +87,7 @@ async function deliver(entry: Outgoing, signal?: AbortSignal) {
   Object.assign(entry, { state: 'sending', reason: undefined, refused: false })
   let answer: UploadAnswer
   try {
-    answer = (await storedBefore(entry)) ?? (await transfer(entry, signal))
+    answer = (await foundOnServer(entry, storedBefore)) ?? (await transfer(entry, signal))
   } catch (failure) {
     const reason = whyNotSent(failure)
     // an ended session or a busy server is a reason too, but says nothing against this file
@@ -193,14 +203,9 @@ function undoAgain() {
 }
 
 /** What the server has of a file whose upload got no answer. */
-async function foundOnServer(entry: Outgoing) {
-  if (entry.unsure && entry.listed && isMine(entry)) return listedFile(entry.listed, entry.file)
+async function foundOnServer(entry: Outgoing, look = listedFile) {
+  if (entry.unsure && entry.listed && isMine(entry)) return look(entry.listed, entry.file)
 }
-/** What the server has of a file that is about to be sent again. If the server cannot say, the file is sent once more. */
-const storedBefore = (entry: Outgoing) =>
-  foundOnServer(entry).catch(failure => {
-    if (stopsAll(failure)) throw failure
-  })
 /**
  * The server opens a record when the first file of an `owner` arrives. The owner's other files have to name that
  * record, in the field whose name is in `recordIn`.

@@ -30,6 +30,7 @@ export interface NewOutgoing extends Pick<Upload, 'file' | 'url' | 'server' | 'm
 }
 export interface Outgoing extends NewOutgoing {
   id: string
+  accepted: Accepted
   /** Only this user sees and sends it, and only on this deployment. */
   account: string
   /** The file has been sent, and no answer came back: the server may have it. */

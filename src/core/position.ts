@@ -3,7 +3,7 @@ import { context, keptAtLogout } from './context'
 import { alert, once } from './feedback'
 import { http, httpBare, ok, RequestFailed } from './http'
 import { worksOffline } from './offlineMode'
-import { resumes, screenEvent, stack } from './screens'
+import { isRenewing, resumes, screenEvent, stack } from './screens'
 
 /**
  * A position as all requests and screens know it. `lontitude` is spelled so everywhere. Three datums occur: GPS as the
@@ -63,7 +63,7 @@ async function failWith(reason: string, quiet = false): Promise<never> {
 /** Takes one fix. On Android the shell's own provider gives the full record, elsewhere the server completes it. */
 export async function getPosition({
   /** No alert on failure. For what was not caused by a tap: the default while screens renew themselves on a return. */
-  quiet = resumes.isTelling(),
+  quiet = resumes.isTelling() || isRenewing(),
   /** Takes also a fix that may be over 1 km off, for a list that is only sorted by it. Nobody is checked in by one. */
   approximate = false,
   /** For a tower's own place: after a fix that `isRough`, over 100 m off, waits some seconds for a better one. */

@@ -1,62 +1,77 @@
 import { expect, test } from 'vitest'
 import { refusal } from '../../demo/refusals'
 import { answer, signIn, toasts } from '../../test/client'
-import { refusedInWords, store } from './refusals'
+import { refusedInWords, store, type Success } from './refusals'
 
 const post = (url: string) => ({ method: 'post', url }) as const
 const reason = '该杆塔已停运'
+const usual = '操作未完成，请重试!'
+const strange = '服务器返回了无法识别的内容，请稍后再试!'
 
-test.each([
-  // the family of the request says which status means success
-  ['/xunjian/save', { status: '0', flag: reason }, reason],
-  ['/xunjian/save', { status: 1, flag: '保存成功' }, undefined],
-  ['/taiZhang/save', { status: '1' }, '操作未完成，请重试!'],
-  ['/task/save', { res: 'N', flag: reason }, reason],
-  // its siblings answer the bare text "Y"
-  ['/task/deleteTaskForDay', 'N', '操作未完成，请重试!'],
-  ['/overhaul/api/overhaul/save', { RT_F: '1', DTS: reason }, reason],
-  // its status is not known
-  ['/Material/save', { status: '1', flag: '已办结' }, undefined],
-  // some requests of the register refuse with "1", others take with it
-  ['/bemrDefectRecord/shenheDefect', { status: '0' }, undefined],
-  ['/Material/save', { status: '9', flag: reason }, reason],
-  ['/Material/save', { status: '200', flag: '保存成功' }, undefined],
-  ['/Material/save', { status: '9', flag: '巡视记录未提交成功，不能签退' }, '巡视记录未提交成功，不能签退'],
-  ['/Material/save', { status: '0', flag: '处理成功3条，失败0条' }, undefined],
-  ['/Material/save', { status: '0', flag: '处理成功3条，失败10条' }, '处理成功3条，失败10条'],
-  ['/Material/save', 'error', 'error'],
-  ['/Material/save', '', undefined],
-])('%s, answered %j, tells %s', async (url, said, told) => {
+test.each<[Success, unknown, 'stored' | 'refused' | 'in doubt', string?]>([
+  // a value: any other status refuses, whatever the words
+  ['1', { status: 1, flag: '保存成功' }, 'stored'],
+  ['1', { status: '1', flag: '未提交成功的记录有3条' }, 'stored'],
+  ['1', { status: '0', flag: reason }, 'refused', reason],
+  ['0', { status: '1', flag: '保存成功' }, 'refused', '保存成功'],
+  ['0', { status: '7' }, 'refused', usual],
+  ['0', 'error', 'refused', 'error'],
+  ['0', { RT_F: '1', DTS: reason }, 'refused', reason],
+  ['Y', { res: 'Y', flag: reason }, 'stored'],
+  ['0', {}, 'in doubt', strange],
+  ['0', '', 'in doubt', strange],
+  ['0', { flag: '保存成功' }, 'in doubt', strange],
+  ['0', { flag: reason }, 'in doubt', reason],
+  // any: words of a failure refuse, and no status does
+  ['any', { status: '1', flag: '已办结' }, 'stored'],
+  ['any', { status: '7' }, 'stored'],
+  ['any', '', 'stored'],
+  ['any', { status: '1', flag: '保存失败' }, 'refused', '保存失败'],
+  ['any', { resultInfo: 'error' }, 'refused', 'error'],
+  ['any', { res: 'N', flag: reason }, 'refused', reason],
+  ['any', 'N', 'refused', usual],
+  ['any', { flag: '处理成功3条，失败0条' }, 'stored'],
+  ['any', { flag: '处理成功3条，失败10条' }, 'refused', '处理成功3条，失败10条'],
+  // nobody knows: words that report neither leave it in doubt
+  [null, { status: '7' }, 'stored'],
+  [null, '', 'stored'],
+  [null, { status: '9', flag: '保存成功' }, 'stored'],
+  [null, { status: '1', flag: reason }, 'in doubt', reason],
+  [null, { status: '1', flag: '巡视记录未提交成功，不能签退' }, 'in doubt', '巡视记录未提交成功，不能签退'],
+  [null, { status: '0', flag: '保存失败' }, 'refused', '保存失败'],
+])('where success is %j, the answer %j means: %s', async (success, said, meaning, told) => {
   signIn()
-  answer(`POST ${url}`, () => said)
-  expect({ isTaken: await store(post(url)), told: toasts() }).toEqual({ isTaken: !told, told: told ? [told] : [] })
+  answer('POST /save', () => said)
+  const outcome = await store({ ...post('/save'), success }).then(
+    isTaken => (isTaken ? 'stored' : 'refused'),
+    // the record is looked up, as after an answer that got lost
+    failure => failure.status === 200 && 'in doubt',
+  )
+  expect({ outcome, told: toasts() }).toEqual({ outcome: meaning, told: told ? [told] : [] })
 })
 
-test('an answer that neither takes nor refuses a record leaves it in doubt', async () => {
-  signIn()
-  answer('POST /Material/save', () => ({ status: '7' }))
-  // a status above 0: the record may be on the server, and is looked up
-  await expect(store(post('/Material/save'))).rejects.toMatchObject({ status: 200 })
-  expect(toasts()).toEqual(['服务器返回了无法识别的内容，请稍后再试!'])
-})
-
-test("a request's own status goes before that of its family, and the screen's words before the server's", async () => {
+test("the screen's own words go before the server's", async () => {
   signIn()
   answer('POST /taiZhang/save', () => refusal('/taiZhang/save', reason))
-  expect(await store({ ...post('/taiZhang/save'), success: '1' })).toBe(true)
-  expect(await store({ ...post('/taiZhang/save'), refused: '保存失败！' })).toBe(false)
+  expect(await store({ ...post('/taiZhang/save'), success: '0', refused: '保存失败！' })).toBe(false)
   expect(toasts()).toEqual([`保存失败！\n${reason}`])
 })
 
 test.each([
   [{ resultInfo: 'error' }, 'error'],
-  [{ status: '9', flag: reason }, reason],
+  [{ status: '0', flag: reason }, reason],
   [{ status: '9', flag: '暂无数据' }, undefined],
   [{ status: '9', flag: '查询成功' }, undefined],
   [{ status: '9' }, undefined],
+  // beside what was asked for, words refuse nothing, unless they report a failure
+  [{ status: '0', flag: '共3条', t: [1, 2, 3] }, undefined],
+  [{ status: '0', flag: '已有延期申请', t: 'YQ-7' }, undefined],
+  [{ flag: '共2条', userList: [{ id: 'u-1' }] }, undefined],
+  [{ flag: '查询失败', t: [1] }, '查询失败'],
+  [{ flag: reason, t: [] }, reason],
   [{ t: { remarks: '绝缘子安装错误' }, remarks: '错误' }, undefined],
+  [reason, reason],
+  [{ flag: '/upload/签名/1.png' }, undefined],
   ['/upload/failures/1.jpg', undefined],
   [null, undefined],
-])('%j, which is only read, refuses in the words %j', (said, words) =>
-  expect(refusedInWords(said, { url: '/xunjian/list' })).toBe(words),
-)
+])('%j, which is only read, refuses in the words %j', (said, words) => expect(refusedInWords(said)).toBe(words))

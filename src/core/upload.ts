@@ -11,7 +11,7 @@ import {
   type Server,
   headersFor,
 } from './http'
-import { isChinese, outcomeOf, refusalText, reportsSuccess } from './refusals'
+import { isChinese, outcomeOf, refusalText } from './refusals'
 import { transports } from './transports'
 
 /** What servers answer to a file: a record, or as bare text its id or its path. */
@@ -34,25 +34,24 @@ export function idIn(answer: UploadAnswer): string | undefined {
 export const recordOpened = (answer: UploadAnswer) => (recordOf(answer).t as { opid?: string } | undefined)?.opid
 
 /**
- * Whether the server has taken a file. A bare text in Chinese says why not, unless it is a path. What neither takes nor
- * refuses it is a refusal too, where no id comes with it.
+ * Whether the server has taken a file, whatever its status. Words that report neither a success nor a failure say why
+ * not, unless the file's id comes with them: its photo may be nowhere else.
  */
-function isUnrefused(answer: UploadAnswer, url: string) {
-  const isReason = typeof answer === 'string' && isChinese(answer) && !idIn(answer) && !reportsSuccess(answer)
-  const outcome = outcomeOf(answer, url)
-  return !isReason && (outcome === 'done' || (outcome === 'unclear' && !!idIn(answer)))
+function isUnrefused(answer: UploadAnswer) {
+  const outcome = outcomeOf(answer, null)
+  return outcome === 'done' || (outcome === 'unclear' && !!idIn(answer))
 }
 /** What the answer to an accepted file looks like, beside that it must not refuse. */
 const accepts = {
   status0: answer => ok(answer, '0'),
   /** The new file's id or path. */
-  id: (answer, url) => !!idIn(answer) && isUnrefused(answer, url),
+  id: answer => !!idIn(answer) && isUnrefused(answer),
   /** Anything but an empty answer. */
-  body: (answer, url) => answer !== '' && isUnrefused(answer, url),
+  body: answer => answer !== '' && isUnrefused(answer),
   unrefused: isUnrefused,
   /** A record, not a bare text. */
-  record: (answer, url) => typeof answer === 'object' && !!answer && isUnrefused(answer, url),
-} satisfies Record<string, (answer: UploadAnswer, url: string) => boolean>
+  record: answer => typeof answer === 'object' && !!answer && isUnrefused(answer),
+} satisfies Record<string, (answer: UploadAnswer) => boolean>
 export type Accepted = keyof typeof accepts
 
 /** The server answered, and did not take the file. */
@@ -82,7 +81,8 @@ export interface Upload {
   /** For a server that is not the deployment's own, and so gets none of the session. */
   headers?: Record<string, string>
   /** What a good answer looks like; any other fails as `UploadRefused`. Without it the caller judges the answer. */
-  accepted?: Accepted
+  /** null where the caller judges the answer himself. */
+  accepted: Accepted | null
   timeout?: number
   onProgress?: (share: number) => void
   signal?: AbortSignal
@@ -109,7 +109,7 @@ export async function upload<T = UploadAnswer>(what: Upload): Promise<T> {
   const refusal = got.status >= 400 && got.status < 500 && got.status !== 401
   const quiet = refusal || signal?.aborted
   const answer = read<UploadAnswer>(what.url, got, quiet)
-  if (what.accepted && !accepts[what.accepted](answer, what.url)) throw new UploadRefused(answer)
+  if (what.accepted && !accepts[what.accepted](answer)) throw new UploadRefused(answer)
   return answer as T
 }
 
@@ -131,6 +131,21 @@ function recordNaming(value: unknown, file: string): UploadAnswer | undefined {
     // an outer record with an `opid` is the visit: that id is kept, as the other files are sent to it
     const { opid } = value as { opid?: string }
     return opid && !recordOpened(record) ? { ...recordOf(record), t: { opid } } : record
+  }
+  return undefined
+}
+
+/**
+ * The same for a file that is about to be sent again. If the server cannot say, also when it is asked twice, the file is sent
+ * once more.
+ */
+export async function storedBefore(listed: Request, file: string) {
+  for (let asked = 0; asked < 2; asked++) {
+    try {
+      return await listedFile(listed, file)
+    } catch (failure) {
+      if (stopsAll(failure)) throw failure
+    }
   }
   return undefined
 }

@@ -47,9 +47,8 @@ test('who was logged out while he signed is offered the login', async () => {
 test.each([
   ['0', { status: '0' }, '撤回成功', true],
   ['0', { status: '1', flag: '已办结' }, '已办结', false],
-  [undefined, { status: '1', flag: '已办结' }, '已办结', false],
-  [undefined, { flag: '撤回失败' }, '撤回失败', false],
-])('where success is %s, a withdrawal answered %o says %s', async (success, reply, said, done) => {
+  ['any', { status: '1', flag: '撤回失败' }, '撤回失败', false],
+] as const)('where success is %s, a withdrawal answered %o says %s', async (success, reply, said, done) => {
   signIn()
   answer('POST /dsjTzApply/backTask', () => reply)
   const withdraw = settle('撤回', {

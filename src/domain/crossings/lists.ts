@@ -101,6 +101,9 @@ export const deletion = (request: Deletion): Action => ({
   after: 'reload',
 })
 
+/** For a search that names no team, and finds only what the user's own team looks after. */
+export const ofOwnTeam = () => `仅显示${context.user.deptName ?? '本班组'}的记录`
+
 export const crossingList = (sends: Sends): ListTable<Crossing> => ({
   title: '交跨台账',
   pages: ({ pageNo, conditions }) =>
@@ -133,6 +136,7 @@ export const measurementRow = (row: Measurement) => ({
 })
 export const measurementList = (sends: Sends): ListTable<Measurement> => ({
   title: '交跨检测记录',
+  note: ({ deptId }) => !deptId && ofOwnTeam(),
   pages({ pageNo, conditions }) {
     const params = sends(conditions)
     return serverPage<Measurement>(pageNo, {

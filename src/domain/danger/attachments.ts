@@ -33,7 +33,7 @@ interface PhotoRules extends Filed, Pick<PhotoOptions, 'mark' | 'keep'> {
 
 /** A file that the server refuses to delete stays in its list: it is still part of the record. */
 export const remover = (url: string) => async (id: string) => {
-  if (!(await store({ method: 'post', url, params: { id } }))) throw new RequestFailed(url, 200)
+  if (!(await store({ method: 'post', url, params: { id }, success: 'any' }))) throw new RequestFailed(url, 200)
 }
 
 /** The request that names the files a record has on the server. */

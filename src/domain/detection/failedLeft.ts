@@ -3,7 +3,6 @@ import { confirm } from '@/core/feedback'
 import { storedList } from '@/core/locals'
 import { onShown, whetherShown } from '@/core/screens'
 import { nameOfTower } from '@/domain/towers/records'
-import type { Attempt } from '@/kit/draft/attempts'
 import { detectionKinds, type KindCode, type TowerPrefill } from './kinds'
 
 /** A detection that the equipment has not passed, and of which its user has not said yet what becomes of it. */
@@ -11,8 +10,6 @@ export interface Failed {
   record: TowerPrefill & { id?: string }
   /** A stored record has been corrected: its problem may be in the library already. */
   corrected: boolean
-  /** Requests for its problem that got no answer. */
-  attempts: Attempt[]
 }
 declare module '@/core/locals' {
   interface Stored {

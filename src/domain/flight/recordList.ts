@@ -80,8 +80,6 @@ export function flightRecordList({ records, inTab, tickActions, ...table }: Reco
       },
       ...table.tabs,
     },
-    // on a record's own screen the pilot gives photos their parts, deletes photos, and enters defects
-    renewsOnReturn: true,
     row: record => look(record, table.lacksPhotos(record)),
     ticks: {
       key: record => record.id,

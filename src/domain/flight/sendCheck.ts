@@ -1,5 +1,5 @@
-import { jxHttp, ok, type Params } from '@/core/http'
-import { refusalText } from '@/core/refusals'
+import { jxHttp, type Params } from '@/core/http'
+import { hasStored, refusalText } from '@/core/refusals'
 import { Unreadable, upload, UploadRefused } from '@/core/upload'
 
 /** The cloud has answered, and has not taken the check. */
@@ -22,5 +22,5 @@ export async function sendCheck(fields: Params, file?: string, signal?: AbortSig
   // there is no picture, or it cannot be read: the check goes without one, and must not name it
   const params = { ...fields, picUrl: fields.picUrl && '' }
   const answer = await jxHttp({ method: 'post', url: '/base/app/saveCheckTowerData', params, signal })
-  if (!ok(answer, '0')) throw new CheckRefused(refusalText(answer))
+  if (!hasStored(answer, '0')) throw new CheckRefused(refusalText(answer))
 }

@@ -89,8 +89,6 @@ export function towerList<R extends PlanTowerRow>(table: TowerListTable<R>) {
     row: (row, tab) => ({ ...table.row?.(row, tab), opensNothing: showsTowers() || !openRecord }),
     tabs: { ...table.tabs, showsZero: true },
     key,
-    // a check may have moved a tower
-    renewsOnReturn: true,
     open: row => (showsTowers() ? screen.ticks!.tap(row) : openRecord?.(row)),
     actions: (row, tab) => [
       check &&

@@ -1,13 +1,13 @@
 import { account, context, isProvincial } from '@/core/context'
 import { daysFrom, formatDay, getNowDate } from '@/core/dates'
-import { pick } from '@/core/feedback'
+import { choose, confirm } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import { outbox } from '@/core/outbox'
-import { gotoNamed, type WayBack } from '@/core/screens'
+import { backTo, type WayBack } from '@/core/screens'
 import { nameOfTower, type TowerNames } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
-import { isUnanswered } from '@/kit/draft/attempts'
-import { draftsNamed } from '@/kit/draft/keptDraft'
+import { type Attempt, isInDoubt } from '@/kit/draft/attempts'
+import { draftsNamed, dropDraft, hasDraft, openDraft } from '@/kit/draft/keptDraft'
 import { isRecord } from '@/kit/form/compare'
 import type { Entry } from '@/kit/form/entries'
 import { keptYsDefects } from './acceptance'
@@ -73,10 +73,12 @@ export async function recordsStored() {
 /** A form with a record that is only begun, or in doubt. */
 interface BegunForm {
   id: string
+  /** Its draft. */
+  name: string
   day: string
   wayBack?: WayBack
-  /** It went out, and nobody knows whether it has arrived. */
-  isInDoubt?: boolean
+  /** It has been sent, and has not got through as far as is known. */
+  attempt?: Attempt
   /** What the user has entered, its tower among it. */
   entries?: Entry[]
 }
@@ -87,33 +89,58 @@ interface BegunForm {
 export function formsBegun(): BegunForm[] {
   const [today, aMonthAgo] = [getNowDate(), formatDay(daysFrom(new Date(), -30))]
   return draftsNamed('')
-    .filter(({ decides, isOnlyOpened }) => !decides && !isOnlyOpened)
+    .filter(({ decides, isOnlyOpened, attempt }) => !!attempt || (!decides && !isOnlyOpened))
     .filter(({ day = '', expires }) => day >= (expires ? today : aMonthAgo))
-    .map(({ id = '', attempts, day = '', savedAs, ...kept }) => {
-      const isInDoubt = !!attempts?.length || (!!savedAs && isUnanswered(savedAs))
-      return { ...kept, id, day, isInDoubt }
-    })
+    .map(({ id = '', day = '', ...kept }) => ({ ...kept, id, day }))
 }
 /** How many of the user's records are only begun, or have files that are still to go up. */
 export const recordsBegun = () =>
   new Set([...outbox.entries.map(({ owner }) => owner), ...formsBegun().map(({ id }) => id)]).size
 
-/** Those that he may have forgotten: in doubt, or begun on an earlier day. */
+/** Those that he may have forgotten: sent without getting through, or begun on an earlier day. */
 export const formsLeft = () =>
-  formsBegun().filter(({ wayBack, day, isInDoubt }) => wayBack && (isInDoubt || day < getNowDate()))
+  formsBegun().filter(({ wayBack, day, attempt }) => wayBack && (attempt || day < getNowDate()))
 /** The first of these values that names a tower, be it a record or the members of a form. */
 const towerAmong = (values: object) =>
   [values, ...Object.values(values)].find(one => isRecord(one) && nameOfTower(one)) as TowerNames | undefined
-function told({ day, wayBack, isInDoubt, entries = [] }: BegunForm) {
+function told({ day, wayBack, attempt, entries = [] }: BegunForm) {
   const { params = {}, title = '' } = wayBack!
   // the form may have been opened without a tower, or at another one than he has chosen since
   const chosen = towerAmong(Object.fromEntries(entries.map(({ path, value }) => [path.at(-1), value])))
   const openedAt = towerAmong(params)
   const about = nameOfTower(chosen ? { lineName: openedAt?.lineName, ...chosen } : (openedAt ?? {}))
-  return [title, about, spokenTime(day), isInDoubt && '未确认'].filter(Boolean).join(' ')
+  return [title, about, spokenTime(day), isInDoubt(attempt) && '未确认'].filter(Boolean).join(' ')
 }
-/** Shows these forms; a tap opens one, with what has been entered. */
+/** Sends them one after the other. Where one needs the user, he is in its form, and the rest waits on the home. */
+function sendAll([first, ...rest]: BegunForm[]) {
+  if (!first) return
+  openDraft(first, () => {
+    backTo(0)
+    sendAll(rest.filter(({ name }) => hasDraft(name)))
+  })
+}
+const maybeStored = '上次提交没有收到答复，服务器可能已有这条记录，重新填写会造成重复。仍要删除吗？'
+async function remove(form: BegunForm) {
+  const mayHaveArrived = isInDoubt(form.attempt)
+  const text = mayHaveArrived ? maybeStored : '填写的内容和照片将被删除，不能恢复。'
+  if (await confirm('删除记录', text, { ok: '删除', grave: true })) await dropDraft(form.name, mayHaveArrived)
+}
+/**
+ * Shows these forms. Each can be gone on with, or thrown away: where a colleague has deleted its record, it does not open any
+ * more. Those that have been sent without getting through can go out all together.
+ */
 export async function chooseFormLeft(forms = formsLeft()) {
-  const form = await pick('未提交的记录', forms, told)
-  if (form) gotoNamed(form.wayBack!.state, form.wayBack!.params)
+  const title = '未提交的记录'
+  const tried = forms.filter(({ attempt, wayBack }) => attempt && wayBack?.state)
+  const all = tried.length > 1 ? [{ text: `全部提交（${tried.length}条）`, act: () => sendAll(tried) }] : []
+  const rows = forms.map(form => ({ text: told(form), act: () => chooseFor(form) }))
+  const buttons = [...all, ...rows]
+  const at = await choose(title, buttons)
+  if (at !== undefined) await buttons[at].act()
+}
+async function chooseFor(form: BegunForm) {
+  const goesOn = { text: '继续填写', act: () => openDraft(form) }
+  const buttons = [...(form.wayBack?.state ? [goesOn] : []), { text: '删除', act: () => remove(form) }]
+  const at = await choose(told(form), buttons)
+  if (at !== undefined) await buttons[at].act()
 }

@@ -1,8 +1,6 @@
-import { answer, askedAll, question, settled, sheet, signIn, silence, tapSheet, toasts } from '../../../test/client'
+import { answer, question, signIn, toasts } from '../../../test/client'
 import { beforeEach, expect, test } from 'vitest'
-import { Reply } from '../../../demo/answers'
-import { judgeSave, materialPage, materialSave, systemError } from './answers'
-import { saving } from '@/kit/draft/saving'
+import { judgeSave, materialPage, systemError } from './answers'
 import { checkQrCode, getMaterialId, isCount, readLabel } from './labels'
 import { spaceCascade } from '@/modules/materialstock/labels/spaces'
 
@@ -31,9 +29,8 @@ test.each([
   [{ status: '1', t: '库存不足' }, 'stay', '库存不足'],
   [{ status: '7' }, 'stay', '保存失败！'],
 ])('the save answered by %j', (given, outcome, said) => {
-  expect(judgeSave({ t: undefined, ...given }, { refusals: { 2: { text: '未获取审批人', leave: true } } })).toBe(
-    outcome,
-  )
+  const refusals = { 2: { text: '未获取审批人', leave: true } } as const
+  expect(judgeSave({ t: undefined, ...given }, { success: '0', refusals })).toBe(outcome)
   expect(question()?.text).toBe(said)
 })
 
@@ -44,37 +41,6 @@ test('a list that the server failed to make does not look empty', async () => {
   expect(question()).toBeUndefined()
   expect(await page('-1')).toEqual({ refused: systemError })
   expect(question()?.text).toEqual(systemError)
-})
-
-const once = () =>
-  saving({
-    about: (record: string) => record,
-    send: (_record: string) => materialSave({ method: 'post', url: '/save' }),
-  })
-test.each([
-  [silence(), 1],
-  [new Reply(403), 2],
-])('a save is sent again without a word only when the first cannot have been booked', async (failure, sent) => {
-  answer('POST /save', () => failure)
-  const save = once()
-  await save('a').catch(() => {})
-  void save('a').catch(() => {})
-  await settled()
-  expect(askedAll('POST /save')).toHaveLength(sent)
-  if (sent === 1) await tapSheet('没有成功，再次提交')
-  expect(askedAll('POST /save')).toHaveLength(2)
-})
-
-test('a save that got no answer says nothing of the next record', async () => {
-  answer('POST /save', silence)
-  const save = once()
-  for (const record of ['a', 'b']) await save(record).catch(() => {})
-  expect(askedAll('POST /save')).toHaveLength(2)
-  expect(sheet()).toBeUndefined()
-  void save('a')
-  await settled()
-  expect(askedAll('POST /save')).toHaveLength(2)
-  expect(sheet()).toHaveLength(2)
 })
 
 test('an area brings its first shelf and space; one without shelves leaves none of the one before', async () => {

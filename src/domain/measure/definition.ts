@@ -120,8 +120,6 @@ export interface Definition<R extends Measurement, Item = R> extends Entering<R>
   identity?: readonly Member<R>[]
   /** The members that hold what was measured. A re-check begins without them. */
   measured(record: R): readonly Member<R>[]
-  /** What tells apart the things that are measured at one place: the phase of a clamp, the name of a crossed road. */
-  subject?: readonly Member<R>[]
   /** The record can only be changed within a day after the measurement. */
   dayLimit?: boolean
   /** The verdict that was stored. It holds until the user changes something other than the remarks. */

@@ -107,7 +107,7 @@ function fileStep(file: DangerFile, time: Value): FileStep {
     file: file.filepath ?? '',
     url,
     fields: { ...fields, userid: context.user.id, lixianFlag: 1, time },
-    accepted: 'unrefused',
+    accepted: file.type === '2' ? 'status0' : 'unrefused',
     listed: problemFilesAt(file.record_id, file.type),
     strikeOff: () => removeDangerFile(file),
     failed: tellFile,

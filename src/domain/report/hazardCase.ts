@@ -26,19 +26,19 @@ const caseOf = async (id: string) =>
  * not among the open ones, and is asked for by itself. Where the server answers that with an error, as it may for an id
  * that it does not know, the list alone counts, and the user is told of no error.
  */
-export const caseById = (id: () => string) =>
-  byId(async () => {
-    const open = await caseOf(id())
-    if ('refused' in open || open.rows.length) return open
-    const what = { method: 'get', url: '/olvuHiddenDangerYJ/getDangerRecord', params: { id: id() } } as const
-    const asked = http<DangerRecord | undefined>({ ...what, timeout: 15_000, quiet: true })
-    const answer = await unlessLost(asked).catch(failure => {
-      tellFailed(failure, () => tellFailure(failure.status))
-      throw failure
-    })
-    const closed = answer?.t
-    return rowsWith({ rows: closed ? [closed] : [] }, { id: id() })
+export const caseById = byId(async id => {
+  const open = await caseOf(id)
+  if ('refused' in open || open.rows.length) return open
+  const what = { method: 'get', url: '/olvuHiddenDangerYJ/getDangerRecord', params: { id } } as const
+  const asked = http<DangerRecord | undefined>({ ...what, timeout: 15_000, quiet: true })
+  const answer = await unlessLost(asked).catch(failure => {
+    tellFailed(failure, () => tellFailure(failure.status))
+    throw failure
   })
+  const closed = answer?.t
+  return rowsWith({ rows: closed ? [closed] : [] }, { id })
+})
 
 /** True when the server has taken the case; after a refusal the user has been told. */
-export const sendCase = (record: Params) => store({ method: 'post', url: insertHazardUrl, params: record })
+export const sendCase = (record: Params) =>
+  store({ method: 'post', url: insertHazardUrl, params: record, success: '1' })

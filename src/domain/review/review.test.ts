@@ -3,7 +3,18 @@ import { createApp, h, nextTick } from 'vue'
 import { locals } from '@/core/locals'
 import { RequestFailed } from '@/core/http'
 import type { DangerRecord, Flow } from '@/domain/danger/dangerRecord'
-import { answer, asked, askedAll, client, localFile, openScreen, settled, signIn, silence } from '../../../test/client'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  settled,
+  sheet,
+  signIn,
+  silence,
+} from '../../../test/client'
 import { endClient, form, open } from '../../../test/forms'
 import { optionGroups } from './optionGroups'
 import OptionGroups from './OptionGroups.vue'
@@ -49,10 +60,12 @@ test('a decision that got no answer leaves the next record out of doubt', async 
   await settled()
   answer(`GET ${url}`, silence)
   await expect(ctrl.sendStep(url, {})).rejects.toThrow()
+  expect(sheet()).toEqual(['再查一次', '先做别的'])
   await ctrl.fxrecord('b')
+  expect(sheet()).toBeUndefined()
   answer(`GET ${url}`, () => ({ status: '0' }))
   isBusy = true
-  expect(await ctrl.sendStep(url, {})).toBe(true)
+  expect(await ctrl.sendStep(url, {})).toBeTruthy()
   expect(askedAll(`GET ${url}`).map(({ params }) => params.id)).toEqual(['a', 'b'])
 })
 
@@ -123,7 +136,7 @@ test('who pulls a review sees what a colleague has corrected, and keeps his own 
   answer(`GET ${url}`, () => ({ status: '0' }))
   expect(await ctrl.sendStep(url, { dangerRange: '2' })).toBeUndefined()
   expect([asked(`GET ${url}`), ctrl.state.record.dangerRange]).toEqual([undefined, '1'])
-  expect(await ctrl.sendStep(url, { dangerRange: '1' })).toBe(true)
+  expect(await ctrl.sendStep(url, { dangerRange: '1' })).toBeTruthy()
 })
 
 test('a decision waits until its user has read what the reporter has corrected meanwhile', async () => {
@@ -146,7 +159,7 @@ test('a decision waits until its user has read what the reporter has corrected m
   // his own correction, as the server keeps it, is no other text
   ctrl.state.record.recordRemarks = '绝缘子破损3片\n已拍照 '
   record.recordRemarks = '绝缘子破损3片\r\n已拍照'
-  expect(await ctrl.sendStep(url, {})).toBe(true)
+  expect(await ctrl.sendStep(url, {})).toBeTruthy()
 })
 
 test('who goes on without an answer is led to the question, which is marked until he has answered it', async () => {

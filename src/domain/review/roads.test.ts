@@ -19,6 +19,10 @@ const tracking: Road<Tracking> = {
     draft.entered.remark = '已砍伐'
     await draft.photos.put(shot())
   },
+  async changes({ draft }) {
+    draft.entered.remark = '已更换'
+    while (draft.photos.photos.length < 3) await draft.photos.put(shot())
+  },
   save: ({ tailDanger }) => tailDanger(),
   isDone: ({ draft }) => !draft.form.remark,
   record: 'POST /danger/tailDangerous',

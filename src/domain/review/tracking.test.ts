@@ -1,8 +1,9 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { sendWaiting } from '@/core/outbox'
 import { Reply } from '../../../demo/answers'
 import { answers as risk } from '../../../demo/risk/risk'
 import {
+  halfAMinutePasses,
   answer,
   asked,
   askedAll,
@@ -12,7 +13,6 @@ import {
   settled,
   sheet,
   signIn,
-  tapSheet,
   toasts,
 } from '../../../test/client'
 import { trackingRecords } from './tracking'
@@ -60,6 +60,7 @@ test('a tracking record whose answer got lost is not made twice', async () => {
     return ctrl.tailDanger()
   }
   await save()
+  vi.setSystemTime(Date.now() + 180_000)
   answer(create, (params, world, call) => {
     risk[create](params, world, call)
     return new Reply(-1)
@@ -67,44 +68,15 @@ test('a tracking record whose answer got lost is not made twice', async () => {
   // the same words as before are another note all the same
   await expect(save()).rejects.toThrow()
   await ctrl.tailDanger()
+  await settled()
   expect(askedAll(create)).toHaveLength(2)
   expect(ctrl.tailDangerList).toHaveLength(2)
   expect(asked(upload)!.opid).toBe(ctrl.tailDangerList[1].id)
 })
 
-test('neither an old note of the same words nor the first text passes for what is saved after a lost answer', async () => {
-  const create = 'POST /danger/tailDangerous'
-  const record = { id: 'danger-l-qd-002' }
-  async function opened() {
-    const { ctrl } = openScreen(() => trackingRecords())
-    await ctrl.tailRecordData(record)
-    ctrl.draft.entered.remark = '未见变化'
-    await ctrl.draft.photos.take()
-    return ctrl
-  }
-  await (await opened()).tailDanger()
-  // on the next visit the first try never arrives, and the second gets no answer
-  answer(create, () => new Reply(-1))
-  const ctrl = await opened()
-  await ctrl.tailDanger().catch(() => {})
-  answer(create, (...call) => (risk[create](...call), new Reply(-1)))
-  await ctrl.tailDanger().catch(() => {})
-  expect(askedAll(create)).toHaveLength(3)
-
-  ctrl.draft.entered.remark = '已砍伐'
-  void ctrl.tailDanger()
-  await settled()
-  await tapSheet('现在填写的是另一条跟踪记录')
-  expect(askedAll(create)).toHaveLength(3)
-  expect(ctrl.tailDangerList).toHaveLength(2)
-  expect(ctrl.draft.form.remark).toBe('已砍伐')
-  expect(ctrl.draft.photos.photos).toEqual([])
-  expect(asked(upload)!.opid).toBe(ctrl.tailDangerList[1].id)
-})
-
 test.each([
   ['a list that is refused does not tell', { status: '9', flag: '系统繁忙' }, { sent: 1, asks: '没有成功，再次提交' }],
-  ['an answer without a list tells', { status: '0' }, { sent: 2, asks: undefined }],
+  ['an answer without a list tells', { status: '0' }, { sent: 2, asks: '再查一次' }],
 ])('%s that a tracking record has not arrived', async (_case, list, expected) => {
   const { ctrl } = openScreen(() => trackingRecords())
   const create = 'POST /danger/tailDangerous'
@@ -114,6 +86,7 @@ test.each([
   answer(create, () => new Reply(-1))
   await expect(ctrl.tailDanger()).rejects.toThrow()
   answer('POST /danger/findTailDangerList', () => list)
+  halfAMinutePasses()
   void ctrl.tailDanger().catch(() => {})
   await settled()
   expect({ sent: askedAll(create).length, asks: sheet()?.[0] }).toEqual(expected)

@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { alert, once, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
+import { hasStored } from '@/core/refusals'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { recordIn } from '@/kit/list/readRows'
@@ -21,17 +22,18 @@ export function suiShouPaiDetailsCtrl(id: string) {
   const kept = keepEntered({ opinion: toRef(state, 'opinion') }, { state: loading, step })
   const save = kept.saving({
     wait: '正在提交...',
-    means: () => ({ decision: state.opinion }),
+    decision: () => state.opinion,
     async send() {
       const params = { id: state.record.id, auditContent: state.opinion, auditUser: context.user.id }
       const answer = await http({ method: 'post', url: '/pat/updateOlvuPatRecord', params })
-      if (ok(answer, '1')) return true
+      if (hasStored(answer, '1')) return true
       showToastTop(answer.flag ?? '审核失败，请重试!')
     },
     lookUp: stepTaken({
       // the server takes a second audit in place of the first
       asksFirst: true,
-      from: () => state.record.auditState,
+      sent: step,
+      from: state => state,
       async now() {
         const answer = recordIn(await http<SpotRecord | undefined>(detailOf(id)), '1')
         const record = 'refused' in answer ? undefined : answer.rows.at(0)
@@ -42,13 +44,14 @@ export function suiShouPaiDetailsCtrl(id: string) {
       },
       leave: () => openWeekList(),
     }),
+    settled: () => openWeekList(),
   })
   return {
     state,
     loading,
     audit: once(async () => {
       if (!state.opinion) return alert('随手拍', '请输入审核意见！')
-      if (await save()) openWeekList()
+      await save()
     }),
   }
 }

@@ -17,10 +17,15 @@ export function forgetPeriod() {
   context.jcRwEndCreateDate = undefined
 }
 
-/** Statistics that are opened later start with this period. If it ends today, they end on the day they are opened. */
+/**
+ * Statistics that are opened later start with this period. If it ends today, they end on the day they are opened; "this
+ * year until today" is then the year of that day.
+ */
 export function publishPeriod({ begin, end }: Range) {
-  context.jcRwBeginCreateDate = begin
-  context.jcRwEndCreateDate = end === getNowDate() ? undefined : end
+  const usual = thisYear()
+  const endsToday = end === usual.end
+  context.jcRwBeginCreateDate = endsToday && begin === usual.begin ? undefined : begin
+  context.jcRwEndCreateDate = endsToday ? undefined : end
 }
 
 export interface Range {
@@ -44,13 +49,14 @@ const pickerOf = (which: keyof Range, { begin, end }: Range) =>
  */
 export function statisticsPeriod(changed: () => unknown, { own = false } = {}) {
   const range = reactive(lastPeriod())
-  let today = getNowDate()
+  let usual = thisYear()
+  // the figures are renewed by the screen
   onNewDay(() => {
-    const endedToday = range.end === today
-    today = getNowDate()
-    if (!endedToday) return
-    range.end = today
-    void changed()
+    const former = usual
+    usual = thisYear()
+    if (range.end !== former.end) return
+    range.end = usual.end
+    if (range.begin === former.begin) range.begin = usual.begin
   })
   async function choose(which: keyof Range) {
     const date = await pickDate({ ...pickerOf(which, range), value: getNowDate() })

@@ -1,4 +1,3 @@
-import { account } from '@/core/context'
 import { metresBetween } from '@/core/distance'
 import { alert, confirm, loading, once } from '@/core/feedback'
 import { checkPosition, getPosition, noPositionText, type Position } from '@/core/position'
@@ -7,7 +6,7 @@ import { repeatable } from '@/kit/draft/lookUps'
 import { changeUnasked } from '@/kit/form/unsaved'
 import { onPhone } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
-import { onScopeDispose, shallowReactive } from 'vue'
+import { shallowReactive } from 'vue'
 
 const title = '杆塔校验'
 
@@ -46,11 +45,15 @@ export function towerCheck(rules: TowerCheckRules) {
   const state = shallowReactive({ at: undefined as Position | undefined, distance: '' })
   const photos = photoList({ to: onPhone(), gallery: false, single: true })
   const kept = keepEntered({ state }, { photos })
-  const save = kept.saving({ wait: '', send: rules.save, lookUp: rules.storesTwice ? undefined : repeatable })
-  const owner = account()
-  onScopeDispose(() => {
-    // where his session has ended, the user finds the photo again
-    if (account() === owner) void photos.discard()
+  const save = kept.saving({
+    wait: '',
+    single: true,
+    send: rules.save,
+    lookUp: rules.storesTwice ? undefined : repeatable,
+    settled(_saved, measured) {
+      photos.clear()
+      rules.done(measured)
+    },
   })
 
   const getDingWei = () =>
@@ -68,10 +71,7 @@ export function towerCheck(rules: TowerCheckRules) {
     const photo = photos.photos[0]?.file
     if (!at) return void alert(title, '请先获取位置！')
     if (!photo && rules.photoNeeded) return void alert(title, '请拍摄杆塔照片！')
-    const measured = { at, distance, photo }
-    if (!(await save(measured))) return
-    photos.clear()
-    rules.done(measured)
+    await save({ at, distance, photo })
   })
 
   return { rules, state, photos, getDingWei, submitTower }

@@ -71,13 +71,16 @@ async function onlineStaff(more: Params) {
   const params = { type: 'online', ...more }
   return asList(await unrefused<Staff[]>({ method: 'get', url: '/map/chooseuser', params, timeout: 60_000 }))
 }
+/** The staff that is online, for the board of the user's unit, or of the province. */
+export const staffOfUnit = () =>
+  onlineStaff({ unitId: getUnitId(), leaderGroupFlag: setting('leader_group') === true ? 1 : undefined })
+export const staffOfProvince = () => onlineStaff({ shenjiFlag: 1 })
 
 /** Opens the position board with the staff that is online. */
 export const gotoPositon = () =>
   whileLoading(async () => {
     const position = await userPosition()
-    const leader = setting('leader_group') === true
-    const users = await onlineStaff({ unitId: getUnitId(), leaderGroupFlag: leader ? 1 : undefined })
+    const users = await staffOfUnit()
     // a dispatch ends by opening the board again, which takes the place of the one that it began on
     const open = currentScreen() === 'position' ? switchTo : goto
     open('position', { item: { position, towers: [], users } })
@@ -86,7 +89,7 @@ export const gotoPositon = () =>
 export const gotoPositon_shenji = () =>
   whileLoading(async () => {
     const { positionId: _, ...position } = await userPosition()
-    goto('position_shenji', { item: { position, towers: [], users: await onlineStaff({ shenjiFlag: 1 }) } })
+    goto('position_shenji', { item: { position, towers: [], users: await staffOfProvince() } })
   })
 
 /** Opens the channel-patrol map: around a channel's sign point, or, from the bottom menu, around the user. */

@@ -187,7 +187,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     if (!file) return
     noteSent(entered())
     try {
-      const answer = await upload<Answer>({ url, file, fields: { ...params, paizhaoFlag: 1 } })
+      const answer = await upload<Answer>({ url, file, fields: { ...params, paizhaoFlag: 1 }, accepted: null })
       dropShot()
       return answer
     } catch (failure) {

@@ -114,7 +114,7 @@ export function signIn(options: SignInOptions) {
     const url = '/xunshi/towerSignIn'
     if (!file) return http<SignInAnswer>({ method: 'post', url, params: fields, timeout: 120_000 })
     try {
-      const answer = await upload<Answer<SignInAnswer>>({ url, file, fields })
+      const answer = await upload<Answer<SignInAnswer>>({ url, file, fields, accepted: null })
       // the answer has come: also after a refusal the next check-in wants a new photo
       shot = undefined
       void deleteFileByPath(file)

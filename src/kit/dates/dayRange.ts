@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { daysFrom, formatDay, getNowDate } from '@/core/dates'
 import { showToastTop } from '@/core/feedback'
-import { choices } from './choices'
+import { type AsNoted, choices } from './choices'
 import { pickDate } from './pickDate'
 
 type Side = 'from' | 'to'
@@ -54,10 +54,11 @@ export function dayRange({
     else if (range.to === previousToday) range.to = getNowDate()
     return range.to !== previousTo
   }
-  const { onChoice, tell } = choices(changed, goOn)
+  const { onChoice, tell, noteDays } = choices(changed, goOn)
   const range = reactive({
     kind: 'range' as const,
     onChoice,
+    noted: (): AsNoted => noteDays(range, 'from', 'to'),
     ...opening,
     async pick(side: Side) {
       const day = await pickDate({

@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
-import { choices } from './choices'
+import { type AsNoted, choices } from './choices'
 
 declare module '@/core/context' {
   interface Context {
@@ -46,7 +46,7 @@ export function monthStrip(
   changed?: () => unknown,
   { remembersHalf, turnsToEdge, again, remembersTap }: MonthOptions = {},
 ) {
-  const { onChoice, tell } = choices(changed, lastToday => {
+  const { onChoice, tell, noteDays } = choices(changed, lastToday => {
     const now = thisMonth()
     const followsToday = !strip.tapped && lastToday.startsWith(strip.yearMonth)
     if (!followsToday || now.month === strip.month) return false
@@ -62,6 +62,7 @@ export function monthStrip(
   const strip = reactive({
     kind: 'month' as const,
     onChoice,
+    noted: (): AsNoted => noteDays(strip, 'year', 'month', 'tapped'),
     ...monthToOpen(),
     /** The month was selected by a tap, not by the opening or a turn. */
     tapped: false,

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { daysFrom, formatDay, getNowDate } from '@/core/dates'
-import { choices } from './choices'
+import { type AsNoted, choices } from './choices'
 
 interface Options {
   /** Whether the strip opens with today at its beginning or at its end. */
@@ -19,7 +19,7 @@ export function weekStrip({ today = 'first', padded = false, past, note, changed
   const cell = today === 'first' ? 0 : 6
   const at = reactive({ first: daysFrom(new Date(), -cell), cell })
   const day = () => formatDay(daysFrom(at.first, at.cell))
-  const { onChoice, tell } = choices(changed, lastToday => {
+  const { onChoice, tell, noteDays } = choices(changed, lastToday => {
     if (day() !== lastToday) return false
     at.first = daysFrom(new Date(), -at.cell)
     return true
@@ -36,6 +36,7 @@ export function weekStrip({ today = 'first', padded = false, past, note, changed
     kind: 'week' as const,
     note,
     onChoice,
+    noted: (): AsNoted => noteDays(at, 'first', 'cell'),
     label: (day: Date) => (padded ? formatDay(day).slice(5) : `${day.getMonth() + 1}-${day.getDate()}`),
     get days() {
       return Array.from({ length: 7 }, (_, index) => daysFrom(at.first, index))

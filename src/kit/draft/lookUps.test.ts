@@ -16,12 +16,12 @@ test.each([
   expect(pages).toHaveBeenCalledTimes(asked)
 })
 
-const sentAt = (time: string, sent: object) => [{ id: '', time, sent }]
+const sentAt = (time: string, sent: object) => ({ id: '', save: '', args: [], time, sent })
 test('what went out right before midnight is also looked for on the next day', async () => {
   const list = async (_: object, day: string) => ({ rows: day === '2026-12-22' ? ['there'] : [] })
   const { find } = alike({ sent: () => ({}), list, shows: row => row, isOwn: () => true })
-  expect(await find(sentAt('2026-12-21 23:59:58', {}))).toEqual({ is: 'present', record: 'there' })
-  expect(await find(sentAt('2026-12-21 23:50:00', {}))).toEqual({ is: 'absent' })
+  expect(await find(sentAt('2026-12-21 23:59:58', {}), false)).toEqual({ is: 'present', record: 'there' })
+  expect(await find(sentAt('2026-12-21 23:50:00', {}), false)).toEqual({ is: 'absent' })
 })
 test("a row of which the list leaves out what was compared may be a colleague's", async () => {
   const rows: { user: string; task?: string }[] = [{ user: 'u1' }]
@@ -31,6 +31,6 @@ test("a row of which the list leaves out what was compared may be a colleague's"
     shows: ({ user }) => user,
     isOwn: () => true,
   })
-  expect(await find(sentAt('2026-12-21 09:00:00', { user: 'u1', task: 't1' }))).toMatchObject({ is: 'alike' })
-  expect(await find(sentAt('2026-12-21 09:00:00', { user: 'u1', task: '' }))).toMatchObject({ is: 'present' })
+  expect(await find(sentAt('2026-12-21 09:00:00', { user: 'u1', task: 't1' }), false)).toMatchObject({ is: 'alike' })
+  expect(await find(sentAt('2026-12-21 09:00:00', { user: 'u1', task: '' }), false)).toMatchObject({ is: 'present' })
 })

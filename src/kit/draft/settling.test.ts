@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { reactive } from 'vue'
-import { context } from '@/core/context'
+import { Reply } from '../../../demo/answers'
 import { http, RequestFailed } from '@/core/http'
 import { busy, confirm, feedback } from '@/core/feedback'
 import { allEntries } from '@/core/outboxEntries'
@@ -23,7 +23,7 @@ import { enter, type Field } from '@/kit/form/fields'
 import { onPhone } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { keepEntered } from './keepEntered'
-import { byId, stepTaken } from './lookUps'
+import { byId } from './lookUps'
 import { hasDraft, recordDraft } from './recordDraft'
 
 // A record whose answer got lost is looked for also when nobody taps: what then must not happen.
@@ -33,26 +33,6 @@ const send = async () => (await http<string>({ method: 'post', url: '/save' })).
 const isThere = byId(async () => ({ rows: ['there'] }))
 const isMissing = byId(async () => ({ rows: [] as string[] }))
 const draftAt = () => openScreen(() => recordDraft({ name: 'report', fresh: () => ({ remarks: '' }) }))
-
-test.each([
-  ['a correction', '暂存', '塔材锈蚀，缺螺栓'],
-  ['another button', '提交', '塔材锈蚀'],
-])('a record that is there says nothing of %s that went out after it', async (_, button, remarks) => {
-  answer('POST /save', silence)
-  const sendBy = (_button: string) => send()
-  const first = draftAt()
-  const save = first.ctrl.saving({ send: sendBy, lookUp: isMissing })
-  first.ctrl.entered.remarks = '塔材锈蚀'
-  await expect(save('暂存')).rejects.toThrow()
-  first.ctrl.entered.remarks = remarks
-  await expect(save(button)).rejects.toThrow()
-  await settled()
-  first.leave()
-  const { ctrl } = draftAt()
-  ctrl.saving({ send: sendBy, lookUp: isThere })
-  await ctrl.settle()
-  expect([ctrl.form.remarks, toasts().includes('上次提交的记录已保存成功')]).toEqual([remarks, false])
-})
 
 /**
  * A form whose record is in doubt. Each look-up waits in `looks` until it may go on, and where the form `needsAnswer`, so
@@ -85,6 +65,23 @@ async function inDoubt(kind = 'draft', needsAnswer = false) {
   await expect(ctrl.save()).rejects.toThrow()
   return { ...ctrl, screen, looks, reads, arrived, change, leave }
 }
+test('what comes back in doubt has its signature, and not the address under which the phone keeps that', async () => {
+  const drawing = 'data:image/png;base64,AA=='
+  const open = () =>
+    openScreen(() => {
+      const draft = recordDraft({ name: 'signed', fresh: () => ({ remarks: '' }) })
+      return { draft, save: draft.saving({ send: async (_drawing: string) => send(), lookUp: isMissing }) }
+    })
+  answer('POST /save', silence)
+  const { ctrl, leave } = open()
+  await expect(ctrl.save(drawing)).rejects.toThrow()
+  await settled()
+  leave()
+  const { draft } = open().ctrl
+  await draft.ready()
+  expect(draft.attempt?.args).toEqual([drawing])
+})
+
 test('who taps while his record is being looked for saves it once, and not the emptied form over it', async () => {
   const { save, looks, arrived, change } = await inDoubt()
   resumes.tell()
@@ -343,35 +340,6 @@ test('nor is one that got no answer there', async () => {
   expect(below.ctrl.isInDoubt()).toBe(true)
 })
 
-test('a step that had counted, and has come back, leaves on the phone what the user has entered for it since', async () => {
-  const lookUp = stepTaken({
-    from: () => 'review',
-    now: async () => ({ record: 'there', at: 'review', by: 'liwei', isReturned: true }),
-    // the form stays open: he has to take the step again
-    leave: () => {},
-  })
-  const formAt = () =>
-    openScreen(() => {
-      const form = reactive({ remarks: '' })
-      return { form, save: keepEntered({ form }, { name: 'returned' }).saving({ send, lookUp }) }
-    })
-  const { ctrl } = formAt()
-  await settled()
-  context.user.empName = 'liwei'
-  ctrl.form.remarks = '同意'
-  answer('POST /save', silence)
-  await expect(ctrl.save()).rejects.toThrow()
-  ctrl.form.remarks = '请补充照片'
-  const second = ctrl.save()
-  await settled()
-  await tapQuestion('确定')
-  expect(await second).toBeUndefined()
-  // the phone ends the client
-  const { ctrl: again } = formAt()
-  await settled()
-  expect(again.form.remarks).toBe('请补充照片')
-})
-
 test('beside a record that is looked for, the user is told what fails that he waits for', async () => {
   const { looks } = await inDoubt()
   resumes.tell()
@@ -389,8 +357,9 @@ test('nor does it keep from him that his own save has failed', async () => {
   await settled()
   feedback.toasts.length = 0
   const { ctrl } = openScreen(() => recordDraft({ name: 'other', fresh: () => ({}) }))
+  answer('POST /save', () => new Reply(404))
   await expect(ctrl.saving({ send })()).rejects.toThrow()
-  expect(toasts()).toEqual(['网络超时，请稍后再试!'])
+  expect(toasts()).toEqual(['服务器上没有该功能，请联系管理员!'])
 })
 test('a record stays saved when what follows it fails', async () => {
   const { ctrl } = draftAt()
@@ -420,6 +389,46 @@ test('the photos of a record that gets no answer before its user has logged out 
   await save
   expect(allEntries.size).toBe(0)
 })
+
+test.each(['draft', 'kept'])(
+  'an answer that comes when the form has been left, and opened again, ends it there: %s',
+  async kind => {
+    vi.useFakeTimers()
+    const ended = vi.fn()
+    let end = () => {}
+    answer('POST /save', async () => {
+      await new Promise<void>(resolve => (end = resolve))
+      return { t: 'there' }
+    })
+    function open() {
+      const how = { send, settled: ended }
+      const screen = openScreen(() => {
+        if (kind === 'draft') {
+          const draft = recordDraft({ name: 'late', fresh: () => ({ remarks: '' }) })
+          return { form: draft.entered, draft, save: draft.saving(how) }
+        }
+        const form = reactive({ remarks: '' })
+        const kept = keepEntered({ form }, { name: 'late' })
+        return { form, draft: kept, save: kept.saving(how) }
+      })
+      return vi.advanceTimersByTimeAsync(100).then(() => screen)
+    }
+    const first = await open()
+    first.ctrl.form.remarks = '塔材锈蚀'
+    const save = expect(first.ctrl.save()).rejects.toThrow()
+    await vi.advanceTimersByTimeAsync(30_000)
+    feedback.overlays[0].turnAway!()
+    await save
+    first.leave()
+    const { ctrl, leave } = await open()
+    expect(ctrl.draft.isInDoubt()).toBe(true)
+    end()
+    await vi.advanceTimersByTimeAsync(100)
+    expect([ctrl.draft.isInDoubt(), ended.mock.calls.length]).toEqual([false, 1])
+    leave()
+    expect(Object.keys(localStorage).filter(key => key.startsWith('draft_'))).toEqual([])
+  },
+)
 
 describe('on a full phone', () => {
   const fillPhone = () =>

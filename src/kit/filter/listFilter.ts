@@ -113,7 +113,7 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
       for (const filled of [form, applied]) {
         for (const [at, { key }] of daily.entries()) if (filled[key] === former[at]) filled[key] = values[at]
       }
-      if (JSON.stringify(applied) !== before) void load()
+      if (JSON.stringify(applied) !== before) return load()
     })
   }
 

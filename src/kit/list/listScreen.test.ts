@@ -1,10 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { context } from '@/core/context'
-import { RequestFailed } from '@/core/http'
+import { feedback } from '@/core/feedback'
+import { http, RequestFailed } from '@/core/http'
 import { type Life, newLife, resumes } from '@/core/screens'
 import { weekStrip } from '@/kit/dates/weekStrip'
 import { listFilter } from '@/kit/filter/listFilter'
-import { openScreen, question, settled, tapQuestion } from '../../../test/client'
+import { answer, openScreen, question, settled, signIn, silence, tapQuestion } from '../../../test/client'
 import { tapButton } from '../../../test/lists'
 import { listScreen } from './listScreen'
 import type { Asked, ListTable } from './listTable'
@@ -29,7 +30,7 @@ async function opened(table: Partial<ListTable<string>> = {}, life?: Life) {
 
 test('a tab is remembered, shows none of the rows of the other, and is counted anew on return', async () => {
   let open = 3
-  const table = { tabs: { items, kept: 'tabOfTest', counts: async () => ({ open }) }, renewsOnReturn: true } as const
+  const table = { tabs: { items, kept: 'tabOfTest', counts: async () => ({ open }) } } as const
   const { ctrl, show } = await opened(table)
   expect(ctrl).toMatchObject({ tab: 'open', counts: { open: 3 } })
   const shown = ctrl.show('done')
@@ -46,7 +47,7 @@ test('a tab is remembered, shows none of the rows of the other, and is counted a
 
 test('a list that was left open in the evening is loaded anew in the morning, and not at each look at the phone', async () => {
   vi.useFakeTimers({ now: new Date(2026, 11, 21, 17), toFake: ['Date'] })
-  const { pages } = await opened({ renewsOnReturn: true })
+  const { pages } = await opened()
   resumes.tell()
   expect(pages).toHaveBeenCalledTimes(1)
   vi.setSystemTime(new Date(2026, 11, 22, 8))
@@ -58,7 +59,7 @@ test('a list whose day goes on in the morning asks for that day once', async () 
   vi.useFakeTimers({ now: new Date(2026, 11, 21, 17), toFake: ['Date'] })
   const life = newLife()
   const period = openScreen(weekStrip, life).ctrl
-  const { pages, cover, show } = await opened({ period, renewsOnReturn: true }, life)
+  const { pages, cover, show } = await opened({ period }, life)
   cover()
   vi.setSystemTime(new Date(2026, 11, 22, 8))
   show()
@@ -71,7 +72,6 @@ test('a list whose day goes on in the morning asks for that day once', async () 
 
 test('a list is renewed after a while outside the app, not after a photo, nor while rows are ticked', async () => {
   const { ctrl, pages } = await opened({
-    renewsOnReturn: true,
     ticks: { key: row => row, actions: () => [], none() {} },
   })
   const minutes = 60_000
@@ -84,6 +84,23 @@ test('a list is renewed after a while outside the app, not after a photo, nor wh
   resumes.tell(20 * minutes)
   expect(ctrl.rows).toEqual(['1a', '1b'])
   expect(pages).toHaveBeenCalledTimes(2)
+})
+
+test('a renewal asks for what was searched for, not for what was typed since; where it fails, the list says so, and no toast', async () => {
+  signIn()
+  const { ctrl, pages, show } = await opened({ search: { placeholder: '', onEnter: true } })
+  ctrl.text = '泉东'
+  answer('GET /rows', silence)
+  pages.mockImplementationOnce(() => http({ method: 'get', url: '/rows' }) as never)
+  show()
+  await settled()
+  expect(pages.mock.lastCall![0].text).toBe('')
+  expect(ctrl).toMatchObject({ rows: ['1a', '1b'], list: { failed: true, loading: false } })
+  expect(feedback).toMatchObject({ toasts: [], overlays: [], questions: [] })
+  // what the user himself asks for is answered
+  pages.mockImplementationOnce(() => http({ method: 'get', url: '/rows' }) as never)
+  await expect(ctrl.pull()).rejects.toThrow()
+  expect(feedback.toasts).toHaveLength(1)
 })
 
 test('a filter and another day start the list again, without its ticks', async () => {

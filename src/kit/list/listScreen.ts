@@ -38,6 +38,8 @@ export interface ListScreen<R> {
   readonly ticks?: Ticks<R>
   /** While true, a return to the app on the same day loads no new rows: they could push ticked ones off the pages. */
   hasTicks(): boolean
+  /** The line above the rows. */
+  readonly note: string | false | undefined
   /** What stands in place of the rows when there are none. */
   readonly empty: string
   /** What stands in the search field. */
@@ -77,13 +79,11 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
   const counts = reactive<Counts>({})
   /** What the shown rows were searched by. Further pages go on with it, whatever has been typed or reset since. */
   let searched: Pick<Asked, 'text' | 'conditions'> = { text: '', conditions: {} }
-  /** The pages are read again as they were searched for, whatever has been typed since. */
-  let isComparing = false
   const filterOfTab = () => (!table.filtered || table.filtered(state.tab) ? filter : undefined)
 
   const list: PagedListOf<R> = pagedList<R>(
-    pageNo => {
-      if (pageNo === 1 && !isComparing) searched = { text: state.text, conditions: filterOfTab()?.params() ?? {} }
+    (pageNo, isAgain) => {
+      if (pageNo === 1 && !isAgain) searched = { text: state.text, conditions: filterOfTab()?.params() ?? {} }
       return table.pages({ pageNo, tab: state.tab, ...searched })
     },
     {
@@ -155,7 +155,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     )
   }
   const hasTicks = () => !!rowTicks?.chosen.length
-  if (table.renewsOnReturn) whenOutdated(() => list.renew(), hasTicks)
+  if (table.renewsOnReturn !== false) whenOutdated(() => list.renew(), hasTicks)
 
   const idOf = (row: R) => table.key?.(row) ?? (row as { id?: unknown }).id
   const isSame = (one: R, other: R) => one === other || (idOf(one) !== undefined && idOf(one) === idOf(other))
@@ -168,9 +168,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       changed = rows.filter((_, at) => !texts.has(seen[at]))
       return !changed.length
     }
-    isComparing = true
-    const asked = loading(() => unlessLost(list.stillHolds(rows, areFound))).finally(() => (isComparing = false))
-    if ((await asked) ?? true) return true
+    if ((await loading(() => unlessLost(list.stillHolds(rows, areFound)))) ?? true) return true
     if (rowTicks) rowTicks.keys = rowTicks.keys.filter(key => !changed.some(row => table.ticks!.key(row) === key))
     const ofSeveral = `所选${rows.length}条中有${changed.length}条刚有变化，已取消勾选，请核对后再操作。`
     void alert('提示', rows.length > 1 ? ofSeveral : '该记录刚有变化，请核对后再操作。')
@@ -222,6 +220,9 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     },
     get rows() {
       return rows.value
+    },
+    get note() {
+      return table.note?.(filterOfTab()?.params() ?? {})
     },
     get empty() {
       // a search on the phone may only hide the rows: `table.empty` would say that there are none

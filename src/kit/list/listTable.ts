@@ -27,10 +27,15 @@ export interface ListTable<R> {
   replaces?: boolean
   /** `row => row.id`: a row that comes again, for example on a later page, is not listed twice. */
   key?: (row: R) => unknown
+  /** A line above the rows: what they are narrowed to, where neither the title nor the filter says it. */
+  note?: (conditions: Params) => string | false | undefined
   /** What the page says when the list has no rows, where there is more to say than that. */
   empty?: string
-  /** Colleagues, or screens that open from here, may change the rows: a return loads the rows and the counts again. */
-  renewsOnReturn?: boolean
+  /**
+   * A return, a pause and a new day load the rows and the counts again, as colleagues or screens that open from here may
+   * have changed them. `false` is for a list with a rule of its own.
+   */
+  renewsOnReturn?: false
   /** What else a pull asks for, beside the rows. */
   pulled?: () => unknown
 

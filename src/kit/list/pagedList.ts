@@ -1,4 +1,6 @@
 import { reactive } from 'vue'
+import { isRenewing } from '@/core/screens'
+import { orNothing } from '@/kit/load/orNothing'
 
 /** What a page of a list brought: its rows, and whether there are more. */
 export interface Page<R> {
@@ -57,8 +59,12 @@ export interface PagedListOf<R> {
 /**
  * A list that arrives page by page; `load` asks for one, counted from 1 (see `serverPage`). The page number rises when
  * a page has arrived, so a failed one is asked for again; an answer that a newer load has overtaken is dropped.
+ * `isAgain`: nobody has asked for it, so it goes by the search that has brought the shown rows.
  */
-export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, options: ListOptions<R> = {}) {
+export function pagedList<R>(
+  load: (pageNo: number, isAgain: boolean) => Promise<Brought<R>>,
+  options: ListOptions<R> = {},
+) {
   /** Counts the loads: only the latest may show what it has brought. */
   let run = 0
   /** How many pages the shown rows came in. */
@@ -93,7 +99,12 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
       if (!list.more || list.loading || !(options.goesOn?.() ?? true)) return
       await fetchPages(haveMovedUp ? 1 : shownPages + 1, shownPages + 1)
     },
-    renew: () => restarting ?? fetchPages(1, Math.max(1, shownPages)),
+    renew() {
+      const isAgain = isRenewing()
+      const renewed = restarting ?? fetchPages(1, Math.max(1, shownPages), isAgain)
+      // the list says itself that it has failed
+      return isAgain ? orNothing(renewed) : renewed
+    },
     retry: () => askAgain(),
     async stillHolds(rows: readonly R[], found: (now: R[]) => boolean) {
       const pages: Page<R>[] = []
@@ -102,7 +113,7 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
       const all = Array.from({ length: shownPages + 1 }, (_, at) => at + 1)
       for (const pageNo of new Set([...likely, ...all])) {
         if (pages[pageNo - 2]?.more === false) break
-        const page = asPage(await load(pageNo))
+        const page = asPage(await load(pageNo, true))
         if ('refused' in page && page.refused) return true
         pages[pageNo - 1] = 'refused' in page ? { rows: [], more: false } : page
         if (found(pages.flatMap(({ rows }) => rows))) return true
@@ -119,14 +130,14 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
     },
   }) as PagedListOf<R>
 
-  async function fetchPages(first: number, last: number) {
+  async function fetchPages(first: number, last: number, isAgain = false) {
     const ownRun = ++run
-    askAgain = () => fetchPages(first, last)
+    askAgain = () => fetchPages(first, last, isAgain)
     Object.assign(list, { loading: true, failed: false, refusal: '' })
     try {
       const pages: Page<R>[] = []
       for (let pageNo = first; pageNo <= last && pages.at(-1)?.more !== false; pageNo++) {
-        const page = asPage(await load(pageNo))
+        const page = asPage(await load(pageNo, isAgain))
         if (ownRun !== run) return
         if ('refused' in page) return refuse(pageNo, page)
         pages.push(page)

@@ -69,7 +69,7 @@ function refusalFor<R>(request: PageRequest<R>, answer: Answer, rows?: R[]): str
   if (success !== null) return ok(answer, success) ? undefined : refusalText(answer)
   if (rows?.length) return
   // a page that the count has promised must bring a list; elsewhere a server may leave it out when it has no rows
-  return refusedInWords(answer, request) ?? (!rows && (mustList || paging?.more === 'counted') ? '' : undefined)
+  return refusedInWords(answer) ?? (!rows && (mustList || paging?.more === 'counted') ? '' : undefined)
 }
 function pageParams(pageNo: number, { size, first = 1, names: [page, sizeName] = ['pageNo', 'pageSize'] }: Paging) {
   return { [page]: pageNo === 1 ? first : pageNo, ...(sizeName && { [sizeName]: size }) }

@@ -1,4 +1,4 @@
-import { RequestFailed } from '@/core/http'
+import { RequestFailed } from '@/core/requestFailed'
 
 /** For an answer that a screen can do without: a request that fails brings nothing. */
 export const orNothing = <T>(request: Promise<T>) =>

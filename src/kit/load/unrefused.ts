@@ -1,5 +1,5 @@
 import { showToastTop } from '@/core/feedback'
-import { type Answer, httpBare, type Request, RequestFailed } from '@/core/http'
+import { type Answer, httpBare, type Request, RequestFailed, tellRefused } from '@/core/http'
 import { refusedInWords } from '@/core/refusals'
 
 /**
@@ -8,9 +8,9 @@ import { refusedInWords } from '@/core/refusals'
  */
 export async function unrefusedBare<T>(request: Request): Promise<T> {
   const answer = await httpBare<T>(request)
-  const refusal = refusedInWords(answer, request)
+  const refusal = refusedInWords(answer)
   if (!refusal) return answer
-  showToastTop(refusal)
+  tellRefused(() => showToastTop(refusal))
   throw new RequestFailed(request.url, 200)
 }
 /** The same, for an answer whose `t` alone is wanted. */

@@ -26,10 +26,6 @@ export interface Attachment {
   posted?: boolean
   /** The file has set out, and no answer has been written down: the server may have it. */
   unsure?: boolean
-  /** Marks a file in a kept draft that the user has deleted while the record was in doubt; see `attachmentList`. */
-  deleted?: boolean
-  /** Made while its form's record was in doubt: it may belong to the next one, and is not sent before the next save. */
-  waits?: boolean
 }
 /** Whether a file was made in this form, and is nowhere else yet. */
 export const isFresh = ({ file, id, sent, stored }: Partial<Attachment>) => !!file && !id && !sent && !stored

@@ -14,7 +14,7 @@ import {
 } from '@/core/outbox'
 import { idIn, listedFile, type Upload, type UploadAnswer, UploadRefused } from '@/core/upload'
 import { onScopeDispose, watch } from 'vue'
-import { type Attachment, deleteFiles, entryFor, finishedFor, isFresh } from './attachment'
+import { type Attachment, deleteFiles, entryFor, isFresh } from './attachment'
 import { formUploads, type Sending, type Target } from './formUploads'
 
 /** What becomes of the files of a list: `toRecord`, `toMember` or `onPhone`. */
@@ -34,13 +34,10 @@ export interface Destination<T> {
   send(how?: Sending): Promise<number>
   /** Why files did not go up: the server's reason, or the text `network` where that is to blame. */
   why(network?: string): string
-  /**
-   * Hands the files that are not on their way yet to the outbox: from then on they reach the server, now or later. These
-   * are all in the list, unless `files` are given.
-   */
-  keepAll?(how?: { files?: T[] }): void
-  /** The server has refused the record: its files that have not set out, or these alone, wait for the next try. */
-  holdBack?(files?: T[]): void
+  /** Hands the files that are not on their way yet to the outbox: from then on they reach the server, now or later. */
+  keepAll?(): void
+  /** The server has refused the record: its files that have not set out wait for the next try. */
+  holdBack?(): void
   /** The record's files that still wait on the phone, from when its form was last open. */
   left?(): string[]
   /** The files go up also when their form is closed. */
@@ -76,22 +73,20 @@ export interface RecordTarget<T> extends Target<T> {
 export const toRecord =
   <T extends Attachment>({ owner, when, fields, next, listed, remove, ...where }: RecordTarget<T>): To<T> =>
   list => {
-    const outgoing = (attachment: T, files = list(), ahead = false): NewOutgoing => ({
+    const outgoing = (attachment: T, ahead = false): NewOutgoing => ({
       ...where,
       file: attachment.file,
       keep: attachment.keep,
       owner: owner(),
-      fields: fields(attachment, files.indexOf(attachment)),
+      fields: fields(attachment, list().indexOf(attachment)),
       next: next?.(attachment),
       listed: listed?.(),
       deletable: !!remove,
       ahead,
     })
-    function keepAll({ files = list(), ahead = false } = {}) {
-      for (const attachment of files) {
-        // one that `waits` may belong to the next record
-        if (!isFresh(attachment) || attachment.waits) continue
-        keepFile(outgoing(attachment, files, ahead))
+    function keepAll(ahead = false) {
+      for (const attachment of list().filter(isFresh)) {
+        keepFile(outgoing(attachment, ahead))
         attachment.posted = true
       }
     }
@@ -115,7 +110,7 @@ export const toRecord =
     onScopeDispose(stopDeletions, true)
     /** Sends the files of the list before their record; returns why one is not on the server. */
     async function goAhead() {
-      keepAll({ ahead: true })
+      keepAll(true)
       // a file without an answer may have arrived: the record goes out, and the server is asked for the file later
       const isMissing = (entry: Outgoing) => !entry.unsure && list().some(({ file }) => file === entry.file)
       await sendWaiting(owner(), { only: isMissing, inOrder: true })
@@ -124,7 +119,7 @@ export const toRecord =
     }
     return {
       async added(attachment) {
-        if (when !== 'now' || attachment.waits) return true
+        if (when !== 'now') return true
         return sendFile(outgoing(attachment)).then(
           () => true,
           () => false,
@@ -136,10 +131,7 @@ export const toRecord =
         return when === 'ahead' && sent && !stored && !canDelete ? '该照片已上传，请保存记录后再删除' : undefined
       },
       async removed(attachment) {
-        // a file that was deleted while its record was in doubt had left the list, so `onAccepted` has not noted its id
-        const hasArrivedSince = (when === 'now' || attachment.posted) && !entryFor(attachment, owner())
-        const id = attachment.id ?? (hasArrivedSince ? finishedFor(attachment, owner())?.id : undefined)
-        if (id) await removeStored(id)
+        if (attachment.id) await removeStored(attachment.id)
         else await dropped(attachment, answer => removeStored(idIn(answer)))
       },
       dropped,
@@ -152,9 +144,10 @@ export const toRecord =
         return sendWaiting(owner(), { signal, step: () => step?.(++number, total) })
       },
       why: network => whyWaiting(owner(), network),
-      keepAll,
-      holdBack(files = list().filter(({ posted }) => posted)) {
-        for (const attachment of files) attachment.posted = !letGo(entryFor(attachment, owner()))
+      keepAll: () => keepAll(),
+      holdBack() {
+        for (const attachment of list().filter(({ posted }) => posted))
+          attachment.posted = !letGo(entryFor(attachment, owner()))
       },
       left: () => waitingFor(owner()).map(entry => entry.file),
       unattended: when === 'now',

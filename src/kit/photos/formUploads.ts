@@ -1,10 +1,12 @@
 import type { Params, Request } from '@/core/http'
-import { listedFile, stopsAll, upload, type Upload, type UploadAnswer, whyNotSent } from '@/core/upload'
+import { type Accepted, storedBefore, upload, type Upload, type UploadAnswer, whyNotSent } from '@/core/upload'
 import { onScopeDispose, shallowReactive } from 'vue'
 import { type Attachment, deleteFiles, isFresh } from './attachment'
 
 /** Where a file goes, and what goes with it. */
-export interface Target<T> extends Pick<Upload, 'url' | 'server' | 'mime' | 'accepted'> {
+export interface Target<T> extends Pick<Upload, 'url' | 'server' | 'mime'> {
+  /** What the answer to an accepted file looks like. Without this it has to hold the new file's id. */
+  accepted?: Accepted
   /** `place` is the file's place in its list, from 0. */
   fields: (attachment: T, place: number) => Params
 }
@@ -31,7 +33,7 @@ export function formUploads<T extends Attachment>(
   /** The server's answer to a file. One that has arrived, though its answer got lost, is not sent again. */
   async function answerFor(attachment: T, signal?: AbortSignal) {
     const { file, unsure } = attachment
-    const stored = unsure && listed ? await storedFile(listed, file) : undefined
+    const stored = unsure && listed ? await storedBefore(listed, file) : undefined
     if (stored) return stored
     // from here on the server may have it
     if (listed) attachment.unsure = true
@@ -83,14 +85,5 @@ export function formUploads<T extends Attachment>(
       const reasons = fresh().map(attachment => whyNotSent(failures.get(attachment)))
       return reasons.find(Boolean) ?? network
     },
-  }
-}
-/** What the server has of a file whose answer got lost. Where it cannot say, twice is better than never. */
-async function storedFile(listed: Request, file: string) {
-  try {
-    return await listedFile(listed, file)
-  } catch (failure) {
-    // without a connection or a login the file could not be sent either
-    if (stopsAll(failure)) throw failure
   }
 }

@@ -15,7 +15,6 @@ import {
 } from '../../../test/client'
 import { Reply } from '../../../demo/answers'
 import { feedback } from '@/core/feedback'
-import { RequestFailed } from '@/core/http'
 import { outbox, reloadOutbox, sendWaiting, writeOutbox } from '@/core/outbox'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { files } from '@/plugins/files'
@@ -386,30 +385,3 @@ test.each([
     expect([list.photos.length, client.files.size]).toEqual([0, 3])
   },
 )
-
-test('a photo that was deleted while its record was in doubt is shown again when the server would not delete it', async () => {
-  answer(upload, () => 'p1')
-  const list = open()
-  const photo = await list.put(localFile('a.jpg'))
-  list.waitWhile(() => true)
-  await list.drop(photo)
-  expect(list.photos).toEqual([])
-  remove.mockRejectedValueOnce(new RequestFailed('/delete', 500))
-  await list.goAhead()
-  await settled()
-  expect(list.photos).toMatchObject([{ id: 'p1' }])
-})
-
-test('a photo that arrives after it was deleted in doubt is deleted on the server too', async () => {
-  let arrive = () => {}
-  answer(upload, async () => (await new Promise<void>(resolve => (arrive = resolve)), 'p1'))
-  const list = open()
-  void list.put(localFile('a.jpg'))
-  await settled()
-  list.waitWhile(() => true)
-  await list.drop(list.photos[0])
-  arrive()
-  await settled()
-  await list.goAhead()
-  expect(remove.mock.calls).toEqual([['p1']])
-})

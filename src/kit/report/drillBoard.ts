@@ -1,8 +1,10 @@
 import { shallowReactive } from 'vue'
 import { busy, showToastTop } from '@/core/feedback'
-import { onNewDay } from '@/core/screens'
+import { whenOutdated } from '@/core/screens'
+import { noted } from '@/kit/dates/choices'
 import type { DayRange } from '@/kit/dates/dayRange'
 import { periodText } from '@/kit/dates/period'
+import { together } from '@/kit/load/together'
 import type { Chooser } from './chooser'
 import { type Figures, latestFigures } from './figures'
 
@@ -25,10 +27,11 @@ export interface Unit {
   id?: string
   name: string
 }
+type TopFigures = Figures & { units: Unit[] }
 /** All that a board can say about itself. `kind` is the place of the chosen one of `kinds`. */
 interface BoardTable {
   title: string
-  /** The days that the figures are of. Other days count from the next search, tap on a unit or new day. */
+  /** The days that the figures are of. Other days count from the next search or tap on a unit. */
   period: DayRange
   /** What the panels are of while no unit is tapped: "全省". */
   whole: string
@@ -36,7 +39,7 @@ interface BoardTable {
   kinds?: readonly string[]
   choosers?: readonly Chooser[]
   /** The chart of the units, and the units in its order. */
-  top: (kind: number) => Promise<Figures & { units: Unit[] }>
+  top: (kind: number) => Promise<TopFigures>
   panels: readonly { label: string; load: (unitId: string | undefined, kind: number) => Promise<Figures> }[]
   /** A tap on a unit turns to the first panel, as a search does. */
   unitTurnsBack?: boolean
@@ -45,41 +48,31 @@ interface BoardTable {
 /** Runs the table of a board. Each of its requests stands and fails by itself. */
 export function drillBoard(table: BoardTable) {
   const state = shallowReactive({ kind: 0, tab: 0, unit: undefined as Unit | undefined })
-  const top = latestFigures()
-  const panels = table.panels.map(latestFigures)
-  let units: Unit[] = []
+  const top = latestFigures<TopFigures>()
+  const panels = table.panels.map(() => latestFigures())
 
   const conditionsOf = (unitName?: string) => () => ({
     of: unitName,
     period: periodText(table.period),
     choices: [table.kinds?.[state.kind], ...(table.choosers ?? []).map(({ chosen }) => chosen?.value && chosen.label)],
   })
-  async function loadTop() {
-    const answer = table.top(state.kind)
-    const isNewest = await top.load(() => answer, conditionsOf())
-    if (isNewest) units = (await answer).units
-  }
+  const choices = () => [table.period.noted(), ...(table.choosers ?? []).map(chooser => noted(chooser, 'chosen'))]
+  const loadTop = () => top.load(() => table.top(state.kind), conditionsOf(), choices())
   const loadPanel = (at: number) =>
     panels[at].load(
       () => table.panels[at].load(state.unit?.id, state.kind),
       conditionsOf(state.unit?.name ?? table.whole),
+      choices(),
     )
   const loadPanels = () => panels.map((_, at) => loadPanel(at))
-  const covered = (loads: Promise<unknown>[]) =>
-    busy('加载中...', async () => {
-      // the first failure must not uncover the screen while the others are on their way
-      await Promise.allSettled(loads)
-      await Promise.all(loads)
-    })
+  const covered = (loads: Promise<unknown>[]) => busy('加载中...', () => together(loads))
 
-  const loadAll = () => covered([loadTop(), ...loadPanels()])
   function search() {
     Object.assign(state, { tab: 0, unit: undefined })
-    return loadAll()
+    return covered([loadTop(), ...loadPanels()])
   }
   void search()
-  // what stands under "今日" is yesterday's by now
-  onNewDay(() => void loadAll())
+  whenOutdated(() => Promise.all([top, ...panels].map(({ renew }) => renew())))
 
   return {
     table,
@@ -97,7 +90,7 @@ export function drillBoard(table: BoardTable) {
       if (await chooser.choose()) await search()
     },
     async narrowTo(index: number) {
-      const unit = units[index]
+      const unit = top.figures?.units[index]
       // without its id the figures of the whole would stand under its name
       if (!unit?.id) return showToastTop('该单位没有可查看的明细')
       state.unit = unit

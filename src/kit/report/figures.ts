@@ -1,6 +1,8 @@
 import { shallowReactive } from 'vue'
 import { asList } from '@/core/locals'
 import type { Drawing } from '@/kit/chart/charts'
+import type { AsNoted } from '@/kit/dates/choices'
+import { orNothing } from '@/kit/load/orNothing'
 import type { Column, Tap } from '@/kit/table/columns'
 
 /** What is drawn for one answer, from top to bottom. */
@@ -46,13 +48,14 @@ const joined = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(
  * conditions clears them first; where only the controls have changed, `note` says what they are of. `FiguresPanel.vue`
  * draws them. A report has one of these; a board has one for each panel that loads by itself.
  */
-export function latestFigures() {
+export function latestFigures<F extends Figures = Figures>() {
   /** Stands for the newest load. */
   let newest: object | undefined
   /** What that load was for, in words. */
   let askedFor = ''
+  let repeat = async () => false
   const latest = shallowReactive({
-    figures: undefined as Figures | undefined,
+    figures: undefined as F | undefined,
     /** All that the figures are of. */
     caption: '',
     /**
@@ -62,33 +65,47 @@ export function latestFigures() {
     note: () => '',
     loading: false,
     failed: false,
-    /** Returns false when a later load has overtaken it. */
-    async load(ask: () => Promise<Figures>, chosen: () => Conditions = () => ({})) {
-      const thisLoad = {}
-      newest = thisLoad
-      // read anew whenever `note` is drawn: something else may be chosen by then
-      const conditions = () => joined(chosen().period, ...(chosen().choices ?? []))
-      const { period, choices = [], of } = chosen()
-      const askedConditions = conditions()
-      if (joined(askedConditions, of) !== askedFor) latest.clear()
-      askedFor = joined(askedConditions, of)
+    /**
+     * Returns false when a later load has overtaken it. `choices` are those that `ask` and `chosen` read: a renewal
+     * asks by them again, whatever has been chosen since.
+     */
+    load(ask: () => Promise<F>, chosen: () => Conditions = () => ({}), choices: readonly AsNoted[] = []) {
+      const run = () => show(ask, chosen)
+      repeat = () => choices.reduce((work, asNoted) => () => asNoted(work), run)()
+      const { period, choices: words = [], of } = chosen()
+      const conditions = joined(period, ...words, of)
+      if (conditions !== askedFor) latest.clear()
+      askedFor = conditions
       Object.assign(latest, { loading: true, failed: false })
-      try {
-        const figures = await ask()
-        if (thisLoad !== newest) return false
-        const { narrowedTo, shareOf } = figures
-        const caption = joined(figures.period ?? period, of, ...choices, narrowedTo, shareOf)
-        const isStillChosen = () => conditions() === askedConditions
-        const note = () => (isStillChosen() ? joined(figures.period, of, narrowedTo, shareOf) : caption)
-        Object.assign(latest, { figures, caption, note, loading: false })
-        return true
-      } catch (failure) {
-        if (thisLoad === newest) Object.assign(latest, { failed: true, loading: false })
-        throw failure
-      }
+      return run()
     },
+    /** Repeats the last load, for `whenOutdated`: what is shown stands until the new is there, and says if it fails. */
+    renew: () => orNothing(repeat()),
     clear: () => void Object.assign(latest, { figures: undefined, caption: '', note: () => '' }),
   })
+
+  async function show(ask: () => Promise<F>, chosen: () => Conditions) {
+    const thisLoad = {}
+    newest = thisLoad
+    // read anew whenever `note` is drawn: something else may be chosen by then
+    const conditions = () => joined(chosen().period, ...(chosen().choices ?? []))
+    const { period, choices = [], of } = chosen()
+    const askedConditions = conditions()
+    try {
+      const figures = await ask()
+      if (thisLoad !== newest) return false
+      askedFor = joined(askedConditions, of)
+      const { narrowedTo, shareOf } = figures
+      const caption = joined(figures.period ?? period, of, ...choices, narrowedTo, shareOf)
+      const isStillChosen = () => conditions() === askedConditions
+      const note = () => (isStillChosen() ? joined(figures.period, of, narrowedTo, shareOf) : caption)
+      Object.assign(latest, { figures, caption, note, loading: false, failed: false })
+      return true
+    } catch (failure) {
+      if (thisLoad === newest) Object.assign(latest, { failed: true, loading: false })
+      throw failure
+    }
+  }
   return latest
 }
 export type LatestFigures = ReturnType<typeof latestFigures>

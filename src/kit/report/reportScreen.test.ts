@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { RequestFailed } from '@/core/http'
+import { newLife, resumes } from '@/core/screens'
 import { weekStrip } from '@/kit/dates/weekStrip'
 import { openScreen, settled, tapSheet } from '../../../test/client'
 import { chooser } from './chooser'
@@ -10,20 +11,22 @@ import type { ReportTable } from './reportTable'
 
 /** A report whose loads end when the test says so; the first has been answered with 1. */
 async function report(more: Partial<ReportTable> = {}) {
-  const loads: { answer(value: number): Promise<void>; fail(): Promise<void> }[] = []
+  const loads: { asked: string; answer(value: number): Promise<void>; fail(): Promise<void> }[] = []
   const load = () =>
     new Promise<Figures>((resolve, reject) =>
       loads.push({
+        asked: [period.day, grade.chosen?.label].join(' ').trim(),
         answer: value => (resolve({ summary: [['数', value]] }), settled()),
         fail: () => (reject(new RequestFailed('/x', 500)), settled()),
       }),
     )
-  const period = openScreen(weekStrip).ctrl
+  const life = newLife()
+  const period = openScreen(weekStrip, life).ctrl
   const grade = chooser({ label: '等级', offers: async () => [{ label: '220kV', value: '220' }] })
   const views = ['班组', '线路'].map(label => ({ label, load, choosers: [grade] }))
-  const screen = reportScreen({ title: '', period, views, ...more })
+  const { ctrl: screen, show } = openScreen(() => reportScreen({ title: '', period, views, ...more }), life)
   await loads[0].answer(1)
-  return { screen, period, grade, loads, shown: () => screen.latest.figures?.summary?.[0][1] }
+  return { show, screen, period, grade, loads, shown: () => screen.latest.figures?.summary?.[0][1] }
 }
 
 test('an overtaken answer or failure changes nothing', async () => {
@@ -90,4 +93,47 @@ test('a choice loads and is named; a sheet that is closed does nothing', async (
   await loads[1].answer(2)
   expect(loads).toHaveLength(2)
   expect(screen.latest.caption).toMatch(/班组 · 220kV$/)
+})
+
+test.each([undefined, 'load', 'search'] as const)(
+  'a renewal covers nothing, and the figures stand until the new are there; one that fails is named (emptied by %s)',
+  async emptiedBy => {
+    const { screen, loads, shown, show } = await report({ emptiedBy })
+    show()
+    expect(feedback.overlays).toEqual([])
+    expect([shown(), screen.latest.loading]).toEqual([1, false])
+    await loads[1].fail()
+    expect([shown(), screen.latest.failed]).toEqual([1, true])
+    resumes.tell(20 * 60_000)
+    await loads[2].answer(3)
+    expect([shown(), screen.latest.failed]).toEqual([3, false])
+  },
+)
+
+test('a renewal repeats the last load: days that were only picked, or turned to, do not come into force', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 30, 17) })
+  const { screen, period, grade, loads, show } = await report({ loadsOn: 'search' })
+  grade.chosen = { label: '220kV', value: '220' }
+  void screen.load()
+  await loads[1].answer(2)
+  // a report may take a choice back once its figures are there
+  grade.chosen = undefined
+  await period.choose(3)
+  show()
+  await loads[2].answer(3)
+  expect(loads.slice(1).map(({ asked }) => asked)).toEqual(['2026-12-30 220kV', '2026-12-30 220kV'])
+  expect([period.day, grade.chosen]).toEqual(['2027-01-02', undefined])
+  expect(screen.latest.note()).toBe('2026-12-30 · 班组 · 220kV')
+})
+
+test('over the turn of the year a report goes on to the new day, and asks once', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 31, 17) })
+  const { screen, loads, shown } = await report()
+  vi.setSystemTime(new Date(2027, 0, 1, 8))
+  resumes.tell()
+  expect(loads.map(({ asked }) => asked)).toEqual(['2026-12-31', '2027-01-01'])
+  // the strip stands on the new day already: these say that they are of the old one
+  expect([shown(), screen.latest.note()]).toEqual([1, '2026-12-31 · 班组'])
+  await loads[1].answer(2)
+  expect([shown(), screen.latest.caption]).toEqual([2, '2027-01-01 · 班组'])
 })

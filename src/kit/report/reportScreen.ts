@@ -1,5 +1,7 @@
 import { ref } from 'vue'
 import { busy } from '@/core/feedback'
+import { isRenewing, whenOutdated } from '@/core/screens'
+import { noted } from '@/kit/dates/choices'
 import { periodText } from '@/kit/dates/period'
 import type { Chooser } from './chooser'
 import { latestFigures } from './figures'
@@ -32,8 +34,12 @@ export function reportScreen(table: ReportTable) {
         filter?.summary(),
       ],
     })
-    const ask = () => view.load(filter?.params() ?? {})
-    await latest.load(table.uncovered ? ask : () => busy('加载中...', ask), chosen)
+    const conditions = filter?.params() ?? {}
+    const ask = () => view.load(conditions)
+    const choices = (view.choosers ?? []).map(chooser => noted(chooser, 'chosen'))
+    if (table.period) choices.push(table.period.noted())
+    const isCovered = () => !table.uncovered && !isRenewing()
+    await latest.load(() => (isCovered() ? busy('加载中...', ask) : ask()), chosen, choices)
   }
   function search() {
     if (emptiedBy === 'search') latest.clear()
@@ -41,9 +47,12 @@ export function reportScreen(table: ReportTable) {
   }
   filter?.onSearch(search)
   table.period?.onChoice(how => {
+    // on a new day all reports are renewed
+    if (how === 'newDay') return
     if (!loadsOn || (loadsOn === 'tap' && how !== 'turn')) return load()
   })
   void load()
+  whenOutdated(latest.renew)
 
   return {
     table,

@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { type MaybeRef, toRef } from 'vue'
 import { once, showToastTop } from '@/core/feedback'
 import { type Answers, back } from '@/core/screens'
 import type { Whose } from './whose'
@@ -25,10 +25,10 @@ export interface Signing extends Answers<string> {
   turned?: boolean
   /** Called when the user clears the pad: some screens then take back an earlier signature. */
   cleared?(): void
-  /** Sends the picture and returns its path. When it returns nothing, it has said why, and the drawing stays. */
+  /** Sends the picture and returns its path. When it returns nothing, it has seen to what follows. */
   store?(dataUrl: string): Promise<string | undefined>
-  /** Asked after each signature: true when a further person is to sign, for whom the pad is wiped. */
-  another?(): boolean
+  /** What is drawn: from an earlier try, or a ref, where others sign on the same pad in turn and it is wiped for each. */
+  image?: MaybeRef<string>
 }
 
 /** A picture turned clockwise by a quarter: its left edge becomes the top. */
@@ -43,8 +43,8 @@ async function turn(dataUrl: string) {
 }
 
 export function signing(how: Omit<Signing, 'title' | 'whose' | 'replaces' | 'caption'>) {
-  const { empty = '请先签名', turned, store = async dataUrl => dataUrl, another, answer = back } = how
-  const image = ref('')
+  const { empty = '请先签名', turned, store = async dataUrl => dataUrl, answer = back } = how
+  const image = toRef(how.image ?? '')
   const save = once(async () => {
     if (!image.value) {
       if (typeof empty === 'string') showToastTop(empty)
@@ -52,9 +52,7 @@ export function signing(how: Omit<Signing, 'title' | 'whose' | 'replaces' | 'cap
       return
     }
     const signed = await store(turned ? await turn(image.value) : image.value)
-    if (signed === undefined) return
-    if (another?.()) image.value = ''
-    else answer(signed)
+    if (signed !== undefined) answer(signed)
   })
   return { image, save }
 }

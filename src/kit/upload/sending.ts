@@ -1,6 +1,6 @@
 import { alert, confirm } from '@/core/feedback'
 import { type Answer, http, type Request, RequestFailed, tellFailure } from '@/core/http'
-import { refusalOf, withReason } from '@/core/refusals'
+import { withReason } from '@/core/refusals'
 import {
   listedFile,
   stopsAll,
@@ -38,8 +38,8 @@ interface PostStep {
   /** Other records that travel in the same request. */
   carries?: string[]
   request: Request
-  /** Whether the answer accepts the record, where its family of requests does not say it. */
-  accepted?(answer: Answer): boolean | Promise<boolean>
+  /** Whether the answer accepts the record. */
+  accepted(answer: Answer): boolean | Promise<boolean>
   /** Asks the server whether it has the record, after a post whose answer got lost. */
   lookUp(): Promise<boolean>
   /** Sees to it that no run posts it again. */
@@ -48,9 +48,6 @@ interface PostStep {
   /** The way out for a record that is never taken, where no list lets the user delete it. */
   discard?(): Promise<unknown>
 }
-
-const takes = ({ accepted, request }: PostStep, answer: Answer) =>
-  accepted ? accepted(answer) : !refusalOf(answer, request)
 
 /** The upload run that the record is sent in. */
 interface Run {
@@ -222,7 +219,7 @@ export function sending(recordId: string, { signal, say }: Run) {
         if (!isStored) {
           await setOut(ids)
           const answer = await http({ ...step.request, signal })
-          if (!(await takes(step, answer))) throw new UploadRefused(answer as UploadAnswer)
+          if (!(await step.accepted(answer))) throw new UploadRefused(answer as UploadAnswer)
         }
       } catch (failure) {
         return notTaken(step, troubleOf(failure), failure)

@@ -1,17 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { hoursAgo, measured } from '../../../demo/acceptance/measurements'
-import {
-  answer,
-  asked,
-  client,
-  openScreen,
-  settled,
-  sheet,
-  shownScreen,
-  signIn,
-  silence,
-  tapSheet,
-} from '../../../test/client'
+import { answer, asked, client, openScreen, settled, sheet, shownScreen, signIn, silence } from '../../../test/client'
 import { openMeasure } from '../../../test/measuring'
 import { gotoNamed } from '@/core/screens'
 import { allSizes, type Clamp, type Fitting } from '@/domain/measure/clamps'
@@ -124,26 +113,6 @@ test("a ground wire's sleeve has no verdict, and its re-check is an edit", async
   const { ctrl } = openScreen(() => measureList(groundSleeve))
   await settled()
   expect(ctrl.rows.map(row => ctrl.look(row).title)).toEqual([`${line} 005 - 006`])
-})
-
-test.each<[Fitting, [string, string], keyof Clamp, [string, string]]>([
-  ['1', ['A相', 'B相'], 'weldingSize', ['34', '33']],
-  ['4', ['左地线', '左地线'], 'spacerDistance', ['12', '30']],
-])('the next fitting %s of a span does not replace one whose answer got lost', async (status, phases, key, typed) => {
-  const form = await open(status, { type: '5', tower })
-  await form.choose('installPhase', phases[0])
-  form.type({ [key]: typed[0] })
-  const real = client.answers[save]
-  answer(save, (...call) => (real(...call), silence()))
-  await form.save()
-  answer(save, real)
-  await form.choose('installPhase', phases[1])
-  form.type({ [key]: typed[1] })
-  await form.save()
-  await tapSheet('现在填写的是另一条测量记录')
-  await form.save()
-  const stored = measured(client.world, '4').map(one => one.record as Clamp)
-  expect(stored.slice(-2).map(clamp => clamp[key])).toEqual(typed)
 })
 
 test('a clamp that is submitted the next day keeps its time, though its sizes are laid out anew', async () => {

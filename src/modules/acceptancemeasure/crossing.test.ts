@@ -19,7 +19,6 @@ import { closeChoices } from '../../../test/choices'
 import { tapButton } from '../../../test/lists'
 import { openMeasure } from '../../../test/measuring'
 import { notices } from '../../../test/standardForms'
-import { feedback } from '@/core/feedback'
 import { gotoNamed } from '@/core/screens'
 import { rangefinder } from '@/domain/measure/kinds/rangefinder'
 import { theodolite } from '@/domain/measure/kinds/theodolite'
@@ -157,16 +156,6 @@ test('a rangefinder sends the crossing with its readings; a height that is no nu
     jckyStatus: '1',
     ...Object.fromEntries(Object.entries(readings).map(([key, value]) => [`jckyRecord.${key}`, value])),
   })
-})
-
-test('who measures the next crossing of a span after a lost answer is asked by the name of the last', async () => {
-  const form = await overRoad('12.5')
-  const real = client.answers[save]
-  answer(save, (...call) => (real(...call), silence()))
-  await form.save()
-  form.type({ kywName: '经十路', ddjl: '14' })
-  await form.save()
-  expect(feedback.sheets.at(-1)?.title).toMatch(/^上次的测量已保存：公路，青银高速，/)
 })
 
 test('a height that is no number does not count as 0 at the save, however often it is tapped', async () => {

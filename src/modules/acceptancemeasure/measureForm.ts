@@ -10,7 +10,7 @@ import { refuse } from '@/domain/measure/places'
 import { textOf } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { renewListBelow } from './measureList'
-import { alertPopup, isReady, measureSaving, placeOf } from './measureSaving'
+import { alertPopup, isReady, measureSaving } from './measureSaving'
 import { measuringTime } from './measuringTime'
 import { openedForm, type OpenedForm } from './openedForm'
 
@@ -74,7 +74,15 @@ export function measureForm<R extends Measurement, Item>(definition: Kind<R, Ite
   const hasDayLimit = changes && !!kind.dayLimit && params.type !== '4'
   const form = openedForm<R, Item>(kind, purpose, params)
   const { draft, record, parts, verdict, stored, adds } = form
-  const save = measureSaving(form)
+  const save = measureSaving(form, () => {
+    // an earlier try of this change may have arrived without an answer
+    const isRightThere = !hasFailed(verdict()) || form.hasMoved()
+    if (changes && isRightThere && form.replacedVerdicts().some(hasFailed))
+      void alertPopup('修改前的不合格记录可能已生成缺陷，请在验收缺陷记录中核实')
+    // a task's towers look the same after a save as after the back key
+    showToastTop('保存成功！')
+    leave(kind, purpose, params as FormParams)
+  })
   /** Sees to it that a draft of Monday, saved on Thursday, stays a measurement of Monday. */
   const timing = measuringTime({
     record,
@@ -84,9 +92,7 @@ export function measureForm<R extends Measurement, Item>(definition: Kind<R, Ite
         .measured(record())
         .map(key => textOf(of[key]))
         .join(),
-    readingMembers: () => [...kind.measured(record()), ...(kind.subject ?? [])],
-    place: () => placeOf(form),
-    placeMembers: form.place.map(({ key }) => key),
+    members: () => [...kind.measured(record()), ...form.place.map(({ key }) => key)],
     adds,
   })
 
@@ -99,23 +105,14 @@ export function measureForm<R extends Measurement, Item>(definition: Kind<R, Ite
   })
 
   const submit = once(async () => {
-    const isSaved = draft.isSaved
-    if (!loading.ready || isSaved) return
+    if (!loading.ready || draft.isSaved) return
     await draft.ready()
     if (hasDayLimit && hoursSince(record().inspectionDate) > 24) return refuse('测量记录超过24时，不允许修改！')
     if (!(await isReady(form))) return
     if (changes && kind.judge && record().dangerId) return void alertPopup('该条记录为复检检测记录不允许修改！')
     if (!(await confirm('提示', questionFor(form)))) return
     timing.renew()
-    const saved = await save()
-    if (!saved) return
-    // an earlier try of this change may have arrived without an answer
-    const isRightThere = !hasFailed(verdict()) || form.hasMoved()
-    if (changes && isRightThere && form.replacedVerdicts().some(hasFailed))
-      void alertPopup('修改前的不合格记录可能已生成缺陷，请在验收缺陷记录中核实')
-    // a task's towers look the same after a save as after the back key
-    if (saved !== 'givenUp') showToastTop('保存成功！')
-    leave(kind, purpose, params as FormParams)
+    await save()
   })
 
   const { titles } = kind

@@ -1,6 +1,6 @@
 import type { Answer } from '@/core/http'
 import { pick } from '@/core/feedback'
-import { gotoNamed, onShown } from '@/core/screens'
+import { afterPause, gotoNamed, onShown } from '@/core/screens'
 import { type Kind, kindIn, type TiedRecord } from '@/domain/measure/definition'
 import { allKinds, definitionOf, kindOf } from '@/domain/measure/definitions'
 import type { Measurement } from '@/domain/measure/measurement'
@@ -68,6 +68,7 @@ export function measureList<R extends Measurement, Item>(kind: Kind<R, Item>) {
       await completed
       return page
     },
+    renewsOnReturn: false,
     key: keyOf,
     row: look,
     open: row => goToDetailsPage(row, kind.tapOnlyShows ? mode.show : mode.change),
@@ -82,5 +83,6 @@ export function measureList<R extends Measurement, Item>(kind: Kind<R, Item>) {
     if (savesSeen !== saves) void screen.show('0')
     savesSeen = saves
   })
+  afterPause(() => screen.list.renew())
   return screen
 }

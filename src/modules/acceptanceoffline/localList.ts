@@ -139,7 +139,6 @@ export function localList<R extends Measurement, Item>(definition: Kind<R, Item>
   const screen: ListScreen<Row> = uploadList<Row>({
     title: kind.titles.waiting,
     pages: () => kind.kept.all(kind.tied),
-    renewsOnReturn: true,
     empty: '本机没有待上传的测量记录',
     key: row => row.id,
     row: look,

@@ -1,11 +1,10 @@
 import { context } from '@/core/context'
 import { showToastTop } from '@/core/feedback'
-import { type Request } from '@/core/http'
-import { store } from '@/core/refusals'
+import { store, type Stored } from '@/core/refusals'
 import { locals } from '@/core/locals'
 
 /** Shows a change at once, and takes it back when it could not be saved. */
-export async function change<R extends object, K extends keyof R>(record: R, key: K, value: R[K], save: Request) {
+export async function change<R extends object, K extends keyof R>(record: R, key: K, value: R[K], save: Stored) {
   const before = record[key]
   record[key] = value
   let saved = false

@@ -73,7 +73,7 @@ export function modifyPasswordCtrl() {
     const request = { method: 'post', url: '/sys/midifyPassword', params: { managerEmail: email } } as const
     const answer = await busy('加载中...', () => http(request))
     // the code is still good for another try
-    if (!isTaken(answer, request)) return
+    if (!isTaken(answer, { ...request, success: 'any' })) return
     if (answer.flag) showToastTop(answer.flag)
     goto('login')
   })

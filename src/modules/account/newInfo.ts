@@ -26,7 +26,12 @@ export function newInfoCtrl() {
     const { groupId, name, code } = preference
     const value = on ? 1 : 0
     const params = { userId, groupId, name, code, value }
-    return change(preference, 'value', value, { method: 'post', url: '/sys/saveSysUserSetting', params })
+    return change(preference, 'value', value, {
+      method: 'post',
+      url: '/sys/saveSysUserSetting',
+      params,
+      success: 'any',
+    })
   }
   return { groups, set }
 }

@@ -98,7 +98,8 @@ export function settingCtrl() {
   async function receiveMessages(on: boolean) {
     const messageFlag = on ? '1' : '0'
     const params = { id: context.user.id, messageFlag }
-    await change(context.user, 'messageFlag', messageFlag, { method: 'post', url: '/sys/updateMessageFlag', params })
+    const save = { method: 'post', url: '/sys/updateMessageFlag', params, success: 'any' } as const
+    await change(context.user, 'messageFlag', messageFlag, save)
     keepUser()
   }
   return { switchAccount, logout, textSize, receiveMessages }

@@ -307,13 +307,13 @@ async function uploadPicture(file: string) {
   const url = `http://${serveIP}:${servePort}/QAV/upload/uploadFile?userId=${encodeURIComponent(imObj.currentUser)}`
   // the chat server puts a stray backslash into its answer
   const mend = (answer: string) => answer.replace('\\', '')
-  const { data } = await upload<{ data?: { src?: string } }>({ url, file, mend })
+  const { data } = await upload<{ data?: { src?: string } }>({ url, file, mend, accepted: null })
   if (!data?.src) throw new Error('picture refused')
   return { content: pictureEntry(data.src) }
 }
 async function uploadVoice(file: string, seconds: number) {
   const url = '/user/audioRecorderUploadIM'
-  const answer = await upload<Answer<{ voiceSrc: string }>>({ url, file, mime: 'audio/amr' })
+  const answer = await upload<Answer<{ voiceSrc: string }>>({ url, file, mime: 'audio/amr', accepted: null })
   if (!ok(answer, '0')) throw new Error('recording refused')
   // the name is made up here. The message carries it together with the recording's address, so the server can find the
   // recording when a player asks by name

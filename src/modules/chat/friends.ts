@@ -33,7 +33,8 @@ export async function applyGroupFunc() {
   if (isThere && !(await confirm('创建群聊', `已有群聊“${groupname}”，仍要再建一个同名的吗？`, { ok: '再建一个' })))
     return
   const params = { userId: context.user.id, groupname }
-  const group = { method: 'post', url: '/im/snsGroupSave', params, refused: '创建失败，请稍后再试!' } as const
+  const refused = '创建失败，请稍后再试!'
+  const group = { method: 'post', url: '/im/snsGroupSave', params, success: 'any', refused } as const
   if (await store(group, refusal => toast(refusal, 'middle'))) await loadContacts()
 }
 

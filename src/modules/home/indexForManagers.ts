@@ -1,6 +1,6 @@
 import { reactive, ref } from 'vue'
 import { httpBare } from '@/core/http'
-import { onNewDay } from '@/core/screens'
+import { whenOutdated } from '@/core/screens'
 
 /** The managers' board of a city, or of the province. Its requests begin with this name. */
 export type Board = 'dishi' | 'province'
@@ -72,7 +72,6 @@ export function boardCtrl(board: Board) {
     pulled.value = false
   }
   void loadData()
-  // some of the counts are those of today
-  onNewDay(loadData)
+  whenOutdated(loadData)
   return { rows, pulled, loadData }
 }

@@ -32,5 +32,4 @@ export const signListCtrl = () =>
       lines: [`信息：${(row.message ?? '').slice(0, 12)}`],
     }),
     open: row => gotoDetail('sign', row),
-    renewsOnReturn: true,
   })

@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { http, type Params } from '@/core/http'
 import { checkIsBanZuManager, storedRoles } from '@/core/roles'
 import { whenOutdated } from '@/core/screens'
+import { together } from '@/kit/load/together'
 import { charts, completionRing, type Figures, type Role, stackedBars, type Today } from './statsPanelCharts'
 
 declare module '@/core/context' {
@@ -120,7 +121,7 @@ export function statsPanelCtrl() {
     context.statsPanelFlag = flag
     if (flag !== '1') await loadAll()
   }
-  const loadAll = () => Promise.all([loadAgain(), !isDepartment && loadTotalTjData()])
+  const loadAll = () => together([loadAgain(), !isDepartment && loadTotalTjData()])
   /** In a new month, a panel that was left on the current month, quarter or year goes on to the new one. */
   function followCalendar() {
     const now = periodsAt(new Date())
@@ -133,7 +134,7 @@ export function statsPanelCtrl() {
   /** The user may have patrolled a tower meanwhile, or a new day has begun. */
   function renew() {
     followCalendar()
-    if (context.statsPanelFlag !== '1') void loadAll()
+    if (context.statsPanelFlag !== '1') return loadAll()
   }
   whenOutdated(renew)
   // at first a team's leader has the panel open, a lineman has it closed

@@ -5,7 +5,8 @@ import type { StoredFile } from '@/kit/record/storedFiles'
  * Requests and members of task sheets and their cards that no server is known to have; `docs/servers/` lists them too.
  */
 
-const saveOf = (url: string) => (json: object) => ({ method: 'post', url, json, timeout: 60_000 }) as const
+const saveOf = (url: string) => (json: object) =>
+  ({ method: 'post', url, json, timeout: 60_000, success: '0' }) as const
 
 // ---- signatures
 

@@ -34,9 +34,9 @@ walkForms([
         ctrl.dangers.changeCheckbox(ctrl.dangers.points[0], true)
         addRow(ctrl.operations(), ctrl.form)
         ctrl.form.operations.at(-1)!.jobContent = '紧固螺栓'
-        ctrl.form.remarks = '措施不全'
+        ctrl.opinion.remarks = '措施不全'
       },
-      entered: ({ dangers, form: { operations, remarks } }) => [dangers.ids(), operations, remarks],
+      entered: ({ dangers, form, opinion }) => [dangers.ids(), form.operations, opinion.remarks],
     }),
   ],
   [

@@ -35,7 +35,6 @@ export function paperList<R>({ list, counts, tab: tabName, kept, labels, mixed, 
       })),
     },
     pages: ({ pageNo: pageNum, tab }) => cloudPage(list, { kvdUserId, [tabName]: tab, pageNum, pageSize: 10 }),
-    renewsOnReturn: true,
   })
 
   /** One answer has the counts of all tabs: it is asked for once, and not with each page of rows. */

@@ -1,11 +1,10 @@
-import { onLongAway, onNewDay } from '@/core/screens'
+import { afterPause } from '@/core/screens'
 import type { MessageModule } from './messageInform'
 import { messageList } from './messageList'
 
 /** All messages of one module, read and unread. */
 export function myNewsCtrl({ item }: { item: MessageModule }) {
   const list = messageList({ modulesId: item.id })
-  onNewDay(() => void list.refresh())
-  onLongAway(() => list.renew())
+  afterPause(() => list.renew())
   return { list }
 }

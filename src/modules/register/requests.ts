@@ -108,7 +108,7 @@ export async function recordDetail(register: Register, id: string) {
  * "1" when it refuses; to most other requests of the register "1" means success.
  */
 export function isSaved(what: What, answer: Answer) {
-  const refused = ok(answer, '1') || !!refusedInWords(answer)
+  const refused = ok(answer, '1') || refusedInWords(answer)
   if (refused) void confirm(`${names[what]}上报失败`, refusalText(answer) || '请稍后重试', { ok: '确认' })
   return !refused
 }

@@ -40,3 +40,38 @@ test('from the login to the check-out, with a problem reported on the way that o
   await colleague.evaluate(() => (window as any).goto('riChangXunShi', { item: 'zhouqi' }))
   await colleague.getByRole('button', { name: '缺陷 B相绝缘子伞裙破损', exact: true }).waitFor()
 })
+
+test('a report whose answer got lost can be read and not changed, until the signal is back', async () => {
+  const page = await openPhone()
+  await login(page, 'liwei')
+  const item = { id: 'l-qd-003', towerName: '220kV泉东线003号杆塔', basCSection: { basCLine: { xlid: 'l-qd' } } }
+  await page.evaluate(params => (window as any).goto('defectsUpgradesReport', params), { item })
+  const form = page.locator('[data-screen=defectsUpgradesReport]')
+  await form.getByRole('button', { name: '缺陷', exact: true }).click()
+  await form.getByText('缺陷类别').click()
+  await page.getByRole('button', { name: '本体缺陷' }).click()
+  await form.getByRole('button', { name: '严重', exact: true }).click()
+  const remarks = form.getByPlaceholder('请输入问题描述...')
+  await remarks.fill('B相绝缘子伞裙破损')
+  await form.getByRole('button', { name: '添加照片' }).click()
+  await page.getByRole('button', { name: '相机' }).click()
+  await shutter(page).click()
+  await form.locator('.photos img').waitFor()
+
+  await page.route('**/dangerUpgrades/insertDangerous', async route => {
+    await route.fetch()
+    // a gateway has given up waiting for the server
+    await route.fulfill({ status: 504 })
+    await page.context().setOffline(true)
+  })
+  await form.getByRole('button', { name: '提交' }).click()
+  await form.getByText('未确认是否已提交').waitFor()
+  await remarks.click()
+  await page.keyboard.type('ok')
+  await form.getByRole('button', { name: '严重', exact: true }).click()
+  await told(page, '确认是否已提交后才能修改')
+  expect(await remarks.inputValue()).toBe('B相绝缘子伞裙破损')
+
+  await page.context().setOffline(false)
+  await page.getByText('是否继续上报？').waitFor()
+})

@@ -24,9 +24,11 @@ test('a visit moves the plan report, which leads to the unpatrolled towers, thei
   await expect.poll(rate).toBeGreaterThan(before)
   await leader.locator('[data-screen=monthReport] .chart canvas').waitFor()
   await team.click()
-  await tower('011').waitFor()
+  // early in a month all towers are listed, and his is among the first
+  const open = leader.getByRole('button', { name: /号杆塔$/ })
+  await open.first().waitFor()
   expect(await tower('001').count()).toBe(0)
-  await tower('011').click()
+  await open.first().click()
   await leader.getByText('专业(任务)').first().waitFor()
   await leader.getByRole('button', { name: '确定' }).click()
   await leader.getByRole('button', { name: '关闭' }).click()

@@ -93,7 +93,6 @@ export const crossingRules = {
   records: 'detectionJckyList',
   read: flat,
   identity: ['id', 'readingsId'],
-  subject: ['kywType', 'kywName', 'kywGth'],
   storedVerdict: ({ jckyRecord, jckyRanging }) => storedVerdict((jckyRecord ?? jckyRanging)?.ifhg),
   lines: row => [
     [row.kywTypeName, row.kywLevelName, row.kywName].filter(Boolean).join(' '),

@@ -221,7 +221,6 @@ const fitting = (name: PhoneKind, status: Fitting) =>
       examiner: row.testingPersonnel,
       examinerName: row.testingPersonnelName,
     }),
-    subject: ['installPhase', 'seat', 'installLine', 'spacerDistance'],
     ...(isOnlyLocated(status)
       ? {
           measured: () => ['spacerDistance'],

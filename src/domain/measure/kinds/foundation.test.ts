@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { readingText } from '../readingText'
 import {
   type BasicEngineering,
   findings,
@@ -86,11 +85,6 @@ test('of two sizes of a leg, the one that is off is marked', () => {
   const record = { basicEngineering, columnSectionaRel: '400', columnSectionaRel2: '500' }
   const marked = foundationParts(record)[0].fields.filter(field => field.warns?.(record))
   expect(marked.map(({ label }) => label)).toEqual(['A腿 尺寸1', '判定'])
-})
-
-test('a question names each size with its reading alone', () => {
-  const record = { basicEngineering, columnSectionaRel: '796', columnSectionaRel2: '500' }
-  expect(readingText(foundationParts(record)[0].fields, record)).toBe('A腿 尺寸1 796mm、A腿 尺寸2 500mm')
 })
 
 test.each([

@@ -50,7 +50,6 @@ export const sagRules = <R extends Sag>(method: Method<R>) =>
     read,
     parts: () => method.parts,
     measured: () => method.readings,
-    subject: ['phase'],
     judge: record => method.compare(record).result,
     storedVerdict: ({ testResults }) => ratingByCode(testResults),
     // a span has a record for each of its wires: only the phase tells them apart

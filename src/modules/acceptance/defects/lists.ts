@@ -43,7 +43,7 @@ const chooseMark = async () => marks[(await choose('标记', marks)) ?? -1]
 /** Marks a defect. Returns whether the server has taken that. */
 async function saveTop({ id: relationId }: YsDefect, { type, czType, success }: (typeof marks)[number]) {
   const params = { relationId, type, czType }
-  const isMarked = await store({ method: 'post', url: '/lineReYs/dangerTopRecord', params })
+  const isMarked = await store({ method: 'post', url: '/lineReYs/dangerTopRecord', params, success: 'any' })
   if (isMarked) showToastTop(success)
   return isMarked
 }
@@ -86,7 +86,6 @@ export const lineYsDangerShListCtrl = () =>
       },
       tab !== reviewedTab && { label: '审核', look: 'main', run: () => goto('lineYsShenhe', { item }) },
     ],
-    renewsOnReturn: true,
   })
 
 /** The tab of the defects that wait for the user's re-check. */
@@ -113,7 +112,6 @@ export function lineYsDangerFJListCtrl() {
     key: row => row.id,
     row: defect => defectLook(defect, { withStep: false }),
     open: (item, tab) => goto(tab === awaitingTab ? 'lineYsFujian' : 'lineYsDetail', { item }),
-    renewsOnReturn: true,
   })
 }
 

@@ -2,27 +2,7 @@ import { alert, choose } from '@/core/feedback'
 import { entryOf, letGo } from '@/core/outbox'
 import { back, switchTo } from '@/core/screens'
 import type { YsDefect } from '@/domain/acceptance/defect'
-import type { LookUp } from '@/kit/draft/lookUps'
 import type { PhotoListOf } from '@/kit/photos/photoList'
-
-/** A colleague was quicker, and the user's photos of the step are on the phone alone. */
-export class Overtaken extends Error {
-  constructor(readonly by?: string) {
-    super('overtaken')
-  }
-}
-/**
- * For a step that a colleague may take first: the save would end the form, and delete its photos. They may be the only
- * proof that the defect is still there, so it fails with `Overtaken`, and the form asks what becomes of them.
- */
-export const keepingPhotos = <R>(lookUp: LookUp<any[], R>, photos: PhotoListOf): LookUp<any[], R> => ({
-  ...lookUp,
-  async find(attempts) {
-    const found = await lookUp.find(attempts)
-    if (found.is === 'moved' && !found.hasCounted && photos.fresh().length) throw new Overtaken(found.by)
-    return found
-  },
-})
 
 /** The user can still pass on what he has written, though it has not counted. */
 export const passOn = async (text = '') => void (text.trim() && (await alert('您填写的意见', text)))
@@ -30,10 +10,13 @@ export const passOn = async (text = '') => void (text.trim() && (await alert('�
 interface Recheck {
   form: { comment: string }
   photos: PhotoListOf
-  discard(): Promise<void>
+  discard(): Promise<unknown>
 }
-/** Asks what becomes of the photos of a re-check that has not counted: they can go into a new report. */
-export async function endOvertaken({ by }: Overtaken, draft: Recheck, defect: YsDefect) {
+/**
+ * Asks what becomes of the photos of a re-check that has not counted, as a colleague was quicker: they may be the only proof
+ * that the defect is still there, and can go into a new report.
+ */
+export async function endOvertaken(by: string | undefined, draft: Recheck, defect: YsDefect) {
   const who = by ? `已由${by}处理` : '已进入下一步'
   const choices = [{ text: '用这些照片上报新缺陷' }, { text: '删除照片，结束复检' }]
   const chosen = await choose(`该记录${who}，您的提交未被采用。您拍的照片只在本机上：`, choices, '返回')

@@ -120,7 +120,7 @@ export function changeParams(defect: YsDefect, form: DefectForm & Group): Params
 export const isDecided = ({ ysFlowList }: YsDefect) =>
   asList(ysFlowList).some(({ current, endTime }) => !!current && !!endTime && !isUser(current))
 /** Whether a change was refused: in the answer to `updateDangerous`, "1" means that. */
-export const refusesChange = (answer: Answer) => ok(answer, '1') || !!refusedInWords(answer)
+export const refusesChange = (answer: Answer) => ok(answer, '1') || refusedInWords(answer)
 /** Changes a stored defect. False when the server refused, which the user has been told. */
 export async function updateDangerous(defect: YsDefect, form: DefectForm & Group) {
   const answer = await post('updateDangerous', changeParams(defect, form))
@@ -208,25 +208,24 @@ interface StepForm {
 export function stepSaving({ step, defect, passed, prepare, params }: StepForm) {
   /** The user's comment, as it went out or was about to. */
   let written = ''
+  const sent = () => ({ defect: defect(), passed: passed(), comment: textOf(params()['act.comment']) })
   /** How many steps the defect has passed, and who took the one of this form; nothing if the server does not say. */
-  async function now() {
-    written = textOf(params()['act.comment'])
-    const shown = defect()
+  async function now({ defect: shown, passed: before, comment }: ReturnType<typeof sent>) {
+    written = comment
     const stored = await defectDetail('getYsDanger', shown)
     const flows = stored?.ysFlowList
-    const before = passed()
     if (!flows || before === undefined) return
     // some servers write their history later: the step is taken when it no longer waits for the user
-    if (flows.length === before && !(await stillWaits())) return { record: stored, at: before + 1 }
+    if (flows.length === before && !(await stillWaits(shown))) return { record: stored, at: before + 1 }
     return { record: stored, at: flows.length, by: whoTook(shown.task?.name, inOrder(flows).slice(before)) }
   }
-  async function stillWaits() {
-    const pending = await pendingRow(step, defect().id)
-    return 'refused' in pending || pending.rows.some(({ task }) => task?.id === defect().task?.id)
+  async function stillWaits({ id, task }: YsDefect) {
+    const pending = await pendingRow(step, id)
+    return 'refused' in pending || pending.rows.some(row => row.task?.id === task?.id)
   }
   /** Whether the user has taken the step. If the history cannot tell, he has: the server refused nothing. */
   async function isTaken() {
-    const standing = await orNothing(now())
+    const standing = await orNothing(now(sent()))
     return !standing || (standing.at !== passed() && (!standing.by || isUser(standing.by)))
   }
   /** A colleague was quicker, and the form has been emptied. */
@@ -246,6 +245,6 @@ export function stepSaving({ step, defect, passed, prepare, params }: StepForm) 
       return taken
     },
     // where nothing else reads the defect before the step goes out, a colleague may have taken it
-    lookUp: stepTaken({ from: passed, now, leave, asksFirst: !prepare }),
+    lookUp: stepTaken({ sent, from: ({ passed }) => passed, now, leave, asksFirst: !prepare }),
   }
 }

@@ -13,7 +13,7 @@ import { renewsAsShown, showsTheSame } from '@/kit/form/seenFirst'
 import { decisions, defectOrHazard, recheckResults, yesOrNo } from './assumed'
 import { defectEditor, formOf } from './editor'
 import { findingsOf } from './measurements'
-import { endOvertaken, keepingPhotos, Overtaken } from './overtaken'
+import { endOvertaken } from './overtaken'
 import { defectParams, nextDel, recheckStep, reviewStep, stepSaving, updateDangerous } from './requests'
 import { type Begun, storedDefect } from './storedDefect'
 
@@ -45,14 +45,16 @@ export function lineYsDangerXiugaiCtrl({ item }: { item: YsDefect }) {
       return (await editor.ensureGroup()) && updateDangerous(defect.value, draft.form)
     },
     lookUp: repeatable,
+    settled() {
+      void notice('修改成功！')
+      toOwnDefects()
+    },
   })
   const next = once(async () => {
     await draft.ready()
     const needsPhoto = String(defect.value.acceptFlag) !== '3'
     const noPhoto: Check = [needsPhoto && !draft.photos.photos.length, '请拍摄照片！']
-    if (!passes([...defectGaps(draft.form), noPhoto], 'notice') || !(await save())) return
-    void notice('修改成功！')
-    toOwnDefects()
+    if (passes([...defectGaps(draft.form), noPhoto], 'notice')) await save()
   })
   const remove = once(async () => {
     // this page does not name the step: also a second tap is held against the one that he has read in the list
@@ -80,9 +82,7 @@ const flagField = (label: string, items: typeof decisions): Field<Begun<Decision
   together: ['passed'],
 })
 /** What he decides, in his words: by that he is told what has arrived of it. */
-const meaning = (items: typeof decisions, { flag }: Decision) => ({
-  decision: items.find(({ value }) => value === flag)?.label,
-})
+const meaning = (items: typeof decisions, { flag }: Decision) => items.find(({ value }) => value === flag)?.label
 const commentField = (label: string): Field<Begun<Decision>> => ({
   key: 'comment',
   label,
@@ -174,15 +174,17 @@ export function lineYsShenheCtrl({ item }: { item: YsDefect }) {
       prepare,
       params: review,
     }),
-    means: () => meaning(decisions, draft.form),
+    decision: () => meaning(decisions, draft.form),
+    settled() {
+      toast('审核成功!', 'bottom')
+      back()
+    },
   })
   const tjshSave = once(async () => {
     const { isSending, isPotential } = draft.form
     if (isSending && isPotential) typeLocked.value = true
     await draft.ready()
-    if (!passes([...gaps(fields, draft.form), ...defectGaps(draft.form)], 'notice') || !(await save())) return
-    toast('审核成功!', 'bottom')
-    back()
+    if (passes([...gaps(fields, draft.form), ...defectGaps(draft.form)], 'notice')) await save()
   })
   return { defect, draft, state, editor, fields, tjshSave }
 }
@@ -212,25 +214,23 @@ export function lineYsFujianCtrl({ item, type }: { item: YsDefect; type?: '001' 
   const taking = stepSaving({ step: recheckStep, defect: () => defect.value, passed, params: recheck })
   const save = draft.saving({
     ...taking,
-    lookUp: keepingPhotos(taking.lookUp, draft.photos),
-    means: () => meaning(recheckResults, draft.form),
+    lookUp: {
+      ...taking.lookUp,
+      keepsPhotos: async by => (await busy('提交中...', goOnAgain)) || endOvertaken(by, draft, defect.value),
+    },
+    decision: () => meaning(recheckResults, draft.form),
     // a colleague may have measured again since: "已消缺" must not go over a new failure that nobody has read
     prepare: async () =>
       !lastMeasurement(defect.value) ||
       showsTheSame(() => ({ findings: findingsOf(defect.value) }), readAgain, measured),
+    settled() {
+      toast('操作成功!', 'bottom')
+      back()
+    },
   })
   const tjshSave = once(async () => {
     await draft.ready()
-    if (!passes(gaps(fields, draft.form), 'notice')) return
-    try {
-      if (!(await save())) return
-    } catch (failure) {
-      if (!(failure instanceof Overtaken)) throw failure
-      if (!(await busy('提交中...', goOnAgain))) await endOvertaken(failure, draft, defect.value)
-      return
-    }
-    toast('操作成功!', 'bottom')
-    back()
+    if (passes(gaps(fields, draft.form), 'notice')) await save()
   })
   return {
     defect,

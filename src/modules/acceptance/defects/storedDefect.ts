@@ -96,9 +96,8 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     opened = defect.value
     draft.open(`${name}_${item.id}`)
     await draft.ready()
-    if (step) await draft.settle()
-    else if (draft.isStored()) await draft.discard()
-    // the look-up of a save in doubt compares with what went out
+    if (!step && draft.isStored()) await draft.discard()
+    // what has gone out stands still
     if (!draft.isInDoubt()) takeOverChoices(draft.form, readBefore(draft.form, begin()), begin())
     if (step) checkStep()
     else await showFiles(defect.value)
@@ -106,7 +105,6 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
   /** If the draft was begun for an earlier step, the user is asked to check it. */
   function checkStep() {
     const { passed } = begin()
-    // the look-up of a save in doubt compares with the `passed` that it went out with
     if (draft.isInDoubt() || passed === undefined || draft.form.passed === passed) return
     enterInto<Begun<object>>(draft.form, { passed })
     void alert('提示', '该缺陷已进入新的环节，请核对上次填写的内容。')
@@ -116,7 +114,7 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
    * form goes on with that. False where it waits for nobody, or for somebody else.
    */
   async function goOnAgain() {
-    const pending = step && !draft.isInDoubt() && (await orNothing(pendingRow(step, item.id)))
+    const pending = step && (await orNothing(pendingRow(step, item.id)))
     const row = pending && 'rows' in pending && pending.rows[0]
     if (!row || !row.task?.id || row.task.id === defect.value.task?.id) return false
     const latest = await orNothing(ask())

@@ -22,7 +22,6 @@ export const myDangerRecord_offlineCtrl = () =>
     pages: () => keptYsDefects(),
     key: row => row.id,
     empty: '手机上没有待上传的验收缺陷',
-    renewsOnReturn: true,
     row(row) {
       const isUnfinished = !row.posted && !isSubmitted(row)
       return {

@@ -36,6 +36,5 @@ export function acceptancePlanListCtrl({ planType }: { planType: PlanType }) {
     open: plan => goToDetailsPage(plan, '1'),
     actions: plan => [{ label: '修改', look: 'aside', run: () => goToDetailsPage(plan, '2') }],
     buttons: () => [{ label: `新增${work}计划`, look: 'main', run: goToAdd }],
-    renewsOnReturn: true,
   })
 }

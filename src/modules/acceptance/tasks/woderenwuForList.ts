@@ -22,6 +22,5 @@ export const woderenwuForListCtrl = () =>
       { label: '结束验收', look: 'minor', run: () => toEnd(task) },
       { label: '去验收', look: 'main', run: () => goToWoderenwuForTower(task) },
     ],
-    renewsOnReturn: true,
     back: goHome,
   })

@@ -55,6 +55,7 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
     actions: tower => [
       { label: '查看缺陷', look: 'aside', run: () => goto('woderenwuxqForLine', { item: tower, group }) },
     ],
+    renewsOnReturn: false,
     ticks: {
       key: tower => tower.towerId,
       order: 'tap',
@@ -97,7 +98,7 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
     current.value = undefined
     screen.ticks!.clear()
     screen.text = ''
-    void screen.pull()
+    return screen.pull()
   }
   // the rows always count as in use: after a while in another app the user goes on with his choice
   whenOutdated(begin, () => true)

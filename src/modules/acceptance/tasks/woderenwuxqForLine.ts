@@ -19,6 +19,7 @@ export function woderenwuxqForLineCtrl({ item: tower, group }: { item: TaskTower
     pages: () => getqxlistbylineid(tower, group),
     row: defect => ({ title: showRemarks(defect), right: defect.task?.name }),
     actions: defect => [{ label: '详情', look: 'aside', run: () => tzqxxq(defect) }],
+    renewsOnReturn: false,
     ticks: { key: defect => defect.id, single: true, actions: () => [] },
     buttons: () => [
       { label: '台账', look: 'minor', run: () => goto('ytyz', ledgerOf(tower)) },
@@ -26,6 +27,6 @@ export function woderenwuxqForLineCtrl({ item: tower, group }: { item: TaskTower
       { label: '复检', look: 'main', pale: !screen.ticks!.chosen.length, run: recheck },
     ],
   })
-  whenOutdated(() => void screen.pull(), screen.hasTicks)
+  whenOutdated(() => screen.pull(), screen.hasTicks)
   return screen
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { no } from '../../../../demo/answers'
+import { no, Reply } from '../../../../demo/answers'
 import { faultOrders as onServer } from '../../../../demo/dayplanpatrol/faults'
 import {
   answer,
@@ -130,7 +130,7 @@ describe('the orders', () => {
 
   test('a signing that got lost does not pass for done where the server writes its status as a code', async () => {
     order('fp-1').patrolStatus = '0'
-    answer('POST /faultPatrol/sign', silence)
+    answer('POST /faultPatrol/sign', () => new Reply(500))
     const ctrl = await openList()
     await tapButton(ctrl.actions(ctrl.rows[0]), '签到').catch(() => {})
     await tapQuestion('确定')

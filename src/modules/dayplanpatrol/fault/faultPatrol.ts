@@ -132,15 +132,16 @@ export function faultPatrolCtrl(params: FaultParams) {
       if (!isRenewed) return false
       return store.save(draft.form, photos, type)
     },
+    settled(_saved, type) {
+      draft.beginNext()
+      const waits = params.offline && type === '2'
+      toast(waits ? '已提交，有网络后请在“待上传记录”中上传' : '保存成功!', 'bottom')
+      returnTo(params.offline ? 'faultPatrolList_offline' : 'faultPatrolList')
+    },
   })
 
   const next = once(async (type: SaveType) => {
-    const submits = type === '2'
-    if (submits && !isComplete()) return
-    if (!(await save(type))) return
-    draft.beginNext()
-    toast(params.offline && submits ? '已提交，有网络后请在“待上传记录”中上传' : '保存成功!', 'bottom')
-    returnTo(params.offline ? 'faultPatrolList_offline' : 'faultPatrolList')
+    if (type === '1' || isComplete()) await save(type)
   })
 
   return { draft, state, chosenFields, textFields, next }

@@ -1,6 +1,7 @@
 import { account, context } from '@/core/context'
 import { busy, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
+import { hasStored } from '@/core/refusals'
 import { gotoDetail } from '@/core/screens'
 import { closedOnServer, faultOrders } from '@/domain/local/faults'
 import { doneOffline, phoneRows } from '@/domain/local/phoneRows'
@@ -37,7 +38,7 @@ export function faultPatrolListCtrl() {
     about: ({ id }: FaultOrder) => id,
     async send({ id }: FaultOrder) {
       const answer = await http({ method: 'post', url: '/faultPatrol/sign', params: { id } })
-      if (ok(answer, '1')) return answer.flag || '签到成功！'
+      if (hasStored(answer, '1')) return answer.flag || '签到成功！'
       showToastTop(answer.flag || '签到失败，请稍后再试！')
     },
     // what the server calls a signed order is not known for sure: its status has changed since
@@ -48,13 +49,11 @@ export function faultPatrolListCtrl() {
       },
       ({ id, patrolStatus }: FaultOrder) => ({ id, patrolStatus }),
     ),
+    async settled(signed) {
+      showToastTop(signed === true ? '签到成功！' : signed)
+      await screen.list.renew()
+    },
   })
-  async function goSign(order: FaultOrder) {
-    const signed = await sign(order)
-    if (!signed) return
-    showToastTop(signed === true ? '签到成功！' : signed)
-    await screen.show(toPatrol)
-  }
   /** Closes an order that has been patrolled. */
   async function detailed(id: string) {
     const close = { method: 'post', url: '/faultPatrol/detailed', params: { id }, headers: { Accept: '*' } } as const
@@ -84,7 +83,6 @@ export function faultPatrolListCtrl() {
       return ordersPage(pageNo, tab)
     },
     empty: '暂无故障巡视单',
-    renewsOnReturn: true,
     row: look,
     open: order => gotoDetail('faultPatrolDetail', order),
     actions: (order, tab) =>
@@ -94,7 +92,7 @@ export function faultPatrolListCtrl() {
               label: '签到',
               look: isUnsigned(order) ? 'main' : undefined,
               confirm: ['提示', '确认签到吗？'],
-              run: () => goSign(order),
+              run: () => sign(order),
             },
             {
               label: '巡视',

@@ -18,7 +18,6 @@ export function offineFaultPatrolListCtrl() {
       return ordersToPatrol()
     },
     empty: '暂无故障单，可联网后在离线数据中下载',
-    renewsOnReturn: true,
     row: row => ({
       ...orderLook(asOrder(row)),
       right: isClosed(row) ? closedOnServer : row.start_time ? '已保存' : row.sign_time && '已签到',

@@ -73,7 +73,7 @@ export const serverStore = ({ id, patrolNo, patrolStatus, faultRegister }: Fault
       return false
     }
     const params = { id, startTimeStr, faultFound, spotWeather, profile, towers: towerString(towers), saveType }
-    if (!(await store({ method: 'post', url: '/faultPatrol/saveDate', params, headers }))) return false
+    if (!(await store({ method: 'post', url: '/faultPatrol/saveDate', params, headers, success: '1' }))) return false
     // the search has arrived, also where the phone's database cannot be written
     if (saveType === '2') await closeOrder(id).catch(() => {})
     return true

@@ -77,6 +77,7 @@ export function rgDayTaskTowersOfflineCtrl({ item: plan }: { item: PlanRow }) {
       return limit() ? `${limitText(limit())}没有该计划的杆塔，可在右上角调整范围` : '暂无杆塔'
     },
     search: { placeholder: '杆塔名称' },
+    renewsOnReturn: false,
     open: item => goto('rgQianDao_offline', { item }),
     corner: () => ({ label: limitText(limit()), run: showSetting, after: 'reload' }),
     back: () => returnTo('rgDayTask_offline'),

@@ -32,7 +32,6 @@ export function rgDayTaskOfflineCtrl() {
       return (await downloadedPlans('1')).filter(plan => plan.status !== '2').map(asRow)
     },
     empty: '手机上没有未完成的巡视计划',
-    renewsOnReturn: true,
     row: plan => ({
       title: plan.planName,
       right: `已巡${plan.cTowerNums ?? 0}/${plan.planTowerNums ?? 0}基`,

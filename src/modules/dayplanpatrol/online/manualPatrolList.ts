@@ -55,7 +55,6 @@ export function manualPatrolCtrl() {
     pages: ({ pageNo, tab }) =>
       plansPage(pageNo, tab === '2' ? { status: '1' } : { status: '0', spepatrolType: kind.value?.value ?? '' }),
     key: plan => plan.id,
-    renewsOnReturn: true,
     corner: () =>
       screen.tab === '1' ? { label: kind.value?.text ?? '筛选', run: gotoManualTourType, after: 'reload' } : undefined,
     row: plan => ({

@@ -83,7 +83,8 @@ export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: pla
     clips,
     xiugaiRemark: once(async () => {
       const params = { opid: tower.opId, remark: state.remark }
-      if (await store({ method: 'post', url: '/xunshi/xiugaiRemark', params })) showToastTop('修改巡视备注信息成功！')
+      const request = { method: 'post', url: '/xunshi/xiugaiRemark', params, success: 'any' } as const
+      if (await store(request)) showToastTop('修改巡视备注信息成功！')
     }),
     gotoDefectsReport() {
       isReporting = true

@@ -72,7 +72,6 @@ export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
       return towersPage(pageNo, { plan, opstatus: tab, pageNum, near: await near })
     },
     key: tower => tower.id,
-    renewsOnReturn: true,
     row: (tower, tab) => ({
       title: tower.towerName,
       right: tower.distance,

@@ -166,6 +166,7 @@ export function addAcrossCtrl({ item, type }: AcrossParams) {
     confirm: record => partnersKnown(record, ...sides.map(side => side.partner)),
     save: {
       request: saveAcross,
+      success: '1',
       done: '保存成功！',
       listed: ({ lineId }) => firstRows('/detect/findAcrossesPage', { sortType: '1', lineId }),
       maker: 'userId',

@@ -60,7 +60,6 @@ export const jcgljiaokuataizhangCtrl = () =>
       ],
       { resetSearches: true },
     ),
-    renewsOnReturn: true,
     open: ({ id }) => goto('jckyTaiZhangDetail', { item: id }),
     actions: ({ id }) => [
       { label: '修改', run: () => goto('modifyJckyTaiZhang', { item: id }) },
@@ -114,7 +113,6 @@ export function jcgljiaokuataizhangRecodeCtrl({ item: jckyid }: { item?: string 
       // `takeEntry` may have set other conditions than those in `asked`
       return list.pages({ ...asked, conditions: filter.params() })
     },
-    renewsOnReturn: true,
     open: ({ id }) => goto('modifyJckyTaiZhangRecode', { item: id, type: '1' }),
     buttons: () => [
       {
@@ -155,7 +153,6 @@ export const accrossListCtrl = () =>
       ],
       { resetSearches: true },
     ),
-    renewsOnReturn: true,
     open: item => goto('addAcross', { item, type: '2' }),
     actions: item => [
       { label: '修改', run: () => goto('addAcross', { item }) },

@@ -63,6 +63,7 @@ const usual = {
   tellBy: text => notice(text),
   save: {
     request: saveRecord,
+    success: '1',
     done: '保存成功！',
     listed: ({ jckyid, towerId, deptId }) => listedCrossings('listRecode', { jckyid: jckyid || null, towerId, deptId }),
     maker: 'createUserName',
@@ -108,7 +109,7 @@ interface NewRecord {
 export function addJckyTaiZhangRecodeCtrl({ item, type, jkItem }: NewRecord) {
   const id = typeof item === 'string' ? item : ''
   let last: CrossingForm = {}
-  /** The old readings that the user has let stand: after a lost answer he is not asked again. */
+  /** The old readings that the user has let stand: at the next try he is not asked again. */
   let agreed = ''
   async function load() {
     const loadEarlier = type === '1' ? getRecord : getNewRecord
@@ -122,8 +123,7 @@ export function addJckyTaiZhangRecodeCtrl({ item, type, jkItem }: NewRecord) {
   /** The form begins with the last readings, and nothing in it tells them from those of today. */
   async function isMeasuredToday(record: CrossingForm) {
     const old = fields.readingsOf(last, record).join('、')
-    // after a lost answer the last readings may be those of this very record
-    if (!old || old === agreed || form.draft.isInDoubt()) return true
+    if (!old || old === agreed) return true
     const isAgreed = await confirm('提示', `${old}仍为上次测量的值，确定提交吗？`, { ok: '提交', cancel: '返回修改' })
     if (isAgreed) agreed = old
     return isAgreed

@@ -5,7 +5,7 @@ import { returnTo } from '@/core/screens'
 import { ledToProblem } from '@/domain/detection/problems'
 import { stepTaken } from '@/kit/draft/lookUps'
 import type { Check } from '@/kit/form/checks'
-import { textOf } from '@/kit/form/fields'
+import { membersOf, textOf } from '@/kit/form/fields'
 import { detectionForm } from '../frame/detectionForm'
 import * as fields from './fields'
 import { allPoints, isCoefficient, isMeasured, judge, ohms, type Point, points } from './judgement'
@@ -113,13 +113,14 @@ function followUp(step: FollowUp, item: Earthing) {
       success: '1',
       done: '保存成功！',
       step: stepTaken({
+        sent: () => membersOf(item, ['id', ...standing]),
         // `at` is true as long as the record waits for this step
         from: () => true,
-        async now() {
-          const record = await storedMeasurement(item.id)
+        async now(before) {
+          const record = await storedMeasurement(before.id)
           // the record names who has measured last
           const by = record?.userId === context.user.id ? context.user.id : undefined
-          return record && { record, at: isWhereItWas(record, item), by }
+          return record && { record, at: isWhereItWas(record, before), by }
         },
         leave: () => returnTo(list),
       }),

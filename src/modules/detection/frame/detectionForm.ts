@@ -109,15 +109,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     draft,
     isStored: () => !!loaded.id,
     noteSigned,
-    arrivedBefore(sent, listed) {
-      // a crossing is judged by the server: its verdict stands in the list
-      const hasFailed = table.verdict?.(listed)?.tone === 'bad' || failed?.when(sent, { t: sent.id ?? '' })
-      if (hasFailed) failures?.askLater(sent)
-    },
-    settled(answer) {
-      if (answer !== true && failed?.when(record(), answer)) return settleFailed(answer)
-      return save.step ? table.leave(record()) : draft.beginNext()
-    },
+    settled,
   })
   /**
    * The saved record of a detection that did not pass. Its form mostly ends as the user says what becomes of it. Where a
@@ -173,9 +165,11 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     if (table.confirm && !(await table.confirm(record()))) return
     if (!(await sign())) return
 
-    const answer = (await saveRecord()) as SaveAnswer | undefined
-    if (!answer) return
-    if (failed?.when(record(), answer)) return settleFailed(answer)
+    await saveRecord()
+  }
+  /** The record is saved: what becomes of it, where it has failed, and of earlier ones. */
+  async function settled(answer: SaveAnswer | true): Promise<unknown> {
+    if (answer !== true && failed?.when(record(), answer)) return settleFailed(answer)
     failures?.forget(record())
     if (save.done) toast(save.done, 'middle')
     const passesNow = !!loaded.id && !hasPassed(loaded) && hasPassed(record())

@@ -1,3 +1,4 @@
+import { type Success } from '@/core/refusals'
 import type { Answer, Request } from '@/core/http'
 import type { KindCode, TowerPrefill } from '@/domain/detection/kinds'
 import type { Tower } from '@/domain/towers/records'
@@ -88,8 +89,8 @@ export const wantsNoProblem = (code?: string) => String(code) === '1'
 export interface Save<R> {
   /** A record that has an `id` is to be changed, not made again. */
   request(record: R): Request
-  /** The status that means success where it is not that of the request's family, or a test for another sign of it. */
-  success?: string | ((answer: SaveAnswer) => boolean)
+  /** As in `store`, or a test for another sign of success. */
+  success: Success | ((answer: SaveAnswer) => boolean)
   /** Covers the screen meanwhile, when not "保存中！". */
   wait?: string
   /** What a toast says of a record that needs no follow-up. */
@@ -114,8 +115,6 @@ export interface Save<R> {
   hasMovedOn?(id: string): Promise<boolean>
   /** A ledger has each subject once: where a colleague has entered it already, the user is asked. */
   ledger?: true
-  /** The server sets the date: whether a second record at a tower is a new one, only the user can say. */
-  datedByServer?: boolean
   /** The members that the server fills when it makes a record. Without it, `id` alone. */
   ids?: readonly Member<R>[]
 }

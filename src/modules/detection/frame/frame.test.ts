@@ -103,7 +103,7 @@ test('a refused record keeps its signature, but not when it has been changed sin
       checks: () => [],
       tellBy: 'alert',
       signature: { titleName: '接地电阻测量', key: 'imagePath', whose: () => 'user' },
-      save: { request: json => ({ method: 'post', url: '/save', json }) },
+      save: { request: json => ({ method: 'post', url: '/save', json }), success: '0' },
       leave: vi.fn(),
     }),
   )

@@ -39,20 +39,6 @@ export const givenTimes = <R extends object>(fields: readonly Field<R>[], record
 /** When the user has last filled one of these fields; 0 where he has not. */
 const lastEntered = <R extends object>(fields: readonly Field<R>[], record: R) =>
   Math.max(0, ...fields.map(({ key }) => noteOf(record, key)?.at ?? 0))
-/**
- * The record follows one that was `sent` in the same form: it has none of the times that the form had given to that, but
- * was measured when the user has last entered something.
- */
-export function renewTimes<R extends object>(fields: readonly Field<R>[], record: R, sent: R) {
-  const times = givenTimes(fields, record).filter(key => record[key] === sent[key])
-  const enteredAt = lastEntered(
-    fields.filter(({ date }) => !date),
-    record,
-  )
-  const time = getNowFormatDate(Math.min(Date.now(), enteredAt || Infinity))
-  const renewed = times.map(key => [key, time.slice(0, textOf(record[key]).length)])
-  enterInto(record, Object.fromEntries(renewed) as Partial<R>)
-}
 /** When the work began, which may be long before something is measured. */
 const beginning = 'createDate'
 /**

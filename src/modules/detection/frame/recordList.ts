@@ -10,7 +10,7 @@ import type { Brought } from '@/kit/list/pagedList'
 import { type PageRequest, serverPage } from '@/kit/list/serverPage'
 
 /** A list of detection records: a list screen that can also sort, add and delete. */
-export interface RecordList<R> extends Omit<ListTable<R>, 'pages' | 'corner' | 'buttons' | 'renewsOnReturn'> {
+export interface RecordList<R> extends Omit<ListTable<R>, 'pages' | 'corner' | 'buttons'> {
   /** The request for a page; `order` is the value of the chosen order. */
   request(conditions: Params, order: string): PageRequest<R>
   /** Asks for a page in another way than `serverPage`. */
@@ -52,7 +52,6 @@ export function recordList<R extends { id: string }>(table: RecordList<R>) {
 
   return listScreen<R>({
     ...listTable,
-    renewsOnReturn: true,
     pages({ pageNo, conditions }) {
       const asked = request(conditions, order.value?.value ?? '')
       return page(pageNo, {

@@ -167,7 +167,6 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
       },
       maker: kind.people,
       subject: ['towerId', 'sizeSide', 'phase', 'detectPart', 'subConductor'],
-      datedByServer: true,
       ids: ['id', 'detectDateStr'],
     },
     failed: {

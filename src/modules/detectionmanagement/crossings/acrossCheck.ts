@@ -28,5 +28,4 @@ export const acrossCheckCtrl = () =>
       { label: '排查上报', look: 'main', run: () => report(point) },
     ],
     buttons: () => [{ label: '新增交跨点', look: 'main', run: () => goToAddAcross() }],
-    renewsOnReturn: true,
   })

@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { change, fill } from '@/kit/form/fields'
-import { closeChoices, tapChoice } from '../../../../test/choices'
+import { Reply } from '../../../../demo/answers'
+import { tapChoice } from '../../../../test/choices'
 import {
   answer,
   asked,
@@ -14,9 +15,7 @@ import {
   shownScreen,
   signIn,
   silence,
-  tapQuestion,
   tapSheet,
-  tapThrough,
 } from '../../../../test/client'
 import { open } from '../../../../test/forms'
 import { getTowerListByLineId } from '../lines'
@@ -99,15 +98,13 @@ test('a task whose answer got lost is given out again only when the user says so
   answer('GET /olvuXjKpiTask/getDetectionList', () => ({ t: [] }))
   const { submit } = await filledIn()
   const good = client.answers[save]
-  answer(save, (...request) => (good(...request), silence()))
+  answer(save, (...request) => (good(...request), new Reply(500)))
   await expect(submit()).rejects.toThrow()
   answer(save, good)
-  void submit()
-  await settled()
-  await closeChoices()
+  await tapSheet('再查一次')
   expect(askedAll(save)).toHaveLength(1)
   expect(shownScreen()).toBeUndefined()
-  await tapThrough(submit, '没有成功')
+  await tapSheet('没有成功，再次提交')
   expect(askedAll(save)).toHaveLength(2)
   expect(shownScreen()?.name).toBe('index')
 })
@@ -115,41 +112,13 @@ test('a task whose answer got lost is given out again only when the user says so
 test('a task that never arrived does not pass for the part of it that a colleague has given out meanwhile', async () => {
   const { submit } = await filledIn()
   const good = client.answers[save]
-  answer(save, (params, ...rest) => (good({ ...params, towerIds: 'l-qd-009' }, ...rest), silence()))
+  answer(save, (params, ...rest) => (good({ ...params, towerIds: 'l-qd-009' }, ...rest), new Reply(500)))
   await expect(submit()).rejects.toThrow()
   answer(save, good)
-  await tapThrough(submit, '没有成功')
+  await tapSheet('再查一次')
+  await tapSheet('没有成功，再次提交')
   expect(asked(save)).toMatchObject({ towerIds: 'l-qd-009,l-qd-007' })
   expect(askedAll(save)).toHaveLength(2)
-})
-
-test('with other kinds of detection ticked, a task whose answer got lost is not given out twice', async () => {
-  const saveDetections = 'POST /olvuDetectionWarn/saveTask'
-  const jcTaskItme = {
-    kpiId: 'LZJC,ZXJC',
-    deptId: 'o-2',
-    lineId: 'l-qd',
-    towerIds: 'l-qd-001',
-    dispatcheDateStr: '2027-01-05',
-  }
-  const { form, submit } = openScreen(() => xdDetectionTaskCtrl({ jcTaskItme })).ctrl
-  await settled()
-  form.executors.push('u-zhaolei')
-  answer(saveDetections, silence)
-  await expect(submit()).rejects.toThrow()
-  form.kpiIds = ['LZJC']
-  void submit()
-  await settled()
-  expect(sheet()).toContain('没有成功，再次提交')
-  await tapSheet('已经成功')
-  await tapSheet('现在填写的是另一条任务')
-  expect(question()?.text).toContain('去掉重复的部分')
-  await tapQuestion('确定')
-  expect(askedAll(saveDetections)).toHaveLength(1)
-  answer(saveDetections, () => ({ status: '1' }))
-  form.kpiIds = ['ZXJC']
-  await submit()
-  expect(JSON.parse(String(askedAll(saveDetections)[1].body))).toMatchObject({ kpiId: 'ZXJC' })
 })
 
 test('a task whose answer got lost is remembered in a form that is opened for more warnings', async () => {
@@ -164,31 +133,12 @@ test('a task whose answer got lost is remembered in a form that is opened for mo
     await settled()
     return close
   }
-  answer(saveDetections, silence)
+  answer(saveDetections, () => new Reply(500))
   const leaveForm = await dispatchAt('l-qd-001')
   leaveForm()
   await dispatchAt('l-qd-001,l-qd-002')
   expect(sheet()).toContain('没有成功，再次提交')
   expect(askedAll(saveDetections)).toHaveLength(1)
-})
-
-test.each([
-  ['one tower more', { towers: ['l-qd-009', 'l-qd-007', 'l-qd-005'] }, { towers: ['l-qd-005'] }],
-  ['one executor less', { executors: ['u-liwei'] }, { towers: ['l-qd-005'] }],
-  ['another executor', { executors: ['u-zhaolei'] }, { towers: ['l-qd-005'] }],
-])('a task with %s than the one whose answer got lost gives out nothing twice', async (_, then, next) => {
-  const { form, submit } = await filledIn()
-  const good = client.answers[save]
-  answer(save, (...request) => (good(...request), silence()))
-  await expect(submit()).rejects.toThrow()
-  answer(save, good)
-  Object.assign(form, then)
-  await tapThrough(submit, '现在填写的是另一条任务')
-  expect(question()?.text).toContain('去掉重复的部分')
-  await tapQuestion('确定')
-  Object.assign(form, next)
-  await submit()
-  expect(askedAll(save).map(({ params }) => params.towerIds)).toEqual(['l-qd-009,l-qd-007', 'l-qd-005'])
 })
 
 test('the towers are those of the latest line, however late the earlier answer comes', async () => {

@@ -11,7 +11,10 @@ async function saveTask({ kpiName: _, ...task }: Task) {
     taskName: encoded(task.taskName),
     remarks: encoded(task.remarks),
   }
-  return store({ method: 'post', url: '/olvuXjKpiTask/saveTask', params, timeout: 60_000 }, alertRefusal)
+  return store(
+    { method: 'post', url: '/olvuXjKpiTask/saveTask', params, timeout: 60_000, success: 'any' },
+    alertRefusal,
+  )
 }
 
 /** Dispatches the inspection of one KPI. */

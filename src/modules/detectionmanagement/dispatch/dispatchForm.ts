@@ -142,11 +142,10 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
   }
   let idsBefore: string[] = []
   const save = kept.saving({
-    name: '任务', // after a lost answer the user may fill in another task in the same form
     wait: '提交中！',
     // also in a form that was opened for other warnings of that line
     keptAs: `dispatch_${kind.title}`,
-    about: ({ kpiId, lineId, towerIds, executiverId }: Task) => [kpiId, lineId, towerIds, executiverId],
+    about: ({ kpiId, lineId, towerIds }: Task) => [kpiId, lineId, towerIds],
     // the server makes a task of each kind, tower and executor. With a kind and a tower in common it would be given out
     // twice, also to another executor: the first one may have been a slip
     overlaps: (earlier: string[], [kinds, line, towers]: [string, string, string]) =>
@@ -158,7 +157,7 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
     send: kind.send,
     lookUp: {
       sent: task => ({ task, idsBefore }),
-      async find([{ sent }]) {
+      async find({ sent }) {
         const { task, idsBefore: before } = sent as { task: Task; idsBefore: string[] }
         const added = (await recordsOf(task)).filter(({ id }) => !before.includes(id))
         // a colleague may have given out a part of it meanwhile
@@ -171,6 +170,10 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
         return isThere ? { is: 'present', record: task } : { is: 'unknown' }
       },
     },
+    settled() {
+      if (kind.doneText) void notice(kind.doneText, 800)
+      goHome()
+    },
   })
   const submit = once(async () => {
     const task = await filledTask()
@@ -182,9 +185,7 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
       [!task.lineId, '请选择线路！'],
       [!task.towerIds, '请选择杆塔！'],
     ]
-    if (!passes(checks, 'notice') || !(await save(task))) return
-    if (kind.doneText) void notice(kind.doneText, 800)
-    goHome()
+    if (passes(checks, 'notice')) await save(task)
   })
 
   return { kind, form, firstFields, nextFields, kpiList, userList, towerList, submit }

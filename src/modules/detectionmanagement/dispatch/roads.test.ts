@@ -15,6 +15,7 @@ const given = (name: string, state: StateName, open: () => DispatchScreen, kpiId
       Object.assign(form, { executors: ['u-liwei'], towers: ['l-qd-004'] })
       await userList.restart()
     },
+    changes: ({ form }) => void Object.assign(form, { towers: ['l-qd-004', 'l-qd-005'] }),
     save: ({ submit }) => submit(),
     record,
   }

@@ -80,7 +80,7 @@ export function detectionTaskPerformCtrl({ item: task }: { item: TaskRecord }) {
       remarks: encodeURI(remarks),
       lateControl: encodeURI(lateControl),
     }
-    return store({ method: 'post', url: '/olvuXjKpiTask/saveRecord', params }, alertRefusal)
+    return store({ method: 'post', url: '/olvuXjKpiTask/saveRecord', params, success: 'any' }, alertRefusal)
   }
   /** For `renew`, right before the record is sent: a colleague may have amended it since. */
   async function load() {
@@ -91,8 +91,13 @@ export function detectionTaskPerformCtrl({ item: task }: { item: TaskRecord }) {
   const save = draft.saving({
     wait: '上传记录中',
     lookUp: repeatable,
-    send: async () =>
-      (await renew(draft.form.values, { load, fields: () => items.value.map(fieldOf) })) && saveRecord(),
+    prepare: () => renew(draft.form.values, { load, fields: () => items.value.map(fieldOf) }),
+    send: saveRecord,
+    settled() {
+      // the list is opened anew, on its first tab
+      clearCache()
+      returnTo('myDetection')
+    },
   })
   /** Who has only corrected a reading would take the verdict out of the record without knowing it. */
   function emptied() {
@@ -107,10 +112,7 @@ export function detectionTaskPerformCtrl({ item: task }: { item: TaskRecord }) {
   const submit = once(async () => {
     const losses = emptied()
     const mayGo = !losses.length || (await confirm('提示', losses.join('\n'), { ok: '仍要提交', cancel: '返回填写' }))
-    if (!mayGo || !(await save())) return
-    // the list is opened anew, on its first tab
-    clearCache()
-    returnTo('myDetection')
+    if (mayGo) await save()
   })
 
   return {

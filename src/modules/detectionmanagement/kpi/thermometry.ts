@@ -30,19 +30,20 @@ export function thermometryCtrl({ item }: { item: string; kpi?: ListedKpi }) {
   let at: Position
   return kpiForm({
     draftName: `thermometry_${item}`,
-    recordName: '巡检记录',
     kpiCode: item,
     tower: { label: '杆塔', required: true, several: true },
     stores: 'value',
     notCheckedIn: '请点击签到！',
     tell: (text, kpi) => alert(kpi.name, text),
     url: '/xunjian/addOlvuXjKpiRecord',
-    // finding the position may take 20 seconds; if it fails, nothing is sent
-    async before({ signDateStr }) {
+    async confirm({ signDateStr }) {
       // the form has come back from an earlier day, and may be about another tower by now
       const isOld = !signDateStr.startsWith(getNowDate())
       const question = `签到时间为${spokenTime(signDateStr)}，确定提交吗？`
-      if (isOld && !(await confirm('提示', question, { ok: '提交', cancel: '返回填写' }))) return false
+      return !isOld || confirm('提示', question, { ok: '提交', cancel: '返回填写' })
+    },
+    // finding the position may take 20 seconds; if it fails, nothing is sent
+    async prepare() {
       at = await busy('正在定位...', () => getPosition())
       return true
     },

@@ -28,6 +28,7 @@ async function finished({ id }: TaskRecord) {
 export const toFinishMissionCtrl = ({ item: task }: { item: TaskRecord }) =>
   kpiForm({
     draftName: `toFinishMission_${task.id}`,
+    single: true,
     kpiCode: task.kpiCode,
     facts: [
       ['任务名称', task.taskName],

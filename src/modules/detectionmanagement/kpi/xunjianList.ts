@@ -37,7 +37,6 @@ export function xunjianListCtrl({ item }: { item: string }) {
     }),
     open: record => goto('xunjianDetail', { item: record, code: kpi.code }),
     buttons: () => [{ label: '新增记录', look: 'main', run: () => goto('thermometry', { item: kpi.code }) }],
-    renewsOnReturn: true,
   })
 }
 

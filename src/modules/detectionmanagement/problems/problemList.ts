@@ -70,7 +70,6 @@ export const olvuDetectionRroblemListCtrl = () =>
         success: '0',
         paging: counted(8),
       }),
-    renewsOnReturn: true,
     row: problem => ({
       title: nameOfTower(problem),
       right: kindOf(problem.xmCode)?.name,

@@ -1,10 +1,11 @@
 import { computed, shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
-import { goto } from '@/core/screens'
+import { goto, whenOutdated } from '@/core/screens'
 import { publishPeriod, statisticsPeriod } from '@/domain/statistics/period'
 import { ringChart } from '@/kit/chart/rings'
 import { pagedList } from '@/kit/list/pagedList'
+import { together } from '@/kit/load/together'
 import type { TaskListParams } from './detectRwTjList'
 import { gotoRwTjDetail, type Subject } from './rateRows'
 import { type RateRow, type Station, statisticsPage, tellRefusal } from './requests'
@@ -74,10 +75,9 @@ export function detectRwTjCtrl({ yjzRwItem, jcRwLineId }: RwTjParams = {}) {
     // a single station would only repeat the sum
     return Array.isArray(stations) && stations.length < 2 ? loadRwXmData() : stations
   })
-  async function loadRwTjData() {
-    await Promise.all([loadSum(), list.refresh()])
-  }
+  const loadRwTjData = () => together([loadSum(), list.renew()])
   void loadSum()
+  whenOutdated(loadRwTjData)
 
   return {
     title: yjzRwItem ? `${yjzRwItem.deptName ?? ''}巡视统计` : '检测任务统计',

@@ -1,5 +1,5 @@
 import { alert } from '@/core/feedback'
-import type { Answer } from '@/core/http'
+import { type Answer, tellRefused } from '@/core/http'
 import { type PageRequest, serverPage } from '@/kit/list/serverPage'
 import type { AssumedRate } from './assumed'
 
@@ -12,7 +12,7 @@ export interface RateRow extends Station, AssumedRate {
   wcl?: number | string
 }
 
-export const tellRefusal = ({ flag }: Answer) => void alert('提示', flag || '查询失败')
+export const tellRefusal = ({ flag }: Answer) => tellRefused(() => alert('提示', flag || '查询失败'))
 
 /** A page of one of the lists. If the server refuses the first page, the user is told why. */
 export const statisticsPage = <R>(pageNo: number, what: PageRequest<R>) =>

@@ -40,7 +40,6 @@ export function jsjdDayPlanListCtrl() {
       return 'refused' in page ? page : { ...page, rows: page.rows.map(colored) }
     },
     key: plan => plan.id,
-    renewsOnReturn: true,
     row,
     open(item, tab) {
       context.towerPatrolType = tab === '2' ? '2' : '1'

@@ -97,7 +97,6 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
       return { ...page, rows: page.rows.map(colored) }
     },
     key: tower => tower.id,
-    renewsOnReturn: true,
     row: (tower, tab) => ({
       title: tower.towerName,
       ...savedMark(tower, tab),

@@ -1,8 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
-import { http } from '@/core/http'
-import { stack } from '@/core/screens'
+import { gotoNamed, stack } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
 import { enter } from '@/kit/form/fields'
 import { storeSupervisionPlan } from '@/domain/local/supervision'
@@ -20,6 +19,7 @@ import {
   signIn,
   silence,
   tapQuestion,
+  tapSheet,
   toasts,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
@@ -335,7 +335,7 @@ test.each([
   expect(sent().at(-1)).toMatchObject({ status: '2', detectionTime: time })
 })
 
-test('a record whose answer got lost is gone on with', async () => {
+test('a record whose answer got lost is looked up, and saved once', async () => {
   const { saveRecord, fill, answered } = await formAt()
   fill()
   const saving = client.answers[save]
@@ -344,9 +344,9 @@ test('a record whose answer got lost is gone on with', async () => {
   expect(toasts()).toEqual(['请求失败！'])
   expect(feedback.overlays).toEqual([])
   answer(save, saving)
-  await saveRecord('2')
-  expect(sent().map(one => one.jixuFlag)).toEqual(['', '1'])
-  expect(answered).toHaveBeenCalledWith({ patrolRecordId: sent()[0].id, finished: 1 })
+  await tapSheet('再查一次')
+  expect(sent()).toHaveLength(1)
+  expect(answered).toHaveBeenCalledWith({ patrolRecordId: sent()[0].id, finished: 0 })
 })
 
 /** Opens what the user has not sent of the first tower, which is done. */
@@ -362,21 +362,18 @@ async function leftOver() {
   return ctrl
 }
 
-test('what was changed after a submission whose answer got lost is within reach when its tower is done', async () => {
-  const { saveRecord, fill, draft, leave } = await formAt()
+test('a submission whose answer got lost ends when it is taken up from the towers that are done', async () => {
+  gotoNamed('jsjdDayPatrolJianCe')
+  const { saveRecord, fill, leave } = await formAt()
   fill()
   const saving = client.answers[save]
   answer(save, (...asked) => (saving(...asked), silence()))
   await saveRecord('2')
   answer(save, saving)
-  enterInto(draft.form, { instructions: '复测' })
-  await settled()
   leave()
-  await (await leftOver()).saveRecord('2')
-  expect(sent().map(({ id, instructions, currentPosition }) => [id, instructions, currentPosition])).toEqual([
-    [draft.id, '正常', '泉东路'],
-    [draft.id, '复测', '泉东路'],
-  ])
+  await leftOver()
+  expect(toasts()).toContain('保存成功!')
+  expect(sent()).toHaveLength(1)
 })
 
 test('what is left at a tower that a colleague has submitted since can be read, and does not go over his record', async () => {
@@ -403,57 +400,6 @@ test('what is left at a tower that a colleague has submitted since can be read, 
   expect(askedAll(upload).map(({ files }) => files[0].name)).toEqual(['hers.jpg'])
   await tapQuestion('确定')
   await refused
-})
-
-test.each(['1', '2'] as const)(
-  'a record whose answer got lost is not written over a colleague who has gone on with it (%s)',
-  async status => {
-    const first = await formAt()
-    first.fill()
-    const saving = client.answers[save]
-    answer(save, (...asked) => (saving(...asked), silence()))
-    await first.saveRecord('1')
-    answer(save, saving)
-    signIn('wangfang')
-    const hers = await formAt()
-    enterInto(hers.draft.form, { 'value_jd-2-1': '40' })
-    await hers.saveRecord(status)
-    hers.leave()
-    signIn('liwei')
-    void first.saveRecord('2')
-    await settled()
-    expect(question()!.text).toContain(status === '2' ? '该记录已进入下一步' : '同事已修改该记录')
-    expect(sent().map(one => one.detectionUser)).toEqual(['u-liwei', 'u-wangfang'])
-    if (status === '2') return
-    first.leave()
-    await formAt()
-    expect(question()!.text).toContain('提交后将覆盖原记录')
-  },
-)
-
-test.each([
-  ['stays as submitted', true],
-  ['is written over, where the server refuses to say', false],
-])('a colleague submits the record while the user is asked whether to write over it: it %s', async (_, says) => {
-  const first = await formAt()
-  first.fill()
-  const saving = client.answers[save]
-  answer(save, (...asked) => (saving(...asked), silence()))
-  await first.saveRecord('1')
-  answer(save, saving)
-  signIn('wangfang')
-  const hers = await formAt()
-  await hers.saveRecord('1')
-  signIn('liwei')
-  void first.saveRecord('2')
-  await settled()
-  const submitted = { ...sent().at(-1)!, status: '2', jixuFlag: '1' }
-  await http({ method: 'post', url: '/jsjdPlanDay/savePatrolRecord', json: { JsjdPatrolRecord: submitted } })
-  if (!says) answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', () => no('系统繁忙'))
-  const before = sent().length
-  await tapQuestion('覆盖')
-  expect(sent()).toHaveLength(says ? before : before + 1)
-  if (says) expect(question()!.text).toContain('该记录已进入下一步')
 })
 
 test('who throws away his changes to a saved record goes on with that record', async () => {

@@ -62,6 +62,5 @@ export function taskList({ title, first, actions, other }: TaskListKind) {
     }),
     open: (task, tab) => (other.has(task) ? other.open(tab as Tab) : offered(task, tab)[0]?.run()),
     actions: offered,
-    renewsOnReturn: true,
   })
 }

@@ -125,7 +125,6 @@ export function jcWarningDetailCtrl({ yjLineId, yjTowerNo = '', jc_month }: Warn
         },
       ),
     key: warning => warning.id,
-    renewsOnReturn: true,
     row: look,
     actions: warning => [
       warning.xmCode === 'JKJC' && {

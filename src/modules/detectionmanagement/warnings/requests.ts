@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { busy, toast } from '@/core/feedback'
-import { http, type Params } from '@/core/http'
+import { http, type Params, tellRefused } from '@/core/http'
 import { refusalText } from '@/core/refusals'
 import { counted, type PageRequest, serverPage } from '@/kit/list/serverPage'
 
@@ -38,7 +38,7 @@ export const warningsPage = (pageNo: number, params: Params, { took, size = 8 }:
     success: '0',
     paging: counted(size),
     took,
-    refused: ({ flag = '' }) => pageNo === 1 && toast(flag, 'middle'),
+    refused: ({ flag = '' }) => pageNo === 1 && tellRefused(() => toast(flag, 'middle')),
   })
 
 /** Ignores warnings for a reason. The answer has no status, so what the server says is returned. */

@@ -5,6 +5,7 @@ import { guarding } from '../../../../demo/guarding/store'
 import { openProblems } from '../../../../demo/risk/openProblems'
 import { choices, closeChoices, tapChoice } from '../../../../test/choices'
 import {
+  halfAMinutePasses,
   answer,
   asked,
   askedAll,
@@ -20,7 +21,6 @@ import {
   tapSheet,
   toasts,
   sheet,
-  tapThrough,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
 import { feedback } from '@/core/feedback'
@@ -168,7 +168,7 @@ test('a refused point is said and keeps its form; one whose answer got lost is n
   answer(save, (...call) => (make(...call), silence()))
   await ctrl.sumbit().catch(() => {})
   answer(save, make)
-  expect(await saveUnlisted('GET /dunshou/findolvuDundianLocationList', ctrl.sumbit)).toBe('返回填写')
+  expect(await saveUnlisted('GET /dunshou/findolvuDundianLocationList', ctrl.sumbit)).toBe('先做别的')
   await ctrl.sumbit()
   expect(askedAll(save)).toHaveLength(2)
   expect(asked(save)?.palyers).toBe('')
@@ -183,25 +183,11 @@ test('where the server lists no more of a point than its name, the user says whe
   answer(save, make)
   const { locationName } = ctrl.form
   answer('GET /dunshou/findolvuDundianLocationList', () => [{ id: 'x', locationName }])
+  halfAMinutePasses()
   void ctrl.sumbit()
   await settled()
-  expect(sheet()).toEqual([`是：${locationName}`, '不是，再次提交'])
+  expect(sheet()).toEqual([`是：${locationName}`, '不是，再次提交', '先做别的'])
   expect(askedAll(save)).toHaveLength(1)
-})
-
-test('a guard chosen after a lost answer makes another point, if the user says so', async () => {
-  const { ctrl, take } = await filled()
-  const make = client.answers[save]
-  answer(save, (...call) => (make(...call), silence()))
-  await ctrl.sumbit().catch(() => {})
-  answer(save, make)
-  // she was ticked as a co-guard, and is none any more
-  ctrl.form.palyers = ['u-wangfang']
-  await take('userId', '王芳')
-  await tapThrough(ctrl.sumbit, '现在填写的是另一条')
-  expect(askedAll(save)).toHaveLength(2)
-  expect(asked(save)).toMatchObject({ userId: 'u-wangfang', palyers: '' })
-  expect(shownScreen()?.name).toBe('dunShouTask')
 })
 
 async function taskForm() {
@@ -243,9 +229,10 @@ test('a task that never arrived is not taken for an earlier one of the same name
   ctrl.form.rules = ['gr-1']
   answer('POST /dunshou/insertDunShouTask', silence)
   await ctrl.sumbit().catch(() => {})
+  halfAMinutePasses()
   void ctrl.sumbit()
   await settled()
-  expect(sheet()).toEqual(['是：元旦保电', '不是，再次提交'])
+  expect(sheet()).toEqual(['是：元旦保电', '不是，再次提交', '先做别的'])
 })
 
 test('a position whose robot was bound without an answer asks for no other', async () => {

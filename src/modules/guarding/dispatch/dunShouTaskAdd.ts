@@ -77,11 +77,11 @@ export function dunShouTaskAddCtrl() {
   }
   const savedText = '任务已保存'
   const insertDunShouTask = kept.saving({
-    name: '蹲守任务',
     wait: '正在保存...',
-    send: async () => doneText({ method: 'post', url: '/dunshou/insertDunShouTask', params: record() }, savedText),
+    send: (params: ReturnType<typeof record>) =>
+      doneText({ method: 'post', url: '/dunshou/insertDunShouTask', params }, savedText),
     lookUp: alike({
-      sent: record,
+      sent: (sent: ReturnType<typeof record>) => sent,
       async list(sent) {
         const request = { method: 'get', url: '/dunshou/findDuanDianTask', params: myCompany() } as const
         const tasks = listIn(await httpBare<GuardingTask[]>(request))
@@ -89,14 +89,15 @@ export function dunShouTaskAddCtrl() {
       },
       shows: ({ taskName, taskStartStr }) => [taskName, taskStartStr].filter(Boolean).join(' '),
     }),
+    settled(saved) {
+      // `true`: an earlier try had arrived, and what the server said to it is lost
+      showToastTop(saved === true ? savedText : saved)
+      back()
+    },
   })
   const sumbit = once(async () => {
-    if (!passes([...gaps(fields, form), [!form.rules.length, '请选择蹲守规则！']], 'toast')) return
-    const saved = await insertDunShouTask()
-    if (!saved) return
-    // `true`: an earlier try had arrived, and what the server said to it is lost
-    showToastTop(saved === true ? savedText : saved)
-    back()
+    if (passes([...gaps(fields, form), [!form.rules.length, '请选择蹲守规则！']], 'toast'))
+      await insertDunShouTask(record())
   })
   return { form, fields, rules, cars, lastFields, sumbit }
 }

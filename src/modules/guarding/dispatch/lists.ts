@@ -16,7 +16,6 @@ export const dunShouTaskCtrl = () =>
   listScreen<GuardingTask>({
     title: '蹲守任务',
     pages: () => serverPage(1, { method: 'get', url: '/dunshou/findDuanDianTask', params: myCompany(), success: null }),
-    renewsOnReturn: true,
     row: task => ({ title: task.taskName, lines: linesOf(task, taskLabels) }),
     open: task => gotoDetail('dunShouDianList', task),
     actions: task => [

@@ -200,16 +200,14 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
   }
   const savedText = '任务已派发'
   const dispatch = kept.saving({
-    name: '蹲守点',
     wait: '正在保存...',
     /** Returns what the user is told of the success; nothing after a refusal. */
-    async send() {
-      const { taskName, locationName, userName, ...plain } = point()
+    async send({ taskName, locationName, userName, ...plain }: ReturnType<typeof point>) {
       const params = { ...plain, ...decodedTwice({ taskName, locationName, userName }) }
       return doneText({ method: 'post', url: '/dunshou/save', params }, savedText)
     },
     lookUp: alike({
-      sent: point,
+      sent: (sent: ReturnType<typeof point>) => sent,
       async list(sent) {
         const params = { ...myCompany(), taskId: task.id }
         const points = await httpBare<GuardingPoint[]>({
@@ -223,15 +221,15 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
       // in one task nobody guards the same object twice
       isOwn: ({ userId, objectId }) => !!userId && !!objectId,
     }),
+    settled(saved) {
+      // `true`: an earlier try had arrived, and what the server said to it is lost
+      showToastTop(saved === true ? savedText : saved)
+      returnTo('dunShouTask')
+    },
   })
   const checkedInOrder = ['locationName', 'userId', 'dundianRange', 'lineId', 'dundianType', 'objectId'] as const
   const sumbit = once(async () => {
-    if (!passes(gaps([...guardFields, ...pointFields], form, checkedInOrder), 'toast')) return
-    const saved = await dispatch()
-    if (!saved) return
-    // `true`: an earlier try had arrived, and what the server said to it is lost
-    showToastTop(saved === true ? savedText : saved)
-    returnTo('dunShouTask')
+    if (passes(gaps([...guardFields, ...pointFields], form, checkedInOrder), 'toast')) await dispatch(point())
   })
   return { form, guardFields, pointFields, players, sumbit }
 }

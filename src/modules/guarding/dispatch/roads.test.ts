@@ -20,7 +20,6 @@ const point: Road<ReturnType<typeof renwupaifaCtrl>> = {
   fill: ({ form }) => void Object.assign(form, entered, { locationName: form.locationName || '007号塔' }),
   next: ({ form }) => void (form.locationName = '008号塔'),
   changes: ({ form }) => void (form.locationName = '007号塔东侧'),
-  keepsFirst: true,
   save: ({ sumbit }) => sumbit(),
   record: 'POST /dunshou/save',
 }
@@ -36,7 +35,6 @@ const task: Road<ReturnType<typeof dunShouTaskAddCtrl>> = {
   },
   next: ({ form }) => void (form.taskName = '春节保电'),
   changes: ({ form }) => void (form.taskName = '跨年保电'),
-  keepsFirst: true,
   save: ({ sumbit }) => sumbit(),
   record: 'POST /dunshou/insertDunShouTask',
   untold: 'the list does not say when a task was made, and each crew may guard the same event',

@@ -81,7 +81,6 @@ export function robotPostionCtrl() {
         after: 'remove',
       },
     ],
-    renewsOnReturn: true,
   })
   return screen
 }

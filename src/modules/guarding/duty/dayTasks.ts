@@ -39,7 +39,6 @@ function dayTaskList(more: Pick<ListTable<DayTask>, 'title' | 'back' | 'pulled'>
       })
     },
     empty: '当天没有蹲守任务',
-    renewsOnReturn: true,
     row: ({ odl, olvuDundianTask, locationDate, locationStatus, locationStatusStr, themeName }) => ({
       opensNothing: !isUnderWay({ locationStatus }),
       title: odl?.locationName,

@@ -40,7 +40,6 @@ export function dunShouDetailCtrl({ dayTaskItem }: { dayTaskItem: DayTask }) {
         success: null,
       })
     },
-    renewsOnReturn: true,
     empty: '该任务没有蹲守规则',
     row: rule => ({
       title: rule.ruleName || windowText(rule),

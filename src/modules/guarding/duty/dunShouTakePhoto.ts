@@ -19,7 +19,6 @@ export function dunShouTakePhotoCtrl(duty: Duty) {
   return listScreen<GuardingRecord>({
     title: '拍照记录',
     pages,
-    renewsOnReturn: true,
     row: ({ createDate, position, weather, remarks, picList }) => ({
       title: spokenTime(createDate) || '蹲守记录',
       right: `已拍${picList?.length ?? 0}/应拍${photosDue(guiZeItem)}`,

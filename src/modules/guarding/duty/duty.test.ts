@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { no, yes } from '../../../../demo/answers'
 import { dayOf, guarding } from '../../../../demo/guarding/store'
 import {
+  halfAMinutePasses,
   answer,
   asked,
   askedAll,
@@ -330,9 +331,10 @@ test.each([0, 1])('among sign-ins without ids, %i of them earlier, none is taken
   answer(create, () => (records.push(listed), silence()))
   const ctrl = await arrive()
   await ctrl.qianDao(ctrl.visit.places[0]).catch(() => {})
+  halfAMinutePasses()
   void ctrl.qianDao(ctrl.visit.places[0])
   await settled()
-  expect(sheet()).toEqual(['没有成功，再次提交', '再查一次'])
+  expect(sheet()).toEqual(['没有成功，再次提交', '再查一次', '先做别的'])
   expect(askedAll(create)).toHaveLength(1)
 })
 
@@ -351,7 +353,7 @@ test('a sign-in whose answer got lost is found at the next visit, not made again
   expect(next.draft.form.remarks).toBe('吊车作业')
   answer(list, records)
   const again = () => next.qianDao(next.visit.places[0])
-  expect(await saveUnlisted(list, again)).toBe('返回填写')
+  expect(await saveUnlisted(list, again)).toBe('先做别的')
   // at the other end of the tower he is still the same guard, and has changed nothing that he wrote
   await next.qianDao(next.visit.places[1])
   expect(askedAll(create)).toHaveLength(1)

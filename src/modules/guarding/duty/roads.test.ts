@@ -29,10 +29,7 @@ const roads: Road<ReturnType<typeof dunShouQianDaoCtrl>>[] = [
       if (!visit.recordId) await qianDao(visit.places[0])
       if (visit.recordId) await takePhoto()
     },
-    changes({ draft, visit }) {
-      if (!visit.recordId) draft.entered.remarks = '塔吊作业'
-    },
-    keepsFirst: true,
+    changes: ({ draft, visit }) => !visit.recordId && (draft.entered.remarks = '塔吊作业'),
     goesOn: true,
     isDone: ({ photos }) => photos.photos.length > 0,
     record: 'POST /dunshou/createDunDianRecord',

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { feedback } from '@/core/feedback'
 import { no, Reply, yes } from '../../../../demo/answers'
 import {
+  halfAMinutePasses,
   answer,
   asked,
   askedAll,
@@ -223,15 +223,14 @@ test('a refused step can be sent again; one whose answer got lost does not decid
   answer(save, make)
   const task = client.answers['GET /fenraDundian/yjDsTaskDetail']
   answer('GET /fenraDundian/yjDsTaskDetail', () => no('系统繁忙'))
+  halfAMinutePasses()
   void ctrl.submit('申请终结')
   await settled()
   expect(sheet()).toContain('没有成功，再次提交')
-  feedback.sheets.at(-1)!.choose(undefined)
-  await settled()
   answer('GET /fenraDundian/yjDsTaskDetail', task)
   await ctrl.submit('申请终结')
   expect(askedAll(save)).toHaveLength(2)
-  expect(toasts().at(-1)).toBe('上次提交已保存成功！')
+  expect(toasts().at(-1)).toBe('保存成功！')
   expect(shownScreen()?.name).toBe('yjDsTaskList')
 })
 
@@ -250,22 +249,7 @@ test('a step that a colleague has taken since the form was opened is not decided
   expect(askedAll(save)).toEqual([])
 })
 
-test('who decides otherwise after a lost answer learns what the server has', async () => {
-  signIn('sunhao')
-  const ctrl = await open({ id: 'yjds-1' })
-  ctrl.draft.entered.imagePath = '/upload/sign/1.png'
-  const make = client.answers[save]
-  answer(save, (...call) => (make(...call), silence()))
-  await ctrl.submit('同意').catch(() => {})
-  void ctrl.submit('退回')
-  await settled()
-  expect(question()?.text).toBe('您上次提交的“同意”已生效，刚才的“退回”没有提交。')
-  await tapQuestion('确定')
-  expect(askedAll(save)).toHaveLength(1)
-  expect(shownScreen()?.name).toBe('yjDsTaskList')
-})
-
-test('who decides otherwise after a lost answer learns that the task has come back meanwhile', async () => {
+test('a decision whose answer got lost is not repeated for a task that has come back meanwhile', async () => {
   signIn('wangfang')
   const ctrl = await open({ id: 'yjds-3' })
   ctrl.draft.entered.imagePath = '/upload/sign/1.png'
@@ -276,11 +260,9 @@ test('who decides otherwise after a lost answer learns that the task has come ba
   const { current: _, ...sent } = asked(save)!
   const params = { ...sent, current: 'u-zhaolei', comment: '申请终结' }
   await http({ method: 'post', url: '/fenraDundian/saveFlowAndActivity', params })
-  void ctrl.submit('同意终结')
+  void ctrl.submit('继续蹲守')
   await settled()
-  expect(question()?.text).toBe(
-    '您上次提交的“继续蹲守”已成功，但不含此后的修改，之后该记录又回到本环节，请查看后重新办理。',
-  )
+  expect(question()?.text).toBe('您上次提交的“继续蹲守”已成功，之后该记录又回到本环节，请查看后重新办理。')
   expect(askedAll(save)).toHaveLength(2)
 })
 

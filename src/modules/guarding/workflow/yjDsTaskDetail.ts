@@ -56,7 +56,8 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
     if (!canAct) return draft.fillForToday()
     draft.open(`guardingStep_${id}`)
     await draft.ready()
-    if (draft.resumed && draft.form.passed !== stepsPassed()) await draft.discard()
+    // what has gone out without an answer may have taken that step
+    if (draft.resumed && !draft.isInDoubt() && draft.form.passed !== stepsPassed()) await draft.discard()
   })
   // with the user's first entry, the draft notes which step it is for
   watch(
@@ -142,34 +143,32 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
         comment,
       }
       const request = { method: 'post', url: '/fenraDundian/saveFlowAndActivity', params, timeout } as const
-      return (await store({ ...request, success: '0', refused: notSaved }, alertRefusal)) && '保存成功！'
+      return store({ ...request, success: '0', refused: notSaved }, alertRefusal)
     },
     lookUp: stepTaken({
       asksFirst: true,
-      from: stepsPassed,
-      async now() {
+      sent: () => ({ passed: stepsPassed(), step: detail.value?.dundian.taskDefKey }),
+      from: ({ passed }) => passed,
+      async now({ passed, step }) {
         const task = await yjDsTaskDetail(id)
         const steps = stepsOf(task)
-        // the first step that has come since the form was opened
-        const taken = steps[stepsPassed()]
         // it takes one step to leave, and another to come back
-        const hasComeBack = task?.dundian.taskDefKey === detail.value?.dundian.taskDefKey
-        const isReturned = hasComeBack && steps.length > stepsPassed() + 1
-        return task && { record: task, at: steps.length, by: taken?.assigneeName, isReturned }
+        const isReturned = task?.dundian.taskDefKey === step && steps.length > passed + 1
+        return task && { record: task, at: steps.length, by: steps[passed]?.assigneeName, isReturned }
       },
       leave: back,
     }),
-    means: decision => ({ decision }),
+    decision: comment => comment,
+    settled() {
+      toast('保存成功！', 'middle')
+      back()
+    },
   })
   /** `transition` is the name of the button: where the task goes from here. */
   const submit = once(async (transition: string) => {
     if (!draft.form.imagePath) return alert('提示', '请先签名，才能提交！')
     if (!draft.form.dundianEndTimeStr) return sayNoEnd()
-    const saved = await saveFlowAndActivity(transition)
-    if (!saved) return
-    // true: an earlier try had arrived, and nothing was sent now
-    toast(saved === true ? '上次提交已保存成功！' : saved, 'middle')
-    back()
+    await saveFlowAndActivity(transition)
   })
 
   return {

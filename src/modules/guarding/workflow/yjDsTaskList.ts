@@ -89,7 +89,6 @@ export function yjDsTaskListCtrl() {
         success: '1',
       })
     },
-    renewsOnReturn: true,
     row: pointRow,
     open: ({ id }, tab) =>
       goto('yjDsTaskDetail', { item_yjDsTaskDetail: { id, readOnlyFlag: isToDo(tab) ? '' : '1' } }),

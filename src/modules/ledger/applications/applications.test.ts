@@ -14,6 +14,7 @@ import {
   tapQuestion,
   tapSheet,
 } from '../../../../test/client'
+import { Reply } from '../../../../demo/answers'
 import { endClient, open } from '../../../../test/forms'
 import { recordIn } from '../../../../test/roads'
 import { labels, tapButton } from '../../../../test/lists'
@@ -209,47 +210,17 @@ test.each([
   const { ctrl: form } = await openForm({ item_detail: { lineId: 'l-tq', show: mode.add } })
   Object.assign(form.record, { name: '新装', startTowerNo: '001', endTowerNo: '002' })
   const save = 'POST /dsjTzApply/save'
-  answer(save, (...call) => (server[save](...call), silence()))
+  answer(save, (...call) => (server[save](...call), new Reply(500)))
   void form.saveSh().catch(() => {})
   await settled()
   await pickPeople('孙浩')
   answer(save, server[save])
   meanwhile()
-  // another form: he may have closed the first
-  const { ctrl: next } = await openForm({ item_detail: { lineId: 'l-tq', show: mode.add } })
-  Object.assign(next.record, { name: '新装', startTowerNo: '001', endTowerNo: '002' })
-  void next.saveSh()
-  await settled()
-  await pickPeople('孙浩')
-  expect(sheet()).toEqual([expect.stringMatching(/^是：新装/), '不是，再次提交'])
+  await tapSheet('再查一次')
+  expect(sheet()).toEqual([expect.stringMatching(/^是：新装/), '不是，再次提交', '先做别的'])
   await tapSheet(sheet()![0])
   expect(question()?.text).toContain(told)
   expect(askedAll(save).length).toBe(1)
-})
-
-test.each([
-  ['waits', () => {}, ['B']],
-  // what the ledger has taken over is changed once more
-  ['has passed', () => decideAll('同意'), ['B', 'A']],
-])('an application that %s, and was corrected after a lost answer, is no second one', async (_, meanwhile, left) => {
-  signIn('liwei')
-  const { ctrl: form } = await openForm({ item_detail: { id: conductorId, lineId: 'l-tq', show: mode.modify } })
-  async function submit(sbxh: string) {
-    enterInto(form.record, { sbxh })
-    void form.saveSh().catch(() => {})
-    await settled()
-    await pickPeople('孙浩')
-  }
-  const save = 'POST /dsjTzApply/save'
-  answer(save, (...call) => (server[save](...call), silence()))
-  await submit('A')
-  answer(save, server[save])
-  meanwhile()
-  await submit('B')
-  expect(question()?.text).toBe('提交成功')
-  const { rows } = (await openList(listTypes.own)).list
-  expect(rows.map(({ hzdJson }) => JSON.parse(hzdJson!).sbxh)).toEqual(left)
-  expect(rows[0].applyState).toBe('1')
 })
 
 test('an application that came back and went again without an answer is not reopened once it has passed', async () => {
@@ -286,29 +257,16 @@ test('an application that was rejected again, before its answer came, does not g
   const own = await openList(listTypes.own)
   await tapButton(own.actions(own.rows[0]), '重新提交')
   const { ctrl: form } = await openForm()
-  async function submit() {
-    void form.saveSh().catch(() => {})
-    await settled()
-    await pickPeople('孙浩')
-  }
   const save = 'POST /dsjTzApply/save'
   answer(save, (...call) => (server[save](...call), silence()))
-  await submit()
+  void form.saveSh().catch(() => {})
+  await settled()
+  await pickPeople('孙浩')
   answer(save, server[save])
   decideAll('驳回')
-  const passed = 'POST /dsjTzApply/form'
-  answer(passed, (...call) => {
-    const { t } = server[passed](...call) as { t: { histoicFlowList: object[] } }
-    // a workflow may also list the step that waits for the applicant now
-    return { status: '0', t: { histoicFlowList: [...t.histoicFlowList, { assigneeName: '李伟' }] } }
-  })
-  await submit()
-  expect(question()?.text).toContain('该申请已退回。驳回')
-  expect(form.review.history.map(({ assigneeName }) => assigneeName)).toEqual(['李伟', '孙浩', '李伟', '孙浩', '李伟'])
+  await tapSheet('再查一次')
+  expect(question()?.text).toContain('已被退回')
   expect(askedAll(save)).toHaveLength(2)
-  await tapQuestion('确定')
-  await submit()
-  expect(question()?.text).toBe('提交成功')
 })
 
 test('a decision whose answer got lost is taken once, and the form then closes', async () => {
@@ -342,7 +300,7 @@ test('a decision can be sent again after a lost answer, though the form had open
     applicationReview((shownScreen()!.params as LedgerFormParams).item_detail, listTypes.toDecide),
   )
   form.opinion.infoFlowImagePath = '/sign/1.png'
-  answer('POST /dsjTzApply/save', silence)
+  answer('POST /dsjTzApply/save', () => new Reply(500))
   await form.decide('同意').catch(() => {})
   answer('POST /dsjTzApply/save', server['POST /dsjTzApply/save'])
   void form.decide('同意')

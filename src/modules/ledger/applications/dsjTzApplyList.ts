@@ -1,5 +1,5 @@
 import { alert, loading } from '@/core/feedback'
-import { type Answer, ok } from '@/core/http'
+import { type Answer, ok, tellRefused } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import type { Step } from '@/domain/approvals/flowStep'
@@ -121,11 +121,10 @@ export function dsjTzApplyListCtrl() {
     filter,
     pages({ pageNo, tab, conditions }) {
       function refused({ flag }: Answer) {
-        if (pageNo === 1 && flag) void alert('提示', flag)
+        if (pageNo === 1 && flag) tellRefused(() => alert('提示', flag))
       }
       return applicationsPage(pageNo, { listType: tab, ...conditions }, refused)
     },
-    renewsOnReturn: true,
     row: row => ({
       title: `${operationName(row.operateType) ?? ''}${row.applyTypeName ?? ''}`,
       right: stateName(row.applyState),

@@ -81,7 +81,6 @@ export function baseChangeListCtrl({ sbItem: { lineId } }: { sbItem: LineRef }) 
         after: 'reload',
       },
     ],
-    renewsOnReturn: true,
   })
 }
 

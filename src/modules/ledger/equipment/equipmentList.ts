@@ -1,17 +1,14 @@
 import { ref } from 'vue'
 import { context } from '@/core/context'
-import { confirm } from '@/core/feedback'
 import type { Answer } from '@/core/http'
 import { goto } from '@/core/screens'
 import type { LineRef, With } from '@/domain/towers/records'
-import { type Attempt, unansweredIn } from '@/kit/draft/attempts'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Actions } from '@/kit/list/listTable'
 import { sendAndTell } from '@/kit/list/sendAndTell'
 import { mode, type Mode } from '../applications/changes'
 import { isBeingChanged } from '../applications/flow'
-import { keptName } from '../applications/review'
 import { ledgerPage } from '../ledgerPage'
 import { keptOnLine } from '@/domain/menus/lineLedgers'
 import { type Equipment, type Kind, type KindName, kinds, towersOf } from './kinds'
@@ -53,23 +50,7 @@ export function equipmentListCtrl(params: { kind: KindName; sbItem: LineRef }) {
   }
   const open = (show: Mode, ids: { id?: string; beforeId?: string } = {}) =>
     goto(`${params.kind}Form`, { item_detail: { ...ids, show, lineId, isSbzr: isSbzr.value } })
-  /**
-   * The piece in whose place this one may stand: its replacement got no answer, and its form has been closed since. Only
-   * that form finds out whether the replacement has arrived; replaced once more, this one would be there twice.
-   */
-  function replacedBefore(row: EquipmentRow) {
-    function isHere({ sent }: Attempt) {
-      const made = sent as Equipment
-      return made.lineId === lineId && towersOf(made) === towersOf(row)
-    }
-    const saves = unansweredIn(keptName(params.kind, { show: mode.replace }))
-    return saves.find(({ name, attempts }) => name !== row.id && attempts.some(isHere))?.name
-  }
   async function gengHuan(row: EquipmentRow) {
-    const earlier = replacedBefore(row)
-    const question = `${towersOf(row)}上次更换没有收到答复，可能已经成功。是否先核实？`
-    if (earlier && (await confirm('提示', question, { ok: '先核实', cancel: '继续更换' })))
-      return open(mode.replace, { beforeId: earlier })
     if (!applications || !(await isBeingChanged(row.id))) open(mode.replace, { beforeId: row.id })
   }
   const { label, code = '', applications } = kind
@@ -105,7 +86,6 @@ export function equipmentListCtrl(params: { kind: KindName; sbItem: LineRef }) {
     title: () => title.value,
     filter,
     pages: asked => ledgerPage(url(`listForDsj${params.kind}`), asked, { lineId }, { took }),
-    renewsOnReturn: true,
     row: row => ({
       title: row.name || label,
       right: row.sbState,

@@ -49,18 +49,9 @@ export function stopping({ label, code, checkUpdate }: Stoppable) {
       return outcomeOf(await askCovered('提交中...', { method: 'get', url: '/baseChange/tingYun', params }))
     },
     lookUp: byId(stopsOf, ({ id, lineId }: Running) => ({ id, lineId })),
-  })
-  /**
-   * Asks the user, and takes the record out of service. Returns true when the server has answered, also with a refusal.
-   */
-  async function tingYun(row: Running) {
-    if (!(await confirm('停运', `确定将在运${label}进行停运吗？`))) return false
-    const outcome = await stop(row)
-    if (!outcome) return false
     // `true`: an earlier try had arrived, though its answer got lost
-    void alert('提示', outcome === true ? '停运成功' : outcome)
-    return true
-  }
+    settled: outcome => void alert('提示', outcome === true ? '停运成功' : outcome),
+  })
   async function chooseWay(isOwner: boolean): Promise<Way | undefined> {
     if (!checkUpdate) return 'atOnce'
     if (!isOwner) return 'applied'
@@ -69,7 +60,7 @@ export function stopping({ label, code, checkUpdate }: Stoppable) {
   }
   return once(async (row: Running, isOwner: boolean): Promise<Way | undefined> => {
     const way = await chooseWay(isOwner)
-    if (way === 'atOnce' && (await tingYun(row))) return way
+    if (way === 'atOnce' && (await confirm('停运', `确定将在运${label}进行停运吗？`)) && (await stop(row))) return way
     if (way === 'applied' && (await changes.stop(checkUpdate!, row))) return way
   })
 }

@@ -7,6 +7,7 @@ import {
   gradeCondition,
   mainCrossingList,
   measurementList,
+  ofOwnTeam,
   resultCondition,
   sameTowerCondition,
   staffConditions,
@@ -39,6 +40,7 @@ const status: Condition = { key: 'jckyStatus', label: '跨越状态', dict: 'JCG
 export const dsjJcglJiaokuaTaizhangCtrl = ({ item: { lineId, towerId, towerNo = '本塔' } = {} }: OnLine) =>
   listScreen({
     ...crossingList(conditions => ({ ...conditions, lineId: lineId || conditions.lineId })),
+    note: ({ deptId }) => !!deptId && deptId === context.user.deptId && ofOwnTeam(),
     filter: listFilter(
       [
         ...placeConditions(lineId),

@@ -37,7 +37,6 @@ export function taiZhangListCtrl() {
       { kept: 'taiZhangSearchData' },
     ),
     pages: asked => ledgerPage('/taiZhang/listForTaiZhang', asked),
-    renewsOnReturn: true,
     row: row => ({
       title: row.lineName,
       right: row.voltageGradeStr,

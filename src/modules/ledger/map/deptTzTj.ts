@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
+import { together } from '@/kit/load/together'
 import type { Selection } from './mapLineDetail'
 import { mapPanel } from './mapPanel'
 import { statisticsPeriod } from '@/domain/statistics/period'
@@ -11,9 +12,7 @@ import { sharedFigures } from './sharedFigures'
 
 /** One maintenance station: its place on the map, its posts, and its patrols, problems and measurements in a period. */
 export function deptTzTjCtrl({ item }: { item?: Selection } = {}) {
-  const panel = mapPanel('office', item, () =>
-    Promise.all([loadTjData(), getJcTjData(), getXsSumTjLine(), getYhQxData()]),
-  )
+  const panel = mapPanel('office', item, () => together([loadTjData(), getJcTjData(), getXsSumTjLine(), getYhQxData()]))
   const { subjectId: officeId, figures } = panel
   const period = statisticsPeriod(() => figures.renew(() => Promise.all([getJcTjData(), getYhQxData()])))
   const shared = sharedFigures({
@@ -34,7 +33,7 @@ export function deptTzTjCtrl({ item }: { item?: Selection } = {}) {
     if (first) dataMap.value = first
   }
 
-  void figures.reload()
+  figures.begin()
 
   return {
     ...panel,

@@ -1,8 +1,9 @@
-import { computed } from 'vue'
+import { computed, watch } from 'vue'
 import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
+import { together } from '@/kit/load/together'
 import { type LineLedger, openLineLedger } from '@/domain/menus/lineLedgers'
 import { mode } from '../applications/changes'
 import { noFigure } from './charts'
@@ -23,7 +24,7 @@ const noNotes = { wts: noFigure as number | typeof noFigure, wtlist: [] as Probl
 /** One line: its map, and what is known of its patrols, problems and measurements in a period. */
 export function lineTzTjCtrl({ item }: { item?: Selection } = {}) {
   const panel = mapPanel('line', item, () =>
-    Promise.all([loadTjData(), getXsSumTjLine(), getYhQxData(), getWtjlData(), getJcTjData()]),
+    together([loadTjData(), getXsSumTjLine(), getYhQxData(), getWtjlData(), getJcTjData()]),
   )
   const { subjectId: lineId, figures } = panel
   /** Called when another screen opens from here: remembers the line for the lists of patrol rates, and returns it. */
@@ -61,8 +62,8 @@ export function lineTzTjCtrl({ item }: { item?: Selection } = {}) {
     ] as const
   })
   const wtData = figures.ofSubject(noNotes)
+  watch(period.range, () => (wtData.value = noNotes), { flush: 'sync' })
   async function getWtjlData() {
-    wtData.value = noNotes
     const isSamePeriod = period.unchangedSince()
     const params = {
       lineId: lineId(),
@@ -79,7 +80,7 @@ export function lineTzTjCtrl({ item }: { item?: Selection } = {}) {
     wtData.value = { wts: answer.t?.count ?? 0, wtlist: asList(answer.t?.list) }
   }
 
-  void figures.reload()
+  figures.begin()
 
   return {
     ...panel,

@@ -1,5 +1,7 @@
 import { reactive, shallowRef, watch } from 'vue'
 import { loading } from '@/core/feedback'
+import { whenOutdated } from '@/core/screens'
+import { orNothing } from '@/kit/load/orNothing'
 
 /**
  * The figures of a panel. `subject` returns the id of the line, tower or station that it shows. When the panel goes on
@@ -26,6 +28,11 @@ export function panelFigures(subject: () => string, load: () => Promise<unknown>
     reload() {
       figures.state = 'loading'
       return outcome(load)
+    },
+    /** Loads the figures, and renews them while the old ones stand. The panel's period is made before. */
+    begin() {
+      void figures.reload()
+      whenOutdated(() => orNothing(outcome(load)))
     },
     /**
      * Asks for some of the figures again, while the others stand. After a failure it asks for all of them, because the

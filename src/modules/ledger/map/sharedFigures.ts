@@ -1,7 +1,7 @@
-import { reactive } from 'vue'
+import { reactive, watch } from 'vue'
 import { alert, choose } from '@/core/feedback'
 import { context } from '@/core/context'
-import { http, httpBare, ok, type Params } from '@/core/http'
+import { http, httpBare, ok, type Params, tellRefused } from '@/core/http'
 import { refusalOr } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
@@ -9,7 +9,7 @@ import { noFigure } from './charts'
 import type { PanelFigures } from './panelFigures'
 import type { Period } from '@/domain/statistics/period'
 
-export const refused = (answer: unknown) => alert('提示', refusalOr(answer))
+export const refused = (answer: unknown) => tellRefused(() => alert('提示', refusalOr(answer)))
 
 /** A patrol rate: the member of the answer that holds it, and the conditions by which its towers are listed. */
 interface Rate {
@@ -67,6 +67,9 @@ export function sharedFigures({ period, panel, scope, patrols, ofStation, goingI
     qxData: ofSubject(unknownClosure),
     jcData: ofSubject(unmeasured),
   })
+  // the figures of the earlier period go at once: the new ones may not come
+  const ofPeriod = { yhData: unknownClosure, qxData: unknownClosure, jcData: unmeasured }
+  watch(range, () => Object.assign(figures, ofPeriod), { flush: 'sync' })
 
   async function getXsSumTjLine() {
     const what = { method: 'get', url: '/trans/getXsSumTj', params: patrols(), timeout: 15_000 } as const
@@ -78,8 +81,6 @@ export function sharedFigures({ period, panel, scope, patrols, ofStation, goingI
     figures.xsData = xsData
   }
   async function getYhQxData() {
-    // the figures of the earlier period go at once: the new ones may not come
-    Object.assign(figures, { yhData: unknownClosure, qxData: unknownClosure })
     const isSamePeriod = period.unchangedSince()
     const params = { ...scope(), userId: context.user.id, startDate: range.begin, endDate: range.end }
     const what = { method: 'get', url: '/dsjTj/yhQxData', params, timeout: 15_000 } as const
@@ -92,7 +93,6 @@ export function sharedFigures({ period, panel, scope, patrols, ofStation, goingI
     }
   }
   async function getJcTjData() {
-    figures.jcData = unmeasured
     const isSamePeriod = period.unchangedSince()
     const params = { ...scope(), userId: context.user.id, beginDetectDate: range.begin, endDetectDate: range.end }
     const what = { method: 'get', url: '/olvuDetectionTj/getAllSumData', params, timeout: 25_000 } as const

@@ -5,6 +5,7 @@ import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { placeOf, travelSheet } from '@/domain/towers/navigation'
 import { goto } from '@/core/screens'
+import { together } from '@/kit/load/together'
 import { addressOf } from '@/kit/record/storedFiles'
 import { ledgerMenu, type LineLedger, openLineLedger } from '@/domain/menus/lineLedgers'
 import { mode } from '../applications/changes'
@@ -38,7 +39,7 @@ type List<Row> = { list?: Row[]; count?: number; newdangerRecordList?: Row[] }
 /** One tower: its map, what the ledger knows of it, and the latest of its records of each kind. */
 export function towerTzTjCtrl({ item }: { item?: Selection } = {}) {
   const panel = mapPanel('tower', item, () =>
-    Promise.all([loadTjData(), getWtjlData(), getXsTjData(), getJKData(), getDangerRecordData()]),
+    together([loadTjData(), getWtjlData(), getXsTjData(), getJKData(), getDangerRecordData()]),
   )
   const { subjectId: towerId, figures, detail } = panel
 
@@ -95,7 +96,7 @@ export function towerTzTjCtrl({ item }: { item?: Selection } = {}) {
     dangerRecordDatacount.value = count
     dangerRecordDataList.value = count ? asList(answer.t?.newdangerRecordList) : []
   }
-  void figures.reload()
+  figures.begin()
 
   /** The tower's own entry in the ledger; empty until it has arrived. */
   const tower = computed((): Partial<NonNullable<TowerFigures['basCTower']>> => dataMap.value.basCTower ?? {})

@@ -23,7 +23,6 @@ export function myTowerCtrl() {
     corner: () => ({ label: deleting.value ? '完成' : '删除', run: () => (deleting.value = !deleting.value) }),
     search: { placeholder: '请输入关键字...', finds: (tower, text) => contains(tower.towerName, text) },
     pages: () => serverPage(1, { method: 'get', url: '/bas/getMyTower', params: { ownerId }, success: '0' }),
-    renewsOnReturn: true,
     row: tower => ({ title: tower.towerName }),
     open({ id, lineId, lineName }) {
       if (!deleting.value) goto('towerTaiZhangForm', { item_detail: { id, show: mode.view, lineId, lineName } })

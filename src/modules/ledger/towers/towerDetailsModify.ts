@@ -93,6 +93,7 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
       const request = editRequest('saveTowerModify', paramsOf(id, tower))
       return store({ ...request, success: '1', refused: '保存失败！' }, text => notice(text))
     },
+    settled: () => goBack(),
   })
 
   return {
@@ -102,8 +103,7 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
     sections,
     goBack,
     saveModify: once(async () => {
-      if (!state.ready || !passes(gaps(identity, tower), 'notice')) return
-      if (await save()) goBack()
+      if (state.ready && passes(gaps(identity, tower), 'notice')) await save()
     }),
     deleteTower: once(async () => {
       if (!(await confirm('删除杆塔', `确定删除${tower.towerName}吗？`))) return
@@ -111,7 +111,8 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
       const show = () => renew(tower, { load: async () => loaded, fields })
       if (!(await isSafeToDelete(() => paramsOf(id, loaded), load, show))) return
       const deletion = editRequest('deleteTowerById', { id })
-      if (await busy('删除中...', () => store(deletion, refusal => alert('删除杆塔', refusal)))) goBack(tower.lineId)
+      if (await busy('删除中...', () => store({ ...deletion, success: 'any' }, refusal => alert('删除杆塔', refusal))))
+        goBack(tower.lineId)
     }),
     lockUnlockTowerById: once(async () => {
       const before = tower.lockStatus
@@ -127,6 +128,7 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
           method: 'post',
           url: '/appTowerModify/lockUnlockTowerById',
           params,
+          success: '1',
           refused: '操作失败！',
         } as const
         done = await busy('请稍候...', () => store(what, text => notice(text)))

@@ -30,7 +30,6 @@ export function towerModifyCtrl({ item: lineId }: { item: string }) {
     corner: () => ({ label: '整条线路', run: lockAll }),
     search: { placeholder: '请输入杆塔名称' },
     pages: ({ pageNo, text }) => editPage('findTowersPage', { lineId, towerName: searched(text) }, pageNo, 12),
-    renewsOnReturn: true,
     row: tower => ({ title: tower.towerName, right: isLocked(tower) ? '已锁定' : '', tone: 'warn' }),
     open: tower => (isLocked(tower) ? notice('请先解锁!') : goto('towerDetailsModify', { item: tower.id, lineId })),
     ticks: {

@@ -5,7 +5,6 @@ import { alert, busy, once } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { refusalOr } from '@/core/refusals'
 import { asList } from '@/core/locals'
-import { back } from '@/core/screens'
 import { dictItems } from '@/kit/form/dictionaries'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { passes } from '@/kit/form/checks'
@@ -83,7 +82,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     if (stored?.pylonModel) models.remember({ id: stored.dsjTower?.pylonModelId ?? '', name: stored.pylonModel })
     if (review.application) void nameProposals(stored)
   })
-  const { memory } = keepEntered({ record }, { name: keptName('tower', item_detail), state })
+  const form = keepEntered({ record }, { name: keptName('tower', item_detail), state })
   watch(() => record.dsjTower.pylonModelId, models.findName)
 
   /** An application holds codes and ids; whoever decides on it reads their names. */
@@ -163,7 +162,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     return beforeId ? takesItsPlace(async () => isStopped((await ask())?.beforeSb)) : isNew()
   })
 
-  const changes = ledgerChanges(memory, review.history)
+  const changes = ledgerChanges({ form, shows: review.history, adds: show === mode.add })
   const isPmsIdTaken = pmsIdCheck('/towerTaiZhang/checkPmsRepeat')
   /** The tower as the ledger has it by now, with what its application has proposed. */
   async function loadLatest() {
@@ -205,7 +204,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
         show,
         opened: review.application,
       }
-      if (await changes.apply(change)) back()
+      await changes.apply(change)
     }),
   }
 }

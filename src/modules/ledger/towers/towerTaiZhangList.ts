@@ -79,7 +79,6 @@ export function towerTaiZhangListCtrl({ sbItem: { lineId, lineName = '' } }: { s
     filter,
     pages: asked => ledgerPage('/towerTaiZhang/towerListForTaiZhang', asked, { lineId }, { took }),
     key: row => row.id,
-    renewsOnReturn: true,
     row: row => ({
       title: row.towerName,
       right: row.dsjTower?.sbState,

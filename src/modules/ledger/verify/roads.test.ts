@@ -15,6 +15,7 @@ const entered: Road<ReturnType<typeof ganTaXinZenCtrl>> = {
     if (!draft.form.towerNo) enterInto(draft.form, { id: 'l-qd', line: '220kV泉东线', towerNo: '121' })
     while (fixes.left) await fixes.take()
   },
+  changes: ({ draft }) => enterInto(draft.form, { office: 'o-1' }),
   next: ({ draft }) => enterInto(draft.form, { id: 'l-qd', line: '220kV泉东线', towerNo: '122' }),
   save: ({ submit }) => submit(),
   record: 'POST /bas/saveTower',

@@ -60,7 +60,8 @@ export function coordinatesSaving() {
       wdgps: at.latitude,
     }
     unanswered = { place, distance: String(distance) }
-    const isStored = await waiting(() => store({ method: 'get', url: '/bas/jiaoYanTower', params }, refused))
+    const request = { method: 'get', url: '/bas/jiaoYanTower', params, success: 'any' } as const
+    const isStored = await waiting(() => store(request, refused))
     unanswered = undefined
     return isStored
   }

@@ -21,19 +21,15 @@ export async function isTaken({ id: lineId, towerNo }: Numbered) {
 interface Check {
   /** The tower as it is typed now. */
   tower: () => Numbered
-  /**
-   * Whether this very tower was sent before, without an answer: it may have arrived, and then has the number itself.
-   */
-  isSent: (tower: Numbered) => boolean
   accepted: () => void
 }
 /** Returns a function that checks whether a new tower can have its number: well formed, and free on its line. */
-export function numberCheck({ tower, isSent, accepted }: Check) {
+export function numberCheck({ tower, accepted }: Check) {
   const isShown = whetherShown()
   async function check(): Promise<boolean> {
     const { id, towerNo } = tower()
     if (!towerNo.trim()) return false
-    const taken = !isSent({ id, towerNo }) && (await isTaken({ id, towerNo }))
+    const taken = await isTaken({ id, towerNo })
     // the user has gone on typing
     if (towerNo !== tower().towerNo || id !== tower().id) return check()
     const wellFormed = checkIsAllNumber(towerNo)

@@ -44,17 +44,21 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
     /** Takes the next fix; once all are there it submits. */
     getDingWei: () => (check.fixes.left ? check.fixes.take() : submit()),
   })
-  // whoever goes back begins anew the next time. After a logout, which leaves no `user.id`, the draft stays, as it does
-  // when the app is closed
+  // whoever goes back begins anew the next time, unless he has put it aside. After a logout, which leaves no `user.id`, the
+  // draft stays, as it does when the app is closed
   onScopeDispose(() => {
-    if (!context.user.id) return
+    if (!context.user.id || draft.attempt) return
     // a save without an answer may have verified the tower: its photo still has to go up. `clear` takes it out of the
     // draft, so that `discard` does not delete it
     if (check.photo?.posted) photos.clear()
     void draft.discard()
   })
   // a draft that has come back counts as unsaved too: it is compared with a form that has neither photo nor fixes
-  const guard = guardUnsaved(() => [check.photo?.file, check.fixes.left], { ready: true, empty: [undefined, 4] })
+  const guard = guardUnsaved(
+    () => [check.photo?.file, check.fixes.left],
+    { ready: true, empty: [undefined, 4] },
+    () => !!draft.attempt,
+  )
   const isShown = whetherShown()
   const saveCoordinates = coordinatesSaving()
   const save = draft.saving({
@@ -74,16 +78,15 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
       return done
     },
     id: () => tower.id,
+    async settled() {
+      void uploadFile()
+      draft.beginNext()
+      guard.saved()
+      showToastTop('杆塔校验成功')
+      await saved()
+    },
   })
-  async function submit() {
-    if (!check.photo) return alert(title, '请拍摄照片？')
-    if (!(await save())) return
-    void uploadFile()
-    draft.beginNext()
-    guard.saved()
-    showToastTop('杆塔校验成功')
-    await saved()
-  }
+  const submit = () => (check.photo ? save() : alert(title, '请拍摄照片？'))
   /** The photo stays on the phone until the server has it. */
   async function uploadFile() {
     const waiting = await photos.send()

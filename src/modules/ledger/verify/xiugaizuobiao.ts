@@ -70,18 +70,15 @@ export function xiugaizuobiaoCtrl() {
     // `send` asks the user about the distance
     wait: '',
     lookUp: repeatable,
-    async send(tower: Tower, { longitude, latitude }: Pick<Typed, 'longitude' | 'latitude'>) {
-      const at = { longitude: Number(longitude), latitude: Number(latitude) }
+    async send(id: string, longitude: number, latitude: number) {
       // the server knows the place in the other datums
-      const place = await busy('加载中...', () => completePosition(at))
-      return saveCoordinates(tower, meanOf([place]))
+      const place = await busy('加载中...', () => completePosition({ longitude, latitude }))
+      return saveCoordinates({ id }, meanOf([place]))
     },
+    settled: () => showToastTop('修改成功'),
   })
-  async function submit(tower: Tower, typed: Pick<Typed, 'longitude' | 'latitude'>) {
-    const saved = !!(await save(tower, typed))
-    if (saved) showToastTop('修改成功')
-    return saved
-  }
+  const submit = async ({ id }: Tower, { longitude, latitude }: Pick<Typed, 'longitude' | 'latitude'>) =>
+    !!(await save(id, Number(longitude), Number(latitude)))
   return { text, list, inspection, xiugaizuobiao, submit }
 }
 export const isPlace = ({ longitude, latitude }: Typed) => !!point(longitude, latitude)

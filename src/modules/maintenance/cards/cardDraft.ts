@@ -18,11 +18,9 @@ import { getWwcZywb } from '../sheets/requests'
 
 const asCompared = (body: unknown) => bare(sortedJson(body))
 
-/** `F` is the card as its form holds it, `S` as the server gives it. */
-interface CardDraft<F, S> {
+/** `F` is the card as its form holds it, `S` as the server gives it, `P` one of the places where it is signed. */
+interface CardDraft<F, S, P> {
   kind: string
-  /** What the user calls such a card, where a sheet has several. */
-  name?: string
   /** Its codes in the list of a sheet's unfinished records: of a stored one, and where none is written. */
   listedAs: { stored: string; unwritten: string }
   read: (id: string) => Promise<S | undefined>
@@ -48,20 +46,19 @@ interface CardDraft<F, S> {
   /** Where two people have filled the same of these, the later one says at his save which holds. */
   fields: Fields
   photos?: () => PhotoListOf
-  /** See `recordDraft`. */
-  notForNext?: readonly (keyof F & string)[]
+  /** Opens the pad for a signature. */
+  sign: (place: P) => unknown
 }
 /**
  * The draft of a card that stays open after its save, because it is signed next. Until the first save the draft is kept
  * under the sheet's id; after that under the card's own, with what has been entered since the last save.
  */
-export function cardDraft<F extends { id: string; rwdId: string }, S>(options: CardDraft<F, S>) {
-  const { kind, listedAs, read, shown, formOf, body, isComplete, already, signatures, texts, photos, notForNext } =
-    options
+export function cardDraft<F extends { id: string; rwdId: string }, S, P>(options: CardDraft<F, S, P>) {
+  const { kind, listedAs, read, shown, formOf, body, isComplete, already, signatures, texts, photos, sign } = options
   const { nameRows = form => form } = options
   /** The card as the server has it, or a new one as it begins now. */
   let fresh = () => formOf(shown.value)
-  const draft = recordDraft<F>({ fresh: () => fresh(), photos, notForNext })
+  const draft = recordDraft<F>({ fresh: () => fresh(), photos })
   const form = () => draft.form as F
   function open() {
     const { id, rwdId } = fresh()
@@ -93,72 +90,55 @@ export function cardDraft<F extends { id: string; rwdId: string }, S>(options: C
     return changedSigned(names && `该卡已有${names}`, textsBefore, texts(form()))
   }
 
-  /** How often the card has gone out since the form was opened: earlier attempts are of a form that was left. */
-  let triesHere = 0
-  /** The id of a new card that has arrived without an answer. */
-  let foundId: string | undefined
   /**
    * A new card has arrived if its sheet has one that says just what was sent: colleagues write those of other towers. If
-   * none does, it is sent again as long as it is unchanged, which makes no second one, as it carries a `uuid`. Else the user
-   * is asked: it may be the card of the next tower by now, or one that was opened from its sheet, filled further and signed.
+   * none does, it is sent again, which makes no second one, as it carries a `uuid`. But once its form was left, it may have
+   * been opened from its sheet, filled further and signed: then the user is asked.
    */
-  const onSheet: LookUp<[], { id: string }> = {
-    sent: () => body(form()),
-    async find(attempts) {
-      foundId = undefined
+  const onSheet: LookUp<[P?, boolean?], string> = {
+    // the form stands as it was sent
+    async find() {
       const listed = asList((await getWwcZywb(form().rwdId)).t)
       if (listed.some(({ pageType }) => pageType === listedAs.unwritten)) return { is: 'absent' }
-      const sent = attempts.map(attempt => asCompared(attempt.sent))
+      const sent = asCompared(body(form()))
       for (const { id } of listed.filter(({ pageType }) => pageType === listedAs.stored)) {
         const stored = await read(id)
-        if (!stored || !sent.includes(asCompared(body({ ...formOf(stored), id: '' })))) continue
-        foundId = id
-        return { is: 'present', record: { id } }
+        if (stored && sent === asCompared(body({ ...formOf(stored), id: '' }))) return { is: 'present', record: id }
       }
-      const isSame = attempts.length <= triesHere && sent.every(one => one === asCompared(body(form())))
-      return { is: isSame ? 'absent' : 'unknown' }
+      return { is: draft.resumed ? 'unknown' : 'absent' }
     },
   }
-  async function post(id = form().id) {
-    const request = options.save({ ...body(form()), id, uuid: draft.id })
-    const answer = await http<{ msg?: string }>(request)
-    if (!isTaken(answer, request, sayBelow)) return undefined
-    const savedId = answer.t?.msg || id
-    if (!savedId) void alert('提示', '服务器未返回记录编号，请重新保存!')
-    return savedId
-  }
-  const saveOnce = draft.saving({
-    name: options.name,
+  /** With a `place` the card is signed there next; else it stays open, unless the user `leaves` it. */
+  const saveOnce = draft.saving<string, [place?: P, leaves?: boolean], string>({
     already,
     prepare: () => mayChangeSigned(() => refreshWith(options.fields), changedUnderSignature),
-    send() {
-      triesHere++
-      return post()
+    async send() {
+      const { id } = form()
+      const request = options.save({ ...body(form()), uuid: draft.id })
+      const answer = await http<{ msg?: string }>(request)
+      if (!isTaken(answer, request, sayBelow)) return undefined
+      const savedId = answer.t?.msg || id
+      if (!savedId) void alert('提示', '服务器未返回记录编号，请重新保存!')
+      return savedId
     },
-    change: ({ id }) => post(id),
     // read at each save: after the first one the card is a stored one
     get lookUp() {
       return form().id ? repeatable : onSheet
     },
+    answer: id => id,
+    async settled(id, place, leaves) {
+      const sent = nameRows(JSON.parse(JSON.stringify(form())))
+      draft.beginNext()
+      fresh = () => ({ ...sent, id })
+      open()
+      if (!place) void alert('提示', '保存成功!')
+      if (leaves) return back()
+      // the signer has to see the card as the server has it: a text that it has trimmed would pass for a colleague's
+      await orNothing(loading(refresh))
+      if (place) await sign(place)
+    },
   })
-
-  /** Returns true when the card is on the server. The form then has its id. */
-  async function send() {
-    if (!(await isComplete())) return false
-    const saved = await saveOnce()
-    if (!saved) return false
-    const id = saved === true ? foundId : saved
-    const sent = nameRows(JSON.parse(JSON.stringify(form())))
-    draft.beginNext()
-    // the user says that an earlier try has arrived: without its id, the card can only be opened from its sheet
-    if (!id) {
-      back()
-      return false
-    }
-    fresh = () => ({ ...sent, id })
-    open()
-    return true
-  }
+  const save = async (place?: P, leaves?: boolean) => (await isComplete()) && saveOnce(place, leaves)
 
   return Object.assign(draft, {
     /** Shows the stored card; false when the server does not give it. */
@@ -168,21 +148,11 @@ export function cardDraft<F extends { id: string; rwdId: string }, S>(options: C
     refresh,
     /** Asked before a signature: false where its signer has to read first what a colleague has changed. */
     isAsRead: () => renewsAsShown(() => texts(form()), refresh),
-    async save() {
-      const isSaved = await send()
-      if (isSaved) void alert('提示', '保存成功!')
-      return isSaved
-    },
+    save: (leaves?: boolean) => save(undefined, leaves),
     /**
-     * Before a card is signed: saves what has been entered since its last save. With its last signature the card leaves
-     * the unfinished records, and nobody could open its draft again. False when it is not saved.
+     * Saves what has been entered since the last save, and opens the pad. With its last signature the card leaves the
+     * unfinished records, and nobody could open its draft again.
      */
-    async saveEntered() {
-      if (!hasDraft(draft.keptAs())) return true
-      if (!(await send())) return false
-      // the signer has to see the card as the server has it: a text that it has trimmed would pass for a colleague's
-      await orNothing(loading(refresh))
-      return true
-    },
+    sign: (place: P) => (hasDraft(draft.keptAs()) ? save(place) : sign(place)),
   })
 }

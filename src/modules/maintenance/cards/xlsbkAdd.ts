@@ -29,6 +29,9 @@ export interface LineCardParams {
 const slots = ['uploadPath', 'sdPicPath', 'jxPicPath'] as const
 type Slot = (typeof slots)[number]
 
+/** "01" is signed by those on the tower, "02" by the group leader. */
+type TowerOrLeader = '01' | '02'
+
 /** "01": the line was identified; any other code: it was not. */
 function resultOf({ idFlag }: LineCard) {
   if (!idFlag) return ''
@@ -68,9 +71,8 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
       }),
       notSent: () => void alert('上传图片', '网络不稳定，请重新上传!'),
     })
-  const draft = cardDraft<Form, LineCardData>({
+  const draft = cardDraft<Form, LineCardData, TowerOrLeader>({
     kind: 'xlsbk',
-    name: '识别卡',
     listedAs: { stored: '04', unwritten: '05' },
     async read(cardId) {
       const { t } = await askCards<LineCardData>('/jxWorkTask/getXlsbkDetail', { id: cardId })
@@ -103,7 +105,7 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
     ],
     fields: () => fields,
     photos: picturesOf,
-    notForNext: ['idFlag', 'date', ...slots],
+    sign: openPad,
   })
   // the first result or photo fixes the date of a new card: until then its draft comes back with today's. The date of a
   // stored card is not entered here: a card that was only looked at would leave a draft
@@ -157,12 +159,9 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
     enterInto(form, { kinds: form.kinds.includes(kindId) ? others : [...form.kinds, kindId] })
   }
 
-  const save = once(async () => {
-    if (await draft.save()) await draft.refresh()
-  })
+  const save = once(() => draft.save())
 
-  /** "01" is signed by those on the tower, "02" by the group leader. */
-  const sign = once(async (currentSignType: '01' | '02') => {
+  const sign = once(async (currentSignType: TowerOrLeader) => {
     if (!draft.form.id) {
       if (await confirm('提示信息', '是否对上面所有信息先进行保存？')) await save()
       return
@@ -175,7 +174,9 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
         return alert('温馨提示', '此处应由小组负责人填写，请致电联系!')
     }
     // first what colleagues have changed: the save would take it over unseen
-    if (!(await loading(draft.isAsRead)) || !(await draft.saveEntered())) return
+    if (await loading(draft.isAsRead)) await draft.sign(currentSignType)
+  })
+  function openPad(currentSignType: TowerOrLeader) {
     const whose = currentSignType === '01' ? 'anyone' : 'user'
     const content = whose === 'anyone' ? '塔上人员' : '小组负责人'
     const request = {
@@ -186,7 +187,7 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
       currentSignType,
     } as const
     signRecord(request, { whose, isAsSeen: draft.isAsRead })
-  })
+  }
   const steps = () =>
     cardSteps([
       { name: '填写', done: draft.form.id, mine: true },

@@ -37,7 +37,7 @@ export function ZykzkCtrl({ item, ended }: { item: string | Pick<Sheet, 'id' | '
   /** Only applies for it: the technician reopens the card. */
   async function startAgain({ id }: ControlCard) {
     const params = { id, currentUserId: userId }
-    const request = { method: 'post', url: '/jxWorkTask/startAgain', params, timeout: 15_000 } as const
+    const request = { method: 'post', url: '/jxWorkTask/startAgain', params, timeout: 15_000, success: null } as const
     if (!(await loading(() => store(request, sayBelow)))) return
     void alert('提示', '申请成功，技术员可以进行重开!')
     return true
@@ -66,7 +66,6 @@ export function ZykzkCtrl({ item, ended }: { item: string | Pick<Sheet, 'id' | '
         }),
       ),
     key: card => card.id,
-    renewsOnReturn: true,
     row: card => ({
       title: equipName || card.jobCode || '作业控制卡',
       ...signedSoFar(card),

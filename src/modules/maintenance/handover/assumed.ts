@@ -4,7 +4,7 @@ import type { Time } from '../sheet'
 
 /** Takes the log with the members that `jjbAppForm` gives it. `status` "0" keeps it, "1" submits it. */
 export const saveJjbPlanLog = (json: object) =>
-  ({ method: 'post', url: '/jjbPlanLog/saveJjbPlanLog', json, timeout: 30_000 }) as const
+  ({ method: 'post', url: '/jjbPlanLog/saveJjbPlanLog', json, timeout: 30_000, success: null }) as const
 
 /** A row that holds nothing but a text. A dispatch and a trip have such a text among their members. */
 export interface Note {

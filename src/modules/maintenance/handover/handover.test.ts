@@ -309,41 +309,17 @@ test('a new log goes out also where the server fails to say whether the day has 
   expect(askedAll(save)).toHaveLength(1)
 })
 
-test.each([
-  ['as it was sent', {}, '提交成功!', undefined],
-  [
-    'with a correction',
-    { remarks: '已报班长' },
-    undefined,
-    '该日志已由接班人签名，不能再改，请核对。此页的内容离开后将清除。',
-  ],
-])('a new log that arrived unanswered, and is signed, is not sent again: %s', async (_, correction, toast, told) => {
+test('a new log that arrived unanswered, and is signed, is not sent again', async () => {
   signIn('sunhao')
   const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ dutyDateStr: getNowDate() }))
   await settled()
-  const work = () => ctrl.draft.form.workInfo01List![0]
-  enterInto(work(), { remarks: '已报调度' })
   const real = client.answers[save]
   answer(save, (...call) => (real(...call), silence()))
   await ctrl.save('1').catch(() => {})
   answer(save, real)
   logs(client.world)[0].signList = [{ name: '何静', filePath: '' }]
-  enterInto(work(), correction)
   await ctrl.save('1')
-  expect([toasts().at(-1), question()?.text]).toEqual([toast ?? expect.anything(), told])
-  expect(askedAll(save)).toHaveLength(1)
-})
-
-test('a log that was kept without an answer is submitted as the one that it is', async () => {
-  signIn('sunhao')
-  const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ dutyDateStr: getNowDate() }))
-  await settled()
-  const [count, real] = [logs(client.world).length, client.answers[save]]
-  answer(save, (...call) => (real(...call), silence()))
-  await ctrl.save('0').catch(() => {})
-  answer(save, real)
-  await ctrl.save('1')
-  expect([logs(client.world).length, logs(client.world)[0].status]).toEqual([count + 1, '1'])
+  expect([toasts().at(-1), askedAll(save).length]).toEqual(['提交成功!', 1])
 })
 
 test('a refused log stays on the tablet; it goes out without its empty rows', async () => {
@@ -379,7 +355,7 @@ test.each([
   ['POST /jjbPlanLog/signSave', silence, '保存签名失败'],
   ['POST /jjbPlanLog/signSave', () => no(''), '保存签名失败!'],
   ['GET /jjbPlanLog/savePlanLogSig', () => no('', '0'), '保存签名失败!'],
-  ['GET /jjbPlanLog/savePlanLogSig', silence, '网络超时，请稍后再试!'],
+  ['GET /jjbPlanLog/savePlanLogSig', () => new Reply(500), '系统错误，请稍后再试!'],
 ])('after a failure of %s the signature can be sent again', async (key, reply, text) => {
   const ctrl = await signaturePage()
   const real = client.answers[key]
@@ -439,7 +415,7 @@ test.each([
 test('where a log comes without its signatures, the user is asked whether his has arrived', async () => {
   const ctrl = await signaturePage()
   const key = 'GET /jjbPlanLog/savePlanLogSig'
-  answer(key, silence)
+  answer(key, () => new Reply(500))
   await ctrl.saveSignature().catch(() => {})
   answer('GET /jjbPlanLog/findPlanLogDetail', () => yes({ id: 'log-1', status: '1' }, '1'))
   void ctrl.saveSignature()

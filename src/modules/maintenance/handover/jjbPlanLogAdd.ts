@@ -4,10 +4,9 @@ import { alert, once, showToastTop } from '@/core/feedback'
 import { alertRefusal, store } from '@/core/refusals'
 import { back, beforeLeaving } from '@/core/screens'
 import { unlessLost } from '@/kit/load/unlessLost'
-import { isUser, type LookUp, repeatable } from '@/kit/draft/lookUps'
+import { byId, isUser, repeatable } from '@/kit/draft/lookUps'
 import { rowsWith } from '@/kit/list/readRows'
 import { recordDraft } from '@/kit/draft/recordDraft'
-import { noteSent } from '@/kit/form/entries'
 import { rowsOf, textOf } from '@/kit/form/fields'
 import { renew } from '@/kit/form/renew'
 import { renewsFormAsShown } from '@/kit/form/seenFirst'
@@ -34,7 +33,7 @@ const isFilled = (row: object) =>
 /** The form of a shift hand-over log. */
 export function jjbPlanLogAddCtrl({ item, dutyDateStr = item ? dutyDay(item) : '' }: LogFormParams) {
   const name = `jjbPlanLog_${item?.id ?? dutyDateStr}`
-  /** The log's own. A new one has none until it is found among the stored logs. */
+  /** The log's own. A new one has none, unless the user has written that of the day already. */
   let id = item?.id
   let loaded: Log = {}
   const draft = recordDraft({ fresh: () => withTicks(structuredClone(loaded)) })
@@ -63,7 +62,7 @@ export function jjbPlanLogAddCtrl({ item, dutyDateStr = item ? dutyDay(item) : '
   beforeLeaving(() => !isTooLate || draft.discard().then(() => true))
   /**
    * For a new log: whether no colleague has written that of the day since the form was opened. Where the user himself has,
-   * or a try of his has arrived without its answer, this one is a correction of it.
+   * this one is a correction of it.
    */
   async function isStillFree() {
     const found = await unlessLost(logsOfDay(dutyDateStr))
@@ -100,31 +99,23 @@ export function jjbPlanLogAddCtrl({ item, dutyDateStr = item ? dutyDay(item) : '
     // what is handed over to the next shift stands in the user's name: he has read it
     return status === '1' ? renewsFormAsShown(draft.form, titled, renewal) : renewal()
   }
-  /** There is one log a day: the user's own has arrived, unless it stands there as kept, and was to be submitted. */
-  const ownOfDay: LookUp<[Status], LogRow> = {
-    sent: status => status,
-    async find(attempts) {
-      const own = rowsWith(await logsOfDay(dutyDateStr), { createName: context.user.empName })
-      if ('refused' in own) return { is: 'unknown' }
-      const record = own.rows.find(log => String(log.status) >= String(attempts.at(-1)!.sent))
-      return record ? { is: 'present', record } : { is: 'absent' }
-    },
-  }
+  /** There is one log a day: the user's own has arrived. */
+  const ownOfDay = byId(
+    async day => rowsWith(await logsOfDay(day), { createName: context.user.empName }),
+    () => dutyDateStr,
+  )
   const saveLog = draft.saving({
-    async prepare(status) {
-      if (!item?.id && !(await isStillFree())) return false
-      if (id) return renewed(status)
-      // if its answer gets lost, its rows are found again among the stored ones
-      noteSent(draft.form)
-      return true
-    },
+    about: () => dutyDateStr,
+    single: true,
+    prepare: async status => (!!item?.id || (await isStillFree())) && (!id || renewed(status)),
     send: post,
-    lookUp: item?.id ? repeatable : ownOfDay,
-    async change(stored: LogRow, status) {
-      id = stored.id
-      return (await renewed(status)) && post(status)
+    get lookUp() {
+      return id ? repeatable : ownOfDay
     },
-    settled: back,
+    settled(_saved, status) {
+      showToastTop(status === '1' ? '提交成功!' : '保存成功!')
+      back()
+    },
   })
 
   return {
@@ -136,10 +127,6 @@ export function jjbPlanLogAddCtrl({ item, dutyDateStr = item ? dutyDay(item) : '
       return logSteps({ createName: draft.form.createName, status: notSubmitted }, { mine: true })
     }),
     /** "0" keeps it for later, "1" submits it to the next shift. */
-    save: once(async (status: Status) => {
-      if (!(await saveLog(status))) return
-      showToastTop(status === '1' ? '提交成功!' : '保存成功!')
-      back()
-    }),
+    save: once(saveLog),
   }
 }

@@ -57,7 +57,6 @@ export const jjbPlanLogSearchListCtrl = () =>
     title: '交接班日志',
     search: { placeholder: '请输入工作内容' },
     pages: ({ pageNo, text }) => logPages(pageNo, text),
-    renewsOnReturn: true,
     row: row => ({
       title: `${spokenTime(dutyDay(row))} 交接班日志`.trim(),
       right: statusNames[String(row.status)],

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { readDate } from '@/core/dates'
 import { alert } from '@/core/feedback'
 import { type Answer, ok } from '@/core/http'
-import { refusedInWords } from '@/core/refusals'
+import { hasStored } from '@/core/refusals'
 import type { StateTaking } from '@/core/screens'
 import { format } from '@/kit/dates/format'
 import { type Field, textOf } from '@/kit/form/fields'
@@ -69,7 +69,7 @@ const lightning: Kind = {
     const json = { ...loaded, ...entered, workDate: workDate && format(workDate, 'yyyy-MM-dd hh:mm:ss') }
     return postRecord('/jxWorkTask/saveWorkLightningRecord', json)
   },
-  saved: answer => ok(answer, '0'),
+  saved: answer => hasStored(answer, '0'),
   pageType: '11',
   signType: '01',
   signedOn: 'workLightningDetail',
@@ -114,7 +114,7 @@ function accessory({ name, saveUrl, prepared, ...kind }: Accessory): Kind {
       })
     },
     // nobody knows which of the two codes these saves answer; one that has succeeded names the record's id
-    saved: answer => (ok(answer, '0') || ok(answer, '1')) && !!answer.t?.id && !refusedInWords(answer),
+    saved: answer => !!answer.t?.id && hasStored(answer, null),
     signatures: 'operatorSignList',
   }
 }

@@ -14,6 +14,7 @@ async function write({ draft }: Ctrl, entries: object) {
   enterInto(draft.form, { ...texts, ...entries, runRodNum })
 }
 const next = ({ draft }: Ctrl) => void (draft.entered.runRodNum = '022')
+const changes = ({ draft }: Ctrl) => void (draft.entered.deviceName = '防鸟罩')
 const lightning = () => controlRecords(client.world).find(({ kind }) => kind === 'lightning')!
 const opens = { use: 'fill', item: { rwdId: 'rwd-work' } } as const
 const roads: Road<Ctrl>[] = [
@@ -25,6 +26,7 @@ const roads: Road<Ctrl>[] = [
     save: ({ save }) => save(),
     record: 'POST /jxWorkTask/saveWorkDeviceDemolition',
     next,
+    changes,
   },
   {
     name: 'the installation of a device is recorded with its photos',
@@ -40,6 +42,13 @@ const roads: Road<Ctrl>[] = [
     save: ({ save }) => save(),
     record: 'POST /jxWorkTask/saveWorkDeviceInstall',
     next,
+    async changes(ctrl) {
+      changes(ctrl)
+      const { photos } = ctrl.draft
+      const underway = photos.photos.filter(photo => photo.group === '10')
+      if (ctrl.photosOf('10').length + underway.length < 2)
+        await photos.put(localFile('installed-more.jpg'), { group: '10' })
+    },
     untold: 'POST /jxWorkTask/savePhotoData: a photo is filed again',
   },
   {
@@ -53,6 +62,7 @@ const roads: Road<Ctrl>[] = [
     fill: ctrl => write(ctrl, {}),
     save: ({ save }) => save(),
     record: 'POST /jxWorkTask/saveWorkLightningRecord',
+    changes,
     meanwhile: () => void Object.assign(lightning().record, { installNum: '5' }),
   },
 ]

@@ -55,6 +55,8 @@ export function recordSteps(kind: Kind, record: ControlRecord, { isSaved, mine }
   )
 }
 
+/** Who signs next, and the members after him. */
+export type Signer = Pick<SignRequest, 'signRole' | 'name' | 'userList'>
 interface Signing {
   kind: Kind
   record: () => ControlRecord
@@ -63,16 +65,17 @@ interface Signing {
   /** Reads the record again where that has failed after the last signature. */
   renewed: () => Promise<unknown>
   /** Runs before the signature page opens, which it can prevent. */
-  before?: (signer: 'leader' | 'member') => Promise<boolean>
+  before?: (signer: Signer) => Promise<boolean>
 }
 /** The group leader signs a stored record, and then his members do, on the same phone. */
 export function recordSigning({ kind, record, leads, renewed, before }: Signing) {
-  async function sign(signer: Pick<SignRequest, 'signRole' | 'name' | 'userList'>) {
-    if (before && !(await before(signer.signRole === '01' ? 'leader' : 'member'))) return
+  function openPad(signer: Signer) {
     const { id = '', rwdId } = record()
     gotoDetail('workSign', { rwdId, workId: id, signType: kind.signType, ...signer })
   }
+  const sign = async (signer: Signer) => (!before || (await before(signer))) && openPad(signer)
   return {
+    openPad,
     /** Whose signature the user can take next. */
     due: computed(() => {
       const isSigned = leaderSigned(kind, record())

@@ -26,7 +26,6 @@ export function workLightningListCtrl({ item }: { item: { rwdId: string } }) {
           if (first) editFlag.value ||= first.rwd?.groupLeder === context.user.id
         },
       }),
-    renewsOnReturn: true,
     row: record => ({
       title: record.deviceName || '防雷设施安装',
       lines: [

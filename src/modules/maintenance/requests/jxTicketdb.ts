@@ -47,7 +47,6 @@ export function jxTicketdbCtrl() {
       tone: 'bad',
       lines: [partIn(item), !!item.taskPlanFinishTime && `计划完成：${spokenTime(timeText(item.taskPlanFinishTime))}`],
     }),
-    renewsOnReturn: true,
   })
   return { screen, wddbCount }
 }

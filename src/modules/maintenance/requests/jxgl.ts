@@ -25,31 +25,36 @@ export interface JxglParams extends Signer {
 
 type Signed = Sheet | Ticket
 type Look = LookUp<[string], Signed>
-/** The picture goes straight to its record; the screen below loads that again. */
+/** The picture goes straight to its record; the screen below loads that again. `place` tells it from all others. */
 function storing(
+  place: string,
   request: (base64Str: string) => Stored,
   lookUp: Look,
   isDue = async () => true,
-): Pick<Signing, 'store' | 'answer'> {
+): Pick<Signing, 'store'> {
   const save = saving({
     wait: '签名提交中,请稍候...',
-    entered: () => '', // drawn anew, it is the same signature
+    keptAs: `sign ${place}`,
     async prepare() {
       if (await isDue()) return true
       back() // to the form, which shows the record as it is now
     },
     send: (base64Str: string) => store(request(base64Str), sayBelow),
     lookUp,
-  })
-  return {
-    answer: back,
-    async store(base64Str) {
-      if (!(await save(base64Str))) return
+    settled() {
       toast('保存签名成功!', 'bottom')
-      return base64Str
+      back()
     },
-  }
+    aside: back,
+  })
+  return { store: async base64Str => void (await save(base64Str)) }
 }
+/** Which signature it is: a sheet has one of each step, and of each member. */
+const placeOf = (item: JxglParams['item']) =>
+  ('ticketId' in item
+    ? [item.ticketId, item.signPersonType]
+    : [item.id, item.pushType, item.workStatus, item.currentSignType, item.currentUserName]
+  ).join()
 /**
  * A ticket that waits for the user, for this signature or his next one, says whether it has this one. Of any other ticket
  * nobody can tell: the user is asked, as a ticket refuses a signature that is sent twice.
@@ -76,7 +81,11 @@ function towerSigns({ id }: SignRequest) {
   }
   const lookUp: Look = {
     sent: () => before,
-    find: async ([first]) => ({ is: (await count()) === first.sent ? 'absent' : 'unknown' }),
+    async find({ sent }) {
+      const now = await count()
+      if (now === undefined) return { is: 'unknown' }
+      return now === sent ? { is: 'absent' } : { is: 'unknown', hint: `塔上签名：提交前${sent ?? '未知'}，现在${now}` }
+    },
   }
   return {
     lookUp,
@@ -118,6 +127,7 @@ export function JxglCtrl({ item, signType, whose, replaces, isAsSeen = async () 
     replaces,
     caption: captionOf(item).filter(Boolean).join(' '),
     ...storing(
+      placeOf(item),
       base64Str => saveSign({ ...item, signType, userId: context.user.id, base64Str }),
       fromTower?.lookUp ?? lookUpOf(item),
       async () => {
@@ -140,5 +150,5 @@ export const updateSignCtrl = ({ item, whose, caption }: UpdateSignParams): Sign
   title: '修改签名',
   whose,
   caption,
-  ...storing(base64Str => replaceSign({ ...item, userId: context.user.id, base64Str }), repeatable),
+  ...storing(item.businessId, base64Str => replaceSign({ ...item, userId: context.user.id, base64Str }), repeatable),
 })

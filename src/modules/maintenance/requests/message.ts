@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { alert, confirm, loading, toast } from '@/core/feedback'
 import { type Params, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
-import { goto, gotoDetail } from '@/core/screens'
+import { goto, gotoDetail, isRenewing } from '@/core/screens'
 import { orNothing } from '@/kit/load/orNothing'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { unrefused } from '@/kit/load/unrefused'
@@ -50,20 +50,21 @@ const listOf = async <R>(url: string, params: Params, timeout?: number) =>
   asList(await unrefused<R[]>({ method: 'post', url, params, timeout }))
 /**
  * The rows of all sources. When a request fails, the user has been told, and the rows of the others are shown. Only
- * when there are none the list fails too: it must not look empty.
+ * when there are none the list fails too: it must not look empty. A renewal (`isUnasked`), of which he is told nothing,
+ * fails if any does: the rows that he has seen stand until all have come.
  */
-async function gathered(sources: Promise<Message[]>[]) {
+async function gathered(sources: Promise<Message[]>[], isUnasked: boolean) {
   const results = await Promise.allSettled(sources)
   const rows = results.flatMap(result => (result.status === 'fulfilled' ? result.value : []))
   for (const result of results) {
     if (result.status === 'fulfilled') continue
     const hasBeenTold = result.reason instanceof RequestFailed
-    if (!rows.length || !hasBeenTold) throw result.reason
+    if (!rows.length || !hasBeenTold || isUnasked) throw result.reason
   }
   return rows
 }
 
-async function messageWorkSignList(roles: string[]) {
+async function messageWorkSignList(roles: string[], isUnasked: boolean) {
   const codes = steps.filter(step => step.content && roles.includes(step.role)).map(step => `'${step.code}'`)
   if (!codes.length) return []
   const groupUnit = roles.includes('gzrwdfzr') ? context.user.office?.id : undefined
@@ -80,7 +81,7 @@ async function messageWorkSignList(roles: string[]) {
     }
     return left.slice(0, 1).map(({ personName }) => rowOf(requestAt(sheet.id, step, personName), sheet.workMode))
   }
-  return gathered(sheets.map(rowsOf))
+  return gathered(sheets.map(rowsOf), isUnasked)
 }
 
 type Card = { id: string } & Partial<
@@ -125,10 +126,11 @@ async function recordsToSign(url: string, pushType: 'safeSign' | 'lineSign') {
 const lineCardsToSign = () => recordsToSign('/jxgl/getLineSignList', 'lineSign')
 const briefingsToSign = () => recordsToSign('/jxgl/getSafeSignList', 'safeSign')
 
-async function getSignPost() {
+async function getSignPost(isUnasked: boolean) {
   const roles = await getRwdRoleFlag()
   if (!roles) return []
-  return gathered([messageWorkSignList(roles), messageCardSignList(roles), briefingsToSign(), lineCardsToSign()])
+  const sheets = messageWorkSignList(roles, isUnasked)
+  return gathered([sheets, messageCardSignList(roles), briefingsToSign(), lineCardsToSign()], isUnasked)
 }
 
 async function ticketsToSign() {
@@ -202,8 +204,10 @@ export const MessageCtrl = () =>
   listScreen<Message>({
     title: '消息',
     empty: '没有待签名的记录',
-    pages: () => gathered([messageTasks(), getSignPost(), ticketsToSign()]),
-    renewsOnReturn: true,
+    pages() {
+      const isUnasked = isRenewing()
+      return gathered([messageTasks(), getSignPost(isUnasked), ticketsToSign()], isUnasked)
+    },
     row: ({ title, label, content, color, request, ticketMess }) => ({
       title: content || title,
       right: content && title,

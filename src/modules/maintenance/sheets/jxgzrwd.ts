@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { alert, loading, toast } from '@/core/feedback'
 import { http } from '@/core/http'
-import { store } from '@/core/refusals'
+import { refusalText } from '@/core/refusals'
 import { gotoDetail } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
@@ -17,7 +17,10 @@ import { unitSearch } from '../unitSearch'
 async function startWork({ id, lSignDateXk }: Sheet) {
   if (!lSignDateXk) return alert('提示', '工作票中未进行许可，请联系调度室!')
   const start = { method: 'post', url: '/jxWorkTask/sgSaveData', params: { rwdId: id }, timeout: 5000 } as const
-  if (await loading(() => store(start, sayBelow))) gotoDetail('jxgkRecords', id)
+  // it may have been started before: whatever the server says, the records of the work open
+  const words = refusalText(await loading(() => http(start)))
+  if (words) sayBelow(words)
+  gotoDetail('jxgkRecords', id)
 }
 const openSheet = ({ id }: Sheet) => gotoDetail('jxgzrwdAdd', { id })
 async function deleteRwd({ id }: Sheet) {
@@ -58,7 +61,6 @@ export function JxGzrwdCtrl() {
         }),
       ),
     key: sheet => sheet.id,
-    renewsOnReturn: true,
     row(sheet) {
       const steps = paperSteps(sheet)
       const isUsersTurn = steps.some(step => step.mine)

@@ -32,7 +32,7 @@ export const askUser = <T>(name: `/User/${string}`, params: Params, timeout = 50
 /** Stores what was chosen or entered on a sheet. */
 export function saveGzrwdList(id: string, entered: Params) {
   const request = fromUser('/User/saveGzrwdList', { id, currentUserId: context.user.id, ...entered })
-  return store({ ...request, timeout: 5000 }, sayBelow)
+  return store({ ...request, timeout: 5000, success: null }, sayBelow)
 }
 
 export const getWwcZywb = (id: string) => askUser<WorkText[]>('/User/getWwcZywb', { id })

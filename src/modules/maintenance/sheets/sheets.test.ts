@@ -102,6 +102,8 @@ describe('the list', () => {
     expect(question()?.text).toBe('工作票中未进行许可，请联系调度室!')
     expect(asked('POST /jxWorkTask/sgSaveData')).toBeUndefined()
     await tapQuestion('确定')
+    // it may have been started before
+    answer('POST /jxWorkTask/sgSaveData', () => ({ status: '-1', flag: '该任务单已开工' }))
     await tapButton(ctrl.actions(working), '开工')
     expect(shownScreen()).toMatchObject({ name: 'jxgkRecords', params: { item: 'rwd-work' } })
 
@@ -274,55 +276,7 @@ describe('a sheet', () => {
     expect(asked(save)).toMatchObject({ finishTimeStr: '2020-01-01 08:00:00', wRemarks: '更换3片' })
   })
 
-  it('whose end has arrived without an answer has nothing left to be saved when it is shown anew', async () => {
-    sends({ ...finished, isguazai: true, ischaichu: true })
-    signIn('wujun')
-    const life = newLife()
-    const screen = openScreen(() => GzrwdAddCtrl({ item: { id: 'rwd-work' } }), life)
-    await settled()
-    const { ending } = screen.ctrl
-    await ending.request()
-    enterInto(ending.entry, { finishTime: '2020-01-01 08:00', wRemarks: '无遗留' })
-    const real = client.answers[save]
-    answer(save, (...call) => (real(...call), silence()))
-    await ending.save().catch(() => {})
-    screen.cover()
-    screen.show()
-    await settled()
-    for (const hold of life.holds) void hold()
-    await settled()
-    expect([ending.isEntryOpen, question()?.text]).toEqual([false, undefined])
-  })
-
-  it('whose end has arrived without an answer is not ended a second time for a later correction', async () => {
-    sends({ ...finished, isguazai: true, ischaichu: true })
-    signIn('wujun')
-    const screen = openScreen(() => GzrwdAddCtrl({ item: { id: 'rwd-work' } }))
-    await settled()
-    const { ending } = screen.ctrl
-    await ending.request()
-    enterInto(ending.entry, { finishTime: '2020-01-01 08:00', wRemarks: '更换6片' })
-    const real = client.answers[save]
-    answer(save, (...call) => (real(...call), silence()))
-    await ending.save().catch(() => {})
-    answer(save, real)
-    enterInto(ending.entry, { wRemarks: '更换7片' })
-    // the sheet is loaded again, and stands at its next signature
-    screen.cover()
-    screen.show()
-    await settled()
-    expect(ending.isEntryOpen).toBe(true)
-    void ending.save()
-    await settled()
-    await tapSheet('放弃修改，结束填写')
-    expect(askedAll(save).filter(({ params }) => params.finishTimeStr)).toHaveLength(1)
-    expect(sheetOf(client.world, 'rwd-work')).toMatchObject({ workStatus: '080', wRemarks: '更换6片' })
-  })
-
-  it.each([
-    ['is corrected since', '更换7片', true],
-    ['has nothing left to be saved', '更换6片', false],
-  ])('whose end has arrived without an answer, and %s, stands so after a restart', async (_what, wRemarks, isOpen) => {
+  it('whose end has arrived without an answer has nothing left to be saved after a restart', async () => {
     sends({ ...finished, isguazai: true, ischaichu: true })
     const item = { id: 'rwd-work' }
     const end = form({
@@ -340,13 +294,11 @@ describe('a sheet', () => {
     answer(save, (...call) => (real(...call), silence()))
     await before.ending.save().catch(() => {})
     answer(save, real)
-    enterInto(before.ending.entry, { wRemarks })
-    await settled()
     endClient()
 
-    const { ending } = (await open(end)).ctrl
+    await open(end)
     await settled()
-    expect([ending.isEntryOpen, ending.entry.wRemarks]).toEqual([isOpen, wRemarks])
+    expect([question()?.text, askedAll(save).length]).toEqual(['保存成功!', 1])
   })
 
   it('ends with the remark as it was corrected while the leader called the crew about its wires', async () => {

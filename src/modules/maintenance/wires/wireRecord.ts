@@ -80,8 +80,6 @@ export function wireRecord(item: WireItem) {
     void draft.photos.discard()
     const { device } = draft.form
     Object.assign(draft.form, { ...noEntries(), device })
-    // the saves that got no answer had sent what is forgotten here
-    draft.attempts = []
   }
 
   // ---- what the server has
@@ -159,6 +157,13 @@ export function wireRecord(item: WireItem) {
     await draft.settle()
     const loaded = answer.t.workTaskListGroundwire ?? {}
     if (loaded.groundwireNo) cycles[loaded.groundwireNo] = answer.t.newestPacketHisList
+    if (draft.isInDoubt()) {
+      // it stands as it was sent
+      const { device, block } = draft.form
+      const record = device ? { ...device, ...(await recordOf(device)) } : loaded
+      stored.value = { rwdId: item.rwdId, gpsType: item.gpsType, ...record, mountStatus: block }
+      return
+    }
     if (isRemovedByOther(loaded)) {
       await draft.discard()
       show(loaded)
@@ -185,10 +190,10 @@ export function wireRecord(item: WireItem) {
   }
   /**
    * A colleague has recorded the removal that was begun here. Saved as well, it would replace his name, time and
-   * signature; and its draft could never be sent. After a lost answer `saving` finds out whose removal it is.
+   * signature; and its draft could never be sent.
    */
   const isRemovedByOther = ({ ccSign }: Wire) =>
-    !!ccSign && draft.form.block === removal && ccSign !== draft.form.entered.ccSign && !draft.isInDoubt()
+    !!ccSign && draft.form.block === removal && ccSign !== draft.form.entered.ccSign
   /**
    * The draft of a new record was for the mount of a device that is mounted by now. The form then begins empty, for the
    * next device.

@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { context } from '@/core/context'
 import { alert, loading, toast } from '@/core/feedback'
+import { tellRefused } from '@/core/http'
 import { gotoDetail } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
@@ -64,9 +65,8 @@ export function workJdxListCtrl({ item }: { item: WireListItem }) {
         timeout: 15_000,
         success: '0',
         paging: counted(15),
-        refused: ({ flag = '' }) => toast(flag, 'bottom'),
+        refused: ({ flag = '' }) => tellRefused(() => toast(flag, 'bottom')),
       }),
-    renewsOnReturn: true,
     row: wire => ({
       title: wire.groundwireNo,
       right: removalOf(wire),

@@ -4,18 +4,19 @@ import { getNowFormatDate } from '@/core/dates'
 import { alert, loading, once, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
-import { byId, stepTaken } from '@/kit/draft/lookUps'
+import { byId, repeatable, stepTaken } from '@/kit/draft/lookUps'
 import { passes } from '@/kit/form/checks'
 import { enterInto, keepTheirsIn, nameRow, noteSent } from '@/kit/form/entries'
 import { fillStored, renew } from '@/kit/form/renew'
 import { sortedJson } from '@/kit/form/compare'
+import { membersOf } from '@/kit/form/fields'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { renewsAsShown, renewsFormAsShown } from '@/kit/form/seenFirst'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { orNothing } from '@/kit/load/orNothing'
 import { cloudAsk, cloudRead, cloudSave, uploadLost } from '../cloud'
 import { beginsAnew } from '../groupTasks'
-import { hasOwnSignature, picturesIn } from '../paperPictures'
+import { newPictures, picturesIn } from '../paperPictures'
 import { type Card, type Division, type Signer, withoutGone } from './card'
 import { type CardKind, noPeople, type Save, stageOf, tellNoNumber, textIn } from './cardKind'
 import { cardSigning, type Shown, signaturesIn } from './cardSigning'
@@ -46,8 +47,8 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   const { form } = kind
   const signing = cardSigning(shown, kind)
 
-  /** The signatures that the card came with. */
-  let storedPictures: string[] = []
+  /** The card as it came. */
+  let opened: Card = {}
   async function storedCard(id?: string) {
     const stored = await cloudRead<Card>(kind.detail, { id })
     if (stored) namePeople(stored)
@@ -59,7 +60,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       const stored = await storedCard(item.id)
       if (!stored) return false
       shown.card = fillStored<Card>({}, stored)
-      storedPictures = picturesIn(stored)
+      opened = JSON.parse(JSON.stringify(stored))
       signing.opened(stored)
     }
     return form?.begin(card())
@@ -107,7 +108,6 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     if (isAnew) {
       if (!(await loading(() => form!.renumber(card())))) return tellNoNumber()
       signing.forgetAll()
-      kept.memory.attempts = []
     }
     const { groupTaskId, lineId, lineName, deptId, jxDeptName: deptName } = task
     const before = { ...card() }
@@ -129,35 +129,29 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   const asSent = (now = card()) => kind.body?.(now) ?? now
   /** The card as it was stored right before the last save. */
   let before: Card = {}
-  /** That of the card which has arrived last: the form may hold the next one by then, which needs its own. */
-  let usedNumber: string | undefined
   /**
    * Right before a save: reads a stored card again, and puts what was entered here over it. False when the card must
    * not be sent, which the user has been told.
    */
-  async function renewed(id = card().id, status = card().status) {
-    const isNumbered = !!numberOf(card()) && numberOf(card()) !== usedNumber
-    if (!id && !isNumbered && !(await form!.renumber(card()))) return tellNoNumber()
+  async function renewed(status = card().status) {
     async function load() {
-      const stored = await storedCard(id)
+      const stored = await storedCard(item!.id)
       if (!stored) return void showToastTop('保存失败!')
       // the entries go into the rows of `stored`
       before = JSON.parse(JSON.stringify(stored))
-      // its crew is that of the chosen task by now, where an earlier save has arrived without an answer: who has signed
+      // its crew is that of the chosen task by now, where an earlier "暂存" has arrived without an answer: who has signed
       // since on his own phone has signed for this task
       if (kind.signers && stored.groupTaskId === card().groupTaskId) {
         nameSigners(card()) // after a restart they have lost their names
         keepTheirsIn(card(), kind.signers.key)
       }
-      // a new card had arrived without an answer. The form may soon hold the next one, which must not replace it
-      if (!item?.id) delete stored.id
       return stored
     }
-    if (!id) {
-      if (!signing.isSignedAnew(usedNumber)) return false
+    if (!item?.id) {
+      if (!numberOf(card()) && !(await form!.renumber(card()))) return tellNoNumber()
       return signing.isSignedAsRead(async () => ({}), status)
     }
-    if (item?.id && !signing.isReadSinceSigned()) return false
+    if (!signing.isReadSinceSigned()) return false
     // colleagues may have signed the stored card since: only what was entered here replaces what it has
     const renewal = async () =>
       (await renew(card(), { load, fields: () => kind.rows, step: form && 'status' })) && signing.isStillSigned(before)
@@ -176,56 +170,54 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   const contentOf = (of: Card) =>
     sortedJson([kind.facts(of), kind.rows.map(list => textIn(list, of)), signaturesIn(of), picturesIn(of).sort()])
   /** The card on the screen keeps its status until the cloud has taken the new one. */
-  const withStatus = (status?: string, id = card().id) => asSent({ ...card(), id, status })
-  async function isReady(status?: string, id = card().id) {
-    if (!(await renewed(id, status))) return false
-    // if its answer gets lost, its rows are found again among the stored ones
-    noteSent(card(), asSent())
-    signing.goesOut(before, withStatus(status, id))
-    return true
-  }
-  const post = (status?: string, id?: string) =>
-    cloudSave(kind.save, withStatus(status, id), { deed: '保存', lost: uploadLost })
-  const saveCard = kept.saving({
-    name: kind.title,
-    // a card that was opened from the list, or that still has the number and the task that were sent, is certainly the one
-    // that has arrived. Otherwise the user may be correcting that card, or writing the next one
-    mayHoldNext: stored =>
-      !item?.id && (numberOf(stored) !== numberOf(card()) || stored.groupTaskId !== card().groupTaskId),
-    note: () => numberOf(card()),
-    arrived(number) {
-      usedNumber = number
-      signing.forgetLeftOut()
-    },
+  const withStatus = (status?: string) => asSent({ ...card(), status })
+  const how = {
+    about: () => item?.id,
+    single: !!item?.id,
     wait: '正在提交,请稍后...',
-    prepare: status => isReady(status),
-    send: (status: string | undefined) => post(status),
+    async prepare(status?: string) {
+      if (!(await renewed(status))) return false
+      // if its answer gets lost, its rows are found again among the stored ones
+      noteSent(card(), asSent())
+      signing.goesOut(before, withStatus(status))
+      return true
+    },
+    send: (status?: string) => cloudSave(kind.save, withStatus(status), { deed: '保存', lost: uploadLost }),
+    settled,
+  }
+  /** For a stored card that stays at its step. */
+  const keepCard = kept.saving<true, [status?: string]>({ ...how, lookUp: repeatable })
+  const saveCard = kept.saving({
+    ...how,
     // of a stored card: has its step been taken? Of a new one: has the cloud a card with its number?
     lookUp: item?.id
       ? stepTaken({
-          from: () => stageOf(card()),
-          async now() {
+          sent: (_status?: string) => ({
+            stage: stageOf(card()),
+            given: newPictures(card(), opened),
+            // who hands in what was signed before gives no signature: the card then stands there as he has it
+            content: signing.editable() ? contentOf(card()) : undefined,
+          }),
+          from: ({ stage }) => stage,
+          async now({ given, content }) {
             const stored = await cloudRead<Card>(kind.detail, { id: item.id })
-            // if the cloud has a signature that was given on this screen, it was this user who took the step. Who hands in
-            // what was signed before gives none: the card then stands there as he has it
-            const isOwn =
-              hasOwnSignature(card(), storedPictures, stored) ||
-              (signing.editable() && !!stored && contentOf(stored) === contentOf(card()))
-            return stored && { record: stored, at: stageOf(stored), by: isOwn ? context.user.id : undefined }
+            if (!stored) return undefined
+            const isOwn = given.some(picture => picturesIn(stored).includes(picture)) || contentOf(stored) === content
+            return { record: stored, at: stageOf(stored), by: isOwn ? context.user.id : undefined }
           },
           leave: () => returnTo(kind.list), // when somebody else has taken the step, or nobody knows who
         })
-      : byId((sent: Card) => cardsNumberedAs(kind.list, sent), card),
-    async change(stored: Card, status) {
-      if (stageOf(stored) === stageOf(card())) return (await isReady(status, stored.id)) && post(status, stored.id)
-      // an earlier try had got no answer either: the latest has arrived, and nothing was entered after it
-      if (contentOf(stored) === contentOf(card())) return true
-      // the next step is somebody else's: nothing can be added any more
+      : byId(
+          (sent: Card) => cardsNumberedAs(kind.list, sent),
+          (_status?: string) =>
+            membersOf(card(), ['trainingCardNumber', 'safetyCardNumber', 'groupTaskId', 'writeDate']),
+        ),
+    // the next card gets a number of its own
+    async aside() {
+      signing.forgetLeftOut()
+      Object.assign(card(), { trainingCardNumber: undefined, safetyCardNumber: undefined })
+      await orNothing(loading(() => form!.renumber(card())))
       kept.saved()
-      kept.memory.attempts = []
-      await alert('提示', '该卡已提交，此后的修改未保存。')
-      returnTo(kind.list)
-      return false
     },
   })
   /**
@@ -245,9 +237,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   }
   /** The lists of rows that the last save has changed. */
   const changedRows = () => (form ? kind.rows.filter(list => textIn(list, card()) !== textIn(list, before)) : [])
-  const save = once(async ({ status = card().status }: Save) => {
-    if (!passes(kind.gaps(card(), status), 'toast')) return
-    if (!(await saveCard(status))) return
+  async function settled() {
     const lost = await loading(isOverwritten)
     if (lost) await alert('提示', `同事同时保存了该卡，有${lost}未能保存，请打开该卡核对后补上。`)
     else {
@@ -259,6 +249,11 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       context.savedCards = mayLose ? [...others, { name, savedAt: Date.now(), isOverwritten }] : others
     }
     returnTo(kind.list)
+  }
+  const save = once(async ({ status = card().status }: Save) => {
+    if (!passes(kind.gaps(card(), status), 'toast')) return
+    const isCorrection = !!item?.id && stageOf({ status }) === stageOf(card())
+    await (isCorrection ? keepCard : saveCard)(status)
   })
 
   return {

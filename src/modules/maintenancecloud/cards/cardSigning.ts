@@ -6,15 +6,12 @@ import { sortedJson } from '@/kit/form/compare'
 import { isMe } from '@/kit/signature/whose'
 import type { Card, Signer } from './card'
 import { type CardKind, isWithCrew, signatures, type Slot, stageOf, textIn } from './cardKind'
-import { numberOf } from './lists'
 
 /** What a signature was given for: it counts for nothing else. */
 interface Given {
   task?: string
   /** Whose it is, where the card names him. */
   by?: string
-  /** The number of the card with which it has gone out. */
-  number?: string
   /** What the rows of the stored card may say by now: as the signer has read them, or as they went out from here. */
   read: string[]
   /** What the rows in the form said, which may hold more by then. */
@@ -62,7 +59,7 @@ export function cardSigning(shown: Shown, kind: CardKind) {
   function goesOut(stored: Card, sent: Card) {
     read = [stored, sent].map(textsOf)
     inCloud = {}
-    for (const [name, given] of Object.entries(shown.given)) note(name, given && { ...given, number: numberOf(sent) })
+    for (const [name, given] of Object.entries(shown.given)) note(name, given)
   }
   function note(name: string, given?: Partial<Given>) {
     shown.given = { ...shown.given, [name]: given && { under: textsOf(card()), ...given, read } }
@@ -114,20 +111,6 @@ export function cardSigning(shown: Shown, kind: CardKind) {
 
   // ---- right before a save
 
-  /**
-   * The card before has arrived as `number`, and the form holds the next one for the same task: what was signed for the
-   * former is taken off. False if there was any, which the user is told.
-   */
-  function isSignedAnew(number?: string) {
-    const isFormer = (name: string) => !!number && shown.given[name]?.number === number
-    const slots = kind.slots(card()).filter(({ key }) => card()[key] && isFormer(key))
-    const signers = crewOf(card()).filter(signer => imageOf(signer) && isFormer(signer.userId))
-    slots.forEach(clear)
-    signers.forEach(unsign)
-    if (!slots.length && !signers.length) return true
-    void alert('提示', '签名属于上次提交的卡，请为本卡重新签名。')
-    return false
-  }
   /**
    * What was signed here before the phone ended the client comes back with the form, also under rows that colleagues have
    * changed since. False if there is such a signature: the user is told, once, and reads them first.
@@ -262,7 +245,6 @@ export function cardSigning(shown: Shown, kind: CardKind) {
     sign,
     forgetAll,
     clearFormerLeaders,
-    isSignedAnew,
     isReadSinceSigned,
     isStillSigned,
     isSignedAsRead,

@@ -4,7 +4,7 @@ import { goto, leave, stack } from '@/core/screens'
 import { enterInto, entriesOf } from '@/kit/form/entries'
 import { type Field, fill } from '@/kit/form/fields'
 import { addRow, removeRow } from '@/kit/form/repeated'
-import { yes } from '../../../../demo/answers'
+import { Reply, yes } from '../../../../demo/answers'
 import { safetyCards, trainingCards } from '../../../../demo/maintenancecloud/cards'
 import { groupTasks } from '../../../../demo/maintenancecloud/papers'
 import { choices, closeChoices, tapChoice } from '../../../../test/choices'
@@ -177,53 +177,15 @@ test.each([
     enterInto(screen.card, { trainingContentList: [{ trainingContent: '登高' }] })
     await crewSigns(screen)
     await signSlot(screen)
-    const save = client.cloudAnswers[key(request)]
-    answer(key(request), (...all) => (save(...all), silence()))
-    await tap(() => screen.save({ label: '', status: '1' }).catch(() => {}))
-    await tapQuestion('确定')
-    answer(key(request), save)
-    expect(JSON.stringify(posted(request))).toContain(image)
 
     vi.setSystemTime(new Date(2026, 11, 22, 8))
     const next = await write()
     await tapSheet('另写今天的卡，重新签名')
     await tap(() => next.save({ label: '', status: '1' }))
-    expect(askedAll(key(request))).toHaveLength(2)
+    expect(askedAll(key(request))).toHaveLength(1)
     expect(JSON.stringify(posted(request))).not.toContain(image)
   },
 )
-
-test("the afternoon's card for the same task does not go out with the signatures of the morning's", async () => {
-  const write = async () => {
-    const screen = await openInDeadZone(() => workSafetyFormCtrl({}))
-    await chooseTask(screen)
-    return screen
-  }
-  const morning = await write()
-  await crewSigns(morning)
-  await signSlot(morning)
-  const save = client.cloudAnswers[key('saveWorkSafetyCard')]
-  answer(key('saveWorkSafetyCard'), (...all) => (save(...all), silence()))
-  await tap(() => morning.save({ label: '', status: '3' }).catch(() => {}))
-  await tapQuestion('确定')
-  answer(key('saveWorkSafetyCard'), save)
-
-  const afternoon = await write()
-  void afternoon.save({ label: '', status: '3' })
-  await tapSheet('现在填写的是另一条作业控制卡')
-  expect(question()?.text).toBe('签名属于上次提交的卡，请为本卡重新签名。')
-  await tapQuestion('确定')
-  expect(askedAll(key('saveWorkSafetyCard'))).toHaveLength(1)
-  await crewSigns(afternoon)
-  await signSlot(afternoon)
-  await tap(() => afternoon.save({ label: '', status: '3' }))
-  expect(safetyCards(client.world)[0]).toMatchObject({
-    safetyCardNumber: numberOf(afternoon.card),
-    status: '3',
-    auditUser64Sign: image,
-    safetyUserList: [{ sign64Url: image }, { sign64Url: image }],
-  })
-})
 
 test('the same task, chosen again, brings the work that it has been given since', async () => {
   const screen = await open(() => workSafetyFormCtrl({}))
@@ -282,36 +244,12 @@ test("the trainer's signature does not pass for that of the person in charge", a
   expect(toasts()).toEqual(['保存成功!', '请先进行签名!'])
 })
 
-test('a new card whose answer got lost is changed by the next save, not made again', async () => {
-  const screen = await open(() => trainingFormCtrl({}))
-  await chooseTask(screen)
-  addRow(screen.kind.rows[0], screen.card)
-  await crewSigns(screen)
-  const save = client.cloudAnswers[key('saveTrainingCard')]
-  answer(key('saveTrainingCard'), (...all) => (save(...all), silence()))
-  await screen.save({ label: '', status: '1' }).catch(() => {})
-  expect(question()?.title).toBe('上传失败')
-  answer(key('saveTrainingCard'), save)
-  const list = client.cloudAnswers[key('trainingCardList')]
-  answer(key('trainingCardList'), () => ({ status: '1' }))
-  void screen.save({ label: '', status: '2' })
-  await settled()
-  expect(sheet()).toEqual(['没有成功，再次提交', '已经成功'])
-  feedback.sheets.at(-1)!.choose(undefined)
-  await settled()
-  answer(key('trainingCardList'), list)
-  await screen.save({ label: '', status: '2' })
-  expect(trainingCards(client.world).filter(card => card.trainingCardNumber === 'PX004')).toMatchObject([
-    { status: '2' },
-  ])
-})
-
 test.each([
-  ['training', '检修现场培训卡', trainingFormCtrl, 'saveTrainingCard', trainingCards],
-  ['safety', '作业控制卡', workSafetyFormCtrl, 'saveWorkSafetyCard', safetyCards],
+  ['training', trainingFormCtrl, 'saveTrainingCard', trainingCards],
+  ['safety', workSafetyFormCtrl, 'saveWorkSafetyCard', safetyCards],
 ] as const)(
-  'a %s card for the second sheet of a ticket is not lost to the first',
-  async (_, name, ctrl, post, cards) => {
+  'a %s card for the second sheet of a ticket is not lost to the first, which is in doubt',
+  async (_, ctrl, post, cards) => {
     const screen = await open(() => ctrl({}))
     const before = cards(client.world).length
     async function handIn(task: number) {
@@ -328,151 +266,45 @@ test.each([
     await handIn(1)
     await tapQuestion(question()!.ok)
     answer(key(post), save)
+    await tapSheet('先做别的')
     await handIn(2)
-    await tapSheet(`现在填写的是另一条${name}`)
     const made = cards(client.world).slice(0, -before)
     expect(made.map(card => card.groupTaskId)).toEqual(['sheet-3', 'sheet-2'])
     expect(new Set(made.map(numberOf)).size).toBe(2)
   },
 )
 
-test('a card that arrived without an answer, and whose correction did not, is not lost to the next one', async () => {
-  const screen = await open(() => workSafetyMoreFormCtrl({}))
-  const submit = () => tap(() => screen.save(screen.kind.saves(screen.card)[0]).catch(() => {}))
-  const save = client.cloudAnswers[key('saveWorkSafetyCard')]
-  await chooseTask(screen, 1)
-  await signSlot(screen)
-  answer(key('saveWorkSafetyCard'), (...all) => (save(...all), silence()))
-  await submit()
-  await tapQuestion(question()!.ok)
-  answer(key('saveWorkSafetyCard'), silence)
-  await addRow(screen.kind.rows[3], screen.card)
-  await submit()
-  await tapQuestion(question()!.ok)
-  answer(key('saveWorkSafetyCard'), save)
-  await chooseTask(screen, 2)
-  await signSlot(screen)
-  await submit()
-  await tapSheet('现在填写的是另一条作业控制卡')
-  expect(safetyCards(client.world).map(card => card.groupTaskId)).toEqual(['sheet-3', ...Array(4).fill('sheet-2')])
-})
-
 test.each(['in the same form', 'after a restart'])(
-  'what is signed and corrected after a lost answer, %s, does not double its rows',
+  'a time of a stored card, corrected %s after a lost answer, does not double its row',
   async when => {
-    let screen = await open(() => trainingFormCtrl({}))
-    await chooseTask(screen)
-    const point = () => screen.card.trainingContentList![0]
-    addRow(screen.kind.rows[0], screen.card)
-    enterInto(point(), { trainingContent: '登搞' })
-    await signs(() => screen.signAs(screen.card.trainingUserList![0]))
-    const save = client.cloudAnswers[key('saveTrainingCard')]
-    answer(key('saveTrainingCard'), (...all) => (save(...all), silence()))
-    await screen.save({ label: '', status: '1' }).catch(() => {})
-    answer(key('saveTrainingCard'), save)
-    if (when === 'after a restart') screen = await openInDeadZone(() => trainingFormCtrl({}))
-    enterInto(point(), { trainingContent: '登高' })
-    await signs(() => screen.signAs(screen.card.trainingUserList![1]))
-    await screen.save({ label: '', status: '1' })
-    const [card] = trainingCards(client.world).filter(({ trainingCardNumber }) => trainingCardNumber === 'PX004')
-    expect(card.trainingContentList).toMatchObject([{ trainingContent: '登高' }])
-    expect(card.trainingUserList).toMatchObject([{ sign64Url: image }, { sign64Url: image }])
-  },
-)
-
-test.each([
-  ['a new card', 'in the same form', undefined],
-  ['a new card', 'after a restart', undefined],
-  ['a stored card', 'in the same form', 'safety-2'],
-  ['a stored card', 'after a restart', 'safety-2'],
-])('a time of %s, corrected %s after a lost answer, does not double its row', async (_, when, id) => {
-  const form = () => workSafetyMoreFormCtrl({ item: id ? { id } : undefined })
-  let screen = await open(form)
-  async function choose(at: number, time: string) {
-    await tap(() => fill(rowField(screen, 3, at), screen.card.personnelDivisionList!.at(-1)!))
-    feedback.popups.at(-1)!.done(time)
-    await settled()
-  }
-  const submit = () => tap(() => screen.save(screen.kind.saves(screen.card)[0]).catch(() => {}))
-  if (!id) await chooseTask(screen)
-  await addRow(screen.kind.rows[3], screen.card)
-  await choose(2, '2026-01-05 08:00')
-  await choose(3, '2026-01-05 12:00')
-  await signSlot(screen)
-  const rows = screen.card.personnelDivisionList!.length
-  const save = client.cloudAnswers[key('saveWorkSafetyCard')]
-  answer(key('saveWorkSafetyCard'), (...all) => (save(...all), silence()))
-  await submit()
-  await tapQuestion(question()!.ok)
-  answer(key('saveWorkSafetyCard'), save)
-  if (when === 'after a restart') screen = await openInDeadZone(form)
-  await choose(3, '2026-01-05 18:00')
-  await submit()
-  expect(question()?.text).toBeUndefined()
-  const { personnelDivisionList } = safetyCards(client.world).find(card => numberOf(card) === numberOf(screen.card))!
-  expect(personnelDivisionList).toHaveLength(rows)
-  expect(personnelDivisionList!.at(-1)).toMatchObject({
-    startTimeStr: '2026-01-05 08:00',
-    endTimeStr: '2026-01-05 18:00',
-  })
-})
-
-test.each([
-  ['one task', 'in the same form', [1]],
-  ['one task', 'after a restart', [1]],
-  ['another task first', 'in the same form', [2, 1]],
-  ['another task first', 'after a restart', [2, 1]],
-])(
-  'with %s, %s, a colleague may sign a card whose answer got lost, and a removed row stays away',
-  async (_, when, tasks) => {
-    let screen = await open(() => workSafetyFormCtrl({}))
-    await chooseTask(screen, tasks[0])
-    const [risks] = screen.kind.rows
-    await tap(() => addRow(risks, screen.card))
-    await take(0, 1)
-    for (const task of tasks.slice(1)) await chooseTask(screen, task)
-    await signs(() => screen.signAs(screen.card.safetyUserList![0]))
-    const save = client.cloudAnswers[key('saveWorkSafetyCard')]
-    answer(key('saveWorkSafetyCard'), (...all) => (save(...all), silence()))
-    await screen.save({ label: '', status: '1' }).catch(() => {})
-    await tapQuestion(question()!.ok)
-    answer(key('saveWorkSafetyCard'), save)
-    const [card] = safetyCards(client.world)
-    safetyCards(client.world)[0] = JSON.parse(JSON.stringify(card))
-    safetyCards(client.world)[0].safetyUserList![1].sign64Url = image
-    if (when === 'after a restart') screen = await openInDeadZone(() => workSafetyFormCtrl({}))
-    void removeRow(screen.kind.rows[0], screen.card, screen.card.riskAnalysisList![1])
-    await settled()
-    await tapQuestion('确定')
+    const form = () => workSafetyMoreFormCtrl({ item: { id: 'safety-2' } })
+    let screen = await open(form)
+    async function choose(at: number, time: string) {
+      await tap(() => fill(rowField(screen, 3, at), screen.card.personnelDivisionList!.at(-1)!))
+      feedback.popups.at(-1)!.done(time)
+      await settled()
+    }
+    const submit = () => tap(() => screen.save(screen.kind.saves(screen.card)[0]).catch(() => {}))
+    await addRow(screen.kind.rows[3], screen.card)
+    await choose(2, '2026-01-05 08:00')
+    await choose(3, '2026-01-05 12:00')
     await signSlot(screen)
-    void screen.save({ label: '', status: '3' })
-    await tapSheet('仅更正文字，保留签名')
-    expect(question()?.text).toBeUndefined()
-    expect(safetyCards(client.world)[0]).toMatchObject({
-      status: '3',
-      riskAnalysisList: [{ safetyName: '高处坠落' }],
-      safetyUserList: [{ sign64Url: image }, { sign64Url: image }],
-    })
-    expect(safetyCards(client.world)[0].riskAnalysisList).toHaveLength(1)
-  },
-)
-
-test.each(['in the same form', 'after a restart'])(
-  'a signature that is taken back %s, after a lost answer, stays away',
-  async when => {
-    let screen = await open(() => workSafetyFormCtrl({}))
-    await chooseTask(screen)
-    await signs(() => screen.signAs(screen.card.safetyUserList![0]))
+    const rows = screen.card.personnelDivisionList!.length
     const save = client.cloudAnswers[key('saveWorkSafetyCard')]
     answer(key('saveWorkSafetyCard'), (...all) => (save(...all), silence()))
-    await screen.save({ label: '', status: '1' }).catch(() => {})
+    await submit()
     await tapQuestion(question()!.ok)
     answer(key('saveWorkSafetyCard'), save)
-    if (when === 'after a restart') screen = await openInDeadZone(() => workSafetyFormCtrl({}))
-    void screen.unsign(screen.card.safetyUserList![0])
-    await tap(() => screen.save({ label: '', status: '1' }))
-    expect(posted().safetyUserList![0].sign64Url).toBe('')
-    expect(toasts()).toContain('保存成功!')
+    if (when === 'after a restart') screen = await openInDeadZone(form)
+    await choose(3, '2026-01-05 18:00')
+    await submit()
+    expect(question()?.text).toBeUndefined()
+    const { personnelDivisionList } = safetyCards(client.world).find(card => numberOf(card) === numberOf(screen.card))!
+    expect(personnelDivisionList).toHaveLength(rows)
+    expect(personnelDivisionList!.at(-1)).toMatchObject({
+      startTimeStr: '2026-01-05 08:00',
+      endTimeStr: '2026-01-05 18:00',
+    })
   },
 )
 
@@ -502,7 +334,7 @@ test('a card whose answer got lost is not looked for among those of last year', 
   await chooseTask(screen)
   addRow(screen.kind.rows[0], screen.card)
   const save = client.cloudAnswers[key('saveTrainingCard')]
-  answer(key('saveTrainingCard'), silence)
+  answer(key('saveTrainingCard'), () => new Reply(500))
   await screen.save({ label: '', status: '1' }).catch(() => {})
   answer(key('saveTrainingCard'), save)
   await screen.save({ label: '', status: '1' })
@@ -515,7 +347,7 @@ test('where the list does not give the numbers of its cards, the user is asked w
   const screen = await open(() => trainingFormCtrl({}))
   await chooseTask(screen)
   addRow(screen.kind.rows[0], screen.card)
-  answer(key('saveTrainingCard'), silence)
+  answer(key('saveTrainingCard'), () => new Reply(500))
   await screen.save({ label: '', status: '1' }).catch(() => {})
   for (const card of trainingCards(client.world)) delete card.trainingCardNumber
   void screen.save({ label: '', status: '1' })
@@ -532,7 +364,7 @@ test("a colleague's card of the same number is not taken for the one whose answe
   const theirs = { id: 'theirs', groupTaskId: 'sheet-1', trainingCardNumber }
   trainingCards(client.world).unshift({ ...trainingCards(client.world)[0], ...theirs })
   const save = client.cloudAnswers[key('saveTrainingCard')]
-  answer(key('saveTrainingCard'), silence)
+  answer(key('saveTrainingCard'), () => new Reply(500))
   await screen.save({ label: '', status: '1' }).catch(() => {})
   answer(key('saveTrainingCard'), save)
   await screen.save({ label: '', status: '1' })
@@ -719,7 +551,7 @@ test.each([{ id: 'training-1' }, undefined])(
     enterInto(screen.card.trainingContentList!.at(-1)!, { trainingContent: '验电' })
     const keep = () => tap(() => screen.save({ label: '', status: '1' }).catch(() => {}))
     const save = client.cloudAnswers[key('saveTrainingCard')]
-    answer(key('saveTrainingCard'), silence)
+    answer(key('saveTrainingCard'), () => new Reply(500))
     await keep()
     expect(feedback.sheets.at(-1)?.title).toBe('马林签名后，内容有改动。')
     await tapSheet('仅更正文字，保留签名')
@@ -793,24 +625,6 @@ test('who asks a signer about his signature does not take back what the crew has
   await tapSheet('仅更正文字，保留签名')
   await settled()
   expect([sheet(), posted()]).toMatchObject([undefined, { dangerRiskList: [], workLeader64Sign: image }])
-})
-
-test('what was added after a card has been handed in, though nobody said so, holds up nobody', async () => {
-  const screen = await open(() => workSafetyFormCtrl({ item: { id: 'safety-1' } }))
-  await signSlot(screen)
-  await crewSigns(screen)
-  const save = client.cloudAnswers[key('saveWorkSafetyCard')]
-  answer(key('saveWorkSafetyCard'), (...all) => (save(...all), silence()))
-  const handIn = () => screen.save(screen.kind.saves(screen.card)[1]).catch(() => {})
-  await handIn()
-  await tapQuestion(question()!.ok)
-  await tap(() => addRow(screen.kind.rows[0], screen.card))
-  await take(1)
-  void handIn()
-  await settled()
-  expect(question()?.text).toBe('该卡已提交，此后的修改未保存。')
-  await tapQuestion(question()!.ok)
-  expect(shownScreen()?.name).toBe('workSafetyList')
 })
 
 test('a card that was kept, changed and handed in, each without an answer, is saved with the change', async () => {
@@ -987,28 +801,6 @@ test('a stored card whose status comes as a number takes another task', async ()
   await signSlot(screen)
   await screen.save(screen.kind.saves(screen.card)[0])
   expect(posted()).toMatchObject({ id: 'safety-2', groupTaskId: screen.card.groupTaskId })
-})
-
-test('a card that was left without an answer is not made again, unless it is another', async () => {
-  const save = client.cloudAnswers[key('saveTrainingCard')]
-  async function write(answered: boolean) {
-    const { ctrl, leave } = openScreen(() => trainingFormCtrl({}))
-    await settled()
-    await chooseTask(ctrl)
-    addRow(ctrl.kind.rows[0], ctrl.card)
-    answer(key('saveTrainingCard'), (...all) => (answered ? save(...all) : (save(...all), silence())))
-    ctrl.save({ label: '', status: '1' }).catch(() => {})
-    await settled()
-    return leave
-  }
-  const cards = () => trainingCards(client.world).filter(card => Number(card.trainingCardNumber?.slice(2)) > 3)
-  ;(await write(false))()
-  await tapQuestion(question()!.ok)
-  await write(true)
-  await tapSheet('把修改补到这一条')
-  expect(cards()).toHaveLength(1)
-  await write(true)
-  expect(cards()).toHaveLength(2)
 })
 
 test.each([

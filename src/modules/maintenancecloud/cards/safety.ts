@@ -50,7 +50,8 @@ function formOf(people: ReturnType<typeof taskPeople>, fill: (card: Card, people
   async function renumber(card: Card) {
     number = undefined
     if (!(await askNumber())) return false
-    enterInto(card, numbered(card.workTicketNumber))
+    // it begins with the task's ticket
+    if (card.workTicketNumber) enterInto(card, numbered(card.workTicketNumber))
     return true
   }
   async function takeTask(card: Card, task: GroupTaskChoice) {

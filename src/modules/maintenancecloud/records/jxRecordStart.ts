@@ -94,7 +94,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
   /** What was filled in for a day that has ended still lies on the phone. It may be what has ended the day. */
   async function tellEnded() {
     await draft.settle()
-    if (draft.resumed) await offerToClear()
+    if (draft.resumed && !draft.isSaved && !draft.isInDoubt()) await offerToClear()
   }
   const isShown = whetherShown()
   /**
@@ -249,37 +249,43 @@ export function jxRecordStartCtrl(item: DayRecord) {
   }
   const save = draft.saving({
     wait: submitting,
+    about: () => item.id,
+    single: true,
     prepare: isUnderway,
     async send() {
       const finished = await finishedRecord()
       return finished && saveRecordTask(finished, '完工')
     },
     lookUp: stepTaken({
-      sent: () => [workTexts(record()), placesOf(record())],
+      sent: () => ({
+        texts: workTexts(record()),
+        places: placesOf(record()),
+        hasWritten: workTexts(record()) !== workTexts(item),
+      }),
       from: () => 'started',
-      async now([texts, places]) {
+      async now({ texts, places, hasWritten }) {
         // a day that is still underway stands on a short list, while all that have ended are the user's whole history
         const underway = await recordOn('underway', item)
         const found = underway?.record ? underway : await recordOn('ended', item)
         if (!found) return undefined // the cloud has refused to say
         const ended = found.record && hasEnded(found.record) ? found.record : undefined
         // a colleague may have ended it: his day differs in the texts or, where the user has written none, in the places
-        const hasWritten = texts !== workTexts(item)
         const detail = ended && !hasWritten ? await recordTaskDetail(item) : {}
         if (!detail) return undefined
         // where a colleague has ended it, `prepare` says so, and what was filled in stays
         const isOwn = ended && workTexts(ended) === texts && (hasWritten || placesOf(detail) === places)
-        // the cloud does not say who has finished a day: the texts that the user has written do. Opened when it had ended, it
-        // is only compared with what was sent
-        const isSurelyOwn = hasWritten || hasEnded(item)
-        return {
-          record: item,
-          at: isOwn ? stageOf(ended) : 'started',
-          by: isSurelyOwn ? context.user.id : undefined,
-        }
+        // the cloud does not say who has finished a day: the texts that the user has written do
+        const by = hasWritten ? context.user.id : undefined
+        return { record: item, at: isOwn ? stageOf(ended) : 'started', by }
       },
       leave: () => returnTo('jxRecordTask'),
     }),
+    settled() {
+      showToastTop('完工成功!')
+      // all pictures are on the cloud, those of defects within the record: only their files are left on the phone
+      void draft.photos.discard()
+      returnTo('jxRecordTask')
+    },
   })
   const finish = once(async () => {
     await complete()
@@ -288,11 +294,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
     if (inDoubt) return reportDefect(draft.entered, inDoubt)
     if (!(await confirmFinish(item, 'jxRecord'))) return
     await draft.ready()
-    if (!(await pictures.upload(submitting)) || !(await save())) return
-    showToastTop('完工成功!')
-    // all pictures are on the cloud, those of defects within the record: only their files are left on the phone
-    void draft.photos.discard()
-    returnTo('jxRecordTask')
+    if (await pictures.upload(submitting)) await save()
   })
 
   return {

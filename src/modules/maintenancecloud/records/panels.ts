@@ -47,6 +47,7 @@ export function recorderPanel(record: DayRecord, done: () => void) {
     name: draftName('jxRecorders', record),
     fresh: (): { rows: Recorder[] } => ({ rows: [] }),
     ownNote: true,
+    part: 'recorders',
   })
   const recorders = repeated<{ rows: Recorder[] }>({
     key: 'rows',
@@ -59,24 +60,16 @@ export function recorderPanel(record: DayRecord, done: () => void) {
     question: ['删除提示', '是否确定删除当前内容?'],
   })
   const filled = () => draft.form.rows.filter(row => row.recordingName && row.recordingCode)
-  const named = (row: Recorder) => [row.recordingName, row.recordingCode].join(' ')
-  const without = (names: readonly string[], rows: Recorder[]) => rows.filter(row => !names.includes(named(row)))
   // nobody can look recorders up: after a lost answer the user is asked
   const save = draft.saving({
     wait: submitting,
     send: (recordingList: Recorder[]) => saveRecording({ groupTaskId, recordingList }),
-    means: rows => ({ rows: Object.fromEntries(rows.map(row => [named(row), named(row)])) }),
-    rest: (arrived, rows): [Recorder[]] => [without(arrived, rows)],
-    note: rows => rows.map(named),
-    // he may have added others since: only those are left to be sent
-    arrived: (names: string[]) => enterInto(draft.form, { rows: without(names, draft.form.rows) }),
+    settled() {
+      showToastTop('保存成功!')
+      done()
+    },
   })
-  const submit = once(async () => {
-    if (!filled().length) return nothingAdded()
-    if (!(await save(filled()))) return
-    showToastTop('保存成功!')
-    done()
-  })
+  const submit = once(async () => (filled().length ? save(filled()) : nothingAdded()))
   return {
     draft,
     recorders,

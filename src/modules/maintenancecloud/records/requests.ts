@@ -1,10 +1,10 @@
 import { context } from '@/core/context'
 import { alert, loading, showToastTop } from '@/core/feedback'
 import { type Params, tellFailed } from '@/core/http'
-import { refusalText } from '@/core/refusals'
+import { hasStored, refusalText } from '@/core/refusals'
 import { allPages } from '@/kit/list/readRows'
 import { orNothing } from '@/kit/load/orNothing'
-import { cloudAsk, cloudList, cloudPage, cloudRead, cloudSave, succeeded } from '../cloud'
+import { cloudAsk, cloudList, cloudPage, cloudRead, cloudSave } from '../cloud'
 import {
   type DayRecord,
   type Defect,
@@ -84,8 +84,9 @@ export async function updateRecordTask(record: DayRecord, change: Pick<DayRecord
   const { id, groupTaskId } = record
   async function send() {
     const answer = await cloudAsk('updateRecordTask', { id, groupTaskId, ...change }, true)
-    if (!succeeded(answer)) showToastTop(`操作失败!${refusalText(answer)}`)
-    return succeeded(answer)
+    const isDone = hasStored(answer, '0', true)
+    if (!isDone) showToastTop(`操作失败!${refusalText(answer)}`)
+    return isDone
   }
   async function isTaken() {
     const ended = await endedMeanwhile(record)

@@ -30,26 +30,28 @@ export function dgDwShenHeDetailCtrl({ item, signing }: { item: Card; signing?: 
 
   const save = kept.saving({
     wait: submitting,
+    about: () => item.id,
+    single: true,
     send() {
       const body = { id: item.id, jdStatus: countersigned, jdkNumber: card.value.jdkNumber, ...message }
       return cloudSave('saveDgwRecord', body, { deed: '签名', lost: ['失败', '失败，请稍后尝试重新上传'] })
     },
     lookUp: stepTaken({
-      from: () => card.value.jdStatus,
-      async now() {
+      sent: () => ({ status: card.value.jdStatus, sign: message.workLeaderSign }),
+      from: ({ status }) => status,
+      async now({ sign }) {
         const stored = await readCard()
-        const isOwn = stored?.workLeaderSign === message.workLeaderSign
+        const isOwn = stored?.workLeaderSign === sign
         return stored && { record: stored, at: stored.jdStatus, by: isOwn ? context.user.id : undefined }
       },
       leave: back,
     }),
+    settled() {
+      showToastTop('签名成功!')
+      back()
+    },
   })
-  const saveRecord = once(async () => {
-    if (!message.workLeaderSign) return showToastTop(unsigned)
-    if (!(await save())) return
-    showToastTop('签名成功!')
-    back()
-  })
+  const saveRecord = once(async () => (message.workLeaderSign ? save() : showToastTop(unsigned)))
 
   return {
     title: signing ? `${title}签名` : title,

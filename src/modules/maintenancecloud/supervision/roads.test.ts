@@ -28,7 +28,6 @@ const roads: Road[] = [
       const item = card.dgwProjectList![0].jdContentList![1]
       if (!item.checked) changeContent(item)
     },
-    keepsFirst: true,
   },
   {
     name: 'the work leader signs a supervision card',
@@ -40,6 +39,7 @@ const roads: Road[] = [
     },
     save: ({ saveRecord }: Shown) => saveRecord(),
     record,
+    single: true,
     overtakes(world) {
       Object.assign(recordIn(world, 'jdk-1'), { jdStatus: '2', workLeaderSign: picture('colleague') })
     },

@@ -4,7 +4,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { alert, loading, once, showToastTop } from '@/core/feedback'
 import { withoutTelling } from '@/core/http'
 import { asList } from '@/core/locals'
-import { ask, back, onLongAway, onNewDay } from '@/core/screens'
+import { afterPause, ask, back } from '@/core/screens'
 import { changedSigned, mayChangeSigned, textsIn } from '@/domain/approvals/underSignature'
 import { orNothing } from '@/kit/load/orNothing'
 import { unlessLost } from '@/kit/load/unlessLost'
@@ -17,7 +17,7 @@ import { type Loading, loadOnce } from '@/kit/load/loadOnce'
 import { type PaperStep, stepsAt } from '@/kit/paper/paperSteps'
 import { cloudRead, cloudSave, onCloud, uploadLost } from '../cloud'
 import { isMe, type Whose } from '@/kit/signature/whose'
-import { hasOwnSignature, picturesIn } from '../paperPictures'
+import { newPictures, picturesIn } from '../paperPictures'
 import type { Audited, AuditKind, AuditStep } from './auditKind'
 import type { MemberRow } from './requests'
 
@@ -83,8 +83,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     over => over.forEach(key => delete entered.signs[key]),
   )
   // colleagues sign it, while he waits with his phone in the pocket
-  onLongAway(() => state.again(), kept.isUnsaved)
-  onNewDay(() => void state.again())
+  afterPause(() => state.again(), kept.isUnsaved)
   const ended = computed(() => status.value === kind.endedStatus)
   const offered = computed(() => {
     if (!paper.value) return []
@@ -218,10 +217,10 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     members.value.map(({ userName }) => userName),
   ]
 
-  /** Whether a paper at that status has been sent back from the step on the screen: at "0" its office corrects it. */
-  function isReturned(at: string) {
+  /** Whether a paper at that status has been sent back from the step `from`: at "0" its office corrects it. */
+  function isReturned(at: string, from: string) {
     const placeOf = (one: string) => kind.steps.findIndex(step => step.status === one)
-    return at === '0' || (placeOf(at) >= 0 && placeOf(at) < placeOf(status.value))
+    return at === '0' || (placeOf(at) >= 0 && placeOf(at) < placeOf(from))
   }
   /**
    * The question for a step that changes what an earlier one has filled in: its signers have read that among the paper's
@@ -246,55 +245,59 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
   const readsTheSame = () => showsTheSame(shownNow, async () => (latest === paper.value ? renew() : showLatest()))
   /** What a step's checks and its save go by. */
   const audited = (): Audited<P> => ({ ...entered, members: members.value, paper: paper.value! })
+  const named = (name: string) => kind.steps.find(step => step.name === name)!
   const saveSign = kept.saving({
     wait: '正在提交,请稍后...',
-    // a save that got no answer counts only while the paper still waits for the same step
-    about: () => status.value,
+    about: () => id,
+    single: true,
     // a ticket may be changed while it is signed: its work, its time, its people
-    async prepare(step) {
+    async prepare(name) {
+      const step = named(name)
       if (!(await mayChangeSigned(readsTheSame, () => changedUnderSignature(step)))) return false
       hindrance.value = await step.whyNot?.(paper.value!)
       return !hindrance.value || void alert('温馨提示', hindrance.value)
     },
-    async send(step: AuditStep<P>) {
-      const body = { ...kind.inEverySave(paper.value!), ...step.body?.(audited()) }
+    /** The step goes by its name. */
+    async send(name: string) {
+      const body = { ...kind.inEverySave(paper.value!), ...named(name).body?.(audited()) }
       return cloudSave(kind.save, body, { deed: '保存', lost: uploadLost })
     },
     lookUp: stepTaken({
       asksFirst: true,
-      from: () => status.value,
-      async now() {
+      sent: (_name: string) => ({
+        from: status.value,
+        given: newPictures(entered, paper.value),
+        hasCrew: members.value.some(hasSignedHere),
+      }),
+      from: ({ from }) => from,
+      async now({ from, given, hasCrew }) {
         const stored = await readLatest()
-        const isOwn = hasOwnSignature(entered, picturesIn(paper.value), stored)
         if (!stored) return undefined
+        // the cloud has a signature that was given here: it was the user who has moved the paper on, and no colleague
+        const isOwn = given.some(picture => picturesIn(stored).includes(picture))
         const now = String(kind.statusOf(stored))
         // a colleague has accepted it: who has signed here reads that, and need not sign again
-        const holds = !isOwn && signedAt(now) === signedAt(status.value) && members.value.some(hasSignedHere)
-        const at = holds ? status.value : now
-        return { record: stored, at, by: isOwn ? context.user.id : undefined, isWithdrawn: isReturned(at) }
+        const holds = !isOwn && hasCrew && signedAt(now) === signedAt(from)
+        const at = holds ? from : now
+        return { record: stored, at, by: isOwn ? context.user.id : undefined, isWithdrawn: isReturned(at, from) }
       },
       leave: back, // when a colleague has taken the step, or nobody knows who
     }),
-    /**
-     * An earlier try has arrived, without what was entered since. Nothing is written: the paper is shown at its next
-     * step, with the entries still on the screen, and the user checks what of them belongs to that step.
-     */
-    async change(stored: P) {
-      latest = stored
-      showLatest()
-      void alert('温馨提示', '上次提交已经保存，不含之后的签名和修改，请核对。')
-      return undefined // keeps the form open
+    settled() {
+      showToastTop('保存成功!')
+      back()
     },
   })
-  const save = once(async (step: AuditStep<P>) => {
-    const gap = step.gap?.(audited())
-    if (gap) return showToastTop(gap)
-    const isAsSeen = () => showsTheSame(shownNow, renew)
-    if (step.ownSave && !(await loading(isAsSeen))) return
-    const isTaken = await (step.ownSave ? step.ownSave(paper.value!, isAsSeen) : saveSign(step))
-    if (!isTaken) return
-    if (!step.ownSave) showToastTop('保存成功!')
-    back()
+  const isAsSeen = () => showsTheSame(shownNow, renew)
+  const ownSaves = new Map(
+    kind.steps.flatMap(({ name, ownSave }) => (ownSave ? [[name, ownSave(id, () => paper.value!, isAsSeen)]] : [])),
+  )
+  const save = once(async ({ name, gap }: AuditStep<P>) => {
+    const lacking = gap?.(audited())
+    if (lacking) return showToastTop(lacking)
+    const ownSave = ownSaves.get(name)
+    if (!ownSave) await saveSign(name)
+    else if (await loading(isAsSeen)) await ownSave()
   })
 
   return {

@@ -34,10 +34,10 @@ export interface AuditStep<P> {
   /** What its save sends besides the `inEverySave` of the kind. */
   body?: (now: Audited<P>) => object
   /**
-   * For a step with a save of its own. It tells the user how that went, and returns true when the step is taken. It asks
-   * `isAsSeen` right before it sends: false where a colleague has changed the paper, which the user has been told.
+   * For a step with a save of its own: returns that. It asks `isAsSeen` right before it sends: false where a colleague has
+   * changed the paper, which the user has been told.
    */
-  ownSave?: (paper: P, isAsSeen: () => Promise<boolean>) => Promise<boolean>
+  ownSave?: (id: string, paper: () => P, isAsSeen: () => Promise<boolean>) => () => Promise<unknown>
 }
 /** A kind of paper that is moved on by signatures. */
 export interface AuditKind<P> {

@@ -8,15 +8,10 @@ const picture = (who: string) => `data:image/png;base64,${who}`
 type Ctrl = ReturnType<typeof ticketAuditCtrl>
 const ready = ({ state }: Ctrl) => state.ready || state.again()
 const save: Road<Ctrl>['save'] = ctrl => ctrl.save(ctrl.offered.value[0])
-/** The issuer signs on a pad, which stays with his drawing until the cloud has it. */
-const pad = { sends: false }
-async function signOnPad() {
+/** The issuer signs on a pad. */
+function signOnPad() {
   const { name, params } = shownScreen() ?? {}
-  if (name !== 'gzpSignUser' || pad.sends) return
-  pad.sends = true
-  const signed = await params!.store(picture('issuer'))
-  pad.sends = false
-  if (signed) params!.answer(signed)
+  if (name === 'gzpSignUser') params!.answer(picture('issuer'))
 }
 
 const roads: Road<Ctrl>[] = [
@@ -34,6 +29,7 @@ const roads: Road<Ctrl>[] = [
     },
     save,
     record: 'POST /overhaul/api/overhaul/saveOneTicketSign',
+    single: true,
     overtakes: world =>
       void Object.assign(tickets(world)[1], { ticketStatus: '21', kpWorkLeaderSign: picture('colleague') }),
   },
@@ -42,15 +38,17 @@ const roads: Road<Ctrl>[] = [
     as: 'sunhao',
     from: 'wospLists',
     open() {
-      pad.sends = false
       // as the list has learned it
       context.cgUserId = 'cg-sunhao'
       return GzpqfCtrl({ item: tickets(client.world)[0] })
     },
     fill: ready,
     save,
-    meets: () => void signOnPad(),
+    meets: signOnPad,
+    // who has started the app again sees the ticket at its next step
+    isDone: ({ state, offered }) => state.ready && offered.value[0]?.name !== '签发',
     record: 'POST /overhaul/api/overhaul/saveSignaturePicApp',
+    single: true,
     overtakes: world => void Object.assign(tickets(world)[0], { ticketStatus: '2', issuerSign: picture('colleague') }),
   },
 ]

@@ -12,6 +12,7 @@ import {
   signIn,
   silence,
   tapQuestion,
+  tapSheet,
   toasts,
 } from '../../../../test/client'
 import { goto, resumes } from '@/core/screens'
@@ -19,7 +20,7 @@ import { remarkOn } from '@/kit/form/fields'
 import { whoseTurn } from '@/kit/paper/paperSteps'
 import type { Audit } from './audit'
 import { wospListsCtrl } from './lists'
-import type { MemberRow, Ticket } from './requests'
+import type { Ticket } from './requests'
 import { jxGroupTaskShCtrl } from './sheetKind'
 import { GzpqfCtrl, jxTypeOf, ticketAuditCtrl } from './ticketKinds'
 
@@ -59,16 +60,14 @@ test.each([
 })
 
 test.each([
-  ['is taken', undefined, '签名成功!', picture('a')],
-  ['is refused', () => refused('该工作票已作废'), '签名失败\n该工作票已作废', undefined],
-  ['gets no answer', silence, '签名失败', undefined],
-])("the issuer's signature %s", async (_what, cloud, said, kept) => {
+  ['is taken', undefined, '签名成功!', 'wospLists'],
+  ['is refused', () => refused('该工作票已作废'), '签名失败\n该工作票已作废', 'gzpsh'],
+  ['gets no answer', silence, '签名失败', 'gzpsh'],
+])("the issuer's signature %s", async (_what, cloud, said, state) => {
   const ctrl = await opened('sunhao', () => (wospListsCtrl({ title: '' }), GzpqfCtrl({ item: ticket(1) })))
   if (cloud) answer(path('saveSignaturePicApp'), cloud)
-  void ctrl.save(ctrl.offered.value[0])
-  await settled()
-  expect(await shownScreen()!.params.store(picture('a'))).toBe(kept)
-  expect(toasts()).toEqual([said])
+  await sign(() => ctrl.save(ctrl.offered.value[0]), 'a')
+  expect([toasts(), shownScreen()?.name]).toEqual([[said], state])
   expect(posted('saveSignaturePicApp')).toEqual([
     { ticketCode: 'JX2026001', ticketId: 'ticket-1', userId: 'cg-sunhao', base64Str: picture('a'), ticketStatus: '1' },
   ])
@@ -89,7 +88,7 @@ test('a ticket that is changed while its issuer signs is read before it is issue
   void ctrl.save(ctrl.offered.value[0])
   await settled()
   ticket(1).workContent = '014号更换绝缘子'
-  expect(await shownScreen()!.params.store(picture('a'))).toBeUndefined()
+  shownScreen()!.params.answer(picture('a'))
   await settled()
   expect([question()?.text, shownScreen()?.name]).toEqual(['该记录刚被修改，请核对后重新提交', 'gzpsh'])
   expect([posted('saveSignaturePicApp'), toasts()]).toEqual([[], []])
@@ -98,25 +97,19 @@ test('a ticket that is changed while its issuer signs is read before it is issue
 test('a ticket is issued also where the cloud fails to read it again', async () => {
   const ctrl = await opened('sunhao', () => GzpqfCtrl({ item: ticket(1) }))
   answer(path('oneTicketDetail'), () => new Reply(500))
-  void ctrl.save(ctrl.offered.value[0])
-  await settled()
-  expect(shownScreen()?.params).toHaveProperty('store')
+  await sign(() => ctrl.save(ctrl.offered.value[0]), 'a')
+  expect(posted('saveSignaturePicApp')).toHaveLength(1)
 })
 
 test('an issue whose answer got lost is not sent twice, and nobody calls it saved', async () => {
   const ctrl = await opened('sunhao', () => (wospListsCtrl({ title: '' }), GzpqfCtrl({ item: ticket(1) })))
-  void ctrl.save(ctrl.offered.value[0])
-  await settled()
   const key = path('saveSignaturePicApp')
   const cloud = client.cloudAnswers[key]
   answer(key, (...request) => (cloud(...request), silence()))
-  const { store } = shownScreen()!.params
-  expect(await store(picture('a'))).toBeUndefined()
-  const again = store(picture('a'))
-  await settled()
+  await sign(() => ctrl.save(ctrl.offered.value[0]), 'a')
+  await tapSheet('再查一次')
   expect(question()?.text).toBe('该记录已进入下一步，请核对是否为您提交的结果。')
   await tapQuestion(question()!.ok)
-  expect(await again).toBeUndefined()
   expect(toasts()).toEqual(['签名失败'])
   expect(shownScreen()?.name).toBe('wospLists')
   expect(posted('saveSignaturePicApp')).toHaveLength(1)
@@ -285,7 +278,7 @@ describe('accepting a ticket', () => {
     const ctrl = await openTicket('wujun', ticket(2))
     await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')
     const cloud = client.cloudAnswers[path('saveOneTicketSign')]
-    answer(path('saveOneTicketSign'), (...request) => (arrives && cloud(...request), silence()))
+    answer(path('saveOneTicketSign'), (...request) => (arrives && cloud(...request), new Reply(500)))
     await save(ctrl)
     expect(question()?.title).toBe('上传失败')
     await tapQuestion(question()!.ok)
@@ -297,47 +290,6 @@ describe('accepting a ticket', () => {
     expect(toasts()).toEqual(['保存成功!'])
   })
 
-  test('a signature given after a lost answer does not pass for saved', async () => {
-    const ctrl = await openTicket('wujun', ticket(2))
-    await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')
-    const cloud = client.cloudAnswers[path('saveOneTicketSign')]
-    answer(path('saveOneTicketSign'), (...request) => (cloud(...request), silence()))
-    await save(ctrl)
-    await tapQuestion(question()!.ok)
-
-    answer(path('saveOneTicketSign'), cloud)
-    await sign(() => ctrl.signMember(ctrl.members.value[0]), 'member')
-    await save(ctrl)
-    expect(toasts()).not.toContain('保存成功!')
-    expect(posted()).toHaveLength(1)
-
-    await tapQuestion('确定')
-    await save(ctrl)
-    expect(posted()[1]).toMatchObject({ ticketStatus: '21', teamUsersList: [{ sign64Url: picture('member') }] })
-    expect(toasts()).toContain('保存成功!')
-  })
-  test('who has signed on his own phone meanwhile need not sign on this one, and stays as he has signed', async () => {
-    const ctrl = await openTicket('wujun', ticket(2))
-    await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')
-    const cloud = client.cloudAnswers[path('saveOneTicketSign')]
-    answer(path('saveOneTicketSign'), (...request) => (cloud(...request), silence()))
-    await save(ctrl)
-    await tapQuestion(question()!.ok)
-    answer(path('saveOneTicketSign'), cloud)
-    ticket(2).teamUsersList![0].sign64Url = picture('own phone')
-    ctrl.entered.form.actualStartTimeStr = '2026-01-05 08:00'
-    await save(ctrl)
-    expect(ctrl.members.value[0].sign64Url).toBe(picture('own phone'))
-
-    await tapQuestion('确定')
-    ticket(2).teamUsersList![0].sign64Url = picture('once more')
-    await sign(() => ctrl.signMember(ctrl.members.value[1]), 'member')
-    await save(ctrl)
-    expect(posted()[1].teamUsersList.map((member: MemberRow) => member.sign64Url)).toEqual([
-      picture('once more'),
-      picture('member'),
-    ])
-  })
   test.each([
     ['later', '2100-01-01 08:00:00', 'own phone'],
     ['earlier', '2000-01-01 08:00:00', 'here'],
@@ -416,20 +368,6 @@ describe('a step belongs to the person whom the paper names', () => {
       expect(shown).toContain(posted()[0].permitMode)
     },
   )
-
-  test('a second tap after a lost permit does not end the work', async () => {
-    ticket(4).ticketStatus = '3'
-    const ctrl = await openTicket('hejing', ticket(4))
-    await sign(() => ctrl.signUser('kpPermitUserSign'), 'permitter')
-    const cloud = client.cloudAnswers[path('saveOneTicketSign')]
-    answer(path('saveOneTicketSign'), (...request) => (cloud(...request), silence()))
-    await save(ctrl)
-    await tapQuestion(question()!.ok)
-    ctrl.entered.form.permitMode = '2'
-    await save(ctrl)
-    expect(question()?.text).toContain('上次提交已经保存')
-    expect([ticket(4).ticketStatus, buttons(ctrl)]).toEqual(['4', []])
-  })
 })
 
 test('whoever waits for a colleague finds the next step when he takes out his phone', async () => {

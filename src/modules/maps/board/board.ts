@@ -1,7 +1,7 @@
 import { onScopeDispose, ref } from 'vue'
 import { metresBetween } from '@/core/distance'
 import { alert } from '@/core/feedback'
-import { http, ok, type Params } from '@/core/http'
+import { http, ok, type Params, tellRefused } from '@/core/http'
 import { refusalOr } from '@/core/refusals'
 import { getPosition } from '@/core/position'
 import { peopleTracks } from '@/domain/maps/dayTrack'
@@ -23,7 +23,7 @@ const layerNames =
 export async function getUserPositonNums<T>(params: Params, timeout?: number) {
   const answer = await http<T | undefined>({ method: 'get', url: '/map/getUserPositonNums', params, timeout })
   if (ok(answer, '0')) return answer
-  void alert('位置看板', refusalOr(answer))
+  tellRefused(() => alert('位置看板', refusalOr(answer)))
 }
 
 /**

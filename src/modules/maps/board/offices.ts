@@ -47,5 +47,10 @@ export function officeFilter(staff: ReturnType<typeof boardStaff>, online: numbe
   }
 
   void initUser()
-  return { currentOffice, onlineNums, offlineNums, selectOffice }
+  /** Counts anew when the staff on the map has been renewed; `now` is how many are online in all. */
+  function recount(now: number) {
+    onlineNums.value = currentOffice.value ? staff.count() : now
+    return initUser()
+  }
+  return { recount, currentOffice, onlineNums, offlineNums, selectOffice }
 }

@@ -16,6 +16,7 @@ import {
   toasts,
 } from '../../../../test/client'
 import { feedback } from '@/core/feedback'
+import { resumes } from '@/core/screens'
 import { saveSetting } from '@/core/locals'
 import { openMenu } from '@/modules/home/openMenu'
 import { staffKinds } from '@/domain/maps/staff'
@@ -131,6 +132,26 @@ describe('staff', () => {
     await flip('专业')
     await choosing(() => ctrl.gotoUser('online'), person('赵磊'))
     expect(names(map).专业).toEqual(['赵磊'])
+  })
+
+  test('after a while colleagues stand where they are now, on the layers and in the office that were chosen', async () => {
+    const at = { lontitude: '117.1', latitude: '36.6' }
+    const [a, b] = ['甲', '乙'].map(empName => ({ id: empName, empName, userType: 0, company: { id: 'o-2' }, ...at }))
+    let t = [a, b]
+    answer('GET /map/chooseuser', () => ({ t }))
+    const { ctrl, map } = await openBoard()
+    void ctrl.selectOffice()
+    await settled()
+    await tapSheet('输电运维二班')
+    t = [
+      { ...b, lontitude: '117.2' },
+      { ...a, id: 'c', empName: '丙', company: { id: 'o-1' } },
+    ]
+    resumes.tell(20 * 60_000)
+    await settled()
+    expect(names(map)).toEqual({ 专业: ['乙'], 属地: [], 群众: [] })
+    expect(markOf(map, 'zhuanye_items', '乙').at[0]).toBe(117.2)
+    expect(ctrl.onlineNums.value).toBe(1)
   })
 
   test('refused counts are told; without offices there is still "all"', async () => {

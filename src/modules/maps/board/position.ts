@@ -1,7 +1,9 @@
 import { computed } from 'vue'
 import { openPopup, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
+import { whenOutdated } from '@/core/screens'
 import type { Staff } from '@/domain/maps/staff'
+import { staffOfUnit } from '@/domain/towers/navigation'
 import type { Line } from '@/domain/towers/records'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type MapLayer, type Point, point } from '@/kit/map/map'
@@ -23,11 +25,16 @@ import { staffList } from './staffList'
 export function PositionCtrl({ item }: { item: BoardItem }) {
   const common = board(item, city, () => showMenuList())
   const { map, panel, staff, towers } = common
-  const offices = officeFilter(staff, asList(item.users).length)
+  const { recount, ...offices } = officeFilter(staff, asList(item.users).length)
   const loading = loadOnce(() =>
     Promise.all([common.addMapPlacemark(), common.addMapDangermark((danger, id) => dangerMark(map, danger, id))]),
   )
   void common.nearby(map.center)
+  whenOutdated(async () => {
+    const users = await staffOfUnit()
+    staff.renew(users)
+    await recount(users.length)
+  })
 
   const { menu, showMenuList, showStaffOf } = boardMenus(common)
   const actionsOf = markActions(common.showXunjianline)

@@ -1,9 +1,11 @@
 import { reactive, ref } from 'vue'
 import { busy, loading as whileLoading, openPopup, showToastTop } from '@/core/feedback'
-import { httpBare } from '@/core/http'
+import { httpBare, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getUnitId } from '@/core/roles'
+import { whenOutdated } from '@/core/screens'
 import { towersAround } from '@/domain/maps/towers'
+import { staffOfProvince } from '@/domain/towers/navigation'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { pickOne } from '@/kit/pick/pickRows'
 import type { City } from './assumed'
@@ -19,14 +21,25 @@ export function position_shenjiCtrl({ item }: { item: BoardItem }) {
   const { map, staff, towers, addMapPlacemark, nearby, getMyPosition } = board(item, province)
 
   const userPositonNums = reactive<Counts & { onlineNums?: number }>({})
+  /** Whose offline staff was counted last: that of all cities, or of those that the user has chosen. */
+  let counted: Params = { unitId: getUnitId(), shenjiFlag: 1 }
+  let hasChosen = false
   /** Counts the staff online and offline. */
   async function initUser() {
-    const answer = await getUserPositonNums<Counts>({ unitId: getUnitId(), shenjiFlag: 1 })
+    const answer = await getUserPositonNums<Counts>(counted)
     // cities may have been chosen meanwhile
     if (answer && userPositonNums.onlineNums === undefined)
       Object.assign(userPositonNums, answer.t, { onlineNums: asList(item.users).length })
   }
   void initUser()
+  whenOutdated(async () => {
+    const users = await staffOfProvince()
+    staff.renew(users)
+    userPositonNums.onlineNums = hasChosen ? staff.count() : users.length
+    const asked = counted
+    const answer = await getUserPositonNums<Counts>(asked, 300_000)
+    if (answer && asked === counted) userPositonNums.offlineNums = answer.t?.offlineNums
+  })
 
   /** Adds the towers around the user to those that the board was opened with. */
   async function remakeTowerIcon() {
@@ -52,8 +65,9 @@ export function position_shenjiCtrl({ item }: { item: BoardItem }) {
     userPositonNums.onlineNums = staff.show(person => ids.includes(String(person.companyId)))
     // the number shown until now is that of the cities chosen before
     userPositonNums.offlineNums = undefined
-    const params = { id: ids.map(id => `${id},`).join(''), shenjiFlag: 1 }
-    const answer = await busy('加载中...', () => getUserPositonNums<Counts>(params, 300_000))
+    counted = { id: ids.map(id => `${id},`).join(''), shenjiFlag: 1 }
+    hasChosen = true
+    const answer = await busy('加载中...', () => getUserPositonNums<Counts>(counted, 300_000))
     if (answer) userPositonNums.offlineNums = answer.t?.offlineNums
   }
 

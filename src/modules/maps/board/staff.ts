@@ -107,6 +107,19 @@ export function boardStaff(
 
   return {
     show,
+    /** Puts the colleagues where they are now, and takes off the map who has gone offline. The user stays as he was. */
+    renew(users: Staff[]) {
+      const me = persons.get(context.user.id)!
+      const colleagues = staffMarks({ ...item, users }, rules).filter(({ type }) => type !== 'user')
+      persons.clear()
+      for (const layer of layers) layer.clear()
+      for (const person of [...colleagues, me]) {
+        persons.set(person.id, person)
+        draw(person, off.has(rules.kindOf(person)) || !isWanted(person))
+      }
+    },
+    /** How many of those whom the board shows have a place, also on layers that are switched off. */
+    count: () => [...persons.values()].filter(person => isWanted(person) && layerOf(person.id)).length,
     isOn: (layer: MapLayer) => !off.has(layer.id),
     switchLayer,
     /** The people whose marks can be seen. */

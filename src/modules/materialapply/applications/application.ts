@@ -128,8 +128,6 @@ export function application(kind: ApplicationKind) {
     fresh: (): Applied => ({ remark: '', lines: named(kind.repeats ?? []) }),
     fields: () => fields,
     madeByForm: ['mcode'],
-    // the user signs each application for itself
-    notForNext: ['signature'],
   })
   const signature = () => draft.form.signature!
   /** The number contains the date: by tomorrow somebody else may have got it. */
@@ -170,7 +168,6 @@ export function application(kind: ApplicationKind) {
     return !gone.length || void alert('提示', `${gone.map(({ name }) => name).join('、')}已不可申请，请删除后提交。`)
   }
   const saveRecord = draft.saving({
-    name: kind.title,
     wait: '保存中 请稍后...',
     async prepare() {
       const { form } = draft
@@ -190,11 +187,15 @@ export function application(kind: ApplicationKind) {
       return judgeSave(await http(kind.request(form, common)), kind) === 'saved'
     },
     // the next one would repeat the same items
-    settled: kind.repeats?.length ? kind.leave : undefined,
-    lookUp: byId(async () => {
-      const { mcode } = draft.form
-      return mcode ? rowsWith(numbersIn(await kind.latest()), { number: mcode }) : { rows: [] }
-    }),
+    single: !!kind.repeats?.length,
+    lookUp: byId(
+      async number => rowsWith(numbersIn(await kind.latest()), { number }),
+      () => draft.form.mcode,
+    ),
+    settled() {
+      toast('保存成功！', 'middle')
+      kind.leave()
+    },
   })
   const save = once(async () => {
     await draft.ready()
@@ -208,9 +209,7 @@ export function application(kind: ApplicationKind) {
     if (!form.lines.length) return alert('提示', kind.empty)
     if (!form.signature) return signFirst(form, kind.signs)
     if (kind.remarkRequired && !form.remark.trim()) return alert('提示', '请填写申请备注！')
-    if (!(await saveRecord())) return
-    toast('保存成功！', 'middle')
-    kind.leave()
+    await saveRecord()
   })
 
   return {

@@ -5,7 +5,7 @@ import type { ListTable } from '@/kit/list/listTable'
 import { type Paper, paperLook } from './papers'
 import { inspectionPage, listRequest, ofUser, scrapPage } from './requests'
 import { searchByTab, searchIn } from './searches'
-import { signSaved, unsignedRepairs, unsignedScraps } from './signSaved'
+import { savedSigning, unsignedRepairs, unsignedScraps } from './signSaved'
 
 declare module '@/core/context' {
   interface Context {
@@ -25,8 +25,9 @@ interface OwnPapers {
   anyCase: (keyof Paper)[]
 }
 /** The user's own applications; on a second tab those that he still has to sign. */
-const signedOrNot = ({ kept, what, unsigned, asTyped, anyCase }: OwnPapers) =>
-  ({
+function signedOrNot({ kept, what, unsigned, asTyped, anyCase }: OwnPapers) {
+  const { open } = savedSigning(unsigned)
+  return {
     tabs: {
       kept,
       items: [
@@ -39,9 +40,9 @@ const signedOrNot = ({ kept, what, unsigned, asTyped, anyCase }: OwnPapers) =>
       dqm: searchIn<Paper>({ asTyped, anyCase }),
     }),
     row: paperLook(what),
-    actions: ({ id }, tab) => [tab === 'dqm' && { label: '签名', look: 'main', run: () => signSaved(unsigned, id) }],
-    renewsOnReturn: true,
-  }) satisfies Partial<ListTable<Paper>>
+    actions: ({ id }, tab) => [tab === 'dqm' && { label: '签名', look: 'main', run: () => open(id) }],
+  } satisfies Partial<ListTable<Paper>>
+}
 
 export const WxglCtrl = () =>
   listScreen<Paper>({
@@ -83,5 +84,4 @@ export const JcglCtrl = () =>
     row: paperLook('检测申请'),
     open: item => goto('jcsqDetail', { item }),
     buttons: () => [{ label: '检测申请', look: 'main', run: () => goto('jcsq') }],
-    renewsOnReturn: true,
   })

@@ -37,6 +37,7 @@ export const WxsqCtrl = ({ wxsqPageType }: { wxsqPageType?: '1' | '2' }) =>
       const { operateType, status: sstatus } = firstStep()
       return saveRequest('saveWxSq', { materialWxInfoList: lines, mcode, sstatus, operateType, remark, ...common })
     },
+    success: '0',
     refusals: noDepartmentHead,
     leave: () => returnTo(wxsqPageType === '1' ? 'wxgl' : 'wxshlb2'),
   })
@@ -73,6 +74,7 @@ export const JcsqCtrl = ({ item, wzList = [] }: { item?: Paper; wzList?: Line[] 
     latest: () => inspectionPage(1),
     request: ({ lines, mcode, remark }, common) =>
       saveRequest(`saveJcSq?mcode=${mcode}`, { materialInfoList: lines, mcode, jcRemarks: remark, ...common }),
+    success: '0',
     refusals: { 1: '保存失败，请重新操作！' },
     leave: () => returnTo('jcgl'),
   })

@@ -114,7 +114,7 @@ export function BfsqCtrl() {
       const { operateType, status: sStatus } = firstStep()
       return saveRequest('saveBfsq', { materialBfInfoList: lines, mCode, operateType, sStatus, remark, ...common })
     },
-    saved: ['0', '1'],
+    success: ['0', '1'],
     refusals: noDepartmentHead,
     leave() {
       context.bfCode = undefined

@@ -1,8 +1,9 @@
 import { alert, toast } from '@/core/feedback'
-import { http, ok, tellFailed } from '@/core/http'
-import { refusalText } from '@/core/refusals'
+import { http, tellFailed } from '@/core/http'
+import { hasStored, refusalText } from '@/core/refusals'
 import { ask } from '@/core/screens'
 import { materialPage } from '@/domain/material/answers'
+import { inDoubt } from '@/kit/draft/attempts'
 import { byId } from '@/kit/draft/lookUps'
 import { allPages } from '@/kit/list/readRows'
 import { saving } from '@/kit/draft/saving'
@@ -34,31 +35,38 @@ export const unsignedScraps: Unsigned = {
   save: 'saveWzBfSignaturePicApp',
 }
 
-/** Signs a saved application. After a lost answer it counts as signed if it has left the list of the unsigned ones. */
-export function savedSigning({ title, page, save }: Unsigned, id: string) {
+/** For a list of them. After a lost answer an application counts as signed if it has left the list of the unsigned ones. */
+export function savedSigning({ state, title, page, save }: Unsigned) {
   const sign = saving({
     wait: '签名提交中,请稍候...',
-    async send(base64Str: string) {
+    keptAs: save,
+    about: id => id,
+    async send(id: string, base64Str: string) {
       const answer = await http({ ...saveRequest(save, { id, base64Str }), quiet: true })
-      return ok(answer, '0') || void alert('签名失败！', refusalText(answer))
+      return hasStored(answer, '0', true) || void alert('签名失败！', refusalText(answer))
     },
-    entered: () => '', // drawn anew, it is the same signature
-    lookUp: byId(async () => {
-      const waiting = await allPages(page, paper => paper.id === id)
-      if ('refused' in waiting) return waiting
-      return { rows: waiting.rows.some(paper => paper.id === id) ? [] : [id] }
-    }),
+    lookUp: byId(
+      async id => {
+        const waiting = await allPages(page, paper => paper.id === id)
+        if ('refused' in waiting) return waiting
+        return { rows: waiting.rows.some(paper => paper.id === id) ? [] : [id] }
+      },
+      (id: string) => id,
+    ),
+    settled: () => toast('签名成功！', 'middle'),
   })
-  return {
-    title,
-    whose: 'user',
-    empty: () => alert('提示', '签名不可为空！'),
-    async store(base64Str: string) {
-      const isSigned = await sign(base64Str).catch(failure => tellFailed(failure, () => alert('保存签名失败！', '')))
-      if (!isSigned) return undefined
-      toast('签名成功！', 'middle')
-      return base64Str
-    },
-  } satisfies Signing
+  const signing = (id: string) =>
+    ({
+      title,
+      whose: 'user',
+      empty: () => alert('提示', '签名不可为空！'),
+      async store(base64Str: string) {
+        const isSigned = await sign(id, base64Str).catch(failure =>
+          tellFailed(failure, () => alert('保存签名失败！', '')),
+        )
+        // where nobody knows whether it has arrived, the list below asks about it
+        return isSigned || inDoubt(save).length ? base64Str : undefined
+      },
+    }) satisfies Signing
+  return { signing, open: (id: string) => ask(state, signing(id)) }
 }
-export const signSaved = (unsigned: Unsigned, id: string) => ask(unsigned.state, savedSigning(unsigned, id))

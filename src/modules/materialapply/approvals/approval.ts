@@ -1,8 +1,8 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
-import { alert, once, toast } from '@/core/feedback'
+import { alert, once } from '@/core/feedback'
 import { back } from '@/core/screens'
-import { materialSave } from '@/domain/material/answers'
+import { closeSaved, materialSave } from '@/domain/material/answers'
 import { type Signature, signFirst, type SignFor, signForm } from '../applications/signature'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { stepTaken } from '@/kit/draft/lookUps'
@@ -85,8 +85,8 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
     return paper ? statusOf(paper) || undefined : 'gone'
   }
   const send = kept.saving({
-    means: () => ({ decision: results.find(({ value }) => value === form.result)?.label }),
-    send: (json: object) => materialSave(saveRequest(kind.save, json)),
+    decision: () => results.find(({ value }) => value === form.result)?.label,
+    send: (json: object) => materialSave(saveRequest(kind.save, json), { success: '0' }),
     // the list does not say who has decided: the user is told to check whether it was he
     lookUp: stepTaken({
       asksFirst: true,
@@ -94,6 +94,7 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
       now: async () => ({ record: item, at: await statusNow() }),
       leave: back,
     }),
+    settled: closeSaved,
   })
   const save = once(async () => {
     const { result, remark } = form
@@ -121,9 +122,7 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
         content.value.lines,
       ),
     }
-    if (!(await send(json))) return
-    toast('保存成功！', 'middle')
-    back()
+    await send(json)
   })
   const sign = () => signForm(signed, kind.signs)
   return { title: kind.title, item, content, state, ended, form, fields, signed, sign, save }

@@ -15,7 +15,7 @@ interface Pushed {
 }
 function approvals({ messageId }: Pushed, table: ListTable<Paper>) {
   markMessage(messageId)
-  return listScreen<Paper>({ key: paper => String(paper.id).trim(), renewsOnReturn: true, ...table })
+  return listScreen<Paper>({ key: paper => String(paper.id).trim(), ...table })
 }
 
 /** All decisions from one list share `signed`, and so one signature; those on an inspection are signed one by one. */

@@ -22,7 +22,6 @@ const road = (name: string, open: (item: Paper) => Approval, id: string, save: s
     },
     save: ({ save }) => save(),
     changes: ({ form }) => (form.result = '02'),
-    keepsFirst: true,
     record: `POST /Material/${save}`,
     overtakes(world) {
       const paper = papers(world).find(one => one.id === id)!

@@ -31,7 +31,7 @@ async function saveJcck(lines: Outgoing[]) {
   try {
     const json = { materialCodeRelationList: lines.map(line => ({ ...line, opUser: context.user.id })) }
     const answer = await busy('保存中 请稍后...', () => http({ ...saveRequest('saveJcck', json), quiet: true }))
-    if (judgeSave(answer) === 'saved') toast('出库成功！', 'middle')
+    if (judgeSave(answer, { success: '0' }) === 'saved') toast('出库成功！', 'middle')
   } catch (failure) {
     tellFailed(failure)
   }
@@ -84,7 +84,6 @@ export function JcckCtrl({ messageId }: { messageId?: string }) {
       actions: (chosen, tab): Actions => [tab === 'dck' && screen.list.rows.length > 0 && sendTicked(chosen)],
       none: () => alert('温馨提示', '请先勾选需要出库的物资!'),
     },
-    renewsOnReturn: true,
     back: goHome,
   })
   return screen

@@ -90,7 +90,6 @@ export function WxjlCtrl() {
     open: (item, tab) => goto(tab === 'wdj' ? 'wxjltj' : 'wxjlDetail', { item }),
     actions: (item, tab) => [tab === 'wdj' && { label: '登记', look: 'main', run: () => goto('wxjltj', { item }) }],
     buttons: () => [{ label: '新增登记', look: 'minor', icon: 'plus', run: () => goto('wxjltj') }],
-    renewsOnReturn: true,
   })
   return screen
 }
@@ -114,7 +113,6 @@ export function WxrkCtrl() {
       ],
       none: () => alert('温馨提示', '请先选择要入库的物资!'),
     },
-    renewsOnReturn: true,
   })
   return screen
 }

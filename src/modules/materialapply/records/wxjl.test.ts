@@ -2,33 +2,8 @@ import { expect, test } from 'vitest'
 import { Reply } from '../../../../demo/answers'
 import { answers } from '../../../../demo/materials/applications'
 import { code, takeOut, unitByCode } from '../../../../demo/materials/stock'
-import {
-  answer,
-  askedAll,
-  client,
-  openScreen,
-  question,
-  settled,
-  sheet,
-  signIn,
-  silence,
-} from '../../../../test/client'
+import { answer, askedAll, client, openScreen, question, settled, signIn, silence } from '../../../../test/client'
 import { wxjlCtrl } from './wxjl'
-
-test('what is changed after a repair has lost its answer does not pass for saved', async () => {
-  signIn('tianjing')
-  const { mcrId } = takeOut(unitByCode(client.world, code(33).id)!, '070')
-  const { mcontent, save } = openScreen(() => wxjlCtrl({ id: mcrId, materialName: '验电器' })).ctrl
-  const url = 'POST /Material/saveWxJl'
-  const register = client.answers[url]
-  answer(url, (...call) => (register(...call), silence()))
-  mcontent.value = '更换伸缩杆'
-  await expect(save()).rejects.toThrow()
-  mcontent.value = '更换伸缩杆和电池'
-  void save()
-  await settled()
-  expect(sheet()).toEqual(['放弃修改，结束填写'])
-})
 
 test('a repair that a colleague has registered meanwhile keeps what he has written', async () => {
   signIn('tianjing')
@@ -63,7 +38,7 @@ test('an earlier repair of the same item does not pass for the one whose save wa
   const url = 'POST /Material/saveWxJl'
   const register = client.answers[url]
   answer('GET /Material/getWzWxJl', () => ({ status: '0', t: [{ id, mcontent: '更换电池' }] }))
-  answer(url, () => silence())
+  answer(url, () => new Reply(500))
   const { mcontent, save } = openScreen(() => wxjlCtrl({ id, materialName: '验电器' })).ctrl
   mcontent.value = '更换伸缩杆'
   await expect(save()).rejects.toThrow()

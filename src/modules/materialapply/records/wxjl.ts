@@ -1,8 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import { context } from '@/core/context'
-import { alert, once, toast } from '@/core/feedback'
-import { back } from '@/core/screens'
-import { materialRows, materialSave } from '@/domain/material/answers'
+import { alert, once } from '@/core/feedback'
+import { closeSaved, materialRows, materialSave } from '@/domain/material/answers'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { byId } from '@/kit/draft/lookUps'
 import { rowsWith } from '@/kit/list/readRows'
@@ -16,26 +15,30 @@ export function wxjlCtrl(opened?: Repair) {
   const mcontent = ref('')
   const kept = keepEntered({ item, mcontent })
   /** Whether the item still waits for its registration; nothing where the server does not say. */
-  async function waits() {
+  async function waits(repair = item.value?.id) {
     const waiting = await unlessLost(materialRows<Repair>(unregisteredRepairs()))
-    return waiting && 'rows' in waiting ? waiting.rows.some(({ id }) => id === item.value?.id) : undefined
+    return waiting && 'rows' in waiting ? waiting.rows.some(({ id }) => id === repair) : undefined
   }
   const send = kept.saving({
     // a repair can be scanned, or chosen from a list
     keptAs: 'wxjltj',
-    settled: opened ? back : undefined,
+    single: !!opened,
     about: () => item.value?.id,
     /** A colleague may have registered it since: this would replace what he has written. */
     prepare: async () => (await waits()) !== false || void alert('提示', '该物资的维修已登记，请勿重复登记。'),
     send() {
       const json = { ...item.value, mUser: context.user.id, mcontent: mcontent.value }
-      return materialSave({ method: 'post', url: saveWxJl, json })
+      return materialSave({ method: 'post', url: saveWxJl, json }, { success: '0' })
     },
-    lookUp: byId(async () => {
-      // the user may have registered an earlier repair of the same item
-      if (await waits()) return { rows: [] }
-      return rowsWith(await materialRows<Repair>(registeredRepairs()), { id: item.value?.id })
-    }),
+    lookUp: byId(
+      async id => {
+        // the user may have registered an earlier repair of the same item
+        if (await waits(id)) return { rows: [] }
+        return rowsWith(await materialRows<Repair>(registeredRepairs()), { id })
+      },
+      () => item.value?.id,
+    ),
+    settled: closeSaved,
   })
   return {
     item,
@@ -47,9 +50,7 @@ export function wxjlCtrl(opened?: Repair) {
     }),
     save: once(async () => {
       if (!mcontent.value.trim()) return alert('提示', '请填写维修内容！')
-      if (!(await send())) return
-      toast('保存成功！', 'middle')
-      back()
+      await send()
     }),
   }
 }

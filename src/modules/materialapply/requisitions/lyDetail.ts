@@ -51,7 +51,7 @@ export function lyDetailCtrl(item: Listed, decides: boolean) {
   /** The requisition as the list had it right before the decision. */
   let latest: Listed | undefined
   const send = keepEntered({ mrListData, opinion }, { state }).saving({
-    means: decision => ({ decision: decision.sResult === sResult.passed ? '通过' : '驳回' }),
+    decision: decision => (decision.sResult === sResult.passed ? '通过' : '驳回'),
     // until it is decided, the applicant can change what he has applied for
     prepare: () =>
       showsTheSame(
@@ -65,7 +65,8 @@ export function lyDetailCtrl(item: Listed, decides: boolean) {
           return load()
         },
       ),
-    send: (decision: { sResult: string }) => materialSave(saveLySh(decision)),
+    send: (decision: Record<string, unknown> & { sResult: string }) =>
+      materialSave(saveLySh(decision), { success: '0' }),
     lookUp: stepTaken({
       // a second decision would replace that of a colleague
       asksFirst: true,
@@ -80,6 +81,10 @@ export function lyDetailCtrl(item: Listed, decides: boolean) {
       },
       leave: back,
     }),
+    settled() {
+      toast('审核成功！', 'middle')
+      back()
+    },
   })
   const quantitiesOf = (line: StoredLine) => mrListData.find(({ wzId }) => wzId === line.mId)?.mrListDataList ?? []
   const granted = (line: StoredLine) => quantitiesOf(line).reduce((sum, { pNums }) => sum + wholeNumber(pNums), 0)
@@ -121,17 +126,14 @@ export function lyDetailCtrl(item: Listed, decides: boolean) {
     const left = agreed ? materialInfoList.filter(line => !granted(line)).map(line => line.infoName) : []
     const emphasis = left.length ? `未填拟发数量，不发放：${left.join('、')}` : undefined
     if (!(await confirm('确认', agreed ? '确认审核通过？' : '确认审核退回？', { emphasis }))) return
-    const decision = {
+    await send({
       id,
       sResult: agreed ? sResult.passed : sResult.returned,
       sResultRemark: opinion.remark,
       approveSignPath: opinion.path,
       approveSignName: opinion.name,
       mrListSaveData: agreed ? mrListSaveData : [],
-    }
-    if (!(await send(decision))) return
-    toast('审核成功！', 'middle')
-    back()
+    })
   }
   async function sign() {
     Object.assign(opinion, await askSignature({ name: '领用审核人', state: 'LyshSign' }))

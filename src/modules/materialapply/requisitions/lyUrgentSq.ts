@@ -8,7 +8,7 @@ import { repeatable } from '@/kit/draft/lookUps'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { applying, newRequisition } from './applying'
+import { applying } from './applying'
 import { withinStock } from './areaStock'
 import { dzStatus, saveLySq } from './assumed'
 import { areaField, treeOf } from './choices'
@@ -66,15 +66,13 @@ export function lyUrgentSqCtrl({ item: opened = {} }: Opening) {
     if (lines.some(line => line.mId === material.id)) void alert('提示', '该物资已添加')
     else edit.enter([...lines, newLine(material)])
   }
-  function request({ id, materialCode }: Requisition, urgentId?: string) {
-    const { warehouseAreaName, lineId, reason, lines } = draft.form
-    const record = { id, materialCode, dzStatus: dzStatus.urgent, warehouseAreaName }
-    return saveLySq(record, lines, { id: urgentId, lineId, reason })
-  }
   const apply = applying(draft, {
-    request: () => request(requisition, urgent.id),
-    correction: (stored: Requisition) => request(stored, stored.urgentId),
-    name: opened.id ? undefined : newRequisition,
+    request() {
+      const { warehouseAreaName, lineId, reason, lines } = draft.form
+      const { id, materialCode } = requisition
+      const record = { id, materialCode, dzStatus: dzStatus.urgent, warehouseAreaName }
+      return saveLySq(record, lines, { id: urgent.id, lineId, reason })
+    },
     /** Colleagues who have opened the form since may have been given the same number: a new one takes the next. */
     async prepare() {
       if (opened.id || opened.lyData?.id) return true

@@ -11,7 +11,7 @@ import { allPages } from '@/kit/list/readRows'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { unlessLost } from '@/kit/load/unlessLost'
-import { applying, newRequisition } from './applying'
+import { applying } from './applying'
 import { withinStock } from './areaStock'
 import { dzStatus, ticketItems } from './assumed'
 import { areaField, checkMater, treeOf } from './choices'
@@ -72,9 +72,9 @@ export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
   const area = () => draft.form.warehouseAreaName
   const { lineFields, checked } = withinStock(area)
   const sameType = () => checkMater(draft.form.lines, draft.form)
-  function request(workId?: string, requisition: Requisition = {}): Request {
+  function request(): Request {
     const { lines, mApplyType, remarksFlow: remark, warehouseAreaName, wId, phoneNum } = draft.form
-    const { id, materialCode, applicantSignName, applicantSignPath } = requisition
+    const { id, materialCode, applicantSignName, applicantSignPath } = item.lyData ?? {}
     const stored = { id, materialCode, applicantSignName, applicantSignPath }
     const applicant = context.user.id
     const json = {
@@ -87,7 +87,7 @@ export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
         remark,
         warehouseAreaName,
       },
-      materialWorkRequisition: { id: workId, wId, phoneNum },
+      materialWorkRequisition: { id: item.id, wId, phoneNum },
     }
     return { method: 'post', url: '/Material/saveLyWorkSq', json }
   }
@@ -99,9 +99,7 @@ export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
   const apply = applying(draft, {
     isDecided: isApproved,
     refusals: { 2: '保存失败，未获取审批人！' },
-    request: () => request(item.id, item.lyData),
-    correction: (stored: Requisition) => request(stored.id, stored),
-    name: item.id ? undefined : newRequisition,
+    request,
     lookUp: item.id ? repeatable : writtenAlike(() => ({ dzStatus: dzStatus.work, remark: draft.form.remarksFlow })),
   })
 

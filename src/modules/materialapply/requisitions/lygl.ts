@@ -81,7 +81,6 @@ export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work
     standing: row => [row.id, row.materialCode, row.sResult === sResult.returned],
     shows: row => !only || !row.dzStatus || row.dzStatus === dzStatus[only],
     search: { placeholder: '单号、单位、申请人、状态', finds },
-    renewsOnReturn: true,
     row: row => ({
       title: row.rootName || `${row.applicantName ?? ''}的领用申请`,
       right: row.currentStatusStr,

@@ -37,13 +37,17 @@ export function lysqTwoDelayFormCtrl({ item }: { item: { id: string; backFlag?: 
   ]
   const apply = applying(draft, {
     refusals: {},
+    single: true,
     request: () => saveDelayTwoApp({ ...item, ...draft.form }),
-    lookUp: byId(async () => {
-      const answer = await http(delayOf(item.id))
-      if (ok(answer, '1')) return { rows: [] }
-      const number = delayNumber(answer)
-      return number ? { rows: [number] } : { refused: '' }
-    }),
+    lookUp: byId(
+      async id => {
+        const answer = await http(delayOf(id))
+        if (ok(answer, '1')) return { rows: [] }
+        const number = delayNumber(answer)
+        return number ? { rows: [number] } : { refused: '' }
+      },
+      () => item.id,
+    ),
   })
   return {
     title: '延期申请',

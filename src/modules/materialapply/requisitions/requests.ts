@@ -121,7 +121,7 @@ export const writtenAlike = (sent: () => Partial<Requisition>) =>
 
 /** The user's own requisitions in the workflow whose numbers contain `materialCode`. */
 export const ownPage = (pageNo: number, materialCode: string) =>
-  storePage<{ id: string; materialCode?: string; currentStatus?: string }>(pageNo, {
+  storePage<{ id: string; materialCode?: string; rootName?: string; currentStatus?: string }>(pageNo, {
     method: 'post',
     url: '/MaterialTwo/listTwoApp',
     params: { listType: '1', materialCode, actCurrent: context.user.id, current: context.user.id },

@@ -11,6 +11,7 @@ import { twoApplyCtrl } from './twoApply'
 
 const untold = 'the list does not say when a requisition was made'
 const clamps = [{ mId: 'wz-clamp', infoName: '悬垂线夹', rNum: 2 }]
+const dampersToo = [...clamps, { mId: 'wz-damper', infoName: '防振锤', rNum: 4 }]
 /** No draft keeps the signature: it is given for what stands in the form now. */
 function signed({ signature, save }: ReturnType<typeof twoApplyCtrl>) {
   signature.value = '/s.png'
@@ -25,6 +26,7 @@ const roads: Road<any>[] = [
     fill: ({ draft }) =>
       enterInto(draft.form, { rootName: draft.form.rootName || '消缺', lines: clamps }, { field: 'lines' }),
     save: ({ save }) => save(),
+    changes: ({ draft }) => enterInto(draft.form, { lines: dampersToo }, { field: 'lines' }),
     next: ({ draft }) => enterInto(draft.form, { rootName: '补装' }),
     record: 'POST /Material/saveLySq',
     untold,
@@ -68,6 +70,7 @@ const roads: Road<any>[] = [
         { field: 'materialLists' },
       )
     },
+    changes: ({ draft }) => enterInto(draft.form, { materialLists: dampersToo }, { field: 'materialLists' }),
     save: signed,
     next: ({ draft }) => enterInto(draft.form, { rootName: '补装' }),
     record: 'POST /MaterialTwo/saveApplyTwoApp',
@@ -98,6 +101,7 @@ const roads: Road<any>[] = [
     from: 'lygl',
     open: () => lyDetailCtrl(writtenRow(client.world, 'lyo-1'), true),
     fill: ({ opinion }) => Object.assign(opinion, { path: '/s.png', remark: '库存不足' }),
+    changes: ({ opinion }) => Object.assign(opinion, { path: '/3.png' }),
     save: ({ save }) => save(false),
     record: 'POST /Material/saveLySh',
     overtakes(world) {

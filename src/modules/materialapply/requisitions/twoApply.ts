@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, shallowRef } from 'vue'
 import { formatDay, readDate } from '@/core/dates'
 import { alert, once } from '@/core/feedback'
 import { handSignature } from '@/domain/approvals/signatures'
@@ -12,7 +12,7 @@ import { passes } from '@/kit/form/checks'
 import { type Field, gaps, membersOf, withComputed } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { currentStatus } from '../workflow/assumed'
-import { applying, newRequisition } from './applying'
+import { applying } from './applying'
 import { formTwoApp, saveApplyTwoApp, type TwoForm } from './assumed'
 import { areaItems, changingField, checkMater, treeOf, typeItems, useTypes, withoutQuantities } from './choices'
 import { editable, ownPage } from './requests'
@@ -32,6 +32,7 @@ function formOf({ materialLyRequisition: record = {}, infoList }: TwoForm) {
     mApplyType: record.mApplyType ?? '',
     useType,
     rootName: record.rootName ?? '',
+    applicantSignPath: record.applicantSignPath ?? '',
     applyTime: dayOf(record.applyTime) || formatDay(new Date()),
     /** Only for temporary use. It stays here while the user has chosen standing use, as he may change back. */
     planReturnTime: useType === standing ? '' : dayOf(record.planReturnTime),
@@ -59,12 +60,14 @@ export function twoApplyCtrl(id?: string) {
    * No draft keeps the signature: the user signs what stands in the form now. A requisition that was returned to him
    * opens with the signature that it was sent with.
    */
-  const signature = ref('')
+  const signature = computed({
+    get: () => draft.form.applicantSignPath,
+    set: path => void (draft.found.applicantSignPath = path),
+  })
   const state = loadOnce(async () => {
     const stored = await formTwoApp(id)
     if (!stored?.materialLyRequisition) return false
     loaded.value = stored
-    signature.value = stored.materialLyRequisition.applicantSignPath ?? ''
     draft.open(name)
     const { form } = draft
     // the type follows from the lines: it does not come back with those of a draft
@@ -127,12 +130,7 @@ export function twoApplyCtrl(id?: string) {
   })
 
   const apply = applying(draft, {
-    name: id ? undefined : newRequisition,
-    arrived() {
-      // the next requisition in the same form gets a number of its own, and is signed for itself
-      if (!id) loaded.value = {}
-      signature.value = ''
-    },
+    single: !!id,
     /** Colleagues who have opened the form since have been given the same number: a new requisition takes the next. */
     async prepare() {
       if (id) return true
@@ -144,7 +142,7 @@ export function twoApplyCtrl(id?: string) {
     request() {
       const { form } = draft
       const keys = fields.map(field => field.key)
-      const applicantSignPath = signature.value
+      const { applicantSignPath } = form
       const entered = membersOf(withComputed(fields, form), keys)
       return saveApplyTwoApp(
         { ...entered, id, materialCode: materialCode.value, applicantSignPath },
@@ -152,16 +150,18 @@ export function twoApplyCtrl(id?: string) {
       )
     },
     lookUp: byId(
-      async sent => {
-        const listed = rowsWith(await allPages(pageNo => ownPage(pageNo, sent.materialCode)), sent)
-        if ('refused' in listed || !id) return listed
+      async ({ materialCode, rootName }) => {
+        const listed = rowsWith(await allPages(pageNo => ownPage(pageNo, materialCode)), { materialCode })
+        if ('refused' in listed) return listed
+        // a new one that never arrived has left its number to the next
+        if (!id) return { rows: listed.rows.filter(row => (row.rootName ?? '') === rootName) }
         // a returned requisition is listed too: the save has arrived once it is no longer "returned"
         const isTold = listed.rows.every(row => row.currentStatus)
         return isTold
           ? { rows: listed.rows.filter(row => row.currentStatus !== currentStatus.returned) }
           : { refused: '' }
       },
-      () => ({ materialCode: materialCode.value }),
+      () => ({ materialCode: materialCode.value, rootName: draft.form.rootName }),
     ),
   })
   return {

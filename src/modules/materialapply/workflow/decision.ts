@@ -1,7 +1,7 @@
 import { alert, confirm, once, toast } from '@/core/feedback'
 import { context } from '@/core/context'
 import { http, ok, type Params, tellFailed } from '@/core/http'
-import { refusalText } from '@/core/refusals'
+import { hasStored, refusalText } from '@/core/refusals'
 import { back } from '@/core/screens'
 import { decisionsOn, type Step } from '@/domain/approvals/flowStep'
 import type { KeptForm } from '@/kit/draft/keepEntered'
@@ -53,17 +53,16 @@ interface DecisionRules {
 }
 /** Returns the function that takes one step of the server's workflow. When that fails, the form stays as it is. */
 export function flowDecision({ url, form, signed, checks, params, shown, now, seen, refusesInWords }: DecisionRules) {
-  /** The user's name when he submits his own paper once more: nobody else can take that step. */
-  let onlyBy: string | undefined
   let latest: Awaited<ReturnType<typeof now>>
   /**
    * Whether the paper is back with its applicant, and has nobody to decide it. Only the name of its status says so: a
    * server may leave out the steps that others have taken.
    */
-  const isWithdrawn = () => !onlyBy && /[撤退]回/.test(latest?.waitsAt ?? '')
+  const isWithdrawn = () => /[撤退]回/.test(latest?.waitsAt ?? '')
+  const resubmits = (comment: string) => comment === texts[decisions.resubmit].comment
   const send = form.saving({
     wait: '提交中...',
-    means: comment => ({ decision: comment || '重新提交' }),
+    decision: comment => comment || '重新提交',
     prepare: () =>
       showsTheSame(
         () => [seen(), shown().steps.length],
@@ -72,34 +71,37 @@ export function flowDecision({ url, form, signed, checks, params, shown, now, se
     async send(comment: string) {
       const request = { method: 'post', url, params: { ...params(), comment }, timeout: 60_000, quiet: true } as const
       const answer = await http(request)
-      if (ok(answer, '0')) return true
+      if (hasStored(answer, '0', true)) return true
       const words = typeof answer.t === 'string' ? answer.t : refusalText(answer)
       if (refusesInWords && ok(answer, '1') && words) void alert('提示', words)
-      else if (!latest || isWithdrawn()) void alert('审核失败，该申请可能已被撤回或删除，请返回列表核对！', '')
+      else if (!latest || (isWithdrawn() && !resubmits(comment)))
+        void alert('审核失败，该申请可能已被撤回或删除，请返回列表核对！', words)
       else void alert('审核失败，请重新提交！', words)
     },
     lookUp: stepTaken({
       // a decision does not name its step: after a colleague has taken it, the decision would count for the next one
       asksFirst: true,
-      from: () => placeOf(shown()),
-      async now() {
+      // nobody else can submit his own paper once more
+      sent: comment => ({ ...shown(), onlyBy: resubmits(comment) ? context.user.empName : undefined }),
+      from: placeOf,
+      async now({ onlyBy, ...before }) {
         latest = await now()
-        const firstNewStep = latest && decisionsIn(latest)[decisionsIn(shown()).length]
+        const firstNewStep = latest && decisionsIn(latest)[decisionsIn(before).length]
         const by = onlyBy ?? firstNewStep?.assigneeName
-        return latest && { record: latest, at: placeOf(latest), by, isWithdrawn: !firstNewStep && isWithdrawn() }
+        const isBack = !onlyBy && !firstNewStep && isWithdrawn()
+        return latest && { record: latest, at: placeOf(latest), by, isWithdrawn: isBack }
       },
       leave: back,
     }),
+    settled() {
+      toast('审核成功！', 'middle')
+      back()
+    },
   })
   return once(async (decision: Decision) => {
     const { comment, question } = texts[decision]
     if (!(await signed())) return
     if (!passes(checks?.() ?? [], 'alert')) return
-    if (!(await confirm('确认', question))) return
-    onlyBy = decision === decisions.resubmit ? context.user.empName : undefined
-    const isTaken = await send(comment).catch(failure => tellFailed(failure))
-    if (!isTaken) return
-    toast('审核成功！', 'middle')
-    back()
+    if (await confirm('确认', question)) await send(comment).catch(failure => tellFailed(failure))
   })
 }

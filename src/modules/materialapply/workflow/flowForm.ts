@@ -1,14 +1,13 @@
 import { reactive } from 'vue'
 import { dayOrToday } from '@/core/dates'
 import { getDictByValue } from '@/core/dicts'
-import { alert, confirm, once, toast } from '@/core/feedback'
+import { alert, confirm, once } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { back } from '@/core/screens'
 import type { Approver } from '@/domain/approvals/approvers'
 import type { Step } from '@/domain/approvals/flowStep'
 import { storedSignature } from '@/domain/approvals/signatures'
-import { materialSave, systemError } from '@/domain/material/answers'
+import { closeSaved, materialSave, systemError } from '@/domain/material/answers'
 import { payloadOf, storeQuery, type MaterialRecord } from '@/domain/material/labels'
 import { askSignature } from '../applications/signature'
 import { keepEntered } from '@/kit/draft/keepEntered'
@@ -199,9 +198,15 @@ export function flowFormCtrl({ kind, item: id, ddType, signature: listed = { pat
     },
     seen: changeable,
   })
+  /** Saves what the applicant has changed, and then takes the step or closes the form. */
   const keep = saving({
-    send: () => materialSave(saveBfTwoApp({ id, ...changeable() }), { refusals: decidedMeanwhile }),
+    send: (changed: object, _step: Decision | undefined) =>
+      materialSave(saveBfTwoApp({ id, ...changed }), { success: '0', refusals: decidedMeanwhile }),
     lookUp: repeatable,
+    settled(outcome, changed, step) {
+      savedText = JSON.stringify(changed)
+      return step && outcome !== 'leave' ? decide(step) : closeSaved(outcome)
+    },
   })
 
   return {
@@ -213,19 +218,9 @@ export function flowFormCtrl({ kind, item: id, ddType, signature: listed = { pat
     signPost,
     /** Passes, returns or resubmits the application. What the applicant has changed in it is saved before. */
     applySave: once(async (decision: Decision) => {
-      const entered = JSON.stringify(changeable())
-      const outcome = entered === savedText || (await keep())
-      if (outcome === 'leave') return back()
-      if (!outcome) return
-      savedText = entered
-      await decide(decision)
+      const entered = changeable()
+      await (JSON.stringify(entered) === savedText ? decide(decision) : keep(entered, decision))
     }),
-    save: once(async () => {
-      const outcome = await keep()
-      if (!outcome) return
-      // 'leave': it was decided meanwhile, which the user has been told
-      if (outcome !== 'leave') toast('保存成功！', 'middle')
-      back()
-    }),
+    save: once(() => keep(changeable(), undefined)),
   }
 }

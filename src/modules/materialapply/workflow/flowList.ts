@@ -172,7 +172,6 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
     tabs: { items: tabs, kept, counts },
     filter: search.filter,
     pages: ({ pageNo, tab, conditions }) => page(pageNo, { listType: tab, ...search.params(conditions) }),
-    renewsOnReturn: true,
     row: row => ({
       title: (isRequisition && row.rootName) || subjectOf(row, what),
       right: row.currentStatusStr ?? (isRequisition ? undefined : row.rootName),

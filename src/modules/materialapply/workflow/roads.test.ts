@@ -26,7 +26,7 @@ const roads: Road<any>[] = [
     open: () => flowFormCtrl({ kind: 'wx', item: 'wx2-1', ddType: '2', signature: { path: '/s.png' } }),
     fill: ({ application }) => void (application.infoFlowRemark = '同意'),
     save: ({ applySave }) => applySave('0'),
-    opposite: ({ applySave }) => applySave('1'),
+    changes: ({ application }) => (application.infoFlowRemark = '同意，请尽快'),
     record: 'POST /Material/serviceListformSaveTwoApp',
     overtakes(world) {
       const [paper] = flowApplications(world).wx
@@ -60,7 +60,7 @@ const roads: Road<any>[] = [
     open: () => twoReviewCtrl('lyt-1', true),
     fill: ({ shown }) => void (shown.materialLyRequisition.infoFlowImagePath = '/s.png'),
     save: ({ applySave }) => applySave('0'),
-    opposite: ({ applySave }) => applySave('1'),
+    changes: ({ shown }) => (shown.materialLyRequisition.infoFlowImagePath = '/2.png'),
     record: 'POST /MaterialTwo/saveTwoApp',
     single: true,
   },

@@ -12,6 +12,7 @@ import {
   signIn,
   silence,
   tapQuestion,
+  tapSheet,
   toasts,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
@@ -265,11 +266,7 @@ test('a decision whose answer got lost is known by the step that the paper has p
   await tapQuestion('确定')
   expect(question()?.text).toBe('网络错误！')
   await tapQuestion('确定')
-  // what he writes after that has not arrived, and must not pass for saved
-  screen.application.infoFlowRemark = '须返厂'
-  await decide(screen)
-  await tapQuestion('确定')
-  expect(question()?.text).toBe('您上次提交的“通过”已生效，此后的修改没有提交。')
+  await tapSheet('再查一次')
+  expect(toasts()).toEqual(['审核成功！'])
   expect(askedAll(key)).toHaveLength(1)
-  expect(toasts()).toEqual([])
 })

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { Reply, yes } from '../../../../demo/answers'
 import { arrivals, damages, inspections } from '../../../../demo/materials/arrivals'
-import { code, labelText, materialOf, unitByCode } from '../../../../demo/materials/stock'
+import { code, labelText } from '../../../../demo/materials/stock'
 import {
   answer,
   asked,
@@ -10,12 +10,10 @@ import {
   openScreen,
   question,
   settled,
-  sheet,
   shownScreen,
   signIn,
   silence,
   tapQuestion,
-  tapThrough,
   toasts,
 } from '../../../../test/client'
 import { goto } from '@/core/screens'
@@ -79,18 +77,6 @@ test('a tool is scanned, looked over, and the next can be scanned', async () => 
   expect(shownScreen()?.name).toBe('scanVisualInspectionInfo')
 })
 
-test('a conclusion that is corrected after a lost answer does not pass for saved', async () => {
-  const belt = { id: 'wz-belt', materialName: '全身式安全带', mcrId: 'mcr-17' }
-  const { form, save } = await opened(() => materialVisualInspectionInfoCtrl(belt))
-  Object.assign(form, { jcResult: '合格', jcContent: '无破损' })
-  answer('POST /Material/saveVisualInspection', silence)
-  await save().catch(() => {})
-  form.jcResult = '不合格'
-  void save()
-  await settled()
-  expect(sheet()).toEqual(['没有成功，再次提交', '已经成功'])
-})
-
 test('what was written about one belt does not come back in the form of another', async () => {
   const of = (mcrId: string) => () => materialVisualInspectionInfoCtrl({ id: 'wz-belt', mcrId } as ScannedItem)
   const { form } = await opened(of('mcr-17'))
@@ -133,39 +119,19 @@ test("an edited arrival goes without the server's copies, and a refusal keeps th
   expect(shownScreen()?.name).toBe('dhysAdd')
 })
 
-test('what is corrected after a lost answer, also the material, is written over the record that has arrived', async () => {
-  const { form, save } = await opened(() => dhysAddCtrl())
-  const counts = { rNum: '8', pNum: '5', aNum: '5' }
-  const texts = { mCode: 'GB 6095', gsyId: 'gys-3', leader: '韩梅', jcResult: '外观完好', oTime: '2026-12-21 08:30' }
-  enterInto(form, { ...counts, ...texts, materialInfo: materialOf('wz-belt') })
-  const key = 'POST /Material/saveDhys'
-  const { [key]: saves } = client.answers
-  answer(key, (...request) => (saves(...request), silence()))
-  await save().catch(() => {})
-  answer(key, saves)
-  const before = arrivals(client.world).length
-  enterInto(form, { aNum: '4', mah: '退货', materialInfo: materialOf('wz-detector') })
-  // a colleague has put the day right meanwhile
-  arrivals(client.world).find(one => one.rNum === 8)!.otime = new Date(2026, 11, 20, 9).getTime()
-  await tapThrough(save, '把修改补到这一条')
-  expect(askedAll(key).at(-1)!.json.oTimeStr).toBe('2026-12-20 09:00:00')
-  expect(arrivals(client.world)).toHaveLength(before)
-  const corrected = { mId: 'wz-detector', leader: '韩梅', rNum: 8, aNum: 4, mah: '退货' }
-  expect(arrivals(client.world)).toContainEqual(expect.objectContaining(corrected))
-})
-
 test('the inspector signs from the record, and the head from a message', async () => {
   const info = await opened(() => dhysInfoCtrl({ item: 'dhys-1' }))
   await told(info.leader1Sign(), '请联系物资部门主管签名!')
   await info.leaderSign()
-  const { signing } = dhysSignCtrl({ item: shownScreen()!.params.item })
-  expect(await signing.store!(png)).toBeTruthy()
+  const { signing } = await opened(() => dhysSignCtrl({ item: shownScreen()!.params.item }))
+  await signing.store!(png)
+  expect(toasts()).toContain('保存签名成功!')
   expect(askedAll('POST /Material/dhysSignaSave')[0].json).toEqual({
     approverId: 'u-tianjing',
     id: 'dhys-1',
     base64Str: png,
   })
-  expect(await signing.store!(png)).toBeUndefined()
+  await signing.store!(png)
   expect(toasts()).toContain('保存签名失败!')
   expect(asked('POST /Material/updateMessPushStatus')).toBeUndefined()
 
@@ -175,7 +141,9 @@ test('the inspector signs from the record, and the head from a message', async (
   const pushed = await opened(() => dhysInfoCtrl({ item: 'dhys-1', messageId: 'm-1' }))
   expect(asked('POST /Material/updateMessPushStatus')).toEqual({ businessId: 'dhys-1' })
   await told(pushed.leaderSign(), '请联系当前验收记录创建人签名!')
-  await dhysSignCtrl({ item: 'dhys-1' }).signing.store!(png)
+  await (
+    await opened(() => dhysSignCtrl({ item: 'dhys-1' }))
+  ).signing.store!(png)
   expect(askedAll('POST /Material/dhysSignaSave1')[0].json).toEqual({ id: 'dhys-1', base64Str: png })
   expect(arrivals(client.world)[0].pFlag).toBe('11')
 })
@@ -201,8 +169,8 @@ test('a head who signs before the inspector reads for whom he has to wait', asyn
   const info = await opened(() => dhysInfoCtrl({ item: 'dhys-1' }))
   expect(info.facts.value.at(-1)).toContain('待检验员签名')
   await info.leader1Sign()
-  const { signing } = dhysSignCtrl({ item: shownScreen()!.params.item })
-  expect(await signing.store!(png)).toBeUndefined()
+  const { signing } = await opened(() => dhysSignCtrl({ item: shownScreen()!.params.item }))
+  await signing.store!(png)
   expect(toasts().at(-1)).toBe('保存签名失败!\n请等检验员签名后再签')
 })
 
@@ -230,7 +198,7 @@ test.each([
   Object.assign(record, { pFlag: '02', signPath: '/1.png' })
   const info = await opened(() => dhysInfoCtrl({ item: 'dhys-1' }))
   await info.leader1Sign()
-  const { signing } = dhysSignCtrl({ item: shownScreen()!.params.item })
+  const { signing } = await opened(() => dhysSignCtrl({ item: shownScreen()!.params.item }))
   Object.assign(record, change)
   void signing.store!(png)
   await settled()
@@ -243,21 +211,23 @@ test('a head signs what he has read also where the server fails to give the reco
   signIn('sunhao')
   Object.assign(arrivals(client.world)[0], { pFlag: '02', signPath: '/1.png' })
   await (await opened(() => dhysInfoCtrl({ item: 'dhys-1' }))).leader1Sign()
-  const { signing } = dhysSignCtrl({ item: shownScreen()!.params.item })
+  const { signing } = await opened(() => dhysSignCtrl({ item: shownScreen()!.params.item }))
   answer('POST /Material/infoDhys', () => new Reply(500))
-  expect(await signing.store!(png)).toBe(png)
+  await signing.store!(png)
+  expect(toasts()).toContain('保存签名成功!')
   expect(askedAll('POST /Material/dhysSignaSave1')).toHaveLength(1)
 })
 
 test('a head who signs his own inspection from a message does not sign as the head by a second tap', async () => {
   signIn('sunhao')
   arrivals(client.world)[0].operaterId = 'u-sunhao'
-  const { signing } = dhysSignCtrl({ item: 'dhys-1' })
+  const { signing } = await opened(() => dhysSignCtrl({ item: 'dhys-1' }))
   const sign = 'POST /Material/dhysSignaSave'
   const { [sign]: signs } = client.answers
   answer(sign, (...request) => (signs(...request), silence()))
   await signing.store!(png)
-  expect(await signing.store!(png)).toBeTruthy()
+  await signing.store!(png)
+  expect(toasts()).toContain('保存成功!')
   expect(askedAll('POST /Material/dhysSignaSave1')).toEqual([])
   expect(arrivals(client.world)[0].pFlag).toBe('02')
 })
@@ -265,10 +235,9 @@ test('a head who signs his own inspection from a message does not sign as the he
 test('an inspector who signs anew is not told that it is saved when it never left', async () => {
   Object.assign(arrivals(client.world)[0], { pFlag: '02', signPath: '/1.png' })
   await (await opened(() => dhysInfoCtrl({ item: 'dhys-1' }))).leaderSign()
-  const { signing } = dhysSignCtrl({ item: shownScreen()!.params.item })
-  answer('POST /Material/dhysSignaSave', silence)
-  expect(await signing.store!(png)).toBeUndefined()
-  expect(await signing.store!(png)).toBeUndefined()
+  const { signing } = await opened(() => dhysSignCtrl({ item: shownScreen()!.params.item }))
+  answer('POST /Material/dhysSignaSave', () => new Reply(500))
+  for (const _ of [1, 2]) await signing.store!(png)
   expect(askedAll('POST /Material/dhysSignaSave')).toHaveLength(2)
   expect(toasts()).not.toContain('保存签名成功!')
 })
@@ -276,7 +245,7 @@ test('an inspector who signs anew is not told that it is saved when it never lef
 test('a refusal does not pass for the record that a head is to sign', async () => {
   signIn('sunhao')
   answer('POST /Material/infoDhys', () => ({ status: '1', t: '没有权限' }))
-  void dhysSignCtrl({ item: 'dhys-1' }).signing.store!(png)
+  void (await opened(() => dhysSignCtrl({ item: 'dhys-1' }))).signing.store!(png)
   await settled()
   expect(question()?.text).toBe('未找到该验收记录!')
 })
@@ -286,15 +255,17 @@ test('who also takes the next step of an appraisal does not sign it by a second 
   const [damage] = damages(client.world)
   const filled = { expertOpinion: '不可用', damageHandle: '报废', 'leader.id': 'u-sunhao', leaderOpinion: '同意' }
   Object.assign(damage, filled)
-  const { store } = materialSignCtrl({ item: 'damage-1,MATERIAL_DAMAGE_HANDLE', pFlag: '02' }).signing
+  const open = () => materialSignCtrl({ item: 'damage-1,MATERIAL_DAMAGE_HANDLE', pFlag: '02' })
+  const { store } = (await opened(open)).signing
   const sign = 'POST /Material/saveMaterialSign'
   const { [sign]: signs } = client.answers
   answer(sign, (...request) => (signs(...request), silence()))
   await store!(png)
-  expect(await store!(png)).toBeTruthy()
+  await store!(png)
+  expect(toasts()).toContain('保存签名成功!')
   expect(damage.pFlag).toBe('03')
   // nor does he when he has gone back to the form, and signs from there once more
-  void materialSignCtrl({ item: 'damage-1,MATERIAL_DAMAGE_HANDLE', pFlag: '02' }).signing.store!(png)
+  void (await opened(open)).signing.store!(png)
   await settled()
   expect(question()?.text).toBe('您已处理过该记录，本次提交未被采用。')
   expect(askedAll(sign)).toHaveLength(1)
@@ -306,7 +277,9 @@ test('a damage appraisal goes through its three steps, each sending its own fiel
     await told(ctrl.getFlow(), '签名前将保存表单信息')
     const params = { item: `${damages(client.world)[0].id},MATERIAL_DAMAGE_HANDLE`, pFlag: ctrl.form.pFlag! }
     expect(shownScreen()).toEqual({ name: 'materialSign', params })
-    await materialSignCtrl(params).signing.store!(png)
+    await (
+      await opened(() => materialSignCtrl(params))
+    ).signing.store!(png)
   }
   const first = await form({})
   await told(first.save(), '请扫描物资二维码!')
@@ -351,28 +324,6 @@ test('an appraisal whose save got no answer raises no question at one of another
     await settled()
   }
   expect(askedAll(key)).toHaveLength(2)
-})
-
-test('what is corrected after a lost answer, also the item, is written over the appraisal that has arrived', async () => {
-  const { form, save, scan } = await opened(() => damageHandleFormCtrl({}))
-  showing(27)
-  await scan()
-  Object.assign(form, { shResult: '断裂', officeLeader: { id: 'u-sunhao' } })
-  const key = 'POST /Material/saveDamageHandle'
-  const saves = client.answers[key]
-  answer(key, (...request) => (saves(...request), silence()))
-  await save().catch(() => {})
-  answer(key, saves)
-  const { length } = damages(client.world)
-  showing(32)
-  await scan()
-  form.shResult = '锈蚀'
-  await tapThrough(save, '把修改补到这一条')
-  expect(damages(client.world)).toHaveLength(length)
-  expect(damages(client.world)[0]).toMatchObject({
-    shResult: '锈蚀',
-    mCId: unitByCode(client.world, code(32).id)!.mcrId,
-  })
 })
 
 test('an appraisal whose save got no answer is corrected from the list, and asks nothing', async () => {

@@ -110,18 +110,13 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
     return [...fields, person]
   }
 
-  async function saveStep(id: string | undefined, stepParams: Params) {
-    const params = { id, pFlag: form.pFlag, userId, ...stepParams }
-    const answer = await http<{ id: string } | undefined>(post('/Material/saveDamageHandle', params))
-    if (judgeSave(answer) !== 'saved') return false
-    return answer.t?.id || void alert('提示', '保存失败！')
-  }
-  const send = kept.saving({
-    name: '鉴定',
-    // a new appraisal of another item is not taken for the one whose save got no answer
-    about: (stepParams: Params) => form.firstTried || stepParams.mCId,
-    send: (stepParams: Params) => saveStep(id, stepParams),
-    change: ({ id }: Damage, stepParams) => saveStep(id, stepParams),
+  const save = kept.saving({
+    async send(stepParams: Params, _signs: boolean) {
+      const params = { id, pFlag: form.pFlag, userId, ...stepParams }
+      const answer = await http<{ id: string } | undefined>(post('/Material/saveDamageHandle', params))
+      if (judgeSave(answer, { success: '0' }) !== 'saved') return false
+      return answer.t?.id || void alert('提示', '保存失败！')
+    },
     lookUp: id
       ? repeatable
       : alike({
@@ -131,18 +126,21 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
           isOwn: ({ pFlag }) => pFlag === steps[0].code,
           shows: ({ materialInfo, shResult }) => [materialInfo?.materialName, shResult].filter(Boolean).join(' '),
         }),
-    answer: ({ id }) => id,
+    answer: async ({ id }) => id,
+    settled(stored, _params, signs) {
+      // `true` is for saves without `answer`, and does not occur here
+      if (stored === true) return
+      toast('保存成功!', 'bottom')
+      if (!signs) return returnTo('damageHandleList')
+      // who leaves the pad unsigned goes on with the stored appraisal
+      if (!id) switchTo('damageHandleForm', { item: { id: stored } })
+      goto('materialSign', { item: `${stored},MATERIAL_DAMAGE_HANDLE`, pFlag: form.pFlag! })
+    },
   })
-  /** Saves the step, and returns the appraisal's id; nothing when something is missing or was refused, which the user has been told. */
-  async function store() {
+  /** Saves the step. `signs`: the user then signs it. */
+  async function store(signs: boolean) {
     const step = current.value
-    if (step && !isFilled(step, form)) return undefined
-    if (!id) form.firstTried ??= form.mCId
-    const saved = await send(step ? paramsOf(step, form) : {})
-    // `true` is for saves without `answer`, and does not occur here
-    if (!saved || saved === true) return undefined
-    toast('保存成功!', 'bottom')
-    return saved
+    if (!step || isFilled(step, form)) await save(step ? paramsOf(step, form) : {}, signs)
   }
 
   return {
@@ -163,15 +161,9 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
       const materialInfo = await scanItem()
       if (materialInfo) Object.assign(form, { materialInfo, mCId: materialInfo.mcrId })
     }),
-    save: once(async () => {
-      if (await store()) returnTo('damageHandleList')
-    }),
+    save: once(() => store(false)),
     getFlow: once(async () => {
-      const stored = (await confirm('提示', '签名前将保存表单信息')) && (await store())
-      if (!stored) return
-      // who leaves the pad unsigned goes on with the stored appraisal
-      if (!id) switchTo('damageHandleForm', { item: { id: stored } })
-      goto('materialSign', { item: `${stored},MATERIAL_DAMAGE_HANDLE`, pFlag: form.pFlag! })
+      if (await confirm('提示', '签名前将保存表单信息')) await store(true)
     }),
   }
 }

@@ -26,5 +26,4 @@ export const damageHandleListCtrl = () =>
     open: ({ id }, tab) => goto('damageHandleForm', { item: { id }, readonly: tab === history }),
     buttons: () => [{ label: '新增鉴定', look: 'main', icon: 'plus', run: () => goto('damageHandleForm') }],
     back: goHome,
-    renewsOnReturn: true,
   })

@@ -38,5 +38,4 @@ export const dhysCtrl = () =>
         },
     ],
     buttons: () => [{ label: '新增验收记录', look: 'main', icon: 'plus', run: () => goto('dhysAdd') }],
-    renewsOnReturn: true,
   })

@@ -1,11 +1,11 @@
 import { shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { alert, loading, toast } from '@/core/feedback'
-import { http, ok, type Request, tellFailed } from '@/core/http'
-import { withReason } from '@/core/refusals'
+import { http, type Request, tellFailed } from '@/core/http'
+import { hasStored, withReason } from '@/core/refusals'
 import { back, goHome, switchTo } from '@/core/screens'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { stepTaken } from '@/kit/draft/lookUps'
-import { saving } from '@/kit/draft/saving'
 import { showsTheSame } from '@/kit/form/seenFirst'
 import { orNothing } from '@/kit/load/orNothing'
 import { unlessLost } from '@/kit/load/unlessLost'
@@ -29,7 +29,7 @@ interface ArrivalSignParams {
  */
 export async function postSignature(request: Omit<Request, 'method'>, hint = '') {
   const answer = await http({ method: 'post', timeout: 60_000, quiet: true, ...request })
-  return ok(answer, 0) || void toast(`${withReason('保存签名失败!', answer)}\n${hint}`.trim(), 'bottom')
+  return hasStored(answer, '0', true) || void toast(`${withReason('保存签名失败!', answer)}\n${hint}`.trim(), 'bottom')
 }
 /** Tells the user that a signature got no answer. It stays on the pad: the next tap looks up whether it arrived. */
 export const notSigned = (failure: unknown) => tellFailed(failure, () => toast('保存签名失败', 'bottom'))
@@ -46,7 +46,6 @@ export function dhysSignCtrl({ item }: ArrivalSignParams) {
   const isPushed = typeof item === 'string'
   const id = isPushed ? item : item.id
   const leave = isPushed ? goHome : back
-  let signer: Signer | undefined
   /** What the user signs: he has read it in the details, or reads it above the pad. */
   const read = shallowRef(isPushed ? undefined : item.read)
   if (isPushed) void orNothing(infoDhys(id)).then(record => (read.value = record))
@@ -69,18 +68,8 @@ export function dhysSignCtrl({ item }: ArrivalSignParams) {
     else if (!isSame) leave()
     return isSame
   }
-  /**
-   * Whether the user had signed before, and this signature has not replaced that one. The record's state does not tell:
-   * it was past his step already when he opened the pad.
-   */
-  function isStillOld(record: Arrival) {
-    const { pFlag, picture } = signers[signer!]
-    const before = read.value
-    return !!before?.[picture] && before.pFlag !== pFlag && record[picture] === before[picture]
-  }
-  const send = saving({
+  const send = keepEntered({}).saving({
     wait: '签名提交中,请稍候...',
-    about: (as: Signer) => as,
     prepare: isAsRead,
     send: (as: Signer, base64Str: string) =>
       postSignature(
@@ -90,17 +79,26 @@ export function dhysSignCtrl({ item }: ArrivalSignParams) {
         },
         as === '03' && (now ?? read.value)?.pFlag === '01' ? '请等检验员签名后再签' : '',
       ),
-    entered: () => '', // drawn anew, it is the same signature
     lookUp: stepTaken({
-      from: () => signers[signer!].pFlag,
-      async now() {
+      sent(as: Signer) {
+        const { pFlag, picture } = signers[as]
+        // where the user had signed before, the record is past his step already: only the picture tells
+        return { as, replaced: read.value?.pFlag === pFlag ? undefined : read.value?.[picture] }
+      },
+      from: ({ as }) => signers[as].pFlag,
+      async now({ as, replaced }) {
+        const { pFlag, picture } = signers[as]
         const record = await infoDhys(id)
+        const at = record && replaced && record[picture] === replaced ? pFlag : record?.pFlag
         // only its inspector signs as "02"; as "03" any of several department heads may have signed
-        const at = record && isStillOld(record) ? signers[signer!].pFlag : record?.pFlag
-        return record && { record, at, by: signer === '02' ? record.operater?.id : undefined }
+        return record && { record, at, by: as === '02' ? record.operater?.id : undefined }
       },
       leave,
     }),
+    settled() {
+      toast(isPushed ? '保存成功!' : '保存签名成功!', 'bottom')
+      leave()
+    },
   })
   const signing: Signing = {
     title: '负责人签字',
@@ -110,14 +108,10 @@ export function dhysSignCtrl({ item }: ArrivalSignParams) {
     },
     replaces: !isPushed && !!item.read?.[signers[item.pFlag].picture],
     empty: () => alert('请先签名!', ''),
-    answer: leave,
     async store(base64Str) {
-      // chosen only once: if the answer to the inspector's signature got lost, the record may already wait for the
-      // head's. If the user is both, what he drew as the inspector must not go out as the head's signature
-      signer ??= isPushed ? await loading(() => signerOf(id)) : item.pFlag
-      if (!signer || !(await send(signer, base64Str).catch(notSigned))) return
-      toast(isPushed ? '保存成功!' : '保存签名成功!', 'bottom')
-      return base64Str
+      const as = isPushed ? await loading(() => signerOf(id)) : item.pFlag
+      if (as) await send(as, base64Str).catch(notSigned)
+      return undefined
     },
   }
   return { signing, leave }

@@ -1,8 +1,8 @@
 import { context } from '@/core/context'
 import { alert, toast } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { stepTaken } from '@/kit/draft/lookUps'
-import { saving } from '@/kit/draft/saving'
 import type { Signing } from '@/kit/signature/signing'
 import { saveMaterialSign } from './assumed'
 import { notSigned, postSignature } from './dhysSign'
@@ -17,10 +17,9 @@ interface DamageSignParams {
 /** Signs a step of a damage appraisal, and so hands it on. */
 export function materialSignCtrl({ item: key, pFlag }: DamageSignParams) {
   const leave = () => returnTo('damageHandleList')
-  const send = saving({
+  const send = keepEntered({}).saving({
     wait: '签名提交中,请稍候...',
     send: (base64Str: string) => postSignature(saveMaterialSign(key, base64Str)),
-    entered: () => '', // drawn anew, it is the same signature
     lookUp: stepTaken({
       // a signature does not say which step it is for: sent again, it would count for the next step
       asksFirst: true,
@@ -32,17 +31,16 @@ export function materialSignCtrl({ item: key, pFlag }: DamageSignParams) {
       },
       leave,
     }),
+    settled() {
+      toast('保存签名成功!', 'bottom')
+      leave()
+    },
   })
   const signing: Signing = {
     title: '物资签名',
     whose: 'user',
     empty: () => alert('请先签名!', ''),
-    answer: leave,
-    async store(base64Str) {
-      if (!(await send(base64Str).catch(notSigned))) return
-      toast('保存签名成功!', 'bottom')
-      return base64Str
-    },
+    store: async base64Str => void (await send(base64Str).catch(notSigned)),
   }
   return { signing }
 }

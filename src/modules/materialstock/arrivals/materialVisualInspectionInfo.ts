@@ -1,8 +1,8 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { alert, confirm, once } from '@/core/feedback'
-import { http, ok } from '@/core/http'
-import { withReason } from '@/core/refusals'
+import { http } from '@/core/http'
+import { hasStored, withReason } from '@/core/refusals'
 import { goHome, gotoDetail, returnTo } from '@/core/screens'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import type { Field } from '@/kit/form/fields'
@@ -33,7 +33,11 @@ export function materialVisualInspectionInfoCtrl(item: ScannedItem) {
     async send() {
       const params = { ...form, mCId: item.mcrId, operaterId: context.user.id }
       const answer = await http(post('/Material/saveVisualInspection', params))
-      return ok(answer, '0') || void alert('系统错误', withReason('保存失败，请重试', answer))
+      return hasStored(answer, '0') || void alert('系统错误', withReason('保存失败，请重试', answer))
+    },
+    async settled() {
+      if (await confirm('保存成功', '请继续添加或退出')) returnTo('scanVisualInspectionInfo')
+      else goHome()
     },
   })
   return {
@@ -42,9 +46,7 @@ export function materialVisualInspectionInfoCtrl(item: ScannedItem) {
     save: once(async () => {
       if (!form.jcResult.trim()) return void alert('请输入检查结论', '检查结论不可为空')
       if (!form.jcContent.trim()) return void alert('请输入检查情况', '检查情况不可为空')
-      if (!(await send())) return
-      if (await confirm('保存成功', '请继续添加或退出')) returnTo('scanVisualInspectionInfo')
-      else goHome()
+      await send()
     }),
   }
 }

@@ -128,11 +128,6 @@ export interface Damage {
   pFlag?: string
   materialInfo?: ScannedItem
   mCId?: string
-  /**
-   * Only on the phone: the item with which this form was first saved. If that got no answer, the appraisal is looked up
-   * also when the user has scanned another item since.
-   */
-  firstTried?: string
   /** The cause of the damage. */
   shResult?: string
   officeLeader?: Person

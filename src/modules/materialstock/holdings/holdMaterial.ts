@@ -7,7 +7,6 @@ export function holdMaterialCtrl() {
   const screen: ListScreen<Holding> = listScreen<Holding>({
     title: '持有物资',
     pages: ({ pageNo }) => heldPage(pageNo),
-    renewsOnReturn: true,
     row: holdingLook,
     open: item => goto('userRegister', { item: { item, onHoldLists: [...screen.rows] } }),
     back: () => returnTo('userRegister'),

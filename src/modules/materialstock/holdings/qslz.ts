@@ -1,7 +1,8 @@
 import { shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { alert, once, pick, toast } from '@/core/feedback'
-import { http, ok } from '@/core/http'
+import { http } from '@/core/http'
+import { hasStored } from '@/core/refusals'
 import { back, returnTo, whetherShown } from '@/core/screens'
 import { judgeSave } from '@/domain/material/answers'
 import { stepTaken } from '@/kit/draft/lookUps'
@@ -31,20 +32,20 @@ export function qslzCtrl(twoCodeId: string) {
     about: ({ id }: Holding) => id,
     async send(theirs: Holding) {
       const answer = await http(transferRequest(theirs, context.user.id, twoCodeId))
-      if (ok(answer, '0')) return true
+      if (hasStored(answer, '0')) return true
       // he may have passed it on meanwhile: the screen shows who has it now, or says that it is the user himself
       await state.again().catch(() => {})
-      return void (state.ready && judgeSave(answer))
+      return void (state.ready && judgeSave(answer, { success: '0' }))
     },
     lookUp: stepTaken({
-      sent: ({ id }: Holding) => id,
+      sent: ({ id }: Holding) => ({ id, before: datas.value.map(holding => holding.id) }),
       from: () => false, // the colleague's holding had not ended
-      async now(theirs) {
+      async now({ id: theirs, before }) {
         const listed = await listedHoldings(ofLabel())
         if ('refused' in listed) return undefined
         const record = listed.rows.find(({ id }) => id === theirs)
         // whoever has taken it over has a new holding; so has a colleague who took another quantity out of the box
-        const added = listed.rows.filter(({ id }) => datas.value.every(holding => holding.id !== id))
+        const added = listed.rows.filter(({ id }) => !before.includes(id))
         const newHolding = added.find(({ cUser }) => cUser === context.user.id) ?? added[0]
         // `by` is the user's own id, or a colleague's name, which the user then reads
         const by = newHolding?.cUser === context.user.id ? newHolding.cUser : newHolding?.cUserName
@@ -52,14 +53,16 @@ export function qslzCtrl(twoCodeId: string) {
       },
       leave: back,
     }),
+    settled() {
+      toast('流转成功！', 'bottom')
+      returnTo('qswzlb')
+    },
   })
   const save = once(async () => {
     const offered = datas.value.filter(isTheirs)
     // quantities out of one box share its label: only the user knows which of them he is being given
     const theirs = offered.length > 1 ? await pick('请选择要接收的物资', offered, nameOf) : offered[0]
-    if (!theirs || !(await take(theirs))) return
-    toast('流转成功！', 'bottom')
-    returnTo('qswzlb')
+    if (theirs) await take(theirs)
   })
   return { state, datas, save }
 }

@@ -1,6 +1,6 @@
 import { alert, confirm, loading, prompt, toast } from '@/core/feedback'
-import { http, ok } from '@/core/http'
-import { withReason } from '@/core/refusals'
+import { http } from '@/core/http'
+import { hasStored, withReason } from '@/core/refusals'
 import { goto } from '@/core/screens'
 import { materialSave } from '@/domain/material/answers'
 import { isCount, storeQuery, scanLabel } from '@/domain/material/labels'
@@ -66,10 +66,9 @@ export function qswzlbCtrl() {
   const pass = saving({
     keptAs: 'lzQrCode',
     about: ({ id }: Holding) => id,
-    means: (_held, { empName = '' }) => ({ decision: `流转给${empName}` }),
-    settled: () => {}, // the list stays open
+    decision: (_held, { empName = '' }) => `流转给${empName}`,
     prepare: isStillHeld,
-    send: (held: Holding, to: Receiver) => materialSave(transferRequest(held, to.empId)),
+    send: (held: Holding, to: Receiver) => materialSave(transferRequest(held, to.empId), { success: '0' }),
     lookUp: byId(passedTo, ({ id, ckId, materialInfo }: Holding, { empId: receiver }: Receiver) => ({
       id,
       ckId,
@@ -77,22 +76,21 @@ export function qswzlbCtrl() {
       receiver,
     })),
     // an earlier try may have arrived, and somebody else have the item
-    note: (_held, to) => to.empName ?? '',
-    arrived: receiver => toast(`流转成功！接收人：${receiver}`, 'bottom'),
+    settled: (_saved, _held, { empName = '' }) => toast(`流转成功！接收人：${empName}`, 'bottom'),
   })
   const split = saving({
-    name: '拆分',
     keptAs: 'splitSubMaterial',
     about: ({ id }: Holding) => id,
     prepare: isStillHeld,
     async send({ id }: Holding, splitNum: number) {
       const answer = await http(storeQuery('/Material/splitSubMaterial', { id, splitNum }))
-      return ok(answer, '0') || void toast(withReason('拆分失败', answer), 'bottom')
+      return hasStored(answer, '0') || void toast(withReason('拆分失败', answer), 'bottom')
     },
     lookUp: byId(splitOf, (held: Holding, splitNum: number) => {
       const before = Number(quantityOf(held))
       return { id: held.id, before, left: before - splitNum }
     }),
+    settled: () => toast('拆分成功！', 'bottom'),
   })
 
   async function lzQrCode(held: Holding) {
@@ -120,7 +118,7 @@ export function qswzlbCtrl() {
       [Number(splitNum) >= Number(quantityOf(held)), '拆分数量大于物资数量！'],
     ] as const
     if (!passes(checks, 'alert')) return
-    if (await split(held, Number(splitNum))) toast('拆分成功！', 'bottom')
+    await split(held, Number(splitNum))
     await loading(screen.list.renew)
   }
   async function wzlz() {
@@ -147,7 +145,6 @@ export function qswzlbCtrl() {
         ? heldPage(pageNo, {}, whileFull(20, { names: ['currentPage', 'pageNum'] }))
         : issuedPage(signStatus.waiting),
     key: row => row.id,
-    renewsOnReturn: true,
     search: {
       placeholder: '物资名称、类型、型号、品牌',
       finds(row, text) {

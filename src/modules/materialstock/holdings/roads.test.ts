@@ -45,6 +45,7 @@ const roads: Road[] = [
     from: 'signLyList',
     open: () => signLyDetailCtrl('ly-3'),
     fill: ({ signature }) => void (signature.value = '/sign/1.png'),
+    changes: ({ signature }) => (signature.value = '/sign/2.png'),
     save: ({ save }) => save(),
     record: 'POST /Material/saveLySign',
     overtakes: world =>

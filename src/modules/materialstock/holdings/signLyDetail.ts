@@ -44,8 +44,7 @@ export function signLyDetailCtrl(id: string) {
   const save = keepEntered({ signature }).saving({
     // the store may have issued more since: nobody signs for what he has not read
     prepare: () => showsTheSame(() => lines.value.map(({ id, ckNum }) => [id, ckNum]), load),
-    send: () => materialSave(saveLySign(id, signature.value)),
-    entered: () => '', // drawn anew, it is the same signature
+    send: () => materialSave(saveLySign(id, signature.value), { success: '0' }),
     lookUp: stepTaken({
       // whoever signs holds the material: a second signature would give it to two people
       asksFirst: true,
@@ -58,6 +57,10 @@ export function signLyDetailCtrl(id: string) {
       },
       leave: back,
     }),
+    settled() {
+      toast('签收成功！', 'middle')
+      back()
+    },
   })
   return {
     lines,
@@ -67,9 +70,7 @@ export function signLyDetailCtrl(id: string) {
       signature.value = (await handSignature('签收人签名', 'user')) || signature.value
     },
     save: once(async () => {
-      if (!passes([[!signature.value, '签名不能为空！']], 'alert') || !(await save())) return
-      toast('签收成功！', 'middle')
-      back()
+      if (passes([[!signature.value, '签名不能为空！']], 'alert')) await save()
     }),
   }
 }

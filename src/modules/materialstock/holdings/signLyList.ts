@@ -17,7 +17,6 @@ export function signLyListCtrl() {
     },
     pages: () => issuedPage(),
     shows: row => row.signStatus === screen.tab,
-    renewsOnReturn: true,
     row: item => ({ ...issuedLook(item), opensNothing: !awaitsSignature(item) }),
     open: item => awaitsSignature(item) && goto('signLyDetail', { item }),
   })

@@ -1,8 +1,8 @@
 import { context } from '@/core/context'
 import { alert, confirm, loading } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
-import { withReason } from '@/core/refusals'
-import { payloadOf, refuseLabel, scanLabel } from '@/domain/material/labels'
+import { hasStored, withReason } from '@/core/refusals'
+import { refuseLabel, scanLabel } from '@/domain/material/labels'
 import { byId } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
@@ -21,7 +21,7 @@ export function subReturnCtrl() {
     prepare: held => screen.areAsShown([held]),
     async send(_held: Holding, params: Params) {
       const answer = await http({ method: 'post', url: '/Material/saveSubMaterial', params, timeout: 5000 })
-      return !!payloadOf(answer) || void alert('入库失败', withReason('请联系管理员', answer))
+      return (hasStored(answer, '0') && !!answer.t) || void alert('入库失败', withReason('请联系管理员', answer))
     },
     lookUp: byId(usedUp, ({ id, ckId, subDetail, materialInfo }: Holding) => ({
       id,
@@ -29,6 +29,7 @@ export function subReturnCtrl() {
       mcrId: materialInfo?.mcrId,
       quantity: subDetail?.sMNum,
     })),
+    settled: () => alert('入库成功', '物资已入库'),
   })
 
   async function subReturn(held: Holding) {
@@ -56,7 +57,7 @@ export function subReturnCtrl() {
       rkType: '03',
       'subDetail.lzId': id,
     }
-    if (await giveBack(held, params)) await alert('入库成功', '物资已入库')
+    await giveBack(held, params)
     // where it was refused, somebody else may have the quantity by now: the list is renewed too
     await loading(screen.list.renew)
   }
@@ -71,7 +72,6 @@ export function subReturnCtrl() {
     },
     row: holdingLook,
     actions: row => [{ label: '归还', look: 'main', run: () => subReturn(row) }],
-    renewsOnReturn: true,
   })
   return screen
 }

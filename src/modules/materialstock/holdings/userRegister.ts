@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { readDate, formatDay } from '@/core/dates'
 import { alert, confirm, loading, once } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
-import { withReason } from '@/core/refusals'
+import { hasStored, withReason } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { back, goto, leave, returnTo } from '@/core/screens'
 import {
@@ -68,11 +68,6 @@ const blank = () => ({
   /** The use can be registered. Else the screen only shows where the material was used before. */
   possible: false,
   isScanned: false,
-  /**
-   * The holding that a registration without an answer has named. The next try names the same one: the first of the
-   * transfer records may be a colleague's by then, who holds another quantity out of the same box.
-   */
-  named: '',
 })
 
 /** The holder of a material registers at which tower he has used it. He scans it, or has `chosen` it in a list. */
@@ -101,14 +96,14 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
   })
   const kept = keepEntered(
     // what was chosen comes anew from the list: the user may have split its quantity since
-    { usage: toRef(shown, 'pageData'), named: toRef(shown, 'named'), scanned },
+    { usage: toRef(shown, 'pageData'), scanned },
     // whatever else the user holds by the next opening
     { name: `userRegister ${chosen ? chosen.item.id : ''}` },
   )
   const register = kept.saving({
     // a material can be scanned, or chosen from a list
     keptAs: 'userRegister',
-    settled: () => (chosen ? returnTo('holdMaterial') : begin()),
+    single: !!chosen,
     about: (id: string) => id,
     async prepare(id: string, { haveSub, smNum }: Params) {
       // while the user was writing a colleague may have taken it over, and used it up: this would name his use
@@ -128,13 +123,11 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
         void checkWuZiIsOnHold()
         return void alert('提示', `您已不再持有数量为${smNum}的该物资，请重新选择`)
       }
-      shown.named = id
       return true
     },
     async send(id: string, params: Params) {
       const answer = await http(storeQuery('/Material/saveUseInfo', { ...params, id }))
-      shown.named = ''
-      return !!payloadOf(answer) || void alert('登记失败', withReason('请联系管理员', answer))
+      return (hasStored(answer, '0') && !!answer.t) || void alert('登记失败', withReason('请联系管理员', answer))
     },
     lookUp: byId(
       // A registered use ends the holding. For a quantity this cannot be checked: the server may have ended an equal
@@ -147,6 +140,11 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
         isQuantity: String(haveSub) === '1',
       }),
     ),
+    async settled() {
+      if (!(await confirm('登记成功', '是否继续登记?'))) back()
+      else if (chosen) returnTo('holdMaterial')
+      else begin()
+    },
   })
 
   /** What the user holds; undefined where it could not be loaded: the next scan asks again. */
@@ -231,10 +229,7 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
       if (!holding) return alert('提示', '未获取到流转记录，暂时无法登记')
       const { haveSub, sMNum: smNum, mcrId } = material
       const params = { ...pageData, haveSub, smNum, mcrId, useRegistrant: context.user.id }
-      if (!(await register(shown.named || holding.id, params))) return
-      if (!(await confirm('登记成功', '是否继续登记?'))) back()
-      else if (chosen) returnTo('holdMaterial')
-      else begin()
+      await register(holding.id, params)
     }),
   }
 }

@@ -31,5 +31,4 @@ export const bfrkCtrl = () =>
       actions: chosen => [{ label: '批量入库', look: 'main', run: () => takeIn(chosen) }],
       none: () => alert('温馨提示', '请先选择要入库的物资!'),
     },
-    renewsOnReturn: true,
   })

@@ -25,14 +25,13 @@ export interface InboundParams {
 export interface Form extends Gathered, Inbound {
   gysName: string
   attached: string[]
-  /** The applications that the inbound ends. An earlier one in doubt had others too. */
-  sqdId?: string
   /** The numbers of the labels whose items the user has taken out. */
   deleted?: string[]
 }
-export interface Booked extends Pick<Form, 'rows' | 'attached' | 'sqdId'> {
-  /** What the receipt's line lacked before these items were booked. */
-  rNum?: ReceiptLine['rNum']
+/** What has still to be seen to when these items are booked. */
+export interface Booked extends Pick<InboundParams, 'sqdId' | 'sqdType'> {
+  rows: Pick<InboundRow, 'id' | 'mdId'>[]
+  attached: string[]
 }
 
 /** The `sqdType` of an application for inspection. */

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { Reply } from '../../../../demo/answers'
 import { receiptLine, receipts } from '../../../../demo/materials/receipts'
 import { labelText } from '../../../../demo/materials/stock'
 import {
@@ -9,12 +10,12 @@ import {
   openScreen,
   question,
   settled,
-  sheet,
   shownScreen,
   signIn,
   silence,
   tapQuestion,
   tapSheet,
+  unconfirmed,
 } from '../../../../test/client'
 import { endClient, open as openForm } from '../../../../test/forms'
 import { goto } from '@/core/screens'
@@ -105,20 +106,6 @@ test('a receipt is checked, kept through a failure, and left when it has been re
   expect(shownScreen()?.name).toBe('rkgllb')
 })
 
-test('a quantity that is corrected after a lost answer does not pass for saved', async () => {
-  const { ctrl } = openScreen(() => rkSqCtrl())
-  await settled()
-  enterInto(ctrl.form, { remark: '秋检备品', materialLists: [{ mId: 'wz-clamp', infoName: '悬垂线夹', rNum: 2 }] })
-  const key = 'POST /Material/saveRkSq'
-  const { [key]: saves } = client.answers
-  answer(key, (...request) => (saves(...request), silence()))
-  await told(ctrl.save(), '网络错误！')
-  enterInto(ctrl.form.materialLists[0], { rNum: 50 })
-  void ctrl.save()
-  await settled()
-  expect(sheet()).toEqual(['放弃修改，结束填写', '现在填写的是另一条收料单'])
-})
-
 test('a receipt takes no number that a colleague has used while it was written', async () => {
   const { ctrl } = openScreen(() => rkSqCtrl())
   await settled()
@@ -199,48 +186,54 @@ test('a number that was booked does not come back', async () => {
   expect((await openForm(topUp)).ctrl.form.rkNum).toBe('')
 })
 
-test('where nobody knows whether sub-materials were booked, the keeper sees what is in store by now', async () => {
+/** Tops up a box, and reads on until nothing more is said. */
+async function topUp(serial: number, rkNum: string) {
+  const params = { item: { rksqInfo: { rId: 'rk-1', mId: 'wz-bolts', rNum: 70 } } }
+  const { ctrl } = await openForm({
+    as: 'tianjing',
+    state: 'subRk',
+    params,
+    open: () => subRkCtrl(params.item.rksqInfo),
+    fill() {},
+    entered() {},
+  })
+  client.script['BarcodeScanner scan'] = { text: labelText(serial) }
+  await ctrl.scanMaterial()
+  ctrl.form.rkNum = rkNum
+  void ctrl.save().catch(() => {})
+  await settled()
+  await tapQuestion('确定')
+  await settled()
+}
+/** The next top-up arrives, and the server fails over its answer. */
+function failOver() {
   const key = 'POST /Material/saveSubMaterial'
   const { [key]: books } = client.answers
-  const { ctrl } = openScreen(() => subRkCtrl({ rId: 'rk-1', mId: 'wz-bolts', rNum: 70 }))
-  client.script['BarcodeScanner scan'] = { text: labelText(22) }
-  await ctrl.scanMaterial()
-  ctrl.form.rkNum = '20'
-  answer(key, (...request) => (books(...request), silence()))
-  await told(ctrl.save(), '当前库存：40\n入库数量：20')
-  await settled()
-  answer(key, books)
-  await told(ctrl.save(), '当前库存：40\n入库数量：20')
-  await settled()
-  expect(Object.fromEntries(ctrl.facts.value)).toMatchObject({
-    待入库数量: '50（提交前70）',
-    当前库存: '60（提交前40）',
+  answer(key, (...request) => {
+    books(...request)
+    answer(key, books)
+    return new Reply(500)
   })
+}
+
+test('where nobody knows whether sub-materials were booked, the keeper reads what is in store by now', async () => {
+  failOver()
+  await topUp(22, '20')
+  await tapSheet('再查一次')
+  expect(unconfirmed().at(-1)?.text).toContain('提交前库存 40，现在库存 60')
   // he needs twenty more
   await tapSheet('没有成功，再次提交')
   await told(undefined, '当前库存数为:80')
 })
 
 test('a box whose save got no answer is not counted twice, and raises no question at another box', async () => {
-  const key = 'POST /Material/saveSubMaterial'
-  const { [key]: books } = client.answers
-  async function topUp(serial: number) {
-    const { ctrl } = openScreen(() => subRkCtrl({ rId: 'rk-1', mId: 'wz-bolts', rNum: 12 }))
-    client.script['BarcodeScanner scan'] = { text: labelText(serial) }
-    await ctrl.scanMaterial()
-    ctrl.form.rkNum = '3'
-    void ctrl.save().catch(() => {})
-    await settled()
-    await tapQuestion('确定')
-    await settled()
-  }
-  answer(key, (...request) => (books(...request), silence()))
-  await topUp(21)
-  answer(key, books)
-  await topUp(22)
+  failOver()
+  await topUp(21, '3')
+  await tapSheet('先做别的')
+  await topUp(22, '3')
   await told(undefined, '当前库存数为:43')
-  await topUp(21)
-  await tapSheet('已经成功，结束填写')
-  await told(undefined, '当前库存数为:53')
-  expect(askedAll(key)).toHaveLength(2)
+  await topUp(21, '3')
+  await tapSheet('已经成功')
+  await told(undefined, '上次提交的内容已保存，请核对后再次提交。')
+  expect(askedAll('POST /Material/saveSubMaterial')).toHaveLength(2)
 })

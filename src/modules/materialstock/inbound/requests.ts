@@ -4,7 +4,6 @@ import { asList } from '@/core/locals'
 import { storePage } from '@/domain/material/answers'
 import { applicationLines } from '@/domain/material/applicationLines'
 import { payloadOf, storeQuery, type MaterialRecord } from '@/domain/material/labels'
-import { draftsNamed } from '@/kit/draft/keptDraft'
 import { allPages } from '@/kit/list/readRows'
 import { counted } from '@/kit/list/serverPage'
 import { unlessLost } from '@/kit/load/unlessLost'
@@ -102,20 +101,9 @@ export const hasSubs = ({ isSub }: InboundItem) => String(isSub) === 'true'
 
 /** The ids of applications that are joined by commas. */
 export const idsIn = (sqdId = '') => sqdId.split(',').filter(Boolean).sort()
-/**
- * The names of the drafts of an inbound: of its form, and of what still follows when its items are booked. What was sent
- * for several applications is found again by any one of them, until they are ended.
- */
-export function inboundDrafts(rkType?: string, sqdId?: string, line?: ReceiptLine) {
-  const ids = idsIn(sqdId)
-  const isSent = ({ name, attempts }: ReturnType<typeof draftsNamed>[number]) =>
-    (!!attempts?.length || name.endsWith(booked)) && name.split(/[_,]/).some(id => ids.includes(id))
-  const begin = `wuziruku_${rkType ?? ''}_`
-  const sent = draftsNamed(begin).find(isSent)
-  const name = sent?.name.replace(booked, '') ?? [begin + ids, line?.rId, line?.mId].join('_')
-  return [name, name + booked] as const
-}
-const booked = '_booked'
+/** The name of the draft of an inbound. */
+export const inboundDraft = (rkType = '', sqdId?: string, line?: ReceiptLine) =>
+  [`wuziruku_${rkType}_${idsIn(sqdId)}`, line?.rId, line?.mId].join('_')
 
 /** What the store knows of an item's place. */
 interface InboundInfo {

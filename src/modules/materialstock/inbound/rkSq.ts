@@ -3,10 +3,9 @@ import { refusalText } from '@/core/refusals'
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { dayOrToday } from '@/core/dates'
-import { alert, once, toast } from '@/core/feedback'
+import { alert, once } from '@/core/feedback'
 import { asList } from '@/core/locals'
-import { back } from '@/core/screens'
-import { materialLoad, materialSave, systemError } from '@/domain/material/answers'
+import { closeSaved, materialLoad, materialSave, systemError } from '@/domain/material/answers'
 import { payloadOf, storeQuery } from '@/domain/material/labels'
 import { lineChecks, type MaterialLine, materialLines } from '@/domain/material/lines'
 import { findMaterialByType } from '@/domain/material/tree'
@@ -88,11 +87,6 @@ export function rkSqCtrl(item?: Receipt) {
   }
   const isValid = () => passes([...lineChecks(form.materialLists), ...gaps(fields, form)], 'alert')
   const send = kept.saving({
-    name: '收料单',
-    arrived() {
-      // the next receipt in the same form gets a number of its own
-      form.materialCode = ''
-    },
     async prepare() {
       if (id) return renew(form, { load: loadStored, fields: () => fields, isValid })
       // colleagues who have opened the form since have been given the same number
@@ -108,7 +102,7 @@ export function rkSqCtrl(item?: Receipt) {
       }
       return materialSave(
         { method: 'post', url: '/Material/saveRkSq', json, quiet: true },
-        { refusals: { 2: { text: '保存失败，该申请单已审核！', leave: true } } },
+        { success: '0', refusals: { 2: { text: '保存失败，该申请单已审核！', leave: true } } },
       )
     },
     lookUp: id
@@ -118,6 +112,7 @@ export function rkSqCtrl(item?: Receipt) {
           async ({ mCode, remark }) => rowsWith(await receipts(), { mCode, remark }),
           () => ({ mCode: form.materialCode, remark: form.remark }),
         ),
+    settled: closeSaved,
   })
 
   return {
@@ -126,12 +121,7 @@ export function rkSqCtrl(item?: Receipt) {
     fields,
     lines: materialLines(() => form, 'materialLists', { tree: findMaterialByType }),
     save: once(async () => {
-      if (!state.ready || !isValid()) return
-      const outcome = await send().catch(failure => tellFailed(failure))
-      if (!outcome) return
-      // 'leave': the receipt was reviewed meanwhile, which the user has been told
-      if (outcome !== 'leave') toast('保存成功！', 'middle')
-      back()
+      if (state.ready && isValid()) await send().catch(failure => tellFailed(failure))
     }),
   }
 }

@@ -48,6 +48,5 @@ export function rkgllbCtrl() {
           ]
         : [],
     buttons: () => [{ label: '新建采购收料单', look: 'main', icon: 'plus', run: () => goto('rkSq') }],
-    renewsOnReturn: true,
   })
 }

@@ -2,10 +2,10 @@ import { goto, gotoDetail } from '@/core/screens'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { hasDraft } from '@/kit/draft/recordDraft'
 import { currentRow } from '../currentRow'
-import { inboundDrafts, type ReceiptLine, receiptLines, remaining } from './requests'
+import { inboundDraft, type ReceiptLine, receiptLines, remaining } from './requests'
 
-/** Whether an inbound of the line was begun, and is not finished: its photos may still have to be recorded. */
-const isBegun = (line: ReceiptLine) => inboundDrafts('01', undefined, line).some(hasDraft)
+/** Whether an inbound of the line was begun: it may have gone out without an answer, and filled the line. */
+const isBegun = (line: ReceiptLine) => hasDraft(inboundDraft('01', undefined, line))
 
 /** The lines of one purchase receipt. A push message opens it with a text that begins with the receipt's id. */
 export function rksqdmxCtrl({ item }: { item: { id: string } | string }) {
@@ -38,7 +38,6 @@ export function rksqdmxCtrl({ item }: { item: { id: string } | string }) {
         { label: '物资入库', look: 'main', run: bookIn },
       ]
     },
-    renewsOnReturn: true,
   })
   return screen
 }

@@ -46,9 +46,9 @@ const bound = 'sucess'
 /**
  * For each label, tells the store that its item has come in. This also binds a new label to its item. False when a new
  * label was refused, which the user has been told. An old one is on its item anyway, so it may be refused, or get no
- * answer. `isAgain`: an earlier save has got no answer.
+ * answer.
  */
-export async function bindLabels({ rows, rkType }: Inbound, { isAgain }: { isAgain: boolean }) {
+export async function bindLabels({ rows, rkType }: Inbound) {
   /** Returns the refusal of a new label, if there is one. */
   async function bind(row: InboundRow) {
     const isNew = row.newLabel && !row.bound
@@ -60,8 +60,7 @@ export async function bindLabels({ rows, rkType }: Inbound, { isAgain }: { isAga
       if (isNew || !(failure instanceof RequestFailed)) throw failure
     }
   }
-  // the earlier save may have arrived, and its items been issued since: another binding would call them stored again
-  const due = rows.filter(row => row.mdId && (isAgain ? !row.bound : row.bound !== rkType))
+  const due = rows.filter(row => row.mdId && row.bound !== rkType)
   // all are waited for: the next try leaves out those that have had their answer
   const bindings = due.map(bind)
   await Promise.allSettled(bindings)
@@ -73,7 +72,7 @@ export async function bindLabels({ rows, rkType }: Inbound, { isAgain }: { isAga
 /** Books the items. `sId` is the purchase receipt that they come from. */
 export function saveRuku(inbound: Inbound, sId?: string) {
   const json = { rkList: inbound.rows.map(row => recordOf(row, inbound, sId)) }
-  return materialSave({ method: 'post', url: '/Material/saveRuku', json })
+  return materialSave({ method: 'post', url: '/Material/saveRuku', json }, { success: '0' })
 }
 
 /**
@@ -155,7 +154,7 @@ async function whenAnswered() {
  * try again.
  */
 async function follow(url: string, params: Params, failed: string) {
-  const request = { ...storeQuery(url, params), quiet: true }
+  const request = { ...storeQuery(url, params), quiet: true, success: 'any' } as const
   const send = () => orNothing(busy(bookingText, () => store(request, () => {})))
   while (!(await send())) {
     await whenAnswered()
@@ -165,7 +164,7 @@ async function follow(url: string, params: Params, failed: string) {
 }
 
 /** Records the attachments of the items. `stored` are the answers to their uploads: "path,name". */
-export function saveFujian(rows: readonly InboundRow[], stored: readonly string[]) {
+export function saveFujian(rows: readonly Pick<InboundRow, 'id' | 'mdId'>[], stored: readonly string[]) {
   const files = stored.map(text => text.split(','))
   const params = {
     wzIds: commaList(rows.map(row => row.id)),

@@ -20,6 +20,7 @@ import {
   tapThrough,
   toasts,
   localFile,
+  unconfirmed,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
 import { goto } from '@/core/screens'
@@ -76,6 +77,16 @@ async function complete(ctrl: Ctrl) {
   await spaces.save()
   await settled()
   enterInto(ctrl.draft.form, { wuziNum: String(ctrl.draft.form.rows.length) })
+}
+/** The next inbound gets an error in place of its answer, whether it `arrives` or not. */
+function failOver(arrives = true) {
+  const key = 'POST /Material/saveRuku'
+  const { [key]: books } = client.answers
+  answer(key, (...request) => {
+    if (arrives) books(...request)
+    answer(key, books)
+    return new Reply(500)
+  })
 }
 const unit = (serial: number) => unitByCode(client.world, code(serial).id)
 const clamps = { rId: 'rk-1', mId: 'wz-clamp', materialName: '悬垂线夹', rNum: 2 }
@@ -217,13 +228,11 @@ test('attachments follow only a booked inbound, and one whose answer got lost is
   await first.addWzNum()
   await first.draft.photos.put(localFile('a.jpg'))
   await complete(first)
-  const books = client.answers['POST /Material/saveRuku']
-  answer('POST /Material/saveRuku', silence)
+  failOver(false)
   await expect(first.save()).rejects.toThrow()
   await settled()
   expect(attached(client.world)).toEqual([])
 
-  answer('POST /Material/saveRuku', books)
   const again = await open()
   void again.save()
   await settled()
@@ -251,69 +260,21 @@ test('items that come back are known to be in store after a lost answer, and the
   expect(toasts()).toContain('入库成功！')
 })
 
-test.each<[InboundParams, string]>([
-  [{}, ''],
-  [{ rkType: '01', rksqInfo: clamps }, '悬垂线夹：待入库 1，已添加 1'],
-])(
-  'what was added after a lost save stays in the form when the first item has arrived: %j',
-  async (params, progress) => {
-    const ctrl = await open(params, '扫码入库')
-    const purchase = { rkType: '01', gysId: 'gys-1', gysName: '泉城电力金具厂' }
-    enterInto(ctrl.draft.form, purchase)
-    await scan(ctrl, 36)
-    await ctrl.draft.photos.put(localFile('a.jpg'))
-    await complete(ctrl)
-    const { 'POST /Material/saveRuku': books } = client.answers
-    answer('POST /Material/saveRuku', (...request) => (books(...request), silence()))
-    await expect(ctrl.save()).rejects.toThrow()
-    answer('POST /Material/saveRuku', books)
-    await scan(ctrl, 37)
-    await ctrl.draft.photos.put(localFile('b.jpg'))
-    await complete(ctrl)
-    await tapThrough(ctrl.save, '已经成功', '继续填写')
-    expect(unit(37)?.useFlag).not.toBe('06')
-    expect(ctrl.draft.form).toMatchObject({ ...purchase, rows: [{ mdName: code(37).name }] })
-    expect(ctrl.progress.value).toBe(progress)
-    await ctrl.save()
-    expect(unit(37)?.useFlag).toBe('06')
-    expect(attached(client.world).map(({ aName }) => aName)).toEqual(['a.jpg,', 'b.jpg,'])
-  },
-)
-
 test('who comes back to a line that lacks less by now is still asked about his save without an answer', async () => {
   receiptLine(client.world, 'rk-1', 'wz-clamp')!.rNum = 3
   const ctrl = await open({ rkType: '01', rksqInfo: { ...clamps, rNum: 3 } }, '扫码入库')
   await scan(ctrl, 36, 37)
   await complete(ctrl)
-  const { 'POST /Material/saveRuku': books } = client.answers
-  answer('POST /Material/saveRuku', (...request) => (books(...request), silence()))
+  failOver()
   await expect(ctrl.save()).rejects.toThrow()
-  answer('POST /Material/saveRuku', books)
   goto('rksqdmx', { item: { id: 'rk-1' } })
   const again = await open({ rkType: '01', rksqInfo: { ...clamps, rNum: 1 } })
-  await tapThrough(again.save, '没有成功')
-  expect(toasts()).toContain('请核对后提交')
   void again.save()
-  await tapSheet('没有成功，再次提交')
-  await told('物资数量应小于待入库数量：1')
-  await tapThrough(again.save, '已经成功')
+  await settled()
+  expect(unconfirmed().at(-1)?.text).toContain('提交前待入库 3，现在待入库 1')
+  await tapSheet('已经成功')
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
   expect(shownScreen()?.name).toBe('rksqdmx')
-})
-
-test('who is asked whether an item without a label was booked sees what is still to come in', async () => {
-  const ctrl = await open({ rkType: '01', rksqInfo: clamps }, '无码入库')
-  void ctrl.addWzNum()
-  await settled()
-  await complete(ctrl)
-  const { 'POST /Material/saveRuku': books } = client.answers
-  answer('POST /Material/saveRuku', (...request) => (books(...request), silence()))
-  await expect(ctrl.save()).rejects.toThrow()
-  expect(ctrl.progress.value).toBe('悬垂线夹：待入库 2，已添加 1')
-  void ctrl.save()
-  await settled()
-  expect(sheet()).toContain('没有成功，再次提交')
-  expect(ctrl.progress.value).toBe('悬垂线夹：待入库 1，已添加 1')
 })
 
 test('what a colleague has taken in for the same line meanwhile is not booked once more', async () => {
@@ -391,10 +352,8 @@ test.each([
     const ctrl = await open({ sqdId: 'bf-stored,', sqdType: '02', rkType: '06', wzbfrkList })
     await settled()
     await complete(ctrl)
-    const { 'POST /Material/saveRuku': books } = client.answers
-    answer('POST /Material/saveRuku', (...request) => (how === 'arrived' && books(...request), silence()))
+    failOver(how === 'arrived')
     await expect(ctrl.save()).rejects.toThrow()
-    answer('POST /Material/saveRuku', books)
     await ctrl.save()
     expect([askedAll('POST /Material/saveRuku').length, unit(10)?.spaceId]).toEqual([sent, 'cs-6'])
     expect([...takenIn(client.world)]).toEqual(['02 bf-stored'])
@@ -404,11 +363,11 @@ test.each([
 test('an application whose items were booked by a save that got no answer can be ended without another', async () => {
   const ctrl = await open({ ids: 'a,', sqdType: '01', rkType: '05', wzwxrkList: [{}] }, '扫码入库')
   await scan(ctrl, 36)
+  await ctrl.draft.photos.put(localFile('a.jpg'))
   await complete(ctrl)
   const { 'POST /Material/saveRuku': books } = client.answers
   answer('POST /Material/saveRuku', (...request) => (books(...request), silence()))
   await expect(ctrl.save()).rejects.toThrow()
-  await ctrl.draft.photos.put(localFile('a.jpg'))
   await ctrl.save()
   await settled()
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
@@ -491,82 +450,39 @@ test('an item of the application that was taken out stays out when its draft is 
   expect(labelsIn(await open(repaired))).toEqual([code(37).name])
 })
 
-test('repairs that were booked together by a save without an answer are ended by whoever opens one of them', async () => {
-  const both = [36, 39].map(serial => ({ mdName: code(serial).name }))
-  const ctrl = await open({ ids: 'a,b,', sqdType: '01', rkType: '05', wzwxrkList: both }, '扫码入库')
+/** These repairs, chosen together. */
+const repairs = (...ids: ('a' | 'b')[]): InboundParams => ({
+  ids: `${ids},`,
+  sqdType: '01',
+  rkType: '05',
+  wzwxrkList: ids.map(id => ({ mdName: code({ a: 36, b: 39 }[id]).name })),
+})
+async function bookIn(params: InboundParams) {
+  const ctrl = await open(params)
   await complete(ctrl)
-  const { 'POST /Material/saveRuku': books } = client.answers
-  answer('POST /Material/saveRuku', (...request) => (books(...request), silence()))
-  await expect(ctrl.save()).rejects.toThrow()
-  answer('POST /Material/saveRuku', books)
-  await open({ ids: 'b,', sqdType: '01', rkType: '05', wzwxrkList: both.slice(1) })
+  return ctrl.save()
+}
+test('repairs that were booked together by a save without an answer are ended by whoever books one of them', async () => {
+  failOver()
+  await expect(bookIn(repairs('a', 'b'))).rejects.toThrow()
+  await bookIn(repairs('b'))
   await settled()
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
   expect([...takenIn(client.world)]).toEqual(['01 a', '01 b'])
 })
 
-test.each([
-  ['have arrived', 2],
-  ['got lost', 4],
-])(
-  'repairs that are chosen together after two inbounds without an answer, which %s, are each ended once',
-  async (how, posts) => {
-    const repairs = { a: 36, b: 39 }
-    const chosen = (...ids: (keyof typeof repairs)[]) => ({
-      ids: `${ids},`,
-      sqdType: '01',
-      rkType: '05',
-      wzwxrkList: ids.map(id => ({ mdName: code(repairs[id]).name })),
-    })
-    const { 'POST /Material/saveRuku': books } = client.answers
-    answer('POST /Material/saveRuku', (...request) => (how === 'have arrived' && books(...request), silence()))
-    for (const id of ['a', 'b'] as const) {
-      const ctrl = await open(chosen(id))
-      await complete(ctrl)
-      await expect(ctrl.save()).rejects.toThrow()
-    }
-    answer('POST /Material/saveRuku', books)
-    for (const ids of [['a', 'b'], ['b']] as const) {
-      const ctrl = await open(chosen(...ids))
-      await settled()
-      expect(labelsIn(ctrl)).toEqual([code(repairs[ids[0]]).name])
-      if (how === 'got lost') await ctrl.save()
-    }
-    expect(askedAll('POST /Material/saveRuku')).toHaveLength(posts)
-    expect([...takenIn(client.world)]).toEqual(['01 a', '01 b'])
-  },
-)
-
-test('an item that is taken out of an inbound in doubt is missed, also when its application was chosen with others', async () => {
-  const ctrl = await open(repaired)
-  await complete(ctrl)
-  const { 'POST /Material/saveRuku': books } = client.answers
-  answer('POST /Material/saveRuku', silence)
-  await expect(ctrl.save()).rejects.toThrow()
-  answer('POST /Material/saveRuku', books)
-  const other = { mdName: code(39).name }
-  const again = await open({ ...repaired, ids: `${repaired.ids}b,`, wzwxrkList: [...repaired.wzwxrkList, other] })
-  again.draft.form.rows.forEach((row, at) => (row.state = at === 0))
-  again.chooseDelete()
+test('repairs are not booked once more with one that has arrived without an answer', async () => {
+  for (const [id, arrives] of [
+    ['a', false],
+    ['b', true],
+  ] as const) {
+    failOver(arrives)
+    await expect(bookIn(repairs(id))).rejects.toThrow()
+  }
+  await bookIn(repairs('a', 'b'))
   await settled()
-  enterInto(again.draft.form, { wuziNum: '1' })
-  void again.save()
-  await settled()
-  expect(question()?.text).toContain(`申请单中还有物资未添加：${code(36).name}\n`)
-})
-
-test('items that an earlier save has booked do not come into the form again with those that are left', async () => {
-  const ctrl = await open(repaired, '扫码入库')
-  await complete(ctrl)
-  const { 'POST /Material/saveRuku': books } = client.answers
-  answer('POST /Material/saveRuku', (...request) => (books(...request), silence()))
-  await expect(ctrl.save()).rejects.toThrow()
-  answer('POST /Material/saveRuku', books)
-  await scan(ctrl, 39)
-  await complete(ctrl)
-  await tapThrough(ctrl.save, '继续填写')
-  await settled()
-  expect(labelsIn(ctrl)).toEqual([code(39).name])
+  expect(askedAll('POST /Material/saveRuku')).toHaveLength(2)
+  expect([...takenIn(client.world)]).toEqual(['01 b'])
 })
 
 test('a draft comes back with the type and the cargo space that stood in it', async () => {
@@ -721,8 +637,7 @@ test('the photos of an inbound that filled its receipt, and whose answer got los
   await ctrl.draft.photos.put(localFile('a.jpg'))
   await complete(ctrl)
   receiptLine(client.world, 'rk-1', 'wz-clamp')!.rNum = 2
-  const { 'POST /Material/saveRuku': books } = client.answers
-  answer('POST /Material/saveRuku', (...request) => (books(...request), silence()))
+  failOver()
   await expect(ctrl.save()).rejects.toThrow()
   goto('rksqdmx', { item: { id: 'rk-1' } })
   const { ctrl: list } = openScreen(() => rksqdmxCtrl({ item: 'rk-1' }))

@@ -2,7 +2,7 @@ import { reactive, toRef } from 'vue'
 import { context } from '@/core/context'
 import { alert, loading } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
-import { withReason } from '@/core/refusals'
+import { hasStored, withReason } from '@/core/refusals'
 import { back } from '@/core/screens'
 import {
   commaList,
@@ -13,15 +13,12 @@ import {
   isCount,
   type MaterialRecord,
   onceBound,
-  payloadOf,
   storeQuery,
 } from '@/domain/material/labels'
 import { keepEntered } from '@/kit/draft/keepEntered'
-import type { Rows } from '@/kit/draft/attempts'
 import { byId } from '@/kit/draft/lookUps'
 import { haveCommon } from '@/kit/draft/saving'
 import type { Field } from '@/kit/form/fields'
-import { changeUnasked } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { suggestions } from './suggestions'
 
@@ -30,12 +27,10 @@ export const refuseCount = () => void alert('请输入物资数量', '物资数�
 export const remember = (record: MaterialRecord, pDate: string, qrCodeName: string) =>
   context.scanHistory?.unshift({ ...record, pDate, qrCodeName })
 
-/** The labels of a batch. */
-interface Batch {
-  data: { mdName: string }[]
-}
+/** The numbers of labels, by their ids. */
+type Labels = Record<string, string>
 /** The form for the material that a free label is stuck on; with a `batch` it is for many labels at once. */
-export function bindingForm(batch?: Batch) {
+export function bindingForm(batch?: object) {
   const withoutSubs = { isSub: 'false', subNum: '1' }
   const pageData = reactive({ typeId: '', materialId: '', pDate: '', remark: '', sdNo: '', num: '', ...withoutSubs })
   const state = reactive({
@@ -129,45 +124,33 @@ export function bindingForm(batch?: Batch) {
   const save = kept.saving({
     // the same labels can be bound one by one, and in a batch
     keptAs: 'binding',
-    settled: batch ? undefined : back, // the label is taken
-    about: (labels: Rows) => Object.keys(labels),
+    about: (labels: Labels) => Object.keys(labels),
     overlaps: haveCommon,
-    means: (labels: Rows) => ({ rows: labels }),
-    rest: (bound, labels: Rows, params: Params): [Rows, Params] => [
-      Object.fromEntries(Object.entries(labels).filter(([id]) => !bound.includes(id))),
-      params,
-    ],
-    async send(labels: Rows, params: Params) {
+    // the label is taken
+    single: !batch,
+    async send(labels: Labels, params: Params) {
       const ids = Object.keys(labels)
       const request = batch
         ? storeQuery('/Material/saveQrCodeRelationBatch', { ...params, cId: commaList(ids) })
         : storeQuery('/Material/saveQrCodeRelation', { ...params, cId: ids[0], sdNo: pageData.sdNo })
       const answer = await http(request)
-      return !!payloadOf(answer) || void alert('保存失败', withReason('请确认参数', answer))
-    },
-    note(labels: Rows) {
-      const { materialId: id, pDate } = pageData
-      const numbers = Object.values(labels)
-      return { record: state.Onedata ?? { id, materialName: nameInput.state.text }, pDate, numbers }
-    },
-    arrived({ record, pDate, numbers }) {
-      for (const number of numbers) remember(record, pDate, number)
-      if (batch) changeUnasked(() => takeOut(batch, numbers))
+      return (hasStored(answer, '0') && !!answer.t) || void alert('保存失败', withReason('请确认参数', answer))
     },
     lookUp: byId(
       ({ label, mId }) =>
         onceBound(label, async () => ((await getMaterialId(label)) === String(mId) ? label : undefined)),
-      (labels: Rows) => ({ label: Object.keys(labels)[0], mId: pageData.materialId }),
+      (labels: Labels, { mId }: Params) => ({ label: Object.keys(labels)[0], mId }),
     ),
+    settled(_answer, labels) {
+      const { materialId: id, pDate } = pageData
+      const record = state.Onedata ?? { id, materialName: nameInput.state.text }
+      for (const number of Object.values(labels)) remember(record, pDate, number)
+      void alert('编码绑定', '保存完成')
+      back()
+    },
   })
-  /** Those that were added after a try that has arrived are left. */
-  function takeOut(batch: Batch, numbers: readonly string[]) {
-    const left = batch.data.filter(({ mdName }) => !numbers.includes(mdName))
-    pageData.num = String(Number(pageData.num) - batch.data.length + left.length)
-    batch.data = left
-  }
   /** Binds these labels, each with its number under its id, and goes back to the list. */
-  async function bind(labels: Rows) {
+  async function bind(labels: Labels) {
     if (!state.Onedata) {
       // the record says whether there are sub-materials: if so, the number that the user has entered by now stays
       const counted = pageData.isSub === 'true' && pageData.subNum
@@ -179,9 +162,7 @@ export function bindingForm(batch?: Batch) {
     const by = { 'updateBy.id': context.user.id, 'createBy.id': context.user.id }
     // a wrong `subNum` may be left from before the user chose 否, which hides its field: it counts as 1
     const params = { mId, remark, pDate, sub, subNum: isCount(subNum) ? subNum : 1, ...by }
-    if (!(await save(labels, params))) return
-    void alert('编码绑定', '保存完成')
-    back()
+    await save(labels, params)
   }
 
   return { state, pageData, types, typeInput, nameInput, fields, bind }

@@ -27,7 +27,6 @@ export function cargoBatchCtrl() {
     }
   })
   const send = kept.saving({
-    name: '货位记录',
     about: () => codes.map(code => code.id),
     overlaps: haveCommon,
     async send() {
@@ -36,10 +35,8 @@ export function cargoBatchCtrl() {
       const answer = await http({ method: 'post', url: '/Material/test', params, timeout: 5000 })
       return (!!answer.t && !refusedInWords(answer)) || void alert('失败', refusalText(answer))
     },
-  })
-  const save = once(async () => {
-    if (await send()) void alert('成功', '')
+    settled: () => void alert('成功', ''),
   })
 
-  return { codes, form, fields, saoma, deletelist: () => void codes.pop(), save }
+  return { codes, form, fields, saoma, deletelist: () => void codes.pop(), save: once(send) }
 }

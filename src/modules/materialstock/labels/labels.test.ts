@@ -8,13 +8,12 @@ import {
   settled,
   shownScreen,
   signIn,
-  sheet,
   silence,
   tapQuestion,
-  tapSheet,
   toasts,
 } from '../../../../test/client'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { Reply } from '../../../../demo/answers'
 import { addUnit, code, labelText, unitByCode } from '../../../../demo/materials/stock'
 import { choices, tapChoice } from '../../../../test/choices'
 import { tapButton } from '../../../../test/lists'
@@ -128,7 +127,11 @@ test('who takes the same place once more keeps what he has typed of a new cargo 
 
 test.each([
   ['sucess', { title: '保存成功', text: '是否继续添加?' }],
-  [{ status: '1' }, { title: '提示', text: '保存失败！' }],
+  [{ status: '1' }, { title: '保存成功', text: '是否继续添加?' }],
+  [
+    { status: '1', flag: '保存失败' },
+    { title: '提示', text: '保存失败' },
+  ],
 ])('a cargo space that stands gets the label alone; answered by %j', async (given, words) => {
   answer('GET /Material/saveCargoSpace', () => given)
   const ctrl = await opened(cargoSpaceCtrl)
@@ -153,11 +156,12 @@ test.each([
   const saves = client.answers['GET /Material/saveCargoSpace']
   answer('GET /Material/saveCargoSpace', async (sent, ...call) => {
     await saves({ ...sent, bRow: String(bRow) }, ...call)
-    return silence()
+    return new Reply(500)
   })
   await start(() => ctrl.save().catch(() => {}))
   answer('GET /Material/saveCargoSpace', saves)
   await start(ctrl.save)
+  await settled()
   expect((await said()).title).toBe(title)
 })
 
@@ -170,13 +174,6 @@ test('the batch of cargo labels scans on, and sends doubles as they are', async 
   await start(ctrl.save)
   expect(asked('POST /Material/test')!.qrCode).toEqual(`${code(41).id},`.repeat(2))
   expect(await said()).toEqual({ title: '失败', text: '' })
-  answer('POST /Material/test', silence)
-  await ctrl.save().catch(() => {})
-  ctrl.codes.push(code(42))
-  void ctrl.save()
-  await settled()
-  await tapSheet('已经成功')
-  expect(sheet()).toContain('现在填写的是另一条货位记录')
 })
 
 test('suggestions match exactly, follow the keys, and let go of a choice whose text is changed', () => {
@@ -342,35 +339,6 @@ test('a batch takes each free label once, and binds as many as were counted', as
     { params: { cId: `${code(41).id},${code(43).id},`, sub: 'true', subNum: '40' } },
   ])
   expect(context.scanHistory.map(entry => entry.qrCodeName)).toEqual([code(43).name, code(41).name])
-})
-
-test.each([true, false])('after a lost save of a batch its labels are not bound again (one more: %s)', async more => {
-  context.scanHistory = []
-  const ctrl = await opened(scanBatchCtrl)
-  for (const serial of [41, 42]) await scan(serial, ctrl.scan)
-  await name(ctrl.form, '金具', '防振锤')
-  Object.assign(ctrl.form.pageData, { num: '2', pDate: '2026-01-02' })
-  const key = 'GET /Material/saveQrCodeRelationBatch'
-  const { [key]: binds } = client.answers
-  answer(key, (...request) => (binds(...request), silence()))
-  await ctrl.save().catch(() => {})
-  if (more) await scan(43, ctrl.scan)
-  else ctrl.list.data.find(({ mdName }) => mdName === code(41).name)!.state = false
-  ctrl.form.pageData.num = more ? '3' : '1'
-  if (more) {
-    // the answer for that one gets lost too
-    const again = ctrl.save().catch(() => {})
-    await settled()
-    await tapSheet('提交其余1项')
-    await again
-    expect(ctrl.list.data).toMatchObject([{ mdName: code(43).name }])
-  }
-  answer(key, binds)
-  await start(ctrl.save)
-  if (!more) await tapSheet('放弃修改，结束填写')
-  const bound = more ? [43, 42, 41] : [42, 41]
-  expect(context.scanHistory.map(entry => entry.qrCodeName)).toEqual(bound.map(serial => code(serial).name))
-  expect(askedAll(key).slice(1)).toMatchObject(more ? [{ params: { cId: `${code(43).id},` } }] : [])
 })
 
 test('a scan tells an item from a cargo space, whose items open as they stand', async () => {

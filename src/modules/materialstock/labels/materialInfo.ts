@@ -9,6 +9,7 @@ import {
   flowState,
   payloadOf,
   getEwmIdByDname,
+  type Label,
   storeQuery,
   type MaterialRecord,
   onceBound,
@@ -25,6 +26,9 @@ declare module '@/core/context' {
     dName?: string
   }
 }
+
+/** The label that replaces another. */
+type Named = Pick<Label, 'id' | 'number'>
 
 interface Outbound {
   rootName?: string
@@ -96,7 +100,7 @@ export function materialInfoCtrl({ item }: { item?: MaterialRecord }) {
   const exchange = saving({
     wait: '保存中 请稍后...',
     keptAs: 'changeQrCode',
-    about: (_old: MaterialRecord, _oldId: string, newId: string) => newId,
+    about: (_old: MaterialRecord, _oldId: string, newLabel: Named) => newLabel.id,
     /**
      * The request names the item only by its old label. A colleague may have replaced that since the screen was opened,
      * and stuck it on another item, which would then lose its label.
@@ -107,9 +111,9 @@ export function materialInfoCtrl({ item }: { item?: MaterialRecord }) {
       return isSame || void alert('更换失败', `${old.qrCodeName}已不是该物资的二维码，请重新扫码`)
     },
     /** No answer is known to mean success: the new label has to lead to the item. */
-    async send(old: MaterialRecord, oldId: string, newId: string) {
+    async send(old: MaterialRecord, oldId: string, { id: newId }: Named) {
       const answer = await httpBare(storeQuery('/Material/appChangeQrCode', { id: `${oldId},${newId}` }))
-      const record = refusedInWords(answer) ? undefined : await itemOf(newId)
+      const record = !refusedInWords(answer) ? await itemOf(newId) : undefined
       return record?.id === old.id ? record : void alert('更换失败', withReason('请联系管理员', answer))
     },
     lookUp: byId(
@@ -118,22 +122,24 @@ export function materialInfoCtrl({ item }: { item?: MaterialRecord }) {
           const record = await itemOf(newId)
           return record?.id === id ? record : undefined
         }),
-      ({ id }: MaterialRecord, _oldId: string, newId: string) => ({ id, newId }),
+      ({ id }: MaterialRecord, _oldId: string, newLabel: Named) => ({ id, newId: newLabel.id }),
     ),
     answer: record => record, // where an earlier try had arrived, this is the relabelled item too
+    settled(record, old, _oldId, { number }) {
+      // `true` is for saves without `answer`, and does not occur here
+      if (record === true) return
+      const relabelled = { ...record, qrCodeName: number }
+      addToHistory(relabelled, old.mcrId)
+      // he may look at another item by now
+      if (item?.qrCodeName === old.qrCodeName) switchTo('materialInfo', { item: relabelled })
+      void alert('更换成功', `新的二维码编号：${number}`)
+    },
   })
   const replace = once(async () => {
     const old = item!
-    const newNumber = state.confirmed
-    const [oldId, newId] = await loading(() => Promise.all([old.qrCodeName!, newNumber].map(getEwmIdByDname)))
-    if (!oldId || !newId) return
-    const record = await exchange(old, oldId, newId)
-    // `true` is for saves without `answer`, and does not occur here
-    if (!record || record === true) return
-    const relabelled = { ...record, qrCodeName: newNumber }
-    addToHistory(relabelled, old.mcrId)
-    switchTo('materialInfo', { item: relabelled })
-    void alert('更换成功', `新的二维码编号：${newNumber}`)
+    const number = state.confirmed
+    const [oldId, id] = await loading(() => Promise.all([old.qrCodeName!, number].map(getEwmIdByDname)))
+    if (oldId && id) await exchange(old, oldId, { id, number })
   })
 
   return { state, movement, search, check, replace }

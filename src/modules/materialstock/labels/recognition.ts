@@ -80,7 +80,6 @@ export const scanInfoCtrl = () =>
       { label: '按编号查询', look: 'minor', run: () => goto('materialInfo') },
       { label: '扫码', look: 'main', icon: 'scan', run: scan },
     ],
-    renewsOnReturn: true,
   })
 
 interface StoredItem {
@@ -95,5 +94,4 @@ export const cargoInfoCtrl = ({ item }: { item: CargoSpace }) =>
     pages: async () => payloadOf(await http<StoredItem[]>(storeQuery('/Material/getMaterialInfo', { csId: item.id }))),
     row: ({ material, dName }) => ({ title: material.materialName, right: dName, lines: [material.specification] }),
     open: ({ material, mCId, dName }) => openItem(material.id, mCId, dName),
-    renewsOnReturn: true,
   })

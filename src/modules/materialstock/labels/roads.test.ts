@@ -89,6 +89,7 @@ const roads: Road<any>[] = [
       if (!codes.length) codes.push(code(41))
       Object.assign(form, { bShelvesId: 'shelf-1', bRow: '3' })
     },
+    changes: ({ codes }) => codes.length < 2 && codes.push(code(42)),
     save: ({ save }) => save(),
     record: 'POST /Material/test',
     untold: 'nobody lists the labels of a row',

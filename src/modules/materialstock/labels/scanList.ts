@@ -49,6 +49,5 @@ export function scanListCtrl() {
       delete context.scanHistory
       back()
     },
-    renewsOnReturn: true,
   })
 }

@@ -59,7 +59,6 @@ export const ckgllbCtrl = () =>
       ],
     }),
     open: row => gotoDetail('cksqdmx', { item: row }),
-    renewsOnReturn: true,
   })
 
 /** The ways to issue a line: each with its button, the state that it opens, and the look of the button. */
@@ -102,7 +101,6 @@ export function cksqdmxCtrl({ item: { item: application } }: { item: { item: App
     }),
     actions: line =>
       ways.map(([label, state, look]) => !isIssued(line) && { label, look, run: () => open(state, line) }),
-    renewsOnReturn: true,
   })
   return screen
 }

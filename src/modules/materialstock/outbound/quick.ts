@@ -2,11 +2,11 @@ import { context } from '@/core/context'
 import { alert, confirm, loading } from '@/core/feedback'
 import { gotoDetail, returnTo } from '@/core/screens'
 import { http } from '@/core/http'
-import { withReason } from '@/core/refusals'
+import { hasStored, withReason } from '@/core/refusals'
 import { materialRows } from '@/domain/material/answers'
-import { payloadOf, getMaterialInfo } from '@/domain/material/labels'
+import { getMaterialInfo } from '@/domain/material/labels'
+import { inDoubt } from '@/kit/draft/attempts'
 import { byId } from '@/kit/draft/lookUps'
-import { memoryOfToday } from '@/kit/draft/attempts'
 import { saving } from '@/kit/draft/saving'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
@@ -29,30 +29,31 @@ const listRequest = () => ckRecord('getQuickCkList', { current: context.user.id,
 
 /** The "green channel" for urgent cases: items are issued first, and afterwards one application is made for them. */
 export function quickCkListCtrl() {
-  const tries = memoryOfToday('quickApply')
-  const apply = saving(
-    {
-      async send() {
-        const answer = await http(ckRecord('saveQuickApply', { applicant: context.user.id }, 'get'))
-        return !!payloadOf(answer) || void alert('操作失败', withReason('请联系管理员', answer))
-      },
-      // an item leaves the list once there is an application for it
-      lookUp: byId(async () => {
-        const list = await materialRows<QuickRecord>(listRequest())
-        return 'refused' in list ? list : { rows: list.rows.length ? [] : [true] }
-      }),
+  const keptAs = 'quickApply'
+  const apply = saving({
+    keptAs,
+    async send() {
+      const answer = await http(ckRecord('saveQuickApply', { applicant: context.user.id }, 'get'))
+      return (hasStored(answer, '0') && !!answer.t) || void alert('操作失败', withReason('请联系管理员', answer))
     },
-    tries,
-  )
+    // an item leaves the list once there is an application for it
+    lookUp: byId(async () => {
+      const list = await materialRows<QuickRecord>(listRequest())
+      return 'refused' in list ? list : { rows: list.rows.length ? [] : [true] }
+    }),
+    async settled() {
+      await alert('操作成功', '申请单已生成')
+      await loading(screen.list.refresh)
+    },
+  })
   async function newApplyList() {
-    // the application will be for all that the server lists now. If an earlier one has arrived, the list may be empty
+    // the application will be for all that the server lists now
     await loading(screen.list.refresh)
     const { rows, failed } = screen.list
     if (failed) return
-    if (!rows.length && !tries.attempts.length) return void confirm('无对应物资', '请先扫码出库')
-    if (rows.length && !(await confirm(' 申请单确认', totalsOf(rows)))) return
-    if (await apply()) await alert('操作成功', '申请单已生成')
-    return true
+    // it may be empty because an earlier application has arrived, which got no answer
+    if (!rows.length && !inDoubt(keptAs).length) return void confirm('无对应物资', '请先扫码出库')
+    if (!rows.length || (await confirm(' 申请单确认', totalsOf(rows)))) await apply()
   }
 
   const screen: ListScreen<QuickRecord> = listScreen({
@@ -68,9 +69,8 @@ export function quickCkListCtrl() {
     buttons: () => [
       { label: '快速出库', look: screen.rows.length ? 'minor' : 'main', run: () => gotoDetail('quickCk', { type: 0 }) },
       { label: '子物资出库', look: 'minor', run: () => gotoDetail('quickCk', { type: 1 }) },
-      { label: '生成申请单', look: screen.rows.length ? 'main' : undefined, run: newApplyList, after: 'reload' },
+      { label: '生成申请单', look: screen.rows.length ? 'main' : undefined, run: newApplyList },
     ],
-    renewsOnReturn: true,
   })
   return screen
 }
@@ -84,7 +84,6 @@ export function quickCkCtrl({ item: { type } }: { item: { type: number } }) {
     title: type === 0 ? '快速出库' : '快速出库(子物资)',
     scans: '扫描物资',
     fields: bySubs ? [{ key: 'rkNum', label: '出库数量', type: 'number', placeholder: '不填则全部出库' }] : [],
-    about: item => item?.mcrId,
     // the list names only materials: another item of this one may have been taken before
     async tookIt({ id, mcrId }) {
       const held = await listedHoldings(mine())

@@ -2,6 +2,7 @@ import { code, issue, labelText, stock, unitByCode } from '../../../../demo/mate
 import { client, shownScreen } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
 import { type Road, walkRoads } from '../../../../test/roads'
+import { inDoubt } from '@/kit/draft/attempts'
 import { cargoCkCtrl, materialCkCtrl, subCkCtrl } from './byLine'
 import type { OutboundScreen } from './outbound'
 import { quickCkCtrl, quickCkListCtrl } from './quick'
@@ -30,7 +31,10 @@ const road = (serial: number, entries: object, way: Way): Road<OutboundScreen> =
   ...way,
 })
 /** Refused or not, the form leads to the list of what has left in a hurry: the user sees it there. */
-const isListed = () => shownScreen()?.name === 'quickCkList' && stock(client.world).issues.some(one => !one.rId)
+const isListed = () =>
+  shownScreen()?.name === 'quickCkList' &&
+  stock(client.world).issues.some(one => !one.rId) &&
+  !inDoubt('outbound').length
 const begun = new WeakSet<object>()
 
 const roads: Road<any>[] = [

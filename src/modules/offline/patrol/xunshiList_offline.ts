@@ -38,7 +38,6 @@ export function xunshiList_offlineCtrl({ item }: { item?: VisitDay }) {
       const shown = item ? allVisits.filter(visit => visit.intime?.startsWith(item.intime)) : allVisits
       return Promise.all(shown.map(entryOf))
     },
-    renewsOnReturn: true,
     row: visit => ({
       title: visit.tower_name,
       right: stateOf(visit),

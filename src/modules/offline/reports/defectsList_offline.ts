@@ -16,7 +16,6 @@ export function defectsList_offlineCtrl() {
       return keptDangers()
     },
     empty,
-    renewsOnReturn: true,
     corner: () => (others.value ? { label: '其他记录', run: () => goto('defectsList_offline2') } : undefined),
     buttons: () => [{ label: '风险上报', look: 'main', run: () => openOfflineReport() }],
   })

@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { qavdb, uavdb } from '@/core/database'
 import { feedback } from '@/core/feedback'
 import { locals, setting } from '@/core/locals'
-import { goto } from '@/core/screens'
+import { goto, resumes } from '@/core/screens'
 import { type LocalTower, towers } from '@/domain/local/towers'
 import { phone } from '@/plugins/phone'
 import { client, openScreen, question, signIn, toasts } from '../../../../test/client'
@@ -61,6 +61,14 @@ test('a tower without coordinates comes last; a pull measures anew', async () =>
   phone.fix = () => Promise.reject(new Error('no satellites'))
   await screen.pull().catch(() => {})
   expect({ shown: shown(), question: question()?.text }).toEqual({ shown: [], question: 'no satellites' })
+})
+
+test('who has driven on and has no position is offered none of the towers near his last site', async () => {
+  const { screen } = await open([tower('near', 99.9)])
+  phone.fix = () => Promise.reject(new Error('no satellites'))
+  resumes.tell(20 * 60_000)
+  await vi.waitFor(() => expect(screen.list.loading).toBe(false))
+  expect({ rows: screen.rows, failed: screen.list.failed, question: question() }).toEqual({ rows: [], failed: true })
 })
 
 test('the circuits of one tower are ticked and unticked together', async () => {

@@ -3,6 +3,7 @@ import { DatabaseFailed } from '@/core/database'
 import { alert, notice } from '@/core/feedback'
 import { setting } from '@/core/locals'
 import { getPosition } from '@/core/position'
+import { isRenewing } from '@/core/screens'
 import { localDictItems } from '@/domain/baseData/baseData'
 import { circuits } from '@/domain/flight/circuits'
 import { ofUser } from '@/domain/flight/machine'
@@ -45,9 +46,10 @@ async function withGrades(rows: Listed[]) {
 }
 async function loadData(): Promise<Listed[]> {
   const { companyId } = context.user
+  const quiet = isRenewing()
   try {
     if (!(await towers.one({ company_id: companyId }))) return []
-    return await withGrades(await nearestOfCompany(companyId, await getPosition(), 100))
+    return await withGrades(await nearestOfCompany(companyId, await getPosition({ quiet }), 100))
   } catch (failure) {
     if (!(failure instanceof DatabaseFailed)) throw failure
     console.warn('towers not read', failure)

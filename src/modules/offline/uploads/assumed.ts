@@ -33,7 +33,7 @@ export function spotFileUpload({ file_type, record_id: recordId, order_num: orde
     return { url: '/image/upload', fields, accepted: 'id' } as const
   }
   const fields = { userid: context.user.id, type: file_type, recordId, orderNum, playTime: play_time ?? 0 }
-  return { url: '/offline/audioRecorderUpload', fields, accepted: 'status0' } as const
+  return { url: '/offline/audioRecorderUpload', fields, accepted: 'id' } as const
 }
 export const spotCoverUpload = ({ video_id }: LocalSpotFile) => ({
   url: '/image/upload',

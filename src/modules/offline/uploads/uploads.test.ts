@@ -181,6 +181,13 @@ test('a refused problem stays with its files, and the others go on', async () =>
   expect([...client.files.keys()]).toEqual(['file:///data/p1.jpg'])
 })
 
+test('a voice note that the server refuses without a word stays on the phone', async () => {
+  await waiting.problem('p1', '001', ['p.m4a'])
+  answer('POST /user/audioRecorderUpload', () => ({ status: '1' }))
+  expect(await through((await dataCentre()).dangers.tap())).not.toContain('上传成功!')
+  expect({ rows: await dangerFiles.count(), files: client.files.size }).toEqual({ rows: 1, files: 1 })
+})
+
 test.each([
   ['record', 'POST /offline/addOlvuPatRecord'],
   ['photo', 'POST /image/upload'],

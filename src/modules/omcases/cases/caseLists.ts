@@ -53,7 +53,6 @@ export const dangerDealListCtrl = () =>
       }),
     row: caseRow,
     open: gotoDetail,
-    renewsOnReturn: true,
   })
 
 export function dangerManageCtrl() {
@@ -96,7 +95,6 @@ export function dangerManageCtrl() {
     pages: ({ tab, conditions }) => rows(dangerTodoList, { ...fixed, typeOfSelect: tab, ...(searched && conditions) }),
     row: caseRow,
     open: gotoDetail,
-    renewsOnReturn: true,
   })
 }
 
@@ -128,7 +126,6 @@ export function recordDaiBanSJCtrl() {
     },
     row: row => (isCase(row) ? caseRow(row) : { ...caseRow(row), grade: gradeMark(row.dangerRange, bySeverity) }),
     open: row => (isCase(row) ? gotoDetail(row) : goto('recordShenHeDetailYJ', { item: row.id })),
-    renewsOnReturn: true,
     corner: () => ({ label: '任务', run: () => goto('daiBanForXunShiYJ') }),
     back: goHome,
   })

@@ -29,7 +29,7 @@ interface Order {
   caseIds: string[]
 }
 /** The form that both ways of dispatching share: the description of the task, and its save. `chosen` is what else it has. */
-function missionForm(chosen: object) {
+function missionForm(chosen: object, goOn: () => unknown = () => {}) {
   const form = reactive({ taskRemarks: '' })
   const kept = keepEntered({ form, ...chosen })
 
@@ -41,17 +41,16 @@ function missionForm(chosen: object) {
     taskRemarks: form.taskRemarks,
   })
   const saveTask = kept.saving({
-    name: '任务',
     wait: '派遣中 请稍候。。。',
     // both forms may send the same
     keptAs: 'caseDispatch',
     // not whom it is for: who picks another colleague after a lost answer has to know that the first has his order
     about: ({ caseIds }: Order) => [...caseIds].sort(),
     overlaps: haveCommon,
-    async send(order) {
+    async send(order: Order) {
       const { taskRemarks } = form
       const params = { ...task(order), ...decodedTwice({ towerName: order.towerName, taskRemarks }) }
-      return store({ method: 'post', url: '/olvuHiddenDangerYJ/saveTask', params })
+      return store({ method: 'post', url: '/olvuHiddenDangerYJ/saveTask', params, success: 'any' })
     },
     lookUp: alike({
       sent: task,
@@ -67,8 +66,12 @@ function missionForm(chosen: object) {
       isOwn: ({ createDate }, _sent, time) => madeAt(createDate, time),
       shows: ({ towerName, createDate }) => [towerName, spokenTime(createDate)].join(' '),
     }),
-    // no screen that follows shows the task: whoever is not told might send it again
-    arrived: () => showToastTop('派遣成功！'),
+    async settled() {
+      // no screen that follows shows the task: whoever is not told might send it again
+      showToastTop('派遣成功！')
+      back()
+      await goOn()
+    },
   })
   return { form, saveTask }
 }
@@ -83,7 +86,11 @@ export function dispatchMissionCtrl({ item }: { item: { id: string; empName?: st
     dangers: [] as Case[],
     chosen: [] as string[],
   })
-  const { form, saveTask } = missionForm({ tower: toRef(state, 'tower'), chosen: toRef(state, 'chosen') })
+  const { form, saveTask } = missionForm(
+    { tower: toRef(state, 'tower'), chosen: toRef(state, 'chosen') },
+    // the position board, on which the colleague was picked, is loaded anew
+    gotoPositon,
+  )
   async function getNums(recordTower: string) {
     const url = '/olvuHiddenDangerYJ/getDangerNumsByTowerId'
     const { t } = await http<{ dangerNum?: number; dangers?: Case[] }>({ method: 'get', url, params: { recordTower } })
@@ -123,10 +130,7 @@ export function dispatchMissionCtrl({ item }: { item: { id: string; empName?: st
     submit: once(async () => {
       if (!passes(checks(), 'alert')) return
       const { id: towerId, towerName } = state.tower!
-      if (!(await saveTask({ towerId, towerName, userId: item.id, caseIds: state.chosen }))) return
-      back()
-      // the position board, on which the colleague was picked, is loaded anew
-      await gotoPositon()
+      await saveTask({ towerId, towerName, userId: item.id, caseIds: state.chosen })
     }),
   }
 }
@@ -156,8 +160,12 @@ export function dispatchTaskCtrl({ item }: { item: Case }) {
     },
     submit: once(async () => {
       if (!passes(checks(), 'alert')) return
-      const order = { towerId: item.recordTower, towerName: item.towerName, userId: state.emp!.id, caseIds: [item.id] }
-      if (await saveTask(order)) back()
+      await saveTask({
+        towerId: item.recordTower,
+        towerName: item.towerName,
+        userId: state.emp!.id,
+        caseIds: [item.id],
+      })
     }),
   }
 }

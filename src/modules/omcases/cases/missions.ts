@@ -31,7 +31,6 @@ export const missionListCtrl = () =>
       }),
     row: row => ({ title: row.towerName, lines: [row.taskRemarks, spokenTime(row.createDate)] }),
     open: ({ id }) => goto('missionDetail', { item: id }),
-    renewsOnReturn: true,
   })
 
 export function missionDetailCtrl({ item: id }: { item: string }) {
@@ -58,7 +57,7 @@ export function missionDetailCtrl({ item: id }: { item: string }) {
     submit: once(async () => {
       const request = { method: 'post', url: '/olvuHiddenDangerYJ/updateTask', params: { id } } as const
       const answer = await busy('正在保存，请稍后...', () => http<Mission | undefined>(request))
-      if (!isTaken(answer, request)) return
+      if (!isTaken(answer, { ...request, success: 'any' })) return
       task.value = answer.t ?? task.value
       returnTo('missionList')
     }),

@@ -57,10 +57,10 @@ export function recordFilesCtrl({ id, item }: { id: string; item: DossierType })
       }),
   })
 
-  const leave = () => returnTo('dangerRecordDetails', { id })
   const save = draft.saving({
-    name: '档案',
-    settled: leave,
+    // the documents follow a fixed order: the next one is not filed before it is known whether this one is there
+    about: () => id,
+    single: true,
     wait: '正在保存，请稍后...',
     async send() {
       // a voice note that has not gone up is left out: its words are in the description
@@ -76,15 +76,21 @@ export function recordFilesCtrl({ id, item }: { id: string; item: DossierType })
         tailUrl: draft.id,
         ...paths,
       }
-      return store({ method: 'post', url: '/olvuHiddenDangerYJ/saveFiles', params, timeout: 15_000 })
+      return store({ method: 'post', url: '/olvuHiddenDangerYJ/saveFiles', params, timeout: 15_000, success: 'any' })
     },
-    lookUp: byId(async () => rowsWith(listIn(await askDossier(id)), { tailUrl: draft.id })),
+    lookUp: byId(
+      async tailUrl => rowsWith(listIn(await askDossier(id)), { tailUrl }),
+      // sent twice, it would be filed twice
+      () => draft.id,
+    ),
+    async settled() {
+      await draft.discard()
+      returnTo('dangerRecordDetails', { id })
+    },
   })
   async function saveFiles() {
     await draft.ready()
-    if (!passes([[!draft.photos.photos.length, '请先上传图片！']], 'bottom') || !(await save())) return
-    await draft.discard()
-    leave()
+    if (passes([[!draft.photos.photos.length, '请先上传图片！']], 'bottom')) await save()
   }
   return { draft, openedAt: timeInWords(), saveFiles: once(saveFiles) }
 }

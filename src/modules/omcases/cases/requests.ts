@@ -94,16 +94,18 @@ export const getAudits = (id: string) => getRows<Flow>('/olvuHiddenDangerYJ/getD
  */
 export const caseStep = (opened: () => Case, leave: () => unknown, audits?: () => readonly Flow[] | undefined) =>
   stepTaken({
-    from: () => opened().taskDefinitionKey,
-    async now() {
-      const { id, task, taskDefinitionKey } = opened()
+    sent() {
+      const { id, task, taskDefinitionKey: step } = opened()
+      const taken = audits?.()
+      return { id, step, name: task?.name, turn: taken && timesTaken(task?.name, taken) }
+    },
+    from: ({ step }) => step,
+    async now({ id, step, name, turn = Infinity }) {
       const record = await getDangerRecord(id)
       if (!record) return undefined
       const at = record.taskDefinitionKey
-      const [before, now] = [audits?.(), await getAudits(id)]
-      const isReturned =
-        !!before && at === taskDefinitionKey && timesTaken(task?.name, now) > timesTaken(task?.name, before)
-      return { record, at, by: whoTook(task?.name, now), isReturned }
+      const taken = await getAudits(id)
+      return { record, at, by: whoTook(name, taken), isReturned: at === step && timesTaken(name, taken) > turn }
     },
     leave,
   })

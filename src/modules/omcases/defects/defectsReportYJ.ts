@@ -57,10 +57,13 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
       more: {},
       recordRemarks: '',
     }),
-    madeByForm: ['copies'],
+    // the tower is that of the detection
+    madeByForm: detection ? ['copies', 'tower'] : ['copies'],
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true, deleteAt: '/danger/deletePicNew' }),
     voices: owner => riskVoices({ owner, when: 'now', wideBars: true }),
   })
+  // the copies of a detection's photos come back also to who has only looked at them: he goes on with nothing
+  void draft.ready().then(() => draft.isOnlyOpened() && (draft.resumed = false))
   const begun = begunReports(state, draft, openedAt)
   // what a detection has found is found again there
   begun.rows = detection ? [] : begun.rows.filter(({ name }) => !name.startsWith(ofProblem))
@@ -139,19 +142,24 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
     draftName = nameAtTower
     draft.open(draftName, takenOver)
   }
-  const report = reporting(draft, '/recordYJ/insertDangerous', record)
   const save = draft.saving({
-    ...report,
-    settled: beginNext,
-    lookUp: reportById(() => draft.id, '/recordYJ/getDangerDetail'),
+    ...reporting('/recordYJ/insertDangerous'),
+    lookUp: reportById('/recordYJ/getDangerDetail'),
+    // a problem has one report; without one another may follow
+    get single() {
+      return !!detection
+    },
+    about: ({ problemId }) => problemId || undefined,
     // the problem library is open to the whole team
     async already() {
       const { towerName = '', problemId } = draft.form.tower ?? {}
       return !!problemId && (await isSettled({ towerName, problemId })) && '该问题已生成缺陷或已忽略'
     },
-    arrived(towerId) {
+    async settled() {
       detection = undefined
-      report.arrived(towerId)
+      beginNext()
+      await notice('上报成功！')
+      await page.askForMore()
     },
   })
 
@@ -168,11 +176,7 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
       await draft.ready()
       // the user has been told of a failure, and can report with photos of his own
       await loading(copied).catch(() => {})
-      if (!passes(defectGaps(draft.form, draft.photos.photos.length), 'notice')) return
-      if (!(await save())) return
-      beginNext()
-      await notice('上报成功！')
-      await page.askForMore()
+      if (passes(defectGaps(draft.form, draft.photos.photos.length), 'notice')) await save(record())
     }),
     gotoDetail: (row: DangerRecord) => gotoDetail('defectsDetailYJ', row),
   }

@@ -74,7 +74,11 @@ export interface OlderReviewParams {
 export function defectsShenHeDetailYJCtrl({ item }: OlderReviewParams) {
   const type = typeof item === 'object' ? item.dangerRecordType : undefined
   const materials = reactive(noMaterials())
-  const shown = shownRecord(olderKind(type), { item }, loadDetailDate, { materials })
+  const shown = shownRecord(
+    olderKind(type),
+    { item },
+    { chosen: { materials }, reset: loadDetailDate, goOn: record => ways.trail.done(record) },
+  )
   const { state, texts, groups, files } = shown
   /** A message names only the record's id: whether it is a hazard or a defect, the server says. */
   const title = () => `${kindName(state.record.dangerRecordType ?? type)}审核`

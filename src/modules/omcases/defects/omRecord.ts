@@ -79,8 +79,8 @@ export function waysOn(shown: ShownRecord, options: WaysOptions) {
     trail,
     nextShenHe: () => leave(trail.nextShenHe),
     async updateStep(title: string, params: Params) {
-      if (!(await shown.tracking.savedBefore(title)) || !(await confirm(title, '确定保存？'))) return
-      if (await shown.sendStep(options.save, params)) await trail.done(state.record)
+      if ((await shown.tracking.savedBefore(title)) && (await confirm(title, '确定保存？')))
+        await shown.sendStep(options.save, params)
     },
     deleteDanger: once(async () => {
       if (!(await confirm('删除', '确认删除', { cancel: '返回' }))) return

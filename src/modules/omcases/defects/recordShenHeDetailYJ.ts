@@ -37,7 +37,11 @@ export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
    */
   const panel = reactive(emptyPanel())
   const assess = assessment()
-  const shown = shownRecord(kind, { item }, initData, { panel, assess })
+  const shown = shownRecord(
+    kind,
+    { item },
+    { chosen: { panel, assess }, reset: initData, goOn: record => ways.trail.done(record) },
+  )
   const { state, texts, groups } = shown
   const appName = '缺陷审核'
   // without `backlog` a decision does not lower the user's to-do counts on the server

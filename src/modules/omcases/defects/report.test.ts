@@ -7,6 +7,7 @@ import { serchKeysCtrl, type SearchParams } from '@/domain/classification/serchK
 import { Reply } from '../../../../demo/answers'
 import { becameDefect } from '../../../../demo/detection/problems'
 import {
+  halfAMinutePasses,
   answer,
   asked,
   askedAll,
@@ -153,6 +154,7 @@ test.each([
   answer(insert, silence)
   if (tries) await expect(ctrl.next()).rejects.toThrow()
   becameDefect(client.world, qxItem.problemId)
+  halfAMinutePasses()
   void ctrl.next()
   await expect.poll(() => question()?.text).toBe('该问题已生成缺陷或已忽略，仍要提交吗？')
   await tapQuestion('取消')

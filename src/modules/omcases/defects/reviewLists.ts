@@ -50,7 +50,6 @@ function reviewList({ dangerRecordType, url, fixed, state, more, counted, ...kin
     pages: ({ tab, conditions }) =>
       page({ url, params: { dangerRecordType, ...fixed, ...conditions, [kind.tab]: tab } }),
     open: kind.open,
-    renewsOnReturn: true,
   })
   publishRemover(kind.deleteItem_type, ({ id }) => {
     screen.list.remove(row => row.id === id)

@@ -6,6 +6,7 @@ import type { ShownRecord } from '@/domain/review/shownRecord'
 import { omAdvance } from '../../../../demo/omcases/defectWorkflow'
 import { find } from '../../../../demo/risk/riskWorkflow'
 import {
+  halfAMinutePasses,
   answer,
   asked,
   askedAll,
@@ -92,24 +93,12 @@ test('a record that is not shown after a lost answer does not tell that its step
   ctrl.texts.opinion = '退回'
   await tap(ctrl.hideBottom, '取消', '确定')
   answer('GET /recordYJ/getDangerDetail', () => ({ status: '9', flag: '系统繁忙' }))
+  halfAMinutePasses()
   await tap(ctrl.hideBottom, '取消', '确定')
   expect({ sent: askedAll(update).length, asks: sheet() }).toEqual({
     sent: 1,
-    asks: ['没有成功，再次提交', '再查一次'],
+    asks: ['没有成功，再次提交', '再查一次', '先做别的'],
   })
-})
-
-test('who decides otherwise after a lost answer learns that the step was taken', async () => {
-  const ctrl = await review('sunhao', '002')
-  const served = client.answers[update]
-  answer(update, (...call) => (served(...call), silence()))
-  choose(ctrl, '2')
-  ctrl.texts.opinion = '退回'
-  await tap(ctrl.hideBottom, '取消', '确定')
-  ctrl.texts.opinion = '退回，请补充照片'
-  await tap(ctrl.hideBottom, '取消', '确定')
-  expect(askedAll(update)).toHaveLength(1)
-  expect(question()?.text).toBe('您上次提交的“不通过”已生效，此后的修改没有提交。')
 })
 
 test('the technician answers everything and may correct the report; a refusal keeps it all', async () => {

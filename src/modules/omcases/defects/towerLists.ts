@@ -17,7 +17,6 @@ function records(url: string, params: Params | undefined, open: (row: DangerReco
       return 'refused' in page && screen.rows.length ? screen.rows : page
     },
     open,
-    renewsOnReturn: true,
   })
   return screen
 }
@@ -36,7 +35,7 @@ export function defectsListYJCtrl({ params, from }: { params?: Params; from?: 1 
     else if (String(row.dangerRecordType) === '1') goto('dangerRecordDetails', { id: row.id })
     else gotoDetail('defectsShenHeDetailYJ', row)
   }
-  if (from === 1) return listScreen({ title: '附近风险', pages: nearby, open, renewsOnReturn: true })
+  if (from === 1) return listScreen({ title: '附近风险', pages: nearby, open })
   return records('/user/recordListForAll', params, open)
 }
 

@@ -5,7 +5,7 @@ import { spokenDistance } from '@/domain/towers/distance'
 import { gotoTdkh, travelSheet } from '@/domain/towers/navigation'
 import { onAccepted } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
-import { goto, onLongAway, onNewDay } from '@/core/screens'
+import { afterPause, goto } from '@/core/screens'
 import { getAppSetting } from '@/core/settings'
 import { listScreen } from '@/kit/list/listScreen'
 import { fillStored } from '@/kit/form/renew'
@@ -62,6 +62,7 @@ export function channelListCtrl(kind: ChannelKind) {
     title,
     corner: () => (isTask ? undefined : { label: '记录', run: () => goto('tongdaoXunshiJiluList') }),
     search: { placeholder: '通道名称', onEnter: true },
+    renewsOnReturn: false,
     async pages({ pageNo, text }) {
       // all pages are asked for from one position, or rows would change places between them
       if (pageNo === 1 || !near) near = await getPosition({ approximate: true })
@@ -98,7 +99,6 @@ export function channelListCtrl(kind: ChannelKind) {
     }),
   )
   checkInsEndWithDay(() => [...channels.values()])
-  onNewDay(() => void screen.list.renew())
-  onLongAway(() => screen.list.renew())
+  afterPause(() => screen.list.renew())
   return screen
 }

@@ -16,7 +16,6 @@ export const tongdaoXunshiJiluListCtrl = () =>
       return serverPage(1, { ...channelRecords(firstDateStr, endDateStr, opusername), success: null })
     },
     empty: '这段时间没有巡视记录',
-    renewsOnReturn: true,
     row: row => ({
       title: row.name,
       right: row.opusername,

@@ -47,9 +47,9 @@ test('a chosen day counts from the next load on', async () => {
 })
 
 test.each([
-  [1, 'the month', 0],
-  [2, 'the days until today', 1],
-])('figures left open overnight are there in the morning (kind %i, of %s)', async (kind, _period, loads) => {
+  [1, 'the month'],
+  [2, 'the days until today'],
+])('figures left open overnight are renewed in the morning (kind %i, of %s)', async kind => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 10, 17) })
   const { ctrl } = openScreen(tongdaoAnaylzeCtrl)
   await ctrl.changXunshiType(kind)
@@ -59,7 +59,7 @@ test.each([
   await settled()
   expect(ctrl.range.to).toBe('2026-03-11')
   expect(ctrl.datas.rows).not.toEqual([])
-  expect(askedAll('GET /xunshi/tongdaoAnaylzeData')).toHaveLength(before + loads)
+  expect(askedAll('GET /xunshi/tongdaoAnaylzeData')).toHaveLength(before + 1)
 })
 
 test('figures that were asked for before another day was chosen do not stand under it', async () => {

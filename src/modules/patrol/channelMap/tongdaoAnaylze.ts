@@ -1,5 +1,7 @@
 import { reactive, ref } from 'vue'
+import type { Params } from '@/core/http'
 import { saveSetting, setting } from '@/core/locals'
+import { whenOutdated } from '@/core/screens'
 import { dayRange } from '@/kit/dates/dayRange'
 import { monthStrip } from '@/kit/dates/monthStrip'
 import { pagedList } from '@/kit/list/pagedList'
@@ -38,29 +40,30 @@ export function tongdaoAnaylzeCtrl() {
   })
   /** The days that the figures are about. Empty for periodic patrols, whose figures are about a month. */
   const days = () => (queryParams.xunshiType === 2 ? `${range.from} ${range.to}` : '')
-  /** The days that the latest load has asked for. */
-  let loadedDays = ''
+  /** What the latest load has asked for: a renewal asks for the same. */
+  let loaded = { days: '', name: '', params: {} as Params }
   const lineName = ref('')
-  let searchedName = ''
 
   const datas = pagedList<ChannelStatistics>(load, {
     renewed() {
       // the user has changed the days while the figures were on their way
-      if (loadedDays !== days()) clearFigures()
+      if (loaded.days !== days()) clearFigures()
     },
   })
-  async function load() {
-    loadedDays = days()
-    searchedName = lineName.value
+  function chosenParams() {
     const { xunshiType, tongjiType } = queryParams
-    const params = {
+    return {
       xunshiType,
       tongjiType,
       lineName: tongjiType === 2 && lineName.value.trim() ? lineName.value : undefined,
       ...(xunshiType === 1 && { monthStr: strip.time }),
       ...(xunshiType === 2 && { startDateStr: range.from, endDateStr: range.to }),
     }
+  }
+  async function load(_: number, isAgain: boolean) {
+    if (!isAgain) loaded = { days: days(), name: lineName.value, params: chosenParams() }
     const url = '/xunshi/tongdaoAnaylzeData'
+    const { params } = loaded
     return serverPage<ChannelStatistics>(1, { method: 'get', url, params, timeout: 150_000, success: null })
   }
   /** Loads the figures. The old ones go at once, or they would be taken for those of the new month. */
@@ -70,9 +73,10 @@ export function tongdaoAnaylzeCtrl() {
 
   whenErased(
     () => lineName.value,
-    () => searchedName,
+    () => loaded.name,
     loadData,
   )
+  whenOutdated(datas.renew)
 
   function change(part: Partial<Query>) {
     Object.assign(queryParams, part)

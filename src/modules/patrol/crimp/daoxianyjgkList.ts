@@ -16,7 +16,6 @@ export const daoxianyjgkListCtrl = () =>
     pages: ({ conditions: { firstDateStr, ...others } }) =>
       serverPage(1, { ...crimpList({ beginDateStr: firstDateStr, ...others }), success: null }),
     empty: '这段时间没有压接管控记录',
-    renewsOnReturn: true,
     row: row => ({
       title: row.name,
       lines: [[row.userName, spokenTime(row.createDate)].filter(Boolean).join('　'), row.xxdz, row.remarks],

@@ -18,6 +18,11 @@ const roads: Road<ReturnType<typeof daoxianyjgkCtrl>>[] = [
       while (draft.photos.photos.length < 2)
         await draft.photos.put(localFile(`crimp-${draft.photos.photos.length}.jpg`))
     },
+    async changes({ draft }) {
+      draft.entered.remarks = '复测合格'
+      while (draft.photos.photos.length < 3)
+        await draft.photos.put(localFile(`crimp-${draft.photos.photos.length}.jpg`))
+    },
     save: ({ submit }) => submit(),
     record: 'POST /xunshi/saveWireCrimpControl',
   },

@@ -100,36 +100,40 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
   if (offersNearby) void near.look()
 
   const save = draft.saving({
-    name: '随手记',
     wait: '正在保存...',
-    send() {
+    /** `frame` is what the server gives a new note to begin with. */
+    send(frame: QuickNote) {
       const { chosen, ...note } = draft.form
       const json = { ...frame, ...note, ...equipment(chosen), status: '01', ssjId: draft.id }
       const tell = (_: string, reason: string) => alert('保存失败，请重新提交！', reason)
-      return store({ method: 'post', url: '/olvuScribblings/save', json }, tell)
+      return store({ method: 'post', url: '/olvuScribblings/save', json, success: '0' }, tell)
     },
-    lookUp: byId(async (_sent, day) => {
-      // `isDeal`: "0" lists the notes that wait to be handled, "1" the others
-      async function listed(isDeal: '0' | '1') {
-        const ofDay = { isDeal, beginDiscoveryTime: day, endDiscoveryTime: day }
-        return rowsWith(await allPages(pageNo => noteRows(pageNo, ofDay)), { ssjId: draft.id })
-      }
-      const waiting = await listed('0')
-      if ('refused' in waiting || waiting.rows.length) return waiting
-      // a colleague may have reported or ignored the note since it arrived
-      return listed('1')
-    }),
+    lookUp: byId(
+      async (ssjId, day) => {
+        // `isDeal`: "0" lists the notes that wait to be handled, "1" the others
+        async function listed(isDeal: '0' | '1') {
+          const ofDay = { isDeal, beginDiscoveryTime: day, endDiscoveryTime: day }
+          return rowsWith(await allPages(pageNo => noteRows(pageNo, ofDay)), { ssjId })
+        }
+        const waiting = await listed('0')
+        if ('refused' in waiting || waiting.rows.length) return waiting
+        // a colleague may have reported or ignored the note since it arrived
+        return listed('1')
+      },
+      () => draft.id,
+    ),
+    settled() {
+      toast('保存成功！', 'middle')
+      draft.beginNext()
+      if (here()) back()
+    },
   })
   const saveData = once(async () => {
     await draft.ready()
     if (!passes(gaps(fields, draft.form), 'alert')) return
     // the form may have been opened without a connection
     if (!frame) await busy('正在保存...', loadData)
-    if (!frame) return
-    if (!(await save())) return
-    toast('保存成功！', 'middle')
-    draft.beginNext()
-    if (here()) back()
+    if (frame) await save(frame)
   })
   /** The user speaks the description. */
   async function fanyi() {

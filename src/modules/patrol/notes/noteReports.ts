@@ -48,7 +48,7 @@ const defect: ReportKind = {
   tower: ({ towerId, towerName }) => (towerId ? { id: towerId, towerName: towerName ?? '' } : undefined),
   gaps: defectGaps,
   send: record => sendReport('/recordYJ/insertDangerous', record),
-  lookUp: id => reportById(id, '/recordYJ/getDangerDetail'),
+  lookUp: reportById('/recordYJ/getDangerDetail'),
   params: defectParams,
   listUrl: '/recordYJ/historyDangerList',
   open: row => goto('defectsShenHeDetailYJ', { item: row }),

@@ -66,7 +66,6 @@ export function olvuScribblingsCtrl() {
     filter,
     pages: ({ pageNo, tab, conditions }) => noteRows(pageNo, { isDeal: tab, ...conditions }, readRole),
     empty: '没有随手记',
-    renewsOnReturn: true,
     row: row => ({
       title: nameOfTower(row),
       right: row.qtSourceStr,

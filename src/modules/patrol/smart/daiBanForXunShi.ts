@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { decided, reported } from '@/domain/danger/events'
 import { getPosition, type Position } from '@/core/position'
-import { goHome, gotoDetail, onLongAway, onNewDay, whenOutdated } from '@/core/screens'
+import { afterPause, goHome, gotoDetail, whenOutdated } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { toDoMenu } from '@/domain/menus/toDoMenu'
@@ -103,8 +103,7 @@ export function daiBanForXunShiCtrl(name: ToDoEdition) {
   decided.on(expectChange)
   whenOutdated(menu.getDaiBanShuLiang)
   // yesterday's patrols would stand there as done
-  onNewDay(() => list.renew())
-  onLongAway(() => list.renew())
+  afterPause(() => list.renew())
 
   return {
     menu,

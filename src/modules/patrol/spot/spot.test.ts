@@ -8,6 +8,7 @@ import type { VoiceNotesOf } from '@/kit/voice/voiceNotes'
 import { Reply } from '../../../../demo/answers'
 import { answers as notes } from '../../../../demo/patrol/notes'
 import {
+  halfAMinutePasses,
   answer,
   asked,
   askedAll,
@@ -21,7 +22,6 @@ import {
   silence,
   tapQuestion,
   tapSheet,
-  tapThrough,
   toasts,
 } from '../../../../test/client'
 import { mediaOf } from '@/domain/spot/spotRecord'
@@ -101,6 +101,7 @@ test('a broken connection costs neither the record nor a photo, and nothing is s
   await expect(first.ctrl.upload()).rejects.toThrow()
   first.leave()
 
+  halfAMinutePasses()
   // the photos are still there when the screen is opened again
   const { ctrl } = await capture('picture')
   expect(ctrl.draft.photos.photos).toHaveLength(2)
@@ -234,27 +235,7 @@ test('a record whose answer got lost is found by what it says, also after a rest
   first.leave()
   await capture('picture')
   expect([record, picture].map(request => askedAll(request).length)).toEqual([1, 1])
-  expect(toasts().at(-1)).toBe('上次提交的随手拍记录已保存成功')
-})
-
-test('what was written after an answer got lost is not thrown away for the record that arrived', async () => {
-  signIn('liwei')
-  const { ctrl } = await capture('picture')
-  await ctrl.draft.photos.add()
-  answer(record, (params, world, call) => {
-    notes[record](params, world, call)
-    return new Reply(-1)
-  })
-  await expect(ctrl.upload()).rejects.toThrow()
-  answer(record, notes[record])
-  ctrl.draft.entered.content = '塔材缺失'
-  await tapThrough(ctrl.upload, '现在填写的是另一条')
-  // the photo was that of the first
-  expect({ photos: ctrl.draft.photos.photos, sent: askedAll(picture).length }).toEqual({ photos: [], sent: 1 })
-  await ctrl.draft.photos.add()
-  await ctrl.upload()
-  expect(asked(record)!.content).toBe('塔材缺失')
-  expect(askedAll(record)).toHaveLength(2)
+  expect(toasts().at(-1)).toBe('随手拍记录上传成功！')
 })
 
 test('a voice note counts from a second on, and tells its length to the millisecond', async () => {
@@ -318,24 +299,6 @@ test.each([
 ])('a voice note of %i ms takes %i percent of its row', (playTime, width) => {
   const { voices } = mediaOf({ id: 'r', photolists: [{ fileType: 2, filePath: 'a.amr', playTime }] })
   expect(voices).toMatchObject([{ width, source: 'http://demo.test/static/a.amr' }])
-})
-
-test('a next record that is written over one whose answer got lost has a place of its own', async () => {
-  signIn('liwei')
-  const { ctrl } = await capture('picture')
-  await ctrl.draft.photos.add()
-  ctrl.draft.entered.content = '塔材缺失'
-  await settled()
-  answer(record, (...call) => (notes[record](...call), silence()))
-  await expect(ctrl.upload()).rejects.toThrow()
-  walkTo('l-qd-007')
-  ctrl.draft.entered.content = '线下堆土'
-  await tapThrough(ctrl.upload, '现在填写的是另一条')
-  await settled()
-  await ctrl.draft.photos.add()
-  answer(record, notes[record])
-  await ctrl.upload()
-  expect(asked(record)).toMatchObject({ content: '线下堆土', latitudeGps: String(placeOf('l-qd-007').latitude) })
 })
 
 test('a team leader audits what his people recorded; an audit needs an opinion', async () => {

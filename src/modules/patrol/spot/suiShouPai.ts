@@ -20,7 +20,6 @@ export function suiShouPaiCtrl() {
     period: week,
     pages: () => serverPage(1, { ...recordsOf(plainDay(week.day)), success: null }),
     empty: '这一天没有随手拍记录',
-    renewsOnReturn: true,
     row(record) {
       const [right, tone] = stateOf(record)
       return {

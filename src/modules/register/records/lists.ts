@@ -55,10 +55,7 @@ function twoTabs(register: Register, { labels, memory, filter, ...table }: TwoTa
     for (const { code } of items) void count(code)
   }
   countBoth()
-  whenOutdated(() => {
-    countBoth()
-    return screen.list.renew()
-  })
+  whenOutdated(countBoth)
   onShown(() => {
     const tab = takeTab(memory)
     if (tab !== screen.tab) void screen.show(tab)

@@ -7,6 +7,7 @@ import { draftsNamed } from '@/kit/draft/keptDraft'
 import { recordOf, records, statuses } from '../../../../demo/register/store'
 import { addDanger } from '../../../../demo/risk/risk'
 import {
+  halfAMinutePasses,
   answer,
   asked,
   askedAll,
@@ -187,14 +188,13 @@ test('a decision without an answer is sent again only when the user says so, whe
   isBusy()
   answer(send, silence)
   await ctrl.tjshSave().catch(() => {})
+  halfAMinutePasses()
   // neither a refusal nor an answer without a list says that it waits no more
   for (const says of [{ flag: '系统繁忙' }, { status: '1' }]) {
     answer('GET /bemrDangerRecord/getHazardList', () => says)
     void ctrl.tjshSave()
     await settled()
-    expect(sheet()).toEqual(['没有成功，再次提交', '已经成功，结束填写'])
-    feedback.sheets.at(-1)!.choose(undefined)
-    await settled()
+    expect(sheet()).toEqual(['没有成功，再次提交', '已经成功', '先做别的'])
   }
   expect(askedAll(send)).toHaveLength(1)
   await tapThrough(() => ctrl.tjshSave().catch(() => {}), '没有成功')
@@ -274,7 +274,7 @@ test('a verdict that was begun is no record that is on this phone alone: the log
   expect(recordsBegun()).toBe(0)
 })
 
-test('a verdict whose answer got lost does not stand in the form once the record is corrected', async () => {
+test('a verdict whose answer got lost is not repeated for a record that has been corrected since', async () => {
   const { ctrl } = await openVerdict()
   Object.assign(ctrl.form, { actFlag: '0', reviewComment: '请补拍' })
   answer('POST /bemrDefectRecord/shenheDefect', silence)
@@ -283,19 +283,6 @@ test('a verdict whose answer got lost does not stand in the form once the record
   endClient()
   // it had arrived, and the reporter has sent the defect on again
   recordOf(client.world, 'defect', params.item.id)!.reviewComment = '请补拍'
-  expect((await openVerdict()).ctrl.form).toEqual({ actFlag: '', reviewComment: '' })
-})
-
-test('nor does it while the form stays open: a second tap in haste does not return the corrected record', async () => {
-  const { ctrl } = await openVerdict()
-  const decide = 'POST /bemrDefectRecord/shenheDefect'
-  Object.assign(ctrl.form, { actFlag: '0', reviewComment: '请补拍' })
-  answer(decide, silence)
-  await ctrl.tjshSave().catch(() => {})
-  recordOf(client.world, 'defect', params.item.id)!.defectContent = '已补拍'
-  void ctrl.tjshSave()
-  await settled()
-  await tapQuestion('确定')
-  await ctrl.tjshSave()
-  expect(askedAll(decide)).toHaveLength(1)
+  await openVerdict()
+  expect(question()?.text).toContain('已成功，之后该记录又回到本环节')
 })

@@ -9,7 +9,7 @@ import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { showsTheSame } from '@/kit/form/seenFirst'
 import { reviewResults, shenheDefect } from '../assumed'
-import { addressIn, awaitsReview } from '../requests'
+import { addressIn, awaitsReview, recordDetail } from '../requests'
 import { detailCtrl, type DetailParams } from './detail'
 
 export interface ReviewParams extends DetailParams {
@@ -32,8 +32,8 @@ const fields: Field<Decision>[] = [
   },
 ]
 const decisions = {
-  defect: { operation: shenheDefect, grade: 'defectLevels' },
-  hazard: { operation: 'shenheHazard', grade: 'hazardLevel' },
+  defect: { operation: shenheDefect, grade: 'defectLevels', success: null },
+  hazard: { operation: 'shenheHazard', grade: 'hazardLevel', success: 'any' },
 } as const
 
 /** A record, and below it the reviewer's decision. */
@@ -45,29 +45,20 @@ export function reviewCtrl(params: ReviewParams) {
    * the comment on which it was returned: the verdict on it as it was before does not hold for it. Of a hazard no server
    * gives status and task.
    */
-  function step() {
-    const { defectStatus = 'review', reviewComment = '' } = detail.state.record ?? {}
+  function step(record = detail.state.record) {
+    const { defectStatus = 'review', reviewComment = '' } = record ?? {}
     return [defectStatus, params.item.task?.id ?? '', reviewComment].join(' ')
   }
-  const kept = keepEntered({ form }, { state: detail.loading, step })
+  const kept = keepEntered({ form }, { state: detail.loading, step: () => step() })
 
   const decide = kept.saving({
     wait: '提交中...',
-    means: () => ({ decision: reviewResults.find(({ value }) => value === form.actFlag)?.label }),
+    decision: () => reviewResults.find(({ value }) => value === form.actFlag)?.label,
     // the decision sends the grade that this page shows. If the reporter has corrected the record meanwhile, that would
     // undo his correction
-    async prepare() {
-      const shows = () => [detail.facts(), detail.pictures()]
-      const seen = JSON.stringify(shows())
-      if (await showsTheSame(shows, detail.load)) return true
-      // a "退回" without an answer has arrived, and the reporter has corrected the record since: whoever taps again in
-      // haste would return it once more
-      const isCorrected = JSON.stringify(shows()) !== seen
-      if (isCorrected && kept.memory.attempts.length) Object.assign(form, { actFlag: '', reviewComment: '' })
-      return false
-    },
+    prepare: () => showsTheSame(() => [detail.facts(), detail.pictures()], detail.load),
     async send() {
-      const { operation, grade } = decisions[params.what]
+      const { operation, grade, success } = decisions[params.what]
       const record = detail.state.record!
       const decision = {
         id: params.item.id,
@@ -76,27 +67,37 @@ export function reviewCtrl(params: ReviewParams) {
         [grade]: record[grade],
         ...form,
       }
-      return store({ method: 'post', ...addressIn(params, operation), params: decision, headers: { Accept: '*' } })
+      const address = addressIn(params, operation)
+      return store({ method: 'post', ...address, params: decision, headers: { Accept: '*' }, success })
     },
     // after a review the record has left the list of those that await one; no list says who has reviewed it
     lookUp: stepTaken({
       asksFirst: true,
+      sent: () => ({ step: step(), comment: form.reviewComment }),
       // `from` and `at` say whether the record awaits its review
       from: () => true,
-      now: async () => ({ record: params.item.id, at: await awaitsReview(params, params.item.id) }),
+      async now({ step: before, comment }) {
+        const at = await awaitsReview(params, params.item.id)
+        // it may have been returned, corrected and sent in anew
+        const record = at && kept.isInDoubt() && (await recordDetail(params, params.item.id))
+        const isReturned = !!record && step(record) !== before
+        const isOwn = isReturned && record.reviewComment === comment
+        return { record: params.item.id, at, by: isOwn ? context.user.id : undefined, isReturned }
+      },
       leave() {
         // the tab "已审核", where he sees whether it was he
         context.shenheType2 = '2'
         returnTo(params.list)
       },
     }),
+    settled() {
+      toast('审核成功!', 'bottom')
+      returnTo(params.list)
+    },
   })
   const tjshSave = once(async () => {
     if (!detail.state.record) return
-    if (!passes(gaps(fields, form), 'notice')) return
-    if (!(await decide())) return
-    toast('审核成功!', 'bottom')
-    returnTo(params.list)
+    if (passes(gaps(fields, form), 'notice')) await decide()
   })
   return { detail, fields, form, tjshSave }
 }

@@ -15,7 +15,6 @@ const review: Road<ReturnType<typeof reviewCtrl>> = {
     Object.assign(form, { actFlag: '1', reviewComment: '属实' })
   },
   changes: ({ form }) => (form.actFlag = '0'),
-  keepsFirst: true,
   save: ({ tjshSave }) => tjshSave(),
   record: 'POST /bemrDefectRecord/shenheDefect',
   overtakes: world => keep(world, 'defect', { ...recordOf(world, 'defect', id)!, status: statuses.returned }),

@@ -9,6 +9,7 @@ import { no } from '../../../../demo/answers'
 import { workTasks } from '../../../../demo/register/repairs'
 import { keep, recordOf, statuses } from '../../../../demo/register/store'
 import {
+  halfAMinutePasses,
   answer,
   asked,
   askedAll,
@@ -181,11 +182,10 @@ test.each([
   answer(save, take)
   const read = client.answers[task]
   answer(task, () => no('查询失败', '0'))
+  halfAMinutePasses()
   void next()
   await settled()
   expect(sheet()?.[0]).toBe('没有成功，再次提交')
-  feedback.sheets.at(-1)!.choose(undefined)
-  await settled()
   answer(task, read)
   await next()
   expect({ posts: askedAll(save).length, told: told() }).toEqual({ posts, told: '添加成功！' })
@@ -202,6 +202,7 @@ test('nor is it sent again where the list does not say which defects are elimina
   })
   answer(save, (...call) => (take(...call), silence()))
   await next().catch(() => {})
+  halfAMinutePasses()
   void next()
   await settled()
   expect({ posts: askedAll(save).length, asks: sheet()?.[0] }).toEqual({ posts: 1, asks: '没有成功，再次提交' })
@@ -219,19 +220,6 @@ test('who comes back to the form sees which defects he has photographed, until t
   expect((await formFor([again.defects[0].defect])).defects[0].photos.photos).toEqual([])
 })
 
-test('a record that has arrived without its answer is known as sent, whatever has been changed since', async () => {
-  const { draft, next } = await form(0)
-  enterInto(draft.form, filled)
-  const take = client.answers[save]
-  answer(save, (...call) => (take(...call), silence()))
-  await next().catch(() => {})
-  draft.entered.acceptUserId = 'u-liwei'
-  void next()
-  await settled()
-  expect(sheet()).toEqual(['放弃修改，结束填写'])
-  expect(askedAll(save)).toHaveLength(1)
-})
-
 test('such a record is known also when its defects are ticked in another order', async () => {
   const { draft, defects, next, leave } = await form(1, 0)
   enterInto(draft.form, filled)
@@ -240,8 +228,8 @@ test('such a record is known also when its defects are ticked in another order',
   await next().catch(() => {})
   leave()
   await formFor(defects.map(({ defect }) => defect).reverse())
-  expect({ told: toasts().at(-1), screen: shownScreen()?.name }).toEqual({
-    told: '上次提交的记录已保存成功',
+  expect({ told: told(), screen: shownScreen()?.name }).toEqual({
+    told: '添加成功！',
     screen: 'dshwjlistDangerRecord',
   })
 })

@@ -69,15 +69,15 @@ export function wkRepairCtrl({ item }: RepairParams) {
   })
   const photoDrafts = item.defects.map(repairPhotos)
   const defects = item.defects.map((defect, index) => ({ defect, photos: photoDrafts[index].photos }))
-  /** The defects that the record is about: those of the form, without those that a colleague has recorded meanwhile. */
-  let recorded = item.defects
+  /** The defects whose repair a colleague has recorded meanwhile: they are left out. */
+  let repaired: string[] = []
 
   const isComplete = () => passes(gaps(repairFields, draft.form), 'notice')
-  function record(): Params {
+  function record(ids: readonly string[]): Params {
     const { form } = draft
     return {
       taskRecordId: item.id,
-      recordIds: idsOf(recorded).join(),
+      recordIds: ids.filter(id => !repaired.includes(id)).join(),
       accessType: form.accessType ?? '',
       workStartTimeStr: form.workStartTimeStr ?? '',
       workEndTimeStr: form.workEndTimeStr,
@@ -112,25 +112,26 @@ export function wkRepairCtrl({ item }: RepairParams) {
   const save = draft.saving({
     wait: '提交中...',
     // in whatever order the defects were ticked
-    about: () => idsOf(item.defects).sort().join(),
+    about: (ids: string[]) => [...ids].sort(),
     // the crew answers for what it has done: it has read what the office has changed since
     prepare: () =>
       renewsFormAsShown(draft.form, repairFields, () =>
         renew(draft.form, { load: loadLatest, fields: () => repairFields, isValid: isComplete }),
       ),
-    send: () => store({ method: 'post', url: '/bemrDefectRecord/saveRepairing', params: record(), success: '1' }),
+    send: (ids: string[]) =>
+      store({ method: 'post', url: '/bemrDefectRecord/saveRepairing', params: record(ids), success: '1' }),
     lookUp: stepTaken({
-      sent: record,
+      sent: (ids: string[]) => ({ ids, record: record(ids) }),
       // a colleague may have recorded his repair meanwhile: this record would replace it
       asksFirst: true,
       // `from` and `at` say whether the defects wait for their repair
       from: () => true,
-      async now(sent?: Params) {
+      async now({ ids, record }) {
         latest = undefined
         latest = await getWorkTask(item.id)
         if (!latest?.taskStatus) return
         const { repairingRecord } = latest
-        const isOwn = !!sent && !!repairingRecord && isFrom(sent, repairingRecord)
+        const isOwn = draft.isInDoubt() && !!repairingRecord && isFrom(record, repairingRecord)
         const by = isOwn ? context.user.id : undefined
         if (!awaitsRepair(latest)) return { record: latest, at: false, by }
         // a task may stay open for its other defects: the user's repair of those still has to be recorded
@@ -138,16 +139,23 @@ export function wkRepairCtrl({ item }: RepairParams) {
         if ('refused' in listed) return
         // a list without states does not tell this repair from the one before
         if (isOwn && !listed.rows.some(({ defectStatus }) => defectStatus)) return
-        const repaired = idsOf(listed.rows.filter(isEliminated))
-        const open = item.defects.filter(({ id }) => !repaired.includes(id))
-        if (open.length) recorded = open
-        return { record: latest, at: open.length > 0, by }
+        const eliminated = idsOf(listed.rows.filter(isEliminated))
+        const at = ids.some(id => !eliminated.includes(id))
+        if (at) repaired = eliminated
+        return { record: latest, at, by }
       },
       leave() {
         endPhotos()
         returnTo('dshwjlistDangerRecord')
       },
     }),
+    async settled() {
+      endPhotos()
+      void notice('添加成功！')
+      returnTo('dshwjlistDangerRecord')
+      tellLeftOut()
+      await sendPhotosLeft()
+    },
   })
   /** The server does not say who has saved a record. It is the user's when it holds what he has sent. */
   function isFrom(sent: Params, stored: RepairingRecord) {
@@ -164,18 +172,12 @@ export function wkRepairCtrl({ item }: RepairParams) {
   }
 
   function tellLeftOut() {
-    const leftOut = item.defects.filter(defect => !recorded.includes(defect)).map(towerText)
+    const leftOut = item.defects.filter(({ id }) => repaired.includes(id)).map(towerText)
     if (leftOut.length) void alert('提示', `${leftOut.join('、')}的缺陷已由同事登记消缺，本次未提交。`)
   }
 
   const next = once(async () => {
-    if (!isComplete()) return
-    if (!(await save())) return
-    endPhotos()
-    void notice('添加成功！')
-    returnTo('dshwjlistDangerRecord')
-    tellLeftOut()
-    await sendPhotosLeft()
+    if (isComplete()) await save(idsOf(item.defects))
   })
   return { workTask, loading, draft, defects, next }
 }

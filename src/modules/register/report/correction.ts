@@ -116,20 +116,22 @@ export function correctionCtrl(params: CorrectionParams) {
   }
   /** A defect goes on to its review with the correction: sent once more it would be refused, though it was saved. */
   const sentOn = stepTaken({
-    // only the user's entries are compared: colleagues may have changed the rest since
-    sent: (): Partial<Form> => Object.fromEntries(entriesOf(form()).map(({ path, value }) => [path.at(-1), value])),
+    sent: () => ({
+      // only the user's entries are compared: colleagues may have changed the rest since
+      entries: Object.fromEntries(entriesOf(form()).map(({ path, value }) => [path.at(-1), value])) as Partial<Form>,
+      comment: reviewComment.value,
+    }),
     // a defect that has been decided since takes no correction, and its draft would stay for good
     asksFirst: true,
     // `from` and `at` say whether the defect can be corrected
     from: () => true,
-    async now(sent?: Partial<Form>) {
+    async now({ entries, comment }) {
       const detail = await recordDetail(params, item.id)
       if (!detail || (detail.defectStatus ?? '') === '') return
-      return {
-        record: detail,
-        at: correctable(detail),
-        by: sent && hasEntries(detail, sent) ? context.user.id : undefined,
-      }
+      const at = correctable(detail)
+      // the reviewer may have returned this correction too
+      const isReturned = draft.isInDoubt() && at && (detail.reviewComment ?? comment) !== comment
+      return { record: detail, at, by: hasEntries(detail, entries) ? context.user.id : undefined, isReturned }
     },
     leave: toOwnList,
   })
@@ -140,18 +142,15 @@ export function correctionCtrl(params: CorrectionParams) {
     prepare: () => (isHazard ? renewed() : renewsFormAsShown(form(), entry.fields(), renewed)),
     send: addDanger,
     id: () => item.id,
+    settled() {
+      void notice(isHazard ? '修改成功！' : '成功！')
+      toOwnList()
+    },
   })
   /** The record as colleagues have left it since: a correction sends all of it. */
   async function loadLatest() {
     const detail = await recordDetail(params, item.id)
     if (!detail) return void notice('获取记录失败，请稍后重试')
-    const { reviewComment: comment } = detail
-    // the answer of an earlier try got lost, and the reviewer has returned that one too: sent unchanged, it would only come
-    // back once more
-    if (comment && comment !== reviewComment.value) {
-      reviewComment.value = comment
-      return void alert('提示', `该记录已再次退回，审核意见：${comment}\n请核对后重新提交。`)
-    }
     return formOf(what, withRow(detail))
   }
   const renewed = () =>
@@ -188,10 +187,7 @@ export function correctionCtrl(params: CorrectionParams) {
       const hasPhoto = photos.photos.length > 0
       const hasNewPhoto = hasNewPhotoSent || photos.photos.some(photo => !photo.stored)
       const isEnough = isHazard ? hasPhoto && hasNewPhoto : hasPhoto
-      if (!entry.complete({ enoughPhotos: type === '2' || isEnough })) return
-      if (!(await save())) return
-      void notice(isHazard ? '修改成功！' : '成功！')
-      toOwnList()
+      if (entry.complete({ enoughPhotos: type === '2' || isEnough })) await save()
     }),
     /** Withdraws a defect as a false report. */
     delDefect: once(async () => {

@@ -125,7 +125,6 @@ export function reportCtrl(params: ReportParams) {
     }
   }
   const save = draft.saving({
-    name,
     wait: `${name}提交中...`,
     async send() {
       const where = addressIn(params, isHazard ? 'insertHazard' : 'insertDefect')
@@ -139,6 +138,13 @@ export function reportCtrl(params: ReportParams) {
       // screens that show this tower ask for its problems again
       reported.tell(id)
       if (maintenance) noteTower(maintenance, towerNo)
+    },
+    async settled() {
+      void notice('上报成功！')
+      if (isFromFlight) return back()
+      beginNext()
+      const more = await confirm(`${name}上报`, `${name}已上报成功，是否继续上报？`, { ok: '确认' })
+      await (more ? historyCount() : leave())
     },
   })
   /** The next report begins at the same tower. */
@@ -164,13 +170,7 @@ export function reportCtrl(params: ReportParams) {
     await draft.ready()
     // the cloud takes a hazard without a photo too
     const enoughPhotos = draft.photos.photos.length > 0 || (isHazard && server === 'cloud')
-    if (!entry.complete({ enoughPhotos })) return
-    if (!(await save())) return
-    void notice('上报成功！')
-    if (isFromFlight) return back()
-    beginNext()
-    const more = await confirm(`${name}上报`, `${name}已上报成功，是否继续上报？`, { ok: '确认' })
-    await (more ? historyCount() : leave())
+    if (entry.complete({ enoughPhotos })) await save()
   })
 
   return { draft, begun, entry, own, state, historyDanger, next }

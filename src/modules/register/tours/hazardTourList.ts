@@ -46,6 +46,5 @@ export function hazardTourListCtrl() {
       { label: '巡视详情', run: () => gotoDetail('hazardTourDetail', row) },
       { label: '添加巡视', look: 'main', run: () => gotoDetail('hazardTourAdd', row) },
     ],
-    renewsOnReturn: true,
   })
 }

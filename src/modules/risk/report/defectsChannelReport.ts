@@ -107,7 +107,14 @@ export function defectsChannelReportCtrl({ item }: { item: Channel }) {
       dangerRecordType: '1', // a hazard
     }
   }
-  const save = draft.saving(reporting(draft, '/user/addDangerous', record))
+  const save = draft.saving({
+    ...reporting('/user/addDangerous'),
+    async settled() {
+      draft.beginNext()
+      back()
+      await notice('上报成功...')
+    },
+  })
   const checks = (): Check[] => [
     ...Object.entries(places).flatMap(([of, field]) => gaps([field], draft.form[of as keyof typeof places])),
     ...gaps([distance], draft.form),
@@ -124,10 +131,7 @@ export function defectsChannelReportCtrl({ item }: { item: Channel }) {
     grade,
     next: once(async () => {
       await draft.ready()
-      if (!passes(checks(), 'notice') || !(await save())) return
-      draft.beginNext()
-      back()
-      await notice('上报成功...')
+      if (passes(checks(), 'notice')) await save(record())
     }),
   }
 }

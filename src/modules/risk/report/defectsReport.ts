@@ -1,6 +1,6 @@
 import { reactive, watch } from 'vue'
 import type { DictItem } from '@/core/dicts'
-import { notice, once } from '@/core/feedback'
+import { loading, notice, once } from '@/core/feedback'
 import { asList, setting } from '@/core/locals'
 import { classificationChain, classificationFields } from '@/domain/classification/classification'
 import { keywordSearch } from '@/domain/classification/keywords'
@@ -138,13 +138,14 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
       defectType,
     }
   }
-  const report = reporting(draft, '/user/addDangerous', record)
   const save = draft.saving({
-    ...report,
-    async send() {
-      // where the request for the owner fails, the record goes out without one
-      await waitForOwner().catch(() => {})
-      return report.send()
+    ...reporting('/user/addDangerous'),
+    async settled() {
+      const { tower, dangerRecordType, defectType, defectTypeName } = draft.form
+      begun.beginNext({ tower, dangerRecordType, defectType, defectTypeName })
+      void countOwn()
+      await notice('上报成功...')
+      await page.askForMore()
     },
   })
   const gaps = (): Check[] => [
@@ -177,12 +178,10 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     historyDanger: () => page.historyDanger(recordTower => openTowerRisks(recordTower, { om: false })),
     next: once(async () => {
       await draft.ready()
-      if (!passes(gaps(), 'notice') || !(await save())) return
-      const { tower, dangerRecordType, defectType, defectTypeName } = draft.form
-      begun.beginNext({ tower, dangerRecordType, defectType, defectTypeName })
-      void countOwn()
-      await notice('上报成功...')
-      await page.askForMore()
+      if (!passes(gaps(), 'notice')) return
+      // where the request for the owner fails, the record goes out without one
+      await loading(waitForOwner).catch(() => {})
+      await save(record())
     }),
   }
 }

@@ -120,7 +120,14 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
       dayTaskId: dayTaskId || undefined,
     }
   }
-  const save = draft.saving(reporting(draft, '/dangerUpgrades/insertDangerous', record))
+  const save = draft.saving({
+    ...reporting('/dangerUpgrades/insertDangerous'),
+    settled() {
+      // a photo may fail, and he would report it all once more
+      showToastTop('风险已上报，正在上传照片...')
+      return uploadImage()
+    },
+  })
 
   /** How far the upload of the photos is, by the file that is being sent. */
   function progressText(photos: readonly { file: string }[], sending?: Outgoing) {
@@ -189,7 +196,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
       await draft.ready()
       // a form that was opened without signal does not know yet whether a category has to be chosen
       if (!categoryRule.ready) await busy('加载中', categoryRule.again).catch(() => {})
-      if (passes(checks(), 'notice') && (await save())) await uploadImage()
+      if (passes(checks(), 'notice')) await save(record())
     }),
     uploadImage,
     gotoDetail: (row: { id: string }) => goto('defectsUpgradesShenHeDetail', { item: row.id }),

@@ -28,8 +28,6 @@ export function reportForTodayCtrl() {
     title: '今日上报',
     pages: () => serverPage(1, { ...history, params: { ...own(), todayFlag: '1' } }),
     open: gotoxqDetail,
-    // the description can be corrected there
-    renewsOnReturn: true,
   })
 }
 

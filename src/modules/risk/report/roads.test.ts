@@ -24,17 +24,26 @@ const next = (entries: object) =>
     enterInto(draft.form, { ...entries, recordRemarks: '吊车施工' })
     await draft.photos.put(shot())
   }
+async function changes({ draft }: Form) {
+  enterInto(draft.form, { recordRemarks: '绝缘子自爆' })
+  while (draft.photos.photos.length < 3) await draft.photos.put(shot())
+}
 const entries = { dangerScale: '2', recordRemarks: '绝缘子破损', defectType: 'c1' }
 const between = { towerId: 'l-qd-003', towerName: '003', towerNo: '003' }
 const inChannel = { ...entries, startTower: between, endTower: between, tower: between, distance: '20' }
+
+/** Without signal the phone knows where it is, and not what that place is called. */
+const mayLack = ['province', 'city', 'district', 'recordPosition', 'record[JW]d(Baidu|Gb)']
 
 const roads: Road[] = [
   {
     name: 'a risk is reported at a tower, its photos last',
     from: 'index',
+    mayLack,
     open: () => defectsUpgradesReportCtrl({ item: tower }),
     fill: filled(entries),
     next: next(entries),
+    changes,
     save: (ctrl: ReturnType<typeof defectsUpgradesReportCtrl>) =>
       ctrl.draft.isSaved ? ctrl.uploadImage() : ctrl.next(),
     record: 'POST /dangerUpgrades/insertDangerous',
@@ -42,18 +51,22 @@ const roads: Road[] = [
   {
     name: 'a risk is reported at a tower, its photos first',
     from: 'index',
+    mayLack,
     open: () => defectsReportCtrl({ item: tower }),
     fill: filled(entries),
     next: next(entries),
+    changes,
     save: (ctrl: ReturnType<typeof defectsReportCtrl>) => ctrl.next(),
     record: 'POST /user/addDangerous',
   },
   {
     name: 'a hazard is reported in a channel',
     from: 'index',
+    mayLack,
     open: () => defectsChannelReportCtrl({ item: { id: 'channel-1', lineId: 'l-qd', lineName: '220kV泉东线' } }),
     fill: filled(inChannel),
     next: next(inChannel),
+    changes,
     save: (ctrl: ReturnType<typeof defectsChannelReportCtrl>) => ctrl.next(),
     record: 'POST /user/addDangerous',
   },

@@ -55,21 +55,21 @@ export function dangerListCtrl(kind: DangerList, here: StateName, opening: Dange
       actions: records => [{ label: '批量审核', look: 'main', run: () => batchShenhe(batch, records) }],
     },
     back: kind.toHome ? goHome : undefined,
+    renewsOnReturn: false,
   })
   const { list } = screen
-  const expectChange = renewOnReturn({
-    renew() {
-      // not before the return: `decided` would lower a count that leaves the record out already
-      void menu?.getDaiBanShuLiang()
-      return list.renew()
-    },
-  })
+  /** Not before the return: `decided` would lower a count that leaves the record out already. */
+  function renew() {
+    void menu?.getDaiBanShuLiang()
+    return list.renew()
+  }
+  const expectChange = renewOnReturn({ renew })
   onMovedOn(() => list.rows, expectChange)
   onNewDay(() => {
-    void screen.restart()
     void menu?.getDaiBanShuLiang()
+    return screen.restart()
   })
-  onLongAway(() => list.renew(), screen.hasTicks)
+  onLongAway(renew, screen.hasTicks)
   function batchShenhe(state: BatchState, records: DangerRecord[]): void {
     expectChange()
     // a record may come back for its next step: a tick that stayed would send it out with the next batch unseen

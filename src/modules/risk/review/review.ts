@@ -19,7 +19,16 @@ import { recordWalk } from '@/domain/review/walk'
 export function reviewCtrl(kind: ReviewKind, params: ReviewParams) {
   const appName = `${kindName(params.type)}${params.readonly ? '详情' : '审核'}`
   const chosen = reactive<Classification>({})
-  const shown = shownRecord(kind, params, begun, { chosen })
+  const shown = shownRecord(kind, params, {
+    chosen: { chosen },
+    reset: begun,
+    async goOn({ id, recordTower = '' }) {
+      decided.tell(id)
+      // `1` and `3` stand for the review of a risk
+      if (kind.backlog) void updateBackLog(1, recordTower, 3)
+      await walk.goOn()
+    },
+  })
   const { state, texts, groups, tracking } = shown
   const walk = recordWalk({ title: () => appName, show: shown.fxrecord })
   const chain = classificationChain(() => chosen, { library: kind.library, rows: kind.parts })
@@ -52,12 +61,7 @@ export function reviewCtrl(kind: ReviewKind, params: ReviewParams) {
       ...classificationFields(chosen, kind.library),
     }
     for (const member of kind.omits ?? []) delete decision[member]
-    if (!(await confirm(step.title, '确定保存？'))) return
-    if (!(await shown.sendStep(kind.save, decision))) return
-    decided.tell(state.record.id)
-    // `1` and `3` stand for the review of a risk
-    if (kind.backlog) void updateBackLog(1, state.record.recordTower ?? '', 3)
-    await walk.goOn()
+    if (await confirm(step.title, '确定保存？')) await shown.sendStep(kind.save, decision)
   })
 
   return {

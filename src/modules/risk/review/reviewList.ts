@@ -56,6 +56,7 @@ async function confirmRepairs(records: DangerRecord[]) {
     url: '/dangerUpgrades/updateBatchDangerRecord',
     params: { ids: batchIds(records) },
     timeout: 480_000,
+    success: 'any',
   } as const
   await busy('正在处理，请稍后.....', () => store(request)).catch(() => {})
   // also after a refusal or without an answer: some of the records may have gone through
@@ -141,10 +142,11 @@ export function reviewListCtrl({ edition, type }: ReviewList, here: StateName) {
       actions: (records, tab) => [(isOneStep(tab) || records.length > 0) && batchShenhe(records)],
     },
     back: goHome,
+    renewsOnReturn: false,
   })
   const expectChange = renewOnReturn(screen.list)
   onMovedOn(() => screen.rows, expectChange)
-  onNewDay(() => void screen.restart())
+  onNewDay(() => screen.restart())
   onLongAway(() => screen.list.renew(), screen.hasTicks)
 
   decided.on(id => {

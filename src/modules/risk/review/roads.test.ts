@@ -17,11 +17,13 @@ const batch: Road<ReturnType<typeof batchShenheCtrl>> = {
   async fill({ groups }) {
     for (const group of groups.groups) groups.choose(group, '1')
   },
-  changes: ({ groups }) => groups.choose(groups.groups[0], '2'),
-  keepsFirst: true,
+  changes({ groups }) {
+    if (groups.groups.length) groups.choose(groups.groups[0], '2')
+  },
   save: ({ sumbit }) => sumbit(),
   record: 'GET /dangerUpgrades/updateBatchDangerRecord',
   single: true,
+  takes: 480_000,
   overtakes: world => Object.assign(find(world, id)!, { taskDefinitionKey: 'fxbhsh_simple' }),
 }
 

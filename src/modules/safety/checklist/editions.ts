@@ -3,6 +3,7 @@ import { dayText } from '@/core/dates'
 import type { Params } from '@/core/http'
 import { goto, returnTo } from '@/core/screens'
 import { addedTo, allPages, latestFirst, type Rows } from '@/kit/list/readRows'
+import { spokenTime } from '@/kit/dates/format'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import type { SceneRef } from '../projectRoles'
@@ -54,23 +55,26 @@ export const recordsPage = ({ records: { url, params } }: Edition, pageNo: numbe
     // the server calls the size of a page `pageNum`
     paging: whileFull(15, { names: ['currentPage', 'pageNum'] }),
   })
-/** For a record whose answer got lost: the user's records of that day whose ids are not in `before`. */
+/**
+ * For a record whose answer got lost: the user's records of that day whose ids are not in `before`. Without these nobody
+ * can tell which record is new.
+ */
 export async function madeSince(edition: Edition, day: string, before?: string[]): Promise<Rows<SafetyRecord>> {
-  // without the earlier ids nobody can tell which record is new
-  if (!before) return { refused: '' }
   // the list is read back to the first past record: colleagues may have made more than a page of records since
   const isPast = ({ id, createDate }: SafetyRecord) =>
-    before.includes(id) || (!!createDate && dayText(createDate) < day)
+    !!before?.includes(id) || (!!createDate && dayText(createDate) < day)
   const latest = await allPages(pageNo => recordsPage(edition, pageNo), isPast)
   if ('refused' in latest) return latest
   // if the latest do not come first, the new record may stand on a page that was not read: the user is asked
   if (!latestFirst(latest.rows, ({ createDate }) => createDate)) return { refused: '' }
-  const added = addedTo(latest, before)
+  const added = addedTo(latest, before ?? [])
   if ('refused' in added) return added
   const isOwn = ({ userId, createDate }: SafetyRecord) =>
     (!userId || userId === context.user.id) && (!createDate || dayText(createDate) === day)
-  return { rows: added.rows.filter(isOwn) }
+  return { rows: added.rows.filter(isOwn), isVague: !before }
 }
+/** What tells one of the user's records from another, where he is asked which is his. */
+export const shownRecord = ({ remark, createDate }: SafetyRecord) => `${remark} ${spokenTime(createDate)}`.trim()
 /** Asks for the latest records while the user fills in a new one: undefined where that failed. */
 export function latestRecords(edition: Edition) {
   const latest = askedAhead(async () => {

@@ -58,7 +58,6 @@ export const aqgkRecordListCtrl = (): ListScreen<SafetyRecord> =>
     row,
     open: ({ id }) => goto('aqgkRecordDetails', { item: id }),
     buttons: () => [{ label: '新增监督', look: 'main', run: () => goto('aqgkReport') }],
-    renewsOnReturn: true,
   })
 
 const types = [
@@ -89,7 +88,6 @@ export function aqgklistCtrl({ type }: { type?: string }): ListScreen<SafetyReco
       { label: '顺序拍照', run: () => goto('xunshiSb', { type: tab }) },
       { label: '新增记录', look: 'main', run: () => goto('xunshiSbNew', { type: tab }) },
     ],
-    renewsOnReturn: true,
   })
   return list
 }
@@ -115,6 +113,5 @@ export function olvuJobRecordList1Ctrl({ item: scene }: { item: SceneRef }): Lis
       }),
     corner: () => ({ label: '现场', run: () => returnTo('olvuJobSenceList1', { item: scene.dutyId }) }),
     buttons: () => [{ label: '新增监督', look: 'main', run: () => goto('addJobRecord', { item: scene }) }],
-    renewsOnReturn: true,
   })
 }

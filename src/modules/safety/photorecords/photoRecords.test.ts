@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import {
   answer,
   asked,
@@ -8,12 +8,10 @@ import {
   openScreen,
   question,
   settled,
-  sheet,
   shownScreen,
   signIn,
   silence,
   tapQuestion,
-  tapThrough,
 } from '../../../../test/client'
 import { outbox } from '@/core/outbox'
 import { Reply } from '../../../../demo/answers'
@@ -145,26 +143,24 @@ test('a record that was deleted in the list does not take the next photos', asyn
   expect(askedAll(save).map(({ params }) => params.status)).toEqual(['1', '1'])
 })
 
-test('a list that does not come keeps nobody from beginning; a lost answer is then his to judge', async () => {
+test('a list that does not come keeps nobody from beginning', async () => {
   answer('POST /security/findListForOlvuJobRecode', () => new Reply(500))
   const { ctrl: screen } = await open(() => XunshiSbCtrl({}))
   screen.draft.entered.remark = '夜间巡视'
   answer(save, silence)
   await take(screen, 1).catch(() => {})
-  answer('POST /security/findListForOlvuJobRecode', () => ({ status: '1', t: [] }))
-  void screen.steps[0].photos.add().catch(() => {})
-  await settled()
   expect(askedAll(save)).toHaveLength(1)
-  expect(sheet()).toEqual(['没有成功，再次提交', '再查一次'])
 })
 
 test('a record whose answer got lost is found again, but not in a finished one of the same name', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
   const { [save]: accept } = client.answers
   for (const arrives of [true, false]) {
     const { ctrl: screen, leave } = await open(() => XunshiSbCtrl({}))
     screen.draft.entered.remark = '夜间巡视'
     answer(save, (...given) => (arrives && accept(...given), silence()))
     await take(screen, 1).catch(() => {})
+    vi.setSystemTime(Date.now() + 60_000)
     answer(save, accept)
     for (const place of [1, 2, 3]) await take(screen, place)
     await screen.completeOP()
@@ -174,17 +170,7 @@ test('a record whose answer got lost is found again, but not in a finished one o
   const finished = askedAll(save).filter(({ params }) => params.status === '2')
   expect(made).toHaveLength(3)
   expect(new Set(finished.map(({ params }) => params.id)).size).toBe(2)
-})
-
-test('who gives up the correction of a record that has arrived sees what that says', async () => {
-  const { ctrl: screen } = await open(() => XunshiSbCtrl({}))
-  const { [save]: accept } = client.answers
-  screen.draft.entered.remark = '9号塔'
-  answer(save, (...given) => (accept(...given), silence()))
-  await take(screen, 1).catch(() => {})
-  screen.draft.entered.remark = '10号塔'
-  await tapThrough(() => take(screen, 1), '放弃修改')
-  expect(screen.draft.form.remark).toBe('9号塔')
+  vi.useRealTimers()
 })
 
 test('an existing record names the thing that lacks its photo; a finished one takes no more', async () => {

@@ -1,5 +1,5 @@
-import { type Road, walkRoads } from '../../../../test/roads'
-import { client, localFile } from '../../../../test/client'
+import { type Road, shot, walkRoads } from '../../../../test/roads'
+import { client } from '../../../../test/client'
 import { XunshiSbCtrl } from './photoRecord'
 
 const roads: Road<ReturnType<typeof XunshiSbCtrl>>[] = [
@@ -11,14 +11,10 @@ const roads: Road<ReturnType<typeof XunshiSbCtrl>>[] = [
     async fill({ draft }) {
       draft.entered.remark ||= '夜间巡视'
     },
-    changes: ({ draft }) => (draft.entered.remark = '特殊巡视'),
-    keepsFirst: true,
     /** The first photo begins the record. */
     async save({ steps, completeOP }) {
-      for (const { item, photos } of steps) {
-        client.script['Camera takePicture'] = () => localFile(`shot-${item.fileType}.jpg`)
-        if (!photos.photos.length) await photos.add()
-      }
+      client.script['Camera takePicture'] = shot
+      for (const { photos } of steps) if (!photos.photos.length) await photos.add()
       await completeOP()
     },
     goesOn: true,

@@ -83,7 +83,6 @@ export function olvuJobDayReportList1Ctrl({ item: scene }: { item: SceneRef }): 
     open: ({ id }) =>
       hasRole('xcsb') ? goto('modifyDayReport', { item: id, scene }) : goto('dayReportDetails', { item: id }),
     buttons: () => [{ label: '新增上报', look: 'main', run: addDayReport }],
-    renewsOnReturn: true,
   })
 }
 

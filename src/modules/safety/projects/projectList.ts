@@ -76,7 +76,6 @@ export function olvuJobProjectListCtrl(): ListScreen<Project> {
       { label: '更多', run: () => chooseMore(project, list) },
     ],
     buttons: () => [hasRole('gcgl') && { label: '新增工程', look: 'main', run: () => goto('addProject') }],
-    renewsOnReturn: true,
     back: () => goHome(),
   })
   return list

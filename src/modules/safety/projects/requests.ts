@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { alert, notice } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
-import { withReason } from '@/core/refusals'
+import { hasStored, withReason } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { stationUsers, teamItems } from '@/domain/pick/staff'
 import { listIn, type Rows, rowsWith } from '@/kit/list/readRows'
@@ -114,7 +114,7 @@ export const tellNotSaved = (answer?: unknown) => void notice(withReason('保存
 /** True when the server has taken the record. */
 export async function sendRecord(name: 'saveScene' | 'saveDayReport', params: Params) {
   const answer = await post(name, params)
-  if (ok(answer, '1')) return true
+  if (hasStored(answer, '1')) return true
   tellNotSaved(answer)
 }
 

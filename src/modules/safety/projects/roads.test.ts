@@ -60,6 +60,13 @@ async function write<F extends object>({ draft, parts }: PartsScreen<F>, values:
   client.script['Camera takePicture'] = shot
   if (!photos.photos.length) await photos.add()
 }
+/** Gives another text, and takes a second photo. */
+async function writeMore<F extends object>({ draft, parts }: PartsScreen<F>, values: Partial<F>, part: number) {
+  enterInto(draft.form, values)
+  const photos = parts[part].photos!
+  client.script['Camera takePicture'] = shot
+  if (photos.photos.length === 1) await photos.add()
+}
 const scene: Road<ReturnType<typeof addSceneCtrl>> = {
   name: 'a site joins a project',
   as: 'wangfang',
@@ -76,7 +83,7 @@ const scene: Road<ReturnType<typeof addSceneCtrl>> = {
     enterInto(draft.form, { jobRemarks: '回填' })
     await parts[1].photos!.add()
   },
-  changes: ({ draft }) => enterInto(draft.form, { jobRemarks: '复测' }),
+  changes: screen => writeMore(screen, { jobRemarks: '复测' }, 1),
   save: ({ save }) => save(),
   record: 'POST /olvuJobRec/saveScene',
 }
@@ -87,6 +94,7 @@ const sceneEnd: Road<ReturnType<typeof modifySceneCtrl>> = {
   state: 'modifyScene',
   open: () => modifySceneCtrl({ item: 'sc-1' }),
   fill: screen => write(screen, { endRemarks: '已清理' }, 2),
+  changes: screen => writeMore(screen, { endRemarks: '已撤离' }, 2),
   save: ({ save }) => save(),
   record: 'POST /olvuJobRec/saveScene',
   meanwhile: world => Object.assign(recordIn(world, 'sc-1'), { percent: '60', jobRemarks: '更换绝缘子串' }),
@@ -97,7 +105,7 @@ const report: Road<ReturnType<typeof addDayReportCtrl>> = {
   from: 'olvuJobDayReportList1',
   open: () => addDayReportCtrl({ item: { id: 'sc-1', dutyId: 'pj-1' } }),
   fill: screen => write(screen, { percent: '50', remarks: '完成放线' }, 0),
-  changes: ({ draft }) => enterInto(draft.form, { percent: '60' }),
+  changes: screen => writeMore(screen, { percent: '60' }, 0),
   save: ({ save }) => save(),
   isDone: ({ draft }) => !draft.form.percent,
   record: 'POST /olvuJobRec/saveDayReport',
@@ -110,6 +118,7 @@ const reportChange: Road<ReturnType<typeof modifyDayReportCtrl>> = {
   state: 'modifyDayReport',
   open: () => modifyDayReportCtrl({ item: 'dr-1', scene: { id: 'sc-1', dutyId: 'pj-1' } }),
   fill: screen => write(screen, { nextDayPlan: '更换008号塔' }, 0),
+  changes: screen => writeMore(screen, { nextDayPlan: '更换009号塔' }, 0),
   save: ({ save }) => save(),
   record: 'POST /olvuJobRec/saveDayReport',
   onSite: true,

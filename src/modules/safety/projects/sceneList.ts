@@ -28,6 +28,5 @@ export function olvuJobSenceList1Ctrl({ item: dutyId }: { item: string }): ListS
     open: ({ id }) => goto('sceneDetails', { item: id }),
     actions: ({ id }) => [{ label: '修改', look: 'aside', run: () => goto('modifyScene', { item: id }) }],
     buttons: () => [{ label: '添加现场', look: 'main', run: () => goto('addScene', { item: dutyId }) }],
-    renewsOnReturn: true,
   })
 }

@@ -33,7 +33,6 @@ export function classesCtrl(params: AreaParams) {
     filter: criteria(area, async () => (await allDataType()) ?? []),
     pages: ({ tab, conditions }) => filesOfClass(area, tab, asSent(conditions)),
     key: file => file.id,
-    renewsOnReturn: area.manages,
     row: fileRow,
     open: file => fileMenu(file, area.manages && [setRights(file)]),
     actions: favouriteMark(area),

@@ -49,6 +49,12 @@ export function dataRoleCtrl({ item, elsewhere }: RightsParams) {
       toast(isSaved ? '保存成功!' : withReason('保存失败!', answer), 'bottom')
       return isSaved
     },
+    settled() {
+      if (item.path === 'dataCenter') returnTo('dataCenter', { item: String(item.dataClass) })
+      // the search, or the other folder, stays below, and the file's own folder opens over it
+      const openFolder = elsewhere ? switchTo : returnTo
+      if (item.path === 'dataCenterIndex') openFolder('dataCenterIndex', { item: item.datatypeId || undefined })
+    },
   })
 
   /** "全部" ticks or clears all roles; a tap on a role leaves "全部" as it is. */
@@ -64,11 +70,7 @@ export function dataRoleCtrl({ item, elsewhere }: RightsParams) {
       checkRole(role.id)
     },
     saveRole: once(async () => {
-      if (!state.ready || !(await save())) return
-      if (item.path === 'dataCenter') returnTo('dataCenter', { item: String(item.dataClass) })
-      // the search, or the other folder, stays below, and the file's own folder opens over it
-      const openFolder = elsewhere ? switchTo : returnTo
-      if (item.path === 'dataCenterIndex') openFolder('dataCenterIndex', { item: item.datatypeId || undefined })
+      if (state.ready) await save()
     }),
   }
 }

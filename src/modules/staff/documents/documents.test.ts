@@ -280,16 +280,16 @@ test('an upload whose answer got lost is not sent twice unasked', async () => {
   const before = ctrl.names()
   const folder = 'GET /dataCenter/getDoc'
   const opens = client.answers[folder]
+  vi.useFakeTimers({ toFake: ['Date'] })
   for (const reply of [opens, () => ({ status: '1' }), opens]) {
     answer(folder, reply)
+    vi.setSystemTime(Date.now() + 60_000)
     void ctrl.screen.buttons()[0].tap()
     await settled()
     await tapSheet('选择手机中的文件')
     await settled()
     if (reply === opens) continue
     expect(sheet()).toContain('没有成功，再次提交')
-    feedback.sheets.at(-1)!.choose(undefined)
-    await settled()
   }
   expect(toasts()).toContain('上次上传的文件已在服务器上')
   expect(askedAll(key)).toHaveLength(1)
@@ -302,13 +302,13 @@ test('an upload whose answer got lost is known after a restart too', async () =>
   const works = client.answers[key]
   answer(key, async (...call) => (await works(...call), silence()))
   client.script['TaskLocation coolMethod'] = () => localFile('培训.zip')
-  for (let start = 0; start < 2; start++) {
-    const { screen } = await folders('management')
-    void screen.buttons()[0].tap()
-    await settled()
-    await tapSheet('选择手机中的文件')
-    await settled()
-  }
+  const { screen } = await folders('management')
+  void screen.buttons()[0].tap()
+  await settled()
+  await tapSheet('选择手机中的文件')
+  await settled()
+  await folders('management')
+  await settled()
   expect(toasts()).toContain('上次上传的文件已在服务器上')
   expect(askedAll(key)).toHaveLength(1)
 })

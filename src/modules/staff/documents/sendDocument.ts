@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { busy, toast } from '@/core/feedback'
-import { type Answer, ok, RequestFailed } from '@/core/http'
-import { withReason } from '@/core/refusals'
+import { type Answer, RequestFailed } from '@/core/http'
+import { hasStored, withReason } from '@/core/refusals'
 import { Unreadable, upload, whyNotSent } from '@/core/upload'
 import type { FileRecord } from './requests'
 
@@ -17,10 +17,11 @@ export async function sendDocument(file: string, datatypeId?: string) {
       // a film may take hours
       timeout: 0,
       signal: giveUp.signal,
+      accepted: null,
     })
   try {
     const answer = await busy('正在上传,请稍候...', send, () => giveUp.abort())
-    if (!ok(answer, '0')) return void tellFailed(answer)
+    if (!hasStored(answer, '0', true)) return void tellFailed(answer)
     toast('上传成功!', 'bottom')
     return answer
   } catch (failure) {

@@ -10,4 +10,4 @@ interface Paper {
 /** All questions of a paper at once, so that it can be worked on where there is no signal. */
 export const getPaper = (id: string) => examHttp<Paper>('get', 'getPaper', { id }, { timeout: 15_000 })
 export const saveAnswer = (id: string, anwser: string, quiet: boolean) =>
-  refusalIn('saveAnswer', { id, anwser }, { quiet })
+  refusalIn('saveAnswer', { id, anwser }, '1', { quiet })

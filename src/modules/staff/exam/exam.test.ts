@@ -254,11 +254,14 @@ test('who has left a paper whose hand-in got no answer is shown its result, and 
   await settled()
   const takes = client.answers['POST /exam/submitPaper']
   answer('POST /exam/submitPaper', (...call) => (takes(...call), silence()))
+  const { 'GET /exam/getExamScore': results } = client.answers
+  answer('GET /exam/getExamScore', silence)
   void ctrl.jiaojuan().catch(() => {})
   await settled()
   await tapQuestion('确定')
   close()
 
+  answer('GET /exam/getExamScore', results)
   const { ctrl: entry } = openScreen(() => ExamdetailCtrl(examTypes[0]))
   await entry.gotoExam()
   expect(shownScreen()).toMatchObject({ name: 'submit', params: { item: { id: exam.id } } })
@@ -273,7 +276,7 @@ test('a server that does not list the results keeps nobody from his exam', async
     answers: {},
     unsent: [],
     currentNo: 0,
-    attempts: [{ id: '', time: '' }],
+    isInDoubt: true,
   })
   answer('GET /exam/getExamScore', () => new Reply(500))
   await openScreen(() => ExamdetailCtrl(examTypes[0])).ctrl.gotoExam()
@@ -384,7 +387,7 @@ test('one answer that the server refuses keeps none of the others on the phone',
   const key = 'POST /exam/saveAnswer'
   const serverSave = client.answers[key]
   answer(key, (params, ...call) =>
-    params.id === exam.paper[0].id ? { status: '9', flag: '答案保存失败' } : serverSave(params, ...call),
+    params.id === exam.paper[0].id ? { status: '0', flag: '该题已锁定' } : serverSave(params, ...call),
   )
   client.network = 'none'
   for (const no of [1, 2, 3]) {
@@ -395,7 +398,7 @@ test('one answer that the server refuses keeps none of the others on the phone',
   client.network = 'wifi'
   ctrl.show(4)
   await settled()
-  expect(question()?.text).toBe('答案保存失败')
+  expect(question()?.text).toBe('该题已锁定')
   expect(answersOf(exam.id).slice(0, 3)).toEqual(['', 'C', 'C'])
   await tapQuestion('确定')
   ctrl.show(5)

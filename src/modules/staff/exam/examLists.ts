@@ -46,7 +46,6 @@ export function ExamCtrl() {
     title: '安规考试',
     path: 'getExaming',
     none: '暂无考试',
-    renewsOnReturn: true,
     async alongside() {
       underWay = (await orNothing(examUnderWay({ quiet: true })))?.id
     },

@@ -29,7 +29,7 @@ function keptPapers() {
 export async function handedInUnheard() {
   for (const id of keptPapers()) {
     const key = `${prefixOfKept()}${id}` as const
-    if (!locals.getObject(key).attempts?.length) continue
+    if (!locals.getObject(key).isInDoubt) continue
     const finished = await unlessLost(finishedExam(id, { quiet: true }))
     if (!finished || !('rows' in finished) || !finished.rows.length) continue
     locals.remove(key)

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { alert, loading, toast } from '@/core/feedback'
 import { type Answer, encodeParams, http, ok, type Params, type Request } from '@/core/http'
-import { refusalOf, refusalOr } from '@/core/refusals'
+import { refusalOf, refusalOr, type Success } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { switchTo } from '@/core/screens'
 import { rowsWith } from '@/kit/list/readRows'
@@ -65,8 +65,8 @@ export function examHttp<T>(
 }
 type How = Parameters<typeof examHttp>[3]
 /** Stores something; returns why the server has not taken it. */
-export const refusalIn = async (path: string, params: Params, how?: How) =>
-  refusalOf(await examHttp('post', path, params, how), { url: `/exam/${path}`, ...how })
+export const refusalIn = async (path: string, params: Params, success: Success, how?: How) =>
+  refusalOf(await examHttp('post', path, params, how), { url: `/exam/${path}`, success, ...how })
 export const submitPaper = (id: string, how?: How) => examHttp<FinishedExam>('post', 'submitPaper', { id }, how)
 /** The exam with that id among those that the user has handed in. */
 export async function finishedExam(id: string, how?: How) {

@@ -75,6 +75,10 @@ export function baseHealthCtrl(userId: string, reviews: boolean, scanNext?: () =
       const answer = await saveBase(record, userId, reviews)
       return savedWords(answer) ?? void notice(refusalText(answer) || '提交失败，请重试！', 1500)
     },
+    async settled(words) {
+      await notice(String(words))
+      return scanNext ? scanNext() : back()
+    },
   })
   return {
     state,
@@ -82,11 +86,7 @@ export function baseHealthCtrl(userId: string, reviews: boolean, scanNext?: () =
     fields,
     submit: once(async () => {
       const isEmpty = !baseFields.some(field => isFilled(field, record))
-      if (!passes([[isEmpty, '请填写健康信息！'], ...gaps(fields, record)], 'notice')) return
-      const words = await save()
-      if (!words) return
-      await notice(String(words))
-      return scanNext ? scanNext() : back()
+      if (passes([[isEmpty, '请填写健康信息！'], ...gaps(fields, record)], 'notice')) await save()
     }),
   }
 }

@@ -210,7 +210,7 @@ test('back from the list, the form shows what was amended there, and keeps what 
   expect(ctrl.record.upTemperature).toBe('36.9')
 })
 
-test('a refusal without a word is said; a report whose answer got lost is amended, not doubled', async () => {
+test('a refusal without a word is said; a report whose answer got lost is not doubled', async () => {
   signIn()
   const { ctrl } = await openReport()
   enterInto(ctrl.record, { healthStatus: '1', liveTogether: '无', liveTogetherHealth: '1' })
@@ -232,10 +232,9 @@ test('a refusal without a word is said; a report whose answer got lost is amende
   answer(key, (...call) => (accept(...call), silence()))
   await expect(ctrl.submit()).rejects.toThrow()
   answer(key, accept)
-  enterInto(ctrl.record, { upTemperature: '36.9' })
   await finish(ctrl.submit())
   expect(dayReports(client.world)).toHaveLength(before + 1)
-  expect(dayReports(client.world).at(-1)).toMatchObject({ upTemperature: '36.9', liveTogether: '无' })
+  expect(dayReports(client.world).at(-1)).toMatchObject({ liveTogether: '无' })
 })
 
 test('a day that was reported from another phone meanwhile is not reported twice unasked', async () => {

@@ -122,4 +122,4 @@ export const health = <T>(method: 'get' | 'post', path: string, params: Params) 
   http<T>({ method, url: `/sysUserHealth/${path}`, params })
 
 /** What the server says of a save that has succeeded. The same member can hold the words of a refusal. */
-export const savedWords = (answer: Answer<string>) => (refusedInWords(answer) ? undefined : answer.t || undefined)
+export const savedWords = (answer: Answer<string>) => (!refusedInWords(answer) && answer.t) || undefined

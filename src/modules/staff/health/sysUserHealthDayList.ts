@@ -12,7 +12,6 @@ export function sysUserHealthDayListCtrl({ item = context.user.id }: { item?: st
   return listScreen<DayHealth>({
     title: '健康上报记录',
     pages: ({ pageNo }) => dayReports(pageNo, item),
-    renewsOnReturn: true,
     row: row => ({
       title: spokenTime(row.createDateStr),
       right: statusName(row.healthStatus),

@@ -1,9 +1,8 @@
 import { account, context } from '@/core/context'
-import { dayText } from '@/core/dates'
-import { alert, toast } from '@/core/feedback'
+import { toast } from '@/core/feedback'
 import { type Answer, ok, RequestFailed } from '@/core/http'
 import { asList, locals } from '@/core/locals'
-import { bare } from '@/kit/form/compare'
+import { inDoubt, settleLeft } from '@/kit/draft/attempts'
 import { cameBack, isBegun, type Leave, type LeaveForm, olvuApplyApp } from './application'
 import { loadForm } from './assumed'
 
@@ -13,6 +12,8 @@ declare module '@/core/locals' {
     [key: `leave_${string}`]: { id: string; taskId?: string; words: Partial<Leave> }
   }
 }
+/** The name of the save by which anybody takes his step. */
+export const stepSave = 'leave'
 const key = () => `leave_${account()}` as const
 
 /** Whether the phone keeps what is typed into this application: the server gets it only with the submission. */
@@ -33,19 +34,20 @@ async function listedAsSubmitted(id: string) {
   if (!ok(answer, '0')) throw new RequestFailed('rsApplyList', 200, answer.flag)
   return asList(answer.t?.list).find(leave => leave.id === id && leave.applyState && !cameBack(leave))
 }
-/** What the applicant has written, to be compared: a server may send a day with its midnight. */
-const textOf = ({ applyType, applyStart, applyEnd, applyReason }: Leave) =>
-  bare([applyType, dayText(applyStart), dayText(applyEnd), applyReason].join())
+/** The application over which the server has just failed: if it does so again, the user can still begin another one. */
+let failedOver: string | undefined
 /** The form of the application that was begun last. Nothing when the server does not show it any more. */
 async function loadBegun(): Promise<Answer<LeaveForm | undefined> | undefined> {
   const { id, taskId } = locals.getObject(key())
   if (!id) return undefined
   try {
     const answer = await loadForm({ id, taskId })
+    failedOver = undefined
     return ok(answer, '0') && answer.t?.olvuApply ? answer : undefined
   } catch (failure) {
-    // the server fails over this application: the user can still begin another one
-    if (failure instanceof RequestFailed && failure.status >= 500) return undefined
+    const isServers = failure instanceof RequestFailed && failure.status >= 500
+    if (isServers && failedOver === id) return undefined
+    failedOver = isServers ? id : undefined
     throw failure
   }
 }
@@ -60,11 +62,10 @@ export async function loadNew() {
   if (leave && isBegun(leave)) return begun
   const submitted = leave ?? (id && (await listedAsSubmitted(id)))
   if (submitted) {
-    const text = '上次提交的请假申请已保存成功'
-    // he may have gone on writing while nobody knew that
-    const isChanged = Object.values(words ?? {}).some(Boolean) && textOf(words!) !== textOf({ ...words, ...submitted })
-    if (!isChanged) toast(text, 'middle')
-    else void alert('提示', `${text}，但不含此后的修改。如需修改，请在列表中撤回该申请。`)
+    toast('上次提交的请假申请已保存成功', 'middle')
+    // its form had it in doubt
+    const sent = inDoubt(stepSave).find(({ attempt }) => attempt.about === JSON.stringify(id))
+    if (sent) await settleLeft(sent.attempt, true)
   }
   const answer = await loadForm({})
   if (!ok(answer, '0')) return answer

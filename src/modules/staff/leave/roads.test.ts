@@ -34,7 +34,8 @@ const roads: Road<ReturnType<typeof rsApplyFormCtrl>>[] = [
       enterInto(opinion.form, { infoFlowImagePath: '/upload/sign/1.png', infoFlowRemark: '注意休息' })
     },
     save: ({ applySave }) => applySave('同意', '0'),
-    opposite: ({ applySave }) => applySave('驳回', '0'),
+    changes: ({ opinion }) =>
+      enterInto(opinion.form, { infoFlowImagePath: '/upload/sign/2.png', infoFlowRemark: '请安排好工作' }),
     record: 'POST /olvuApplyApp/rsApplySave',
     single: true,
     overtakes(world) {

@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { gotoDetailFile } from '@/core/downloads'
 import { alert, confirm, loading, once, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
+import { hasStored } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { back, goHome } from '@/core/screens'
 import { approverPicker } from '@/domain/approvals/approvers'
@@ -21,7 +22,7 @@ import { photoList } from '@/kit/photos/photoList'
 import { onServer } from '@/kit/record/storedFiles'
 import { cameBack, isPicture, type Leave, type LeaveForm, olvuApplyApp, opened, type OpenedLeave } from './application'
 import { attachments, higherApprovers, loadForm } from './assumed'
-import { dropBegun, forgetBegun, isKeptHere, keepWords, keptWords, loadNew } from './begunLeave'
+import { dropBegun, forgetBegun, isKeptHere, keepWords, keptWords, loadNew, stepSave } from './begunLeave'
 import { daysOf, leaveFields } from './leaveFields'
 
 const applicantMembers = ['applyType', 'applyTypeStr', 'applyStart', 'applyEnd', 'applyReason'] as const
@@ -109,7 +110,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
   watch(
     () => membersOf(apply, applicantMembers),
     typed => {
-      if (!state.ready || !isKeptHere(apply)) return
+      if (!state.ready || !isKeptHere(apply) || kept.isInDoubt()) return
       keepWords(apply, typed)
       // whoever leaves is asked only about corrections
       kept.saved()
@@ -139,10 +140,9 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
       ...(savesDates() && dates),
     }
   }
-  const stepsOf = ({ histoicFlowList }: LeaveForm) => asList(histoicFlowList)
-  const decisionsIn = (form: LeaveForm) => decisionsOn(stepsOf(form), apply.applyPersonName)
-  /** The first decision that has come since this form was loaded. */
-  const decidedSince = (now: LeaveForm) => decisionsIn(now)[decisionsIn(details).length]
+  const decisionsIn = ({ histoicFlowList }: LeaveForm) => decisionsOn(asList(histoicFlowList), apply.applyPersonName)
+  /** The first decision that has come since this form was loaded, or `before`. */
+  const decidedSince = (now: LeaveForm, before: LeaveForm = details) => decisionsIn(now)[decisionsIn(before).length]
   /**
    * Reads the application again for its approver: the applicant may have taken it back, changed it and submitted it once
    * more, which makes it another task. Where the server does not show it any more, its refusal of the step says why.
@@ -166,56 +166,51 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
     void alert('提示', `该申请已${by ? `由${by}` : ''}处理，您的意见没有提交。`)
     return 'told'
   }
-  /** The application as it has come back to the user after an answer got lost. */
-  let returned: LeaveForm | undefined
-  /** The applicant reads why it was rejected, and goes on with what he has entered: it lies in this form alone. */
-  function goOnWith({ olvuApply, ...others }: LeaveForm) {
-    changeUnasked(() => Object.assign(apply, membersOf({ ...apply, ...olvuApply }, ['taskId', 'applyState'])))
-    Object.assign(details, others)
-    forgetBegun(apply.id)
-  }
   const sendStep = kept.saving({
     prepare: async () => isApplying.value || showsTheSame(() => submitted, readAgain, fields),
     async send(approvers: string, decision: string) {
       const answer = await olvuApplyApp('rsApplySave', stepParams(approvers, decision))
-      if (ok(answer, '0')) return '保存成功！'
+      if (hasStored(answer, '0')) return '保存成功！'
       void alert('保存失败，请重新提交！', answer.flag ?? '')
     },
-    // after "重新填写" the form holds another application, for which the attempts of the former one do not count
+    keptAs: stepSave,
     about: () => apply.id,
-    // the opinion has a draft of its own
-    entered: stepParams,
-    means: (_, decision) => ({ decision }),
+    decision: (_approvers, decision) => decision,
     // the step has been taken when the server knows of more decisions than this form has loaded
     lookUp: stepTaken({
-      from: () => decisionsIn(details).length,
-      async now() {
-        const answer = apply.id ? await loadForm(apply) : undefined
+      sent: () => ({
+        id: apply.id,
+        taskId: apply.taskId,
+        histoicFlowList: details.histoicFlowList,
+        isApplying: isApplying.value,
+      }),
+      from: before => decisionsIn(before).length,
+      async now(before) {
+        const answer = before.id ? await loadForm(before) : undefined
         const form = ok(answer, '0') ? answer?.t : undefined
         if (!form) return undefined
-        const steps = stepsOf(form)
-        const before = stepsOf(details).length
-        const decision = decidedSince(form)
+        const added = asList(form.histoicFlowList).length - asList(before.histoicFlowList).length
+        const decision = decidedSince(form, before)
         const { olvuApply = {} } = form
         // his own step has counted, and the next ones have led back to him: "saved" would hide a rejection. For an approver
         // only the status tells: without it, the next approver may just have decided too
-        const waitsAgain = isApplying.value
-          ? steps.length > before && cameBack(olvuApply)
-          : !!decision && steps.length > before + 1 && !!olvuApply.receiveStatus && !isHandled(olvuApply)
-        returned = waitsAgain ? form : undefined
-        return { record: form, at: decisionsIn(form).length, by: decision?.assigneeName, isReturned: waitsAgain }
+        const isReturned = before.isApplying
+          ? added > 0 && cameBack(olvuApply)
+          : !!decision && added > 1 && !!olvuApply.receiveStatus && !isHandled(olvuApply)
+        return { record: form, at: decisionsIn(form).length, by: decision?.assigneeName, isReturned }
       },
-      leave: () => (isApplying.value && returned ? goOnWith(returned) : close()),
+      leave: close,
     }),
+    settled(saved) {
+      forgetBegun(apply.id)
+      // true: an earlier try had arrived, and nothing was sent now. The approver may have decided differently since
+      toast(saved === true ? '上次提交已保存成功！' : saved, 'middle')
+      close()
+    },
   })
   /** `decision` is empty when an applicant submits. */
   async function takeStep(approvers: string, decision: string) {
-    const saved = (await addedPictures.sendMissing()) && (await sendStep(approvers, decision))
-    if (!saved) return
-    forgetBegun(apply.id)
-    // true: an earlier try had arrived, and nothing was sent now. The approver may have decided differently since
-    toast(saved === true ? '上次提交已保存成功！' : saved, 'middle')
-    close()
+    if (await addedPictures.sendMissing()) await sendStep(approvers, decision)
   }
   /** Leaves the form. Nothing of the step stays on the phone. */
   function close() {

@@ -98,7 +98,6 @@ export function rsApplyListCtrl() {
     },
     filter,
     pulled: cleanSearch,
-    renewsOnReturn: true,
     empty: '暂无请假申请',
     pages: ({ pageNo, tab, conditions }) =>
       serverPage(pageNo, {

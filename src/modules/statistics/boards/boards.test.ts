@@ -76,6 +76,28 @@ test('a board that was left open overnight shows the figures of the new day, of 
   expect(asked('GET /dishi/dangerRangeDataDS')).toMatchObject({ endDateStr: '2026-05-18' })
 })
 
+test('on a return each panel asks for its own days again, not for those that were only picked, and covers nothing', async () => {
+  const board = await open(() => dangerStatisticalCtrl(screens.defectStatisticalDS.params))
+  await pickDay(board.table.period, 'from', '2026-03-01')
+  await board.narrowTo(1)
+  await pickDay(board.table.period, 'from', '2026-02-01')
+  client.requests = []
+  resumes.tell(20 * 60_000)
+  expect(feedback.overlays).toEqual([])
+  await settled()
+  expect(client.requests.map(({ params }) => params.firstDateStr)).toEqual(['2026-05-01', undefined, '2026-03-01'])
+  expect(board.table.period.from).toBe('2026-02-01')
+})
+
+test('a renewal that the server refuses is named in each panel, over its old figures, and by no toast', async () => {
+  const board = await open(() => dangerStatisticalCtrl(screens.defectStatisticalDS.params))
+  for (const { key } of client.requests) answer(key, () => ({ status: '9', flag: '系统繁忙' }))
+  resumes.tell(20 * 60_000)
+  await settled()
+  expect([board.top, ...board.panels].map(({ failed, figures }) => failed && !!figures)).toEqual([true, true, true])
+  expect(toasts()).toEqual([])
+})
+
 test('a panel that fails shows no figures of another unit, and the others go on', async () => {
   const board = await open(inspectionStatisticsCtrl)
   board.state.tab = 2

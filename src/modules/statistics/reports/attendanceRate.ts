@@ -2,6 +2,7 @@ import { context, onLogout } from '@/core/context'
 import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { figure } from '@/kit/chart/charts'
+import { keptDays } from '@/kit/dates/keptDays'
 import { listFilter } from '@/kit/filter/listFilter'
 import { tableOf } from '@/kit/report/figures'
 import { reportScreen } from '@/kit/report/reportScreen'
@@ -15,10 +16,10 @@ declare module '@/core/context' {
     unitList_chuqinlv?: Office[]
   }
 }
-/** The period and the office that were chosen last. The screen opens with them again. */
-let last: { from?: string; to?: string; officeId?: string } = {}
+/** The office that was chosen last. The screen opens with it again. */
+let lastOfficeId: string | undefined
 onLogout(() => {
-  last = {}
+  lastOfficeId = undefined
 })
 
 interface DutyRow {
@@ -35,7 +36,7 @@ async function offices() {
 }
 /** The conditions that the screen opens with: the office that was chosen last, and no name. */
 function startConditions() {
-  const officeId = last.officeId ?? context.user.office?.id ?? ''
+  const officeId = lastOfficeId ?? context.user.office?.id ?? ''
   const office = [context.user.office, ...asList(context.unitList_chuqinlv)].find(listed => listed?.id === officeId)
   return { officeId, officeIdLabel: office?.name ?? '', name: '' }
 }
@@ -43,11 +44,7 @@ function startConditions() {
 /** Each employee's days at work and towers patrolled, with their sums. */
 export function attendanceRateCtrl() {
   void offices()
-  const keepDays = () => Object.assign(last, { from: period.from, to: period.to })
-  const period = statisticsDays({ refuses: { to: barredDays }, changed: (): unknown => keepDays() })
-  period.from = last.from ?? period.from
-  period.to = last.to ?? period.to
-  keepDays()
+  const period = keptDays('attendanceRate', statisticsDays({ refuses: { to: barredDays } }))
   const filter = listFilter(
     [
       { key: 'officeId', label: '班组', offers: async () => asChoices(await offices()), optional: true },
@@ -57,7 +54,7 @@ export function attendanceRateCtrl() {
   )
 
   async function load(conditions: Params) {
-    if (conditions.officeId) last.officeId = String(conditions.officeId)
+    if (conditions.officeId) lastOfficeId = String(conditions.officeId)
     const params = { startDateStr: period.from, endDateStr: period.to, ...conditions }
     const rows = asList((await tongji<{ list: DutyRow[] }>('dutyReportList', params)).list)
     // rounded, as tenths of days do not add up exactly: 0.1 + 0.2 is 0.30000000000000004

@@ -41,7 +41,8 @@ const timeout = 60_000
 export function dailyAnaylzeCtrl({ item }: { item?: string } = {}) {
   const state = reactive({ byMonth: true, byTeam: last.byTeam, bzType: 0 })
   const months = statisticsMonths()
-  const days = statisticsDays({ since: 'today', changed: () => screen.load() })
+  const days = statisticsDays({ since: 'today' })
+  days.onChoice(how => how !== 'newDay' && screen.load())
 
   async function ofMonth({ major, label, teams, lines }: Kind): Promise<Figures> {
     const { byTeam, bzType } = state

@@ -26,12 +26,13 @@ const tipOf =
  */
 export function diShiXSTongjiCtr() {
   const period = statisticsMonths()
-  let startDateStr = getNowFormatDate()
+  let chosenMonth: string | undefined
   period.onChoice(how => {
-    if (how !== 'turn') startDateStr = `${period.yearMonth}-01 00:00:01`
+    if (how === 'tap') chosenMonth = `${period.yearMonth}-01 00:00:01`
   })
 
   async function load() {
+    const startDateStr = chosenMonth ?? getNowFormatDate()
     const [year, month] = startDateStr.split('-')
     const isMarkedInStrip = period.yearMonth === `${year}-${month}`
     const { datas, mapList } = await tongji<CompaniesAnswer>('getDiShiXSTongJi', { startDateStr })

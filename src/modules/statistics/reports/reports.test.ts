@@ -3,7 +3,7 @@ import { context, forgetUser } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { setInstallation } from '@/core/installation'
 import { locals, saveSetting } from '@/core/locals'
-import { goto, stack } from '@/core/screens'
+import { goto, resumes, stack } from '@/core/screens'
 import type { DayRange } from '@/kit/dates/dayRange'
 import type { MonthStrip } from '@/kit/dates/monthStrip'
 import type { WeekStrip } from '@/kit/dates/weekStrip'
@@ -123,6 +123,15 @@ describe('the plan reports', () => {
       .filter(({ key }) => key.includes('Complete'))
       .map(({ params }) => params.voltageLevel)
     expect(levels).toEqual(['220kV', '110kV', '220kV'])
+  })
+
+  test('a level stays while the report is left open', async () => {
+    const screen = await report({ kind: 'teshu' })
+    await chooseIn(screen, '110kV')
+    resumes.tell(20 * 60_000)
+    await settled()
+    expect(client.requests.filter(({ params }) => params.voltageLevel === '110kV')).toHaveLength(2)
+    expect(screen.latest.caption).toContain('110kV')
   })
 
   test('a team without work is not drawn; only an incomplete one leads to its towers and their visits', async () => {
@@ -347,7 +356,26 @@ describe('the tower analysis', () => {
   })
 })
 
+test('a number leads to the towers that it counts, and a view says what it leaves out', async () => {
+  signIn('liuyang')
+  const screen = await open(towerAnaylzeCtrl)
+  screen.table.filter!.set({ lineId: 'l-qd', lineIdLabel: '220kV泉东线' })
+  await screen.search()
+  expect(screen.latest.caption).toContain('本表含全部线路')
+  await pickDay(screen, 'from', '2024-05-10')
+  const { rows, columns } = screen.latest.figures!.table!
+  ;(columns[1].tap!(rows[0]) as () => void)()
+  expect(shownScreen()!.params).toMatchObject({ startDateStr: '2024-05-01', endDateStr: '2024-05-15' })
+})
+
 describe('the attendance', () => {
+  test('days that nobody has chosen go on: opened in the next month, it is of that month', async () => {
+    await open(attendanceRateCtrl)
+    vi.setSystemTime(new Date(2024, 5, 4))
+    await open(attendanceRateCtrl)
+    expect(last().params).toMatchObject({ startDateStr: '2024-06-01', endDateStr: '2024-06-04' })
+  })
+
   test.each([
     [
       [

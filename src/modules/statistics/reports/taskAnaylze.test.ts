@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { setInstallation } from '@/core/installation'
+import { resumes } from '@/core/screens'
 import { fill } from '@/kit/form/fields'
 import { tapChoice } from '../../../../test/choices'
 import { answer, askedAll, openScreen, settled, signIn } from '../../../../test/client'
@@ -28,9 +29,16 @@ test("a company's usual level holds after each load; a search narrows on the pho
   answer('GET /tongji/getWeixunGantaForMonthTask', () => [])
   await (table().tap!(t[1]) as () => Promise<void>)()
   expect(feedback.popups.at(-1)!.props).toMatchObject({ title: '东山线未巡视杆塔' })
+  // what was searched for stays so while it is renewed
+  answer(key, () => ({ t: t.map(task => ({ ...task, percent: '100' })) }))
+  resumes.tell(20 * 60_000)
+  feedback.popups.length = 0
+  resumes.tell(20 * 60_000)
+  await settled()
+  expect(table().rows).toEqual([{ ...t[1], percent: '100' }])
   await ctrl.load()
   expect(table().rows).toEqual([t[0]])
-  expect(askedAll(key)).toHaveLength(2)
+  expect(askedAll(key)).toHaveLength(3)
   expect(ctrl.latest.caption).toContain('本次只显示220kV')
 })
 

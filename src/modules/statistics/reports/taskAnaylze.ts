@@ -1,6 +1,7 @@
 import type { DictItem } from '@/core/dicts'
 import { httpBare, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
+import { isRenewing } from '@/core/screens'
 import { type AnalysedTask, narrowing, taskColumns, typeAndGrade } from '@/domain/tasks/taskAnalysis'
 import { showWeixunGanta } from './unpatrolled'
 import { listFilter } from '@/kit/filter/listFilter'
@@ -32,6 +33,8 @@ export function taskAnaylzeCtrl() {
   let latestParams: Params | undefined
   /** The next `load` is for a search, and needs no request. */
   let isSearch = false
+  /** The table shows what was searched for. */
+  let showsFound = false
   const filter = listFilter(
     [
       { key: 'voltageLevel', label: '电压等级', offers: levels },
@@ -43,6 +46,8 @@ export function taskAnaylzeCtrl() {
   async function load(conditions: Params) {
     const loaded = isSearch ? datasTemp : undefined
     isSearch = false
+    if (!isRenewing()) showsFound = !!loaded
+    const isFound = showsFound
     let tasks = loaded ?? []
     if (!loaded) {
       const params = { monthStr: period.yearMonth, officeId: office.value(), ...kind.params() }
@@ -53,7 +58,7 @@ export function taskAnaylzeCtrl() {
       if (params === latestParams) datasTemp = tasks
     }
     // after each load only the usual level of the user's company is shown, until he searches
-    const companyLevel = loaded ? undefined : await usualLevel()
+    const companyLevel = isFound ? undefined : await usualLevel()
     // some tasks name their level by its value, others by its label
     const { voltageLevel: chosen = '', voltageLevelLabel: chosenLabel = '' } = filter.inForce()
     const wanted = companyLevel ? [companyLevel] : [chosen, chosenLabel].filter(Boolean)

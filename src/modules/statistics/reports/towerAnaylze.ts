@@ -41,6 +41,7 @@ const conditions: Condition[] = [
     },
   },
 ]
+const withoutLabels = { deptId: '班组', lineId: '线路' }
 /** How many towers were not patrolled. Where the counts are missing, "查看" still opens the list of these towers. */
 function unreached({ zgts, yxsgts }: TowerRow) {
   const [all, reached] = [figure(zgts), figure(yxsgts)]
@@ -54,23 +55,33 @@ export function towerAnaylzeCtrl() {
 
   /** `without` is a condition that this view's request does not take. */
   const view = (by: keyof typeof dragFlags, path: string, without?: 'deptId' | 'lineId'): View => {
-    const days = () => ({ startDateStr: period.from, endDateStr: period.to })
-    /** What a tap on a row's number does: opens the patrolled towers (1) or the others (2). */
-    const towers = (type: '1' | '2') => (row: TowerRow) => () => {
-      const { deptId, lineId } = row
-      const voltageGrade = String(filter.params().voltageGrade)
-      goto('towerDetail', { type, ...days(), voltageGrade, deptId, lineId, dragFlag: dragFlags[by], of: listedOf(row) })
-    }
     return {
       label: `按${nameColumns[by].label}`,
       async load() {
+        const days = { startDateStr: period.from, endDateStr: period.to }
         // a user who is not shown the filter sends its conditions too, all empty
+        const conditions = filter.params()
+        const voltageGrade = String(conditions.voltageGrade)
+        /** What a tap on a row's number does: opens the towers that it counts, patrolled (1) or not (2). */
+        const towers = (type: '1' | '2') => (row: TowerRow) => () => {
+          const { deptId, lineId } = row
+          goto('towerDetail', {
+            type,
+            ...days,
+            voltageGrade,
+            deptId,
+            lineId,
+            dragFlag: dragFlags[by],
+            of: listedOf(row),
+          })
+        }
         const { t } = await tongji<Answer<TowerRow[]>>(path, {
-          ...days(),
-          ...filter.params(),
+          ...days,
+          ...conditions,
           ...(without && { [without]: undefined }),
         })
         return {
+          narrowedTo: without && conditions[without] ? `本表含全部${withoutLabels[without]}` : undefined,
           table: tableOf<TowerRow>(
             t,
             [

@@ -23,6 +23,7 @@ const plan: Road<ReturnType<typeof monthTaskXiaDaCtrl>> = {
   },
   save: ({ submit }) => submit(),
   record: 'GET /task/submitForMonthTask',
+  takes: 1_000_000,
 }
 const task: Road<ReturnType<typeof taskForm>> = {
   name: 'a task is given out',
@@ -38,6 +39,7 @@ const task: Road<ReturnType<typeof taskForm>> = {
   },
   save: ({ submit }) => submit(),
   record: 'GET /task/submit',
+  takes: 1_000_000,
 }
 
 const changed: Road<ReturnType<typeof taskForm>> = {

@@ -1,6 +1,7 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { choose } from '@/core/feedback'
+import { onNewDay } from '@/core/screens'
 import { defectSeries, hazardSeries, patrolSeries } from '@/domain/statistics/series'
 import { figure, type Slice } from '@/kit/chart/charts'
 import { tableOf } from '@/kit/report/figures'
@@ -13,15 +14,29 @@ const kinds = { 廊道巡视: 'langdaoTowers', 杆塔本体: 'bentiTowers', 无�
 type PlanFigures = Record<'planXDL' | (typeof kinds)[keyof typeof kinds], Figure>
 type Patrols = Record<'zcPartrolNums' | 'tsPartrolNums', Figure> & Record<'zcData' | 'tsData', Slice[]>
 
+function thisMonth() {
+  const now = new Date()
+  const month = now.getMonth() + 1
+  return { year: now.getFullYear(), nowJiDu: Math.ceil(month / 3), checkQxMonth: month }
+}
 /** The patrols of the user's department: its plans, their completion, and what its people have done. */
-export function deptTJMoreCtrl(now = new Date()) {
+export function deptTJMoreCtrl() {
   const { deptId } = context.user
-  const year = now.getFullYear()
-  const months = Array.from({ length: 12 }, (_, at) => `${year}-${String(at + 1).padStart(2, '0')}`)
-  const chosen = reactive({ nowJiDu: Math.floor(now.getMonth() / 3) + 1, checkQxMonth: now.getMonth() + 1 })
+  let today = thisMonth()
+  const chosen = reactive({ ...today })
+  onNewDay(() => {
+    const former = today
+    today = thisMonth()
+    // what the user has chosen of a year ends with that year
+    const isOver = former.year !== today.year
+    if (isOver || chosen.nowJiDu === former.nowJiDu) chosen.nowJiDu = today.nowJiDu
+    if (isOver || chosen.checkQxMonth === former.checkQxMonth) chosen.checkQxMonth = today.checkQxMonth
+    chosen.year = today.year
+  })
+  const months = () => Array.from({ length: 12 }, (_, at) => `${chosen.year}-${String(at + 1).padStart(2, '0')}`)
 
   async function loadTypesTjData(type: number): Promise<PanelFigures> {
-    const { nowJiDu } = chosen
+    const { year, nowJiDu } = chosen
     const { t } = await deptPatrolTJ<PlanFigures>('deptTypeTowers', { year, type, nowJiDu, deptId })
     return {
       gauge: { percent: figure(t?.planXDL), words: type === 1 ? ['正常计划', '下达率'] : ['巡视', '覆盖率'] },
@@ -29,7 +44,7 @@ export function deptTJMoreCtrl(now = new Date()) {
     }
   }
   async function loadQXYHTjData(): Promise<PanelFigures> {
-    const month = chosen.checkQxMonth
+    const { year, checkQxMonth: month } = chosen
     const { t } = await deptPatrolTJ<TroubledTower[]>('deptQXYHTowers', { year, month, deptId })
     const table = tableOf(t as TroubledTower[], [
       { label: '杆塔', text: tower => tower.towerName },
@@ -42,7 +57,7 @@ export function deptTJMoreCtrl(now = new Date()) {
   const problems = 3
   /** What the user chooses from: months for the towers with problems, quarters for the plans. */
   const periodsOf = (type: number) =>
-    type === problems ? ([months, 'checkQxMonth'] as const) : ([quarters, 'nowJiDu'] as const)
+    type === problems ? ([months(), 'checkQxMonth'] as const) : ([quarters, 'nowJiDu'] as const)
   function periodOf(type: number) {
     const [labels, member] = periodsOf(type)
     return labels[chosen[member] - 1]

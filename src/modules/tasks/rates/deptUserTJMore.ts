@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
+import { whenOutdated } from '@/core/screens'
 import { defectSeries, patrolSeries } from '@/domain/statistics/series'
 import type { Slice } from '@/kit/chart/charts'
 import { askedAhead } from '@/kit/load/askedAhead'
@@ -69,8 +70,14 @@ export const bySection = 4
 /** The user's own patrols, towers and defects, and two rankings with those of others. */
 export function deptUserTJMoreCtrl() {
   const me = { opuserId: context.user.id }
-  /** Makes the function that returns a list. The list is asked for once, as its filters work on the phone. */
-  const listOf = <Row>(path: string) => askedAhead(async () => asList((await deptPatrolTJ<Row[]>(path, me)).t as Row[]))
+  /** Makes the function that returns a list. Its filters work on the phone: it is asked for again only when outdated. */
+  function listOf<Row>(path: string) {
+    const ask = () => askedAhead(async () => asList((await deptPatrolTJ<Row[]>(path, me)).t as Row[]))
+    let rows = ask()
+    // ahead of the panels below, which show it
+    whenOutdated(() => void (rows = ask()))
+    return () => rows()
+  }
 
   const patrols = panel(
     '我的巡视',

@@ -133,6 +133,8 @@ export function lineRatesCtrl({ list, jrTjtype }: LineRatesParams) {
   )
   const screen = listScreen<RateRow>({
     title,
+    // also where the page of one station has led here
+    note: ({ lineIds }) => !lineIds && '全部运检站的线路',
     filter,
     async pages({ conditions }) {
       const rows = await getXsSumTj({ tjtype, ...(hasSearched ? conditions : { lineIds: lineId }) }, timeout)

@@ -2,6 +2,7 @@ import { ref, shallowReactive, watchEffect } from 'vue'
 import { daysFrom, formatDay } from '@/core/dates'
 import { type Answer, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
+import { whenOutdated } from '@/core/screens'
 import { type Counted, gradeColor } from '@/domain/statistics/series'
 import { axisChart, pieChart, type Slice } from '@/kit/chart/charts'
 import { unrefusedBare } from '@/kit/load/unrefused'
@@ -49,6 +50,7 @@ export function panel(
       ),
   })
   void part.load()
+  whenOutdated(part.latest.renew)
   return part
 }
 export type Panel = ReturnType<typeof panel>

@@ -1,5 +1,6 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
+import { resumes } from '@/core/screens'
 import { Reply } from '../../../../demo/answers'
 import {
   answer,
@@ -10,6 +11,7 @@ import {
   sheet,
   shownScreen,
   signIn,
+  silence,
   tapSheet,
   toasts,
 } from '../../../../test/client'
@@ -132,6 +134,35 @@ test.each([
   expect(times.value).toBe(3)
 })
 
+test("a station's page shows its row of now when the user comes back to it", async () => {
+  const item = { officeId: 'o-1', gtddl: '50%', yxsgts: 1, zgts: 1 }
+  const { ctrl, show } = openScreen(() => xsStatisticsCtrl({ item }))
+  await settled()
+  answer(summary, () => ({ list: [{ officeId: 'o-2' }, { ...item, gtddl: '100%', zgts: 0 }] }))
+  show()
+  await settled()
+  expect(ctrl.view.arrival!.middle).toBe('100%')
+  answer(summary, silence)
+  answer('GET /trans/getWeiPaiXunshiStatisticsByOffice', silence)
+  show()
+  await settled()
+  expect([ctrl.view.arrival!.middle, toasts()]).toEqual(['100%', ['未能更新，显示的可能不是最新内容']])
+})
+
+test('over the turn of the year the plans are those of the new one', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 31, 17), toFake: ['Date'] })
+  const { topPeriod, choosePeriod, top } = await open(deptTJMoreCtrl)
+  await top.choose(3)
+  expect(topPeriod()).toBe('2026-12')
+  vi.setSystemTime(new Date(2027, 0, 1, 8))
+  resumes.tell()
+  await settled()
+  expect(topPeriod()).toBe('2027-01')
+  expect(asked('POST /deptPatrolTJ/deptQXYHTowers')).toMatchObject({ year: '2027', month: '1' })
+  void choosePeriod()
+  expect(sheet()![0]).toBe('2027-01√')
+})
+
 test('a Sunday ends its week', () => {
   expect([1, 2, 3].map(code => periodText(code, new Date(2024, 5, 2)))).toEqual([
     '2024-05-27~2024-06-02',
@@ -141,7 +172,8 @@ test('a Sunday ends its week', () => {
 })
 
 test("the department's problems are asked for by month, its plan by quarter", async () => {
-  const { top, choosePeriod } = await open(() => deptTJMoreCtrl(new Date(2024, 4, 9)))
+  vi.useFakeTimers({ now: new Date(2024, 4, 9), toFake: ['Date'] })
+  const { top, choosePeriod } = await open(deptTJMoreCtrl)
   expect(asked('POST /deptPatrolTJ/deptTypeTowers')).toEqual({ year: '2024', type: '1', nowJiDu: '2', deptId: 'o-1' })
   await top.choose(3)
   void choosePeriod()

@@ -1,9 +1,10 @@
 import { reactive, shallowRef } from 'vue'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
-import { goto } from '@/core/screens'
+import { goto, whenOutdated } from '@/core/screens'
 import { figure } from '@/kit/chart/charts'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { together } from '@/kit/load/together'
 import { rateCodes } from './assumed'
 import { colors, type Figure, getXsSumTj, openTowers, type RateRow, rateText, type Ring } from './rates'
 
@@ -91,14 +92,25 @@ export function xsStatisticsCtrl({ item }: { item?: RateRow }) {
     return !!cameras.value
   }
 
+  const stations = item ? undefined : loadOnce(getYjzXsSumTj)
+  const overview = loadOnce(() => (item ? showStation(item) : getXsSumTjData()))
+  const camerasLoaded = loadOnce(getWpData)
+  /** The page of one station has opened with its row. The row of now comes with those of the others. */
+  async function renewStation({ officeId }: RateRow) {
+    const rows = await getXsSumTj({ tjtype: '7' }, 25_000)
+    const row = rows.find(station => station.officeId === officeId)
+    if (row) await showStation(row)
+  }
+  whenOutdated(() => together([item ? renewStation(item) : overview.again(), stations?.again(), camerasLoaded.again()]))
+
   const ofStation = { item, deptId: item?.officeId }
   return {
     title: item ? `${item.officeName ?? ''}巡视统计` : '巡视管理',
     view,
     cameras,
-    stations: item ? undefined : loadOnce(getYjzXsSumTj),
-    overview: loadOnce(() => (item ? showStation(item) : getXsSumTjData())),
-    camerasLoaded: loadOnce(getWpData),
+    stations,
+    overview,
+    camerasLoaded,
     tiles: tiles.map(({ label, state, jrTjtype }) => ({ label, open: () => goto(state, { jrTjtype }) })),
     /** The buttons that list the towers of a station. */
     towers: item && [

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
-import { goto, whenOutdated } from '@/core/screens'
+import { goto } from '@/core/screens'
 import type { Member } from '@/domain/pick/staff'
 import { type AnalysedTask, narrowing, taskColumns, typeAndGrade } from '@/domain/tasks/taskAnalysis'
 import { monthStrip } from '@/kit/dates/monthStrip'
@@ -25,8 +25,6 @@ export function monthTaskCtrl() {
     return { table: tableOf(tasks, taskColumns) }
   }
   const report = reportScreen({ title: '月度任务', period, views: [{ choosers: [owner, ...kind.choosers], load }] })
-  // `true`: the report counts as in use, so a return to the app on the same day does not cover it with a load
-  whenOutdated(report.load, () => true)
 
   function addTask() {
     // the next month strip opens on today's month again

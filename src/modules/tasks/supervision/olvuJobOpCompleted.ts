@@ -4,12 +4,12 @@ import { goto } from '@/core/screens'
 import { scopedConditions, towerRange } from '@/domain/pick/scopedConditions'
 import type { PatrolRecord } from '@/domain/visit/requests'
 import { spokenTime } from '@/kit/dates/format'
+import { keptDays } from '@/kit/dates/keptDays'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { dictItems } from '@/kit/form/dictionaries'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import type { Patroller } from './assumed'
-import { keptDays } from './keptDays'
 import { majorItems } from './warnings'
 
 declare module '@/core/context' {
@@ -84,6 +84,5 @@ export function olvuJobOpCompletedCtrl() {
       ],
     }),
     open: gotoDetail,
-    renewsOnReturn: true,
   })
 }

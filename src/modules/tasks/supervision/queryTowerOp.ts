@@ -1,8 +1,9 @@
 import { showToastTop } from '@/core/feedback'
-import type { Params } from '@/core/http'
+import { type Params, tellRefused } from '@/core/http'
 import { asList, saveSetting, setting } from '@/core/locals'
-import { goto } from '@/core/screens'
+import { goto, whenOutdated } from '@/core/screens'
 import { browseTowerRecords } from '@/domain/towers/towerRecords'
+import { keptDays } from '@/kit/dates/keptDays'
 import { listFilter } from '@/kit/filter/listFilter'
 import { contains } from '@/kit/list/contains'
 import { listScreen } from '@/kit/list/listScreen'
@@ -10,7 +11,6 @@ import type { RowLook } from '@/kit/list/listTable'
 import { serverPage } from '@/kit/list/serverPage'
 import { unrefusedBare } from '@/kit/load/unrefused'
 import { counted, type PatrolledGroup } from './assumed'
-import { keptDays } from './keptDays'
 import { majorItems } from './warnings'
 
 declare module '@/core/locals' {
@@ -42,7 +42,7 @@ async function loadGroups(byLine: boolean, params: Params) {
   const rows = byLine
     ? (await get<{ lineList?: PatrolledGroup[] }>('/bas/getAllLine', { ...params, status: 1 })).lineList
     : await get<PatrolledGroup[]>('/bas/getBanzuAndLineNum', params)
-  if (!Array.isArray(rows) || (byLine && !rows.length)) showToastTop('暂无数据')
+  if (!Array.isArray(rows) || (byLine && !rows.length)) tellRefused(() => showToastTop('暂无数据'))
   return asList(rows)
 }
 
@@ -68,6 +68,7 @@ export function queryTowerOpCtrl() {
   /** The loaded groups by tab and conditions. A tab opened again shows them, except in a search by line name. */
   const loaded = new Map<string, PatrolledGroup[]>()
   let shownTab = ''
+  whenOutdated(() => loaded.clear())
 
   return listScreen<PatrolledGroup>({
     title: '杆塔巡视查询',
@@ -144,7 +145,7 @@ export const queryTowerOpTowersCtrl = ({ line, scope }: { line: PatrolledGroup; 
       const towers = new Map<string, QueriedTower>()
       for (const tower of asList(await unrefusedBare<QueriedTower[]>(request)))
         if (!towers.has(tower.id)) towers.set(tower.id, tower)
-      if (!towers.size) showToastTop('该线路下无杆塔')
+      if (!towers.size) tellRefused(() => showToastTop('该线路下无杆塔'))
       return onePage([...towers.values()])
     },
     row: tower => ({

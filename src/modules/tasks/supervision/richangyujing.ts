@@ -1,9 +1,9 @@
-import { reactive } from 'vue'
+import { reactive, shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { formatDay } from '@/core/dates'
 import { http } from '@/core/http'
 import { asList } from '@/core/locals'
-import { beforeLeaving, goto, whetherShown } from '@/core/screens'
+import { beforeLeaving, goto, onNewDay, whetherShown } from '@/core/screens'
 import type { Member } from '@/domain/pick/staff'
 import { monthStrip } from '@/kit/dates/monthStrip'
 import { listFilter } from '@/kit/filter/listFilter'
@@ -50,15 +50,21 @@ const detectionLook = ({ lineName, expireCount, overdueCount }: WarnedDetections
 export function richangyujingCtrl() {
   // `again`: a tap on the month that is shown leads from its towers back to its lines
   const period = monthStrip(undefined, { again: true, remembersTap: true })
-  const months = comingMonths()
-  // a month that was chosen before the turn of the month may no longer be among them
-  if (!months.some(({ value }) => value === context.jc_month)) context.jc_month = months[0].value
+  const months = shallowRef(comingMonths())
+  function beginMonths() {
+    months.value = comingMonths()
+    // a month that was chosen before the turn of the month may no longer be among them
+    if (!months.value.some(({ value }) => value === context.jc_month)) context.jc_month = months.value[0].value
+  }
+  beginMonths()
+  onNewDay(beginMonths)
   const view = reactive({
     /** The line whose towers are shown; `{}` shows those of all lines. Undefined while the lines are listed. */
     towersOf: undefined as { lineId?: string; lineName?: string } | undefined,
-    /** The month of the rows. The strip may show another one, as turning it loads nothing. */
-    month: '',
+    /** The month that is listed. The strip may show another one, as turning it loads nothing. */
+    month: period.yearMonth,
   })
+  const takeMonth = () => (view.month = period.yearMonth)
   const towerFilter = listFilter(
     [
       { key: 'towerName', label: '杆塔名称' },
@@ -73,7 +79,12 @@ export function richangyujingCtrl() {
       // the server takes the person under this name
       { key: 'signDistance', label: '人员', offers: loadEmps },
     ],
-    { search: () => showTowers({}) },
+    {
+      search() {
+        takeMonth()
+        return showTowers({})
+      },
+    },
   )
   const lineFilter = listFilter([{ key: 'lineName', label: '线路名称' }], {
     search: (): unknown => screen.restart(),
@@ -83,7 +94,6 @@ export function richangyujingCtrl() {
   /** Loads the lines with patrols that are due, or their towers. */
   function patrols(major: string) {
     const { id: unitid, shudihua } = context.user.office ?? {}
-    view.month = period.yearMonth
     const params = { startDateStr: `${view.month}-01`, unitid, shudihua }
     if (!view.towersOf) {
       towerFilter.reset()
@@ -128,6 +138,7 @@ export function richangyujingCtrl() {
   const { show } = screen
   screen.show = tab => {
     view.towersOf = undefined
+    takeMonth()
     return show(tab)
   }
   function showTowers(line: typeof view.towersOf): Promise<void> {
@@ -138,7 +149,11 @@ export function richangyujingCtrl() {
   const isShown = whetherShown()
   // from the towers the way back leads to the lines; but when a screen above closes all screens, this one may close
   beforeLeaving(() => !view.towersOf || !isShown() || showLines().then(() => false))
-  period.onChoice(how => how !== 'turn' && showLines())
+  period.onChoice(how => {
+    if (how === 'turn') return
+    takeMonth()
+    return showLines()
+  })
 
   function chooseMonth(month: string) {
     context.jc_month = month

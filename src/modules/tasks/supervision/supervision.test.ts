@@ -2,7 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { locals, saveSetting } from '@/core/locals'
-import { goto, leave, stack } from '@/core/screens'
+import { goto, leave, resumes, stack } from '@/core/screens'
+import { keptDays } from '@/kit/dates/keptDays'
 import type { ListFilter } from '@/kit/filter/listFilter'
 import { fill } from '@/kit/form/fields'
 import {
@@ -17,7 +18,6 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
-import { keptDays } from './keptDays'
 import { menuOfBottom_yjCtrl } from './menuOfBottom_yj'
 import { monthTaskCtrl } from './monthTask'
 import { olvuJobOpCompletedCtrl } from './olvuJobOpCompleted'
@@ -140,6 +140,18 @@ test('a search in the warnings covers all lines, and is forgotten with the way b
   expect(asked('GET /xunshi/getBzAllLine2')).toMatchObject({ startDateStr: '2026-05-01' })
 })
 
+test('while the strip is only turned, a line leads to the towers that it counts, and a return renews them', async () => {
+  const { screen, period } = await open(richangyujingCtrl)
+  await period.TurnLeft()
+  await screen.open(screen.rows[1])
+  resumes.tell(20 * 60_000)
+  await settled()
+  expect(askedAll('POST /xunshi/popsbzyxjmx').map(({ params }) => params.startDateStr)).toEqual([
+    '2025-11-01',
+    '2025-11-01',
+  ])
+})
+
 test('the way back from the towers of a line leads to the lines, and only then out of the warnings', async () => {
   goto('index')
   goto('richangyujing', {})
@@ -155,7 +167,7 @@ test('the way back from the towers of a line leads to the lines, and only then o
 test('the detection warnings offer this month and the next two, across the new year', async () => {
   context.jc_month = '2025-10'
   const { screen, months, chooseMonth } = await open(richangyujingCtrl)
-  expect(months.map(month => month.value)).toEqual(['2025-11', '2025-12', '2026-01'])
+  expect(months.value.map(month => month.value)).toEqual(['2025-11', '2025-12', '2026-01'])
   await screen.show('3')
   expect(asked('POST /olvuDetectionWarn/findPageByLineMonth')).toMatchObject({ month: '2025-11' })
   await chooseMonth('2026-01')
@@ -190,6 +202,13 @@ test('the tower query shows a tab again without asking, but never a list that a 
   await screen.show('2')
   await screen.show('1')
   expect(askedAll('GET /bas/getBanzuAndLineNum').length).toBe(1)
+  // after a while the other tab is outdated too
+  resumes.tell(20 * 60_000)
+  await settled()
+  const lines = askedAll('GET /bas/getAllLine').length
+  await screen.show('2')
+  await screen.show('1')
+  expect(askedAll('GET /bas/getAllLine')).toHaveLength(lines + 1)
   screen.filter!.form.lineName = '东山'
   await screen.filter!.search()
   await screen.show('2')

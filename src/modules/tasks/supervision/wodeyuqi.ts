@@ -27,6 +27,5 @@ export function wodeyuqiCtrl({ xunshiDalei }: OverdueParams) {
     actions: tower => [
       { label: '导航', look: 'aside', run: async () => travelSheet(await placeOf(tower), tower.towerName) },
     ],
-    renewsOnReturn: true,
   })
 }

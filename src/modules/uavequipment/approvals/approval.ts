@@ -17,7 +17,7 @@ import { costSources, hardFaults, waitBriefly } from '../common/choices'
 import { groupByType, type ModelRecord, type TypeGroup } from '../common/groups'
 import type { RepairApplication, ScrapApplication } from '../common/papers'
 import { recordOf, rowsOf } from '../common/service'
-import { signAndSave, signingWait, storeSigned } from '../common/signing'
+import { closePad, signAndSave, signingWait, storeSigned } from '../common/signing'
 import { type Requisition, requisitionOf } from '../requisitions/requests'
 import type { StepRow } from './assumed'
 import { type ApprovalType, kinds, types } from './kinds'
@@ -74,13 +74,14 @@ export function approvalCtrl(params: ApprovalParams) {
   async function noteSteps() {
     taken = await stepsTaken()
   }
+  const me = context.user.empName
   /**
    * The steps without those of the applicant: he may have withdrawn his requisition and submitted it again, and it still
    * waits for this approver. What he has changed is found by `showsTheSame`.
    */
   function decisionsIn(steps?: StepRow[]) {
     const applicant = requisition.value?.applicant
-    const isOwn = applicant === context.user.empName
+    const isOwn = applicant === me
     return steps?.filter(({ approverName }) => !applicant || isOwn || approverName !== applicant)
   }
   /** How many of each model the applicant has asked for: in `groups` the approver may have changed the number. */
@@ -209,37 +210,40 @@ export function approvalCtrl(params: ApprovalParams) {
     }
   }
   const decision = () => (requisition.value ? requisitionDecision(requisition.value) : caseDecision())
-  const hub = () => returnTo('approvalManage')
-  let signUrl = ''
+  function hub() {
+    closePad()
+    returnTo('approvalManage')
+  }
   const save = kept.saving({
     wait: signingWait,
-    means: () => ({ decision: decisions.find(({ value }) => value === form.saveType)?.label }),
+    decision: () => decisions.find(({ value }) => value === form.saveType)?.label,
     // a requisition may have been withdrawn, changed and submitted again, without a new step for `lookUp` to see
     prepare: async () => !isRequisition || showsTheSame(() => wish, loadRequisition),
-    send: () => storeSigned(kinds[type].save, { ...decision(), signUrl }),
+    send: (signUrl: string) => storeSigned(kinds[type].save, { ...decision(), signUrl }),
     lookUp: stepTaken({
       // a decision does not name its step: if a colleague had taken this step, it would count for the next one
       asksFirst: true,
+      sent: () => taken,
       // each step adds a row to the list of steps
-      from: () => decisionsIn(taken)?.length,
-      async now() {
+      from: before => decisionsIn(before)?.length,
+      async now(stepsBefore) {
         const latest = await stepsTaken()
-        const [before, now] = [decisionsIn(taken), decisionsIn(latest)]
+        const [before, now] = [decisionsIn(stepsBefore), decisionsIn(latest)]
         if (!now || !before) return undefined
         const isGone = now.length < before.length || (now.length === before.length && (await isOffList()))
         const by = tookNext(before, now, ({ approverName }) => approverName)
         // an application that its applicant has cancelled is gone with all its steps
-        const isCancelled = (latest?.length ?? 0) < (taken?.length ?? 0)
+        const isCancelled = (latest?.length ?? 0) < (stepsBefore?.length ?? 0)
         const isWithdrawn = isGone && (isCancelled || (await isBack()))
         return { record: now, at: isGone ? 'gone' : now.length, by, isWithdrawn }
       },
       leave: hub,
     }),
+    settled() {
+      toast('保存成功！', 'middle')
+      hub()
+    },
   })
-  function decide(signature: string) {
-    signUrl = signature
-    return save()
-  }
   return {
     title: computed(() => titleOf(decidedAs(), repairType.value)),
     state,
@@ -261,10 +265,7 @@ export function approvalCtrl(params: ApprovalParams) {
     pass: once(async () => {
       const lacksCount = groups.some(({ modelList }) => modelList.some(model => textOf(model.materialNum) === ''))
       if (!passes([[lacksCount, '请输入核准数量！'], ...gaps(decides, form)], 'alert')) return
-      if (!(await documents.sendMissing())) return
-      if (!(await signAndSave('approvalSign', decide))) return
-      toast('保存成功！', 'middle')
-      hub()
+      if (await documents.sendMissing()) await signAndSave('approvalSign', save)
     }),
   }
 }

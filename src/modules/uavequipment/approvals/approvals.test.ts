@@ -10,6 +10,7 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
@@ -99,7 +100,7 @@ test('a requisition is granted with the numbers that the approver has set, once 
   void ctrl.pass()
   await settled()
   answer('POST /uavMaterialApp/saveHcApproval', () => ({ status: '7', flag: '该申请单已撤回' }))
-  expect(await signOnTop()).toBe('refused')
+  await signOnTop()
   expect(toasts()).toEqual(['该申请单已撤回'])
   expect(shownScreen()?.name).toBe('approvalManage')
 
@@ -107,8 +108,9 @@ test('a requisition is granted with the numbers that the approver has set, once 
   answer('POST /uavMaterialApp/saveHcApproval', silence)
   void ctrl.pass()
   await settled()
-  expect(await signOnTop()).toBeUndefined()
-  expect(shownScreen()?.name).toBe('approvalSign')
+  await signOnTop()
+  // the form below stands still
+  expect([shownScreen()?.name, sheet()]).toEqual(['approvalSign', ['再查一次', '先做别的']])
   expect(toasts()).toContain('保存签名失败')
   expect(askedAll('POST /uavMaterialApp/saveHcApproval').at(-1)?.json).toMatchObject({
     id: 'er-2',
@@ -142,17 +144,18 @@ test('what the applicant has changed since is not granted before its approver ha
   answer(detail, () => ({ status: '7', t: '查询失败' }))
   void ctrl.pass()
   await settled()
-  expect(await signOnTop()).toBe('refused')
+  await signOnTop()
   answer(detail, usual)
   void ctrl.pass()
   await settled()
-  expect(await signOnTop()).toBe('refused')
+  await signOnTop()
   expect(askedAll('POST /uavMaterialApp/saveHcApproval')).toEqual([])
   expect(ctrl.groups[0].modelList[0].materialNum).toBe(20)
   ctrl.groups[0].modelList[0].materialNum = '6'
   void ctrl.pass()
   await settled()
-  expect(await signOnTop()).toBe('saved')
+  await signOnTop()
+  expect(askedAll('POST /uavMaterialApp/saveHcApproval')).toHaveLength(1)
 })
 
 test.each<[ApprovalParams, string, object]>([
@@ -165,7 +168,7 @@ test.each<[ApprovalParams, string, object]>([
   Object.assign(ctrl.form, { caseNo: 'AJ-7', analysisCost: '300', saveType: '1' })
   void ctrl.pass()
   await settled()
-  expect(await signOnTop()).toBe('saved')
+  await signOnTop()
   const { json } = askedAll(`POST /uavMaterialApp/${operation}`)[0]
   expect(json).toMatchObject({ ...sent, caseAnalysis: { caseNo: 'AJ-7', analysisCost: '300', casePath: '' } })
   expect(json.modelList[0].materialList).toHaveLength(1)
@@ -188,7 +191,8 @@ test('a requisition that was withdrawn and submitted again still waits for its a
   ctrl.form.saveType = '1'
   void ctrl.pass()
   await settled()
-  expect(await signOnTop()).toBe('saved')
+  await signOnTop()
+  expect(askedAll('POST /uavMaterialApp/saveHcApproval')).toHaveLength(1)
 })
 
 test('a requisition that its applicant has withdrawn meanwhile is not approved', async () => {

@@ -112,7 +112,6 @@ export function pendingCtrl({ of }: PendingParams) {
     pages: () => listOf(operation, { ...me(), ...params }),
     empty: '没有待审批的申请',
     back: goHome,
-    renewsOnReturn: true,
     row: entry => look(type(entry), approver)(entry),
     open: entry => open(entry, type(entry)),
   })

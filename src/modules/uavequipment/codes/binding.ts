@@ -13,7 +13,7 @@ import { changeUnasked } from '@/kit/form/unsaved'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { rethrowFault } from '@/plugins/phone'
 import { scan as openScanner } from '@/plugins/scanner'
-import { askStore, post, store, storingWait, tellingFailure, waiting } from '../common/service'
+import { askStore, post, store, storingWait, waiting } from '../common/service'
 import { addMaterialModel } from '../common/typeTree'
 import { purchaseMethods, saveBinding } from './assumed'
 import { boundTo, type CodeRecord, lookUpCode } from './requests'
@@ -59,7 +59,6 @@ export function uavScanBindCtrl() {
     serial: '',
   })
   const kept = keepEntered({ newTask, code })
-  const empty = () => changeUnasked(() => Object.assign(newTask, blank))
   const bind = kept.saving({
     wait: storingWait,
     about: () => newTask.qrCode,
@@ -75,12 +74,11 @@ export function uavScanBindCtrl() {
       // what was sent, for the comparison above
       () => ({ ...newTask, codeId: code.id }),
     ),
-    // what `arrived` shows: the form may hold the next device by then
-    note: () => ({ ...newTask }),
     /** Shows the device, from where its insurance can be recorded, and empties the form for the next one. */
-    arrived(bound) {
-      Object.assign(state, { bound, serialNo: bound.serialNo })
-      empty()
+    settled() {
+      toast('保存成功！', 'middle')
+      Object.assign(state, { bound: { ...newTask }, serialNo: newTask.serialNo })
+      changeUnasked(() => Object.assign(newTask, blank))
     },
   })
   const suppliers = askedAhead(async () =>
@@ -114,10 +112,6 @@ export function uavScanBindCtrl() {
       materialTypeName: typeName ?? '',
       pMethod: pMethod ?? '',
     }
-    // if this is the device in the form, its binding has arrived, though the answer got lost: the form is emptied
-    if (qrCode !== newTask.qrCode || state.serialNo !== newTask.serialNo) return
-    kept.saved()
-    empty()
   }
   /** Begins a binding: the serial number comes with the code. */
   const scan = once(async () => {
@@ -180,8 +174,7 @@ export function uavScanBindCtrl() {
   const known = fields.map(field => ({ ...field, when: (binding: Binding) => !!binding[field.key] }))
 
   const save = once(async () => {
-    if (!passes(gaps(fields, newTask), 'alert')) return
-    if (await tellingFailure(() => bind())) toast('保存成功！', 'middle')
+    if (passes(gaps(fields, newTask), 'alert')) await bind()
   })
   const isBegun = () => Object.values(newTask).some(Boolean)
   return {

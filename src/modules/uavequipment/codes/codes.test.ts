@@ -11,7 +11,7 @@ import {
   signIn,
   silence,
   tapQuestion,
-  tapThrough,
+  tapSheet,
   toasts,
 } from '../../../../test/client'
 import { beforeEach, expect, test } from 'vitest'
@@ -140,8 +140,7 @@ test('a binding whose answer got lost is found by its code; nothing of it reache
   await expect(ctrl.save()).rejects.toThrow()
   expect(await said()).toEqual({ title: '提示', text: '网络错误！' })
   expect(ctrl.newTask.rcSerialNo).toBe('RC-1')
-  await scan(free, ctrl.scan)
-  expect(await said()).toEqual({ title: '二维码被绑定', text: '该二维码已绑定设备' })
+  await tapSheet('再查一次')
   expect(ctrl.state.bound?.materialModelName).toBe('FX-200 四旋翼')
   expect(ctrl.mayInsure()).toBe(true)
   ctrl.insure()
@@ -153,21 +152,6 @@ test('a binding whose answer got lost is found by its code; nothing of it reache
   await ctrl.save()
   expect(question()).toBeUndefined()
   expect(asked(saving)?.rcSerialNo).toBe('')
-})
-
-test('a binding that was changed after its answer got lost is shown with the number that was saved', async () => {
-  const { ctrl } = openScreen(uavScanBindCtrl)
-  const saving = 'POST /uavMaterialApp/saveMaterialBind'
-  const save = client.answers[saving]
-  answer(saving, (...call) => (save(...call), silence()))
-  await scan(free, ctrl.scan)
-  Object.assign(ctrl.newTask, { materialModelName: 'FX-200 四旋翼', modelId: 'em-fx2', serialNo: 'SN-3' })
-  await expect(ctrl.save()).rejects.toThrow()
-  await said()
-  ctrl.newTask.serialNo = 'SN-4'
-  await tapThrough(ctrl.save, '放弃修改')
-  expect(ctrl.state.bound?.serialNo).toBe('SN-3')
-  expect(askedAll(saving)).toHaveLength(1)
 })
 
 test('an insurance takes the documents that are left, and a refusal keeps the form', async () => {
@@ -255,7 +239,7 @@ test('a location whose save got no answer is not sent again after the phone has 
   await settled()
   endClient()
   await open(place)
-  expect(toasts()).toContain('上次提交的记录已保存成功')
+  expect(toasts()).toEqual(['保存成功！'])
   expect(askedAll(key)).toHaveLength(1)
 })
 

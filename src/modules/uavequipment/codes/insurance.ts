@@ -6,7 +6,7 @@ import { keepEntered } from '@/kit/draft/keepEntered'
 import type { Field } from '@/kit/form/fields'
 import { equipmentDocuments, documentsOf } from '../common/attachments'
 import { costSources, insuranceTypes } from '../common/choices'
-import { storing } from '../common/service'
+import { store, storingWait } from '../common/service'
 import { renewals } from './assumed'
 
 const blank = {
@@ -39,15 +39,21 @@ const atMidnight = (day: string) => day && `${day} 00:00`
 export function materialInsuranceCtrl(serialNo: string) {
   const form = reactive({ ...blank })
   const documents = equipmentDocuments()
-  // nobody can look a save without an answer up: the user is asked
-  const store = storing({ name: '保险' }, keepEntered({ form }, { photos: documents }))
-  const save = once(async () => {
-    if (!(await documents.sendMissing())) return
+  function record() {
     const dates = { sDate: atMidnight(form.sDate), eDate: atMidnight(form.eDate), iDate: atMidnight(form.iDate) }
-    const record = { ...form, ...dates, filePath: documentsOf(documents), serialNo, operator: context.user.id }
-    if (!(await store('saveInsurance', { json: record }))) return
-    toast('保存成功！', 'middle')
-    goHome()
+    return { ...form, ...dates, filePath: documentsOf(documents), serialNo, operator: context.user.id }
+  }
+  // nobody can look a save without an answer up: the user is asked
+  const insure = keepEntered({ form }, { photos: documents }).saving({
+    wait: storingWait,
+    send: () => store('saveInsurance', { json: record() }),
+    settled() {
+      toast('保存成功！', 'middle')
+      goHome()
+    },
+  })
+  const save = once(async () => {
+    if (await documents.sendMissing()) await insure()
   })
   return { form, fields, documents, save }
 }

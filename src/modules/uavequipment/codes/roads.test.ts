@@ -15,6 +15,7 @@ const binding: Road<ReturnType<typeof uavScanBindCtrl>> = {
     if (!newTask.qrCode) await scan()
     Object.assign(newTask, { materialModelName: 'FX-200 四旋翼', modelId: 'em-fx2' })
   },
+  changes: ({ newTask }) => (newTask.remarks = '备用机'),
   save: ({ save }) => save(),
   record: 'POST /uavMaterialApp/saveMaterialBind',
   single: true,
@@ -30,6 +31,7 @@ const location: Road<ReturnType<typeof uavMaterialAreaCtrl>> = {
     if (!form.qrCodeName) await scan()
     Object.assign(form, { id: 'ea-8', areaName: '顶层左' })
   },
+  changes: ({ form }) => (form.remark = '靠窗'),
   save: ({ save }) => save(),
   record: 'POST /uavMaterialApp/saveArea',
   single: true,
@@ -45,6 +47,7 @@ const newLocation: Road<ReturnType<typeof addNewAreaCtrl>> = {
     if (!form.qrCodeName) await scan()
     Object.assign(form, { id: 'es-3', areaName: '新左', columnNo: '4', rowNo: '4' })
   },
+  changes: ({ form }) => (form.remark = '靠窗'),
   save: ({ save }) => save(),
   record: 'POST /uavMaterialApp/saveAreaForCode',
   single: true,
@@ -56,6 +59,10 @@ const insurance: Road<ReturnType<typeof materialInsuranceCtrl>> = {
   async fill({ form, documents }) {
     Object.assign(form, { insuranceNo: 'PD-1', sDate: '2027-01-01' })
     if (!documents.photos.length) await documents.put(localFile('policy.pdf'), { source: 'document' })
+  },
+  async changes({ form, documents }) {
+    form.insuranceNo = 'PD-2'
+    while (documents.photos.length < 2) await documents.put(localFile('list.pdf'), { source: 'document' })
   },
   save: ({ save }) => save(),
   record: 'POST /uavMaterialApp/saveInsurance',

@@ -17,7 +17,6 @@ import { choosePlace, type Place } from './place'
 import { refreshDevices } from './refresh'
 import { checkCodeByMaterial, deviceStatus, scanDevices } from './scanning'
 import { post } from './service'
-import { signAndSave } from './signing'
 
 /** What a user writes who has damaged or lost a device. */
 export interface Damage extends Place {
@@ -57,7 +56,8 @@ interface DamageKind {
   operation: string
   /** What this kind adds to the record. */
   record: (form: Damage, files: DamageFiles, how: { applyNo: string; type: string }) => object
-  submitKept?: (id: string, signUrl: string) => Promise<unknown>
+  /** What the user reads when it is saved. */
+  told: [text: string, place: Toast['place']]
   /** What is sent along with a scanned device. If the form lacks it, the user is told, and nothing is returned. */
   scanned?: (form: Damage) => object | undefined
 }
@@ -85,30 +85,28 @@ type DamageFiles = ReturnType<typeof damageFiles>
  * keeps it, with its photos and documents, until it has been saved. The accident is one part of it.
  */
 export function damageForm(kind: DamageKind) {
-  const { name, title, fields, needsWeather, pictured, list, scanned = () => ({}) } = kind
-  const draft = recordDraft({ name, fresh: blank, fields: () => [...fields, ...place, devices] })
+  const { name, title, fields, needsWeather, pictured, list, told, scanned = () => ({}) } = kind
   const files = damageFiles()
-  const fileLists = Object.values(files)
-  /** A draft for each list of files, as each goes up to an address of its own. */
-  const parts = Object.entries(files).map(([part, photos]) =>
-    recordDraft({ name: `${name}_${part}`, fresh: () => ({}), photos: () => photos }),
-  )
-  for (const photos of fileLists) photos.waitWhile(draft.isInDoubt)
-  const drafts = [draft, ...parts]
-  for (const one of drafts) one.others = () => drafts
-
+  const draft = recordDraft({
+    name,
+    fresh: blank,
+    fields: () => [...fields, ...place, devices],
+    photos: () => files.photos,
+    lists: [files.accident, files.documents],
+  })
   const application = applying({
     ...kind,
     draft,
-    name: title,
     record: (applyNo, type) => ({
       accident: accidentRecord(draft.form.accident, pathsOf(files.accident)),
       accidentPosition: draft.form.towerId,
       modelList: draft.form.modelList,
       ...kind.record(draft.form, files, { applyNo, type }),
     }),
-    files: () => fileLists.flatMap(photos => photos.marks()),
-    leave: () => fileLists.forEach(photos => photos.leave()),
+    settled() {
+      toast(...told)
+      returnAnew(list)
+    },
   })
   const putDevices = (modelList: ModelRow[]) => enterInto(draft.form, { modelList }, { field: 'modelList' })
   const scan = scanDevices(
@@ -123,13 +121,6 @@ export function damageForm(kind: DamageKind) {
       else void alert('提示', refusalText(answer) || '未能添加该设备，请重试！')
     },
   )
-  /** Settles when all of an earlier draft is shown. */
-  const whenShown = () => Promise.all(drafts.map(part => part.ready()))
-  /** Ends the form of an application that is on the server: nothing of it stays on the phone. */
-  function end() {
-    parts.forEach(part => part.saved())
-    returnAnew(list)
-  }
   return {
     title,
     draft,
@@ -155,31 +146,10 @@ export function damageForm(kind: DamageKind) {
       removeDevice(row, device)
       putDevices(filledRows(draft.form.modelList))
     },
-    whenShown,
-    /**
-     * True when the form has passed these checks, all files are on the server, and the application has a number. If not,
-     * the user has been told why.
-     */
-    async prepare(checks: (form: Damage) => Check[]) {
-      await whenShown()
-      if (!passes(checks(draft.form), 'alert')) return false
-      for (const photos of fileLists) {
-        if (!(await photos.sendMissing())) return false
-      }
-      return application.takeNumber()
-    },
-    /**
-     * Has the application signed and saved. If an earlier try has kept it for later, and submitting it fails now, the
-     * application is on the server all the same: the form ends, and the user can submit it from the list.
-     */
-    async sign(state: 'uavMaterialSign' | 'bfSign') {
-      const isSaved = await signAndSave(state, application.submit)
-      if (!isSaved && draft.isSaved) end()
-      return isSaved
-    },
-    finish(text: string, place?: Toast['place']) {
-      toast(text, place)
-      end()
+    /** Whether the form has passed these checks; if not, the user has been told why. */
+    async passes(checks: (form: Damage) => Check[]) {
+      await draft.ready()
+      return passes(checks(draft.form), 'alert')
     },
   }
 }

@@ -1,17 +1,14 @@
 import { alert, busy } from '@/core/feedback'
-import { type Answer, http, ok, type Params, RequestFailed, tellFailed } from '@/core/http'
-import { alertRefusal, isTaken, refusedInWords } from '@/core/refusals'
+import { type Answer, http, ok, type Params, RequestFailed, tellFailed, tellRefused } from '@/core/http'
+import { alertRefusal, isTaken, refusedInWords, type Success } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { judgeSave, type SaveRules } from '@/domain/material/answers'
-import type { KeptForm } from '@/kit/draft/keepEntered'
 import { listIn } from '@/kit/list/readRows'
-import { saving } from '@/kit/draft/saving'
-import type { Saving } from '@/kit/draft/savingOptions'
 import { unlessLost } from '@/kit/load/unlessLost'
 
 /** The equipment service lies on the main server, in every edition. */
 const address = (operation: string) => `/uavMaterialApp/${operation}`
-export type Body = { params?: Params; json?: undefined; contentType?: string } | { json: unknown }
+type Body = { params?: Params; json?: undefined; contentType?: string } | { json: unknown }
 
 /** Reads something, and waits for it five seconds, or with `slow` as long as for any other request. */
 export const askStore = <T>(operation: string, params?: Params, { slow = false, quiet = false } = {}) =>
@@ -19,11 +16,11 @@ export const askStore = <T>(operation: string, params?: Params, { slow = false, 
 
 const toldFailures = new WeakSet<object>()
 /** Tells the user when the service did not answer: once, though both a form and its request may watch for it. */
-export async function tellingFailure<T>(work: () => Promise<T>) {
+export async function tellingFailure<T>(work: () => Promise<T>, say?: () => unknown) {
   try {
     return await work()
   } catch (failure) {
-    if (!toldFailures.has(failure as object)) tellFailed(failure)
+    if (!toldFailures.has(failure as object)) tellFailed(failure, say)
     toldFailures.add(failure as object)
     throw failure
   }
@@ -49,7 +46,7 @@ export async function listOf<R>(operation: string, params?: Params, contentType?
   const answer = await post<R[]>(operation, { params, contentType })
   const refusal = refusedInWords(answer)
   if (!refusal) return asList(answer.t)
-  void alert('提示', refusal)
+  tellRefused(() => alert('提示', refusal))
   throw new RequestFailed(operation, 200)
 }
 /** The rows of such a list for a look-up after a lost answer: only a proper list can say that a record is missing. */
@@ -74,31 +71,23 @@ export async function latestOf<T extends object>(operation: string, params: Para
 }
 
 interface Step {
+  success: Success
   wait?: string
-  /** The status that means success, where it is known. */
-  success?: string
 }
 /** Takes a step that needs no form, such as deleting or withdrawing. A refusal is said; true when it was taken. */
-export async function act(operation: string, body: Body, { wait, success }: Step = {}) {
+export async function act(operation: string, body: Body, { wait, success }: Step) {
   const answer = await waiting(() => post(operation, body), wait)
   return isTaken(answer, { url: address(operation), success }, alertRefusal)
 }
 
-/** Sends a record; the caller tells its failures. */
+/** Sends a record; its caller tells the failures. */
 export async function sendRecord(operation: string, body: Body) {
   const answer = await http<unknown>(equipmentRequest(operation, body))
   if (typeof answer === 'object') return answer
   // an empty or strange text does not say whether the service has the record: it counts as a lost answer
   throw new RequestFailed(operation, 200, String(answer))
 }
-/** Sends a form's record; a refusal is said. True when the service has it. */
-export const store = async (operation: string, body: Body, rules?: SaveRules) =>
-  judgeSave(await sendRecord(operation, body), rules) === 'saved'
+/** Sends a form's record; a refusal is said, and a failure. True when the service has it. */
+export const store = (operation: string, body: Body, rules: SaveRules = { success: '0' }) =>
+  tellingFailure(async () => judgeSave(await sendRecord(operation, body), rules, true) === 'saved')
 export const storingWait = '保存中,请稍候...'
-
-type Stored = Parameters<typeof store>
-/** Returns the function that saves a form's record; `form` is what `keepEntered` returned for it. See `saving`. */
-export function storing<R>(how: Partial<Saving<boolean, Stored, R>> = {}, form: Pick<KeptForm, 'saving'> = { saving }) {
-  const save = form.saving<boolean, Stored, R>({ wait: storingWait, send: store, ...how })
-  return (...record: Stored) => tellingFailure(() => save(...record))
-}

@@ -1,8 +1,8 @@
 import { alert, toast } from '@/core/feedback'
-import { type Answer, ok, tellFailed } from '@/core/http'
-import { refusalText } from '@/core/refusals'
-import { ask } from '@/core/screens'
-import { sendRecord } from './service'
+import { type Answer, RequestFailed } from '@/core/http'
+import { hasStored, refusalText } from '@/core/refusals'
+import { ask, back, currentScreen } from '@/core/screens'
+import { sendRecord, tellingFailure } from './service'
 import { keepSignData } from './signData'
 
 /** The states that open the signature screen, and the title that each gives it. */
@@ -14,27 +14,36 @@ const titles = {
 }
 export const signingWait = '签名提交中,请稍候...'
 
-/** Sends a record with its signature; a refusal is said. True when the service has it. */
-export async function storeSigned(operation: string, record: object) {
-  const answer = await sendRecord(operation, { json: record })
-  const saved = ok(answer, '0')
-  if (!saved) toast(refusalText(answer) || '保存失败！', 'bottom')
-  else if (operation === 'bfSignSave') keepSignData((answer as Answer).t)
-  return saved
-}
+/** Sends a record with its signature; a refusal is said, and a failure. True when the service has it. */
+export const storeSigned = (operation: string, record: object) =>
+  tellingFailure(
+    async () => {
+      const answer = await sendRecord(operation, { json: record })
+      const saved = hasStored(answer, '0', true)
+      if (!saved) toast(refusalText(answer) || '保存失败！', 'bottom')
+      else if (operation === 'bfSignSave') keepSignData((answer as Answer).t)
+      return saved
+    },
+    () => toast('保存签名失败', 'bottom'),
+  )
 
+/** What follows a signed record begins in its form: the pad closes. */
+export function closePad() {
+  if (currentScreen() in titles) back()
+}
 /**
- * Lets the user sign, and saves the record with the drawing. True when the service has it. If the service refuses, the
- * user is back in the form. If the answer gets lost, the drawing stays on the pad for another try.
+ * Lets the user sign, and saves the record with the drawing. After a refusal he is back in the form. Where no answer comes,
+ * the drawing stays on the pad for another try, and the form below stands still.
  */
 export async function signAndSave(state: keyof typeof titles, save: (signUrl: string) => Promise<unknown>) {
   async function store(signUrl: string) {
     try {
-      return (await save(signUrl)) ? 'saved' : 'refused'
+      await save(signUrl)
+      return 'answered'
     } catch (failure) {
-      tellFailed(failure, () => toast('保存签名失败', 'bottom'))
+      // which the user has been told
+      if (!(failure instanceof RequestFailed)) throw failure
     }
   }
-  const empty = () => alert('请先签名!', '')
-  return (await ask(state, { title: titles[state], whose: 'user', empty, store })) === 'saved'
+  await ask(state, { title: titles[state], whose: 'user', empty: () => alert('请先签名!', ''), store })
 }

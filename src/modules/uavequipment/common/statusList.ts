@@ -14,7 +14,7 @@ export interface StatusTab<R> extends Tab {
   /** Whether a row belongs here, where its status does not tell. */
   holds?: (row: R) => boolean
 }
-interface StatusTable<R> extends Omit<ListTable<R>, 'pages' | 'tabs' | 'search' | 'renewsOnReturn'> {
+interface StatusTable<R> extends Omit<ListTable<R>, 'pages' | 'tabs' | 'search'> {
   /** All rows at once: those of one tab, or without `orderStatus` all that there are. */
   load: (params: { orderStatus?: string }) => Promise<R[]>
   tabs: readonly StatusTab<R>[]
@@ -76,7 +76,6 @@ export function statusList<R extends Listed>({ load, tabs, find, ...table }: Sta
     pages,
     tabs: { items, counts: async () => countsOf(await (allRows ?? loadAll())), showsZero: true },
     search: find && keywordSearch,
-    renewsOnReturn: true,
   })
   const { show } = screen
   // a tap on a tab ends the search

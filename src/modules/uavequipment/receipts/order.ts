@@ -9,8 +9,8 @@ import { saving } from '@/kit/draft/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { unlessLost } from '@/kit/load/unlessLost'
 import type { IssuedRow } from '../common/groups'
-import { recordOf, store, storingWait, tellingFailure } from '../common/service'
-import { signAndSave, signingWait, storeSigned } from '../common/signing'
+import { recordOf, store, storingWait } from '../common/service'
+import { closePad, signAndSave, signingWait, storeSigned } from '../common/signing'
 import { receiptStatus, signTypes } from './assumed'
 import { passedOn, signedOrder } from './signCircle'
 
@@ -69,43 +69,38 @@ export function orderCtrl({ view, ckId, signed }: OrderParams) {
     order.value = loaded
   })
   const id = () => order.value.id ?? ckId
-  let signUrl = ''
   const receive = saving({
     wait: signingWait,
-    send: () => storeSigned('saveQsCk', { recipient: context.user.id, id: id(), signType, signUrl }),
-    lookUp: byId(() => signedOrder(id())),
+    send: (signUrl: string) => storeSigned('saveQsCk', { recipient: context.user.id, id: id(), signType, signUrl }),
+    lookUp: byId(signedOrder, id),
+    settled() {
+      closePad()
+      toast('保存成功！', 'middle')
+      returnTo('signCircle')
+    },
   })
-  function receiveWith(signature: string) {
-    signUrl = signature
-    return receive()
-  }
   const passOn = saving({
     wait: storingWait,
-    means: ({ name = '' }) => ({ decision: `流转给${name}` }),
+    decision: ({ name = '' }) => `流转给${name}`,
     async prepare() {
       // an earlier try may have arrived before this screen was opened: a colleague has the devices by now
       const gone = await unlessLost(passedOn(id()))
       return !gone || 'refused' in gone || void alert('提示', '该出库单已流转，不在您名下。')
     },
-    send: ({ id: recipient }: Colleague) =>
-      store('saveMateridalLzYqs', { json: { id: id(), recipient, modelList: order.value.modelList } }),
-    lookUp: byId(() => passedOn(id())),
+    send: ({ id: recipient }: Colleague, modelList: Order['modelList']) =>
+      store('saveMateridalLzYqs', { json: { id: id(), recipient, modelList } }),
+    lookUp: byId(passedOn, id),
     // an earlier try may have arrived, and another colleague have the devices
-    note: ({ name }) => name ?? '',
-    arrived: receiver => toast(`保存成功！接收人：${receiver}`, 'middle'),
+    settled(_saved, { name = '' }) {
+      toast(`保存成功！接收人：${name}`, 'middle')
+      returnTo('signCircle')
+    },
   })
   return {
     title,
     state,
     order,
-    sign:
-      signType && !signed
-        ? once(async () => {
-            if (!(await signAndSave('uavQsSign', receiveWith))) return
-            toast('保存成功！', 'middle')
-            returnTo('signCircle')
-          })
-        : undefined,
+    sign: signType && !signed ? once(() => signAndSave('uavQsSign', receive)) : undefined,
     /** All devices of the order go to the colleague whose code is scanned. */
     lzQrCode:
       view === 'passingOn'
@@ -116,8 +111,7 @@ export function orderCtrl({ view, ckId, signed }: OrderParams) {
             })
             if (!person) return
             const what = `流转对象：${person.name ?? ''}\n流转设备出库单号：${order.value.ckNo ?? ''}`
-            if (!(await confirm('请确认', what))) return
-            if (await tellingFailure(() => passOn(person))) returnTo('signCircle')
+            if (await confirm('请确认', what)) await passOn(person, order.value.modelList)
           })
         : undefined,
   }

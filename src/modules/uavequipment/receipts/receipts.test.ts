@@ -128,7 +128,7 @@ test('who passes an order to another after a lost answer reads who has it', asyn
   await tapQuestion('确定') // 网络错误！
   answer(passOn, passes)
   await passTo('u-xuming')
-  expect(question()?.text).toBe('您上次提交的“流转给李伟”已生效，刚才的“流转给徐明”没有提交。')
+  expect(question()?.text).toBe('上次提交的内容已保存，请核对后再次提交。')
   expect(askedAll(passOn)).toHaveLength(1)
   expect(toasts().at(-1)).toBe('保存成功！接收人：李伟')
 })

@@ -58,7 +58,6 @@ export function signCircleCtrl() {
       orders ??= await load()
       return orders.filter(row => isSigned(row) === (tab === 'signed'))
     },
-    renewsOnReturn: true,
     row: row => ({
       title: row.ckNo,
       right: kindNames[kindOf(row)!],

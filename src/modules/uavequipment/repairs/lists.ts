@@ -29,24 +29,27 @@ export const mayOf = ({ status }: RepairApplication) => ({
 })
 // Both return true also after a refusal: the list is then loaded again, and shows what the service has.
 export async function deleteApply(id?: string) {
-  await act('deleteRepair', { params: { id } }, { wait: '正在删除,请稍候...' })
+  await act('deleteRepair', { params: { id } }, { success: 'any', wait: '正在删除,请稍候...' })
   return true
 }
 export async function cancleApply(id?: string) {
-  await act('cancleRepair', { params: { id } }, { wait: '正在消单,请稍候...' })
+  await act('cancleRepair', { params: { id } }, { success: 'any', wait: '正在消单,请稍候...' })
   return true
 }
 export const questions = { delete: ['温馨提示', '确定删除吗?'], cancel: ['温馨提示', '确定消单吗?'] } as const
 
-/** What is sent to submit an application that was only kept for later. */
-export const submission = (id?: string) => ({ id, ...me(), saveType: saveType.submitted })
-function committing() {
-  const submit = submitting('saveRepair', ownRepairs)
-  return async (id: string) => {
-    if (!(await signAndSave('uavMaterialSign', drawing => submit(submission(id), drawing)))) return false
-    toast('保存成功！', 'middle')
-    return true
-  }
+/** Returns the function that has such an application signed, and submits it. */
+export function committing(done?: (id?: string) => unknown) {
+  const submit = submitting({
+    operation: 'saveRepair',
+    applications: ownRepairs,
+    settled(_saved, { id }) {
+      toast('保存成功！', 'middle')
+      done?.(id)
+    },
+  })
+  return (id?: string, more?: object) =>
+    signAndSave('uavMaterialSign', signUrl => submit({ id, ...me(), saveType: saveType.submitted, ...more, signUrl }))
 }
 
 const look = (row: Listed): RowLook => {
@@ -97,7 +100,6 @@ export const repairNewPageCtrl = () =>
     title: '维保申请',
     find: variableName => listOf('getRepairOrderPage', { ...me(), variableName }),
     pullSearches: true,
-    renewsOnReturn: true,
     row: look,
     open,
   })

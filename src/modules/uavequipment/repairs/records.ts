@@ -6,7 +6,7 @@ import { rowsWith } from '@/kit/list/readRows'
 import { saving } from '@/kit/draft/saving'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { unlessLost } from '@/kit/load/unlessLost'
-import { listOf, rowsOf, store, storingWait, tellingFailure } from '../common/service'
+import { listOf, rowsOf, store, storingWait } from '../common/service'
 import { keywordList, statusList, type StatusTab } from '../common/statusList'
 import { type RepairRecord, repairStatuses } from './assumed'
 
@@ -74,6 +74,9 @@ export function registering(opened: () => Partial<RepairRecord>) {
   /** The device as it was right before its registration went out. */
   let before: Partial<RepairRecord> = {}
   return {
+    // one device is registered from two forms
+    keptAs: 'saveRepairDj',
+    about: () => [opened().repairId, opened().materialId],
     /** The keeper is asked before he replaces a stored registration, his own or a colleague's. */
     async prepare() {
       const now = await unlessLost(recordNow(opened()))
@@ -87,7 +90,7 @@ export function registering(opened: () => Partial<RepairRecord>) {
      * whether the old one was replaced: it is sent again, which does no harm.
      */
     lookUp: alike({
-      sent: () => before,
+      sent: (_record: object) => before,
       async list(sent) {
         const now = await recordNow(sent)
         if ('refused' in now) return now
@@ -104,17 +107,14 @@ export function registering(opened: () => Partial<RepairRecord>) {
 export function wxRecordsCtrl() {
   const scrap = saving({
     wait: storingWait,
+    about: device => device,
     send: (json: Device) => store('saveBfRepair', { json }),
     lookUp: byId(
       async device => rowsWith(await recordNow(device), { repairStatus: scrapped }),
       (device: Device) => device,
     ),
+    settled: () => toast('保存成功！', 'middle'),
   })
-  async function bfRepair({ repairId, materialId }: RepairRecord) {
-    const isSaved = await tellingFailure(() => scrap({ repairId, materialId }))
-    if (isSaved) toast('保存成功！', 'middle')
-    return isSaved
-  }
   return statusList<RepairRecord>({
     title: '维修记录',
     tabs,
@@ -131,7 +131,7 @@ export function wxRecordsCtrl() {
               look: 'danger',
               // nobody can take it back
               confirm: ['提示', `确定报废${deviceName(row)}？报废后无法恢复。`],
-              run: () => bfRepair(row),
+              run: () => scrap({ repairId: row.repairId, materialId: row.materialId }),
               after: 'reload',
             },
             { label: '登记', look: 'main', run: () => register(row) },
@@ -145,7 +145,6 @@ export const wxRecordsPageCtrl = () =>
   keywordList<RepairRecord>({
     title: '维修记录',
     find: variableName => listOf('getRepairMaterial', { variableName }),
-    renewsOnReturn: true,
     row: look,
     open,
     actions: row => [correct(row), !settled(row) && { label: '登记', look: 'main', run: () => register(row) }],

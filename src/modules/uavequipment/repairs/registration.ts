@@ -13,7 +13,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { choiceOf, type ServerChoice, type StoredPaper } from '../common/assumed'
 import { attachmentBase } from '../common/attachments'
 import { costSources } from '../common/choices'
-import { listOf, askStore, store, storing, waiting } from '../common/service'
+import { listOf, askStore, store, storingWait, waiting } from '../common/service'
 import { insured, repairModes, type RepairRecord, repairStatuses } from './assumed'
 import { registering } from './records'
 
@@ -92,13 +92,15 @@ function registration({ list, isInsured, needsCosts, load, name }: Rules) {
     })
   const kept = keepEntered({ device, form }, { state, name })
   timesGoOn(() => form, ['wxDate'])
-  const how: Parameters<typeof storing<RepairRecord>>[0] = {
-    // a request without an answer counts for its own device only
-    about: () => [device.value?.repairId, device.value?.materialId],
+  const save = kept.saving({
     ...registering(() => device.value!),
-    change: (_registered, ...corrected) => store(...corrected),
-  }
-  const save = storing(how, kept)
+    wait: storingWait,
+    send: (json: object) => store('saveRepairDj', { json }),
+    settled() {
+      toast('保存成功！', 'middle')
+      returnTo(list)
+    },
+  })
   return {
     device,
     form,
@@ -114,10 +116,7 @@ function registration({ list, isInsured, needsCosts, load, name }: Rules) {
       const picPath = ''
       const record: Record<string, unknown> = { ...form, repairId, materialId, applicant: context.user.id, picPath }
       if (!isInsured(form)) Object.assign(record, { insureId: '', caseNo: '' })
-      const json = Object.fromEntries(members.map(key => [key, record[key]]))
-      if (!(await save('saveRepairDj', { json }))) return
-      toast('保存成功！', 'middle')
-      returnTo(list)
+      await save(Object.fromEntries(members.map(key => [key, record[key]])))
     },
   }
 }

@@ -35,7 +35,18 @@ export function applyDetailCtrl({ kind, applyId, item }: DetailParams) {
   /** An earlier try may have arrived without its answer, and been returned: the user reads what its approver has written. */
   const hasReadRemarks = () =>
     showsTheSame(() => ({ remarks: record.value.remarks }), readAgain, [{ key: 'remarks', label: '审批备注' }])
-  const submit = submitting(kinds[kind].save, ownRequisitions, keepEntered({ groups }, { state }), hasReadRemarks)
+  const submit = submitting(
+    {
+      operation: kinds[kind].save,
+      applications: ownRequisitions,
+      prepare: hasReadRemarks,
+      settled() {
+        toast('保存成功！', 'middle')
+        returnTo('reqApply')
+      },
+    },
+    keepEntered({ groups }, { state }),
+  )
   const status = () => String(record.value.status)
   return {
     title: `${kind === 'device' ? '领用' : '耗材'}申请详情`,
@@ -52,9 +63,7 @@ export function applyDetailCtrl({ kind, applyId, item }: DetailParams) {
         if (goesOn) goto(kind === 'device' ? 'applyAgain' : 'hcApplyAgain', { applyId })
         return
       }
-      if (!(await signAndSave('uavMaterialSign', drawing => submit(submission(id(), groups), drawing)))) return
-      toast('保存成功！', 'middle')
-      returnTo('reqApply')
+      await signAndSave('uavMaterialSign', signUrl => submit(submission(applyId, groups, signUrl)))
     }),
     cancleApply: once(async () => {
       if (!(await confirm('请确认', '是否确定消单'))) return

@@ -76,7 +76,8 @@ export const myRequisitions = (params?: Params) => listOf<Listed>('getApplyOrder
 export const ownRequisitions = async () => withNumbers(await rowsOf<Listed>('getApplyOrder', mine()), 'applyNo')
 export const requisitionOf = (kind: Kind, id: string) => recordOf<Requisition>(kinds[kind].detail, { id })
 /** Deletes a requisition: its applicant one that he has not submitted, the keeper one that he will not issue. */
-export const remove = (kind: Kind, id: string, wait?: string) => act(kinds[kind].remove, { params: { id } }, { wait })
+export const remove = (kind: Kind, id: string, wait?: string) =>
+  act(kinds[kind].remove, { params: { id } }, { success: 'any', wait })
 /**
  * Deletes a requisition that its applicant has, or takes a submitted one back from its approver: the service has one
  * request for both, so the user has to have seen who has it.
@@ -92,9 +93,10 @@ export async function savedRequisition(kind: Kind, id: string) {
 /** The name of the draft in which a requisition is changed, or a new one written. */
 export const draftName = (kind: Kind, id = '') => `requisition_${kind}_${id}`
 /** What submits a requisition that the service has already. */
-export const submission = (id: string | undefined, matList: readonly TypeGroup[]) => ({
+export const submission = (id: string | undefined, matList: readonly TypeGroup[], signUrl: string) => ({
   id,
   matList,
+  signUrl,
   saveType: saveType.submitted,
   operatorId: context.user.id,
 })

@@ -13,6 +13,8 @@ const request: Road<ReturnType<typeof requisitionCtrl>> = {
   fill: ({ draft }) =>
     void enterInto(draft.form, { applyType: '1', groups: [{ typeName: drone.typeName, modelList: [drone] }] }),
   next: ({ draft }) => enterInto(draft.form, { reason: '备用' }),
+  changes: ({ draft }) =>
+    enterInto(draft.form, { groups: [{ typeName: drone.typeName, modelList: [{ ...drone, materialNum: 2 }] }] }),
   save: ({ submit }) => saveSigned(submit),
   record: 'POST /uavMaterialApp/saveApply',
 }
@@ -23,6 +25,7 @@ const change: Road<ReturnType<typeof requisitionCtrl>> = {
   async fill({ draft }) {
     enterInto(draft.form, { overDate: '2027-01-31' })
   },
+  changes: ({ draft }) => enterInto(draft.form, { applyType: '2' }),
   save: ({ submit }) => saveSigned(submit),
   record: 'POST /uavMaterialApp/saveApply',
   meanwhile: world => Object.assign(requisitionOf(world, 'er-4')!, { reason: '新飞手集中培训' }),

@@ -3,6 +3,7 @@ import { once } from '@/core/feedback'
 import { saveType } from '../common/assumed'
 import { documentsOf } from '../common/attachments'
 import { damageForm } from '../common/damage'
+import { signAndSave } from '../common/signing'
 import { chooseMatCode, withDevices } from './chooseMatCode'
 import { kinds } from './kinds'
 import { ownScraps } from './lists'
@@ -23,6 +24,7 @@ export function bfAddApplyCtrl({ scarpType = '1' }: ScrapParams) {
     list,
     applications: () => ownScraps(kind),
     operation: 'bfSignSave',
+    told: ['保存成功!', 'bottom'],
     fields: [
       { key: 'date', label: `${name}日期`, date: {} },
       { key: 'reason', label: '申请原因', type: 'area' },
@@ -43,11 +45,11 @@ export function bfAddApplyCtrl({ scarpType = '1' }: ScrapParams) {
   })
   /** Has the application signed, and saves it. */
   const save = once(async () => {
-    const isReady = await damage.prepare(({ modelList, accident }) => [
+    const isReady = await damage.passes(({ modelList, accident }) => [
       [!modelList.length, '请先选择设备!'],
       [!accident.weatherCondition, '请先选择天气!'],
     ])
-    if (isReady && (await damage.sign('bfSign'))) damage.finish('保存成功!', 'bottom')
+    if (isReady) await signAndSave('bfSign', damage.application.submit)
   })
   return {
     ...damage,

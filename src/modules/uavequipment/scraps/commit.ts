@@ -37,7 +37,7 @@ export function commitCtrl({ item, scrapId }: CommitParams) {
     once(async () => {
       // handed in from elsewhere, it may have been approved by now
       if (!(await isAsShown(() => record.value.status, readAgain))) return
-      await act(operation, { params: { id: record.value.id } })
+      await act(operation, { params: { id: record.value.id } }, { success: 'any' })
       if (kind) returnTo(kind.list)
       else await waiting(state.again)
     })

@@ -73,7 +73,6 @@ export function searchCtrl({ kind }: ListParams) {
   return keywordList<Listed>({
     ...shared,
     find: variableName => myScraps(kind, { variableName }),
-    renewsOnReturn: true,
     actions: row => [commit(row)],
   })
 }

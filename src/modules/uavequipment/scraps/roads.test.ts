@@ -1,7 +1,7 @@
 import { enterInto } from '@/kit/form/entries'
-import { type Road, walkRoads } from '../../../../test/roads'
+import { type Road, shot, walkRoads } from '../../../../test/roads'
 import { codeText } from '../../../../demo/equipment/stock'
-import { client, localFile } from '../../../../test/client'
+import { client } from '../../../../test/client'
 import { saveSigned } from '../../../../test/signature'
 import { bfAddApplyCtrl } from './application'
 
@@ -16,11 +16,15 @@ const roads: Road<ReturnType<typeof bfAddApplyCtrl>>[] = [
       enterInto(draft.form.accident, { weatherCondition: '大风' })
       client.script['BarcodeScanner scan'] = { text: codeText(18) }
       while (!draft.form.modelList.length) await scan()
-      if (!files.accident.photos.length) await files.accident.put(localFile('a.jpg'))
+      if (!files.accident.photos.length) await files.accident.put(shot())
+    },
+    async changes({ draft, files }) {
+      enterInto(draft.form, { personLiable: '陈飞' })
+      while (files.accident.photos.length < 2) await files.accident.put(shot())
     },
     async next({ draft, files }) {
       enterInto(draft.form, { reason: '另一架' })
-      await files.accident.put(localFile('next.jpg'))
+      await files.accident.put(shot())
     },
     save: ({ save }) => saveSigned(save),
     record: 'POST /uavMaterialApp/bfSignSave',

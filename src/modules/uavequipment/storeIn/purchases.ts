@@ -17,7 +17,6 @@ export const purchaseMaterialCtrl = () =>
       lines: [order.supplierName, order.projectName && order.purchaseNo],
     }),
     open: ({ id, projectName, purchaseNo }) => goto('purchaseDetail', { id, projectName, purchaseNo }),
-    renewsOnReturn: true,
   })
 
 export const queryMaterialCtrl = () =>

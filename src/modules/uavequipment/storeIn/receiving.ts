@@ -12,7 +12,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { equipmentPhotos, namesOf, pathsOf } from '../common/attachments'
 import { type DeviceRecord, filledRows, type ModelRow, removeDevice } from '../common/groups'
 import { checkCodeForMaterial, scanDevices } from '../common/scanning'
-import { askStore, listOf, post, recordOf, store, storingWait, tellingFailure, waiting } from '../common/service'
+import { askStore, listOf, post, recordOf, store, storingWait, waiting } from '../common/service'
 import { deviceTicks } from './deviceTicks'
 import { storedSince } from './storedSince'
 
@@ -156,25 +156,21 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
   /** The devices that the save stores in. Those of a purchase need only a location, and no tick. */
   const outgoing = () => (purchased ? devices().filter(device => device.areaId) : placed())
   const outgoingIds = () => outgoing().map(({ id }) => id)
-  /**
-   * After a lost answer: whether the devices are in store by now. If only some are, the keeper has scanned the others
-   * since: those in store leave the list, so that the others go out alone.
-   */
-  async function findInStore(): Promise<FoundRecord<true>> {
-    const checked = outgoing()
+  interface Sent {
+    devices: DeviceRecord[]
+    scannedAt: Record<string, string | undefined>
+  }
+  /** After a lost answer: whether the devices are in store by now. */
+  async function findInStore({ devices, scannedAt }: Sent): Promise<FoundRecord<true>> {
     const check = ({ tdCode = '' }: DeviceRecord) => askStore('checkCodeForMaterial', { id: tdCode }, { quiet: true })
-    const statuses = (await Promise.all(checked.map(check))).map(({ status }) => String(status))
+    const statuses = (await Promise.all(devices.map(check))).map(({ status }) => String(status))
     // "0" a device outside the store, "5" one in store; any other answer leaves it open: the user is asked
     if (statuses.some(status => !['0', '5'].includes(status))) return { is: 'unknown' }
+    const outside = devices.filter((_device, at) => statuses[at] === '0')
     // those that are outside may have been in store meanwhile, and be somebody's by now
-    const issued = await storedSince(
-      checked.filter((_device, at) => statuses[at] === '0'),
-      scannedAt.value,
-    )
-    const inStore = checked.filter((device, at) => statuses[at] === '5' || issued.includes(device))
-    if (inStore.length === checked.length) return { is: 'present', record: true }
-    inStore.forEach(takeOut)
-    return { is: 'absent' }
+    const inStore = devices.length - outside.length + (await storedSince(outside, scannedAt)).length
+    if (inStore === devices.length) return { is: 'present', record: true }
+    return inStore ? { is: 'unknown', hint: `${devices.length}台中有${inStore}台已在库` } : { is: 'absent' }
   }
   /**
    * A colleague may have stored in some of the devices since they were scanned, and issued them again: this save would take
@@ -188,11 +184,14 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
   const storeDevices = kept.saving({
     // two receipts may name the same device
     keptAs: `receiving_${of}`,
-    settled: purchased ? () => returnTo(way.list) : undefined,
+    single: purchased,
     wait: storingWait,
     about: outgoingIds,
     overlaps: haveCommon,
-    lookUp: { sent: () => [outgoingIds(), photos && pathsOf(photos)], find: findInStore },
+    lookUp: {
+      sent: () => ({ devices: outgoing(), scannedAt: scannedAt.value }),
+      find: ({ sent }) => findInStore(sent as Sent),
+    },
     prepare: mayTakeBack,
     send() {
       // the time is noted when a location is scanned; devices that came with their location need no scan
@@ -202,6 +201,10 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
         ? { fileName: namesOf(photos), filePath: pathsOf(photos), ...common, rkList: outgoing() }
         : { ...common, modelList: placedOnly(rows.value) }
       return store(way.operation, { json: record })
+    },
+    settled() {
+      toast('保存成功！', 'middle')
+      returnTo(way.list)
     },
   })
   /** Asks about scanned devices that the save leaves out: the keeper might believe that they are stored in too. */
@@ -219,10 +222,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
     ] as const
     if (!passes(checks, 'alert')) return
     if (!(await mayLeaveOut())) return
-    if (photos && !(await photos.sendMissing())) return
-    if (!(await tellingFailure(storeDevices))) return
-    toast('保存成功！', 'middle')
-    returnTo(way.list)
+    if (!photos || (await photos.sendMissing())) await storeDevices()
   })
   /** Whether all chosen devices have their storage location. */
   const allPlaced = () => placed().length > 0 && placed().length === chosen().length

@@ -27,7 +27,6 @@ export const rkManageCtrl = () =>
       lines: [row.operators, spokenTime(row.rkDate)],
     }),
     open: row => byKind(row, kind => goto(kinds[kind].state, { rkId: row.id })),
-    renewsOnReturn: true,
     back: goHome,
     buttons: () => [
       { label: '耗材入库', icon: 'plus', run: () => goto('hcRuku') },

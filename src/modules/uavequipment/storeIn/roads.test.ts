@@ -14,6 +14,10 @@ const batteries: Road<ReturnType<typeof hcRukuCtrl>> = {
     form.groups = [{ typeName: battery.typeName, modelList: [battery] }]
     if (!photos.photos.length) await photos.put(localFile('a.jpg'))
   },
+  async changes({ form, photos }) {
+    form.groups[0].modelList[0].materialNum = 3
+    while (photos.photos.length < 2) await photos.put(localFile('b.jpg'))
+  },
   save: ({ save }) => save(),
   record: 'POST /uavMaterialApp/saveHcRk',
 }
@@ -28,11 +32,14 @@ const drone: Road<ReturnType<typeof receivingCtrl>> = {
       client.script['BarcodeScanner scan'] = () => ({ text: labels.shift() ?? '' })
       await scan()
     }
+    if (!photos!.photos.length) await photos!.put(localFile('a.jpg'))
     if (!rows.value.length) await show(18)
     if (!rows.value.length) return
     if (!ticks.hasAll(rows.value[0])) ticks.selectAll(rows.value[0])
     if (!rows.value[0].materialList?.[0].areaId) await show(1)
-    if (!photos!.photos.length) await photos!.put(localFile('a.jpg'))
+  },
+  async changes({ photos }) {
+    while (photos!.photos.length < 2) await photos!.put(localFile('b.jpg'))
   },
   save: ({ save }) => save(),
   record: 'POST /uavMaterialApp/saveShebeiRk',

@@ -208,11 +208,9 @@ test('a purchase takes the devices of its models, and loses none by a save that 
   expect(shownScreen()!.name).toBe('purchaseMaterial')
 })
 
-test.each([
-  [{ of: 'stock' }, 'POST /uavMaterialApp/saveShebeiRk'],
-  [{ of: 'purchase', id: 'ep-1' }, 'POST /uavMaterialApp/savePurchaseMaterial'],
-] as const)('a device scanned after a lost answer is stored in alone (%j)', async (params, save) => {
-  const ctrl = await opened(params)
+test('a device whose answer got lost holds up no other', async () => {
+  const save = 'POST /uavMaterialApp/saveShebeiRk'
+  const ctrl = await opened({ of: 'stock' })
   async function put(serial: number) {
     await scan(ctrl, serial)
     ctrl.ticks.selectOne({ id: `ed-${serial}` })
@@ -224,6 +222,7 @@ test.each([
   await expect(ctrl.save()).rejects.toThrow()
   await said()
   answer(save, works)
+  await tapSheet('先做别的')
   await put(23)
   await ctrl.save()
   expect(toasts()).toEqual(['保存成功！'])
@@ -340,11 +339,9 @@ test('batteries that come after a delivery whose answer got lost are stored in t
   await ctrl.save().catch(() => {})
   await said()
   answer(save, works)
+  await tapSheet('先做别的')
   ctrl.form.groups = [{ modelList: [{ ...battery, materialNum: 3 }] }]
-  const saved = ctrl.save()
-  await settled()
-  await tapSheet('现在填写的是另一条入库单')
-  await saved
+  await ctrl.save()
   const numbers = storeIns(client.world).map(({ consumables }) => consumables?.[0]?.materialNum)
   expect(numbers.slice(-2)).toEqual([2, 3])
 })

@@ -5,7 +5,7 @@ import { type Field, textOf } from '@/kit/form/fields'
 import { cleanNumber } from '@/kit/form/numbers'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { IssuedRow } from '../common/groups'
-import { type Body, sendRecord } from '../common/service'
+import { sendRecord } from '../common/service'
 import { requisitionFacts } from '../requisitions/facts'
 import type { Requisition } from '../requisitions/requests'
 import { issuing, storeOutRecord } from './issuing'
@@ -35,18 +35,19 @@ export function hcChukuCtrl(applyId: string) {
    * Checks the stock right before the record is sent, and so after the look-up: if an earlier try has arrived, it has
    * lowered the stock, and the check would refuse what has been issued already.
    */
-  async function isInStock(_operation: string, body: Body) {
-    const answer = await sendRecord('checkHcNum', body)
+  async function isInStock(json: object) {
+    const answer = await sendRecord('checkHcNum', { json })
     const isLacking = ok(answer, '1')
     if (!isLacking) return true
     const model = (answer as { params?: string }).params ?? ''
     void alert('提示', `${model}:此型号下备品备件库存不足`)
     return false
   }
-  const { photos, files, save } = issuing('saveCkFile', {
+  const { photos, save } = issuing({
+    operation: 'saveHcCk',
     rows,
     state,
-    granted: { kind: 'consumable', order: () => order.value },
+    granted: { kind: 'consumable', id: applyId },
     prepare: isInStock,
   })
 
@@ -66,11 +67,9 @@ export function hcChukuCtrl(applyId: string) {
         clean: text => textOf(within(row, whole(text))),
       },
     ],
-    save: once(async () => {
-      const filed = await files()
-      if (!filed) return
+    save: once(() => {
       const modelList = rows.value.map(row => ({ ...row, materialNum: within(row, row.materialNum) }))
-      await save('saveHcCk', storeOutRecord(applyId, modelList, filed))
+      return save(storeOutRecord(applyId, modelList))
     }),
   }
 }

@@ -14,6 +14,7 @@ import {
   signIn,
   silence,
   tapQuestion,
+  tapSheet,
   toasts,
 } from '../../../../test/client'
 import { tapChoice } from '../../../../test/choices'
@@ -149,7 +150,7 @@ test('an emergency whose answer got lost holds up no other devices, also where n
   await screen.save().catch(() => {})
   await tapQuestion('确定')
   answer(save, stored)
-  screen.remove(screen.rows.value[0], { id: 'ed-13' })
+  await tapSheet('先做别的')
   await scan(screen, 11)
   await screen.save()
   expect(askedAll(save)).toHaveLength(2)

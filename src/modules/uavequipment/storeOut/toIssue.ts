@@ -1,10 +1,14 @@
 import { switchTo, whetherShown } from '@/core/screens'
+import { dropDraft } from '@/kit/draft/keptDraft'
+import { paperOf } from '@/kit/draft/keptPaper'
 import type { Kind } from '../common/assumed'
 import { requisitionOf } from '../requisitions/requests'
 
 /** The statuses of requisitions that have been issued. */
 export const issuedStatuses = ['7', '8']
 
+/** The name under which the phone keeps the form that issues a requisition. */
+export const issueForm = (applyId: string) => `issue_${applyId}`
 /**
  * Returns the function that loads the requisition for the form that issues it. The list from which the form was opened
  * may be old: what a colleague has issued meanwhile is shown as issued, in place of the form.
@@ -14,6 +18,8 @@ export function requisitionToIssue(kind: Kind, applyId: string) {
   return async () => {
     const requisition = await requisitionOf(kind, applyId)
     if (!issuedStatuses.includes(String(requisition?.status))) return requisition
+    // what a lost answer has left of the form has arrived, or a colleague was quicker
+    void dropDraft(paperOf(issueForm(applyId)), true)
     if (isShown()) switchTo('ckDetail', { applyId })
     return undefined
   }

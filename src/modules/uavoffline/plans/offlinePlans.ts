@@ -52,6 +52,5 @@ export function offlinePlansCtrl({ item: type, province }: { item: string; provi
     },
     row: planLook,
     open: item => goto(province ? 'uavProvincialPlanTower_offline' : 'jxFlightTour_offline', { item, type }),
-    renewsOnReturn: true,
   })
 }

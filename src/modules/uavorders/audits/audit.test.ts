@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { goto, type StateName } from '@/core/screens'
+import { Reply } from '../../../../demo/answers'
 import { plans } from '../../../../demo/uavorders/audits'
 import { asOrder, orderOf } from '../../../../demo/uavorders/orders'
 import {
@@ -189,12 +190,12 @@ test.each<[AuditParams['kind'], Paper, string]>([
 
 test('a paper whose detail is refused after a lost answer does not pass for decided', async () => {
   const { decide } = await open('year', { planId: 'Year-1' })
-  answer('POST /plantask/app/backLogNew/planYearAudit', silence)
+  answer('POST /plantask/app/backLogNew/planYearAudit', () => new Reply(500))
   await decide('1').catch(() => {})
   answer('GET /plantask/app/backLogNew/getYearDetail', () => ({ status: '1' }))
   void decide('1')
   await settled()
-  expect(sheet()).toEqual(['没有成功，再次提交', '已经成功，结束填写'])
+  expect(sheet()).toEqual(['没有成功，再次提交', '已经成功', '先做别的'])
 })
 
 test('a plan change of the city is a batch of one', async () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { no, yes } from '../../../../demo/answers'
+import { no, Reply, yes } from '../../../../demo/answers'
 import { documents } from '../../../../demo/uavorders/documents'
 import {
   answer,
@@ -90,13 +90,13 @@ test.each([
   answer(records, first)
   const { form, save, getwjspjllist } = await review('sunhao', 'document-1', '2')
   Object.assign(form, { result: '1', appssrid: 'u-liuyang' })
-  answer('POST /Wjcy/savewjsh', silence)
+  answer('POST /Wjcy/savewjsh', () => new Reply(500))
   await save().catch(() => {})
   answer(records, works)
   if (again) await getwjspjllist.again()
   void save()
   await settled()
-  expect(sheet()).toEqual(['没有成功，再次提交', '已经成功，结束填写'])
+  expect(sheet()).toEqual(['没有成功，再次提交', '已经成功', '先做别的'])
 })
 
 test('a document is fetched once, and another of the same name does not open in its place', async () => {
@@ -116,7 +116,7 @@ test('a builder who signs after a review got lost has not reviewed the document'
   const { form, save } = await review('sunhao', 'document-1', '2')
   Object.assign(form, { result: '1', appssrid: 'u-liuyang' })
   const { 'POST /Wjcy/savewjsh': works } = client.answers
-  answer('POST /Wjcy/savewjsh', silence)
+  answer('POST /Wjcy/savewjsh', () => new Reply(500))
   await save().catch(() => {})
   answer('POST /Wjcy/savewjsh', works)
   documents(client.world)[0].records.push({ czlx: '方案签名', userName: '周强' })

@@ -15,7 +15,6 @@ const roads: Road<ReturnType<typeof wjshCtrl>>[] = [
       Object.assign(form, { result: '1', resultName: '通过', appssrid: 'u-liuyang', appssrname: '刘洋' })
     },
     changes: ({ form }) => Object.assign(form, { result: '2', resultName: '不通过' }),
-    keepsFirst: true,
     save: ({ save }) => save(),
     record: 'POST /Wjcy/savewjsh',
     overtakes(world) {

@@ -117,31 +117,33 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
   const leave = () => returnTo('dshwjlistDangerRecord')
   const decide = kept.saving({
     wait: '提交中...',
-    means: () => ({ decision: form.resultName }),
+    decision: () => form.resultName,
     async send() {
       const { result, appssrid, appssrname, teamMember, acceptanceDate } = form
       const next = goesOn() && { appssrid, appssrname }
       const params = { id, status, userId: context.user.id, result, ...next, teamMember, acceptanceDate }
-      return store(saveReview(params), alertRefusal)
+      return store({ ...saveReview(params), success: '1' }, alertRefusal)
     },
     // each review adds a record; the builders' signatures come at any time
     lookUp: stepTaken({
       // undefined if these records had not come when the review went out: the user is then asked whether it has arrived
       sent: () => loadedRecords.value,
-      from: () => reviewsIn(records.value).length,
-      async now() {
+      from: before => before && reviewsIn(before).length,
+      async now(before) {
         const all = await brought<DocumentRecord[]>('/Wjcy/findssjlList', { id })
-        if (!Array.isArray(all)) return undefined
+        if (!before || !Array.isArray(all)) return undefined
         const now = reviewsIn(all)
-        return { record: now, at: now.length, by: tookNext(reviewsIn(records.value), now, ({ userName }) => userName) }
+        return { record: now, at: now.length, by: tookNext(reviewsIn(before), now, ({ userName }) => userName) }
       },
       leave,
     }),
+    settled() {
+      toast('审核成功！')
+      leave()
+    },
   })
   const save = once(async () => {
-    if (!passes(gaps(fields, form), 'notice') || !(await decide())) return
-    toast('审核成功！')
-    leave()
+    if (passes(gaps(fields, form), 'notice')) await decide()
   })
 
   return { info, getwjxx, getwjspjllist, folds, steps, form, fields, save }

@@ -25,6 +25,5 @@ export function gzrwdlistCtrl(params: OfEdition) {
     open: ({ id, status }) => goto(detail, { id, status: String(status) }),
     buttons: () => [{ label: '新建任务单', look: 'main', run: () => goto(add) }],
     back: goHome,
-    renewsOnReturn: true,
   })
 }

@@ -106,21 +106,24 @@ export function gzrwdzjCtrl(params: EndParams) {
     lookUp: stepTaken({
       // the order's detail may have been open since before its end: a second end would be refused, or replace the first
       asksFirst: true,
+      sent: () => stored.picPath,
       from: () => status,
-      async now() {
+      async now(picPath) {
         const [order] = (await server.order(id, status)) ?? []
-        const isOwn = !!order?.picPath && order.picPath === stored.picPath
+        const isOwn = !!order?.picPath && order.picPath === picPath
         return order && { record: order, at: order.status, by: isOwn ? context.user.id : undefined }
       },
       leave,
     }),
+    settled() {
+      say('终结成功')
+      leave()
+    },
   })
   const dzqm = once(async () => {
     if (!passes(gaps(fields, form), say)) return
     if (!form.signature) return void alert('请先签名!', '')
-    if (!(await end())) return
-    say('终结成功')
-    leave()
+    await end()
   })
   return { form, fields, dzqm }
 }

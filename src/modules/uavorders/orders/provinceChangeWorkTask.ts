@@ -98,13 +98,14 @@ export function provinceChangeWorkTaskCtrl({ item, changeType }: ChangeParams) {
       },
       leave,
     }),
+    settled() {
+      say('变更成功')
+      leave()
+    },
   })
   const submit = once(async () => {
     if (!isProvincial()) return cloudOnly()
-    if (!passes(gaps(fields, form), say) || !(await confirm('温馨提示', '确定变更吗?'))) return
-    if (!(await change())) return
-    say('变更成功')
-    leave()
+    if (passes(gaps(fields, form), say) && (await confirm('温馨提示', '确定变更吗?'))) await change()
   })
   return { form, fields, submit }
 }

@@ -75,7 +75,7 @@ export function orderRequests(edition: OfEdition) {
       method: 'post',
       ...at(`${main}/save`, cloudSave),
       params,
-      success: onCloud(edition) ? undefined : '1',
+      success: onCloud(edition) ? null : '1',
       refused: '保存失败，请重新提交！',
     }),
 

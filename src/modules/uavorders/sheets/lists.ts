@@ -46,7 +46,6 @@ export const recordSheetListCtrl = () =>
       },
     ],
     buttons: () => [{ label: '新增记录单', look: 'main', run: () => goto('recordSheetForm') }],
-    renewsOnReturn: true,
   })
 
 /** Daily plans are only read on the phone. */

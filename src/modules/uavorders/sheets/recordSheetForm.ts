@@ -36,7 +36,6 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
     name: `recordSheet_${item?.id ?? ''}`,
     fresh: () => sheetOf(item),
     fields,
-    notForNext: ['signPath', 'signName', 'inspectDateStr'],
     photos: () => photos,
   })
   if (!item) {
@@ -65,14 +64,12 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
     return [...new Set([...draft.form.arrRecordPics.filter(path => !isDeleted(path)), ...shown])]
   }
 
-  /** Sends the sheet; `stored` is the record that it replaces, where an earlier try has arrived. */
-  function sendSheet(stored?: SheetRow) {
+  function sendSheet() {
     const sheet = draft.form
     const params = {
       ...Object.fromEntries(sentTexts.map(key => [key, sheet[key]])),
       lineName: towersNamed(sheet),
       recordCode: recordCode.value,
-      ...(stored && { id: stored.id, recordCode: stored.recordCode }),
       arrRecordPics: picturePaths(),
       checkLineTowers: sheet.checkLineIds,
       checkTowers: sheet.checkTowerIds,
@@ -99,19 +96,18 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
     return isSigned ? renewsFormAsShown(draft.form, fields(), renewal) : renewal()
   }
   const save = draft.saving({
-    name: item ? undefined : '记录单',
     send: async () => (!item || (await renewed(item.id))) && sendSheet(),
     lookUp: item ? repeatable : byId(sheetsOf, () => recordCode.value),
-    // an earlier try has arrived, and the form was changed since: the sheet on the server is replaced
-    change: sendSheet,
+    settled() {
+      toast('保存成功！', 'middle')
+      returnTo('recordSheetList')
+    },
   })
   const sumbit = once(async () => {
     await draft.ready()
     // a form that was opened without signal has no number yet: without it a sheet whose answer gets lost is not found
     if (!recordCode.value) await loading(drawCode).catch(() => {})
-    if (!(await save())) return
-    toast('保存成功！', 'middle')
-    returnTo('recordSheetList')
+    await save()
   })
 
   return { draft, sections, qianming: () => signOwn(draft.entered, '记录单'), sumbit }

@@ -1,6 +1,6 @@
 import { recordSheets } from '../../../../demo/uavorders/sheets'
-import { client, localFile } from '../../../../test/client'
-import { type Road, walkRoads } from '../../../../test/roads'
+import { client } from '../../../../test/client'
+import { type Road, shot, walkRoads } from '../../../../test/roads'
 import { recordSheetFormCtrl } from './recordSheetForm'
 
 const roads: Road<ReturnType<typeof recordSheetFormCtrl>>[] = [
@@ -12,13 +12,16 @@ const roads: Road<ReturnType<typeof recordSheetFormCtrl>>[] = [
     async fill({ draft }) {
       await draft.ready()
       draft.entered.flights ||= '3'
-      if (!draft.photos.photos.length) await draft.photos.put(localFile('sheet.jpg'))
+      if (!draft.photos.photos.length) await draft.photos.put(shot())
     },
     async next({ draft }) {
       draft.entered.flights = '4'
-      await draft.photos.put(localFile('next.jpg'))
+      await draft.photos.put(shot())
     },
-    changes: ({ draft }) => (draft.entered.flights = '4'),
+    async changes({ draft }) {
+      draft.entered.flights = '4'
+      while (draft.photos.photos.length < 2) await draft.photos.put(shot())
+    },
     save: ({ sumbit }) => sumbit(),
     record: 'POST /uav/saveRecordSheet',
   },
@@ -30,6 +33,10 @@ const roads: Road<ReturnType<typeof recordSheetFormCtrl>>[] = [
     async fill({ draft }) {
       await draft.ready()
       draft.entered.flights = '5'
+    },
+    async changes({ draft }) {
+      draft.entered.flights = '6'
+      if (!draft.photos.photos.length) await draft.photos.put(shot())
     },
     save: ({ sumbit }) => sumbit(),
     record: 'POST /uav/saveRecordSheet',

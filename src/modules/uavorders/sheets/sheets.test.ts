@@ -16,7 +16,6 @@ import {
   silence,
   tapQuestion,
   tapSheet,
-  tapThrough,
   toasts,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
@@ -199,53 +198,6 @@ test('a photo that has not arrived holds the save back', async () => {
   expect(askedAll(save)).toEqual([])
 })
 
-test.each([
-  ['把修改补到这一条', ['3', '2'], 1],
-  ['现在填写的是另一条记录单', ['3', '2', '2'], 2],
-])('a sheet written over one whose answer got lost: %s', async (choice, flights, numbers) => {
-  const first = await openForm()
-  first.draft.entered.flights = '2'
-  await first.draft.photos.put(localFile('a.jpg'))
-  first.draft.entered.signPath = '/s.png'
-  const works = client.answers[save]
-  answer(save, (...call) => (works(...call), silence()))
-  await first.sumbit().catch(() => {})
-  answer(save, works)
-  await settled()
-  first.leave()
-  const [{ recordCode }] = recordSheets(client.world)
-
-  // without signal he begins the next
-  const { draft, sumbit } = await openWithoutSignal()
-  draft.entered.flights = '3'
-  await tapThrough(sumbit, choice)
-  if (numbers > 1) await sumbit()
-  const sheets = recordSheets(client.world)
-  expect(sheets.map(sheet => sheet.flights)).toEqual(flights)
-  expect(sheets.map(sheet => sheet.recordCode)).toContain(recordCode)
-  const made = sheets.slice(0, numbers)
-  expect(new Set(made.map(sheet => sheet.recordCode)).size).toBe(numbers)
-  expect(made.map(sheet => !!sheet.arrRecordPics)).toEqual(numbers > 1 ? [false, true] : [true])
-})
-
-test.each([
-  ['把修改补到这一条', '/s.png'],
-  ['现在填写的是另一条记录单', undefined],
-])('a new signature after a lost answer: %s', async (choice, signed) => {
-  const { draft, sumbit } = await openForm()
-  const works = client.answers[save]
-  answer(save, (...call) => (works(...call), silence()))
-  await sumbit().catch(() => {})
-  answer(save, works)
-  draft.entered.signPath = '/s.png'
-  const saved = sumbit()
-  await tapSheet(choice)
-  await saved
-  expect(asked(save)!['uavRecordIssue.picPath'] || undefined).toBe(signed)
-  // the next sheet keeps it
-  if (!signed) expect(draft.form.signPath).toBe('/s.png')
-})
-
 test('the next sheet never has the number of the one before, also where a new one did not come at once', async () => {
   const { draft, sumbit } = await openForm()
   const [draw, works] = ['POST /uav/getRecordCode', client.answers[save]]
@@ -254,8 +206,8 @@ test('the next sheet never has the number of the one before, also where a new on
   await sumbit().catch(() => {})
   answer(save, works)
   answer(draw, silence)
+  await tapSheet('先做别的')
   draft.entered.flights = '3'
-  await tapThrough(sumbit, '现在填写的是另一条记录单')
   answer(draw, draws)
   await sumbit()
   const [next, before] = recordSheets(client.world)
@@ -298,7 +250,7 @@ test('a sheet that was begun on Monday is about the flights of Monday, also when
   expect(asked(save)).toMatchObject({ flights: '2', inspectDateStr: '2026-12-21' })
 })
 
-test('the sheet written over one of Monday that got no answer is one of today', async () => {
+test('the sheet that follows one of Monday that got no answer is one of today', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-21T16:00') })
   const first = await openForm()
   first.draft.entered.flights = '2'
@@ -311,8 +263,9 @@ test('the sheet written over one of Monday that got no answer is one of today', 
 
   vi.setSystemTime(new Date('2026-12-24T09:00'))
   const next = await openWithoutSignal()
+  await tapSheet('先做别的')
   next.draft.entered.flights = '3'
-  await tapThrough(next.sumbit, '现在填写的是另一条记录单')
+  await settled()
   next.leave()
   vi.setSystemTime(new Date('2026-12-25T09:00'))
   await (await openForm()).sumbit()

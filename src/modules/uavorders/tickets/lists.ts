@@ -50,7 +50,6 @@ export const allWorkTicketListCtrl = () =>
     title: '待我审核',
     pages: ({ pageNo }) => serverPage(pageNo, { ...requestTo('/uav/findAllWorkList'), paging: counted(6) }),
     ...ticketRows(row => ([1, 2, 3] as const).find(type => type === Number(row.workType))),
-    renewsOnReturn: true,
   })
 
 /**
@@ -70,7 +69,6 @@ function wholeList(title: string, url: string, typeOf: (row: TicketRow) => WorkT
       return screen.rows
     },
     pulled: () => (isPull = true),
-    renewsOnReturn: true,
     ...ticketRows(typeOf),
   })
   return screen

@@ -11,6 +11,7 @@ const roads: Road<ReturnType<typeof ticketDetailCtrl>>[] = [
     async fill({ entered }) {
       entered.actComment = '重写'
     },
+    changes: ({ entered }) => (entered.actComment = '时间不符'),
     save: ({ decide }) => decide(false),
     record: 'POST /uav/ticketAudit',
     overtakes(world) {

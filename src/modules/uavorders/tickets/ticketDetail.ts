@@ -185,28 +185,31 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
   }
   const send = kept.saving({
     wait: '提交中...',
-    means: approved => ({ decision: approved ? (node.value.approve ?? '同意') : '驳回' }),
+    decision: approved => (approved ? (node.value.approve ?? '同意') : '驳回'),
     send(approved: boolean) {
       const request = { method: 'post', url: kind.audit, params: decision(approved), success: '0' } as const
       return store(request, (_text, reason) => toast(`审核失败！${reason}`))
     },
     lookUp: stepTaken({
-      from: () => ticket.value!.actTaskId,
-      async now() {
+      sent: () => ({ actTaskId: ticket.value!.actTaskId, issueList: asList(ticket.value!.issueList) }),
+      from: ({ actTaskId }) => actTaskId,
+      async now({ issueList }) {
         const { t: now } = await post<Ticket>(kind.detail, { id: item.id })
-        const by = tookNext(asList(ticket.value!.issueList), asList(now?.issueList), ({ userName }) => userName)
+        const by = tookNext(issueList, asList(now?.issueList), ({ userName }) => userName)
         return now && { record: now, at: now.actTaskId, by }
       },
       leave: back,
     }),
+    settled() {
+      toast('审核成功！')
+      back()
+    },
   })
   const decide = once(async (approved: boolean) => {
     const needsSignature = approved || !kind.refusesUnsigned
     if (needsSignature && !signatures.signPath)
       return void (await offerSigning('系统提示', '你还没有签名,是否进行电子签名?'))
-    if (!(await send(approved))) return
-    toast('审核成功！')
-    back()
+    await send(approved)
   })
 
   return {

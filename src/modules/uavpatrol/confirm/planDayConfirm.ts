@@ -1,7 +1,6 @@
 import { computed, shallowRef } from 'vue'
 import { busy, loading, notice, showToastTop } from '@/core/feedback'
-import { ok } from '@/core/http'
-import { withReason } from '@/core/refusals'
+import { hasStored, withReason } from '@/core/refusals'
 import { getPosition, type Position } from '@/core/position'
 import { returnTo } from '@/core/screens'
 import type { FlightPlan, OfPlan } from '@/domain/flight/dayPlan'
@@ -43,7 +42,6 @@ function sitePhotos() {
     to: onPhone(),
     slots,
     gallery: false,
-    keep: true, // on the phone: `leave` deletes them when the confirmation has arrived
     mark: slot => ({ flagTopLeftText: slot }),
     mayAdd: slot => passes([[!!photos.inSlot(slot), `${slot}已经拍摄完成!`]], 'notice'),
   })
@@ -89,19 +87,12 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
     [!draft.photos.photos.length, '请拍摄照片！'],
     [!!draft.photos.lacking(), '有未拍摄照片,请拍摄！'],
   ]
-  /** The photos of the confirmation: once it has arrived, they are deleted from the phone. */
-  let sentFiles: string[] = []
-  async function leave() {
-    goToback()
-    for (const file of sentFiles) await deleteFileByPath(file)
-  }
   const confirm = draft.saving({
     wait: '', // `send` covers the screen itself
     async send(files: string[]) {
       const photos = draft.photos.photos.filter(({ file }) => files.includes(file))
       const answer = await send({ plan, site: siteParams(), photos, uploaded: draft.form.uploaded })
-      if (answer && !ok(answer, '0')) showToastTop(withReason('保存失败!', answer))
-      return ok(answer, '0')
+      return answer && (hasStored(answer, '0') || void showToastTop(withReason('保存失败!', answer)))
     },
     // without `by`: the server does not say who has confirmed the plan, or handed it over to be flown offline
     lookUp: stepTaken({
@@ -112,19 +103,21 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
         const status = await loading(() => statusNow(list, { item: plan, type }))
         return status === undefined ? undefined : { record: plan, at: status }
       },
-      leave,
+      leave: goToback,
     }),
+    async settled(_saved, files) {
+      draft.beginNext()
+      showToastTop('保存成功!')
+      goToback()
+      for (const file of files) await deleteFileByPath(file)
+    },
   })
   async function save() {
     await draft.ready()
     if (!passes(checks(), 'notice')) return
-    sentFiles = draft.photos.photos.map(({ file }) => file)
     isSending = true
-    const isConfirmed = await confirm(sentFiles).finally(() => (isSending = false))
-    if (!isConfirmed) return
-    draft.beginNext()
-    showToastTop('保存成功!')
-    await leave()
+    const files = draft.photos.photos.map(({ file }) => file)
+    await confirm(files).finally(() => (isSending = false))
   }
 
   return {

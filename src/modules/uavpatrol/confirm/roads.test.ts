@@ -1,8 +1,7 @@
 import { context, forgetUser } from '@/core/context'
 import { enterInto } from '@/kit/form/entries'
 import { dayPlan } from '../../../../demo/dayplanpatrol/plans'
-import { localFile } from '../../../../test/client'
-import { type Road, walkRoads } from '../../../../test/roads'
+import { type Road, shot, walkRoads } from '../../../../test/roads'
 import { planDayConfirmCtrl } from './planDayConfirm'
 
 const roads: Road<ReturnType<typeof planDayConfirmCtrl>>[] = [
@@ -21,7 +20,13 @@ const roads: Road<ReturnType<typeof planDayConfirmCtrl>>[] = [
       await draft.ready()
       enterInto(draft.form.site, { weather: '晴天', windScale: '2级', isAffectFlight: '否', otherProblems: '无' })
       for (let slot = draft.photos.lacking(); slot; slot = draft.photos.lacking())
-        await draft.photos.put(localFile(`${slot}.jpg`), { slot })
+        await draft.photos.put(shot(), { slot })
+    },
+    async changes({ draft }) {
+      if (draft.form.site.weather === '多云') return
+      enterInto(draft.form.site, { weather: '多云' })
+      await draft.photos.remove(draft.photos.photos.at(-1)!)
+      await draft.photos.put(shot(), { slot: draft.photos.lacking() })
     },
     save: ({ save }) => save(),
     record: 'POST /flightTaskDay/saveTaskDayConfirm',

@@ -23,5 +23,4 @@ export const provinceFixPlanDayRecordCtrl = ({ item: plan }: { item: FlightPlan 
     buttons: () => [
       { label: '新增记录', look: 'main', run: () => goto('provinceFixPlanDayRecordAdd', { item: plan }) },
     ],
-    renewsOnReturn: true,
   })

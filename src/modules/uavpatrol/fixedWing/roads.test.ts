@@ -25,6 +25,7 @@ const roads: Road<ReturnType<typeof provinceFixPlanDayRecordAddCtrl>>[] = [
         uavUserName: '高琳',
       }),
     next: ({ draft }) => enterInto(draft.form, { remark: '第二架次', intimeStr: '2026-12-24 08:10:00' }),
+    changes: ({ draft }) => enterInto(draft.form, { flyDistance: '4' }),
     single: true,
     save: ({ submit }) => submit(),
     record: 'POST /plantask/app/patrolRecord/uploadRecord',

@@ -78,7 +78,6 @@ function nearTowers({ title, machineUrl, source, starts, ...table }: NearTable) 
   let position: Position | undefined
   const screen: ListScreen<RoutedTower> = listScreen({
     ...table,
-    renewsOnReturn: true,
     title: () => title(major.value),
     // the server's menus open this list without a kind of patrol: the user changes to the other one here
     corner: () => ({ label: kindName(otherKind()), run: changeKind }),

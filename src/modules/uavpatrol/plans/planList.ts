@@ -5,12 +5,12 @@ import type { Params, Request } from '@/core/http'
 import { goto, type StateTaking } from '@/core/screens'
 import { tourCategory } from '@/domain/flight/assumed'
 import { type FlightPlan, type OfPlan, planLook, planTypeName } from '@/domain/flight/dayPlan'
+import { isInDoubt } from '@/kit/draft/attempts'
 import { dropDraft, hasDraft, readDraft } from '@/kit/draft/keptDraft'
 import { listFilter } from '@/kit/filter/listFilter'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Action, Actions, RowLook } from '@/kit/list/listTable'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
-import { deleteFileByPath } from '@/plugins/files'
 import { confirmDraft, planStatus, wingDraft } from '../requests'
 import { airspaceEnd, callPhone, offlineInCity, offlineInProvince, routeExport } from './planActions'
 
@@ -143,11 +143,8 @@ export async function statusNow(list: PlanList, { item, type }: OfPlan, pageNo =
 /** A confirmed plan does not open its form any more: what a lost answer has left there goes, with its photos. */
 function dropConfirmed(plans: readonly FlightPlan[]) {
   for (const plan of plans.filter(({ status }) => String(status) === planStatus.confirmed)) {
-    const draft = readDraft(confirmDraft(plan))
     // what has never been sent is not on the server: a colleague has confirmed the plan
-    if (!draft?.attempts.length) continue
-    for (const { file } of draft.photos) void deleteFileByPath(file)
-    void dropDraft(confirmDraft(plan))
+    if (isInDoubt(readDraft(confirmDraft(plan))?.attempt)) void dropDraft(confirmDraft(plan))
   }
 }
 
@@ -225,7 +222,6 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
     open: gotoDetail,
     actions: plan => [...edition.actions(plan), nextStep(plan)],
     buttons: () => [edition.button],
-    renewsOnReturn: true,
   })
   return screen
 }

@@ -377,12 +377,15 @@ describe('an upload that is cut', () => {
     expect(question()?.text).toBe(`上传出错了，请联系管理员？${reason}`)
     expect((await flights.one({ id: 'a' }))?.upload_flag).toBeUndefined()
   })
-  test('by an answer that neither takes nor refuses the record keeps it, and says so', async () => {
+  test.each([
+    [{ status: '7' }, ''],
+    [{ status: '1', flag: '计划空域已终结' }, '\n计划空域已终结'],
+  ])('by the cloud answering %o keeps the record, unless its list has it', async (said, reason) => {
     const screen = await province({ id: 'a' })
-    answer('POST /plantask/app/patrolRecord/uploadFlightRecord', () => ({ status: '7' }))
+    answer('POST /plantask/app/patrolRecord/uploadFlightRecord', () => said)
     tick(screen, 'a')
     await tap(screen, '数据上传', '确定')
-    expect(toasts().join()).toContain('无法识别')
+    expect(question()?.text).toBe(`上传出错了，请联系管理员？${reason}`)
     expect((await flights.one({ id: 'a' }))?.upload_flag).toBeUndefined()
   })
 })

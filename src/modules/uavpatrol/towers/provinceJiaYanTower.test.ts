@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { no } from '../../../../demo/answers'
+import { no, Reply } from '../../../../demo/answers'
 import {
   answer,
   askedAll,
@@ -71,7 +71,7 @@ test.each([
 })
 
 test('a check whose answer got lost is not stored twice', async () => {
-  answer('POST /base/app/uploadCheckTowerImage', silence)
+  answer('POST /base/app/uploadCheckTowerImage', () => new Reply(500))
   const check = await measured(true)
   await check.submitTower().catch(() => {})
   await tapThrough(check.submitTower, '已经成功')

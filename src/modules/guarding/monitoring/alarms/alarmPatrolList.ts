@@ -48,7 +48,6 @@ export function alarmPatrolListCtrl() {
     filter,
     // the filter is a period, and an order that is not done yet is listed however old it is
     filtered: tab => tab === orderStatus.ended,
-    renewsOnReturn: true,
     empty: '暂无告警工单',
     pages: ({ pageNo, tab, conditions }) => orderPage(pageNo, tab, conditions),
     row: order => ({

@@ -10,6 +10,7 @@ import { files } from '@/plugins/files'
 import { no } from '../../../../../demo/answers'
 import { orders } from '../../../../../demo/monitoring/alarms'
 import {
+  halfAMinutePasses,
   answer,
   asked,
   askedAll,
@@ -24,7 +25,6 @@ import {
   tapQuestion,
   toasts,
   sheet,
-  tapThrough,
 } from '../../../../../test/client'
 import { labels, tapButton } from '../../../../../test/lists'
 import { alarmPatrolCtrl, type AlarmPatrolParams } from './alarmPatrol'
@@ -254,10 +254,9 @@ test('a disposal whose answer got lost is not made twice, and leads on to the ha
   expect(order().disposals).toHaveLength(1)
   const item = { id: 'l-qd-021', towerNo: '021', lineName: '220kV泉东线' }
   expect(shownScreen()).toMatchObject({ name: 'dangerReport', params: { item, imgItem: null, flightType: '0' } })
-  expect(toasts()).not.toContain('保存成功!')
 })
 
-test('a disposal that turns out to have arrived when the form is opened again offers the hazard report', async () => {
+test('a disposal that turns out to have arrived when the form is opened again leads on to the hazard too', async () => {
   const first = await form()
   first.draft.entered.disposalDescription = '已劝离'
   await first.draft.photos.put(localFile('a.jpg'))
@@ -267,25 +266,8 @@ test('a disposal that turns out to have arrived when the form is opened again of
   first.leave()
   await form()
   await settled()
-  await tapQuestion('确定')
   expect(shownScreen()?.name).toBe('dangerReport')
   expect(askedAll(disposal)).toHaveLength(1)
-})
-
-test('what is written over a disposal that has arrived unanswered is one of its own, with its own photo', async () => {
-  const { draft, save } = await form()
-  draft.entered.disposalDescription = '已劝离'
-  await draft.photos.put(localFile('a.jpg'))
-  const takes = client.answers[disposal]
-  answer(disposal, (...sent) => (takes(...sent), silence()))
-  await save(false).catch(() => {})
-  answer(disposal, takes)
-  draft.entered.disposalDescription = '已劝离，已立警示牌'
-  await tapThrough(() => save(false), '现在填写的是另一条')
-  await draft.photos.put(localFile('b.jpg'))
-  await save(false)
-  const photos = order().disposals.map(one => [one.disposalDescription, one.fileList.length])
-  expect(Object.fromEntries(photos)).toEqual({ 已劝离: 1, '已劝离，已立警示牌': 1 })
 })
 
 /** A colleague disposes of an order whose list or form is open here. */
@@ -370,8 +352,9 @@ test('a disposal that has arrived without an answer, and was rejected, is not wh
   await first.save(false).catch(() => {})
   first.leave()
   answer(disposal, takes)
-  const again = await form()
+  await form()
   await settled()
+  const again = await form()
   expect(again.draft.form.disposalDescription).toBe('')
   again.draft.entered.disposalDescription = '已立警示牌'
   await again.draft.photos.put(localFile('b.jpg'))
@@ -438,11 +421,9 @@ test('a reviewer rejects with a reason, and the lineman reads it', async () => {
   await expect(ctrl.decide(false)).rejects.toThrow()
   const detail = client.answers[`GET ${family}/getAlarmPatrolDetail`]
   answer(`GET ${family}/getAlarmPatrolDetail`, () => no('系统繁忙', '0'))
-  void ctrl.decide(false)
-  await settled()
-  expect(sheet()).toEqual(['没有成功，再次提交', '再查一次'])
-  feedback.sheets.at(-1)!.choose(undefined)
-  await settled()
+  halfAMinutePasses()
+  await ctrl.decide(false)
+  expect(sheet()).toEqual(['没有成功，再次提交', '再查一次', '先做别的'])
   answer(`GET ${family}/getAlarmPatrolDetail`, detail)
   await ctrl.decide(false)
   expect(shownScreen()?.name).toBe('dshwjlistDangerRecord')

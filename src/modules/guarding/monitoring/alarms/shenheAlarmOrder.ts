@@ -34,24 +34,29 @@ export function shenheAlarmOrderCtrl(order: AlarmOrder) {
     },
     async send(result: string) {
       const params = { id: order.id, userId: context.user.id, result, approvalOpinion: approvalOpinion.value }
-      return (await store({ method: 'post', url: approvalUrl, params }, alertRefusal)) && result
+      return (await store({ method: 'post', url: approvalUrl, params, success: null }, alertRefusal)) && result
     },
     lookUp: stepTaken({
       asksFirst: true,
-      from: () => approvals().length,
-      async now() {
+      sent: () => ({ approvals: approvals(), disposals: asList(detail.disposalList).length }),
+      from: ({ approvals }) => approvals.length,
+      async now({ approvals, disposals }) {
         const record = (latest = await orderDetail(order))
         if (!record) return undefined
         const made = asList(record.approvalRecordsList)
-        const by = tookNext(approvals(), made, approval => approval.approvalPersonnelName)
+        const by = tookNext(approvals, made, approval => approval.approvalPersonnelName)
         // the user has had it disposed anew, and that is done: he has not seen the new disposal
-        const isNewlyDisposed = asList(record.disposalList).length > asList(detail.disposalList).length
+        const isNewlyDisposed = asList(record.disposalList).length > disposals
         return { record, at: made.length, by, isReturned: isUser(by) && isNewlyDisposed }
       },
       leave: back,
     }),
-    means: result => ({ decision: result === approved ? '通过' : '驳回' }),
+    decision: result => (result === approved ? '通过' : '驳回'),
     answer: stored => (isRejected(stored) ? rejected : approved),
+    settled(result) {
+      showToastTop(result === approved ? '已通过！' : '已驳回！')
+      back()
+    },
   })
   return {
     state,
@@ -60,10 +65,7 @@ export function shenheAlarmOrderCtrl(order: AlarmOrder) {
     approvalOpinion,
     decide: once(async (passes: boolean) => {
       if (!passes && !approvalOpinion.value.trim()) return notice('请输入驳回理由！', 800)
-      const result = await approve(passes ? approved : rejected)
-      if (!result) return
-      showToastTop(result === approved ? '已通过！' : '已驳回！')
-      back()
+      await approve(passes ? approved : rejected)
     }),
   }
 }

@@ -87,7 +87,7 @@ async function handled(rows: IndexedDevice[]) {
 /** The towers that are patrolled by the pictures that their cameras have sent in this cycle. */
 export function transPictureInfoIndexCtrl() {
   const xunshiCycle = ref('')
-  const report = reportWithoutPicture()
+  const report = reportWithoutPicture(({ equipId }) => screen.list.remove(row => row.equipId === equipId))
   const devicesPage = serverSized<IndexedDevice>(10)
   const screen: ListScreen<IndexedDevice> = listScreen<IndexedDevice>({
     title: '微拍巡视',
@@ -101,8 +101,6 @@ export function transPictureInfoIndexCtrl() {
     },
     filter: listFilter(conditions()),
     empty: '暂无装置',
-    // the user may come back from a picture that he has marked as patrolled: its device belongs to the other tab
-    renewsOnReturn: true,
     pages: ({ pageNo, tab, conditions: { inputSearch, lineId, towerId } }) =>
       devicesPage(pageNo, {
         method: 'get',
@@ -129,7 +127,7 @@ export function transPictureInfoIndexCtrl() {
     actions: (row, tab) => [
       tab === todo && {
         label: '上报无图片',
-        run: async () => (await report(row)) && screen.list.remove(({ equipId }) => equipId === row.equipId),
+        run: () => report(row),
       },
       { label: '查看图片', look: tab === todo ? 'main' : 'aside', run: () => openPictures(row) },
     ],
@@ -145,10 +143,10 @@ export function transPictureInfoIndexCtrl() {
 }
 
 /**
- * Makes the function that reports a device without a picture in this cycle. It asks the user first, and returns true
- * once the server has the report.
+ * Makes the function that reports a device without a picture in this cycle. It asks the user first. `reported` runs once
+ * the server has the report.
  */
-function reportWithoutPicture() {
+function reportWithoutPicture(reported: (device: IndexedDevice) => unknown) {
   const title = '设备上报'
   const tellReported = () => void alert(title, '该设备已上报，不需再次上报！')
   /** The row of a device as it stands in the list now. */
@@ -163,7 +161,7 @@ function reportWithoutPicture() {
     // a colleague may have reported it since the list was loaded
     async prepare(device: IndexedDevice) {
       const now = await unlessLost(listed(device))
-      return !now || !isReported(now) || tellReported()
+      return ![device, now ?? device].some(isReported) || tellReported()
     },
     about: ({ equipId }: IndexedDevice) => equipId,
     async send(device) {
@@ -181,23 +179,25 @@ function reportWithoutPicture() {
         reportUserId: context.user.id,
       }
       const request = { method: 'post', url: '/trans/reportXunshiEquip', params, timeout: 15_000 } as const
-      return store(request, refusal => alert(title, refusal))
+      return store({ ...request, success: 'any' }, refusal => alert(title, refusal))
     },
     /** Whether a report has arrived stands in the row of its device. */
     lookUp: {
       sent: ({ equipId, lineId, towerId }) => ({ equipId, lineId, towerId }),
-      async find([{ sent }]) {
+      async find({ sent }) {
         const device = await listed(sent as IndexedDevice)
         if (!device) return { is: 'unknown' }
         return isReported(device) ? { is: 'present', record: device } : { is: 'absent' }
       },
     },
+    settled(_saved, device) {
+      void alert(title, '设备未上传图片，上报成功！')
+      reported(device)
+    },
   })
   return async (device: IndexedDevice) => {
-    if (isReported(device)) return tellReported()
-    if (!(await confirm('温馨提示', '该设备在当前巡视周期内无图片，请确认上报吗？'))) return
-    if (!(await save(device))) return
-    void alert(title, '设备未上传图片，上报成功！')
-    return true
+    // of one that is reported `save` says so, or that it was the user
+    if (isReported(device) || (await confirm('温馨提示', '该设备在当前巡视周期内无图片，请确认上报吗？')))
+      await save(device)
   }
 }

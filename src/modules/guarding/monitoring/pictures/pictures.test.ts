@@ -4,14 +4,11 @@ import {
   answer,
   asked,
   askedAll,
-  client,
   openScreen,
   question,
   settled,
   shownScreen,
   signIn,
-  silence,
-  tapSheet,
   toasts,
 } from '../../../../../test/client'
 import { feedback } from '@/core/feedback'
@@ -159,24 +156,4 @@ test('a picture goes to those who are ticked, and to nobody in silence', async (
   })
   expect(toasts()).toEqual(['已推送'])
   expect(shownScreen()?.name).toBe('transPictureInfo')
-})
-
-test('a colleague who is ticked after a lost answer gets the picture, and the one before him not twice', async () => {
-  const push = 'GET /trans/weiPaiTuiSong'
-  const { ctrl } = openScreen(() => messagePushCtrl({ equipid: 'cam-l-qd-001', filepath: '/a.jpg' }))
-  await settled()
-  const pushes = client.answers[push]
-  answer(push, silence)
-  ctrl.people.tap({ value: 'u-liwei', label: '' })
-  await ctrl.submit().catch(() => {})
-  answer(push, pushes)
-  ctrl.people.tap({ value: 'u-sunhao', label: '' })
-  void ctrl.submit()
-  await tapSheet('已经成功')
-  await tapSheet('现在填写的是另一条推送')
-  expect(question()?.text).toBe('上次提交的内容已保存，请去掉重复的部分后再次提交。')
-  question()!.answer(true)
-  ctrl.people.tap({ value: 'u-liwei', label: '' })
-  await ctrl.submit()
-  expect(askedAll(push)).toMatchObject([{ params: { userIds: 'u-liwei,' } }, { params: { userIds: 'u-sunhao,' } }])
 })

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { resumes } from '@/core/screens'
 import { closeChoices, tapChoice } from '../../../../../test/choices'
 import { answer, asked, askedAll, client, openScreen, settled, signIn, silence } from '../../../../../test/client'
 import { videoInfoCtrl } from './videoInfo'
@@ -35,6 +36,18 @@ test('the logins are given back however the screen ends, also those that come to
   await settled()
   const map = '9_y,10_x,b_2,'
   expect(askedAll('GET /video/logout').map(({ params }) => params.map)).toEqual([map, '', map])
+})
+
+test('a renewal ends the logins whose place it takes', async () => {
+  let map: object = { a: 1, b: 1 }
+  answer(list, () => ({ status: 1, t: { basCVideos: [], map } }))
+  const { leave } = await open()
+  map = { a: 1, b: 2 }
+  resumes.tell(20 * 60_000)
+  await settled()
+  leave()
+  await settled()
+  expect(askedAll('GET /video/logout').map(({ params }) => params.map)).toEqual(['b_1,', 'a_1,b_2,'])
 })
 
 test('a line narrows what is there, a tower, a type and a vendor ask the server', async () => {

@@ -50,16 +50,16 @@ export function videoInfoCtrl() {
   })
   /** Whether each camera is online, by its id. */
   const statuses = ref(new Map<string, boolean>())
-  /** The logins to cameras that the server has made for the user. `endLogins` ends them when he leaves the screen. */
+  /** The logins to cameras that the server has made for the user. They end when others take their place, and when he leaves. */
   let logins: Record<string, unknown> = {}
   let hasLeft = false
-  function endLogins() {
+  function endLogins(logins: object) {
     const map = Object.entries(logins).map(([key, value]) => `${key}_${value},`)
     http({ method: 'get', url: '/video/logout', params: { map: map.join('') }, quiet: true }).catch(() => {})
   }
   onScopeDispose(() => {
     hasLeft = true
-    endLogins()
+    endLogins(logins)
   })
 
   async function findVideoStatus() {
@@ -91,9 +91,12 @@ export function videoInfoCtrl() {
         rowsIn: 'basCVideos',
         paging: whileFull(600, { names: ['currentPage', 'pageNum'] }),
         took(answer) {
+          const former = logins
           logins = (answer as Answer<{ map?: typeof logins } | undefined>).t?.map ?? logins
+          const over = Object.entries(former).filter(([key, value]) => logins[key] !== value)
+          if (over.length) endLogins(Object.fromEntries(over))
           // logging in to all cameras takes the server some time, and the user may have left meanwhile
-          if (hasLeft) endLogins()
+          if (hasLeft) endLogins(logins)
         },
       })
       void findVideoStatus()

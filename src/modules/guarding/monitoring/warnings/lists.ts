@@ -15,7 +15,7 @@ import { askedAhead } from '@/kit/load/askedAhead'
 import { warningBatch } from '../warningBatch'
 import { changeDianyadengji, type Warning, warningMenus } from './requests'
 
-const warningRow: Pick<ListTable<Warning>, 'empty' | 'row' | 'open' | 'renewsOnReturn'> = {
+const warningRow: Pick<ListTable<Warning>, 'empty' | 'row' | 'open'> = {
   empty: '暂无告警',
   row: ({ equipName, warnTypeName, warnTimeStr, warnClflagName, ...at }) => ({
     title: nameOfTower(at) || equipName || '告警',
@@ -23,7 +23,6 @@ const warningRow: Pick<ListTable<Warning>, 'empty' | 'row' | 'open' | 'renewsOnR
     lines: [[warnTypeName, spokenTime(warnTimeStr)].filter(Boolean).join(' · ')],
   }),
   open: ({ id }) => gotoDetail('warnPictureDetail', id),
-  renewsOnReturn: true,
 }
 
 /** Lets the user choose the day of the warnings. If one is chosen already, he can also go back to all days. */

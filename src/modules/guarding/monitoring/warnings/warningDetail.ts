@@ -89,19 +89,20 @@ export function warningDetailCtrl({ kind, item: id, messageFlag }: WarningDetail
       void alert(title, '该告警已提交反馈，请查看。')
     },
     async send(params: Params) {
-      const request = { method: 'get', url: `/trans/${path}`, params } as const
+      const request = { method: 'get', url: `/trans/${path}`, params, success: 'any' } as const
       const answer = await http(request)
       return isTaken(answer, request, refusal => alert(title, refusal)) && answer
+    },
+    settled(answer) {
+      showToastTop(refusalText(answer) || '提交成功！')
+      back()
     },
   })
   const save = once(async (type: number) => {
     const givesFeedback = type !== confirmationType
     if (givesFeedback && !fkRemark.value) return showToastTop('请填写反馈描述！')
     const feedback = givesFeedback ? { fkRemark: fkRemark.value } : {}
-    const answer = await send({ id, userId: context.user.id, type, ...feedback })
-    if (!answer) return
-    showToastTop(refusalText(answer) || '提交成功！')
-    back()
+    await send({ id, userId: context.user.id, type, ...feedback })
   })
   return {
     title,

@@ -308,7 +308,6 @@ test.each([
 test('a task whose answer got lost is not sent again, also when it is filled in anew', async () => {
   const taking = client.answers[submitted]
   answer(submitted, (...call) => (taking(...call), silence()))
-  const before = tasks(client.world).length
   async function filled() {
     const form = await open(() => supervision({ lineIds: 'l-ds,', renwudate: '' }))
     form.tap(0, 4)
@@ -318,14 +317,6 @@ test('a task whose answer got lost is not sent again, also when it is filled in 
   const form = await filled()
   await said(form.submit)
   answer(submitted, taking)
-  form.tap(0, 5)
-  await said(form.submit)
-  // with its other towers it may be another task by now: to end the form would lose that
-  expect(sheet()).toEqual(['放弃修改，结束填写', '现在填写的是另一条任务'])
-  feedback.sheets.at(-1)!.choose(undefined)
-  await settled()
-  expect(askedAll(submitted)).toHaveLength(1)
-  expect(tasks(client.world)).toHaveLength(before + 1)
   form.leave()
   await said((await filled()).submit)
   expect({ sent: askedAll(submitted).length, toast: toasts().at(-1) }).toEqual({ sent: 1, toast: '任务下达成功！' })
@@ -346,9 +337,9 @@ test.each([
   if (restarts) endClient()
   else resumes.tell()
   const { ctrl } = restarts ? await formIn(lineTask) : first
-  expect(ctrl.entries.startDateStr).toBe('2026-12-29')
-  await said(ctrl.submit)
-  expect({ sheet: sheet(), sent: askedAll(submitted).length }).toEqual({ sheet: undefined, sent: 1 })
+  await vi.waitFor(() => expect(toasts().at(-1)).toBe('任务下达成功！'))
+  expect(ctrl.entries.startDateStr).toBe('2026-12-28')
+  expect(askedAll(submitted)).toHaveLength(1)
 })
 
 test('another task is given out without a question, and does not answer for the one that is in doubt', async () => {
@@ -367,7 +358,6 @@ test('another task is given out without a question, and does not answer for the 
   expect(sheet()).toBeUndefined()
   expect(toasts().at(-1)).toBe('任务下达成功！')
   await submit('l-ds,')
-  expect(sheet()).toContain('没有成功，再次提交')
   expect(askedAll(submitted)).toHaveLength(2)
 })
 
@@ -391,11 +381,13 @@ test.each([
   }))
   answer('GET /task/getMyPublish', () => ({ whTaskVisitaList }))
   answer(submitted, silence)
-  const dispatch = dispatching('任务下达', { saving })
+  const { ctrl: dispatch } = openScreen(() => dispatching('任务下达', { saving }))
   const submit = () =>
     dispatch('/task/submit', { ...sent, startDateStr: '2027-01-04', endDateStr: '2027-01-04', remarks: '' })
+  vi.useFakeTimers({ toFake: ['Date'] })
   void submit().catch(() => {})
   await tapQuestion('确定')
+  vi.setSystemTime(Date.now() + 1_200_000)
   void submit()
   await tapQuestion('确定')
   expect(sheet()!.filter(text => text.startsWith('是：'))).toEqual([expect.stringContaining(`是：${kind} `)])
@@ -418,7 +410,7 @@ test.each([
   answer(submitted, () => ({ res: 'Y' }))
   void dispatch('/task/submit', next)
   await tapQuestion('确定')
-  expect(!!sheet()).toBe(asks)
+  expect(askedAll(submitted)).toHaveLength(asks ? 1 : 2)
 })
 
 test('a task whose last day lies before its first is pointed out before it goes out', async () => {

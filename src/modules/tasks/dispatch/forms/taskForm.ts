@@ -77,11 +77,8 @@ export interface TaskRules {
 
   /** The first that fails is said in an alert. */
   checks: (filled: Filled) => [failed: boolean, title: string, text: string][]
-  /**
-   * Makes the function that asks, sends, says how it went, and leaves when it is done. `entered` leaves out of what is
-   * sent the days that the form has set by itself.
-   */
-  sending: (kept: KeptForm, entered?: (params: object) => object) => (filled: Filled) => Promise<void>
+  /** Makes the function that asks, sends, says how it went, and leaves when it is done. */
+  sending: (kept: KeptForm) => (filled: Filled) => Promise<void>
 }
 
 /** The places in blocks of twenty. Each is titled with its first and its last number. */
@@ -109,7 +106,7 @@ export function taskForm(rules: TaskRules) {
   const entries = reactive({ ...rules.start })
   const { placeIds = [], userIds = [], userNames = '' } = rules.present ?? {}
   // a new task that is left open overnight goes on to today: else it would be overdue as soon as it is sent
-  const entered = timesGoOn(() => !rules.present && entries, ['startDateStr', 'endDateStr'])
+  timesGoOn(() => !rules.present && !kept.isInDoubt() && entries, ['startDateStr', 'endDateStr'])
 
   const groups = shallowRef<TickedGroup[]>([])
   let placesBefore: string[] = []
@@ -159,7 +156,7 @@ export function taskForm(rules: TaskRules) {
   const places = changedTicks(() => placesBefore, placeKeys)
   const participation = changedTicks(() => userIds, participants as { keys: string[] })
   const kept = keepEntered({ entries, places, participation }, { state, name: `${rules.title}_${rules.of}` })
-  const send = rules.sending(kept, entered)
+  const send = rules.sending(kept)
 
   return {
     rules,

@@ -57,9 +57,9 @@ const submitting =
     kindParams: (filled: Filled) => Params,
     areOpen?: (groups: Group[]) => Promise<boolean>,
   ): TaskRules['sending'] =>
-  (kept, entered) => {
+  kept => {
     let chosen: Group[] = []
-    const dispatch = dispatching(title, kept, { entered, prepare: async () => !areOpen || areOpen(chosen) })
+    const dispatch = dispatching(title, kept, { prepare: async () => !areOpen || areOpen(chosen) })
     return async filled => {
       chosen = filled.groups
       const { selectedCanrurenIds, startDateStr, endDateStr, remarks } = filled

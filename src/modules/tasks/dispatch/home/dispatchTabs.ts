@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import type { DictItem } from '@/core/dicts'
 import { alert, loading, pick, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
-import { goto, gotoDetail } from '@/core/screens'
+import { goto, gotoDetail, isRenewing } from '@/core/screens'
 import type { Member, Team } from '@/domain/pick/staff'
 import { monthStrip } from '@/kit/dates/monthStrip'
 import { type FilterMenu, pickOrAll } from '@/kit/filter/menus'
@@ -78,7 +78,7 @@ export function periodicTab(title: string) {
     period: strip,
     async pages() {
       // plans that are newly loaded are shown whatever their level
-      chosen.level = null
+      if (!isRenewing()) chosen.level = null
       // "-1" is the daily patrol, which no plan has as its type
       const isDaily = String(workType()) === '-1'
       const answer = await get<{ whtaskmonthList?: MonthlyPlan[] }>('/task/changeYueDuJiHua', {

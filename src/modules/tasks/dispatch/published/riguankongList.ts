@@ -50,6 +50,7 @@ async function deleteEntry({ id }: DayEntry) {
     method: 'get',
     url: '/task/deleteTaskForDay',
     params: { id },
+    success: 'any',
     wait: '加载中...',
     refused: '删除失败，请重试！',
     done: '删除成功!',
@@ -86,5 +87,4 @@ export const riguankongListCtrl = ({ id: workId }: Pick<PublishedTask, 'id'>) =>
         after: 'reload',
       },
     ],
-    renewsOnReturn: true,
   })

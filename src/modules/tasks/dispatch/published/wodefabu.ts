@@ -74,6 +74,7 @@ async function xiugaiTask({ id }: PublishedTask) {
     method: 'post',
     url: '/task/changeCanyurenForVisita',
     params: { selectedCanrurenIds: idList(missing), id },
+    success: 'any',
     wait: '加载中...',
     refused: '修改失败，请重试！',
     done: '修改成功!',
@@ -107,7 +108,6 @@ export function wodefabuCtrl() {
       return filter.value ? '没有符合条件的任务' : '这一天没有发布任务，更早发布的请点“上一周”查看'
     },
     shows: task => filter.value?.passes(task) ?? true,
-    renewsOnReturn: true,
     row: task => ({
       title: task.weekname ?? task.lineName,
       right: isStopped(task) ? '已终止' : kindOf(task),

@@ -1,14 +1,13 @@
 import { onLogout } from '@/core/context'
 import { getNowDate } from '@/core/dates'
-import { dayRange } from '@/kit/dates/dayRange'
+import { dayRange } from './dayRange'
 
-/** The days that were last chosen in the tower query and in the patrol records. Both open with them again. */
+/** The days that were last chosen, by the screen that opens with them again. */
 const lastDays = new Map<string, { from: string; to?: string }>()
 onLogout(() => lastDays.clear())
 
-/** The range of days of one of the two screens. At first it is this month until today. */
-export function keptDays(screen: 'queryTower' | 'opjilu') {
-  const range = dayRange({ since: 'month' })
+/** Lets the range open with the days that the user has last chosen on this screen. At first it is as it was made. */
+export function keptDays(screen: string, range = dayRange({ since: 'month' })) {
   Object.assign(range, lastDays.get(screen))
   range.onChoice(how => {
     if (how === 'newDay') return

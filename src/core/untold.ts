@@ -1,0 +1,30 @@
+import { isCovered } from './feedback'
+
+/** Work whose failures are not told yet, and what the user would have been told. */
+interface Untold {
+  failures: (() => unknown)[]
+  inBackground?: boolean
+}
+const heldBack = new Set<Untold>()
+/** Beside work in the background, what the user himself waits for is told, also where that was held back at first. */
+export function isHeldBack(tell: () => unknown, isAwaited = isCovered()) {
+  const untold = [...heldBack].filter(({ inBackground }) => !inBackground || !isAwaited)
+  for (const { failures } of untold) failures.push(tell)
+  return untold.length > 0
+}
+/**
+ * Does work whose failures are not told yet: a record may have arrived though its answer got lost. The caller tells
+ * what `failures` has in the end, if it still holds.
+ */
+export async function withoutTelling<T>(work: () => Promise<T>, how: Untold = { failures: [] }) {
+  heldBack.add(how)
+  try {
+    return await work()
+  } finally {
+    heldBack.delete(how)
+  }
+}
+/** Tells in the screen's own words why a server has refused what is only read; not while a screen renews itself. */
+export function tellRefused(say: () => unknown) {
+  if (!isHeldBack(say)) void say()
+}

@@ -1,0 +1,305 @@
+import { onScopeDispose, watch } from 'vue'
+import { account } from '@/core/context'
+import { getNowDate } from '@/core/dates'
+import { makeId } from '@/core/ids'
+import { onNewDay, onReconnected, onResumed, onShown, openedFor, type Resumed } from '@/core/screens'
+import { sortedJson } from '@/kit/form/compare'
+import { type Attempt, isInDoubt, savedIds } from './attempts'
+import { type draftFiles, filesIn } from './draftFiles'
+import { said } from './enteredForm'
+import { draftsAside, dropDraft, isAsideOf, type KeptDraft, putDraftAside, readDraft } from './keptDraft'
+import { keptPaper } from './keptPaper'
+import type { FormOf, Saves } from './savingOptions'
+
+/** A record that is being written. With `Resumed` it has the day of an earlier draft that has come back. */
+export interface Written extends Resumed {
+  id: string
+  /** What went out and got no answer. `saving.ts` writes it. */
+  attempt?: Attempt
+  /** The record is on the server; only its files are left to be sent. */
+  isSaved: boolean
+  /** The form goes on with an earlier draft. */
+  resumed: boolean
+}
+const untouched = { attempt: undefined, isSaved: false, resumed: false, day: '', allGone: false }
+export const newRecord = () => ({ ...untouched, id: makeId(), discard: async () => {} })
+
+/** What the form holds beside its files. */
+export interface Content<T> {
+  /** Whether the user has entered something. */
+  isBegun: () => boolean
+  /** What is written down of it. */
+  entered: () => Partial<KeptDraft>
+  /** Puts that into the form again; false where the form has all of it already. */
+  fill: (kept: KeptDraft) => boolean | void
+  /** Settles when all that follows from it has been found. */
+  followed?: () => Promise<unknown>
+  /**
+   * Shows the form before anything was entered; `takenOver` is what it has in common with the record before. `isSame`: that
+   * is begun anew.
+   */
+  clear: (takenOver?: T, isSame?: boolean) => unknown
+  /** The same for a record that was kept at another step, or in an earlier turn: it does not come back. */
+  isOfNow?: (kept: KeptDraft) => boolean
+}
+interface Keeping {
+  /** It is there until it is sent; else it is gone when the user leaves the form, unless it has gone out. */
+  stays: boolean
+  /** All of it holds on its day alone. */
+  expires?: boolean
+  decides: () => boolean
+  part?: string
+  /** The page says by itself that something has come back, if at all. */
+  ownNote?: boolean
+  /** The phone shows a page of its own over the form, such as the camera. */
+  isAway: () => boolean
+  /** The phone's store is full. */
+  tellFull?: (failure: unknown) => void
+}
+
+const textIn = ({ entries = [], text }: Partial<KeptDraft>) => sortedJson([said(entries), text])
+const addresses = (kept: Partial<KeptDraft>) => filesIn(kept).map(({ file }) => file)
+/** Whether the user has entered something, or added a file, since the draft was written down. */
+function hasMore(now: Partial<KeptDraft>, kept: Partial<KeptDraft>) {
+  // a file that only the server has by now has no address
+  return textIn(now) !== textIn(kept) || addresses(now).some(file => file && !addresses(kept).includes(file))
+}
+
+/** Writes a record down as it is entered, and brings it back when its form is opened again. */
+export function keeper<T>(
+  record: Written,
+  content: Content<T>,
+  files: ReturnType<typeof draftFiles>,
+  { stays, expires, decides, part, ownNote, isAway, tellFull }: Keeping,
+) {
+  const screen = openedFor()
+  const { life, wayBack } = screen
+  const owner = account()
+  let name = ''
+  /** The name of what the form begins anew. It differs as long as the form shows a draft that had been put aside. */
+  let ownName = ''
+  let paper = keptPaper('')
+  /** The draft on the phone as this form has left it: the same form above may have gone on with it, or saved it. */
+  let left = ''
+  const onPhone = () => JSON.stringify(readDraft(name))
+  /** An earlier draft, as long as it is being looked up. Until it is shown, `keep` leaves it alone. */
+  let awaited: KeptDraft | undefined
+  let filesShown = Promise.resolve()
+  /** Settles when all of an earlier draft is shown. */
+  const shown = () => filesShown.then(() => content.followed?.())
+  /** How many saves are running. */
+  let running = 0
+  /** The form has been closed. `open` then does nothing: another form may have the draft open. */
+  let isClosed = false
+  const isShown = () => !isClosed && life.shown.value && !isAway()
+  /** Each save of the form finds out whether what it has sent has arrived. */
+  const saves: Saves = new Map()
+
+  // ---- beginning, and coming back
+
+  /** Begins an empty record; `takenOver` is what it has in common with the one before. */
+  function begin(takenOver?: T, isSame?: boolean) {
+    awaited = undefined
+    Object.assign(record, untouched, { id: makeId() })
+    return content.clear(takenOver, isSame)
+  }
+  /** The form shows another record from now on. */
+  function leave() {
+    if (stays || record.attempt) keep()
+    else if (name && !record.isSaved && account() === owner) void paper.write()
+    name = ''
+    saves.forEach(({ release }) => release())
+  }
+  /**
+   * Goes on with the draft of that name. Where there is none it begins one, with `takenOver` from the one before. The form
+   * `hasLoaded` where it shows its record already.
+   */
+  function open(draftName: string, takenOver?: T, hasLoaded = false) {
+    if (isClosed) return
+    // what was just entered is written down under the former name: the watcher would call `keep` only after it has changed
+    leave()
+    ownName = draftName
+    // from the list of unsent records comes the one that he has chosen there
+    const { broughtBack = '' } = life
+    name = isAsideOf(broughtBack, draftName) ? broughtBack : draftName
+    paper = keptPaper(name, tellFull)
+    if (hasLoaded) Object.assign(record, untouched, { id: makeId() })
+    else {
+      files.clear()
+      begin(takenOver)
+    }
+    const kept = readDraft(name)
+    // what has gone out comes back, wherever the record stands by now
+    if (kept && (isInDoubt(kept.attempt) || (content.isOfNow?.(kept) ?? true))) {
+      const { id, day, attempt } = kept
+      Object.assign(record, { id, day, attempt, resumed: stays })
+      awaited = kept
+      filesShown = bringBack(kept)
+    }
+    endDay()
+    left = onPhone()
+    // the user may have typed while it was loading
+    if (hasLoaded) void keep()
+    tellAside()
+    void settle()
+  }
+  /** The screen says that others of its records wait. */
+  const tellAside = () => void (life.aside.value = name && name === ownName ? draftsAside(ownName) : [])
+  async function bringBack(kept: KeptDraft) {
+    // another record may be open when it has been looked up
+    const isStillOpen = () => awaited === kept
+    const whole = kept.pictures?.length ? ((await paper.read()) as KeptDraft) : kept
+    if (!isStillOpen()) return
+    // with its signature, in place of the address under which the phone has that
+    record.attempt = whole.attempt
+    // where the server has all of it by now, nothing has come back
+    record.resumed = content.fill(whole) !== false || filesIn(whole).length > 0 || isInDoubt(record.attempt)
+    if (!record.resumed) record.attempt = undefined
+    await files.show(whole, isStillOpen)
+    if (!isStillOpen()) return
+    awaited = undefined
+    // only what was entered meanwhile: another form may have the draft open by now, or have sent it
+    if (!isClosed && hasMore({ ...content.entered(), ...files.kept() }, whole)) keep()
+  }
+  /** The record is on its way: the form goes on with the next one, or with what the user had begun in it before. */
+  function beginNext(takenOver?: T) {
+    files.clear()
+    if (name !== ownName) {
+      life.broughtBack = undefined
+      return open(ownName, takenOver)
+    }
+    begin(takenOver)
+    keep()
+    tellAside()
+  }
+  /** Throws the draft away if it was good for another day. */
+  function expire() {
+    const kept = readDraft(name)
+    if (!expires || kept?.id !== record.id || kept.day === getNowDate()) return false
+    void dropDraft(name, true)
+    files.clear()
+    begin()
+    Object.assign(record, { day: kept.day, resumed: true, allGone: true })
+    return true
+  }
+  /** What was sent expires only when it is known not to have arrived: by that it is looked up. */
+  const endDay = () => void (running || isInDoubt(record.attempt) || expire())
+  onNewDay(endDay)
+
+  // ---- writing down
+
+  /** One in which nothing has been begun leaves nothing on the phone. */
+  function keep() {
+    if (awaited || !name || record.isSaved || (!life.shown.value && left !== onPhone())) return undefined
+    const { id, attempt } = record
+    const ownFiles = files.kept()
+    const isBegun = content.isBegun() || !!attempt || filesIn(ownFiles).length > 0
+    const now = { ...content.entered(), ...ownFiles }
+    const kept = readDraft(name)
+    // a draft of Monday that is only looked at on Thursday stays one of Monday, and so does one that was sent on Monday
+    const isAsKept = id === kept?.id && (running || isInDoubt(attempt) || !hasMore(now, kept))
+    const day = (isAsKept && kept.day) || getNowDate()
+    const written = paper.write(
+      isBegun ? { id, day, attempt, wayBack: wayBack(), decides: decides(), ...now } : undefined,
+    )
+    const noteLeft = () => void (left = onPhone())
+    noteLeft()
+    // a signature is written down first
+    return written.then(noteLeft)
+  }
+  watch([content.entered, files.kept, () => [record.attempt, record.id]], keep, { deep: true })
+  onScopeDispose(() => {
+    // what the user has given up goes with its photos. Where his session has ended, it was not he who left the form
+    const isGivenUp = !stays && !record.attempt && saves.size > 0 && content.isBegun() && account() === owner
+    if (isGivenUp) void files.discard()
+    if (!stays) leave()
+    isClosed = true
+  }, true)
+
+  // ---- what has gone out
+
+  let settling = Promise.resolve()
+  async function lookForIt() {
+    await shown()
+    if (isShown()) await saves.get(record.attempt?.save ?? '')?.settle()
+  }
+  const settle = () => (settling = settling.then(lookForIt, lookForIt))
+  onResumed(settle)
+  onReconnected(settle)
+  /** The same form above has gone on with the record, or saved it: what was saved there must not go out again. */
+  onShown(() => {
+    tellAside()
+    // a correction may go out twice, and its stored photos have to stay
+    if (!name || record.isSaved || (stays && files.hasStored())) return
+    const isSavedAbove = savedIds.has(record.id)
+    if (!stays && !isSavedAbove) return void keep()
+    if (!isSavedAbove && left === onPhone()) return
+    record.isSaved = true // so that `open` does not write down what stands here
+    open(ownName)
+  })
+
+  /** Throws away what has been begun, with its files. */
+  async function discard() {
+    await shown()
+    const deleted = files.discard()
+    const begun = begin(undefined, true)
+    void keep()
+    await Promise.all([deleted, begun])
+  }
+  Object.assign(record, { discard, isInDoubt: () => isInDoubt(record.attempt) })
+  /** By this the screen says that the draft has come back. */
+  function tellResumed(isResumed: boolean) {
+    if (isResumed) life.resumed.set(record, record)
+    else life.resumed.delete(record)
+  }
+  if (!ownNote) watch(() => record.resumed && !record.isSaved, tellResumed, { immediate: true, flush: 'sync' })
+  const form: Omit<FormOf<any>, 'end'> = {
+    screen,
+    saves,
+    part,
+    attempt: () => record.attempt,
+    note(attempt) {
+      record.attempt = attempt
+      return keep()
+    },
+    discard,
+    hasOwnPhotos: files.hasOwn,
+    isShown,
+    async putAside(isFree) {
+      await keep()
+      if (!isFree) return
+      if (name === ownName) putDraftAside(name)
+      // its pictures go with it: the next record must not clear them up
+      paper = keptPaper(name, tellFull)
+      // a pad may still lie over the form
+      left = onPhone()
+      record.isSaved = true // so that nothing more is written under this name
+      beginNext()
+    },
+    beginAnew: () => beginNext(),
+  }
+  return {
+    form,
+    open,
+    leave,
+    beginNext,
+    discard,
+    expire,
+    settle,
+    shown,
+    keep,
+    name: () => name,
+    /** The server has the record: nothing of it stays on the phone. */
+    saved() {
+      savedIds.add(record.id)
+      // a form that was opened in this moment may have begun the next record, under the same name
+      if (readDraft(name)?.id === record.id) void paper.write()
+    },
+    /** Runs a save when all is shown: files that are still being looked up belong to the record too. */
+    async whenShown<R>(save: () => Promise<R>) {
+      await shown()
+      running++
+      return save().finally(() => running--)
+    },
+  }
+}

@@ -384,6 +384,8 @@ export function setOut(road: Road, how?: Cut | Story, also: Also = {}) {
     const before = allDrafts()
     // he leaves it himself
     user.form = undefined
+    // the next form notes its own time as it begins
+    await vi.advanceTimersByTimeAsync(2000)
     await through(user.putAside())
     // nobody measures the next one within the same second
     await vi.advanceTimersByTimeAsync(2000)

@@ -82,11 +82,12 @@ export function writeDraft(name: string, draft: KeptDraft) {
     unexpected(failure)
   }
 }
-/** An older client kept a list of attempts. */
-function read(key: Key): Partial<KeptDraft> {
-  const { attempts, ...kept } = locals.getObject(key) as Partial<KeptDraft> & { attempts?: Attempt[] }
-  return attempts?.length ? { attempt: attempts.at(-1), ...kept } : kept
+/** An older client kept a list of attempts, and the photos of `keepEntered` inside its text. */
+export function fromOlder({ attempts, ...kept }: Partial<KeptDraft> & { attempts?: Attempt[] }): Partial<KeptDraft> {
+  const photos = !kept.photos && kept.text?.includes('"photos":') && JSON.parse(kept.text).photos
+  return { ...(attempts?.length && { attempt: attempts.at(-1) }), ...kept, ...(photos && { photos }) }
 }
+const read = (key: Key) => fromOlder(locals.getObject(key))
 export const readDraft = (name: string) => {
   const kept = read(keyOf(name))
   return kept.id ? (kept as KeptDraft) : undefined

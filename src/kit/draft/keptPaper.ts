@@ -1,7 +1,7 @@
 import { makeId } from '@/core/ids'
 import { locals } from '@/core/locals'
 import { files as phoneFiles } from '@/plugins/files'
-import { type KeptDraft, keyOf } from './keptDraft'
+import { fromOlder, type KeptDraft, keyOf } from './keptDraft'
 
 /** What `keepEntered` keeps of a form lies among the drafts, under this name. */
 export const paperOf = (name: string) => `paper ${name}`
@@ -68,7 +68,7 @@ export function keptPaper(name: string, tellFull: (failure: unknown) => void = c
         if (picture) addresses.set(picture, address)
         text = text.replaceAll(address, () => picture)
       }
-      return JSON.parse(text)
+      return fromOlder(JSON.parse(text))
     },
   }
 }

@@ -244,8 +244,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     // a record with an id made here is the same one, however often it comes
     const mayRepeat = isOfForm(attempt) && !how.lookUp?.sent && !!form!.id
     const found = await look(attempt, mayRepeat ? [0] : [0, ...looksAfterLoss.waits.slice(1)])
-    const isOther = withoutPictures(sortedJson(attempt.args)) !== withoutPictures(sortedJson(args))
-    if (found?.is === 'present' && !form && isOther) void tellEarlier()
+    const isOther = () => withoutPictures(sortedJson(attempt.args)) !== withoutPictures(sortedJson(args))
+    if (found?.is === 'present' && !form && isOther()) void tellEarlier()
     if (found?.is !== 'absent') return conclude(attempt, found)
     if (!stillUnderway(attempt, how.takes)) {
       await forget(attempt)
@@ -289,7 +289,10 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     if (underway) settleLater(underway)
     async function sendAgain(hasSeen = false) {
       await forget(attempt)
-      return send(attempt.args as A, hasSeen)
+      // an older client has not kept what it was called with: the form is open, and its own button sends it
+      if (attempt.args) return send(attempt.args as A, hasSeen)
+      showToastTop('请核对后提交')
+      return undefined
     }
     const lookAgain = () => again(attempt)
     const aside = () => putAside(attempt)
@@ -505,7 +508,11 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     const shows = (attempt: Attempt) => attempt.save === name && isOfForm(attempt) && form.isShown()
     const open = { shows, endLate }
     openSaves.add(open)
-    onScopeDispose(() => openSaves.delete(open), true)
+    onScopeDispose(() => {
+      openSaves.delete(open)
+      // a form that lay over the screen has taken its offer with it
+      if (!isInDoubt(form.attempt())) release()
+    }, true)
   } else {
     onResumed(settle)
     onReconnected(settle)

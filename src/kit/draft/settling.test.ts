@@ -17,12 +17,15 @@ import {
   signIn,
   silence,
   tapQuestion,
+  tapSheet,
   toasts,
 } from '../../../test/client'
 import { enter, type Field } from '@/kit/form/fields'
 import { onPhone } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { keepEntered } from './keepEntered'
+import { keyOf } from './keptDraft'
+import { paperOf } from './keptPaper'
 import { byId } from './lookUps'
 import { hasDraft, recordDraft } from './recordDraft'
 
@@ -455,4 +458,28 @@ describe('on a full phone', () => {
     answer('POST /save', () => ({ t: 'new' }))
     expect([await save(), ctrl.isSaved]).toEqual(['new', true])
   })
+})
+
+test('what an older client has kept comes back with its photos, and goes out by the form’s own button', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const file = localFile('shot.jpg')
+  const text = JSON.stringify({
+    changes: [[['form'], { remarks: '塔材锈蚀' }]],
+    entries: [],
+    sent: {},
+    photos: [{ file }],
+  })
+  const attempts = [{ id: 'a', time: '2026-01-01 09:00:00' }]
+  locals.setObject(keyOf(paperOf('older')), { id: 'o1', day: '2026-01-01', text, attempts } as object)
+  const { ctrl } = openScreen(() => {
+    const photos = photoList({ to: onPhone() })
+    const form = reactive({ remarks: '' })
+    return { photos, form, save: keepEntered({ form }, { name: 'older', photos }).saving({ send, settled: () => {} }) }
+  })
+  await settled()
+  expect([ctrl.form.remarks, ctrl.photos.photos.length]).toEqual(['塔材锈蚀', 1])
+  answer('POST /save', () => ({ t: 'new' }))
+  await ctrl.save()
+  await tapSheet('没有成功，再次提交')
+  expect(await ctrl.save()).toBe('new')
 })

@@ -6,8 +6,8 @@ export class RequestFailed extends Error {
   constructor(
     readonly url: string,
     /**
-     * Below 0: nobody answered. 0: the user who asked has logged out since, or waits no longer, or the phone has found
-     * no position.
+     * Below 0: nobody answered. 0: there is nothing more to tell. The user who asked has logged out since, or waits no
+     * longer, or reads of it in a bar, or the phone has found no position.
      */
     readonly status: number,
     readonly body = '',

@@ -252,9 +252,9 @@ test('where a colleague has reported it already, the user is asked before it goe
 
 test.each<[Fate, string[]]>([
   [lost, []],
-  ['never arrives', ['保存签名失败']],
+  ['never arrives', []],
   [404, ['保存签名失败']],
-])("a form's own words for a failure wait until its record has been looked for: it %s", async (fate, words) => {
+])("a form's own words for a failure are said only of a record that is not there: it %s", async (fate, words) => {
   looksAfterLoss.waits = [0]
   fates = [fate]
   const sendAndTell = () =>

@@ -172,7 +172,10 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       if (!failure.status) void delivery.then(answer => answer && answeredLate(attempt!, answer)).catch(() => {})
       const ends = await findOut(attempt, failure, isRepeat)
       const outcome = await ends?.()
-      if (ends && !host.unconfirmed.has(key)) return outcome
+      const isInBar = !!ends && host.unconfirmed.has(key)
+      if (ends && !isInBar) return outcome
+      // the bar says all: the user would believe a "失败" beside it. What a server has answered may be a reason
+      if (isInBar && !hasBeenDealtWith(failure)) throw new RequestFailed(failure.url, 0)
       tell()
       throw failure
     }

@@ -341,7 +341,6 @@ test('a record whose answer got lost is looked up, and saved once', async () => 
   const saving = client.answers[save]
   answer(save, (...asked) => (saving(...asked), silence()))
   await saveRecord('1')
-  expect(toasts()).toEqual(['请求失败！'])
   expect(feedback.overlays).toEqual([])
   answer(save, saving)
   await tapSheet('再查一次')

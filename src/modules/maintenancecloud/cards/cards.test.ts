@@ -264,7 +264,6 @@ test.each([
     const save = client.cloudAnswers[key(post)]
     answer(key(post), (...all) => (save(...all), silence()))
     await handIn(1)
-    await tapQuestion(question()!.ok)
     answer(key(post), save)
     await tapSheet('先做别的')
     await handIn(2)
@@ -576,7 +575,6 @@ test.each([
   const save = client.cloudAnswers[key('saveTrainingCard')]
   answer(key('saveTrainingCard'), (...all) => (save(...all), silence()))
   await keep()
-  await tapQuestion('确定')
   answer(key('saveTrainingCard'), save)
   await keep()
   expect(toasts()).toContain('保存成功!')
@@ -640,7 +638,6 @@ test('a card that was kept, changed and handed in, each without an answer, is sa
   await signSlot(screen)
   await crewSigns(screen)
   await screen.save(handIn).catch(() => {})
-  await tapQuestion(question()!.ok)
   await tap(() => screen.save(handIn))
   expect([question(), toasts().at(-1), askedAll(url)]).toMatchObject([undefined, '保存成功!', { length: 2 }])
 })
@@ -676,7 +673,6 @@ test.each([
     answer(key('saveWorkSafetyCard'), (...all) => (save(...all), silence()))
     const handIn = () => tap(() => screen.save(screen.kind.saves(screen.card)[1]).catch(() => {}))
     await handIn()
-    await tapQuestion(question()!.ok)
     change(card)
     await handIn()
     expect([toasts().at(-1), question()?.text]).toEqual([toast, text])

@@ -463,7 +463,6 @@ test.each([
     const save = client.cloudAnswers[key('saveRecordTask')]
     answer(key('saveRecordTask'), (...all) => (save(...all), silence()))
     await finish(ctrl)
-    await tapQuestion('确定')
     answer(key('saveRecordTask'), save)
     await tapSheet('再查一次')
     expect([question()?.text, toasts()]).toEqual([told, toast])
@@ -479,7 +478,6 @@ test('who opens the day again after its finish has arrived without an answer is 
   const save = client.cloudAnswers[key('saveRecordTask')]
   answer(key('saveRecordTask'), (...all) => (save(...all), silence()))
   await finish(ctrl)
-  await tapQuestion('确定')
   leave()
   feedback.toasts.length = 0
   await open(() => jxRecordStartCtrl(day('day-2')))

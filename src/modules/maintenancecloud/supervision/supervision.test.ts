@@ -213,7 +213,6 @@ test('a card needs its task and its signature, and a lost answer does not make t
   const cloud = client.cloudAnswers[save]
   answer(save, (...request) => (cloud(...request), silence()))
   await ctrl.saveRecord().catch(() => {})
-  await tapQuestion(question()!.ok)
   await ctrl.saveRecord()
   expect(askedAll(save)).toHaveLength(1)
   expect(shownScreen()?.name).toBe('dgDwJdkList')
@@ -243,7 +242,6 @@ test('a card that was begun the day before is found behind those that colleagues
   const cloud = client.cloudAnswers[save]
   answer(save, (...request) => (cloud(...request), silence()))
   await ctrl.saveRecord().catch(() => {})
-  await tapQuestion(question()!.ok)
   // a number may be given to several who begin at the same time
   const theirs = { jdkNumber: ctrl.card.jdkNumber, jdStatus: '1', dwCheckUserName: '何静' }
   const times = Array.from({ length: 10 }, (_, at) => `2026-12-21 ${20 - at}:00:00`)
@@ -261,7 +259,6 @@ test('the card after one that is in doubt is another: with a number, a time and 
   const cloud = client.cloudAnswers[save]
   answer(save, (...request) => (cloud(...request), silence()))
   await ctrl.saveRecord().catch(() => {})
-  await tapQuestion(question()!.ok)
   vi.setSystemTime(new Date(2026, 11, 21, 10))
   client.fix = { ...client.fix, longitude: 118 }
   await tapSheet('先做别的')

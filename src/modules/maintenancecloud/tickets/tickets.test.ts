@@ -60,14 +60,14 @@ test.each([
 })
 
 test.each([
-  ['is taken', undefined, '签名成功!', 'wospLists'],
-  ['is refused', () => refused('该工作票已作废'), '签名失败\n该工作票已作废', 'gzpsh'],
-  ['gets no answer', silence, '签名失败', 'gzpsh'],
+  ['is taken', undefined, ['签名成功!'], 'wospLists'],
+  ['is refused', () => refused('该工作票已作废'), ['签名失败\n该工作票已作废'], 'gzpsh'],
+  ['gets no answer', silence, [], 'gzpsh'],
 ])("the issuer's signature %s", async (_what, cloud, said, state) => {
   const ctrl = await opened('sunhao', () => (wospListsCtrl({ title: '' }), GzpqfCtrl({ item: ticket(1) })))
   if (cloud) answer(path('saveSignaturePicApp'), cloud)
   await sign(() => ctrl.save(ctrl.offered.value[0]), 'a')
-  expect([toasts(), shownScreen()?.name]).toEqual([[said], state])
+  expect([toasts(), shownScreen()?.name]).toEqual([said, state])
   expect(posted('saveSignaturePicApp')).toEqual([
     { ticketCode: 'JX2026001', ticketId: 'ticket-1', userId: 'cg-sunhao', base64Str: picture('a'), ticketStatus: '1' },
   ])
@@ -110,7 +110,6 @@ test('an issue whose answer got lost is not sent twice, and nobody calls it save
   await tapSheet('再查一次')
   expect(question()?.text).toBe('该记录已进入下一步，请核对是否为您提交的结果。')
   await tapQuestion(question()!.ok)
-  expect(toasts()).toEqual(['签名失败'])
   expect(shownScreen()?.name).toBe('wospLists')
   expect(posted('saveSignaturePicApp')).toHaveLength(1)
 })

@@ -264,8 +264,6 @@ test('a decision whose answer got lost is known by the step that the paper has p
   const screen = await form('wx', { path: '/drawn.png' })
   await decide(screen)
   await tapQuestion('确定')
-  expect(question()?.text).toBe('网络错误！')
-  await tapQuestion('确定')
   await tapSheet('再查一次')
   expect(toasts()).toEqual(['审核成功！'])
   expect(askedAll(key)).toHaveLength(1)

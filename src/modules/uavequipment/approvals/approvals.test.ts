@@ -111,7 +111,6 @@ test('a requisition is granted with the numbers that the approver has set, once 
   await signOnTop()
   // the form below stands still
   expect([shownScreen()?.name, sheet()]).toEqual(['approvalSign', ['再查一次', '先做别的']])
-  expect(toasts()).toContain('保存签名失败')
   expect(askedAll('POST /uavMaterialApp/saveHcApproval').at(-1)?.json).toMatchObject({
     id: 'er-2',
     approvalType: '2',

@@ -138,7 +138,7 @@ test('a binding whose answer got lost is found by its code; nothing of it reache
   const entered = { modelId: 'em-fx2', rcSerialNo: 'RC-1', serialNo: 'SN-3' }
   Object.assign(ctrl.newTask, { materialModelName: 'FX-200 四旋翼', ...entered })
   await expect(ctrl.save()).rejects.toThrow()
-  expect(await said()).toEqual({ title: '提示', text: '网络错误！' })
+  expect(question()).toBeUndefined()
   expect(ctrl.newTask.rcSerialNo).toBe('RC-1')
   await tapSheet('再查一次')
   expect(ctrl.state.bound?.materialModelName).toBe('FX-200 四旋翼')

@@ -125,7 +125,6 @@ test('who passes an order to another after a lost answer reads who has it', asyn
   const { [passOn]: passes } = client.answers
   answer(passOn, (...request) => (passes(...request), silence()))
   await passTo('u-liwei')
-  await tapQuestion('确定') // 网络错误！
   answer(passOn, passes)
   await passTo('u-xuming')
   expect(question()?.text).toBe('上次提交的内容已保存，请核对后再次提交。')

@@ -203,7 +203,7 @@ test('a save whose answer got lost is found by its number and not sent again; wh
   enterInto(ctrl.draft.form, { date: '2026-12-20', modelList: [{ materialList: [{ id: 'ed-19' }] }] })
   const { [save]: stored } = client.answers
   answer(save, (...given) => (stored(...given), silence()))
-  expect(await said(ctrl.zhSave)).toBe('网络错误！')
+  expect(await said(ctrl.zhSave)).toBeUndefined()
   await ctrl.zhSave()
   expect(askedAll(save)).toHaveLength(1)
   expect(shownScreen()?.name).toBe('repairApply')
@@ -214,7 +214,7 @@ test('a save whose answer got lost is found by its number and not sent again; wh
   expect(next.resumed()).toBeUndefined()
   next.draft.entered.modelList = [{ materialList: [{ id: 'ed-19', tdCode: '' }] }]
   answer(save, silence)
-  expect(await said(next.zhSave)).toBe('网络错误！')
+  expect(await said(next.zhSave)).toBeUndefined()
   const thrownAway = askedAll(save).at(-1)!.json.applyNo
   await next.draft.discard()
   next.draft.entered.modelList = [{ materialList: [{ id: 'ed-18' }] }]
@@ -228,7 +228,7 @@ test('an application whose answer got lost is not sent again unasked while its l
   ctrl.draft.entered.modelList = [{ materialList: [{ id: 'ed-19' }] }]
   const { [save]: stored } = client.answers
   answer(save, (...given) => (stored(...given), silence()))
-  expect(await said(ctrl.zhSave)).toBe('网络错误！')
+  expect(await said(ctrl.zhSave)).toBeUndefined()
   answer('POST /uavMaterialApp/getRepairOrder', () => no('查询失败'))
   void ctrl.zhSave()
   await settled()
@@ -244,7 +244,6 @@ test('a signed application whose answer got lost is found by the next try on the
   void ctrl.save()
   await settled()
   await signOnTop()
-  expect(toasts().at(-1)).toBe('保存签名失败')
   await signOnTop()
   expect(toasts().at(-1)).toBe('保存成功！')
   expect(askedAll(save)).toHaveLength(1)
@@ -362,7 +361,7 @@ test('whether one of several devices was received without an answer, only the us
   const key = 'POST /uavMaterialApp/jsMaterial'
   const { [key]: received } = client.answers
   answer(key, (...given) => (received(...given), silence()))
-  expect(await said(() => detail.djs('ed-33').catch(() => {}))).toBe('网络错误！')
+  expect(await said(() => detail.djs('ed-33').catch(() => {}))).toBeUndefined()
   void detail.djs('ed-33')
   await settled()
   expect(sheet()).toEqual(['再查一次', '先做别的'])
@@ -438,7 +437,7 @@ test('a scanned device is registered; the next one has nothing of it', async () 
   const registered = 'POST /uavMaterialApp/saveRepairDj'
   const { [registered]: stored } = client.answers
   answer(registered, silence)
-  expect(await said(ctrl.saveDj)).toBe('网络错误！')
+  expect(await said(ctrl.saveDj)).toBeUndefined()
   answer(registered, stored)
   repairs(client.world)[4].status = '4'
   repairs(client.world)[4].items[0].repairStatus = '03'

@@ -115,7 +115,6 @@ test.each([
   await settled()
   await signOnTop()
   expect(shownScreen()?.name).toBe('uavMaterialSign')
-  expect(toasts().at(-1)).toBe('保存签名失败')
   const sent = askedAll(saveDevices).length
   answer('POST /uavMaterialApp/getApplyOrder', () => ({ status: '-1' }))
   await signOnTop()

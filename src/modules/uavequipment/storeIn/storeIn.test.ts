@@ -220,7 +220,6 @@ test('a device whose answer got lost holds up no other', async () => {
   answer(save, (...call) => (works(...call), silence()))
   await put(21)
   await expect(ctrl.save()).rejects.toThrow()
-  await said()
   answer(save, works)
   await tapSheet('先做别的')
   await put(23)
@@ -246,7 +245,6 @@ test.each([
   if (isOwn) {
     answer(save, (...call) => (works(...call), silence()))
     await expect(ctrl.save()).rejects.toThrow()
-    await said()
     answer(save, works)
   } else {
     const { rkDate } = ctrl.header
@@ -337,7 +335,6 @@ test('batteries that come after a delivery whose answer got lost are stored in t
   ctrl.form.groups = [{ modelList: [{ ...battery, materialNum: 2 }] }]
   answer(save, (...call) => (works(...call), silence()))
   await ctrl.save().catch(() => {})
-  await said()
   answer(save, works)
   await tapSheet('先做别的')
   ctrl.form.groups = [{ modelList: [{ ...battery, materialNum: 3 }] }]

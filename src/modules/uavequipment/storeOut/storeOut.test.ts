@@ -148,7 +148,6 @@ test('an emergency whose answer got lost holds up no other devices, also where n
   answer(save, silence)
   await scan(screen, 13)
   await screen.save().catch(() => {})
-  await tapQuestion('确定')
   answer(save, stored)
   await tapSheet('先做别的')
   await scan(screen, 11)

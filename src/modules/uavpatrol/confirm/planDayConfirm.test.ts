@@ -320,7 +320,6 @@ test.each<[PlanList, string]>([
     const real = answers[key]
     answer(key, (...call) => (real(...call), silence()))
     await form.save().catch(() => {})
-    if (province) await tapQuestion('确定')
     answer(key, real)
     const again = form.save()
     await settled()

@@ -135,14 +135,19 @@ function recordNaming(value: unknown, file: string): UploadAnswer | undefined {
   return undefined
 }
 
+/** After so many milliseconds a server has dealt with a request. */
+export const longEnough = 30_000
 /**
- * The same for a file that is about to be sent again. If the server cannot say, also when it is asked twice, the file is sent
- * once more.
+ * The same for a file that is about to be sent again, and went out at `sentAt`: as long as it may still be on its way, it
+ * would come twice. If the server cannot say, also when it is asked twice, the file is sent once more.
  */
-export async function storedBefore(listed: Request, file: string) {
+export async function storedBefore(listed: Request, file: string, sentAt = 0) {
   for (let asked = 0; asked < 2; asked++) {
     try {
-      return await listedFile(listed, file)
+      const found = await listedFile(listed, file)
+      const underway = sentAt + longEnough - Date.now()
+      if (found || underway <= 0) return found
+      await new Promise(resolve => setTimeout(resolve, underway))
     } catch (failure) {
       if (stopsAll(failure)) throw failure
     }

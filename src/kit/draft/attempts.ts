@@ -1,4 +1,5 @@
 import { getNowDate, readDate } from '@/core/dates'
+import { longEnough } from '@/core/upload'
 import { type Attempt, draftsNamed, dropDraft, type KeptDraft, writeDraft } from './keptDraft'
 import { keptPaper } from './keptPaper'
 
@@ -13,7 +14,9 @@ type Left = Partial<KeptDraft> & { name: string; attempt: Attempt }
 export const inDoubt = (save: string) =>
   draftsNamed('').filter((kept): kept is Left => isInDoubt(kept.attempt) && kept.attempt?.save === save)
 
-const findLeft = ({ id }: Attempt) => draftsNamed('').find(({ attempt }) => attempt?.id === id) as Left | undefined
+export const findLeft = ({ id }: Attempt) => draftsNamed('').find(({ attempt }) => attempt?.id === id) as Left | undefined
+/** An attempt as it went out, with its signatures. */
+export const readAttempt = async ({ name }: Left) => (await keptPaper(name).read()).attempt
 /** Writes what has become known of it beside what is kept. */
 const update = ({ name, ...kept }: Left, known: Partial<Attempt>) =>
   writeDraft(name, { ...kept, attempt: { ...kept.attempt, ...known } } as KeptDraft)
@@ -36,8 +39,6 @@ export async function settleLeft(attempt: Attempt, hasArrived: boolean) {
   else update(left, { isUnsent: true })
 }
 
-/** After so many milliseconds a server has dealt with a request. */
-const longEnough = 30_000
 /** How long it may still be on its way. `takes` is how long the server may work on it. */
 export const stillUnderway = ({ time, repeated = time, isOver }: Attempt, takes = longEnough) =>
   isOver ? 0 : Math.max(0, Number(readDate(repeated)) + takes - Date.now())

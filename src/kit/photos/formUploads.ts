@@ -32,11 +32,11 @@ export function formUploads<T extends Attachment>(
 
   /** The server's answer to a file. One that has arrived, though its answer got lost, is not sent again. */
   async function answerFor(attachment: T, signal?: AbortSignal) {
-    const { file, unsure } = attachment
-    const stored = unsure && listed ? await storedBefore(listed, file) : undefined
+    const { file, unsure, sentAt } = attachment
+    const stored = unsure && listed ? await storedBefore(listed, file, sentAt) : undefined
     if (stored) return stored
     // from here on the server may have it
-    if (listed) attachment.unsure = true
+    if (listed) Object.assign(attachment, { unsure: true, sentAt: Date.now() })
     const place = list().indexOf(attachment)
     return upload<UploadAnswer>({ ...where, accepted, signal, file, fields: fields(attachment, place) })
   }

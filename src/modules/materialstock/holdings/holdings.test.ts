@@ -81,7 +81,7 @@ test('who passes an item to another after a lost answer reads who has it', async
   expect(askedAll(transfer)).toHaveLength(1)
   answer(transfer, takes)
   await passTo('u-liwei')
-  expect(question()?.text).toBe('上次提交的内容已保存，请核对后再次提交。')
+  expect(question()?.text).toBe('上次提交的内容已保存，本次内容没有提交，请核对。')
   expect(toasts().at(-1)).toBe('流转成功！接收人：周强')
   expect(askedAll(transfer)).toHaveLength(1)
 })

@@ -234,6 +234,6 @@ test('a box whose save got no answer is not counted twice, and raises no questio
   await told(undefined, '当前库存数为:43')
   await topUp(21, '3')
   await tapSheet('已经成功')
-  await told(undefined, '上次提交的内容已保存，请核对后再次提交。')
+  await told(undefined, '上次提交的内容已保存，本次内容没有提交，请核对。')
   expect(askedAll('POST /Material/saveSubMaterial')).toHaveLength(2)
 })

@@ -127,7 +127,7 @@ test('who passes an order to another after a lost answer reads who has it', asyn
   await passTo('u-liwei')
   answer(passOn, passes)
   await passTo('u-xuming')
-  expect(question()?.text).toBe('上次提交的内容已保存，请核对后再次提交。')
+  expect(question()?.text).toBe('上次提交的内容已保存，本次内容没有提交，请核对。')
   expect(askedAll(passOn)).toHaveLength(1)
   expect(toasts().at(-1)).toBe('保存成功！接收人：李伟')
 })

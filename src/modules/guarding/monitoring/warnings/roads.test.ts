@@ -30,7 +30,7 @@ const batch: Road<ReturnType<typeof sfPictureInfoCtrl>> = {
       .tap(),
   record: 'POST /trans/plcl',
   // after a lost answer he reads in the list how it stands
-  isDone: ({ rows }) => rows.every(({ id }) => id !== 'warn-1'),
+  isDone: ({ rows }) => rows.length > 0 && rows.every(({ id }) => id !== 'warn-1'),
   single: true,
 }
 

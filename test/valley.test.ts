@@ -19,15 +19,20 @@ import {
 
 const open = ({ params, life }: OpenScreen) => openScreen(() => defectsReportCtrl(params), life)
 
+const item = { id: 'l-qd-003', towerName: '220kV泉东线003号杆塔', basCSection: { basCLine: { xlid: 'l-qd' } } }
+function loseSignal() {
+  const { web, native } = transports
+  transports.web = transports.native = async () => ({ status: -1, text: '', unsent: true })
+  return () => Object.assign(transports, { web, native })
+}
+
 test('five hazards that are reported without any signal wait on the home, and one tap sends each of them once', async () => {
   signIn()
   gotoNamed('index')
-  const item = { id: 'l-qd-003', towerName: '220kV泉东线003号杆塔', basCSection: { basCLine: { xlid: 'l-qd' } } }
   gotoNamed('defectsReport', { item })
   const { ctrl, leave } = open(stack.at(-1)!)
   await settled()
-  const { web, native } = transports
-  transports.web = transports.native = async () => ({ status: -1, text: '', unsent: true })
+  const signalIsBack = loseSignal()
   const hazards = ['吊车', '塔吊', '挖掘机', '泵车', '打桩机']
   for (const recordRemarks of hazards) {
     await ctrl.draft.ready()
@@ -35,12 +40,13 @@ test('five hazards that are reported without any signal wait on the home, and on
     await ctrl.draft.photos.put(localFile(`${recordRemarks}.jpg`))
     void ctrl.next()
     await settled()
-    await tapSheet('先做别的')
+    // after the last one he goes home
+    if (recordRemarks !== '打桩机') await tapSheet('先做别的')
   }
   leave()
   expect(formsLeft()).toHaveLength(5)
 
-  Object.assign(transports, { web, native })
+  signalIsBack()
   gotoNamed('index')
   void chooseFormLeft()
   await settled()
@@ -55,4 +61,35 @@ test('five hazards that are reported without any signal wait on the home, and on
   const sent = askedAll('POST /user/addDangerous').map(({ params }) => decodeURIComponent(params.recordRemarks))
   expect(sent).toEqual(hazards)
   expect([formsLeft(), client.files.size]).toEqual([[], 0])
+})
+
+test('a report that was begun at a tower, and goes on from the menu, comes back with all that is in it', async () => {
+  signIn()
+  gotoNamed('index')
+  gotoNamed('defectsReport', { item })
+  const atTower = open(stack.at(-1)!)
+  await settled()
+  enterInto(atTower.ctrl.draft.form, { recordRemarks: '鸟巢', defectType: 'c1' })
+  await atTower.ctrl.draft.photos.put(localFile('nest.jpg'))
+  atTower.leave()
+  gotoNamed('index')
+  gotoNamed('defectsReport')
+  const { ctrl, leave } = open(stack.at(-1)!)
+  await settled()
+  ctrl.begun.goOn(ctrl.begun.rows[0].name)
+  await ctrl.draft.ready()
+  const signalIsBack = loseSignal()
+  void ctrl.next()
+  await settled()
+  await tapSheet('先做别的')
+  leave()
+  signalIsBack()
+  gotoNamed('index')
+  void chooseFormLeft()
+  await settled()
+  await tapSheet(sheet()![0])
+  await tapSheet('继续填写')
+  const again = open(stack.at(-1)!).ctrl.draft
+  await again.ready()
+  expect([again.form.recordRemarks, again.photos.photos.length]).toEqual(['鸟巢', 1])
 })

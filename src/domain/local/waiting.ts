@@ -99,17 +99,22 @@ export const recordsBegun = () =>
 
 /** Those that he may have forgotten: sent without getting through, or begun on an earlier day. */
 export const formsLeft = () =>
-  formsBegun().filter(({ wayBack, day, attempt }) => wayBack && (attempt || day < getNowDate()))
+  formsBegun()
+    .filter(({ wayBack, day, attempt }) => wayBack && (attempt || day < getNowDate()))
+    .sort((one, other) => (when(one) < when(other) ? -1 : 1))
+/** When it was sent, or worked on last. */
+const when = ({ attempt, day }: BegunForm) => attempt?.time ?? day
 /** The first of these values that names a tower, be it a record or the members of a form. */
 const towerAmong = (values: object) =>
   [values, ...Object.values(values)].find(one => isRecord(one) && nameOfTower(one)) as TowerNames | undefined
-function told({ day, wayBack, attempt, entries = [] }: BegunForm) {
+function told(form: BegunForm) {
+  const { wayBack, attempt, entries = [] } = form
   const { params = {}, title = '' } = wayBack!
   // the form may have been opened without a tower, or at another one than he has chosen since
   const chosen = towerAmong(Object.fromEntries(entries.map(({ path, value }) => [path.at(-1), value])))
   const openedAt = towerAmong(params)
   const about = nameOfTower(chosen ? { lineName: openedAt?.lineName, ...chosen } : (openedAt ?? {}))
-  return [title, about, spokenTime(day), isInDoubt(attempt) && '未确认'].filter(Boolean).join(' ')
+  return [title, about, spokenTime(when(form)), isInDoubt(attempt) && '未确认'].filter(Boolean).join(' ')
 }
 /** Sends them one after the other. Where one needs the user, he is in its form, and the rest waits on the home. */
 function sendAll([first, ...rest]: BegunForm[]) {

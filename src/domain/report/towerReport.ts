@@ -4,7 +4,7 @@ import { busy, confirm, notice } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Position } from '@/core/position'
-import { back } from '@/core/screens'
+import { back, openedFor } from '@/core/screens'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { nearTowers, towersNear } from '@/domain/towers/nearChoice'
 import type { Tower } from '@/domain/towers/records'
@@ -65,6 +65,7 @@ export function towerReport<Form extends { tower?: ReportTower }>({
   near = {},
   list,
 }: Options<Form>) {
+  const { broughtBack } = openedFor().life
   const title = '选择杆塔'
   const nearby = nearTowers({ title, ask: at => towersNear(at, near) })
   void nearby.look()
@@ -138,6 +139,8 @@ export function towerReport<Form extends { tower?: ReportTower }>({
      * not, he gets back to where he came from or, if the form was opened without a tower, to his own reports.
      */
     async askForMore() {
+      // he has come from the list of his unsent records, for this one
+      if (broughtBack) return back()
       if (await confirm(name, '是否继续上报？', { ok: '确认' })) {
         void towerDangerCount()
         return report()

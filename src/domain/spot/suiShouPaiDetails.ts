@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { alert, once, showToastTop } from '@/core/feedback'
+import { alert, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { hasStored } from '@/core/refusals'
 import { keepEntered } from '@/kit/draft/keepEntered'
@@ -49,7 +49,7 @@ export function suiShouPaiDetailsCtrl(id: string) {
   return {
     state,
     loading,
-    audit: once(async () => {
+    audit: save.by(async () => {
       if (!state.opinion) return alert('随手拍', '请输入审核意见！')
       await save()
     }),

@@ -1,5 +1,5 @@
 import { metresBetween } from '@/core/distance'
-import { alert, confirm, loading, once } from '@/core/feedback'
+import { alert, confirm, loading } from '@/core/feedback'
 import { checkPosition, getPosition, noPositionText, type Position } from '@/core/position'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { repeatable } from '@/kit/draft/lookUps'
@@ -66,7 +66,7 @@ export function towerCheck(rules: TowerCheckRules) {
       if (state.at === at) changeUnasked(() => (state.distance = distance))
     })
 
-  const submitTower = once(async () => {
+  const submitTower = save.by(async () => {
     const { at, distance } = state
     const photo = photos.photos[0]?.file
     if (!at) return void alert(title, '请先获取位置！')

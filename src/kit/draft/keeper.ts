@@ -76,6 +76,8 @@ export function keeper<T>(
   const { life, wayBack } = screen
   const owner = account()
   let name = ''
+  /** The name that the form has as its screen was opened. */
+  let firstName: string | undefined
   /** The name of what the form begins anew. It differs as long as the form shows a draft that had been put aside. */
   let ownName = ''
   let paper = keptPaper('')
@@ -119,6 +121,7 @@ export function keeper<T>(
     // what was just entered is written down under the former name: the watcher would call `keep` only after it has changed
     leave()
     ownName = draftName
+    firstName ??= draftName
     // from the list of unsent records comes the one that he has chosen there
     const { broughtBack = '' } = life
     name = isAsideOf(broughtBack, draftName) ? broughtBack : draftName
@@ -199,9 +202,9 @@ export function keeper<T>(
     // a draft of Monday that is only looked at on Thursday stays one of Monday, and so does one that was sent on Monday
     const isAsKept = id === kept?.id && (running || isInDoubt(attempt) || !hasMore(now, kept))
     const day = (isAsKept && kept.day) || getNowDate()
-    const written = paper.write(
-      isBegun ? { id, day, attempt, wayBack: wayBack(), decides: decides(), ...now } : undefined,
-    )
+    // one that was begun in another way comes back in that way
+    const leads = (name !== firstName && kept?.wayBack) || wayBack()
+    const written = paper.write(isBegun ? { id, day, attempt, wayBack: leads, decides: decides(), ...now } : undefined)
     const noteLeft = () => void (left = onPhone())
     noteLeft()
     // a signature is written down first

@@ -33,6 +33,8 @@ export interface Attempt {
   isOver?: boolean
   /** It has never left the phone. */
   isUnsent?: boolean
+  /** What the form's button was called with, by which such a one goes out: `by` in saving.ts. */
+  tapped?: unknown[]
 }
 
 /** A draft as it lies on the phone. */

@@ -181,7 +181,10 @@ export function recordDraft<F extends object>(options: Options<F>) {
         },
       })
       void phone.settle()
-      return (...args: A) => phone.whenShown(() => save(...args))
+      /** `by` of `saving`, once an earlier draft is shown. */
+      const by = <B extends unknown[]>(work: (...args: B) => Promise<unknown>) =>
+        save.by((...args: B) => phone.shown().then(() => work(...args)))
+      return Object.assign((...args: A) => phone.whenShown(() => save(...args)), { by })
     },
     /** For a correction, where `fresh` returns the stored record: whether that has all that the user has entered. */
     isStored() {

@@ -1,5 +1,5 @@
-import type { Params, Request } from '@/core/http'
-import { type Accepted, storedBefore, upload, type Upload, type UploadAnswer, whyNotSent } from '@/core/upload'
+import type { Params, Request, RequestFailed } from '@/core/http'
+import { type Accepted, isLost, storedBefore, upload, type Upload, type UploadAnswer, whyNotSent } from '@/core/upload'
 import { onScopeDispose, shallowReactive } from 'vue'
 import { type Attachment, deleteFiles, isFresh } from './attachment'
 
@@ -53,6 +53,8 @@ export function formUploads<T extends Attachment>(
       await deleteFiles(attachment)
       return true
     } catch (failure) {
+      // nothing of it is on its way
+      if (!isLost(failure) || (failure as RequestFailed).unsent) attachment.sentAt = undefined
       if (!isOpen) return true
       failures.set(attachment, failure)
       return false

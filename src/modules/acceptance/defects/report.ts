@@ -151,8 +151,7 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, group, photos = []
       await shown
     },
   })
-  const next = once(async (saveType: SaveType) => {
-    await draft.ready()
+  const next = save.by(async (saveType: SaveType) => {
     const noPhoto: Check = [!draft.photos.photos.length, '请拍摄照片！']
     const gaps = submits(saveType) ? [...defectGaps(form(), { descriptionFirst: true }), noPhoto] : [noTower(form())]
     if (passes(gaps, 'notice')) await save(saveType)

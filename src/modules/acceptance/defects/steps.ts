@@ -50,8 +50,7 @@ export function lineYsDangerXiugaiCtrl({ item }: { item: YsDefect }) {
       toOwnDefects()
     },
   })
-  const next = once(async () => {
-    await draft.ready()
+  const next = save.by(async () => {
     const needsPhoto = String(defect.value.acceptFlag) !== '3'
     const noPhoto: Check = [needsPhoto && !draft.photos.photos.length, '请拍摄照片！']
     if (passes([...defectGaps(draft.form), noPhoto], 'notice')) await save()
@@ -180,7 +179,7 @@ export function lineYsShenheCtrl({ item }: { item: YsDefect }) {
       back()
     },
   })
-  const tjshSave = once(async () => {
+  const tjshSave = save.by(async () => {
     const { isSending, isPotential } = draft.form
     if (isSending && isPotential) typeLocked.value = true
     await draft.ready()
@@ -228,8 +227,7 @@ export function lineYsFujianCtrl({ item, type }: { item: YsDefect; type?: '001' 
       back()
     },
   })
-  const tjshSave = once(async () => {
-    await draft.ready()
+  const tjshSave = save.by(async () => {
     if (passes(gaps(fields, draft.form), 'notice')) await save()
   })
   return {

@@ -287,10 +287,12 @@ describe('the form', () => {
 
   test('a save that breaks off keeps all, and no photo goes up or shows twice', async () => {
     const taking = client.answers[upload]
-    answer(upload, (...call) => (askedAll(upload).length === 2 ? silence() : taking(...call)))
+    answer(upload, (...call) => ((client.network = 'none'), taking(...call)))
     const first = await openForm()
     await first.shoot(3)
     await first.next('1')
+    client.network = 'wifi'
+    answer(upload, taking)
     expect(toasts()).toContain('上传失败，请检查网络是否连接！')
     expect(askedAll(upload)).toHaveLength(2)
     expect(asked(save)).toBeUndefined()

@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import type { DictItem } from '@/core/dicts'
-import { notice, once, toast } from '@/core/feedback'
+import { notice, toast } from '@/core/feedback'
 import { http } from '@/core/http'
 import { store } from '@/core/refusals'
 import { returnTo } from '@/core/screens'
@@ -135,8 +135,7 @@ export function acrossCheckReportCtrl({ item }: { item: string }) {
       returnTo('acrossCheck')
     },
   })
-  const submit = once(async () => {
-    await draft.ready()
+  const submit = save.by(async () => {
     const checks: Check[] = [
       [needsPhoto() && !draft.photos.photos.length, '请拍照'],
       [!draft.form.standard, '请选择标准参数'],

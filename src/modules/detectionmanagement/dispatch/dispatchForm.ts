@@ -1,7 +1,7 @@
 import { reactive, watch } from 'vue'
 import type { DictItem } from '@/core/dicts'
 import { getNowDate } from '@/core/dates'
-import { loading, notice, once } from '@/core/feedback'
+import { loading, notice } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { goHome, whetherShown } from '@/core/screens'
 import { stationItems, stationUsers } from '@/domain/pick/staff'
@@ -175,7 +175,7 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
       goHome()
     },
   })
-  const submit = once(async () => {
+  const submit = save.by(async () => {
     const task = await filledTask()
     const checks: Check[] = [
       [!task.kpiId, '请选择项目！'],

@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue'
-import { alert, confirm, once } from '@/core/feedback'
+import { alert, confirm } from '@/core/feedback'
 import { RequestFailed } from '@/core/http'
 import { alertRefusal, store } from '@/core/refusals'
 import { asList } from '@/core/locals'
@@ -109,7 +109,7 @@ export function detectionTaskPerformCtrl({ item: task }: { item: TaskRecord }) {
       texts.length && `未填写${texts.join('、')}，原来填写的内容将被清空。`,
     ].filter(text => !!text)
   }
-  const submit = once(async () => {
+  const submit = save.by(async () => {
     const losses = emptied()
     const mayGo = !losses.length || (await confirm('提示', losses.join('\n'), { ok: '仍要提交', cancel: '返回填写' }))
     if (mayGo) await save()

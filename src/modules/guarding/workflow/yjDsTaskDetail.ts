@@ -165,7 +165,7 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
     },
   })
   /** `transition` is the name of the button: where the task goes from here. */
-  const submit = once(async (transition: string) => {
+  const submit = saveFlowAndActivity.by(async (transition: string) => {
     if (!draft.form.imagePath) return alert('提示', '请先签名，才能提交！')
     if (!draft.form.dundianEndTimeStr) return sayNoEnd()
     await saveFlowAndActivity(transition)

@@ -204,7 +204,7 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
     /** Whether the user can save the record at once, and whether he can apply for its change. */
     saves: !readonly && !application && (!kind.applications || !!isSbzr),
     submits: !readonly && !!kind.applications,
-    saveData: once(async () => (await prepare()) && save()),
+    saveData: save.by(async () => (await prepare()) && save()),
     saveSh: once(async () => {
       if (!(await prepare())) return
       if (review.beginsStored && !(await busy('提交中...', renewed))) return

@@ -102,7 +102,7 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
     tower,
     sections,
     goBack,
-    saveModify: once(async () => {
+    saveModify: save.by(async () => {
       if (state.ready && passes(gaps(identity, tower), 'notice')) await save()
     }),
     deleteTower: once(async () => {

@@ -195,7 +195,7 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
       kept.saved()
     },
   })
-  const save = once(async () => {
+  const save = saveCard.by(async () => {
     // sent without the danger points, the card would lose their ticks on the server
     if (!dangers.state.ready) return toast('危险点尚未加载，请重试后再保存', 'bottom')
     await saveCard()

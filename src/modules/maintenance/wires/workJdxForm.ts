@@ -169,7 +169,7 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
       back()
     },
   })
-  const save = once(async () => {
+  const save = saveWire.by(async () => {
     if (!(await draft.photos.sendMissing())) return
     if (passes(wireGaps(wire.value), 'bottom')) await saveWire()
   })

@@ -69,7 +69,7 @@ export function recorderPanel(record: DayRecord, done: () => void) {
       done()
     },
   })
-  const submit = once(async () => (filled().length ? save(filled()) : nothingAdded()))
+  const submit = save.by(async () => (filled().length ? save(filled()) : nothingAdded()))
   return {
     draft,
     recorders,

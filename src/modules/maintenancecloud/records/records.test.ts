@@ -289,9 +289,10 @@ test('pictures go up group by group; after a failure only the rest is sent', asy
   expect(toasts()).toEqual(['未检测到添加数据', '该类型已被选中'])
 
   const upload = client.cloudAnswers[key('uploadJxRecordPic')]
-  let count = 0
-  answer(key('uploadJxRecordPic'), (...all) => (++count === 2 ? silence() : upload(...all)))
+  answer(key('uploadJxRecordPic'), (...all) => ((client.network = 'none'), upload(...all)))
   await submit()
+  client.network = 'wifi'
+  answer(key('uploadJxRecordPic'), upload)
   expect(question()?.text).toContain('还有3张图片未上传')
   expect(done).not.toHaveBeenCalled()
   await submit()

@@ -1,7 +1,7 @@
 import { computed, reactive, shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
-import { once, showToastTop } from '@/core/feedback'
+import { showToastTop } from '@/core/feedback'
 import { ask, back } from '@/core/screens'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { stepTaken } from '@/kit/draft/lookUps'
@@ -51,7 +51,7 @@ export function dgDwShenHeDetailCtrl({ item, signing }: { item: Card; signing?: 
       back()
     },
   })
-  const saveRecord = once(async () => (message.workLeaderSign ? save() : showToastTop(unsigned)))
+  const saveRecord = save.by(async () => (message.workLeaderSign ? save() : showToastTop(unsigned)))
 
   return {
     title: signing ? `${title}签名` : title,

@@ -197,8 +197,7 @@ export function application(kind: ApplicationKind) {
       kind.leave()
     },
   })
-  const save = once(async () => {
-    await draft.ready()
+  const save = saveRecord.by(async () => {
     const { form } = draft
     // labels whose items are still missing are asked for once more, unless their draft was thrown away
     if (unresolved.some(label => form.taken?.[label])) {

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
-import { alert, once } from '@/core/feedback'
+import { alert } from '@/core/feedback'
 import { back } from '@/core/screens'
 import { closeSaved, materialSave } from '@/domain/material/answers'
 import { type Signature, signFirst, type SignFor, signForm } from '../applications/signature'
@@ -96,7 +96,7 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
     }),
     settled: closeSaved,
   })
-  const save = once(async () => {
+  const save = send.by(async () => {
     const { result, remark } = form
     const { signature } = signed
     if (!signature) return signFirst(signed, kind.signs, kind.alerts)

@@ -48,7 +48,7 @@ export function wxjlCtrl(opened?: Repair) {
       // a scan alone is soon done again. What was written before it is not
       if (!mcontent.value.trim()) kept.saved()
     }),
-    save: once(async () => {
+    save: send.by(async () => {
       if (!mcontent.value.trim()) return alert('提示', '请填写维修内容！')
       await send()
     }),

@@ -221,7 +221,7 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
       // a scan alone is soon done again
       await loading(() => identify(label)).finally(kept.saved)
     }),
-    save: once(async () => {
+    save: register.by(async () => {
       const { material, pageData } = shown
       if (!material || !shown.possible || !passes(gaps(usageFields, pageData), 'alert')) return
       if (!shown.lzList.length) await loading(findLzList)

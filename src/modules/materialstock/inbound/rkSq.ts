@@ -3,7 +3,7 @@ import { refusalText } from '@/core/refusals'
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { dayOrToday } from '@/core/dates'
-import { alert, once } from '@/core/feedback'
+import { alert } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { closeSaved, materialLoad, materialSave, systemError } from '@/domain/material/answers'
 import { payloadOf, storeQuery } from '@/domain/material/labels'
@@ -120,7 +120,7 @@ export function rkSqCtrl(item?: Receipt) {
     form,
     fields,
     lines: materialLines(() => form, 'materialLists', { tree: findMaterialByType }),
-    save: once(async () => {
+    save: send.by(async () => {
       if (state.ready && isValid()) await send().catch(failure => tellFailed(failure))
     }),
   }

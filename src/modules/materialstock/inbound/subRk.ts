@@ -102,7 +102,7 @@ export function subRkCtrl(line: ReceiptLine) {
       if (scanned.value) form.saveCheck = false
       else void alert('提示', '货位可用，请扫描物资二维码')
     }),
-    save: once(async () => {
+    save: topUp.by(async () => {
       if (form.saveCheck || !scanned.value) return
       const { mCId } = scanned.value
       const sMNum = form.rkNum.trim()

@@ -1,5 +1,5 @@
 import { computed, watch } from 'vue'
-import { alert, choose, confirm, loading, once, toast } from '@/core/feedback'
+import { alert, choose, confirm, loading, toast } from '@/core/feedback'
 import { ask, back, goHome } from '@/core/screens'
 import type { Found } from '@/kit/draft/lookUps'
 import { haveCommon } from '@/kit/draft/saving'
@@ -254,7 +254,7 @@ export function wuzirukuCtrl(params: InboundParams) {
         ? place(ticked.value, '子物资不允许在归还时修改货位信息，请先剔除！')
         : alert('提示', '请选择要选择货位的物资!'),
 
-    save: once(async () => {
+    save: book.by(async () => {
       const { rows, wuziNum } = form()
       const complete = passes(
         [

@@ -165,7 +165,7 @@ export function cargoSpaceCtrl() {
       else backTo(0) // the home
     },
   })
-  const save = once(async () => {
+  const save = give.by(async () => {
     if (saveCheck()) return
     const space = place.spaceId ? { id: place.spaceId } : newSpace()
     if (space) await give(state.qrCode, space)

@@ -1,6 +1,6 @@
 import { reactive, toRef, watch } from 'vue'
 import { decodedTwice } from '@/core/decodedTwice'
-import { loading, once, showToastTop } from '@/core/feedback'
+import { loading, showToastTop } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { store } from '@/core/refusals'
 import { asList } from '@/core/locals'
@@ -127,7 +127,7 @@ export function dispatchMissionCtrl({ item }: { item: { id: string; empName?: st
       const { chosen } = state
       state.chosen = chosen.includes(id) ? chosen.filter(caseId => caseId !== id) : [...chosen, id]
     },
-    submit: once(async () => {
+    submit: saveTask.by(async () => {
       if (!passes(checks(), 'alert')) return
       const { id: towerId, towerName } = state.tower!
       await saveTask({ towerId, towerName, userId: item.id, caseIds: state.chosen })
@@ -158,7 +158,7 @@ export function dispatchTaskCtrl({ item }: { item: Case }) {
       if (!staff.ready) await loading(staff.again)
       state.emp = (await pickAmong('派遣对象', members, ({ empName }) => empName)) ?? state.emp
     },
-    submit: once(async () => {
+    submit: saveTask.by(async () => {
       if (!passes(checks(), 'alert')) return
       await saveTask({
         towerId: item.recordTower,

@@ -300,6 +300,7 @@ test.each<[string, () => Pick<ShownRecord, 'tracking'>, string, object]>([
 ])('a tracking record of the %s screen has its own members, and owns its photo', async (_, make, lacks, members) => {
   const { tracking } = await open('liwei', make)
   const refused = tracking.tailDanger()
+  await settled()
   expect(said()).toBe(lacks)
   await refused
   tracking.draft.entered.remark = '已复查'

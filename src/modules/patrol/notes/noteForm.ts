@@ -1,4 +1,4 @@
-import { alert, busy, once, toast } from '@/core/feedback'
+import { alert, busy, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { store } from '@/core/refusals'
 import { back, whetherShown } from '@/core/screens'
@@ -128,8 +128,7 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
       if (here()) back()
     },
   })
-  const saveData = once(async () => {
-    await draft.ready()
+  const saveData = save.by(async () => {
     if (!passes(gaps(fields, draft.form), 'alert')) return
     // the form may have been opened without a connection
     if (!frame) await busy('正在保存...', loadData)

@@ -183,7 +183,7 @@ export function correctionCtrl(params: CorrectionParams) {
     loading,
     reviewComment: () => reviewComment.value,
     /** A defect has to have a photo, unless the user taps "无照片提交" (`type` 2). A hazard has to get a new one. */
-    next: once(async (type?: '2') => {
+    next: save.by(async (type?: '2') => {
       const hasPhoto = photos.photos.length > 0
       const hasNewPhoto = hasNewPhotoSent || photos.photos.some(photo => !photo.stored)
       const isEnough = isHazard ? hasPhoto && hasNewPhoto : hasPhoto

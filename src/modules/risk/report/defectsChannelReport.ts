@@ -1,6 +1,6 @@
 import { reactive, shallowRef } from 'vue'
 import type { DictItem } from '@/core/dicts'
-import { busy, notice, once, pick } from '@/core/feedback'
+import { busy, notice, pick } from '@/core/feedback'
 import { http } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
@@ -129,8 +129,7 @@ export function defectsChannelReportCtrl({ item }: { item: Channel }) {
     places,
     distance,
     grade,
-    next: once(async () => {
-      await draft.ready()
+    next: save.by(async () => {
       if (passes(checks(), 'notice')) await save(record())
     }),
   }

@@ -1,6 +1,6 @@
 import { reactive, watch } from 'vue'
 import type { DictItem } from '@/core/dicts'
-import { loading, notice, once } from '@/core/feedback'
+import { loading, notice } from '@/core/feedback'
 import { asList, setting } from '@/core/locals'
 import { classificationChain, classificationFields } from '@/domain/classification/classification'
 import { keywordSearch } from '@/domain/classification/keywords'
@@ -176,8 +176,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     openText: () => (state.open = !state.open),
     // the list of the first generation, also in the O&M edition, which has one of its own
     historyDanger: () => page.historyDanger(recordTower => openTowerRisks(recordTower, { om: false })),
-    next: once(async () => {
-      await draft.ready()
+    next: save.by(async () => {
       if (!passes(gaps(), 'notice')) return
       // where the request for the owner fails, the record goes out without one
       await loading(waitForOwner).catch(() => {})

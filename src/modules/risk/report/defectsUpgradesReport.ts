@@ -1,5 +1,5 @@
 import { computed, ref, watch } from 'vue'
-import { alert, busy, confirm, once, showToastTop } from '@/core/feedback'
+import { alert, busy, confirm, showToastTop } from '@/core/feedback'
 import { setting } from '@/core/locals'
 import { type Outgoing, whyWaiting } from '@/core/outbox'
 import { goto } from '@/core/screens'
@@ -190,7 +190,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     },
     setKeys: () => classifyByWords(draft.form.chosen, draft.form.words.trim(), draft.form.dangerRecordType),
     historyDanger: () => page.historyDanger(towerId => goto('defectsUpgradesList', { appName: '风险记录', towerId })),
-    next: once(async () => {
+    next: save.by(async () => {
       // submitted already: the page's button now calls `uploadImage`, for the files that are left
       if (draft.isSaved) return
       await draft.ready()

@@ -114,7 +114,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
     settled: id => void (id !== true && enterInto(draft.form, { id })),
   })
   /** Creates the record on the server: the first photo needs its id. */
-  const nextOperation = once(async () => {
+  const nextOperation = begin.by(async () => {
     const at = await locate()
     await begin(
       at,

@@ -175,7 +175,7 @@ function projectForm(id?: string): PartsScreen<Form> {
         }),
     settled: toList,
   })
-  const save = once(async () => {
+  const save = saveProject.by(async () => {
     if (state.ready && isValid()) await saveProject()
   })
 

@@ -130,8 +130,7 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
     },
   })
   const state = loadOnce(async () => !id || open())
-  const save = once(async () => {
-    await draft.ready()
+  const save = saveScene.by(async () => {
     if (isValid()) await saveScene()
   })
 

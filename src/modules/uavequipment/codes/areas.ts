@@ -100,7 +100,7 @@ export function uavMaterialAreaCtrl() {
       back()
     },
   })
-  const save = once(async () => {
+  const save = storeArea.by(async () => {
     const checks: Check[] = [unscanned(form), [state.isUs === '1', '该二维码已绑定货位！'], [!form.id, '请先选择货位!']]
     if (!passes(checks, 'alert')) return
     const { qrCodeName: tdCode, id, remark } = form
@@ -151,7 +151,7 @@ export function addNewAreaCtrl({ answer }: Answers<true>) {
       await (answer ? answer(true) : home())
     },
   })
-  const save = once(async () => {
+  const save = storeArea.by(async () => {
     const { qrCodeName: tdCode, id, areaName: name } = form
     const checks: Check[] = [
       unscanned(form),

@@ -173,7 +173,7 @@ export function uavScanBindCtrl() {
   /** The fields of a bound device: those that the service has filled. */
   const known = fields.map(field => ({ ...field, when: (binding: Binding) => !!binding[field.key] }))
 
-  const save = once(async () => {
+  const save = bind.by(async () => {
     if (passes(gaps(fields, newTask), 'alert')) await bind()
   })
   const isBegun = () => Object.values(newTask).some(Boolean)

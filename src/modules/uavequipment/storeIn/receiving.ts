@@ -215,7 +215,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
     const text = `${names}${purchased ? '' : '没有勾选或'}没有放入货位，不会入库。是否继续？`
     return !left.length || confirm('提示', text, { ok: '仍要保存' })
   }
-  const save = once(async () => {
+  const save = storeDevices.by(async () => {
     const checks = [
       [!devices().length, '请先扫描设备!'],
       [!placed().length, '请先扫描货位!'],

@@ -1,5 +1,5 @@
 import { decodedTwice } from '@/core/decodedTwice'
-import { alert, confirm, once, showToastTop } from '@/core/feedback'
+import { alert, confirm, showToastTop } from '@/core/feedback'
 import { http } from '@/core/http'
 import { isTaken } from '@/core/refusals'
 import { returnTo } from '@/core/screens'
@@ -103,8 +103,7 @@ export function gzrwdAddCtrl(params: AddParams) {
       returnTo(list)
     },
   })
-  const submit = once(async () => {
-    await draft.ready()
+  const submit = save.by(async () => {
     const { form } = draft
     // without the usual `gaps`, as a text of blanks is allowed here
     const checks = fields().map(({ key, missing }): Check => [!textOf(form[key]), missing!])

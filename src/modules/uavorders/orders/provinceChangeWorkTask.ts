@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { context, isProvincial } from '@/core/context'
 import { dayText } from '@/core/dates'
 import { componentText, decodedTwice } from '@/core/decodedTwice'
-import { alert, confirm, once } from '@/core/feedback'
+import { alert, confirm } from '@/core/feedback'
 import { store } from '@/core/refusals'
 import { returnTo } from '@/core/screens'
 import { stepTaken } from '@/kit/draft/lookUps'
@@ -103,7 +103,7 @@ export function provinceChangeWorkTaskCtrl({ item, changeType }: ChangeParams) {
       leave()
     },
   })
-  const submit = once(async () => {
+  const submit = change.by(async () => {
     if (!isProvincial()) return cloudOnly()
     if (passes(gaps(fields, form), say) && (await confirm('温馨提示', '确定变更吗?'))) await change()
   })

@@ -77,10 +77,18 @@ export interface Life {
   unconfirmed: Map<object, Unconfirmed>
   /** The records of its form that the user has put aside: they wait among the unsent ones. */
   aside: ShallowRef<readonly Aside[]>
-  /** The name of the draft for which it was opened, where that had been put aside. */
+  /** The name of the draft for which it was opened from the list of unsent records. */
   broughtBack?: string
+  /** That draft has not come up yet: the record to which it belongs may be gone. */
+  awaitsDraft?: boolean
   /** It was opened to send that at once, with others: this opens the next. */
   whenSent?: () => unknown
+}
+/** The record is sent, or is none any more: what was opened to send several goes on with the next. */
+export function goOnSending(life: Life) {
+  const { whenSent } = life
+  life.whenSent = undefined
+  return whenSent?.()
 }
 export interface Aside {
   name: string

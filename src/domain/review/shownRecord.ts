@@ -272,6 +272,7 @@ export function shownRecord(
         step: kind.step(state.record),
         name: state.record.task?.name,
         turn: state.flowsFailed ? undefined : turn(),
+        opinion: texts.opinion,
       }),
       from: ({ step }) => step,
       async now(sent) {
@@ -284,7 +285,7 @@ export function shownRecord(
         const at = kind.step(details)
         const flows = asList(await kind.history(details))
         const isReturned = at === sent.step && timesTaken(sent.name, flows) > (sent.turn ?? Infinity)
-        return { record: details, at, by: whoTook(sent.name, flows), isReturned }
+        return { record: details, at, by: whoTook(sent.name, flows, sent.opinion), isReturned }
       },
       // a colleague has decided the step, or refused what the user has done in it: the page shows the record as it is now
       async leave() {

@@ -19,7 +19,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { nameChangedSince } from '../applications/changedSince'
 import { merge, mode, type Mode } from '../applications/changes'
 import { ledgerChanges } from '../applications/flow'
-import { isStillRunning, takesItsPlace } from '../applications/enteredTwice'
+import { takesItsPlace } from '../applications/enteredTwice'
 import { applicationReview, keptName, type LedgerFormParams } from '../applications/review'
 import { ledgerPage } from '../ledgerPage'
 import { pmsIdCheck } from '../lines/pmsId'
@@ -127,7 +127,7 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
   review.looksAt(proposed, proposeAnew, allFields)
   const mayReplace = async () => !beforeId || takesItsPlace(async () => (await ask()).t?.beforeSb?.sbState === '停运')
   const isStopped = async () => recordIn(await ask())?.sbState === '停运'
-  review.enters(() => (review.stops ? isStillRunning(isStopped) : mayReplace()))
+  review.enters(() => review.whileRunning?.(isStopped) ?? mayReplace())
 
   const isPmsIdTaken = pmsIdCheck(url('checkPmsRepeat'))
   /** The record as the ledger has it by now, with what its application has proposed. */

@@ -15,7 +15,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { nameChangedSince } from '../applications/changedSince'
 import { merge, mode } from '../applications/changes'
 import { ledgerChanges } from '../applications/flow'
-import { isNewTower, isStillRunning, takesItsPlace } from '../applications/enteredTwice'
+import { isNewTower, takesItsPlace } from '../applications/enteredTwice'
 import { applicationReview, keptName, type LedgerFormParams } from '../applications/review'
 import { pmsIdCheck } from '../lines/pmsId'
 import { isTaken } from '../verify/towerNumber'
@@ -158,7 +158,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     return isNewTower(towerNo, () => isTaken({ id, towerNo }))
   }
   review.enters(() => {
-    if (review.stops) return isStillRunning(async () => isStopped((await ask())?.basCTower))
+    if (review.whileRunning) return review.whileRunning(async () => isStopped((await ask())?.basCTower))
     return beforeId ? takesItsPlace(async () => isStopped((await ask())?.beforeSb)) : isNew()
   })
 

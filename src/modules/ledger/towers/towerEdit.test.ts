@@ -106,6 +106,24 @@ test('a corrected tower goes back with all its fields, names encoded once more',
   expect(shownScreen()).toEqual({ name: 'towerModify', params: { item: 'l-qd' } })
 })
 
+test('a tower whose GPS position is corrected moves on all maps', async () => {
+  const ctrl = await openTower()
+  const { jdgps, wdgps, ...place } = client.world.tower('l-qd-010')!
+  const fields = ctrl.sections.flatMap(section => section.fields)
+  for (const [key, value] of Object.entries({ jdgps, wdgps }))
+    enter(
+      fields.find(one => one.key === key)!,
+      ctrl.tower,
+      value,
+    )
+  await ctrl.saveModify()
+  const sent = asked('POST /appTowerModify/saveTowerModify')!
+  expect(sent).toMatchObject({ jdgps, wdgps })
+  for (const key of ['longitudeGb', 'latitudeGb', 'longitudeBaidu', 'latitudeBaidu'] as const)
+    expect(Number(sent[key]), key).toBeCloseTo(Number(place[key]), 5)
+  expect(client.world.tower('l-qd-003')).toMatchObject({ longitudeGps: jdgps, latitudeGps: wdgps })
+})
+
 test('after a deletion the towers of the line that was chosen last are shown', async () => {
   const ctrl = await openTower()
   ctrl.tower.lineId = 'l-ds'

@@ -374,8 +374,7 @@ test('who has no button to go on with a record that he has left half done finds 
 test('a record of photos that is open too does not hide the checklist that was left half done', async () => {
   signIn('zhouqiang')
   const first = await open(() => xunshiSbNewCtrl({ type: '1' }))
-  first.ctrl.header!.draft.form.remark = '巡视'
-  enterInto(first.ctrl.header!.draft.form, { lineId: 'l-qd', objId: 'l-qd-001' })
+  enterInto(first.ctrl.header!.draft.form, { remark: '巡视', lineId: 'l-qd', objId: 'l-qd-001' })
   await first.ctrl.header!.submit()
   first.leave()
   const { relas: _, lastNode: _node, ...photos } = supervisions(client.world)[0]

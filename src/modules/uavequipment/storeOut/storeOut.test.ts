@@ -201,6 +201,7 @@ test.each([
       return form(applyId)
     })
     expect(shownScreen()).toMatchObject({ name: 'ckDetail', params: { applyId } })
+    expect(toasts()).toEqual(['该申请已出库'])
   },
 )
 

@@ -22,6 +22,7 @@ import { goto, resumes } from '@/core/screens'
 import { signing } from '@/kit/signature/signing'
 import { change } from '@/kit/form/fields'
 import type { TaskDetail, TaskRef } from './requests'
+import { formsBegun } from '@/domain/local/waiting'
 import { beginsOn } from '../recentWork'
 import { signaByMesCtrl } from './signaByMes'
 import { yjDsTaskDetailCtrl } from './yjDsTaskDetail'
@@ -284,6 +285,7 @@ test('a signature and an opinion outlive the app, for the step that they were gi
   first.ctrl.draft.entered.imagePath = '/upload/sign/1.png'
   await settled()
   first.leave()
+  expect(formsBegun(), 'a decision is no record of his own').toEqual([])
   const second = await openTask()
   expect(second.ctrl.draft.form).toMatchObject({ remark: '同意蹲守', imagePath: '/upload/sign/1.png' })
   second.leave()

@@ -8,10 +8,12 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
   tapQuestion,
+  tapSheet,
   toasts,
 } from '../../../../test/client'
 import { Reply } from '../../../../demo/answers'
@@ -21,6 +23,7 @@ import { feedback } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import { outbox, reloadOutbox } from '@/core/outbox'
 import { back, goto, leave, stack } from '@/core/screens'
+import { chooseFormLeft, formsBegun } from '@/domain/local/waiting'
 import { examClock, limitText } from './examClock'
 import { ExamdetailCtrl } from './examdetail'
 import { ExamexerciseCtrl } from './examexercise'
@@ -246,6 +249,35 @@ test('a paper that was left without signal goes up when there is some, and is ha
   await sendLeftPapers()
   expect(exam.ended).toEqual(expect.any(String))
   expect(locals.keys().filter(key => key.startsWith('exam_'))).toEqual([])
+})
+
+test('answers that the server does not take any more can be thrown away, or go with the exam that was handed in elsewhere', async () => {
+  const { exam, item } = paperOf()
+  goto('exam')
+  goto('exampaper', { item })
+  const { ctrl, leave: close } = openScreen(() => ExampaperCtrl({ ...item, ifLimitTime: '0' }), stack.at(-1)!.life)
+  await settled()
+  client.network = 'none'
+  ctrl.answer.value = 'C'
+  await settled()
+  close()
+  back()
+  client.network = 'wifi'
+  answer('POST /exam/saveAnswer', () => ({ status: '0', flag: '考试已结束' }))
+  await sendLeftPapers()
+  const [left] = formsBegun()
+  const thrownAway = chooseFormLeft([left])
+  await settled()
+  await tapSheet(sheet()![0])
+  await tapSheet('删除')
+  await tapQuestion('删除')
+  await thrownAway
+  expect(formsBegun()).toEqual([])
+
+  locals.setObject(left.name as `exam_${string}`, { answers: { q: 'C' }, unsent: ['q'], currentNo: 1 })
+  exam.ended = '2026-12-28 09:00:00'
+  await sendLeftPapers()
+  expect(formsBegun()).toEqual([])
 })
 
 test('who has left a paper whose hand-in got no answer is shown its result, and not the next exam', async () => {

@@ -26,6 +26,8 @@ export interface Attachment {
   posted?: boolean
   /** The file has set out, and no answer has been written down: the server may have it. */
   unsure?: boolean
+  /** The user has deleted it, and the server has not answered: it may be gone. */
+  removing?: boolean
 }
 /** Whether a file was made in this form, and is nowhere else yet. */
 export const isFresh = ({ file, id, sent, stored }: Partial<Attachment>) => !!file && !id && !sent && !stored

@@ -158,10 +158,7 @@ export function confirm(title: string, text: string, options: ConfirmOptions = {
   })
 }
 
-interface PromptOptions extends Pick<
-  Question,
-  'placeholder' | 'secret' | 'inputmode' | 'area' | 'other' | 'required'
-> {
+interface PromptOptions extends Pick<Question, 'placeholder' | 'secret' | 'inputmode' | 'area' | 'other' | 'required'> {
   value?: string
   ok?: string
   cancel?: string

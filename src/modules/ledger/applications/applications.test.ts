@@ -471,9 +471,7 @@ test('an approver reads that the tower which is to be corrected has been replace
   const { item_detail, tzListType } = shownScreen()!.params as LedgerFormParams
   const qzdJson = '{"nominalHeight":"36","status":"1","dsjTower":{"sbState":"在运"}}'
   const dsjTzApply = { ...item_detail.dsjTzApply, qzdJson }
-  const { ctrl } = openScreen(() =>
-    towerTaiZhangFormCtrl({ item_detail: { ...item_detail, dsjTzApply }, tzListType }),
-  )
+  const { ctrl } = openScreen(() => towerTaiZhangFormCtrl({ item_detail: { ...item_detail, dsjTzApply }, tzListType }))
   await settled()
   expect(ctrl.record.dsjTower.sbState).toBe('停运')
   ctrl.review.opinion.infoFlowImagePath = '/sign/1.png'

@@ -31,17 +31,14 @@ export function commitCtrl({ item, scrapId }: CommitParams) {
   })
   const readAgain = async () =>
     (record.value = (await latestOf('getScrapDetail', { scrapId: record.value.id })) ?? record.value)
-  /** The list then shows how the application stands, also after a refusal. */
+  /** The list then shows how the application stands. */
   const leave = () => (kind ? returnTo(kinds[kind].list) : waiting(state.again))
   const commitScrap = saving({
     keptAs: 'commitScrap',
     about: (id: string) => id,
     // handed in from elsewhere, it may have been approved by now
     prepare: () => showsTheSame(() => record.value.status, readAgain),
-    async send(id: string) {
-      await act('commitScrap', { params: { id } }, { success: 'any' })
-      return true as const
-    },
+    send: (id: string) => act('commitScrap', { params: { id } }, { success: 'any' }),
     lookUp: findSubmitted(
       async () => (kind ? ownScraps(kind) : { refused: '' }),
       (id: string) => id,

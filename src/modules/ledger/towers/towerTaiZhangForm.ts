@@ -51,8 +51,9 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
   const models = towerModels(params)
   const beforeSb = ref<FormAnswer['beforeSb']>()
   const grades = shallowRef<DictItem[]>([])
-  /** The PMS id of a tower that is in the ledger already. */
+  /** The PMS id and the number of a tower that is in the ledger already. */
   let openedPmsId: string | undefined
+  let openedNo: string | undefined
 
   const extensionOf = ({ dsjTower }: Partial<TowerRecord>) => ({ ...(dsjTower ?? { lineId: record.lineId }) })
   async function ask() {
@@ -74,7 +75,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     beforeSb.value = answer.beforeSb
     grades.value = asList(answer.voltageGrades)
     const isStored = !!record.id && !beforeSb.value
-    if (isStored) openedPmsId = record.dsjTower.pmsId
+    if (isStored) [openedPmsId, openedNo] = [record.dsjTower.pmsId, record.towerNo]
     const { intoRecord, beside } = review.proposal()
     merge(record, intoRecord)
     merge(record, review.correctedSince(answer.beforeSb))
@@ -195,7 +196,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
       if (!passes(gaps(identity, record), 'alert')) return
       const { pmsId } = record.dsjTower
       if (await isPmsIdTaken({ pmsId, lineId: record.lineId }, openedPmsId)) return
-      if (show === mode.add && !(await isNew())) return
+      if (show !== mode.replace && record.towerNo !== openedNo && !(await isNew())) return
       const renewed = () => renew(record, { load: loadLatest, fields: allFields })
       if (review.beginsStored && !(await busy('提交中...', renewed))) return
       const change = {

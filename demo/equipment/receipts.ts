@@ -72,7 +72,9 @@ export const answers: Answers = {
     if (order.recipient === json.recipient) return no('不能流转给本人')
     // whoever has the devices now signs for them himself
     Object.assign(order, { recipient: json.recipient, status: '0', signUrl: undefined })
-    for (const device of equipment(world).devices) if (order.devices.includes(device.id)) device.holder = json.recipient
+    for (const device of equipment(world).devices) {
+      if (order.devices.includes(device.id) && device.state !== 'stored') device.holder = json.recipient
+    }
     return yes()
   },
 }

@@ -259,6 +259,7 @@ export const answers: Answers = {
   'POST /uavMaterialApp/getYjUavMaterialCk': replacing((_asked, world, { json }, replaced) => {
     const device = deviceByCode(world, json?.tdCode)
     if (!device || device.state === 'stored') return replaced()
+    if (device.state === 'scrapped') return no('该设备已报废')
     const rows: ModelRow[] = json.modelList ?? []
     return yes(rowsOf(world, [...idsIn(rows), device.id]))
   }),

@@ -101,7 +101,9 @@ const place =
 function issue(world: World, order: Pick<StoreOutOrder, 'orderFlag' | 'requisitionId' | 'recipient'>, rows: Row[]) {
   const ids = rows.flatMap(row => row.materialList?.map(material => material.id) ?? [])
   const devices = equipment(world).devices.filter(device => ids.includes(device.id))
-  if (devices.some(device => device.state !== 'stored')) return no('有设备已不在库，出库失败')
+  const gone = devices.filter(device => device.state !== 'stored')
+  const names = gone.map(({ modelId, serialNo }) => `${modelOf(modelId)!.materialName} ${serialNo}`)
+  if (gone.length) return no(`${names.join('、')}已不在库，出库失败`)
   for (const device of devices) Object.assign(device, { state: 'issued', areaId: '', holder: order.recipient })
   const counted = rows.map(({ id, materialNum }) => ({ id, materialNum: Number(materialNum) }))
   const orders = storeOutOrders(world)

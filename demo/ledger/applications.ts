@@ -24,6 +24,8 @@ interface Ledger {
   /** Where a record keeps its state ("在运", "停运"), when it is not its own member. */
   state?: (row: LedgerRow) => Record<string, any>
   applications?: boolean
+  /** Runs after each change: what else knows these records. */
+  changed?: (world: World) => void
 }
 export const ledgers: Ledger[] = []
 /** Names a kind of equipment, which can then be stopped and replaced, and with `applications` changed by approval. */
@@ -88,12 +90,13 @@ const stateOf = (ledger: Ledger, row: LedgerRow) => ledger.state?.(row) ?? row
 const nameOf = (row: LedgerRow) => row.name ?? row.towerName ?? row.towerNo ?? ''
 const towersOf = (row: LedgerRow) => row.towerNo ?? [row.startTowerNo, row.endTowerNo].filter(Boolean).join('-')
 
-export function setState(ledger: Ledger, row: LedgerRow, sbState: '在运' | '停运') {
+export function setState(world: World, ledger: Ledger, row: LedgerRow, sbState: '在运' | '停运') {
   stateOf(ledger, row).sbState = sbState
+  ledger.changed?.(world)
 }
 /** Takes a record out of service, in favour of another one or without. */
 export function takeOut(world: World, ledger: Ledger, row: LedgerRow, after?: LedgerRow) {
-  setState(ledger, row, '停运')
+  setState(world, ledger, row, '停运')
   baseChanges(world).unshift({
     id: world.newId(),
     lineId: row.lineId,
@@ -116,7 +119,7 @@ export function saveRecord(world: World, ledger: Ledger, { show: _, beforeId, ..
   if (known && !beforeId) return merge(known, values)
   const added = { ...values, id: world.newId() } as LedgerRow
   rows.unshift(added)
-  setState(ledger, added, '在运')
+  setState(world, ledger, added, '在运')
   const before = rows.find(row => row.id === beforeId)
   if (before) takeOut(world, ledger, before, added)
 }
@@ -197,8 +200,10 @@ function carryOut(world: World, { applyTypeName, operateType, applyId, hzdJson }
   const record = ledger.rows(world).find(row => row.id === applyId)
   const after = JSON.parse(hzdJson!)
   if (operateType === mode.stop) takeOut(world, ledger, record!)
-  else if (operateType === mode.modify) merge(record!, after)
-  else saveRecord(world, ledger, { ...after, id: '', beforeId: operateType === mode.replace ? applyId : '' })
+  else if (operateType === mode.modify) {
+    merge(record!, after)
+    ledger.changed?.(world)
+  } else saveRecord(world, ledger, { ...after, id: '', beforeId: operateType === mode.replace ? applyId : '' })
 }
 
 /** Whether a tab of the list has an application: to decide, decided, or the user's own. */

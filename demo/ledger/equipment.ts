@@ -207,13 +207,10 @@ const changes: Answers = {
     if (!change || !ledger || change.changeState === '2') return yes('该变更已撤回')
     const rows = ledger.rows(world)
     change.changeState = '2'
-    setState(
-      ledger,
-      rows.find(row => row.id === change.beforeSb)!,
-      '在运',
-    )
     const after = rows.findIndex(row => row.id === change.afterSb)
     if (change.afterSb !== change.beforeSb && after >= 0) rows.splice(after, 1)
+    const before = rows.find(row => row.id === change.beforeSb)!
+    setState(world, ledger, before, '在运')
     return yes('撤回成功')
   },
 }

@@ -131,9 +131,12 @@ export const towerDetails = (orders: number) => ({
 type LedgerTower = Tower & ReturnType<typeof towerDetails>
 const towersOf = (world: World, lineId: string) =>
   (world.towers as LedgerTower[]).filter(tower => tower.lineId === lineId).sort((a, b) => a.orders - b.orders)
-/** Gives each line its towers anew, after one has been deleted or has come to another line. */
+/** Gives each line its towers in service anew, and each tower the place that it has been given. */
 function arrangeTowers(world: World) {
-  for (const line of world.lines) line.towers = towersOf(world, line.id)
+  for (const tower of world.towers) Object.assign(tower, { longitudeGps: tower.jdgps, latitudeGps: tower.wdgps })
+  for (const line of world.lines) {
+    line.towers = towersOf(world, line.id).filter(({ dsjTower }) => dsjTower?.sbState !== '停运')
+  }
 }
 
 addLedger({
@@ -143,6 +146,7 @@ addLedger({
   rows: world => world.towers as unknown as LedgerRow[],
   state: row => row.dsjTower,
   applications: true,
+  changed: arrangeTowers,
 })
 
 /** One level of the catalogue of tower types, which has three: projects, their bid sections, and the types of each. */

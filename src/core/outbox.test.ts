@@ -300,6 +300,24 @@ test('a file that the server never takes is told, and goes when the user says so
   expect({ waiting: outbox.entries.length, files: client.files.size }).toEqual({ waiting: 0, files: 0 })
 })
 
+test('a file over which the server fails today and tomorrow can be deleted: its record may be gone', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 28, 8), toFake: ['Date'] })
+  signIn()
+  keepFile(photo('a.jpg'))
+  answer(upload, () => new Reply(500))
+  await sendAgain(() => outbox.entries)
+  expect(question()).toBeUndefined()
+  await writeOutbox()
+  await reloadOutbox()
+  vi.setSystemTime(new Date(2026, 11, 29, 9))
+  const again = sendAgain(() => outbox.entries)
+  await settled()
+  expect(question()?.text).toContain('服务器一直无法处理该文件')
+  await tapQuestion('删除')
+  await again
+  expect(outbox.entries).toEqual([])
+})
+
 test('on a silent network a tap on "send again" tries one file, and not one of each record', async () => {
   signIn()
   for (const owner of ['r1', 'r2']) keepFile({ ...photo(`${owner}.jpg`), owner })

@@ -89,7 +89,7 @@ async function deliver(entry: Outgoing, signal?: AbortSignal) {
   try {
     answer = (await foundOnServer(entry, storedBefore)) ?? (await transfer(entry, signal))
   } catch (failure) {
-    const reason = whyNotSent(failure)
+    const reason = whyNotSent(failure) ?? whyFailing(entry, failure)
     // an ended session or a busy server is a reason too, but says nothing against this file
     const refused = !!reason && !stopsAll(failure)
     Object.assign(entry, { state: 'failed', share: 0, reason, refused })
@@ -115,6 +115,16 @@ async function deliver(entry: Outgoing, signal?: AbortSignal) {
   if (!entry.keep) await deleteFileByPath(entry.file)
   // the cover of a clip follows at once. One that does not go up waits in the outbox, as any other file
   if (cover) await asUnderway(cover, deliver(cover)).catch(() => {})
+}
+/**
+ * A server that fails over one file for more than a day may do so for ever: the record is gone to which it belongs. Within a
+ * day the fault may be the server's own, and pass.
+ */
+function whyFailing(entry: Outgoing, failure: unknown) {
+  if (!(failure instanceof RequestFailed) || failure.status !== 500) return undefined
+  entry.failingSince ??= Date.now()
+  void writeEntry(entry)
+  return Date.now() - entry.failingSince > 86_400_000 ? '服务器一直无法处理该文件' : undefined
 }
 async function transfer(entry: Outgoing, signal?: AbortSignal) {
   const { url, server, file, mime, fields, accepted, unsure: wasUnsure } = entry

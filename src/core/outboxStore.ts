@@ -37,6 +37,8 @@ export interface Outgoing extends NewOutgoing {
   unsure?: boolean
   /** Why the server did not take the file the last time, in words for the user. None for a lost connection. */
   reason?: string
+  /** When the server has first failed over it, by the phone's clock. */
+  failingSince?: number
   /** The reason lies with this file, which may never be taken: the user is offered to delete it. */
   refused?: boolean
   state: 'waiting' | 'sending' | 'failed'

@@ -43,20 +43,8 @@ export async function recordsWaiting() {
   }
 }
 
-/**
- * How many exams have answers that the server lacks, and whether an application for leave is begun: both go up in their
- * own user's session alone. An exam that ended a month ago is given up.
- */
-export function staffFormsBegun() {
-  const { words = {} } = locals.getObject(`leave_${account()}`)
-  const aMonthAgo = Number(daysFrom(new Date(), -30))
-  const exams = locals.keys().filter((key): key is `exam_${string}` => key.startsWith(`exam_${account()}_`))
-  const unanswered = exams.filter(key => {
-    const { unsent = [], deadline = Infinity } = locals.getObject(key)
-    return unsent.length > 0 && deadline >= aMonthAgo
-  })
-  return unanswered.length + Number(Object.values(words).some(Boolean))
-}
+/** Whether an application for leave is begun: what is typed into it goes up with its submission alone. */
+export const isLeaveBegun = () => Object.values(locals.getObject(`leave_${account()}`).words ?? {}).some(Boolean)
 /**
  * How many of the user's records are on this phone alone, by the phone's tables. A flight stays there until all is
  * sent.
@@ -81,6 +69,24 @@ interface BegunForm {
   attempt?: Attempt
   /** What the user has entered, its tower among it. */
   entries?: Entry[]
+  /** All of it is good only on its day. */
+  expires?: boolean
+  /** Throws it away, where it is no draft. */
+  drop?: () => void
+}
+/**
+ * Exams with answers that the server lacks. They go up by themselves, but not if the exam was withdrawn, or handed in from
+ * elsewhere.
+ */
+function examsLeft(): BegunForm[] {
+  const start = `exam_${account()}_` as const
+  const keys = locals.keys().filter((key): key is `exam_${string}` => key.startsWith(start))
+  return keys.flatMap(key => {
+    const { unsent = [], begun = getNowDate() } = locals.getObject(key)
+    const wayBack = { state: 'exam', title: '安规考试' }
+    const exam = { id: key.slice(start.length), name: key, day: begun, wayBack, drop: () => locals.remove(key) }
+    return unsent.length ? exam : []
+  })
 }
 /**
  * The forms in which the user has begun a record. What he has left alone for a month is given up: it may have been opened
@@ -88,8 +94,10 @@ interface BegunForm {
  */
 export function formsBegun(): BegunForm[] {
   const [today, aMonthAgo] = [getNowDate(), formatDay(daysFrom(new Date(), -30))]
-  return draftsNamed('')
-    .filter(({ decides, isOnlyOpened, attempt }) => !!attempt || (!decides && !isOnlyOpened))
+  const drafts = draftsNamed('').filter(
+    ({ decides, isOnlyOpened, attempt }) => !!attempt || (!decides && !isOnlyOpened),
+  )
+  return [...drafts, ...examsLeft()]
     .filter(({ day = '', expires }) => day >= (expires ? today : aMonthAgo))
     .map(({ id = '', day = '', ...kept }) => ({ ...kept, id, day }))
 }
@@ -128,7 +136,9 @@ const maybeStored = '上次提交没有收到答复，服务器可能已有这�
 async function remove(form: BegunForm) {
   const mayHaveArrived = isInDoubt(form.attempt)
   const text = mayHaveArrived ? maybeStored : '填写的内容和照片将被删除，不能恢复。'
-  if (await confirm('删除记录', text, { ok: '删除', grave: true })) await dropDraft(form.name, mayHaveArrived)
+  if (!(await confirm('删除记录', text, { ok: '删除', grave: true }))) return
+  if (form.drop) form.drop()
+  else await dropDraft(form.name, mayHaveArrived)
 }
 /**
  * Shows these forms. Each can be gone on with, or thrown away: where a colleague has deleted its record, it does not open any

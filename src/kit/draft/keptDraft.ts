@@ -107,7 +107,7 @@ export const draftsNamed = (start: string) =>
  * `mayHaveArrived`, the files that the outbox has still go to it.
  */
 export async function dropDraft(name: string, mayHaveArrived = false) {
-  const kept = locals.getObject(keyOf(name))
+  const kept = read(keyOf(name))
   locals.remove(keyOf(name))
   for (const picture of kept.pictures ?? []) void files.remove(picture).catch(() => {})
   for (const file of filesIn(kept).filter(isFresh)) {

@@ -28,6 +28,7 @@ test.each(['number', 'digit'] as const)('a %s field makes no number of a stored 
   if (type === 'number') expect(await typed('5,')).toBe('5.')
   if (type === 'number') expect(await typed('5。2'), 'pasted').toBe('5.2')
   expect(await typed('1,200'), 'pasted').toBe('1200')
+  expect(await typed('9８'), 'of a Chinese keyboard').toBe('98')
 
   // as when a server's answer comes late
   record.limit = '10/15'

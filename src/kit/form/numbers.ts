@@ -22,8 +22,9 @@ export const cleanNumber =
   }
 
 /**
- * Turns a comma or Chinese stop into a point: a box for numbers drops all other signs, and would make 52 of 5,2. Only
- * in a pasted 1,200 the comma stays, and the box drops it: a point would make 1.2 of it.
+ * Turns a comma or Chinese stop into a point, and full-width digits into plain ones: a box for numbers drops all other
+ * signs, and would make 52 of 5,2. Only in a pasted 1,200 the comma stays, and the box drops it: a point would make 1.2
+ * of it.
  */
 function commaToPoint(event: Event) {
   const box = event.target as HTMLInputElement & { composing?: boolean }
@@ -33,7 +34,8 @@ function commaToPoint(event: Event) {
   // without a keypad for numbers the box holds a text that was stored, such as "10~15"
   if (!box.hasAttribute('inputmode')) return
   const caret = box.selectionStart ?? 0
-  const text = box.value.replace(/[,，。]/g, (sign, at: number, whole: string) => {
+  const plain = box.value.replace(/[０-９．－]/g, sign => sign.normalize('NFKC'))
+  const text = plain.replace(/[,，。]/g, (sign, at: number, whole: string) => {
     const isTyped = at === caret - 1
     return !isTyped && sign !== '。' && /^\d{3}(?!\d)/.test(whole.slice(at + 1)) ? sign : '.'
   })

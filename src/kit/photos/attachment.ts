@@ -28,6 +28,8 @@ export interface Attachment {
   unsure?: boolean
   /** When that was. */
   sentAt?: number
+  /** The user has deleted it, and the server has not answered: it may be gone. */
+  removing?: boolean
 }
 /** Whether a file was made in this form, and is nowhere else yet. */
 export const isFresh = ({ file, id, sent, stored }: Partial<Attachment>) => !!file && !id && !sent && !stored

@@ -1,4 +1,6 @@
 import { alert, busy, confirm, toast } from '@/core/feedback'
+import { RequestFailed } from '@/core/requestFailed'
+import { isLost } from '@/core/upload'
 import { previewOf } from '@/plugins/files'
 import { ref, type Ref } from 'vue'
 import { type Attachment, finishedFor, isFresh } from './attachment'
@@ -19,7 +21,15 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string, se
   const destination = to(() => all.value)
   /** Deletes a file without a question. One that the server would not delete stays in sight. */
   async function drop(file: T) {
-    await destination.removed(file)
+    try {
+      await destination.removed(file)
+    } catch (failure) {
+      if (!(failure instanceof RequestFailed)) throw failure
+      // what the server refuses after a deletion that got no answer is gone already
+      const isGone = !!file.removing && failure.status === 200
+      file.removing ||= isLost(failure) && !failure.unsent
+      if (!isGone) throw failure
+    }
     all.value = all.value.filter(other => other !== file)
   }
   async function remove(file: T) {

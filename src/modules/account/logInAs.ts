@@ -11,7 +11,7 @@ import { connectVpn } from '@/plugins/vpn'
  * the present user stays logged in and his VPN is connected again.
  */
 export async function logInAs(account: RecentUser) {
-  const password = await prompt('切换账号', `请输入${account.empName}的密码`, { secret: true })
+  const password = await prompt('切换账号', `请输入${account.empName}的密码`, { secret: true, required: true })
   if (!password) return
   const { vpnPassword } = await installation()
   function connect({ loginName, vpnAddress = '' }: Pick<RecentUser, 'loginName' | 'vpnAddress'>) {

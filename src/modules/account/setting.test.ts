@@ -160,6 +160,10 @@ test('another account goes on where it was known, without touching a VPN it does
   expect(vpn()).toEqual([])
   expect(context.wjNum).toBeUndefined()
 })
+test('who has typed no password yet is still being asked for it, and does not work on in the wrong name', async () => {
+  await switchTo('王芳（wangfang）', '')
+  expect(question()?.title).toBe('切换账号')
+})
 test('no screen of the last user stays open for the next, whose home cannot be opened', async () => {
   answer('GET /getAppSetting', silence)
   await switchTo('王芳（wangfang）', '123456')

@@ -5,7 +5,7 @@ import { exitLogin } from '@/core/session'
 import { setInitialScale } from '@/core/start'
 import { openTracks } from '@/domain/local/tracks'
 import { messagesUnsent } from '@/domain/local/messages'
-import { chooseFormLeft, formsBegun, recordsBegun, recordsStored, staffFormsBegun } from '@/domain/local/waiting'
+import { chooseFormLeft, formsBegun, isLeaveBegun, recordsBegun, recordsStored } from '@/domain/local/waiting'
 import { change, keepUser } from './change'
 import { logInAs } from './logInAs'
 
@@ -43,7 +43,7 @@ async function unsentNote() {
     await alert('温馨提示', '有轨迹正在采集，请先停止?')
     return undefined
   }
-  const records = (await stored) + recordsBegun() + staffFormsBegun()
+  const records = (await stored) + recordsBegun() + Number(isLeaveBegun())
   const messages = messagesUnsent()
   const left = [records && `${records}条记录未上传`, messages && `${messages}条聊天消息未发送`].filter(Boolean)
   return left.length ? `还有${left.join('、')}，只保存在这部手机上。` : ''

@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { storedList } from '@/core/locals'
 import { goHome, goto, leave, stack } from '@/core/screens'
 import type { MenuEntry } from '@/core/settings'
+import { monthStrip } from '@/kit/dates/monthStrip'
 import {
   answer,
   asked,
@@ -15,6 +16,7 @@ import {
   toasts,
 } from '../../../test/client'
 import { indexForMoreCtrl } from './indexForMore'
+import { openMenu } from './openMenu'
 
 const menu = (id: string): MenuEntry => ({ id, name: `菜单${id}`, photo: '', url: `s${id}` })
 const save = 'POST /sys/saveMenuForCommon'
@@ -82,18 +84,18 @@ test('a refused save keeps the edit and changes nothing else', async () => {
   expect(toasts()).toEqual(['保存失败，请重新编辑！'])
 })
 
-test('features opened from here start clean; menus that arrive late are shown', async () => {
-  Object.assign(context, {
-    time_month: 3,
-    menuList: undefined,
-    menuListForCommon: [],
-  })
-  const { ctrl, show } = openScreen(indexForMoreCtrl)
-  expect(context).toMatchObject({ time_month: undefined })
-  // the screen stays below what is opened from it
-  context.time_month = 12
-  show()
-  expect(context).toMatchObject({ time_month: undefined })
+test('a feature begins with the present month, also after a strip of another one was turned back', async () => {
+  const strip = () => openScreen(() => monthStrip()).ctrl
+  const thisMonth = strip().time
+  await strip().TurnRight()
+  expect(strip().time).not.toBe(thisMonth)
+  await openMenu({ url: 'monthTaskXiaDa' })
+  expect(strip().time).toBe(thisMonth)
+})
+
+test('menus that arrive late are shown', async () => {
+  Object.assign(context, { menuList: undefined, menuListForCommon: [] })
+  const { ctrl } = openScreen(indexForMoreCtrl)
   await settled()
   expect(context.menuList?.length).toBeGreaterThan(0)
   expect(ctrl.menuCommonList.value.length).toBeGreaterThan(0)

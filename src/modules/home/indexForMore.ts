@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { loading, once, showToastTop } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { locals } from '@/core/locals'
-import { goto, onShown } from '@/core/screens'
+import { goto } from '@/core/screens'
 import type { MenuEntry } from '@/core/settings'
 import { keepEntered } from '@/kit/draft/keepEntered'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -11,14 +11,6 @@ import { loadMenus } from './openMenu'
 
 /** All menus of the user, and above them the common ones, which he chooses here: with `item` 1 he begins at once. */
 export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {
-  // a feature that is opened from here begins with the present month, not with that of the last feature
-  function forgetMonth() {
-    context.time_month = undefined
-    context.time_year = undefined
-  }
-  forgetMonth()
-  onShown(forgetMonth)
-
   /** 1 while the user chooses the common menus. */
   const show = ref(Number(item) === 1 ? 1 : 0)
   /** What he has changed, until it is saved. */

@@ -9,6 +9,8 @@ const boards: Record<string, StateName | undefined> = { indexForDishi: 'cityBoar
 
 /** Opens the screen of a menu that the server has sent; where there is no such screen, the user is told. */
 export async function openMenu({ url }: Pick<MenuEntry, 'url'>) {
+  // it begins with the present month, not with that of the last feature
+  Object.assign(context, { time_year: undefined, time_month: undefined })
   if (isNativePage(url)) return gotoNoHtml(url)
   // the position boards open with the user's position and the staff that is online
   if (url === 'position') return gotoPositon()

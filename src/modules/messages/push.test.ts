@@ -73,8 +73,10 @@ test('a message that arrives asks before it leads away', async () => {
   expect(question()).toMatchObject({ title: '新消息', text: '隐患审核' })
   await tapQuestion('稍后')
   expect(client.requests).toEqual([])
+  void receiveNotification(push({ id: 'p2' }))
   void receiveNotification(push())
   await tapQuestion('查看')
+  expect(question(), 'nothing opens under the other one, which stays unread').toBeUndefined()
   expect(shownScreen()).toMatchObject(opened)
 })
 

@@ -97,7 +97,7 @@ async function openBusiness(record: SysPushSendRef) {
 
 /** Aborted at the logout: closes the question whether to take a video call. */
 let session = new AbortController()
-/** Closes the questions whether to open a message that has arrived. */
+/** Closes the questions whether to open a message that has arrived: nothing opens while one stands. */
 let arrivals = new AbortController()
 function closeArrivals() {
   arrivals.abort()
@@ -158,7 +158,9 @@ export async function receiveNotification(data: unknown) {
   if (!record || !isMine(record)) return
   if (isInvitation(record)) return answerCall(record)
   const text = [record.title, record.content].filter(Boolean).join('\n')
-  if (await confirm('新消息', text, { ok: '查看', cancel: '稍后', signal: arrivals.signal })) await openBusiness(record)
+  if (!(await confirm('新消息', text, { ok: '查看', cancel: '稍后', signal: arrivals.signal }))) return
+  closeArrivals()
+  await openBusiness(record)
 }
 Object.assign(context, { openNotification, receiveNotification })
 

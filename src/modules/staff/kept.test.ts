@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { examTypes, openExam } from '../../../demo/staff/exam'
 import { answer, client, openScreen, settled, signIn, silence } from '../../../test/client'
 import { form, type, walkForms } from '../../../test/forms'
-import { staffFormsBegun } from '@/domain/local/waiting'
+import { formsBegun, isLeaveBegun } from '@/domain/local/waiting'
 import { tapItem } from '@/kit/form/fields'
 import { dataRoleCtrl } from './documents/dataRole'
 import { ExampaperCtrl } from './exam/exampaper'
@@ -55,10 +55,10 @@ test('before a logout count the answers of an exam that have not gone up, and a 
   )
   const { apply } = openScreen(() => rsApplyFormCtrl('')).ctrl
   await settled()
-  expect(staffFormsBegun()).toBe(0)
+  expect([formsBegun(), isLeaveBegun()]).toEqual([[], false])
   answer('POST /exam/saveAnswer', silence)
   exam.answer.value = 'C'
   apply.applyReason = '探亲'
   await settled()
-  expect(staffFormsBegun()).toBe(2)
+  expect([formsBegun().length, isLeaveBegun()]).toEqual([1, true])
 })

@@ -241,7 +241,8 @@ export function dunShouQianDaoCtrl(duty: Duty) {
 
   // photos belong to the sign-in of this visit: a guard who leaves and comes back has to sign in anew
   beforeLeaving(() => {
-    if (!visit.recordId || !remaining.value || !isOpenAt(clockNumber(clockNow()), rule)) return true
+    const isOpen = task.locationDate === getNowDate() && isOpenAt(clockNumber(clockNow()), rule)
+    if (!visit.recordId || !remaining.value || !isOpen) return true
     return confirm('蹲守拍照', `还有${remaining.value}张照片未拍，离开后需重新签到才能补拍。`, {
       ok: '离开',
       cancel: '继续拍照',

@@ -1,4 +1,5 @@
 import { ref } from 'vue'
+import { context } from '@/core/context'
 import { back, goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
@@ -19,8 +20,9 @@ export function dunShouTakePhotoCtrl(duty: Duty) {
   return listScreen<GuardingRecord>({
     title: '拍照记录',
     pages,
-    row: ({ createDate, position, weather, remarks, picList }) => ({
-      title: spokenTime(createDate) || '蹲守记录',
+    row: ({ userId, createDate, position, weather, remarks, picList }) => ({
+      // two guards may share a point
+      title: `${spokenTime(createDate) || '蹲守记录'}${userId === context.user.id ? ' 本人' : ''}`,
       right: `已拍${picList?.length ?? 0}/应拍${photosDue(guiZeItem)}`,
       tone: (picList?.length ?? 0) < photosDue(guiZeItem) ? 'warn' : 'good',
       lines: [position, weather, remarks && `备注：${remarks}`],

@@ -151,7 +151,8 @@ test('the window that is open now stands out', async () => {
 test('the records say what was taken and what was due; another day than the server has takes no sign-in', async () => {
   const { ctrl } = openScreen(() => dunShouTakePhotoCtrl(duty))
   await settled()
-  expect(ctrl.look(ctrl.rows[0]).right).toBe('已拍1/应拍3')
+  expect(ctrl.look(ctrl.rows[0])).toMatchObject({ title: expect.stringMatching(/ 本人$/), right: '已拍1/应拍3' })
+  expect(ctrl.look({ ...ctrl.rows[0], userId: 'u-liwei' }).title).not.toContain('本人')
   expect(labels(ctrl.buttons())).toEqual(['签到拍照'])
   answer(clock, () => dayOf(1).replaceAll('-', ''))
   await ctrl.pull()
@@ -437,13 +438,16 @@ test('a guard whose phone ended the client in the morning signs in anew when he 
 })
 
 test.each([
-  ['10:00', 1],
-  ['20:12', 0],
+  ['2026-12-29 10:00', 1],
+  ['2026-12-29 20:12', 0],
+  // the window is open again, for the next day's task
+  ['2026-12-30 10:00', 0],
 ])('who leaves at %s with photos missing is asked %i times', async (time, asks) => {
-  vi.useFakeTimers({ now: new Date(`2026-12-29T${time}:00`), toFake: ['Date'] })
-  goto('dunShouDetail', { dayTaskItem: task })
-  goto('dunShouQianDao', duty)
-  const { ctrl } = openScreen(() => dunShouQianDaoCtrl(duty), stack.at(-1)!.life)
+  vi.useFakeTimers({ now: new Date(`${time}:00`), toFake: ['Date'] })
+  const dayTaskItem = { ...task, locationDate: '2026-12-29' }
+  goto('dunShouDetail', { dayTaskItem })
+  goto('dunShouQianDao', { ...duty, dayTaskItem })
+  const { ctrl } = openScreen(() => dunShouQianDaoCtrl({ ...duty, dayTaskItem }), stack.at(-1)!.life)
   await settled()
   Object.assign(ctrl.visit, { recordId: 'record-1' })
   void leave()

@@ -22,6 +22,8 @@ import { goto, resumes } from '@/core/screens'
 import { signing } from '@/kit/signature/signing'
 import { change } from '@/kit/form/fields'
 import type { TaskDetail, TaskRef } from './requests'
+import { formsBegun } from '@/domain/local/waiting'
+import { beginsOn } from '../recentWork'
 import { signaByMesCtrl } from './signaByMes'
 import { yjDsTaskDetailCtrl } from './yjDsTaskDetail'
 import { yjDsTaskListCtrl } from './yjDsTaskList'
@@ -31,7 +33,7 @@ beforeEach(() => void signIn('zhaolei'))
 const list = 'GET /fenraDundian/dundianList'
 const query = 'POST /fenraDundian/yjDundianList'
 const save = 'POST /fenraDundian/saveFlowAndActivity'
-const january = `${getNowDate().slice(0, 4)}-01-01`
+const january = beginsOn(getNowDate())
 
 test('each tab asks in its own way, and the last one is there again with its status', async () => {
   const first = openScreen(yjDsTaskListCtrl)
@@ -76,14 +78,18 @@ test('only a period that the user has chosen goes with him to his own tasks', as
   expect(asked(list)).toMatchObject({ startDateStr: '2020-02-01', endDateStr: getNowDate() })
 })
 
-test('a list that was left open overnight ends today', async () => {
+test.each([
+  ['2026-05-07', '2026-01-01'],
+  // the guarding that began in December is still under way
+  ['2027-01-04', '2026-01-01'],
+])('a list that was left open overnight ends today, %s, and begins on %s', async (endDateStr, startDateStr) => {
   vi.useFakeTimers({ now: new Date(2026, 4, 6, 20), toFake: ['Date'] })
   const { ctrl } = openScreen(yjDsTaskListCtrl)
   await ctrl.show('3')
-  vi.setSystemTime(new Date(2026, 4, 7, 8))
+  vi.setSystemTime(`${endDateStr}T08:00:00`)
   resumes.tell()
   await settled()
-  expect(asked(list)).toMatchObject({ startDateStr: '2026-01-01', endDateStr: '2026-05-07', status: '2' })
+  expect(asked(list)).toMatchObject({ startDateStr, endDateStr, status: '2' })
 })
 
 test('all tasks are reached, however many the server puts on a page', async () => {
@@ -279,6 +285,7 @@ test('a signature and an opinion outlive the app, for the step that they were gi
   first.ctrl.draft.entered.imagePath = '/upload/sign/1.png'
   await settled()
   first.leave()
+  expect(formsBegun(), 'a decision is no record of his own').toEqual([])
   const second = await openTask()
   expect(second.ctrl.draft.form).toMatchObject({ remark: '同意蹲守', imagePath: '/upload/sign/1.png' })
   second.leave()

@@ -46,6 +46,7 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
   const stepsPassed = () => stepsOf(detail.value).length
 
   const draft = recordDraft<StepForm>({
+    decides: true,
     fresh: () => formOf(detail.value),
     fields: () => fields,
   })

@@ -6,6 +6,7 @@ import { getPosition, type Position } from '@/core/position'
 import { goto, onNewDay } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverSized } from '@/kit/list/serverSized'
+import { beginsOn } from '../recentWork'
 import { type GuardedPoint, me, pointFilter, pointRow, timeout, travelToPoint } from './requests'
 
 declare module '@/core/context' {
@@ -27,9 +28,7 @@ const beingGuarded = { value: '2', label: '' }
 /** The period with which a tab begins: all tasks that wait for the user, or those of this year. */
 function usualPeriod(tab: string) {
   const today = getNowDate()
-  return isToDo(tab)
-    ? { startDateStr: '', endDateStr: '' }
-    : { startDateStr: `${today.slice(0, 4)}-01-01`, endDateStr: today }
+  return isToDo(tab) ? { startDateStr: '', endDateStr: '' } : { startDateStr: beginsOn(today), endDateStr: today }
 }
 
 /** The guarding tasks of subcontractors, each somewhere in its workflow. */

@@ -18,7 +18,7 @@ import { Reply } from '../../../../demo/answers'
 import { endClient, open } from '../../../../test/forms'
 import { recordIn } from '../../../../test/roads'
 import { labels, tapButton } from '../../../../test/lists'
-import { answers as server } from '../../../../demo/ledger/applications'
+import { answers as server, ledgers, saveRecord } from '../../../../demo/ledger/applications'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
@@ -460,6 +460,26 @@ test('an approver reads where the ledger has changed since the change was applie
   const { ctrl } = await openForm(params)
   expect(ctrl.record.sbxh).toBe('JL/G1A-400/35')
   expect(ctrl.proposed).toEqual({ sbxh: 'JL/G1A-720/50（台账已变化，现为JL/G1A-630/45）', fls: '6' })
+})
+
+test('an approver reads that the tower which is to be corrected has been replaced since', async () => {
+  signIn('liuyang')
+  const towers = ledgers.find(({ label }) => label === '杆塔')!
+  saveRecord(client.world, towers, { lineId: 'l-qd', towerNo: '009', dsjTower: {}, beforeId: 'l-qd-009' })
+  const list = await openList(listTypes.toDecide)
+  await list.open(list.list.rows[0])
+  const { item_detail, tzListType } = shownScreen()!.params as LedgerFormParams
+  const qzdJson = '{"nominalHeight":"36","status":"1","dsjTower":{"sbState":"在运"}}'
+  const dsjTzApply = { ...item_detail.dsjTzApply, qzdJson }
+  const { ctrl } = openScreen(() => towerTaiZhangFormCtrl({ item_detail: { ...item_detail, dsjTzApply }, tzListType }))
+  await settled()
+  expect(ctrl.record.dsjTower.sbState).toBe('停运')
+  ctrl.review.opinion.infoFlowImagePath = '/sign/1.png'
+  void ctrl.review.decide('同意')
+  await settled()
+  expect(question()?.text).toMatch(/^该设备已停运或已被更换/)
+  await tapQuestion('返回')
+  expect(askedAll('POST /dsjTzApply/save')).toEqual([])
 })
 
 test('two replacements of one record do not both go into the ledger unseen', async () => {

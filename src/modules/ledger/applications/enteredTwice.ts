@@ -19,6 +19,9 @@ export const takesItsPlace = (isStopped: () => Promise<boolean>) =>
 /** For a stop that was applied for: the owner of the line's equipment may have stopped the record at once meanwhile. */
 export const isStillRunning = (isStopped: () => Promise<boolean>) =>
   mayEnter(isStopped, '该设备已停运，继续会使设备变更中出现重复的停运记录。')
+/** For a correction that was applied for: the record may have been replaced meanwhile. */
+export const isStillInPlace = (isStopped: () => Promise<boolean>) =>
+  mayEnter(isStopped, '该设备已停运或已被更换，修改只写入旧设备，不会写入新设备。')
 /** For a new tower: `isThere` asks whether its number is taken on the line. */
 export const isNewTower = (towerNo: string, isThere: () => Promise<boolean>) =>
   mayEnter(isThere, `该线路已有编号为${towerNo}的杆塔，继续可能使台账中出现重复杆塔。`)

@@ -11,6 +11,7 @@ import type { Field } from '@/kit/form/fields'
 import { sortedJson } from '@/kit/form/compare'
 import { showsTheSame } from '@/kit/form/seenFirst'
 import { isRecord, listTypes, mode, type Mode, operations, type Values, valuesOf } from './changes'
+import { isStillInPlace, isStillRunning } from './enteredTwice'
 import { type Application, passedSteps, save, toDecide } from './flow'
 
 /** The record that a ledger form opens on. */
@@ -40,17 +41,23 @@ export interface LedgerFormParams {
 /**
  * What an application for a modification brings into the form that it is opened in: values that go into the record, and
  * changes that are only shown beside it. The applicant goes on with the values that he has proposed; an approver sees
- * the record as it was, and beside it what would change.
+ * the record as it was, and beside it what would change. Only whether it is in service he reads as it is now.
  */
 function proposal(application: Application | undefined, show: Mode) {
   if (String(application?.operateType) !== mode.modify) return { intoRecord: {}, beside: {} }
   const after = valuesOf(application?.hzdJson)
   if (show === mode.modify) return { intoRecord: after, beside: {} }
-  return { intoRecord: valuesOf(application?.qzdJson), beside: after }
+  return { intoRecord: withoutState(valuesOf(application?.qzdJson)), beside: after }
 }
 
-/** The new record of a replacement has a state of its own. */
-const ownOfNew = ['status', 'sbState', 'stopTime']
+/** Whether a record is in service: the new one of a replacement has a state of its own. */
+const stateKeys = ['status', 'sbState', 'stopTime']
+function withoutState(values: Values): Values {
+  const kept = Object.entries(values).filter(([key]) => !stateKeys.includes(key))
+  return Object.fromEntries(
+    kept.map(([key, value]) => [key, isRecord(value) && !Array.isArray(value) ? withoutState(value) : value]),
+  )
+}
 /**
  * For a replacement that came back: what colleagues have corrected at the old record since it was applied for, where the
  * applicant had left the old value. A tower has a record inside it, whose values are compared one by one too.
@@ -58,7 +65,7 @@ const ownOfNew = ['status', 'sbState', 'stopTime']
 function correctedSince(before: Values, after: Values, old: object): Values {
   const corrected: Values = {}
   for (const [key, value] of Object.entries(old)) {
-    if (!(key in before) || ownOfNew.includes(key) || value === null || Array.isArray(value)) continue
+    if (!(key in before) || stateKeys.includes(key) || value === null || Array.isArray(value)) continue
     const [valueBefore, valueAfter] = [before[key], after[key]]
     if (isRecord(value)) {
       if (isRecord(valueBefore) && isRecord(valueAfter)) corrected[key] = correctedSince(valueBefore, valueAfter, value)
@@ -96,7 +103,7 @@ export function applicationReview(
     async prepare({ comment, operateType }: Application) {
       if (comment !== '同意') return true
       // the proposed values go over what a colleague may have put into the ledger since the form was opened
-      return String(operateType) === mode.modify ? isAsSeen() : mayEnter()
+      return (String(operateType) !== mode.modify || (await isAsSeen())) && mayEnter()
     },
     send: save,
     lookUp: stepTaken({
@@ -165,9 +172,9 @@ export function applicationReview(
           fields(),
         )
     },
-    /** Whether it is applied for taking the record out of service. */
-    stops: String(application?.operateType) === mode.stop,
-    /** Names what is asked before a new record, one in place of another, or a stop is accepted. */
+    /** What is asked before a stop or a correction is accepted whose record is out of service by now. */
+    whileRunning: { [mode.stop]: isStillRunning, [mode.modify]: isStillInPlace }[String(application?.operateType)],
+    /** Names what is asked before an application is accepted. */
     enters(ask: () => Promise<boolean>) {
       mayEnter = ask
     },

@@ -74,7 +74,7 @@ export function baseChangeListCtrl({ sbItem: { lineId } }: { sbItem: LineRef }) 
     actions: row => [
       !!row.beforeSb && { label: '变更前', run: () => goToSb(row, 'beforeSb') },
       !!row.afterSb && { label: '变更后', run: () => goToSb(row, 'afterSb') },
-      {
+      row.changeStateStr !== '已撤回' && {
         label: '撤回',
         confirm: ['撤回', question(row)],
         run: () => orShownAnew(() => changeBack(row)),

@@ -16,8 +16,9 @@ import {
   toasts,
 } from '../../../../test/client'
 import { Reply, yes } from '../../../../demo/answers'
+import { baseChanges } from '../../../../demo/ledger/applications'
 import { answers as server } from '../../../../demo/ledger/equipment'
-import { tapButton } from '../../../../test/lists'
+import { labels, tapButton } from '../../../../test/lists'
 import { recordIn } from '../../../../test/roads'
 import { feedback } from '@/core/feedback'
 import { beforeLeaving, goto, stack } from '@/core/screens'
@@ -230,15 +231,18 @@ test('a piece that stands there by a replacement in doubt is not replaced again 
   expect(askedAll(save)).toHaveLength(1)
 })
 
-test('a corrected record goes out with the name that its line has now', async () => {
+test('a corrected record goes out with the names that its line and its tower have now', async () => {
   signIn()
   const id = 'dsjBileiqi-l-tq-001'
-  recordIn(client.world, id).lineName = '旧线名'
+  const record = recordIn(client.world, id)
+  record.lineName = '旧线名'
+  client.world.tower(String(record.towerId))!.towerNo = '000+1'
   const form = await openForm('Bileiqi', { id, show: mode.modify })
-  const { lineName } = form.record
+  const { lineName, towerNo } = form.record
   expect(lineName).not.toBe('旧线名')
+  expect(towerNo).toBe('000+1')
   await form.saveData()
-  expect(askedAll('POST /dsjBileiqi/saveForDsjBileiqi')[0].json).toMatchObject({ ...line, lineName })
+  expect(askedAll('POST /dsjBileiqi/saveForDsjBileiqi')[0].json).toMatchObject({ ...line, lineName, towerNo })
 })
 
 test('a new record whose answer got lost is found behind a thousand others', async () => {
@@ -335,12 +339,14 @@ test('the owner of a line replaces and stops at once; the changes are listed and
   await tapQuestion('确定')
   await list.refresh()
   expect(list.rows[2]).toMatchObject({ name: other.name, sbState: '在运' })
-  await tapButton(changes.actions({ ...changes.rows[0], changeType: '03', sbType: 'BAS_C_TOWER' }), '撤回')
+  expect(labels(changes.actions(changes.rows[0])), 'taken back already').not.toContain('撤回')
+  await tapButton(changes.actions({ ...changes.rows[1], changeType: '03', sbType: 'BAS_C_TOWER' }), '撤回')
   expect(question()?.text).toBe('确认要撤回停运杆塔，同时撤回杆塔的其他设备吗？')
 })
 
 test('a change that was taken back without an answer stands as the server has it', async () => {
   signIn('wangfang')
+  baseChanges(client.world)[0].changeState = '1'
   const { ctrl } = openScreen(() => baseChangeListCtrl({ sbItem: { lineId: 'l-qd' } }))
   await settled()
   const lists = () => askedAll('POST /baseChange/listForBaseChange').length

@@ -44,8 +44,11 @@ export const dsjJcglJiaokuaTaizhangCtrl = ({ item: { lineId, towerId, towerNo = 
     filter: listFilter(
       [
         ...placeConditions(lineId),
-        // the first search is for all teams. A reset searches for the user's own, though the form then says "全部"
-        ...staffConditions('deptId', 'createUserId', '登记人', { cleared: context.user.deptId, clearedLabel: '全部' }),
+        // the first search is for all teams, a reset searches for the user's own
+        ...staffConditions('deptId', 'createUserId', '登记人', {
+          cleared: context.user.deptId,
+          clearedLabel: context.user.deptName ?? '本班组',
+        }),
         status,
         sameTowerCondition('isSameTower'),
         ...dateConditions,

@@ -196,6 +196,7 @@ test('the crossings of a line stay with that line, and a reset leaves the own te
   ctrl.filter!.reset()
   await settled()
   expect(ctrl.note).toBe('仅显示输电运维一班的记录')
+  expect(ctrl.filter!.form.deptName, 'the filter says the same').toBe('输电运维一班')
   expect(asked('POST /olvuDetectionJcky/list')).toMatchObject({
     lineId: 'l-tq',
     towerId: '',

@@ -106,6 +106,39 @@ test('a corrected tower goes back with all its fields, names encoded once more',
   expect(shownScreen()).toEqual({ name: 'towerModify', params: { item: 'l-qd' } })
 })
 
+test('a tower whose GPS position is corrected moves on all maps', async () => {
+  const ctrl = await openTower()
+  const { jdgps, wdgps, ...place } = client.world.tower('l-qd-010')!
+  const fields = ctrl.sections.flatMap(section => section.fields)
+  for (const [key, value] of Object.entries({ jdgps, wdgps }))
+    enter(
+      fields.find(one => one.key === key)!,
+      ctrl.tower,
+      value,
+    )
+  await ctrl.saveModify()
+  const sent = asked('POST /appTowerModify/saveTowerModify')!
+  expect(sent).toMatchObject({ jdgps, wdgps })
+  for (const key of ['longitudeGb', 'latitudeGb', 'longitudeBaidu', 'latitudeBaidu'] as const)
+    expect(Number(sent[key]), key).toBeCloseTo(Number(place[key]), 5)
+  expect(client.world.tower('l-qd-003')).toMatchObject({ longitudeGps: jdgps, latitudeGps: wdgps })
+})
+
+test('a tower does not get the number of another unawares', async () => {
+  const ctrl = await openTower()
+  enterInto(ctrl.tower, { towerNo: '020' })
+  void ctrl.saveModify()
+  await settled()
+  expect(question()?.text).toMatch(/^该线路已有编号为020的杆塔/)
+  await tapQuestion('返回')
+  expect(askedAll('POST /appTowerModify/saveTowerModify')).toEqual([])
+  // a whole section is renumbered one by one
+  void ctrl.saveModify()
+  await settled()
+  await tapQuestion('继续')
+  expect(askedAll('POST /appTowerModify/saveTowerModify')).toHaveLength(1)
+})
+
 test('after a deletion the towers of the line that was chosen last are shown', async () => {
   const ctrl = await openTower()
   ctrl.tower.lineId = 'l-ds'
@@ -118,7 +151,7 @@ test('after a deletion the towers of the line that was chosen last are shown', a
 
 test('a station no longer counts a deleted tower, nor one that now stands on a line of another', async () => {
   const moved = await openTower('l-qd-003')
-  enterInto(moved.tower, { lineId: 'l-ds' })
+  enterInto(moved.tower, { lineId: 'l-ds', towerNo: '900' })
   await moved.saveModify()
   const deleted = await openTower('l-qd-005')
   void deleted.deleteTower()

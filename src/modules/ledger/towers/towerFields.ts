@@ -1,3 +1,4 @@
+import gcoord from 'gcoord'
 import type { Tower } from '@/domain/towers/records'
 import type { Field } from '@/kit/form/fields'
 import type { Section } from '@/kit/form/FormSections.vue'
@@ -27,6 +28,18 @@ const cycles = (
   chosen(`inspectcycle${whose}`, `${name}专项周期`, 'inspectcycle'),
   chosen(`inspectcyclemajor${whose}`, `${name}专业周期`, 'inspectcyclemajor'),
 ])
+
+/** The ledger has each place three times: whoever corrects the GPS position moves the tower on every map. */
+function moveAlong(tower: LedgerTower) {
+  const { jdgps, wdgps } = tower
+  const at = (datum: typeof gcoord.GCJ02 | typeof gcoord.BD09) => {
+    if (!Number(jdgps) || !Number(wdgps)) return ['', '']
+    return gcoord.transform([Number(jdgps), Number(wdgps)], gcoord.WGS84, datum).map(degrees => degrees.toFixed(6))
+  }
+  const [longitudeGb, latitudeGb] = at(gcoord.GCJ02)
+  const [longitudeBaidu, latitudeBaidu] = at(gcoord.BD09)
+  Object.assign(tower, { longitudeGb, latitudeGb, longitudeBaidu, latitudeBaidu })
+}
 
 /** The sections of both tower forms. The arguments are the fields that each form has in its own way. */
 export const towerSections = <R extends LedgerTower>({
@@ -73,8 +86,8 @@ export const towerSections = <R extends LedgerTower>({
     title: '位置',
     fields: [
       text('towerXzqy', '行政区域'),
-      number('jdgps', 'GPS经度'),
-      number('wdgps', 'GPS纬度'),
+      { ...number('jdgps', 'GPS经度'), changed: moveAlong },
+      { ...number('wdgps', 'GPS纬度'), changed: moveAlong },
       number('longitudeGb', '国标经度'),
       number('latitudeGb', '国标纬度'),
       number('longitudeBaidu', '百度经度'),

@@ -163,13 +163,19 @@ test('a tower that was applied for is the record itself', async () => {
 
 test('a new tower that a colleague has entered meanwhile is neither applied for nor accepted without asking', async () => {
   const isAsked = /^该线路已有编号为009的杆塔/
-  const form = await openForm({ id: '', show: '0' })
-  enterInto(form.record, { towerName: '220kV泉东线009号杆塔', towerNo: '009' })
-  void form.saveSh()
-  await settled()
-  expect(question()?.text).toMatch(isAsked)
-  await tapQuestion('返回')
-  expect(askedAll('POST /towerTaiZhang/checkUpdate')).toEqual([])
+  // nor one that gets its number by a correction
+  for (const item of [
+    { id: '', show: mode.add },
+    { id: 'l-qd-010', show: mode.modify },
+  ]) {
+    const form = await openForm(item)
+    enterInto(form.record, { towerName: '220kV泉东线009号杆塔', towerNo: '009' })
+    void form.saveSh()
+    await settled()
+    expect(question()?.text).toMatch(isAsked)
+    await tapQuestion('返回')
+    expect(askedAll('POST /towerTaiZhang/checkUpdate')).toEqual([])
+  }
 
   signIn('sunhao')
   const dsjTzApply: Application = { id: 'a-1', operateType: '0', hzdJson: '{"lineId":"l-qd","towerNo":"009"}' }

@@ -15,7 +15,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { nameChangedSince } from '../applications/changedSince'
 import { merge, mode } from '../applications/changes'
 import { ledgerChanges } from '../applications/flow'
-import { isNewTower, isStillRunning, takesItsPlace } from '../applications/enteredTwice'
+import { isNewTower, takesItsPlace } from '../applications/enteredTwice'
 import { applicationReview, keptName, type LedgerFormParams } from '../applications/review'
 import { pmsIdCheck } from '../lines/pmsId'
 import { isTaken } from '../verify/towerNumber'
@@ -51,8 +51,9 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
   const models = towerModels(params)
   const beforeSb = ref<FormAnswer['beforeSb']>()
   const grades = shallowRef<DictItem[]>([])
-  /** The PMS id of a tower that is in the ledger already. */
+  /** The PMS id and the number of a tower that is in the ledger already. */
   let openedPmsId: string | undefined
+  let openedNo: string | undefined
 
   const extensionOf = ({ dsjTower }: Partial<TowerRecord>) => ({ ...(dsjTower ?? { lineId: record.lineId }) })
   async function ask() {
@@ -74,7 +75,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     beforeSb.value = answer.beforeSb
     grades.value = asList(answer.voltageGrades)
     const isStored = !!record.id && !beforeSb.value
-    if (isStored) openedPmsId = record.dsjTower.pmsId
+    if (isStored) [openedPmsId, openedNo] = [record.dsjTower.pmsId, record.towerNo]
     const { intoRecord, beside } = review.proposal()
     merge(record, intoRecord)
     merge(record, review.correctedSince(answer.beforeSb))
@@ -158,7 +159,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     return isNewTower(towerNo, () => isTaken({ id, towerNo }))
   }
   review.enters(() => {
-    if (review.stops) return isStillRunning(async () => isStopped((await ask())?.basCTower))
+    if (review.whileRunning) return review.whileRunning(async () => isStopped((await ask())?.basCTower))
     return beforeId ? takesItsPlace(async () => isStopped((await ask())?.beforeSb)) : isNew()
   })
 
@@ -195,7 +196,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
       if (!passes(gaps(identity, record), 'alert')) return
       const { pmsId } = record.dsjTower
       if (await isPmsIdTaken({ pmsId, lineId: record.lineId }, openedPmsId)) return
-      if (show === mode.add && !(await isNew())) return
+      if (show !== mode.replace && record.towerNo !== openedNo && !(await isNew())) return
       const renewed = () => renew(record, { load: loadLatest, fields: allFields })
       if (review.beginsStored && !(await busy('提交中...', renewed))) return
       const change = {

@@ -497,6 +497,20 @@ describe('the older approval', () => {
     expect(posted('saveBfsh')).toMatchObject([{ approverIds: 'u-liuyang', sStatus: '04', sFlag: '01' }])
   })
 
+  test('of a repair goes on to several, in the order of the list and not of the taps', async () => {
+    const ctrl = await opened('sunhao', () => WxshCtrl({ item: { id: 'wx-33', sstatus: '03' }, signed: { signature } }))
+    void fill(
+      ctrl.fields.find(field => field.key === 'approverIds')!,
+      ctrl.form,
+    )
+    await settled()
+    const { props, done } = feedback.popups[0]
+    const [first, second] = props.rows
+    done([second, first])
+    await settled()
+    expect(ctrl.form.approverIds).toBe(`${first.id},${second.id},`)
+  })
+
   test('asks for signature, decision and remark in turn, and a refusal keeps them', async () => {
     answer('POST /Material/saveWxsh', () => ({ status: '-1' }))
     const ctrl = await opened('sunhao', () => WxshCtrl({ item: { id: 'wx-33', sstatus: '03' } }))

@@ -39,8 +39,9 @@ export async function chooseSuperiors({ approverIds }: Superiors): Promise<Super
   if (!rows) return undefined
   const before = approverIds.split(',')
   const chosen = rows.filter(({ id }) => before.includes(id))
-  const people = await pickMany({ ...look, rows, chosen, mayBeNone: true })
-  if (!people) return undefined
+  const ticked = await pickMany({ ...look, rows, chosen, mayBeNone: true })
+  if (!ticked) return undefined
+  const people = rows.filter(person => ticked.includes(person)) // as they are listed, not as they were tapped
   // an empty choice is taken too: the alert does not stop it
   if (!people.length) void alert('提示', '请选择人员！')
   return { approverIds: commaList(people.map(({ id }) => id)), approverNames: people.map(({ name }) => name).join() }

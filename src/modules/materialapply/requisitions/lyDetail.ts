@@ -50,7 +50,8 @@ export function lyDetailCtrl(item: Listed, decides: boolean) {
   const state = loadOnce(load)
   /** The requisition as the list had it right before the decision. */
   let latest: Listed | undefined
-  const send = keepEntered({ mrListData, opinion }, { state }).saving({
+  const step = () => item.currentStatusStr || '待审核'
+  const send = keepEntered({ mrListData, opinion }, { state, step }).saving({
     decision: decision => (decision.sResult === sResult.passed ? '通过' : '驳回'),
     // until it is decided, the applicant can change what he has applied for
     prepare: () =>
@@ -77,7 +78,7 @@ export function lyDetailCtrl(item: Listed, decides: boolean) {
         // where the list does not name the decision, the words for the state have changed by it
         const isDecided = Object.values(sResult).includes(latest?.sResult ?? '')
         const decision = isDecided ? latest?.sResult : latest?.provideStatus
-        return latest && { record: latest, at: decision ?? latest.currentStatusStr }
+        return latest && { record: latest, at: decision || latest.currentStatusStr }
       },
       leave: back,
     }),

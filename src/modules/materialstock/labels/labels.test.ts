@@ -360,7 +360,7 @@ test.each([true, false])('a label is replaced by the number that was checked (do
   search.state.dName = code(1).name
   await search.search()
   expect(await said()).toEqual({ title: '输入二维码', text: '无对应物资' })
-  search.state.dName = code(11).name
+  search.state.dName = `${code(11).name.toLowerCase()} `
   await search.search()
   const { state, check, replace } = await opened(() => materialInfoCtrl(shownScreen()!.params))
   for (const [serial, confirmed] of [
@@ -368,7 +368,7 @@ test.each([true, false])('a label is replaced by the number that was checked (do
     [12, ''],
     [41, code(41).name],
   ] as const) {
-    state.replacement = code(serial).name
+    state.replacement = code(serial).name.toLowerCase()
     await check()
     expect(state.confirmed).toBe(confirmed)
   }

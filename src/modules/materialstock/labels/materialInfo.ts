@@ -27,6 +27,9 @@ declare module '@/core/context' {
   }
 }
 
+/** Each label begins with "BM", however it is typed. */
+const labelNumber = (typed: string) => typed.trim().toUpperCase()
+
 /** The label that replaces another. */
 type Named = Pick<Label, 'id' | 'number'>
 
@@ -78,7 +81,7 @@ export function materialInfoCtrl({ item }: { item?: MaterialRecord }) {
   }
 
   const search = once(async () => {
-    const number = state.dName.trim()
+    const number = labelNumber(state.dName)
     context.dName = number
     const record = await loading(async () => {
       const codeId = await getEwmIdByDname(number)
@@ -89,7 +92,7 @@ export function materialInfoCtrl({ item }: { item?: MaterialRecord }) {
   })
 
   const check = once(async () => {
-    const number = state.replacement.trim()
+    const number = labelNumber(state.replacement)
     const free = await loading(async () => {
       const codeId = await getEwmIdByDname(number)
       return !!codeId && checkQrCode(codeId)

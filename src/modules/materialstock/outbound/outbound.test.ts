@@ -475,6 +475,13 @@ test('the totals of a quick application are never those of rows that could not b
   expect(await said('取消')).toEqual({ title: ' 申请单确认', text: '\t螺栓\t:\t5' })
 })
 
+test('who has taken nothing out yet is sent to scan first', async () => {
+  answer('POST /MeterialCKrecord/getQuickCkList', () => ({ status: '1', flag: '暂无数据' }))
+  const list = await opened(quickCkListCtrl)
+  await tapButton(list.buttons(), '生成申请单')
+  expect(question()?.text).toBe('请先扫码出库')
+})
+
 test('a refused list does not pass for one on which nothing waits for its application', async () => {
   answer('POST /MeterialCKrecord/getQuickCkList', () => refusal('/MeterialCKrecord/getQuickCkList'))
   const list = await opened(quickCkListCtrl)

@@ -1,8 +1,8 @@
 import { context } from '@/core/context'
 import { alert, confirm, loading } from '@/core/feedback'
 import { gotoDetail, returnTo } from '@/core/screens'
-import { http } from '@/core/http'
-import { hasStored, withReason } from '@/core/refusals'
+import { http, ok } from '@/core/http'
+import { hasStored, refusedInWords, withReason } from '@/core/refusals'
 import { materialRows } from '@/domain/material/answers'
 import { getMaterialInfo } from '@/domain/material/labels'
 import { inDoubt } from '@/kit/draft/attempts'
@@ -59,8 +59,12 @@ export function quickCkListCtrl() {
   const screen: ListScreen<QuickRecord> = listScreen({
     title: '绿色通道',
     empty: '先点快速出库，再生成申请单',
-    // without `none`: no status of this request means that there is nothing, and a refusal must not look like it
-    pages: ({ pageNo }) => serverPage(pageNo, { ...listRequest(), success: '0' }),
+    // this store says "1" for an empty list, as for a refusal, which must not look like one
+    pages: ({ pageNo }) =>
+      serverPage(pageNo, {
+        ...listRequest(),
+        success: answer => ok(answer, '0') || (ok(answer, '1') && !refusedInWords(answer)),
+      }),
     row: ({ bMaterialInfo: material, sMNum }) => ({
       title: material?.materialName,
       right: sMNum ? `数量 ${sMNum}` : '',

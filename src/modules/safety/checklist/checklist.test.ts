@@ -27,7 +27,14 @@ import { feedback } from '@/core/feedback'
 import { aqgkDetails2Ctrl, aqgkDetailsCtrl, aqgkRecordDetailsCtrl } from './details'
 import { aqgklistCtrl, aqgkRecordListCtrl, olvuJobRecordList1Ctrl } from './lists'
 import { nodesOf } from './requests'
-import { addJobRecordCtrl, aqgkModifyCtrl, aqgkRecordModifyCtrl, aqgkReportCtrl, type ChecklistScreen } from './run'
+import {
+  addJobRecordCtrl,
+  aqgkModifyCtrl,
+  aqgkRecordModifyCtrl,
+  aqgkReportCtrl,
+  type ChecklistScreen,
+  xunshiSbNewCtrl,
+} from './run'
 
 const scene = { id: 'sc-1', dutyId: 'pj-1', jobType: '3', controlMeasures: '设专人监护' }
 const saveNode = { company: 'POST /security/saveRecord2', job: 'POST /olvuJobRec/saveRecord2' }
@@ -362,6 +369,18 @@ test('who has no button to go on with a record that he has left half done finds 
   await next(screen)
   expect(asked(saveNode.job)!.id).toBe(id)
   expect(askedAll('POST /olvuJobRec/saveRecord3')).toHaveLength(1)
+})
+
+test('a record of photos that is open too does not hide the checklist that was left half done', async () => {
+  signIn('zhouqiang')
+  const first = await open(() => xunshiSbNewCtrl({ type: '1' }))
+  enterInto(first.ctrl.header!.draft.form, { remark: '巡视', lineId: 'l-qd', objId: 'l-qd-001' })
+  await first.ctrl.header!.submit()
+  first.leave()
+  const { relas: _, lastNode: _node, ...photos } = supervisions(client.world)[0]
+  supervisions(client.world).unshift({ ...photos, id: 'photos' })
+  await open(() => xunshiSbNewCtrl({ type: '1' }))
+  expect(question()?.text).toBe('“巡视”未完成，继续填写？')
 })
 
 test('a row that has a step to go on with leads there; a colleague may not delete it', async () => {

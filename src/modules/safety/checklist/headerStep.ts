@@ -27,6 +27,8 @@ import {
 /** What the server has in `lastNode` where no node is due. */
 const noNode = '0'
 
+const isNodeDue = ({ relas, lastNode = noNode }: SafetyRecord) => nodesOf({ relas }).some(({ id }) => id === lastNode)
+
 export interface HeaderOptions {
   edition: Edition
   /** The draft's own name. */
@@ -94,20 +96,24 @@ export function headerStep(options: HeaderOptions) {
     if (!isToAsk) return undefined
     // the server knows the job type alone, and may name a record of another scene: that is not in this list
     const isOwn = ({ id, userId }: SafetyRecord) => id === named || userId === context.user.id
-    const left = (await latest())?.find(row => isOpen(row) && isOwn(row))
-    const record = left && (await orNothing(getUnfinished(family, left.id)))
-    return record && { ...record, id: left.id }
+    const left = (await latest())?.filter(row => isOpen(row) && isOwn(row)) ?? []
+    left.sort((one, other) => Number(other.id === named) - Number(one.id === named))
+    for (const { id } of left) {
+      const record = await orNothing(getUnfinished(family, id))
+      if (!record) return undefined
+      // a record of photos, which stands in the same list, has no nodes
+      if (isNodeDue(record)) return { ...record, id }
+    }
+    return undefined
   }
   /** Asks whether he goes on with it. True when he does, and its node is open. */
   async function goesOnWith(record?: SafetyRecord) {
-    const { id, lastNode = noNode } = record ?? {}
-    const nodes = nodesOf(record)
     // he may have opened another screen meanwhile: he is asked when he taps "下一步"
-    if (!id || !isToAsk || !isShown() || !nodes.some(node => node.id === lastNode)) return false
+    if (!record || !isToAsk || !isShown()) return false
     isToAsk = false
-    const what = record?.remark ? `“${record.remark}”` : '上次的记录'
+    const what = record.remark ? `“${record.remark}”` : '上次的记录'
     const goesOn = await confirm('温馨提示', `${what}未完成，继续填写？`, { ok: '继续填写', cancel: '新增记录' })
-    return goesOn && (await fillNodes(id, nodes, lastNode)) !== false
+    return goesOn && (await fillNodes(record.id, nodesOf(record), record.lastNode ?? noNode)) !== false
   }
   async function askAtOnce(jobType: string) {
     const { id } = draft

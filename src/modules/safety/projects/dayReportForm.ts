@@ -29,7 +29,10 @@ interface Form {
   coordinateProblem: string
   /** When the first photo was taken. */
   begun?: string
-  /** When the last one was taken on that day: the report itself may be sent the next morning. */
+  /**
+   * When the last one was taken on that day, or on leaving after midnight: the report itself may be sent the next
+   * morning.
+   */
   ended?: string
 }
 const texts = ['remarks', 'nextDayPlan', 'coordinateProblem'] as const
@@ -103,7 +106,10 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
         if (!count) draft.found.begun = undefined
         else if (!hasBegun) enterInto(draft.form, { begun: now, ended: now })
         // the photos of a draft that comes back are all there at once
-        else if (before && count > before && isOfToday(draft.form.begun!)) enterInto(draft.form, { ended: now })
+        else if (before && count > before) {
+          const isLeaving = photos.all.photos.at(-1)!.group === 'lc'
+          if (isLeaving || isOfToday(draft.form.begun!)) enterInto(draft.form, { ended: now })
+        }
       },
     )
   }

@@ -541,30 +541,36 @@ test("yesterday's report that was never sent goes out as that day's, or makes ro
   vi.useRealTimers()
 })
 
-test('a report that is sent the next morning ends with its last photo, and stands in the list under its day', async () => {
-  signIn('zhouqiang')
-  const item = { ...scene, id: 'sc-9' }
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 21, 19, 53) })
-  const first = await open(() => addDayReportCtrl({ item }))
-  enterInto(first.ctrl.draft.form, { percent: '50' })
-  await first.ctrl.parts[0].photos!.add()
-  await settled()
-  vi.setSystemTime(new Date(2026, 11, 21, 20, 10))
-  await first.ctrl.parts[1].photos!.add()
-  await settled()
-  first.leave()
+test.each([
+  ['the same evening', new Date(2026, 11, 21, 20, 10), '2026-12-21 20:10:00'],
+  ['after midnight', new Date(2026, 11, 22, 0, 9), '2026-12-22 00:09:00'],
+])(
+  'a report that is sent the next morning ends with its last photo, of %s, and stands under its day',
+  async (_, left, ended) => {
+    signIn('zhouqiang')
+    const item = { ...scene, id: 'sc-9' }
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 21, 19, 53) })
+    const first = await open(() => addDayReportCtrl({ item }))
+    enterInto(first.ctrl.draft.form, { percent: '50' })
+    await first.ctrl.parts[0].photos!.add()
+    await settled()
+    vi.setSystemTime(left)
+    await first.ctrl.parts[1].photos!.add()
+    await settled()
+    first.leave()
 
-  vi.setSystemTime(new Date(2026, 11, 22, 9, 3))
-  const { ctrl: screen } = await open(() => addDayReportCtrl({ item }))
-  await tapQuestion('继续那天的')
-  await settled()
-  await screen.save()
-  const { startDTimeStr, endDTimeStr } = asked('POST /olvuJobRec/saveDayReport')!
-  expect([startDTimeStr, endDTimeStr]).toEqual(['2026-12-21 19:53:00', '2026-12-21 20:10:00'])
-  const { ctrl: list } = await open(() => olvuJobDayReportList1Ctrl({ item }))
-  expect(list.look(list.rows[0]).lines!.at(-1)).toBe('昨天')
-  vi.useRealTimers()
-})
+    vi.setSystemTime(new Date(2026, 11, 22, 9, 3))
+    const { ctrl: screen } = await open(() => addDayReportCtrl({ item }))
+    await tapQuestion('继续那天的')
+    await settled()
+    await screen.save()
+    const { startDTimeStr, endDTimeStr } = asked('POST /olvuJobRec/saveDayReport')!
+    expect([startDTimeStr, endDTimeStr]).toEqual(['2026-12-21 19:53:00', ended])
+    const { ctrl: list } = await open(() => olvuJobDayReportList1Ctrl({ item }))
+    expect(list.look(list.rows[0]).lines!.at(-1)).toBe('昨天')
+    vi.useRealTimers()
+  },
+)
 
 test('who may only read opens a report for reading', async () => {
   const { ctrl: list } = await open(() => olvuJobDayReportList1Ctrl({ item: scene }))

@@ -37,6 +37,10 @@ export async function handedInUnheard() {
   }
 }
 
+const isHandedIn = async (id: string) => {
+  const finished = await finishedExam(id, { quiet: true })
+  return 'rows' in finished && finished.rows.length > 0
+}
 /**
  * Sends the answers that were given without signal in a paper that the user has left, and hands it in once its time is
  * up. An open paper does both itself.
@@ -44,10 +48,14 @@ export async function handedInUnheard() {
 export async function sendLeftPapers() {
   const prefix = prefixOfKept()
   for (const id of keptPapers()) {
+    const key = `${prefix}${id}` as const
     if (phone.isCutOff() || isOpen(id) || refused.has(id)) continue
-    await sendAnswers(`${prefix}${id}`)
-    const { deadline = Infinity } = locals.getObject(`${prefix}${id}`)
-    if (deadline < Date.now() && !isOpen(id)) await handIn(id, `${prefix}${id}`)
+    await sendAnswers(key)
+    const { deadline = Infinity, unsent = [] } = locals.getObject(key)
+    if (isOpen(id)) continue
+    if (deadline < Date.now()) await handIn(id, key)
+    // an answer that the server refuses may be one of a paper that was handed in from elsewhere
+    else if (unsent.length && (await isHandedIn(id))) locals.remove(key)
   }
 }
 type Key = `exam_${string}`
@@ -66,9 +74,7 @@ async function handIn(id: string, key: Key) {
   // the server takes no photos any more once the paper is handed in
   if (outbox.entries.some(entry => entry.fields.type === 'exam_paper' && !entry.refused)) return
   const isTaken = ok(await submitPaper(id, { quiet: true }), '1')
-  const finished = isTaken ? undefined : await finishedExam(id, { quiet: true })
-  const isThere = isTaken || (!!finished && 'rows' in finished && finished.rows.length > 0)
-  if (!isThere) return void refused.add(id)
+  if (!isTaken && !(await isHandedIn(id))) return void refused.add(id)
   locals.remove(key)
   if (isTaken) toast('考试时间已到，试卷已提交', 'bottom')
 }

@@ -1,5 +1,6 @@
 import { reactive, watch } from 'vue'
 import { account } from '@/core/context'
+import { getNowDate } from '@/core/dates'
 import { locals } from '@/core/locals'
 import { stopsAll } from '@/core/upload'
 import { saveAnswer } from './assumed'
@@ -10,6 +11,8 @@ export interface Kept {
   /** The ids of questions whose latest answer the server does not have. */
   unsent: string[]
   currentNo: number
+  /** The day on which the paper was opened. */
+  begun?: string
   /** When a timed paper ends, in milliseconds. */
   deadline?: number
   /** It has been handed in, and no answer has come. */
@@ -25,7 +28,7 @@ declare module '@/core/locals' {
 /** The answers to one paper. Each lies on the phone from its first letter on, until the paper is handed in. */
 export function paperAnswers(examId: string) {
   const key = `exam_${account()}_${examId}` as const
-  const kept = reactive<Kept>({ answers: {}, unsent: [], currentNo: 1, ...locals.getObject(key) })
+  const kept = reactive<Kept>({ answers: {}, unsent: [], currentNo: 1, begun: getNowDate(), ...locals.getObject(key) })
   const stop = watch(kept, () => locals.setObject(key, kept), { deep: true })
   // answers are sent in runs, one after the other
   let lastRun: Promise<unknown> = Promise.resolve()

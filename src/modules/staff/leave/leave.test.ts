@@ -130,12 +130,13 @@ async function pickFirst() {
 }
 
 test('a leave ends on its first day or later; moved to later days, it takes its last day along', async () => {
+  vi.useFakeTimers({ now: new Date(2027, 0, 20), toFake: ['Date'] })
   signIn()
   const { apply, fields } = await openForm()
   const [, start, end] = fields
   const pick = (field: typeof start, day: string) => change(field, apply, { [field.key]: day })
   pick(start, '2027-02-05')
-  expect((end.date as (leave: Leave) => unknown)(apply)).toEqual({ min: '2027-02-05' })
+  expect((end.date as (leave: Leave) => unknown)(apply)).toEqual({ min: '2027-02-05', max: '2028-01-20' })
   pick(end, '2027-02-08')
   pick(start, '2027-02-06')
   expect(apply.applyEnd).toBe('2027-02-08')

@@ -1,3 +1,4 @@
+import { daysFrom, formatDay } from '@/core/dates'
 import type { DictItem } from '@/core/dicts'
 import type { Field } from '@/kit/form/fields'
 import { takesAlong } from '@/kit/form/takesAlong'
@@ -6,6 +7,9 @@ import { datedifference, type Leave } from './application'
 /** The days of leave: from the dates, or as the server has them where a date is missing. */
 export const daysOf = ({ applyStart, applyEnd, applyDays }: Leave) =>
   String(datedifference(applyStart, applyEnd) ?? applyDays ?? '')
+
+/** So many days from today. One slip of a wheel that ran from 1950 to 2050 made 27,395 days of leave. */
+const inDays = (days: number) => formatDay(daysFrom(new Date(), days))
 
 /** `types` are what can be applied for; `locked` tells whether this step lets nothing be changed. */
 export function leaveFields(types: () => readonly DictItem[] | undefined, locked: () => boolean): Field<Leave>[] {
@@ -22,7 +26,7 @@ export function leaveFields(types: () => readonly DictItem[] | undefined, locked
     {
       key: 'applyStart',
       label: '开始时间',
-      date: {},
+      date: () => ({ min: inDays(-365), max: inDays(365) }),
       changed: takesAlong('applyStart', 'applyEnd'),
       required: true,
       readonly: locked,
@@ -30,7 +34,7 @@ export function leaveFields(types: () => readonly DictItem[] | undefined, locked
     {
       key: 'applyEnd',
       label: '结束时间',
-      date: ({ applyStart }) => ({ min: applyStart?.slice(0, 10) || undefined }),
+      date: ({ applyStart }) => ({ min: applyStart?.slice(0, 10) || inDays(-365), max: inDays(365) }),
       required: true,
       readonly: locked,
     },

@@ -34,7 +34,7 @@ const submittedOnly = <R extends { status?: string }>(list: Rows<R>): Rows<R> =>
   'refused' in list ? list : { rows: list.rows.filter(row => !isWithApplicant(row)) }
 
 /** Finds an application that the service has as submitted; `id` says which went out. */
-const findSubmitted = <A extends unknown[]>(
+export const findSubmitted = <A extends unknown[]>(
   applications: () => Promise<Rows<Application>>,
   id: (...args: A) => unknown,
 ) => byId(async (sent: unknown) => submittedOnly(rowsWith(await applications(), { id: String(sent) })), id)

@@ -9,6 +9,8 @@ export interface ModelRecord {
   typeId?: string
   /** How many pieces. */
   materialNum?: number | string
+  /** How many were granted. */
+  approvalNum?: number | string
 }
 /** The models of one type. */
 export interface TypeGroup<M extends ModelRecord = ModelRecord> {

@@ -5,6 +5,11 @@ import { askStore, waiting } from './service'
 
 /** Where the device of a scanned code is, as `checkCodeByMaterial` answers it. */
 export const deviceStatus = { inStore: '0', outside: '3' } as const
+/** Where the devices of these codes are, for questions of the client's own: nobody has scanned them. */
+export async function statusesOf(codes: readonly string[]) {
+  const answers = codes.map(id => askStore('checkCodeByMaterial', { id }, { quiet: true }))
+  return (await Promise.all(answers)).map(({ status }) => String(status))
+}
 const refusals: Record<string, string | undefined> = {
   '1': '二维码无效',
   '2': '二维码绑定的是货位',

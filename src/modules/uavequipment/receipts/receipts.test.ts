@@ -81,6 +81,8 @@ test('an order can be signed for also where the service knows but one status of 
 })
 
 test('an order goes to the colleague whose code is scanned, with all its devices as they came', async () => {
+  // one of them is back in store, and his colleague would sign for it
+  storeOutOrders(client.world)[0].devices.push('ed-16')
   const { ctrl: order } = await opened(() => orderCtrl({ view: 'passingOn', ckId: 'eo-1' }))
   async function scan(text: string) {
     client.script['BarcodeScanner scan'] = { text }
@@ -96,7 +98,10 @@ test('an order goes to the colleague whose code is scanned, with all its devices
   await tapQuestion('确定')
 
   await scan(personCode('u-xuming'))
-  expect(question()?.text).toBe('流转对象：徐明\n流转设备出库单号：CK20260001')
+  expect(question()).toMatchObject({
+    text: '流转对象：徐明\n流转设备出库单号：CK20260001',
+    emphasis: '其中已归还入库：DC-300 电池 SN2600016',
+  })
   await tapQuestion('取消')
   expect(askedAll(passOn)).toEqual([])
   answer('GET /uavMaterialApp/getUserInfo', ({ id }) => ({ status: '0', t: { id, name: '徐明' } }))
@@ -107,7 +112,8 @@ test('an order goes to the colleague whose code is scanned, with all its devices
     recipient: 'u-xuming',
     modelList: order.order.value.modelList,
   })
-  expect(equipment(client.world).devices.find(one => one.id === 'ed-18')!.holder).toBe('u-xuming')
+  const holders = equipment(client.world).devices.filter(({ id }) => ['ed-16', 'ed-18'].includes(id))
+  expect(holders.map(({ holder }) => holder)).toEqual([undefined, 'u-xuming'])
   expect(shownScreen()?.name).toBe('signCircle')
 })
 

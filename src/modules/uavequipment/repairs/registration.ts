@@ -160,7 +160,7 @@ export function djRepairCtrl({ repairId, materialId, record }: DjRepairParams) {
     fields,
     // the page draws both forms: only the other one scans
     scan: undefined,
-    saveDj: once(async () => {
+    saveDj: save.by(async () => {
       if (passes(gaps(fields, screen.form), 'alert')) await save(chosenMembers)
     }),
   }
@@ -209,7 +209,7 @@ export function smDjRepairCtrl() {
       { key: 'memo', label: '备注', type: 'area' },
     ] as Field<Registration>[],
     scan,
-    saveDj: once(async () => {
+    saveDj: save.by(async () => {
       if (passes([[!device.value, '请先扫描设备！']], 'alert')) await save(scannedMembers)
     }),
   }

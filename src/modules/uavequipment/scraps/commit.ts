@@ -1,13 +1,15 @@
 import { shallowRef } from 'vue'
 import { once } from '@/core/feedback'
 import { goto, returnTo } from '@/core/screens'
+import { saving } from '@/kit/draft/saving'
 import { isSafeToDelete, showsTheSame } from '@/kit/form/seenFirst'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { isWithApplicant } from '../common/applying'
+import { findSubmitted, isWithApplicant } from '../common/applying'
 import { attachmentBase } from '../common/attachments'
 import type { ScrapApplication } from '../common/papers'
 import { act, latestOf, recordOf, waiting } from '../common/service'
 import { kinds } from './kinds'
+import { ownScraps } from './lists'
 
 export interface CommitParams {
   /** "0" scrap, "1" loss. Some screens give the application's id here, and no `scrapId`. */
@@ -19,7 +21,7 @@ export interface CommitParams {
 
 /** A saved application, for its applicant: he hands it in or deletes it. */
 export function commitCtrl({ item, scrapId }: CommitParams) {
-  const kind = Object.values(kinds).find(other => other.item === String(item))
+  const kind = (['scrap', 'loss'] as const).find(name => kinds[name].item === String(item))
   const record = shallowRef<ScrapApplication>({})
   const base = attachmentBase()
   const state = loadOnce(async () => {
@@ -29,26 +31,33 @@ export function commitCtrl({ item, scrapId }: CommitParams) {
   })
   const readAgain = async () =>
     (record.value = (await latestOf('getScrapDetail', { scrapId: record.value.id })) ?? record.value)
-  /** Returns the function that takes the step. A refusal is told; the list then shows how the application stands. */
-  const step = (
-    operation: string,
-    isAsShown: (shows: () => unknown, read: () => Promise<unknown>) => Promise<boolean>,
-  ) =>
-    once(async () => {
-      // handed in from elsewhere, it may have been approved by now
-      if (!(await isAsShown(() => record.value.status, readAgain))) return
-      await act(operation, { params: { id: record.value.id } }, { success: 'any' })
-      if (kind) returnTo(kind.list)
-      else await waiting(state.again)
-    })
+  /** The list then shows how the application stands. */
+  const leave = () => (kind ? returnTo(kinds[kind].list) : waiting(state.again))
+  const commitScrap = saving({
+    keptAs: 'commitScrap',
+    about: (id: string) => id,
+    // handed in from elsewhere, it may have been approved by now
+    prepare: () => showsTheSame(() => record.value.status, readAgain),
+    send: (id: string) => act('commitScrap', { params: { id } }, { success: 'any' }),
+    lookUp: findSubmitted(
+      async () => (kind ? ownScraps(kind) : { refused: '' }),
+      (id: string) => id,
+    ),
+    settled: leave,
+  })
+  async function deleteScrap() {
+    if (!(await isSafeToDelete(() => record.value.status, readAgain))) return
+    await act('deleteScrap', { params: { id: record.value.id } }, { success: 'any' })
+    await leave()
+  }
   return {
-    title: kind ? `${kind.name}详情` : '',
+    title: kind ? `${kinds[kind].name}详情` : '',
     state,
     record,
     base,
     maySubmit: () => state.ready && isWithApplicant(record.value),
     steps: () => goto('bdApprovalRecord', { relaId: record.value.id! }),
-    commitScrap: step('commitScrap', showsTheSame),
-    deleteScrap: step('deleteScrap', isSafeToDelete),
+    commitScrap: once(() => commitScrap(record.value.id!)),
+    deleteScrap: once(deleteScrap),
   }
 }

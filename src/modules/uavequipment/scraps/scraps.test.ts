@@ -10,6 +10,7 @@ import {
   settled,
   shownScreen,
   signIn,
+  silence,
   tapQuestion,
   toasts,
 } from '../../../../test/client'
@@ -169,4 +170,17 @@ test('an application is handed in or deleted without a question; a refusal is sa
   await byItem.commitScrap()
   expect(shownScreen()?.name).toBe('index')
   expect(byItem.maySubmit()).toBe(false)
+})
+
+test('an application that was handed in without an answer is found, and does not pass for a change by somebody else', async () => {
+  const loss = await opened(() => commitCtrl({ item: '1', scrapId: 'ez-5', brief: false }))
+  const commit = 'POST /uavMaterialApp/commitScrap'
+  const { [commit]: serves } = client.answers
+  answer(commit, (...call) => (serves(...call), silence()))
+  await loss.commitScrap().catch(() => {})
+  await tapQuestion('确定') // 网络错误！
+  await loss.commitScrap()
+  expect(shownScreen()?.name).toBe('dsApply')
+  expect(question()).toBeUndefined()
+  expect(askedAll(commit)).toHaveLength(1)
 })

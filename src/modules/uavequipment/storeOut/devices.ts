@@ -5,6 +5,7 @@ import { ok } from '@/core/http'
 import { refusalText } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { passes } from '@/kit/form/checks'
+import { textOf } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { Fact } from '@/kit/record/Facts.vue'
 import { type DeviceRecord, type IssuedRow, removeDevice, rowName } from '../common/groups'
@@ -63,8 +64,15 @@ function deviceIssue({ applyId, load }: Way) {
 }
 
 /** How many devices of a model are still to be scanned. `NaN` if the row has no number, as may happen with a set. */
-export const lacking = ({ approvalNum, materialNum, materialList }: IssuedRow) =>
+const lacking = ({ approvalNum, materialNum, materialList }: IssuedRow) =>
   Number(approvalNum ?? materialNum ?? NaN) - (materialList?.length ?? 0)
+/** What the keeper reads of a model for which devices are missing. */
+export function lackingText(row: IssuedRow) {
+  const count = lacking(row)
+  if (count > 0) return `还需扫描 ${count} 件`
+  if (row.materialList?.length) return undefined
+  return textOf(row.approvalNum) === '0' ? '未批准' : '还没有扫描设备'
+}
 function missingOf(row: IssuedRow) {
   const count = lacking(row)
   if (count > 0) return [`${rowName(row)} ${count} 件`]

@@ -8,8 +8,8 @@ import { haveCommon } from '@/kit/draft/saving'
 import type { Kind } from '../common/assumed'
 import { equipmentPhotos, namesOf, pathsOf } from '../common/attachments'
 import type { IssuedRow } from '../common/groups'
-import { deviceStatus } from '../common/scanning'
-import { askStore, store, storingWait } from '../common/service'
+import { deviceStatus, statusesOf } from '../common/scanning'
+import { store, storingWait } from '../common/service'
 import { requisitionOf } from '../requisitions/requests'
 import { issuedStatuses, issueForm } from './toIssue'
 
@@ -33,8 +33,7 @@ interface Issue {
  * issued them.
  */
 async function findIssued(codes: readonly string[]): Promise<Found<true>> {
-  const answers = await Promise.all(codes.map(id => askStore('checkCodeByMaterial', { id }, { quiet: true })))
-  const statuses = answers.map(({ status }) => String(status))
+  const statuses = await statusesOf(codes)
   if (statuses.includes(deviceStatus.inStore)) return { is: 'absent' }
   const areOutside = codes.length > 0 && statuses.every(status => status === deviceStatus.outside)
   return areOutside ? { is: 'present', record: true } : { is: 'unknown' }

@@ -22,7 +22,7 @@ import { tapButton } from '../../../../test/lists'
 import { enter } from '@/kit/form/fields'
 import { goto } from '@/core/screens'
 import { hcChukuCtrl } from './consumables'
-import { shebchukuCtrl, yjChukuCtrl } from './devices'
+import { lackingText, shebchukuCtrl, yjChukuCtrl } from './devices'
 import { deviceOutCtrl } from './lists'
 
 const saveDevices = 'POST /uavMaterialApp/saveMaterialCk'
@@ -105,6 +105,14 @@ test('a model whose number is not known is named without one before the save', a
   await settled()
   expect(question()?.text).toBe('还没有扫描：DC-300 电池\n出库后申请单即结束，是否继续？')
 })
+
+test.each([
+  [{ approvalNum: 2, materialList: [{ id: 'd' }] }, '还需扫描 1 件'],
+  [{ approvalNum: 1, materialList: [{ id: 'd' }] }, undefined],
+  // the service would refuse each device
+  [{ approvalNum: '0', materialNum: 2 }, '未批准'],
+  [{}, '还没有扫描设备'],
+])('for %j the keeper reads "%s"', (row, text) => expect(lackingText(row)).toBe(text))
 
 test('an emergency takes devices and whole sets; a row goes with its last device, a set row as a whole', async () => {
   const screen = await opened(yjChukuCtrl)
@@ -192,6 +200,7 @@ test.each([
       return form(applyId)
     })
     expect(shownScreen()).toMatchObject({ name: 'ckDetail', params: { applyId } })
+    expect(toasts()).toEqual(['该申请已出库'])
   },
 )
 

@@ -1,3 +1,4 @@
+import { showToastTop } from '@/core/feedback'
 import { switchTo, whetherShown } from '@/core/screens'
 import { dropDraft } from '@/kit/draft/keptDraft'
 import { paperOf } from '@/kit/draft/keptPaper'
@@ -20,7 +21,10 @@ export function requisitionToIssue(kind: Kind, applyId: string) {
     if (!issuedStatuses.includes(String(requisition?.status))) return requisition
     // what a lost answer has left of the form has arrived, or a colleague was quicker
     void dropDraft(paperOf(issueForm(applyId)), true)
-    if (isShown()) switchTo('ckDetail', { applyId })
+    if (isShown()) {
+      switchTo('ckDetail', { applyId })
+      showToastTop('该申请已出库')
+    }
     return undefined
   }
 }

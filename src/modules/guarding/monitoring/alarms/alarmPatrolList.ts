@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { daysFrom, formatDay, getNowDate, readDate } from '@/core/dates'
+import { getNowDate } from '@/core/dates'
 import { goto, gotoDetail } from '@/core/screens'
 import { levelColor, levelGrade } from '@/domain/alarms/orderLevel'
 import { nameOfTower } from '@/domain/towers/records'
@@ -7,12 +7,11 @@ import { spokenTime } from '@/kit/dates/format'
 import { since } from '@/kit/dates/pickDate'
 import { periodFilter } from '@/kit/filter/periodFilter'
 import { listScreen } from '@/kit/list/listScreen'
+import { beginsOn, newYear } from '../../recentWork'
 import { type AlarmOrder, confirmWubao, getStatusNum, goWubao, isRejected, orderPage, orderStatus } from './requests'
 
 /** A count always has a period: this one leaves no order out. */
 const allDays = () => ({ firstDateStr: since(2016).min, endDateStr: getNowDate() })
-
-const newYear = (day: string) => `${day.slice(0, 4)}-01-01`
 
 export const orderTitle = (order: AlarmOrder) => nameOfTower(order) || '告警工单'
 
@@ -22,8 +21,8 @@ export function alarmPatrolListCtrl() {
   let lastTab = ''
   const filter = periodFilter([], {
     from: newYear,
-    // a rejected disposal stands among the orders that have ended: in January those of last year still have to be in sight
-    opens: today => newYear(formatDay(daysFrom(readDate(today)!, -90))),
+    // a rejected disposal stands among the orders that have ended
+    opens: beginsOn,
     resetSearches: true,
   })
   return listScreen<AlarmOrder>({

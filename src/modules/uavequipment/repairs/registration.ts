@@ -109,15 +109,17 @@ function registration({ list, isInsured, needsCosts, load, name }: Rules) {
     state,
     kept,
     take,
-    /** Saves these members, in the service's order. */
-    async save(members: readonly string[]) {
-      const { repairId, materialId } = device.value!
-      // the form takes no picture, but the service wants the member
-      const picPath = ''
-      const record: Record<string, unknown> = { ...form, repairId, materialId, applicant: context.user.id, picPath }
-      if (!isInsured(form)) Object.assign(record, { insureId: '', caseNo: '' })
-      await save(Object.fromEntries(members.map(key => [key, record[key]])))
-    },
+    /** The button that saves these members, in the service's order. */
+    saves: (members: readonly string[], isComplete: () => boolean) =>
+      save.by(async () => {
+        if (!isComplete()) return
+        const { repairId, materialId } = device.value!
+        // the form takes no picture, but the service wants the member
+        const picPath = ''
+        const record: Record<string, unknown> = { ...form, repairId, materialId, applicant: context.user.id, picPath }
+        if (!isInsured(form)) Object.assign(record, { insureId: '', caseNo: '' })
+        await save(Object.fromEntries(members.map(key => [key, record[key]])))
+      }),
   }
 }
 
@@ -137,7 +139,7 @@ export function djRepairCtrl({ repairId, materialId, record }: DjRepairParams) {
   const needsCosts = (): boolean => String(screen.device.value?.repairStatus) === repairStatuses.underway
   const isOpened = (row: RepairRecord) => row.repairId === repairId && row.materialId === materialId
   const {
-    save,
+    saves,
     fields: common,
     ...screen
   } = registration({
@@ -160,9 +162,7 @@ export function djRepairCtrl({ repairId, materialId, record }: DjRepairParams) {
     fields,
     // the page draws both forms: only the other one scans
     scan: undefined,
-    saveDj: save.by(async () => {
-      if (passes(gaps(fields, screen.form), 'alert')) await save(chosenMembers)
-    }),
+    saveDj: saves(chosenMembers, () => passes(gaps(fields, screen.form), 'alert')),
   }
 }
 
@@ -181,7 +181,7 @@ const scannedMembers =
   'repairId materialId repairMode wxDate memo insureId caseNo repairCost picPath applicant costSource'.split(' ')
 /** Registers the repair of a device that is found by its code. */
 export function smDjRepairCtrl() {
-  const { take, save, fields, kept, ...screen } = registration({ list: 'wxRecords', isInsured: () => true })
+  const { take, saves, fields, kept, ...screen } = registration({ list: 'wxRecords', isInsured: () => true })
   const { device } = screen
   const scan = once(async () => {
     const code = await scanLabel()
@@ -209,8 +209,6 @@ export function smDjRepairCtrl() {
       { key: 'memo', label: '备注', type: 'area' },
     ] as Field<Registration>[],
     scan,
-    saveDj: save.by(async () => {
-      if (passes([[!device.value, '请先扫描设备！']], 'alert')) await save(scannedMembers)
-    }),
+    saveDj: saves(scannedMembers, () => passes([[!device.value, '请先扫描设备！']], 'alert')),
   }
 }

@@ -378,7 +378,7 @@ describe('an upload that is cut', () => {
     expect((await flights.one({ id: 'a' }))?.upload_flag).toBeUndefined()
   })
   test.each([
-    [{ status: '7' }, ''],
+    [{ status: '1' }, ''],
     [{ status: '1', flag: '计划空域已终结' }, '\n计划空域已终结'],
   ])('by the cloud answering %o keeps the record, unless its list has it', async (said, reason) => {
     const screen = await province({ id: 'a' })

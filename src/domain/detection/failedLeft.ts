@@ -49,12 +49,11 @@ export const forgetFailed = (code: KindCode, id?: string) => replaceFailed(code,
  * server does not say.
  */
 export async function recordNow(code: KindCode, id = '') {
-  const request = detectionKinds[code].record?.(id)
-  const answer = request && (await orNothing(http<{ id?: string } | undefined>({ ...request, quiet: true })))
-  if (!answer) return undefined
-  // asked for a record that it does not have, a server may answer with a new one
-  if (ok(answer, '0')) return answer.t?.id ? answer.t : 'gone'
-  return /不存在|已删除/.test(refusalText(answer)) ? 'gone' : undefined
+  const request = detectionKinds[code].record(id)
+  const answer = await orNothing(http<{ id?: string } | undefined>({ ...request, quiet: true }))
+  if (!answer || answer.t?.id) return answer?.t
+  // asked for a record that it does not have, a server may answer with a new one, which has no id
+  return ok(answer, '0') || /不存在|已删除/.test(refusalText(answer)) ? 'gone' : undefined
 }
 
 /**

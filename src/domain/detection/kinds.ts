@@ -20,7 +20,7 @@ interface DetectionKind {
   /** Begins a record at a tower. */
   start(tower: TowerPrefill): unknown
   /** Asks for a stored record. */
-  record?(id: string): Request
+  record(id: string): Request
   /** The members that hold the photos which go with a problem into its defect report. */
   photos?: readonly PhotoKey[]
   /** The classes that its results are counted in; a kind without classes shows only how many records it has. */
@@ -83,6 +83,7 @@ export const detectionKinds: Record<KindCode, DetectionKind> = {
   },
   JKJC: {
     name: '交跨检测',
+    record: id => ({ method: 'post', url: '/olvuDetectionJcky/getJxkyTaiZhangRecordDetails', params: { id } }),
     open: item => goto('modifyJckyTaiZhangRecode', { item, type: '1' }),
     start: newCrossingRecord,
     slices: passedOrNot,

@@ -335,11 +335,6 @@ describe('the lists', () => {
       towerId: 'l-ds-020',
       voltageGrade: '110',
     })
-    ctrl.filter!.reset()
-    await settled()
-    expect(asked(list)).toMatchObject({ jckyid: 'jk-l-ds-020', deptId: 'o-1', towerId: '' })
-    expect(asked(list)).not.toHaveProperty('ifhg')
-
     await tapButton(ctrl.actions(ctrl.rows[0]), '删除')
     await tapQuestion('确定')
     expect(askedAll('POST /olvuDetectionJcky/deleteRecode')).toMatchObject([
@@ -347,6 +342,12 @@ describe('the lists', () => {
     ])
     expect(toasts()).toEqual(['删除成功!'])
     expect(ctrl.rows.length).toBe(1)
+
+    ctrl.filter!.reset()
+    await settled()
+    expect(asked(list)).toMatchObject({ jckyid: 'jk-l-ds-020', deptId: 'o-1', towerId: '' })
+    expect(asked(list)).not.toHaveProperty('ifhg')
+    expect(ctrl.filter!.summary()).toBe('输电运维一班')
   })
 })
 

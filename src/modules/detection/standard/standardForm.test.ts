@@ -515,6 +515,13 @@ describe('saving', () => {
     expect(made).toHaveLength(2)
   })
 
+  test('a new detection begins with the colleague who has supervised the last one', async () => {
+    ;(await zeroValue('合格')).leave()
+    expect((await open('Kwjc', at('005'))).record).toMatchObject({ managerName: '王芳' })
+    signIn('chenfei')
+    expect((await open('Kwjc', at('005'))).record.managerName).toBeUndefined()
+  })
+
   test("a change leaves the record with its own station, and offers that station's people", async () => {
     const { officeId: _, ...record } = detectionsOf<StandardRecord>(client.world, 'LZJC')[0].record
     answer('POST /olvuDetectionLzjc/form', () => yes({ ...record, office: { id: 'o-2' } }))

@@ -380,6 +380,8 @@ test.each([
   ['GET /jjbPlanLog/savePlanLogSig', () => new Reply(500), '系统错误，请稍后再试!'],
 ])('after a failure of %s the signature can be sent again', async (key, reply, text) => {
   const ctrl = await signaturePage()
+  // it is no record of his own that he would lose
+  expect(recordsBegun()).toBe(0)
   const real = client.answers[key]
   answer(key, reply)
   await ctrl.saveSignature().catch(() => {})

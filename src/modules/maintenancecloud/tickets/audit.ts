@@ -326,6 +326,8 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     hindrance,
     offered,
     takeable,
+    /** It is offered, so that no paper gets stuck, and waits for somebody else as far as is known. */
+    isForOthers: (step: AuditStep<P>) => !!step.ownSave && !isMine(step),
     fillable,
     entered,
     slots,

@@ -50,7 +50,8 @@ export const forgetFailed = (code: KindCode, id?: string) => replaceFailed(code,
  */
 export async function recordNow(code: KindCode, id = '') {
   const request = detectionKinds[code].record(id)
-  const answer = await orNothing(http<{ id?: string } | undefined>({ ...request, quiet: true }))
+  // a question that comes later than that would meet him at other work
+  const answer = await orNothing(http<{ id?: string } | undefined>({ ...request, quiet: true, timeout: 5000 }))
   if (!answer || answer.t?.id) return answer?.t
   // asked for a record that it does not have, a server may answer with a new one, which has no id
   return ok(answer, '0') || /不存在|已删除/.test(refusalText(answer)) ? 'gone' : undefined

@@ -13,5 +13,9 @@ export const hasSigned = (paper: string, slot: string) => storedList(key()).incl
 export function noteSigned(paper: string, slots: readonly string[]) {
   const added = slots.map(slot => `${paper} ${slot}`)
   const others = storedList(key()).filter(signed => !added.includes(signed))
-  locals.setObject(key(), [...others, ...added].slice(-60))
+  try {
+    locals.setObject(key(), [...others, ...added].slice(-60))
+  } catch {
+    // a full phone: he is asked once more
+  }
 }

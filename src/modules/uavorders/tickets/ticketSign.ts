@@ -35,7 +35,11 @@ export function keptSignatures(task: () => string | undefined) {
     text => {
       const { [task()!]: _, ...others } = locals.getObject(kept())
       const latest = [...Object.entries(others), [task()!, JSON.parse(text)]].slice(-20)
-      locals.setObject(kept(), Object.fromEntries(latest))
+      try {
+        locals.setObject(kept(), Object.fromEntries(latest))
+      } catch {
+        // a full phone: they are there as long as the ticket is open
+      }
     },
   )
   return signatures

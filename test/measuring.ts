@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { RequestFailed } from '@/core/http'
+import type { Life } from '@/core/screens'
 import { storeSpans } from '@/domain/local/spans'
 import type { MeasureScreen } from '@/domain/measure/measureScreen'
 import { change, enter, shownText, visible } from '@/kit/form/fields'
@@ -13,8 +14,8 @@ import type { Road } from './roads'
 import { choose } from './standardForms'
 
 /** An acceptance measurement's form or detail, of either edition, as a user meets it. */
-export async function openMeasure<R extends object>(controller: () => MeasureScreen<R>) {
-  const { ctrl, leave } = openScreen(controller)
+export async function openMeasure<R extends object>(controller: () => MeasureScreen<R>, life?: Life) {
+  const { ctrl, leave } = openScreen(controller, life)
   await settled()
   const fields = () => ctrl.parts().flatMap(part => visible(part.fields, ctrl.record))
   const field = (key: string) => fields().find(one => one.key === key)!

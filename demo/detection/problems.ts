@@ -29,6 +29,7 @@ export const answers: Answers = {
   'POST /olvuDetectionRroblem/save'(_, world, { json }) {
     const { detectionId, state, xmCode } = json ?? {}
     if (!detectionId || !state || !(xmCode in kindNames)) return no('参数不完整')
+    if (!detections(world).some(({ id }) => id === detectionId)) return no('检测记录不存在')
     const known = problems(world).find(problem => problem.detectionId === detectionId)
     if (known) return yes(known.id)
     problems(world).unshift({ id: world.newId(), detectionId, xmCode, state })

@@ -43,21 +43,28 @@ export const detectionsOf = <R>(world: World, code: KindCode) =>
     .filter(detection => detection.code === code)
     .sort((a, b) => b.day.localeCompare(a.day)) as StoredDetection<R>[]
 
-const listeners: ((world: World, kept: StoredDetection) => void)[] = []
+type Listener = (world: World, detection: StoredDetection) => void
+const listeners: Record<'saved' | 'deleted', Listener[]> = { saved: [], deleted: [] }
 /** Told of each record that is saved: a task is done by it. */
-export const onDetected = (listener: (typeof listeners)[number]) => void listeners.push(listener)
+export const onDetected = (listener: Listener) => void listeners.saved.push(listener)
+/** Told of each record that is deleted: its task is open again. */
+export const onDeleted = (listener: Listener) => void listeners.deleted.push(listener)
 
+function take(world: World, id: string) {
+  const at = detections(world).findIndex(detection => detection.id === id)
+  return at >= 0 ? detections(world).splice(at, 1)[0] : undefined
+}
 /** Stores a record, in place of the one of the same id. */
 export function keepDetection(world: World, kept: StoredDetection) {
-  dropDetection(world, kept.id)
+  take(world, kept.id)
   detections(world).unshift(kept)
-  for (const listener of listeners) listener(world, kept)
+  for (const listener of listeners.saved) listener(world, kept)
 }
 /** False when there is none of that id. */
 export function dropDetection(world: World, id: string) {
-  const at = detections(world).findIndex(detection => detection.id === id)
-  if (at >= 0) detections(world).splice(at, 1)
-  return at >= 0
+  const dropped = take(world, id)
+  if (dropped) for (const listener of listeners.deleted) listener(world, dropped)
+  return !!dropped
 }
 
 export const daysAgo = (days: number) => formatDay(new Date(Date.now() - days * 86_400_000))

@@ -1,5 +1,5 @@
 import type { KindCode } from '@/domain/detection/kinds'
-import { daysAgo, firstDetections, kindNames, onDetected, type StoredDetection } from '../detection/store'
+import { daysAgo, firstDetections, kindNames, onDeleted, onDetected, type StoredDetection } from '../detection/store'
 import { addMenus } from '../menus'
 import type { World } from '../world'
 import { recordsOf, seedTasks, taskRecords } from './tasks'
@@ -38,4 +38,8 @@ onDetected((world, kept) => {
     const due = !task.finished && task.kpiId === kept.code && task.towerId === kept.towerId
     if (due || task.detectionId === kept.id) Object.assign(task, doneBy(kept))
   }
+})
+onDeleted((world, { id }) => {
+  for (const task of taskRecords(world))
+    if (task.detectionId === id) Object.assign(task, { finished: false, detectionId: undefined, status: undefined })
 })

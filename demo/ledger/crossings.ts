@@ -199,8 +199,8 @@ export const crossing: Answers = {
         row =>
           fits(row, asked, 'jckyid', 'ifhg', 'jckyStatus', 'voltageGrade', 'lineId', 'towerId') &&
           fits(row, { surveyuser: asked.opuserid }, 'surveyuser') &&
-          // the teams all belong to the section, and an entry's records are seen whole
-          (asked.jckyid || asked.deptId === teams.section.id || fits(row, asked, 'deptId')) &&
+          // the teams all belong to the section
+          (asked.deptId === teams.section.id || fits(row, asked, 'deptId')) &&
           inDays(row.surveydate.slice(0, 10), asked.qstartTime, asked.qendTime),
       )
     return { ...page(found, asked.pageNo, asked.pageSize), flag: mayDelete(user) ? 'deleteTrue' : '' }

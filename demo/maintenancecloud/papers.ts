@@ -141,8 +141,9 @@ export function tabbed<R>(all: (world: World) => R[], waitsFor: (row: R) => (str
   }
 }
 const members = crew.map(cloudId)
+const issuer = 'cg-sunhao'
 const ticketTabs = tabbed(tickets, ({ ticketStatus, workLeader, permitUser }) => {
-  const whose = { 1: ['cg-sunhao'], 2: [workLeader], 21: [workLeader, ...members], 3: [permitUser], 4: [workLeader] }
+  const whose = { 1: [issuer], 2: [workLeader], 21: [workLeader, ...members], 3: [permitUser], 4: [workLeader] }
   return { ...whose, 5: [permitUser] }[ticketStatus]
 })
 const sheetTabs = tabbed(groupTasks, ({ taskStatus, workLeader, teamLeader }) => {
@@ -214,7 +215,7 @@ export const cloudAnswers = overhaul({
   oneTicketDetail: detail(tickets),
   saveSignaturePicApp(_params, world, { json: { ticketId, userId, base64Str } }) {
     const ticket = tickets(world).find(one => one.id === ticketId && one.ticketStatus === '1')
-    if (!ticket || !userId || !base64Str?.startsWith('data:image/png;base64,')) return refused('签发失败')
+    if (!ticket || userId !== issuer || !base64Str?.startsWith('data:image/png;base64,')) return refused('签发失败')
     Object.assign(ticket, { ticketStatus: '2', issuerSign: base64Str })
     return done()
   },

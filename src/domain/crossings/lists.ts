@@ -59,6 +59,13 @@ export function staffConditions(team: string, person: string, label: string, ofT
   }
   return [{ ...station, ...ofTeam }, member]
 }
+/** The team of a search, by its name: that of a crossing's `office`, else the user's own. */
+export const teamOf = (office?: Crossing['office']) => ({
+  deptId: office?.id ?? context.user.deptId ?? '',
+  deptName: office?.name ?? context.user.deptName ?? '',
+})
+/** For a search that a reset takes back to the user's own team. */
+export const ownTeam = (): Partial<Condition> => ({ cleared: teamOf().deptId, clearedLabel: teamOf().deptName })
 export const sameTowerCondition = (key: string): Condition => ({
   key,
   label: '同塔双回',
@@ -101,9 +108,6 @@ export const deletion = (request: Deletion): Action => ({
   after: 'reload',
 })
 
-/** For a search that names no team, and finds only what the user's own team looks after. */
-export const ofOwnTeam = () => `仅显示${context.user.deptName ?? '本班组'}的记录`
-
 export const crossingList = (sends: Sends): ListTable<Crossing> => ({
   title: '交跨台账',
   pages: ({ pageNo, conditions }) =>
@@ -136,7 +140,6 @@ export const measurementRow = (row: Measurement) => ({
 })
 export const measurementList = (sends: Sends): ListTable<Measurement> => ({
   title: '交跨检测记录',
-  note: ({ deptId }) => !deptId && ofOwnTeam(),
   pages({ pageNo, conditions }) {
     const params = sends(conditions)
     return serverPage<Measurement>(pageNo, {

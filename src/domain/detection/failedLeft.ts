@@ -1,8 +1,11 @@
 import { account, context } from '@/core/context'
 import { confirm } from '@/core/feedback'
-import { storedList } from '@/core/locals'
+import { http, ok } from '@/core/http'
+import { locals, storedList } from '@/core/locals'
+import { refusalText } from '@/core/refusals'
 import { onShown, whetherShown } from '@/core/screens'
 import { nameOfTower } from '@/domain/towers/records'
+import { orNothing } from '@/kit/load/orNothing'
 import { detectionKinds, type KindCode, type TowerPrefill } from './kinds'
 
 /** A detection that the equipment has not passed, and of which its user has not said yet what becomes of it. */
@@ -25,7 +28,34 @@ declare module '@/core/context' {
     failedToSettle?: Pick<Failed, 'record'> & { code: KindCode }
   }
 }
-export const failedKey = (code: KindCode) => `failedDetections_${account()}_${code}` as const
+const failedKey = (code: KindCode) => `failedDetections_${account()}_${code}` as const
+export const failedLeft = (code: KindCode) => storedList(failedKey(code))
+/** Remembers these in place of what was known of that record. */
+function replaceFailed(code: KindCode, id?: string, ...now: Failed[]) {
+  const all = [...failedLeft(code).filter(({ record }) => record.id !== id), ...now]
+  try {
+    if (all.length) locals.setObject(failedKey(code), all)
+    else locals.remove(failedKey(code))
+  } catch {
+    // the phone's store is full: the question is asked only while the form is open
+  }
+}
+export const rememberFailed = (code: KindCode, failed: Failed) => replaceFailed(code, failed.record.id, failed)
+/** Its user has said what becomes of it, or the record is gone. */
+export const forgetFailed = (code: KindCode, id?: string) => replaceFailed(code, id)
+
+/**
+ * The record as the server has it now, as a colleague may have corrected it; "gone" where he has deleted it. Nothing where the
+ * server does not say.
+ */
+export async function recordNow(code: KindCode, id = '') {
+  const request = detectionKinds[code].record(id)
+  // a question that comes later than that would meet him at other work
+  const answer = await orNothing(http<{ id?: string } | undefined>({ ...request, quiet: true, timeout: 5000 }))
+  if (!answer || answer.t?.id) return answer?.t
+  // asked for a record that it does not have, a server may answer with a new one, which has no id
+  return ok(answer, '0') || /不存在|已删除/.test(refusalText(answer)) ? 'gone' : undefined
+}
 
 /**
  * For a list of detections or of their tasks: whoever has closed the form without an answer, mostly as the phone ended the
@@ -36,9 +66,14 @@ export function remindsOfFailed(codes = Object.keys(detectionKinds) as KindCode[
   async function remind() {
     const asked = context.askedAboutFailed ?? []
     for (const code of codes) {
-      const failed = storedList(failedKey(code)).find(({ record: { id = '' } }) => !asked.includes(id))
+      const failed = failedLeft(code).find(({ record: { id = '' } }) => !asked.includes(id))
       if (!failed || !inFront()) continue
       const { record } = failed
+      if ((await recordNow(code, record.id)) === 'gone') {
+        forgetFailed(code, record.id)
+        continue
+      }
+      if (!inFront()) return
       context.askedAboutFailed = [...asked, record.id ?? '']
       const text = `${nameOfTower(record)}的${detectionKinds[code].name}不合格，还没有选择如何处理。`
       if (!(await confirm('提示', text, { ok: '去处理', cancel: '稍后处理' })) || !inFront()) return

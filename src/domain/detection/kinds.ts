@@ -19,8 +19,10 @@ interface DetectionKind {
   open(id: string): unknown
   /** Begins a record at a tower. */
   start(tower: TowerPrefill): unknown
-  /** Asks for the record whose photos go with a problem into its defect report, and names their members. */
-  photos?: { request(id: string): Request; keys: readonly PhotoKey[] }
+  /** Asks for a stored record. */
+  record(id: string): Request
+  /** The members that hold the photos which go with a problem into its defect report. */
+  photos?: readonly PhotoKey[]
   /** The classes that its results are counted in; a kind without classes shows only how many records it has. */
   slices: readonly ResultSlice[]
   /** What the classes count, where that is not every record. */
@@ -41,16 +43,21 @@ const standard = ({ name, family, photos, slices, results }: StandardRow): Detec
   name,
   open: id => enterStandard(family, { id, show: '1' }),
   start: tower => enterStandard(family, { ...tower, show: '0' }),
-  photos: photos && { request: id => standardRequest(family, id), keys: photos },
+  record: id => standardRequest(family, id),
+  photos,
   slices,
   results: resultList(family as StandardFamily, ...results),
 })
-/** Shows a stored record on a screen that is given the whole of it, not its id. */
-const fetched = (url: string, show: (item: { id: string }) => void) => async (id: string) => {
-  const answer = await loading(() => http<{ id: string } | undefined>({ method: 'post', url, params: { id } }))
-  // without a record these screens would begin a new one
-  if (ok(answer, '0') && answer.t) show(answer.t)
-  else void alert('提示', refusalText(answer) || '记录不存在')
+/** For a kind whose screen is given the whole of a stored record, not its id. */
+function fetched(url: string, show: (item: { id: string }) => void) {
+  const record = (id: string): Request => ({ method: 'post', url, params: { id } })
+  async function open(id: string) {
+    const answer = await loading(() => http<{ id: string } | undefined>(record(id)))
+    // without a record these screens would begin a new one
+    if (ok(answer, '0') && answer.t) show(answer.t)
+    else void alert('提示', refusalText(answer) || '记录不存在')
+  }
+  return { record, open }
 }
 
 type Family = 'Jddzcl' | 'Jkjc' | 'Hwjc' | 'Xgjc' | StandardFamily
@@ -64,7 +71,7 @@ const standards = Object.fromEntries(
 export const detectionKinds: Record<KindCode, DetectionKind> = {
   GPJDDZCL: {
     name: '接地电阻测量',
-    open: fetched('/olvuDetectionClresistance/formForClresistance', item =>
+    ...fetched('/olvuDetectionClresistance/formForClresistance', item =>
       goto('addDetectionClresistanceReadonly', { item, type: '2' }),
     ),
     start: jdItem => goto('addDetectionClresistance', { jdItem }),
@@ -76,6 +83,7 @@ export const detectionKinds: Record<KindCode, DetectionKind> = {
   },
   JKJC: {
     name: '交跨检测',
+    record: id => ({ method: 'post', url: '/olvuDetectionJcky/getJxkyTaiZhangRecordDetails', params: { id } }),
     open: item => goto('modifyJckyTaiZhangRecode', { item, type: '1' }),
     start: newCrossingRecord,
     slices: passedOrNot,
@@ -89,7 +97,7 @@ export const detectionKinds: Record<KindCode, DetectionKind> = {
   },
   HWJC: {
     name: '红外测温',
-    open: fetched('/detect/formForInfrared', item => goto('addInfrared', { item, type: '2' })),
+    ...fetched('/detect/formForInfrared', item => goto('addInfrared', { item, type: '2' })),
     start: hwItem => goto('addInfrared', { hwItem }),
     slices: [
       ['zcsl', '正常', green],
@@ -101,7 +109,7 @@ export const detectionKinds: Record<KindCode, DetectionKind> = {
   },
   XGJC: {
     name: 'X光检测',
-    open: fetched('/detect/formForXRay', item => goto('addXRry', { item, type: '2' })),
+    ...fetched('/detect/formForXRay', item => goto('addXRry', { item, type: '2' })),
     start: xgItem => goto('addXRry', { xgItem }),
     counted: '缺陷数',
     slices: [

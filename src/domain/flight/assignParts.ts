@@ -12,7 +12,7 @@ import { whenErased } from '@/kit/list/whenTyped'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { flight } from '@/plugins/flight'
 import { rethrowFault, phone } from '@/plugins/phone'
-import { hasBegunReport, reportedPhoto, warnOfReports } from './photoReports'
+import { dropDefects, hasBegunReport, reportedPhoto, warnOfReports } from './photoReports'
 import { clickBigPic, shownPhoto } from './photos'
 
 interface LibraryPart {
@@ -116,12 +116,11 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
 
   async function deleteImages(id = state.selected) {
     if (!id) return showToastTop('请先选中图片!')
-    const emphasis = warnOfReports(
-      record.opobjid,
-      rows.value.filter(row => row.id === id),
-    )
+    const photos = rows.value.filter(row => row.id === id)
+    const emphasis = warnOfReports(record.opobjid, photos)
     if (!(await confirm('删除图片', '是否将该图片删除?', { ok: '是', cancel: '否', emphasis }))) return
     await uavdb.transaction([flightPhotos.remove({ id })])
+    await dropDefects(photos)
     if (state.selected === id) state.selected = ''
     await loadData()
     showToastTop('删除成功!')

@@ -2,7 +2,7 @@ import type { Server } from '@/core/http'
 import { locals } from '@/core/locals'
 import { fileUrl, hasFile, type PhotoRow } from '@/domain/local/flights'
 import { without } from '@/kit/draft/enteredForm'
-import { draftsNamed, hasDraft, keyOf } from '@/kit/draft/keptDraft'
+import { draftsNamed, dropDraft, hasDraft, keyOf } from '@/kit/draft/keptDraft'
 import { paperOf } from '@/kit/draft/keptPaper'
 
 /**
@@ -25,12 +25,12 @@ function isBegun(name: string, photo: PhotoRow) {
 }
 /** The name of the form of a defect that goes up with the flight: its photos, in whatever order they were ticked. */
 export const flightDefect = (photos: readonly string[]) => ['uavReport', ...[...photos].sort()].join()
-/** Whether the user has begun to enter such a defect. */
-const isBeingEntered = ({ id }: PhotoRow) =>
-  draftsNamed(paperOf(flightDefect([]))).some(({ name }) => name.split(',').includes(id))
+/** What the user has begun to enter of such defects with one of these photos. */
+const defectsBegun = (photos: readonly PhotoRow[]) =>
+  draftsNamed(paperOf(flightDefect([]))).filter(({ name }) => photos.some(({ id }) => name.split(',').includes(id)))
 /** Whether the user has begun to report what the photo shows. He finds the report again only from that photo. */
 export const hasBegunReport = (towerId: string | undefined, photo: PhotoRow) =>
-  isBeingEntered(photo) ||
+  defectsBegun([photo]).length > 0 ||
   (['defect', 'hazard'] as const).some(what =>
     (['edition', 'cloud'] as const).some(server =>
       isBegun(reportDraft(what, server, [towerId, reportedPhoto(photo.id)]), photo),
@@ -39,3 +39,6 @@ export const hasBegunReport = (towerId: string | undefined, photo: PhotoRow) =>
 /** What the question says before photos are deleted: with the photo, the way back to its begun report goes too. */
 export const warnOfReports = (towerId: string | undefined, photos: readonly PhotoRow[]) =>
   photos.some(photo => hasBegunReport(towerId, photo)) ? '有未提交的上报，删除后将无法继续填写！' : undefined
+/** These photos are deleted, and with them what was begun from them alone. */
+export const dropDefects = (photos: readonly PhotoRow[]) =>
+  Promise.all(defectsBegun(photos).map(({ name }) => dropDraft(name)))

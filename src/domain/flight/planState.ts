@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { jxHttp } from '@/core/http'
-import { type FlightRow, flights, isOnRoute } from '@/domain/local/flights'
+import { type FlightRecord, type FlightRow, flights, isFinished, isOnRoute } from '@/domain/local/flights'
 import { dayTasks, planTowers, towerStatus } from '@/domain/local/plans'
 import { removeRoutes } from '@/domain/local/routes'
 import { partnerId } from './circuits'
@@ -33,6 +33,15 @@ export function updatePlanDayStatus(record: FlightRow, quiet = false) {
   const { dayTaskId, dayTaskTowerId: id, opobjid: towerId, flightType } = record
   const url = '/plantask/app/patrolRecord/updatePlanDayStatus'
   return jxHttp({ method: 'post', url, params: { dayTaskId, id, towerId, flightType }, quiet })
+}
+
+/**
+ * The flights that a province's list shows. One that is only begun is gone on with from its plan: it is listed where that has
+ * been withdrawn, or cleared from the phone, as nothing else would lead to it.
+ */
+export async function finishedOrLeft(records: readonly FlightRecord[]) {
+  const plans = (await dayTasks.all({ user_id: context.user.id })).map(({ id }) => id)
+  return records.filter(record => isFinished(record) || !plans.includes(record.dayTaskId ?? ''))
 }
 
 /** A plan whose towers are all flown, and whose records have all gone up, leaves the phone. */

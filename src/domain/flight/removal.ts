@@ -14,7 +14,7 @@ import {
   removeFlights,
 } from '@/domain/local/flights'
 import { deleteFileByPath } from '@/plugins/files'
-import { hasBegunReport } from './photoReports'
+import { dropDefects, hasBegunReport } from './photoReports'
 import { forgetPosts } from './posted'
 
 /** Which files of a photo are deleted with its record. If a photo lacks the first of them, the other stays too. */
@@ -40,7 +40,7 @@ const remember = (files: GoingFile[]) =>
  */
 export async function deleteRecords(records: readonly FlightRow[], files: Files = []) {
   const ids = records.map(record => record.id)
-  const photos = files.length ? await flightPhotos.all({ opid: ids }) : []
+  const photos = await flightPhotos.all({ opid: ids })
   const onPhone = (await flights.all()).map(record => record.id)
   const going = [
     ...photos
@@ -51,7 +51,7 @@ export async function deleteRecords(records: readonly FlightRow[], files: Files 
   ]
   await remember(going)
   await removeFlights(ids)
-  await forgetPosts(ids)
+  await Promise.all([forgetPosts(ids), dropDefects(photos)])
   // a defect that still waits goes up with the tower's next flight, and needs its photos until then
   const waiting = (await flightDangerFiles.all({ refilename: null })).map(copy => copy.opfileId)
   const later: GoingFile[] = []

@@ -158,12 +158,12 @@ export function flightUploader(edition: UploadEdition) {
     return run.post({
       id,
       request,
-      // the flight leaves the phone after this: an answer without a usual status, or with words that report neither a
-      // success nor a failure, has to be borne out by the server's list
+      // the flight leaves the phone after this. Which status of the cloud's is a success nobody knows: its list has to bear
+      // that out, and so it does for an answer of the main server's that says neither
       async accepted(answer) {
         const outcome = outcomeOf(answer, cloud ? null : '1')
-        const isSure = outcome === 'done' && /^[01]$/.test(String(answer.status))
-        return isSure || (outcome !== 'refused' && postArrived(cloud, post))
+        if (outcome === 'refused') return false
+        return (outcome === 'done' && !cloud) || postArrived(cloud, post)
       },
       async lookUp() {
         // the server tells only whether it has the record, not from which post: it may be from an earlier one

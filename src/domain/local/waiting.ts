@@ -7,9 +7,11 @@ import { backTo, type WayBack } from '@/core/screens'
 import { nameOfTower, type TowerNames } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { type Attempt, isInDoubt } from '@/kit/draft/attempts'
+import { filesIn } from '@/kit/draft/draftFiles'
 import { draftsNamed, dropDraft, hasDraft, openDraft } from '@/kit/draft/keptDraft'
 import { isRecord } from '@/kit/form/compare'
 import type { Entry } from '@/kit/form/entries'
+import { isFresh } from '@/kit/photos/attachment'
 import { keptYsDefects } from './acceptance'
 import { dangersWaiting } from './dangers'
 import { ordersToUpload } from './faults'
@@ -89,13 +91,13 @@ function examsLeft(): BegunForm[] {
   })
 }
 /**
- * The forms in which the user has begun a record. What he has left alone for a month is given up: it may have been opened
- * for towers that he will never tick again.
+ * The forms in which the user has begun a record, or taken photos for a decision. What he has left alone for a month is
+ * given up: it may have been opened for towers that he will never tick again.
  */
 export function formsBegun(): BegunForm[] {
   const [today, aMonthAgo] = [getNowDate(), formatDay(daysFrom(new Date(), -30))]
   const drafts = draftsNamed('').filter(
-    ({ decides, isOnlyOpened, attempt }) => !!attempt || (!decides && !isOnlyOpened),
+    kept => !!kept.attempt || (!kept.isOnlyOpened && (!kept.decides || filesIn(kept).some(isFresh))),
   )
   return [...drafts, ...examsLeft()]
     .filter(({ day = '', expires }) => day >= (expires ? today : aMonthAgo))

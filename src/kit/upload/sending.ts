@@ -78,7 +78,7 @@ const transferLimit = 3_600_000
  * Whether the user gives up what cannot be sent. He is asked twice: the question comes unbidden, also while a server is
  * merely down, and its button lies where "确定" has just been.
  */
-async function givesUp(text: string, emphasis: string, ok: string, signal: AbortSignal) {
+export async function givesUp(text: string, emphasis: string, ok: string, signal: AbortSignal) {
   const first = await confirm('再次上传失败', text, { ok, cancel: '保留', signal })
   return first && confirm(ok, `确定${ok}吗？`, { emphasis, ok, cancel: '保留', signal })
 }

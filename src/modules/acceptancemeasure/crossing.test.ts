@@ -90,6 +90,13 @@ test("a theodolite's verdict follows its readings and its rule, and the record c
   expect(again.verdict()).toBe('未配置规程数据')
 })
 
+test('a crossing that is corrected to another tower leaves the second circuit of the first behind', async () => {
+  const item = { ...records()[0], isSameTower: '1', supperTowerId: 't-2', supperLineId: 'l-2' }
+  const form = await openMeasure(() => measureForm(theodolite, { item, type: '3' }))
+  await form.choose('towerId', '009')
+  expect(form.ctrl.record).toMatchObject({ towerNo: '009', isSameTower: '', supperTowerId: '', supperLineId: '' })
+})
+
 test('a stored clearance without its readings is judged, and does not reach the re-check', async () => {
   const item = { ...records()[0], jckyRanging: { jcDistance: '6.999' } }
   expect((await openMeasure(() => measureForm(theodolite, { item, type: '3' }))).verdict()).toBe('不合格')

@@ -141,6 +141,7 @@ test("a ground wire's sleeve has no verdict, and outlasts its span", async () =>
   expect(list.look(item)).toMatchObject({ edge: '#FFCC00' })
   const detail = await openMeasure(() => localDetail(groundSleeve, item))
   expect(detail.ctrl.title).toBe('地线接续管详情')
-  expect(detail.shows('spacerDistance')).toEqual(['42'])
+  // no id stands in place of a name
+  expect(detail.shows('lineId', 'towerId', 'spacerDistance')).toEqual(['', '', '42'])
   expect(detail.verdict()).toBeUndefined()
 })

@@ -27,8 +27,10 @@ export function localDetail<R extends Measurement, Item>(definition: Kind<R, Ite
     ...part,
     fields: part.fields.map(field => (textOf(record[field.key]) ? { ...field, computed: undefined } : field)),
   })
+  // of a tower or a span that has left the phone since only the id is known, which tells the user nothing
+  const place = (kind.place ?? lineAndTower<R>(phone)).map(field => ({ ...field, knownOnly: !!field.labelKey }))
   const shown = [
-    { title: '测量位置', fields: [...(kind.place ?? lineAndTower<R>(phone)), ...(kind.placeFacts ?? [])] },
+    { title: '测量位置', fields: [...place, ...(kind.placeFacts ?? [])] },
     ...(kind.shows?.(parts) ?? parts),
     closing as Part<R>,
   ].map(asSaved)

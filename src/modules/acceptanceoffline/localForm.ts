@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { getNowFormatDate } from '@/core/dates'
 import { alert, busy, confirm, once, showToastTop } from '@/core/feedback'
-import { ask, onNewDay, returnTo } from '@/core/screens'
+import { ask, beforeLeaving, onNewDay, reopening, returnTo } from '@/core/screens'
 import { type Kind, kindIn, type Place } from '@/domain/measure/definition'
 import { allKinds, definitionOf } from '@/domain/measure/definitions'
 import { closing, type Measurement, type Part, type Verdict } from '@/domain/measure/measurement'
@@ -102,7 +102,24 @@ export function localForm<R extends Measurement, Item>(definition: Kind<R, Item>
   }
   /** One that several kinds share is told which is meant. The casts are for the compiler alone. */
   const list = [kind.phoneList as 'offline_tubeLineList', kind.tied as { status: string }] as const
-  if (at) void draft.ready().then(() => measureAt(at))
+  /** The fields that are filled in, without what the form has looked up for them. */
+  const filled = () =>
+    [...new Set(entered().map(({ field = '' }) => `${field} ${Reflect.get(record(), field)}`))].join()
+  /** What a form has begun with that was opened `at` a place. */
+  let begunWith: string | undefined
+  async function beginAt(place: Place<R>) {
+    await draft.ready()
+    const isNew = !entered().length
+    await measureAt(place)
+    if (isNew) begunWith = filled()
+  }
+  if (at) {
+    // whoever comes back to the form finds it as he has left it
+    reopening()({ at: undefined })
+    void beginAt(at)
+    // who has only looked has begun nothing
+    beforeLeaving(() => filled() !== begunWith || draft.discard().then(() => true))
+  }
   async function chooseAgain() {
     const place = await ask(...list)
     if (place) await measureAt(place as Place<R>)

@@ -17,7 +17,7 @@ export const samples: Samples<typeof screens> = {
   zykzkCheck: { as, params: { item: { id: 'kzk-rwd-ended', rwdId: 'rwd-ended' } } },
   xlsbkAdd: { as, params: { item: 'rwd-work' } },
   xlsbkDetail: { as, params: { item: { id: 'sbk-rwd-work', rwdId: 'rwd-work' } } },
-  aqjdRecordAdd: { as, params: { item: 'rwd-work' } },
+  aqjdRecordAdd: { as, params: { item: 'rwd-new' } },
   aqjdRecordDetail: stored('aqjd-rwd-work'),
   workJdxList: { as, params: { item: { rwdId: 'rwd-work', gpsType: '3' } } },
   workJdxForm: { as, params: { item: { id: 'wire-1', rwdId: 'rwd-work', gpsType: '3', isReadOnly: '0' } } },

@@ -1,3 +1,4 @@
+import { circuitMembers } from '@/domain/detection/circuitFields'
 import { membersOf } from '@/kit/form/fields'
 import { theodoliteSave } from '../assumed'
 import { calculateDcDistance, theodoliteReadings } from '../crossing/clearance'
@@ -27,7 +28,7 @@ export const theodolite = defineKind<CrossingForm, StoredCrossing>('theodolite',
     place: [
       alwaysEmptying(gradeField<CrossingForm>(server, ['lineId', 'lineName'])),
       linesOfGrade(() => refuse('请先选择电压等级！')),
-      tower,
+      { ...tower, empties: circuitMembers },
     ],
     parts: () => parts,
     checks: angleChecks,

@@ -66,6 +66,7 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
   const draft = recordDraft({
     fresh: begin,
     fields,
+    decides: !!step,
     ...ysAttachments({ ...attached, recordId: item.id, tower }),
   })
   const ask = () => defectDetail(step ? 'getYsDanger' : 'dangerYsRecordDetail', item)

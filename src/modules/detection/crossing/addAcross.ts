@@ -36,6 +36,16 @@ const place = (at: AcrossTower, label: string, more?: Partial<Field<Across>>) =>
     tower: { key: `${at}TowerId`, labelKey: `${at}TowerNo`, label, title: label, ...more },
   })
 
+/** `from` and `to` are the ends of the country: a mistyped value lies outside, and so do the two in each other's place. */
+const degrees = (key: `${SpanSide}${'Jd' | 'Wd'}`, label: string, from: number, to: number): Field<Across> => ({
+  key,
+  label,
+  type: 'number',
+  caution({ [key]: value }) {
+    const isInside = Number(value) >= from && Number(value) <= to
+    return value && !isInside ? `${label}应在${from}到${to}之间，请核对` : undefined
+  },
+})
 /** The part of the form for one tower of the crossing span, with its second circuit and its position. */
 function spanSide(at: SpanSide, title: string) {
   const partner = partnerCircuit<Across>(`${at}TowerId`, {
@@ -51,10 +61,7 @@ function spanSide(at: SpanSide, title: string) {
     emptiesInRows: record => (record[`${at}TowerId`] ? { [`${at}Jd`]: '', [`${at}Wd`]: '' } : {}),
     changed: partner.getTTSH,
   })
-  const position: Field<Across>[] = [
-    { key: `${at}Jd`, label: '经度', type: 'number' },
-    { key: `${at}Wd`, label: '纬度', type: 'number' },
-  ]
+  const position: Field<Across>[] = [degrees(`${at}Jd`, '经度', 73, 136), degrees(`${at}Wd`, '纬度', 3, 54)]
   return { at, title, tower, partner, fields: [tower, ...partner.fields, ...position] }
 }
 const sides = [spanSide('kyX', '小号侧'), spanSide('kyD', '大号侧')]

@@ -10,9 +10,11 @@ import {
   mainCrossingList,
   measurementList,
   measurementRow,
+  ownTeam,
   resultCondition,
   sameTowerCondition,
   staffConditions,
+  teamOf,
 } from '@/domain/crossings/lists'
 import type { Crossing, MainCrossing, Measurement } from '@/domain/crossings/records'
 import { askLines, lineTowers, placeFields, type PlaceSource } from '@/domain/pick/lineTower'
@@ -74,12 +76,12 @@ export function jcgljiaokuataizhangRecodeCtrl({ item: jckyid }: { item?: string 
   const filter = listFilter(
     [
       ...placeConditions('/bas/getAllLine', towersOfLine),
-      ...staffConditions('deptId', 'opuserid', '测量人'),
+      ...staffConditions('deptId', 'opuserid', '测量人', ownTeam()),
       status,
       { ...resultCondition, optional: true },
       ...dateConditions,
     ],
-    { resetSearches: true },
+    { start: teamOf(), resetSearches: true },
   )
   const list = measurementList(conditions => ({ ...forList(conditions), jckyid: jckyid || null }))
   let entry: Crossing | undefined
@@ -98,9 +100,7 @@ export function jcgljiaokuataizhangRecodeCtrl({ item: jckyid }: { item?: string 
       lineName,
       towerId,
       towerNo,
-      deptId: entry.office?.id ?? '',
-      // one entry has one station: the user need not read which
-      deptName: '全部',
+      ...teamOf(entry.office),
     })
   }
 

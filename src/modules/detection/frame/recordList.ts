@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import type { DictItem } from '@/core/dicts'
 import { pick } from '@/core/feedback'
 import type { Params } from '@/core/http'
-import { remindsOfFailed } from '@/domain/detection/failedLeft'
+import { forgetFailed, remindsOfFailed } from '@/domain/detection/failedLeft'
 import type { KindCode } from '@/domain/detection/kinds'
 import { listScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
@@ -46,6 +46,7 @@ export function recordList<R extends { id: string }>(table: RecordList<R>) {
   /** True when the list has to be loaded again. */
   async function deleteRow(row: R) {
     if (!(await remove!.run(row))) return false
+    if (code) forgetFailed(code, row.id)
     await remove!.after?.()
     return !remove!.after
   }

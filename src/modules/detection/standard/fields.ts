@@ -1,7 +1,7 @@
-import { context } from '@/core/context'
+import { account, context } from '@/core/context'
 import { alert, choose, confirm, loading } from '@/core/feedback'
 import { httpBare } from '@/core/http'
-import { asList } from '@/core/locals'
+import { asList, locals } from '@/core/locals'
 import { checkTower } from '@/domain/detection/sameTower'
 import { detectionPlaces, placeFields, type PlaceSource } from '@/domain/pick/lineTower'
 import { personField } from '@/domain/pick/staff'
@@ -83,6 +83,15 @@ export const detectDate = required<StandardRecord>({ key: 'detectDate', label: '
 /** The station that the server has put into the record, under either name; without one, the user's own. */
 export const stationOf = ({ officeId, office }: StandardRecord) =>
   officeId || office?.id || (context.user.office?.id ?? context.user.deptId)
+declare module '@/core/locals' {
+  interface Stored {
+    /** Under the account: whom the user has last chosen for each station. */
+    [key: `detectionManagers_${string}`]: Record<string, Pick<StandardRecord, 'managerId' | 'managerName'> | undefined>
+  }
+}
+const managersKey = () => `detectionManagers_${account()}` as const
+/** Mostly the same colleague supervises the next detection too. */
+export const usualManager = (record: StandardRecord) => locals.getObject(managersKey())[stationOf(record) ?? '']
 export const manager = required(
   personField<StandardRecord>({
     key: 'managerId',
@@ -91,6 +100,10 @@ export const manager = required(
     title: '',
     station: stationOf,
     nobody: '人员加载中或运检站下没人',
+    changed({ managerId, managerName, ...record }) {
+      const station = stationOf(record) ?? ''
+      locals.setObject(managersKey(), { ...locals.getObject(managersKey()), [station]: { managerId, managerName } })
+    },
   }),
 )
 export const ifhg = required(coded('ifhg', '是否合格', 'IFHG'))

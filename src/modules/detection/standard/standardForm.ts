@@ -13,7 +13,7 @@ import { detectionForm } from '../frame/detectionForm'
 import { wantsNoProblem } from '../frame/formTable'
 import { firstRows } from '../frame/lostSave'
 import { placeOf } from '../frame/nearby'
-import { stationOf } from './fields'
+import { manager, stationOf, usualManager } from './fields'
 import { standardForms } from './kinds'
 import { type StandardRecord, verdictOf } from './records'
 
@@ -53,6 +53,7 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
       record.detectDate ||= getNowDate()
       if (code === 'DTJC') record.office = { ...record.office, id: stationOf(record) }
       else record.officeId = stationOf(record)
+      if (!record.managerId && fields.includes(manager)) Object.assign(record, usualManager(record))
     }
     if (prefill.towerId && kind.openedWithTower) await orNothing(kind.openedWithTower(record))
     return record

@@ -27,10 +27,10 @@ const waiting = '01'
 
 /** The photos of the detection, for the defect report; nothing for a kind of detection that hands none over to it. */
 async function photosOf({ xmCode, detectionId }: Problem) {
-  const photos = kindOf(xmCode)?.photos
-  if (!photos) return
-  const answer = await loading(() => http<Partial<Record<PhotoKey, string>>>(photos.request(detectionId)))
-  return ok(answer, '0') ? imgUrlsOf(answer.t, photos.keys) : ''
+  const { record, photos } = kindOf(xmCode) ?? {}
+  if (!record || !photos) return
+  const answer = await loading(() => http<Partial<Record<PhotoKey, string>>>(record(detectionId)))
+  return ok(answer, '0') ? imgUrlsOf(answer.t, photos) : ''
 }
 async function gotoQx(problem: Problem) {
   goto('defectsReportYJ', { item: null, qxItem: qxItemOf(problem, problem.id, await photosOf(problem)) })

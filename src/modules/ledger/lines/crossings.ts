@@ -1,4 +1,3 @@
-import { context } from '@/core/context'
 import { goto } from '@/core/screens'
 import {
   acrossConditions,
@@ -7,10 +6,11 @@ import {
   gradeCondition,
   mainCrossingList,
   measurementList,
-  ofOwnTeam,
+  ownTeam,
   resultCondition,
   sameTowerCondition,
   staffConditions,
+  teamOf,
 } from '@/domain/crossings/lists'
 import type { Crossing } from '@/domain/crossings/records'
 import { linesInService, placeFields } from '@/domain/pick/lineTower'
@@ -40,15 +40,11 @@ const status: Condition = { key: 'jckyStatus', label: '跨越状态', dict: 'JCG
 export const dsjJcglJiaokuaTaizhangCtrl = ({ item: { lineId, towerId, towerNo = '本塔' } = {} }: OnLine) =>
   listScreen({
     ...crossingList(conditions => ({ ...conditions, lineId: lineId || conditions.lineId })),
-    note: ({ deptId }) => !!deptId && deptId === context.user.deptId && ofOwnTeam(),
     filter: listFilter(
       [
         ...placeConditions(lineId),
-        // the first search is for all teams, a reset searches for the user's own
-        ...staffConditions('deptId', 'createUserId', '登记人', {
-          cleared: context.user.deptId,
-          clearedLabel: context.user.deptName ?? '本班组',
-        }),
+        // the first search is for all teams
+        ...staffConditions('deptId', 'createUserId', '登记人', ownTeam()),
         status,
         sameTowerCondition('isSameTower'),
         ...dateConditions,
@@ -58,13 +54,13 @@ export const dsjJcglJiaokuaTaizhangCtrl = ({ item: { lineId, towerId, towerNo = 
     open: item => goto('dsjJcglJiaokuaTaizhangRecode', { item }),
   })
 
-export const dsjJcglJiaokuaTaizhangRecodeCtrl = ({ item }: { item: Pick<Crossing, 'id'> }) =>
+export const dsjJcglJiaokuaTaizhangRecodeCtrl = ({ item }: { item: Pick<Crossing, 'id' | 'office'> }) =>
   listScreen({
     // `jckyid` names the crossing, and with it the line and the tower
     ...measurementList(conditions => ({ ...conditions, jckyid: item.id, towerId: '', voltageGrade: '', lineId: '' })),
     filter: listFilter(
-      [...staffConditions('deptId', 'opuserid', '测量人'), status, resultCondition, ...dateConditions],
-      { resetSearches: true },
+      [...staffConditions('deptId', 'opuserid', '测量人', ownTeam()), status, resultCondition, ...dateConditions],
+      { start: teamOf(item.office), resetSearches: true },
     ),
   })
 

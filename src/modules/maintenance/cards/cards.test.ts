@@ -917,8 +917,22 @@ describe('a briefing', () => {
     expect(briefings(client.world).at(-1)).toMatchObject({ rwdId: 'rwd-new' })
   })
 
-  it('asks before it becomes the second one of its sheet', async () => {
+  it('asks before it is written whether it is to be the second one of its sheet, which all may have signed', async () => {
+    const signs = { jdrSignPath: '1.png', jsjdrSignPath: '2.png', fzrSignPath: '3.png' }
+    Object.assign(
+      briefings(client.world).find(({ rwdId }) => rwdId === 'rwd-work')!,
+      signs,
+    )
     const ctrl = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: 'rwd-work' }))
+    expect(question()?.text).toBe('该任务单已有一份安全交底记录，仍要新增吗？')
+    await tapQuestion('仍要新增')
+    await ctrl.save('2')
+    expect(sent(save)).toMatchObject({ rwdId: 'rwd-work' })
+  })
+  it('asks at its save where a colleague has written one meanwhile', async () => {
+    const ctrl = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: 'rwd-new' }))
+    expect(question()).toBeUndefined()
+    briefings(client.world).push({ id: 'other', rwdId: 'rwd-new' })
     void ctrl.save('2')
     await settled()
     expect(question()?.text).toBe('该任务单已有一份安全交底记录，仍要提交吗？')

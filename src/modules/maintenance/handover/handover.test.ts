@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
-import { newLife } from '@/core/screens'
+import { back, goto, newLife, stack } from '@/core/screens'
 import { recordsBegun } from '@/domain/local/waiting'
 import { enterInto, entriesOf } from '@/kit/form/entries'
 import { enter, fill, rowsOf } from '@/kit/form/fields'
@@ -87,6 +87,28 @@ test('the list comes by fours, adds nothing on a phone, and withdraws a log once
   await tapQuestion('是')
   expect(askedAll('POST /jjbPlanLog/jjbPlanLogReback').map(seen => seen.params)).toEqual([{ id: 'log-1', status: '0' }])
   expect(question()?.text).toBe('该记录刚有变化，请核对后再操作。')
+})
+
+test.each([
+  ['继续填写', '2029-12-31'],
+  ['填写新日志', '2030-01-01'],
+])('who has begun a log before midnight finds it at the next 新增: %s', async (answered, dutyDateStr) => {
+  signIn('sunhao')
+  const day = '2029-12-31'
+  goto('jjbPlanLogAdd', { dutyDateStr: day })
+  const { ctrl: begun, leave } = openScreen(() => jjbPlanLogAddCtrl({ dutyDateStr: day }), stack.at(-1)!.life)
+  await settled()
+  enterInto(begun.draft.form, { riskControlList: [{ content: '跨越高铁' }] })
+  await settled()
+  leave()
+  back()
+  answer('GET /jjbPlanLog/checkAdd', () => ({ status: '1', params: '2030-01-01' }))
+  const ctrl = await list(520, 790)
+  void tapButton(ctrl.buttons(), '新增')
+  await settled()
+  expect(question()?.text).toBe('2029-12-31的日志尚未提交，继续填写？')
+  await tapQuestion(answered)
+  expect(shownScreen()).toMatchObject({ name: 'jjbPlanLogAdd', params: { dutyDateStr } })
 })
 
 test('a log that was withdrawn without an answer does not stand there as submitted', async () => {
@@ -358,6 +380,8 @@ test.each([
   ['GET /jjbPlanLog/savePlanLogSig', () => new Reply(500), '系统错误，请稍后再试!'],
 ])('after a failure of %s the signature can be sent again', async (key, reply, text) => {
   const ctrl = await signaturePage()
+  // it is no record of his own that he would lose
+  expect(recordsBegun()).toBe(0)
   const real = client.answers[key]
   answer(key, reply)
   await ctrl.saveSignature().catch(() => {})

@@ -4,6 +4,7 @@ import { refusalText } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { goHome, goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
+import { draftsNamed, openDraft } from '@/kit/draft/keptDraft'
 import { isUser } from '@/kit/draft/lookUps'
 import { listScreen } from '@/kit/list/listScreen'
 import { orShownAnew } from '@/kit/list/sendAndTell'
@@ -25,8 +26,19 @@ function goToDetail(row: LogRow) {
   goto(editable ? 'jjbPlanLogAdd' : 'jjbPlanLogIpdSignature', { item })
 }
 
+/** A new log of another day that the user has begun on this tablet: the list has only what the server knows. */
+const begunBefore = (today?: string) =>
+  draftsNamed('jjbPlanLog_').find(({ wayBack }) => {
+    const day = wayBack?.params?.dutyDateStr
+    return !!day && day !== today
+  })
 async function goToAdd() {
   const answer = await loading(checkAdd)
+  const begun = begunBefore(answer.params)
+  if (begun) {
+    const text = `${spokenTime(String(begun.wayBack!.params!.dutyDateStr))}的日志尚未提交，继续填写？`
+    if (await confirm('提示信息', text, { ok: '继续填写', cancel: '填写新日志' })) return openDraft(begun)
+  }
   if (!answer.isAllowed) await confirm('提示信息', answer.flag || '暂不能新增交接班日志!', { ok: '确认' })
   else if (isTablet()) goto('jjbPlanLogAdd', { dutyDateStr: answer.params })
   else await alert('温馨提示', '该设备不支持交接班添加，请使用pad登录!')

@@ -63,7 +63,7 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
   if (endsAtHome) leadsHome()
 
   const image = ref('')
-  const kept = keepEntered({ image }, { state })
+  const kept = keepEntered({ image }, { state, step: () => String(planLog.value.status) })
 
   /** The signature whose picture is on the server already: another try only links it to the log. */
   let stored: { base64Str: string; path?: string } | undefined

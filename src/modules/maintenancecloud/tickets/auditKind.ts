@@ -1,4 +1,5 @@
 import type { Field } from '@/kit/form/fields'
+import type { Whose } from '@/kit/signature/whose'
 import type { MemberRow } from './requests'
 
 export interface Signed {
@@ -15,6 +16,11 @@ export interface Audited<P> {
   members: readonly MemberRow[]
   form: Record<string, string>
 }
+/** What a step waits for, and the list in which the user finds that. */
+export interface Hindrance {
+  text: string
+  list?: { label: string; open: () => unknown }
+}
 /** A member of the paper. */
 type Key<P> = keyof P & string
 export interface AuditStep<P> {
@@ -25,19 +31,24 @@ export interface AuditStep<P> {
   whose: (paper: P) => readonly [who: string, id?: string]
   /** The signatures that are taken in it. */
   slots?: readonly Key<P>[]
+  /**
+   * Its person has signed `there` in an earlier step, and does not sign again. Where the paper has named somebody else since,
+   * that one signs `anew`.
+   */
+  signed?: { there: Key<P>; anew: Key<P> }
   crewSigns?: boolean
   fields?: readonly Field<Record<string, string>>[]
   /** What the user still has to enter before the step can be saved. */
   gap?: (now: Audited<P>) => string | false | undefined
   /** Asks the cloud why the step cannot be taken yet; nothing where it can. */
-  whyNot?: (paper: P) => Promise<string | undefined>
+  whyNot?: (paper: P) => Promise<Hindrance | undefined>
   /** What its save sends besides the `inEverySave` of the kind. */
   body?: (now: Audited<P>) => object
   /**
-   * For a step with a save of its own: returns that. It asks `isAsSeen` right before it sends: false where a colleague has
-   * changed the paper, which the user has been told.
+   * For a step with a save of its own: returns that, which is told who has to take the step. It asks `isAsSeen` right before
+   * it sends: false where a colleague has changed the paper, which the user has been told.
    */
-  ownSave?: (id: string, paper: () => P, isAsSeen: () => Promise<boolean>) => () => Promise<unknown>
+  ownSave?: (id: string, paper: () => P, isAsSeen: () => Promise<boolean>) => (whose: Whose) => Promise<unknown>
 }
 /** A kind of paper that is moved on by signatures. */
 export interface AuditKind<P> {

@@ -5,6 +5,7 @@ import { refusedInWords, withReason } from '@/core/refusals'
 import { ask, back, returnTo } from '@/core/screens'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
+import type { Whose } from '@/kit/signature/whose'
 import { cloudPath, cloudRead } from '../cloud'
 import type { Ticket } from './requests'
 
@@ -46,8 +47,8 @@ export function issue(id: string, shown: () => Ticket, isAsSeen: () => Promise<b
     },
     aside: back,
   })
-  return async () => {
-    const drawn = await ask('gzpSignUser', { title: '签发人签名', whose: 'user', image })
+  return async (whose: Whose) => {
+    const drawn = await ask('gzpSignUser', { title: '签发人签名', whose, image })
     if (drawn) await save((image = drawn))
   }
 }

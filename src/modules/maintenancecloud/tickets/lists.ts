@@ -44,8 +44,10 @@ export const wospListsCtrl = ({ title }: { title: string }) =>
     kept: 'appStatus',
     row: ticket => look(ticketKind(jxTypeOf(ticket)), ticket, ticket.ticketCode, kinds[jxTypeOf(ticket)].name),
     open: item => goto(kinds[jxTypeOf(item)].state, { item }),
-    actions: item => [
-      String(item.ticketStatus) === '1' && { label: '签发', look: 'main', run: () => goto('gzpqf', { item }) },
+    actions: (item, tab) => [
+      // on the other tabs it waits for somebody else
+      tab === '1' &&
+        String(item.ticketStatus) === '1' && { label: '签发', look: 'main', run: () => goto('gzpqf', { item }) },
     ],
   })
 

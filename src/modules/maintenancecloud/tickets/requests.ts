@@ -21,6 +21,7 @@ export interface Ticket extends Shown {
   proInfoId?: string
   kpWorkLeaderSign?: string | null
   kpPermitUserSign?: string | null
+  zjWorkLeaderSign?: string | null
   zjPermitUserSign?: string | null
   teamUsersList?: MemberRow[]
   finishJdxSplit?: string

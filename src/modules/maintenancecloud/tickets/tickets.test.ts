@@ -44,8 +44,12 @@ async function sign(begin: () => unknown, who: string) {
   shownScreen()!.params.answer(picture(who))
   await settled()
 }
-async function save<P extends object>(ctrl: Audit<P>, at = 0) {
-  await ctrl.save(ctrl.offered.value[at]).catch(() => {})
+async function save<P extends object>(ctrl: Audit<P>, isOwn = '是本人') {
+  const saving = ctrl.save(ctrl.offered.value[0]).catch(() => {})
+  await settled()
+  // who ends a ticket has mostly accepted it, perhaps on another phone
+  if (question()?.title === '请核对签名') await tapQuestion(isOwn)
+  if (!question()) await saving
   await settled()
 }
 
@@ -82,6 +86,19 @@ test.each([{ workContent: '014号更换绝缘子' }, { ticketStatus: '2' }])(
     expect([question()?.text, shownScreen()?.name]).toEqual(['该记录刚被修改，请核对后重新提交', 'gzpsh'])
   },
 )
+
+test('a ticket is issued by its issuer alone', async () => {
+  const item = ticket(1)
+  const actions = (await opened('wujun', () => wospListsCtrl({ title: '' }))).table.actions!
+  expect(['1', '2'].map(tab => actions(item, tab).filter(Boolean).length)).toEqual([1, 0])
+  const leader = await openTicket('wujun', item)
+  expect(whoseTurn(leader.steps.value)).toBe('等待 签发人 签发')
+  void leader.save(leader.offered.value[0])
+  await settled()
+  expect(shownScreen()?.params.whose.name).toBe('签发人')
+  const issuer = await opened('sunhao', () => GzpqfCtrl({ item }))
+  expect(whoseTurn(issuer.steps.value)).toBe('轮到您：签发')
+})
 
 test('a ticket that is changed while its issuer signs is read before it is issued', async () => {
   const ctrl = await opened('sunhao', () => GzpqfCtrl({ item: ticket(1) }))
@@ -312,7 +329,7 @@ test('the permit changes the guardian under the signatures of the crew only afte
   const ctrl = await openTicket('hejing', item)
   await sign(() => ctrl.signUser('kpPermitUserSign'), 'permit')
   ctrl.entered.form.specialGuardian = '赵磊'
-  await Promise.race([save(ctrl), settled()])
+  await save(ctrl)
   expect(question()?.text).toMatch(/^吴军、.*马林.*已签名，修改后请通知签名人重新核对，是否保存？$/)
   await tapQuestion('取消')
   expect(posted()).toEqual([])
@@ -323,7 +340,9 @@ test('the permit changes the guardian under the signatures of the crew only afte
 
 test('the leader reads before he fills in the end of the work that a group is still at it', async () => {
   const { hindrance } = await openTicket('wujun', ticket(4))
-  expect([hindrance.value, question()]).toEqual(['该工作票下2张小组任务单暂未终结!', undefined])
+  expect([hindrance.value?.text, question()]).toEqual(['该工作票下2张小组任务单暂未终结!', undefined])
+  hindrance.value!.list!.open()
+  expect(shownScreen()?.name).toBe('groupTaskList')
   for (const sheet of groupTasks(client.world)) sheet.taskStatus = '5'
   expect((await openTicket('wujun', ticket(4))).hindrance.value).toBeUndefined()
 })
@@ -391,8 +410,7 @@ test.each([
   const ctrl = await openTicket('hejing', ticket(3))
   await sign(() => ctrl.signUser('kpPermitUserSign'), 'permit')
   ticket(3).ticketStatus = now
-  void save(ctrl)
-  await settled()
+  await save(ctrl)
   expect(question()?.text).toBe(text)
   expect(posted()).toEqual([])
 })
@@ -435,6 +453,27 @@ describe('ending a ticket', () => {
     if (ticketStatus === '5') await sign(() => ctrl.signUser('zjPermitUserSign'), 'end')
     await save(ctrl)
     expect(posted()).toMatchObject([{ ticketStatus, remarks: '导线有灼痕，待复查' }])
+  })
+
+  test('another leader than the one who has accepted it ends it with his own signature', async () => {
+    for (const sheet of groupTasks(client.world)) sheet.taskStatus = '5'
+    const accept = await openTicket('wujun', Object.assign(ticket(3), { ticketStatus: '2', kpWorkLeaderSign: null }))
+    await sign(() => accept.signUser('kpWorkLeaderSign'), 'wujun')
+    await save(accept)
+    ticket(3).ticketStatus = '4'
+    const own = await openTicket('wujun', ticket(3))
+    void own.save(own.offered.value[0])
+    await settled()
+    expect([question(), posted()[1].zjWorkLeaderSign]).toEqual([undefined, picture('wujun')])
+
+    Object.assign(ticket(3), { ticketStatus: '4', workLeader: 'cg-zhouqiang', workLeaderName: '周强' })
+    const ctrl = await openTicket('zhouqiang', ticket(3))
+    await save(ctrl, '不是')
+    expect(posted()).toHaveLength(2)
+    shownScreen()!.params.answer(picture('zhouqiang'))
+    await settled()
+    await save(ctrl)
+    expect(posted()[2]).toMatchObject({ workLeader: 'cg-zhouqiang', zjWorkLeaderSign: picture('zhouqiang') })
   })
 
   test('once more, after a return, says how it was reported', async () => {

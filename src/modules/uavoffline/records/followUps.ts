@@ -7,6 +7,8 @@ import { stopsAll, whyNotSent } from '@/core/upload'
 import { CheckRefused, sendCheck } from '@/domain/flight/sendCheck'
 import { partOrders } from '@/domain/local/flights'
 import { type TowerCheckRow, towerChecks } from '@/domain/local/towerChecks'
+import { happened, note } from '@/kit/upload/outcomes'
+import { givesUp } from '@/kit/upload/sending'
 import { deleteFileByPath } from '@/plugins/files'
 
 // What else the pilot has noted without a network: the order of towers' parts, and checks of towers' positions. They
@@ -74,22 +76,33 @@ export async function uploadTowerCheckData() {
       for (const [at, check] of checks.entries()) {
         if (cancelled) return
         say(`正在上传第${at + 1}/${checks.length}条杆塔校验数据`)
-        if (!(await uploadCheckTower(check))) return
+        if (!(await uploadCheckTower(check, ended.signal))) return
       }
     },
     cancel,
   ).finally(() => ended.abort())
 }
+/** One that is refused in a second run too may never be taken, as its tower is gone: the pilot may delete it. */
+async function isGivenUp({ id, line_name = '', tower_no = '' }: TowerCheckRow, reason: string, signal: AbortSignal) {
+  const isSecondTime = await happened(id, 'notTaken')
+  await note([id], 'notTaken')
+  if (!isSecondTime) return void showToastTop(withReason('上传校验记录异常 ', reason))
+  const text = `服务器再次拒绝了${line_name}${tower_no}的杆塔校验。可以保留它并联系管理员，或从手机中删除。`
+  return givesUp(withReason(text, reason), '删除后不能恢复。', '删除校验', signal)
+}
 /** Returns false when the next check would fail too. */
-async function uploadCheckTower(check: TowerCheckRow) {
+async function uploadCheckTower(check: TowerCheckRow, signal: AbortSignal) {
   try {
     await sendCheck(fieldsOf(check), check.pic_url)
   } catch (failure) {
-    if (failure instanceof CheckRefused) showToastTop(withReason('上传校验记录异常 ', failure.message))
-    else if (!(failure instanceof RequestFailed)) throw failure
-    // only for a photo: a check without one goes by a request that has told its failure itself
-    else if (check.pic_url) void alert('图片上传', whyNotSent(failure) ?? '网络不稳定，请重新上传!')
-    return !stopsAll(failure)
+    if (failure instanceof CheckRefused) {
+      if (!(await isGivenUp(check, failure.message, signal))) return true
+    } else {
+      if (!(failure instanceof RequestFailed)) throw failure
+      // only for a photo: a check without one goes by a request that has told its failure itself
+      if (check.pic_url) void alert('图片上传', whyNotSent(failure) ?? '网络不稳定，请重新上传!')
+      return !stopsAll(failure)
+    }
   }
   await qavdb.transaction([towerChecks.remove({ id: check.id })])
   if (check.pic_url) await deleteFileByPath(check.pic_url)

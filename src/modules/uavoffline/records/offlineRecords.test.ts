@@ -159,6 +159,31 @@ test("a province's plan leaves the phone with its last record, and each check as
   expect(client.files.size).toBe(0)
 })
 
+test('a check that the cloud refuses a second time, as its tower is gone, can be deleted', async () => {
+  const screen = await open(true)
+  await qavdb.transaction([
+    towerChecks.insert({ id: 'check', check_user: 'u-gaolin', tower_no: '001', pic_url: localFile('check.jpg') }),
+  ])
+  answer('POST /base/app/uploadCheckTowerImage', () => no('杆塔不存在'))
+  await tap(screen, '数据上传', ['a'], '确定', '确定')
+  expect(question()).toBeUndefined()
+  await tap(screen, '数据上传', ['b'], '确定')
+  expect(question()?.text).toBe('服务器再次拒绝了001的杆塔校验。可以保留它并联系管理员，或从手机中删除。\n杆塔不存在')
+  await reply('删除校验', '删除校验')
+  expect([await towerChecks.count(), client.files.has('file:///data/check.jpg')]).toEqual([0, false])
+})
+
+test('a begun flight is listed once its plan has been cleared from the phone, and can be deleted', async () => {
+  const screen = await open(true, { id: 'begun', opstatus: '1' })
+  expect(screen.list.rows.map(({ id }) => id)).toEqual(['a', 'b'])
+  await qavdb.transaction([dayTasks.remove({ user_id: context.user.id }), planTowers.remove({})])
+  await screen.list.restart()
+  expect(screen.list.rows.map(({ id }) => id)).toEqual(['begun', 'a', 'b'])
+  void screen.list.actions(screen.list.rows[0])[0].tap()
+  await reply('确认')
+  expect(await flightsLeft()).toEqual(['a', 'b'])
+})
+
 test('a deleted record opens its tower again, whatever else is ticked', async () => {
   const { list } = await open(true)
   list.ticks!.tap(list.rows[1])

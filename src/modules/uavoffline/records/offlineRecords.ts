@@ -3,7 +3,7 @@ import { alert, confirm, showToastTop } from '@/core/feedback'
 import { cloudUrl, ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { confirmDownload, downloadEntries, fly, storedMachine } from '@/domain/flight/machine'
-import { deleteFinishPlanTask, reopenTower, updatePlanDayStatus } from '@/domain/flight/planState'
+import { deleteFinishPlanTask, finishedOrLeft, reopenTower, updatePlanDayStatus } from '@/domain/flight/planState'
 import { confirmFlyAgain, countPhotos, type RecordList, flightRecordList } from '@/domain/flight/recordList'
 import { bothFiles, deletable, deleteRecords } from '@/domain/flight/removal'
 import { flightUploader, pictureBase, type UploadEdition } from '@/domain/flight/upload'
@@ -120,7 +120,8 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
     if (context.internetStatus === false) return
     // "同步已飞杆塔" may have reported the flight: the tower would count as flown, and nobody would fly it
     const answer = await orNothing(updatePlanDayStatus(record, true))
-    if (!ok(answer, '0')) void alert('重新巡视', '线上计划中该杆塔可能仍为已巡视，请联网核对后再飞。')
+    if (isFinished(record) && !ok(answer, '0'))
+      void alert('重新巡视', '线上计划中该杆塔可能仍为已巡视，请联网核对后再飞。')
     // as after an upload, the position checks that wait are sent too; then their number over the list is counted anew
     await uploadTowerCheckData().finally(screen.list.list.renew)
   }
@@ -133,7 +134,10 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
   const screen: RecordList = flightRecordList({
     title: '离线机巡记录',
     // `spare_tab1`: flown without a network
-    records: () => myFlights({ spare_tab1: '1', ...(province && { opstatus: '2' }) }),
+    async records() {
+      const flown = await myFlights({ spare_tab1: '1' })
+      return province ? finishedOrLeft(flown) : flown
+    },
     async waiting() {
       // all that waits on this phone is counted: also flights that were made online, which have a list of their own
       const due = (await myFlights()).filter(

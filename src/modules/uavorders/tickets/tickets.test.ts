@@ -271,7 +271,7 @@ test.each([
   expect(feedback.questions).toHaveLength(1 - sent)
 })
 
-test('signatures survive a refusal, and reach no other ticket', async () => {
+test('signatures survive a refusal and a look at the list, and reach no other ticket, step or user', async () => {
   signIn('xuming')
   const ctrl = await open(1, 'sign')
   await signed(ctrl.sign)
@@ -282,7 +282,15 @@ test('signatures survive a refusal, and reach no other ticket', async () => {
   expect(shownScreen()!.name).toBe('ticketDetail')
 
   expect(ctrl.signatures).toMatchObject({ signPath: expect.stringMatching(/png/), crew: { length: 1 } })
-  expect((await open(1, 'final')).signatures).toEqual({ signPath: '', signName: '', crew: [] })
+  expect((await open(1, 'sign')).signatures).toEqual(ctrl.signatures)
+  const none = { signPath: '', signName: '', crew: [] }
+  expect((await open(1, 'final')).signatures).toEqual(none)
+  const ticket = tickets(client.world).find(({ id }) => id === 'ticket-1-sign')!
+  signIn('liuyang')
+  expect((await open(1, 'sign')).signatures).toEqual(none)
+  signIn('xuming')
+  ticket.actTaskId = 'next'
+  expect((await open(1, 'sign')).signatures).toEqual(none)
 })
 
 test("the pad: empty it stays, refused it hands nothing back, and any clearing takes back the user's signature", async () => {

@@ -312,8 +312,6 @@ test.each<[PlanList, string]>([
   async (list, id) => {
     const { planType: type } = dayPlan(client.world, id)!
     const province = list !== 'flightPlan'
-    // as a list of other papers has left it
-    context.jhStatus = '3'
     const form = await filled(list, id, province ? 'gaolin' : 'chenfei', type)
     context.provincial = province ? '1' : '0'
     const [key, answers] = province ? [cloudUrl, client.cloudAnswers] : [cityUrl, client.answers]

@@ -6,6 +6,7 @@ import { saveSetting } from '@/core/locals'
 import { back, gotoNamed, stack } from '@/core/screens'
 import { assignParts } from '@/domain/flight/assignParts'
 import { deletable } from '@/domain/flight/removal'
+import { formsBegun } from '@/domain/local/waiting'
 import { flightDangerFiles, flightDangers, flightPhotos, myFlights } from '@/domain/local/flights'
 import { fill } from '@/kit/form/fields'
 import { tapChoice } from '../../../../test/choices'
@@ -242,5 +243,8 @@ test.each(['uavReport', 'uavAutoFlightDanger'] as const)(
       .tap()
     await settled()
     expect(question()?.emphasis).toBe('有未提交的上报，删除后将无法继续填写！')
+    expect(formsBegun()).toHaveLength(1)
+    await tapQuestion(question()!.ok)
+    expect(formsBegun()).toEqual([])
   },
 )

@@ -18,8 +18,8 @@ declare module '@/core/context' {
   interface Context {
     /** The place of the tab that was chosen last on a list of flight plans or work task sheets. */
     jhStatus?: string
-    /** The list of flight plans that has written `jhStatus`, and what: on another list the place means another tab. */
-    planTab?: string
+    /** The tab that was chosen last on each list of flight plans. */
+    planTabs?: Partial<Record<PlanList, string>>
   }
 }
 
@@ -127,9 +127,7 @@ async function plansPage(list: PlanList, asked: Params, pageNo: number, conditio
     paging: whileFull(pageSize, { names: ['pageNo'] }),
   })
 }
-/** The tab that was chosen last, if that was on this list. */
-const tabOf = (list: PlanList) => (context.planTab === `${list} ${context.jhStatus}` ? context.jhStatus! : '0')
-const noteTab = (list: PlanList, tab: string) => Object.assign(context, { jhStatus: tab, planTab: `${list} ${tab}` })
+const tabOf = (list: PlanList) => context.planTabs?.[list] ?? '0'
 
 /** The status of a plan that was opened from the list, as it is now; nothing when the server does not say. */
 export async function statusNow(list: PlanList, { item, type }: OfPlan, pageNo = 1): Promise<string | undefined> {
@@ -184,15 +182,14 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
     return screen.restart()
   }
 
-  noteTab(list, tabOf(list))
   const screen: ListScreen<FlightPlan> = listScreen({
     title: () => `${edition.title}(${planTypeName(type.value).slice(0, 2)})`,
     // a menu names no type, and so the list itself leads to the other one
     corner: () => ({ label: planTypeName(otherType()), run: changeType }),
     tabs: {
       items: edition.tabs.map((label, code) => ({ label, code: String(code), due: !code })),
-      kept: 'jhStatus',
-      tapped: tab => noteTab(list, tab),
+      first: tabOf(list),
+      tapped: tab => Object.assign(context, { jhStatus: tab, planTabs: { ...context.planTabs, [list]: tab } }),
       counts(rows, tab) {
         if (!edition.counted || tab !== '0' || !rows.length) return
         // `rows` has the later pages too

@@ -6,11 +6,18 @@ import { refusalText } from '@/core/refusals'
 import { goto } from '@/core/screens'
 import { uploadWay } from '@/domain/flight/assumed'
 import { confirmDownload } from '@/domain/flight/machine'
-import { reopenTower, updatePlanDayStatus } from '@/domain/flight/planState'
+import { finishedOrLeft, reopenTower, updatePlanDayStatus } from '@/domain/flight/planState'
 import { confirmFlyAgain, countPhotos, type RecordList, flightRecordList } from '@/domain/flight/recordList'
 import { bothFiles, deletable, deleteRecords, deleteUploaded, thumbnails } from '@/domain/flight/removal'
 import { flightUploader, type UploadEdition, type UploadKind } from '@/domain/flight/upload'
-import { type FlightRecord, flownOffline, isOnRoute, myFlights, needsDownload } from '@/domain/local/flights'
+import {
+  type FlightRecord,
+  flownOffline,
+  isFinished,
+  isOnRoute,
+  myFlights,
+  needsDownload,
+} from '@/domain/local/flights'
 import { sentRecords } from './sentRecords'
 import { beginUpload, continueDownload } from './shared'
 
@@ -49,7 +56,7 @@ const editions = {
   },
 } as const
 
-/** The pilot's finished flights, with a plan or without: those that wait on the phone, and those on the server. */
+/** The pilot's flights, with a plan or without: those that wait on the phone, and those on the server. */
 export function patrolRecordListCtrl({ province }: { province: boolean }) {
   const edition = editions[province ? 'province' : 'city']
   const upload = flightUploader(edition.upload)
@@ -76,8 +83,11 @@ export function patrolRecordListCtrl({ province }: { province: boolean }) {
   async function deleteHandRecord(record: FlightRecord) {
     if (!(await confirmFlyAgain(record))) return
     const answer = await loading(() => updatePlanDayStatus(record))
-    if (ok(answer, '7')) return alert('温馨提示', '当前记录所关联的计划空域已终结，不能进行删除操作！')
-    if (!ok(answer, '0')) return showToastTop(refusalText(answer) || '删除失败！')
+    // a tower that is only begun need not be set back, and its plan may be gone
+    if (isFinished(record)) {
+      if (ok(answer, '7')) return alert('温馨提示', '当前记录所关联的计划空域已终结，不能进行删除操作！')
+      if (!ok(answer, '0')) return showToastTop(refusalText(answer) || '删除失败！')
+    }
     await reopenTower(record)
     await deleteRecords([record], bothFiles)
     await local.whenFinished()
@@ -86,12 +96,18 @@ export function patrolRecordListCtrl({ province }: { province: boolean }) {
 
   const local: RecordList = flightRecordList({
     title: '巡视记录',
-    records: async () =>
-      (await myFlights()).filter(record => record.opstatus && record.opstatus !== '1' && !flownOffline(record)),
-    waiting: records => [
-      { label: '待上传记录', count: records.length },
-      { label: '图片', count: countPhotos(records, edition.counted) },
-    ],
+    async records() {
+      const flown = (await myFlights()).filter(record => !flownOffline(record))
+      // a city's pilot has his begun flights in lists of their own
+      return province ? finishedOrLeft(flown) : flown.filter(isFinished)
+    },
+    waiting(records) {
+      const due = records.filter(isFinished)
+      return [
+        { label: '待上传记录', count: due.length },
+        { label: '图片', count: countPhotos(due, edition.counted) },
+      ]
+    },
     lacksPhotos: needsDownload,
     withPartners: true,
     // "全选" leaves out a record with photos of no part

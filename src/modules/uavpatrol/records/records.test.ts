@@ -378,7 +378,7 @@ describe('an upload that is cut', () => {
     expect((await flights.one({ id: 'a' }))?.upload_flag).toBeUndefined()
   })
   test.each([
-    [{ status: '7' }, ''],
+    [{ status: '1' }, ''],
     [{ status: '1', flag: '计划空域已终结' }, '\n计划空域已终结'],
   ])('by the cloud answering %o keeps the record, unless its list has it', async (said, reason) => {
     const screen = await province({ id: 'a' })
@@ -529,6 +529,18 @@ describe('the flights of the day plans', () => {
     expect(await flightsLeft()).toEqual(['b'])
     expect(client.files.size).toBe(6)
     expect(toasts()).toEqual(['删除成功！'])
+  })
+  test('a province lists a begun flight whose plan is not on the phone, and deletes it though that has been withdrawn', async () => {
+    signIn('gaolin')
+    await download.dayPlan('dp-10')
+    const screen = await province(
+      { id: 'planned', opstatus: '1', dayTaskId: 'dp-10' },
+      { id: 'left', opstatus: '1', dayTaskId: 'withdrawn' },
+    )
+    expect([screen.list.rows.map(({ id }) => id), screen.waiting.value[0].count]).toEqual([['left'], 0])
+    answer('POST /plantask/app/patrolRecord/updatePlanDayStatus', () => no('计划不存在'))
+    await tap(screen, ['删除', 'left'], '确认')
+    expect(await flightsLeft()).toEqual(['planned'])
   })
   test('a tower that is to be flown again is so in the downloaded plan too', async () => {
     signIn('gaolin')

@@ -25,6 +25,7 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
+import { qianDaoCtrl } from '../visit/qianDao'
 import { type NearbyTask, readTasks } from './nearbyTasks'
 import { zhinengqiandaoCtrl } from './zhinengqiandao'
 import SmartPage from './zhinengqiandao.vue'
@@ -278,6 +279,9 @@ describe('on the way', () => {
     await move()
     await move()
     expect(page.done()).toHaveLength(1)
+    // the check-out may have arrived: nobody is sent to report anew what went with it
+    const { ctrl } = openScreen(() => qianDaoCtrl({ qianDaoTowerParams: { ...rows[0], opstatus: '2' } }))
+    expect([ctrl.unsentRemark, ctrl.unsentRisks]).toEqual(['', 0])
     // the server has not heard of it: the next position tells it
     client.answers[signOutUrl] = () => ((rows[0].opstatus = '2'), { status: '0' })
     await move()

@@ -1,5 +1,7 @@
 import { alert, confirm, showToastTop } from '@/core/feedback'
 import { withoutTelling } from '@/core/http'
+import { whetherShown } from '@/core/screens'
+import { noteSurprise } from '@/core/strayTaps'
 import { type Download, downloading } from '@/kit/download/download'
 import { contains } from '@/kit/list/contains'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
@@ -54,6 +56,7 @@ export function downloadScreen<Local, Offer>(source: Source<Local, Offer>) {
   /** The latest offers, and the text that they were searched for. */
   let latest: { page: Page<Offer>; text: string } | undefined
   const downloadedNow = new Set<string>()
+  const isShown = whetherShown()
 
   async function offers(pageNo: number, text: string): Promise<Brought<Offered<Offer>>> {
     // when only the text has changed, the server is not asked again
@@ -80,7 +83,10 @@ export function downloadScreen<Local, Offer>(source: Source<Local, Offer>) {
     const offered = await orNothing(withoutTelling(pages, { failures: [], inBackground: true }))
     if (!offered || 'refused' in offered) return
     const isNews = await source.noteOffered!(offered.rows.map(offer => String(source.idOf(offer))))
-    if (isNews && screen.tab === '1') await screen.list.renew()
+    if (!isNews || screen.tab !== '1') return
+    await screen.list.renew()
+    // a mark makes its row higher: the rows below have moved
+    if (isShown()) noteSurprise()
   }
 
   async function download(entry: Offered<Offer>) {

@@ -55,7 +55,8 @@ export const tracking = part(() => [
 const remove: Handler = ({ id }, world) => {
   const files = recordFiles(world)
   const at = files.findIndex(file => file.id === id)
-  if (at >= 0) files.splice(at, 1)
+  if (at < 0) return no('删除失败')
+  files.splice(at, 1)
   return yes()
 }
 

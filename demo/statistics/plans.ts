@@ -24,6 +24,10 @@ const lines = (towers: Due[]) => ({
   })),
 })
 
+/** A team's plan for the lines of one voltage level is a plan of its own. */
+const levelMark = '@'
+const planOfLevel = (id?: string, level?: string) => [id, level].filter(Boolean).join(levelMark)
+
 /** A task is one tower to reach; a team's towers are shared out among its people. */
 function area(world: World, month: string, names: string[], nameOf: (due: Due) => string | undefined) {
   const kinds = (['periodic', 'special', 'supervision'] as const).map(kind =>
@@ -58,9 +62,12 @@ export const answers: Answers = {
 
   'GET /tongji/whTaskMonthOfficeCompleteList': ({ monthStr, voltageLevel }, world): Partial<PlanAnswer> => ({
     list: counts(due(world, 'periodic', monthStr, voltageLevel), 'office').map(({ officeId, all, percent }) => ({
-      id: monthPlans(world).find(
-        plan => plan.kind === 'periodic' && plan.month === monthStr && plan.officeId === officeId,
-      )?.id,
+      id: planOfLevel(
+        monthPlans(world).find(
+          plan => plan.kind === 'periodic' && plan.month === monthStr && plan.officeId === officeId,
+        )?.id,
+        voltageLevel,
+      ),
       officeName: officeName(officeId),
       allokcs: all,
       percent,
@@ -69,14 +76,15 @@ export const answers: Answers = {
   'GET /tongji/whTaskMonthLineCompleteList': ({ monthStr, voltageLevel }, world) =>
     lines(due(world, 'periodic', monthStr, voltageLevel)),
   'GET /tongji/getWeixunGantaForMonthTask': ({ id }, world) => {
-    const plan = monthPlans(world).find(one => one.id === id)
+    const [planId, level] = id.split(levelMark)
+    const plan = monthPlans(world).find(one => one.id === planId)
     const task = tasks(world).find(one => one.id === id)
     if (task)
       return due(world, task.kind, task.from.slice(0, 7))
         .filter(one => !one.reached && task.towerIds.includes(one.tower.id))
         .map(towerRow)
     if (!plan) return []
-    return due(world, plan.kind, plan.month)
+    return due(world, plan.kind, plan.month, level)
       .filter(one => one.officeId === plan.officeId && !one.reached)
       .map(towerRow)
   },

@@ -16,6 +16,7 @@ import {
   toasts,
 } from '../../../test/client'
 import { Reply } from '../../../demo/answers'
+import { answers as risk } from '../../../demo/risk/risk'
 import { riskPhotos, riskVoices } from './attachments'
 import { newRecord } from './dangerRecord'
 
@@ -69,6 +70,7 @@ test('a camera photo may be drawn on; each photo is deleted by its own id, howev
   await adding
   expect(askedAll(upload)).toHaveLength(2)
   expect([...client.files.keys()].filter(address => !address.startsWith('blob:'))).toEqual([])
+  answer('POST /danger/deletePic', () => ({ status: '0' }))
   void list.remove(list.photos[0])
   await tapQuestion('确认')
   expect(asked('POST /danger/deletePic')).toEqual({ id: '1234567890123456781' })
@@ -100,6 +102,22 @@ test.each([false, true])('a photo whose answer got lost is not doubled (of a tra
   expect(await list.send()).toBe(0)
   expect(askedAll(upload)).toHaveLength(1)
   expect(list.photos[0].id).toEqual(expect.any(String))
+})
+
+test('a photo whose deletion got no answer is gone once the server knows it no more; another refusal leaves it', async () => {
+  const { ctrl: list } = openScreen(() => riskPhotos({ owner: () => 'r1', when: 'now' }))
+  await list.take()
+  await list.take()
+  const [first, second] = list.photos
+  const erase = 'POST /danger/deletePic'
+  answer(erase, (...call) => (risk[erase](...call), new Reply(-1)))
+  await expect(list.drop(first)).rejects.toThrow()
+  answer(erase, risk[erase])
+  await list.drop(first)
+  answer(erase, () => ({ status: '1', flag: '删除失败' }))
+  await expect(list.drop(second)).rejects.toThrow()
+  expect(list.photos).toEqual([second])
+  expect(toasts().filter(text => text === '删除失败')).toHaveLength(1)
 })
 
 test('a photo whose answer got lost, and that the user deletes, goes from the server too', async () => {

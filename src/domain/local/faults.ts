@@ -208,6 +208,10 @@ export async function savePatrol(id: string, { findings, towers, newPhotos, phot
   ])
 }
 
+/** Takes a submitted search back into work, with all that it has found. */
+export const reopenPatrol = (id: string) =>
+  qavdb.transaction([faultOrders.update({ account: account(), id }, { status: '' })])
+
 /** Removes a photo's row, and numbers and names the others anew. */
 export async function removePatrolPhoto(orderId: string, id: string, photoName: PhotoName) {
   const others = (await patrolPhotos(orderId)).filter(photo => photo.id !== id)

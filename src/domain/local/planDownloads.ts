@@ -5,6 +5,7 @@ import type { RecordFor } from '@/core/tables'
 import { patrolOfToday } from '@/domain/visit/keptVisit'
 import { dayTasks, type PatrolKind, planTowers, planTypes, towerStatus } from './plans'
 import { insertRoute, removeRoutes, type Route } from './routes'
+import { noteOffered } from './withdrawnPlans'
 import { countTowers, finishPlan, myVisits, visits } from './visits'
 
 // How day plans and today's tasks come onto the phone, and leave it. The visits that were made for them always stay.
@@ -71,14 +72,19 @@ export async function storeDayPlan(
   ])
 }
 
-export async function clearDayPlans(kind: PatrolKind) {
-  const plans = await downloadedPlans(kind)
+/** Takes the plans of these ids off the phone, or all of their kind. */
+export async function clearDayPlans(kind: PatrolKind, ids?: string[]) {
+  const id = ids ?? (await downloadedPlans(kind)).map(plan => plan.id)
+  const towers = { user_id: context.user.id, type: kind }
   await qavdb.transaction([
-    dayTasks.remove(ofKind(kind)),
-    planTowers.remove({ user_id: context.user.id, type: kind }),
-    ...removeRoutes(plans.map(plan => plan.id)),
+    dayTasks.remove({ ...ofKind(kind), id }),
+    planTowers.remove(ids ? { ...towers, day_task_id: ids } : towers),
+    ...removeRoutes(id),
   ])
 }
+/** See `withdrawnPlans.ts`. */
+export const noteOfferedPlans = (kind: PatrolKind, offered: readonly string[]) =>
+  noteOffered(dayTasks, ofKind(kind), offered)
 
 const taskMembers = {
   // the columns that only plans have
@@ -92,6 +98,7 @@ const taskMembers = {
     'operation_period',
     'plan_tower_num',
     'c_tower_num',
+    'withdrawn',
   ),
   order_num: 'orders',
 } as const

@@ -29,6 +29,8 @@ export const dayTasks = table(
     /** How many towers it has, and how many of them are done. */
     plan_tower_num: 'integer',
     c_tower_num: 'integer',
+    /** See `withdrawnPlans.ts`. */
+    withdrawn: 'text',
 
     // a task's tower
     tower_id: 'text',

@@ -154,10 +154,11 @@ export const libraryLevels = {
 }
 
 /** What a record's levels are called; a level that the library does not know has no name. */
-export async function levelNames({ SDSS, SDSB, SBBJ, FXLX, FXBX }: Partial<LocalDanger>) {
+export async function levelNames({ SDSS, SBLX, SDSB, SBBJ, FXLX, FXBX }: Partial<LocalDanger>) {
   if (!isOurs()) return {}
   return {
     sdssStr: (await facilities.one({ id: SDSS }))?.name,
+    sblxStr: (await deviceTypes.one({ id: SBLX }))?.name,
     sdsbStr: (await devices.one({ id: SDSB }))?.name,
     sbbjStr: (await deviceParts.one({ id: SBBJ }))?.name,
     fxlxStr: (await riskTypes.one({ id: FXLX }))?.name,

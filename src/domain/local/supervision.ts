@@ -25,12 +25,14 @@ export const supervisionPlans = table(
     line_id: 'text',
     line_name: 'text',
     user_id: 'text',
+    /** See `withdrawnPlans.ts`. */
+    withdrawn: 'text',
   },
   { indexes: [['user_id']] },
 )
 export type SupervisionPlan = RowOf<typeof supervisionPlans>
 const planMembers = {
-  ...supervisionPlans.membersWithout('user_id'),
+  ...supervisionPlans.membersWithout('user_id', 'withdrawn'),
   work_date: 'workDateStr',
   dept_name: 'companyName',
   // the server sends no name for the type
@@ -139,6 +141,12 @@ export async function storeSupervisionPlan(
   ])
 }
 
+/** Its parameters may belong to other plans too: they stay until all are cleared. */
+export const removeSupervisionPlan = (id: string) =>
+  qavdb.transaction([
+    supervisionPlans.remove({ user_id: context.user.id, id }),
+    supervisionTowers.remove({ user_id: context.user.id, plan_day_id: id }),
+  ])
 export const clearSupervisionPlans = () =>
   qavdb.transaction(
     [supervisionPlans, parameters, parameterValues, supervisionTowers].map(old =>

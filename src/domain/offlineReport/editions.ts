@@ -26,6 +26,8 @@ export interface ReportForm {
   keys: string
   entity: Classification
   recordRemarks: string
+  /** Of a stored report: the rows of the files that the user has taken out of it. They go when it is saved. */
+  removed?: string[]
 }
 interface Filled extends ReportForm {
   photos: number

@@ -9,15 +9,15 @@ export interface Attached {
   voices: VoiceNotesOf
 }
 
-/** Puts the photos and voice notes of a problem on the phone into a screen's lists. */
-export async function showFiles(record_id: string, { photos, voices }: Attached) {
-  const pictures = await dangerFiles.all({ record_id, type: '1' })
-  const notes = await dangerFiles.all({ record_id, type: '2' })
-  await photos.showStored(pictures.map(({ filepath = '' }) => ({ file: filepath })))
+/** Puts the photos and voice notes of a problem on the phone into a screen's lists, but for the `removed` rows. The files stay. */
+export async function showFiles(record_id: string, { photos, voices }: Attached, removed: readonly string[] = []) {
+  const files = (await dangerFiles.all({ record_id })).filter(({ id }) => !removed.includes(id))
+  const ofType = (wanted: string) => files.filter(({ type }) => type === wanted)
+  await photos.showStored(ofType('1').map(({ id, filepath = '' }) => ({ id, file: filepath, keep: true })))
   await voices.showStored(
-    notes.map(({ filepath = '', millisecond }) => {
+    ofType('2').map(({ id, filepath = '', millisecond }) => {
       const seconds = Number(millisecond) || 0
-      return { file: filepath, seconds, width: barWidth(seconds, 'hold') }
+      return { id, file: filepath, keep: true, seconds, width: barWidth(seconds, 'hold') }
     }),
   )
 }

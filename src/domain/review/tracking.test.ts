@@ -74,6 +74,27 @@ test('a tracking record whose answer got lost is not made twice', async () => {
   expect(asked(upload)!.opid).toBe(ctrl.tailDangerList[1].id)
 })
 
+test('a tracking record is found again though its list had not come before it went out', async () => {
+  const { ctrl } = openScreen(() => trackingRecords())
+  const [create, list] = ['POST /danger/tailDangerous', 'POST /danger/findTailDangerList']
+  const noSignal = () => new Reply(-1)
+  answer(list, noSignal)
+  await ctrl.tailRecordData({ id: 'danger-l-qd-002' }).catch(() => {})
+  ctrl.draft.entered.remark = '已加固'
+  await ctrl.draft.photos.take()
+  answer(create, (params, world, call) => {
+    risk[create](params, world, call)
+    return new Reply(-1)
+  })
+  await expect(ctrl.tailDanger()).rejects.toThrow()
+  answer(list, risk[list])
+  halfAMinutePasses()
+  await ctrl.tailDanger()
+  await settled()
+  expect(askedAll(create)).toHaveLength(1)
+  expect(asked(upload)!.opid).toBe(ctrl.tailDangerList.at(-1)!.id)
+})
+
 test.each([
   ['a list that is refused does not tell', { status: '9', flag: '系统繁忙' }, { sent: 1, asks: '没有成功，再次提交' }],
   ['an answer without a list tells', { status: '0' }, { sent: 2, asks: '再查一次' }],

@@ -71,8 +71,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
   /** For a check-out that goes out, and, without `sent`, for its answer. */
   function noteSent(sent?: Sent) {
     unanswered = sent
-    keptVisit(item.opId!).change({ sentRemark: sent?.remark })
-    noteCheckOut(item, !sent)
+    noteCheckOut(item, sent?.remark)
   }
   let ended = false
   /** The photo of a check-out that got no answer goes with the next attempt. */

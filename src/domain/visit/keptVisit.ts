@@ -96,7 +96,7 @@ export function begunVisit(opid: string, towerId: string, day = getNowDate()) {
   const visit = keptVisit(opid)
   if (visit.read().dayTaskId === undefined) {
     const begun = visitToBegin(towerId, day)
-    const { dayTaskId, required, remark } = begun.read()
+    const { dayTaskId = '', required, remark } = begun.read()
     begun.forget()
     visit.change({ dayTaskId, required, remark, ...visit.read() })
   }

@@ -153,14 +153,15 @@ export const signOutFields = (tower: CheckInTarget, at: Position): Params => ({
   dayTaskId: planOf(tower),
 })
 /**
- * For a check-out that goes out, and for its answer: between the two nobody knows whether the tower is patrolled, and without
- * signal the user might patrol it once more.
+ * For a check-out that goes out with this remark, and, without one, for its answer: between the two nobody knows whether the
+ * tower is patrolled. Without signal the user might patrol it once more, or report anew what he has remarked.
  */
-export function noteCheckOut(tower: CheckInTarget, isAnswered = false) {
+export function noteCheckOut(tower: CheckInTarget, sentRemark?: string) {
+  keptVisit(tower.opId!).change({ sentRemark })
   const today = patrolOfToday(tower.id, planOf(tower))
   // without signal it has not gone out
   if (context.internetStatus === false || isSpotVisit(tower) || today.read().ended === true) return
-  if (isAnswered) today.forget()
+  if (sentRemark === undefined) today.forget()
   else today.change({ ended: 'sent' })
 }
 /** Spot photos are no patrol of the tower. */

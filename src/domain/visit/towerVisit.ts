@@ -58,11 +58,14 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
    * What the user has typed on this phone when he had ended the visit on another: no request takes it any more. Who looks at
    * a colleague's visit, on a phone that they share, is not told.
    */
-  const { remark = '', sentRemark, photos: marked } = kept().read()
+  const { remark = '', sentRemark, photos: marked, dayTaskId: begunFor } = kept().read()
   const isOwnOver = finished() && !isColleagues(state.item)
   const unsentRemark = isOwnOver && remark !== sentRemark ? remark : ''
-  /** Photos that were marked here as abnormal: a check-out on another phone has asked for no risk records of them. */
-  const unsentRisks = isOwnOver && sentRemark === undefined ? risksIn({ photos: marked }) : 0
+  /**
+   * Photos that were marked here as abnormal: a check-out on another phone has asked for no risk records of them. One on this
+   * phone has, and what is noted since knows nothing but photos that went up after it.
+   */
+  const unsentRisks = isOwnOver && begunFor !== undefined && sentRemark === undefined ? risksIn({ photos: marked }) : 0
   const units = photoUnits(state.item, () => state.currentPosition?.addr, photos, whenLoaded)
   /** What the visit is for: its task, and the photos that the page of the check-in asks for. */
   const purpose = (dayTaskId: string) => {

@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { NoPosition } from '@/core/position'
 import { isRenewing } from '@/core/screens'
 import { orNothing } from '@/kit/load/orNothing'
 
@@ -34,7 +35,7 @@ export interface PagedListOf<R> {
   loading: boolean
   /** The last page could not be had; `retry` asks for it again. */
   failed: boolean
-  /** Why not, in the server's words. */
+  /** Why not, in the words of the server, or of a phone that finds no position. */
   refusal: string
   /** True when a first page has arrived, or was refused: only then is an empty list empty. */
   loaded: boolean
@@ -144,7 +145,8 @@ export function pagedList<R>(
       }
       show(first, pages)
     } catch (failure) {
-      if (ownRun === run) list.failed = true
+      if (ownRun === run)
+        Object.assign(list, { failed: true, refusal: failure instanceof NoPosition ? failure.reason : '' })
       throw failure
     } finally {
       if (ownRun === run) list.loading = false

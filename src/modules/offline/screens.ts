@@ -36,6 +36,7 @@ export const screens = {
   defectsReport_offline: screen(report, { edition: 'plain' }, offline),
   defectsReportYJ_offline: screen(report, { edition: 'maintenance' }, offline),
   defectsUpgradesReport_offline: screen(report, { edition: 'upgraded' }, offline),
+  defectsChange_offline: screen(report, {}, offline),
   serchKeys_offline: screen(() => import('./reports/serchKeys_offline.vue'), {}, offline),
   defectsList_offline: screen(reports, { table: 'own' }, offline),
   defectsList_offline2: screen(reports, { table: 'ds' }, offline),

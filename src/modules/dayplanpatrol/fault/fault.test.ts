@@ -33,12 +33,13 @@ import { recordsBegun } from '@/domain/local/waiting'
 import { looksAfterLoss } from '@/kit/draft/saving'
 import { enter, fill, visible } from '@/kit/form/fields'
 import { rowChoice } from '@/kit/pick/rowChoice'
+import { offineFaultPatrolRecordCtrl } from '../records/faultPatrolRecord_offline'
 import { faultPatrolCtrl } from './faultPatrol'
 import { type FaultParams, faultPatrolDetailCtrl } from './faultPatrolDetail'
 import { faultPatrolListCtrl } from './faultPatrolList'
 import { offineFaultPatrolListCtrl } from './faultPatrolList_offline'
 import { foundFacts } from './orderLook'
-import { asOrder } from './phoneStore'
+import { asOrder, storedSections } from './phoneStore'
 import type { LineTower } from './sections'
 
 const [list, upload, save] = [
@@ -419,6 +420,18 @@ describe('without signal', () => {
     expect(client.requests).toEqual([])
     expect(await ordersToPatrol()).toEqual([])
     expect(await ordersToUpload()).toMatchObject([{ profile: '断股', start_time: minute, sign_time: minute }])
+
+    // he remembers one more tower
+    const { ctrl: records } = openScreen(offineFaultPatrolRecordCtrl)
+    await settled()
+    await tapButton(records.actions(records.rows[0]), '修改')
+    expect(await ordersToUpload()).toEqual([])
+    const changed = await openForm(shownScreen()!.params as unknown as FaultParams)
+    await changed.choose(['2'])
+    await changed.next('2')
+    const [submitted] = await ordersToUpload()
+    expect([submitted.profile, await storedSections('o')]).toMatchObject(['断股', { length: 7 }])
+    expect(await patrolPhotos('o')).toHaveLength(3)
 
     // the order has been given to somebody else as well
     signIn('zhaolei')

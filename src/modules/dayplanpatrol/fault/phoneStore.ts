@@ -1,3 +1,5 @@
+import { showToastTop } from '@/core/feedback'
+import { RequestFailed } from '@/core/http'
 import {
   type OrderWithFault,
   patrolPhotos,
@@ -43,7 +45,7 @@ export const deleting = (order: OrderWithFault) =>
   ({
     label: '删除',
     look: 'danger',
-    confirm: ['数据删除', '确定删除数据吗？'],
+    confirm: ['数据删除', '确定删除数据吗？', { emphasis: `巡视单${order.patrol_no ?? ''}及排查记录将从手机中删除` }],
     // true: the list is loaded again
     run: () => removePatrol(order).then(() => true),
     after: 'reload',
@@ -75,7 +77,16 @@ export const phoneStore = (order: FaultOrder): FaultStore => ({
   },
   noTowers: '没有找到杆塔。线路的杆塔需先在离线数据中下载',
 
-  photos: { remove: id => removePatrolPhoto(order.id, id, photoName) },
+  photos: {
+    async remove(id) {
+      // an upload that broke off, or was refused: from here the photo cannot be deleted on the server
+      if ((await patrolPhotos(order.id)).some(photo => photo.id === id && photo.sent)) {
+        showToastTop('该照片已上传，不能删除')
+        throw new RequestFailed('photo', 200)
+      }
+      await removePatrolPhoto(order.id, id, photoName)
+    },
+  },
 
   async save({ startTimeStr, faultFound, spotWeather, profile, towers }, photos, saveType) {
     await savePatrol(order.id, {

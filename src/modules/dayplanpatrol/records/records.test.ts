@@ -408,7 +408,7 @@ test('a refused fault patrol stays without its tick, and can be looked at and de
 
   await list.open(list.rows[0])
   expect(shownScreen()).toMatchObject({ name: 'faultPatrolDetail_offline', params: { item: { id: 'fp-2' } } })
-  expect(await through(list.actions(list.rows[0])[0].tap())).toEqual(['数据删除: 确定删除数据吗？'])
+  expect(await through(list.actions(list.rows[0]).at(-1)!.tap())).toEqual(['数据删除: 确定删除数据吗？'])
   expect(list.rows).toEqual([])
   expect(await faultFiles.count()).toBe(0)
   expect(await faultTowers.count()).toBe(0)

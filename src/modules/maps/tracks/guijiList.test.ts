@@ -194,8 +194,10 @@ test('two open tracks are both ended from the list', async () => {
   for (const status of ['1', '2']) await addTrack({ ...finished, id: `g${status}`, status })
   const { screen } = await openList()
   const buttons = () => screen.rows.flatMap(row => screen.actions(row))
-  for (const _ of [1, 2]) {
+  for (const metres of [100, 200]) {
     expect(buttons()[0].label).toBe('结束采集')
+    // the one that is recording grows meanwhile
+    await qavdb.transaction([tracks.update({ status: '1' }, { distance_all: metres })])
     const ended = buttons()[0].tap()
     await vi.waitFor(() => feedback.popups[0].done(true))
     await ended

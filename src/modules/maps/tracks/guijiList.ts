@@ -94,6 +94,8 @@ export function guijiListCtrl() {
             return { refused: messageOf(failure) }
           }),
     key: row => row.id,
+    // one that is being recorded grows all the while
+    standing: ({ local, ...row }) => (local ? [row.id, local.status] : row),
     row: row => ({
       title: row.name || row.targetTowerName,
       ...(isOpen(row) ? { right: '未结束', tone: 'warn' } : { right: trendOf(row.dishizouxiang) }),

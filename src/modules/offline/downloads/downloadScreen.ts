@@ -1,9 +1,14 @@
 import { alert, confirm, showToastTop } from '@/core/feedback'
+import { withoutTelling } from '@/core/http'
+import { whetherShown } from '@/core/screens'
+import { noteSurprise } from '@/core/strayTaps'
 import { type Download, downloading } from '@/kit/download/download'
 import { contains } from '@/kit/list/contains'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
-import type { RowLook } from '@/kit/list/listTable'
+import type { Actions, RowLook } from '@/kit/list/listTable'
 import type { Brought, Page, Refusal } from '@/kit/list/pagedList'
+import { allPages } from '@/kit/list/readRows'
+import { orNothing } from '@/kit/load/orNothing'
 
 /** What a download screen has of its own: `Local` are the rows on the phone, `Offer` those of the server. */
 export interface Source<Local, Offer> {
@@ -18,8 +23,12 @@ export interface Source<Local, Offer> {
   /** Deletes all rows on the phone. Without the text `failed`, a failure is told in the database's own words. */
   clear: { question: string; run: () => Promise<void>; done: string; failed?: string }
 
-  /** What the server offers. */
-  offers: (pageNo: number) => Promise<Page<Offer> | Refusal>
+  /** What the server offers. `isWhole`: where it refuses a part of it, that counts for all. */
+  offers: (pageNo: number, isWhole?: boolean) => Promise<Page<Offer> | Refusal>
+  /** For work that can be withdrawn, with the ids of all that is offered: notes that, and returns whether it is news. */
+  noteOffered?: (ids: string[]) => Promise<boolean>
+  /** The buttons of a row on the phone. */
+  actionsOfLocal?: (row: Local) => Actions
   lookOfOffer: (offer: Offer) => RowLook
   idOf: (offer: Offer) => string
   idsOnPhone: () => Promise<string[]>
@@ -47,6 +56,7 @@ export function downloadScreen<Local, Offer>(source: Source<Local, Offer>) {
   /** The latest offers, and the text that they were searched for. */
   let latest: { page: Page<Offer>; text: string } | undefined
   const downloadedNow = new Set<string>()
+  const isShown = whetherShown()
 
   async function offers(pageNo: number, text: string): Promise<Brought<Offered<Offer>>> {
     // when only the text has changed, the server is not asked again
@@ -65,6 +75,18 @@ export function downloadScreen<Local, Offer>(source: Source<Local, Offer>) {
     const page = await source.local(pageNo, text.trim())
     const { rows, more } = Array.isArray(page) ? { rows: page, more: false } : page
     return { rows: rows.map(local => ({ local })), more }
+  }
+
+  /** Nobody waits for it: who has no signal sees his rows as they were marked last. */
+  async function compare() {
+    const pages = () => allPages(pageNo => source.offers(pageNo, true))
+    const offered = await orNothing(withoutTelling(pages, { failures: [], inBackground: true }))
+    if (!offered || 'refused' in offered) return
+    const isNews = await source.noteOffered!(offered.rows.map(offer => String(source.idOf(offer))))
+    if (!isNews || screen.tab !== '1') return
+    await screen.list.renew()
+    // a mark makes its row higher: the rows below have moved
+    if (isShown()) noteSurprise()
   }
 
   async function download(entry: Offered<Offer>) {
@@ -107,13 +129,16 @@ export function downloadScreen<Local, Offer>(source: Source<Local, Offer>) {
         ? { ...source.lookOfOffer(entry.offer), ...marks[entry.xiazaiflag] }
         : source.lookOfLocal(entry.local),
     open: open && (entry => ('offer' in entry ? download(entry) : open(entry.local))),
-    actions: entry => [
-      'offer' in entry && {
-        label: entry.xiazaiflag ? '重新下载' : '下载',
-        look: entry.xiazaiflag ? 'minor' : 'main',
-        run: () => download(entry),
-      },
-    ],
+    actions: entry =>
+      'offer' in entry
+        ? [
+            {
+              label: entry.xiazaiflag ? '重新下载' : '下载',
+              look: entry.xiazaiflag ? 'minor' : 'main',
+              run: () => download(entry),
+            },
+          ]
+        : (source.actionsOfLocal?.(entry.local) ?? []),
     buttons: tab => [
       // also there when a search has found nothing, as it clears all rows, not only those that were found
       tab === '1' &&
@@ -134,6 +159,7 @@ export function downloadScreen<Local, Offer>(source: Source<Local, Offer>) {
     downloadedNow.clear()
     return show(tab)
   }
+  if (source.noteOffered) void compare()
   return screen
 }
 

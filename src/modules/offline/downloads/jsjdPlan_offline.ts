@@ -2,10 +2,12 @@ import { context } from '@/core/context'
 import { goto } from '@/core/screens'
 import {
   clearSupervisionPlans,
+  removeSupervisionPlan,
   type SentSupervisionPlan,
   type SupervisionPlan,
   supervisionPlans,
 } from '@/domain/local/supervision'
+import { leftOverActions, noteOffered, planOnPhone } from '@/domain/local/withdrawnPlans'
 import { spokenTime } from '@/kit/dates/format'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { clearingPlans, downloadingPlan, downloadScreen } from './downloadScreen'
@@ -19,11 +21,14 @@ export const jsjdPlanOfflineCtrl = () =>
   downloadScreen<SupervisionPlan, SentSupervisionPlan & { name?: string; workDateStr?: string }>({
     title: '技术监督计划下载',
     local: myPlans,
-    lookOfLocal: plan => ({
-      title: plan.name,
-      right: `${plan.yxs_tower_number ?? 0}/${plan.tower_number ?? 0}基`,
-      lines: [kindOf(plan.work_type), plan.dept_name, spokenTime(plan.work_date), '仅供查看，检测需联网'],
-    }),
+    lookOfLocal: plan =>
+      planOnPhone(plan, {
+        title: plan.name,
+        right: `${plan.yxs_tower_number ?? 0}/${plan.tower_number ?? 0}基`,
+        lines: [kindOf(plan.work_type), plan.dept_name, spokenTime(plan.work_date), '仅供查看，检测需联网'],
+      }),
+    actionsOfLocal: plan => leftOverActions(plan, removeSupervisionPlan),
+    noteOffered: ids => noteOffered(supervisionPlans, { user_id: context.user.id }, ids),
     open: item => goto('jsjdTowers_offlineDetail', { item }),
     clear: { ...clearingPlans, run: clearSupervisionPlans },
     offers: pageNo =>

@@ -4,9 +4,10 @@ import { showToastTop } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { isFull } from '@/core/unexpected'
 import { tourCategory } from '@/domain/flight/assumed'
-import { clearDayPlans, downloadedPlans, type SentPlan } from '@/domain/local/planDownloads'
+import { clearDayPlans, downloadedPlans, noteOfferedPlans, type SentPlan } from '@/domain/local/planDownloads'
 import { type DayTask, type PatrolKind, planTowers, planTypes } from '@/domain/local/plans'
 import { routePoints, routes } from '@/domain/local/routes'
+import { leftOverActions, planOnPhone } from '@/domain/local/withdrawnPlans'
 import { spokenTime } from '@/kit/dates/format'
 import { counted, serverPage, whileFull } from '@/kit/list/serverPage'
 import { clearingPlans, downloadingPlan, downloadScreen } from './downloadScreen'
@@ -19,11 +20,14 @@ export const xunshiPlanOfflineCtrl = ({ item: kind = '1' }: { item?: PatrolKind 
   downloadScreen<DayTask, OfferedPlan>({
     title: kind === '2' ? '无人机计划下载' : '人工巡视计划下载',
     local: () => downloadedPlans(kind),
-    lookOfLocal: plan => ({
-      title: plan.name,
-      right: `${plan.c_tower_num ?? 0}/${plan.plan_tower_num ?? 0}基`,
-      lines: [typeNames[plan.plan_type!], kind === '2' && plan.type_name, plan.office_name, spokenTime(plan.optime)],
-    }),
+    lookOfLocal: plan =>
+      planOnPhone(plan, {
+        title: plan.name,
+        right: `${plan.c_tower_num ?? 0}/${plan.plan_tower_num ?? 0}基`,
+        lines: [typeNames[plan.plan_type!], kind === '2' && plan.type_name, plan.office_name, spokenTime(plan.optime)],
+      }),
+    actionsOfLocal: plan => leftOverActions(plan, id => clearDayPlans(kind, [id])),
+    noteOffered: ids => noteOfferedPlans(kind, ids),
     open: item => goto('xunshiPlan_offlineDetail', { item }),
     clear: { ...clearingPlans, run: () => clearDayPlans(kind) },
     offers: kind === '2' ? flightPlans : footPlans,
@@ -62,7 +66,7 @@ const footPlans = (pageNo: number) =>
   })
 
 /** All flight plans to be done. The server lists one type and one state at a time: "0" not begun, "1" begun. */
-async function flightPlans(pageNo: number) {
+async function flightPlans(pageNo: number, isWhole?: boolean) {
   // flights of fixed-wing drones are recorded by hand, which needs a network: they are not offered
   const category = isProvincial() ? { tourCategory: tourCategory.rotor } : {}
   const ask = (planType: string, taskstatus: string) =>
@@ -78,6 +82,8 @@ async function flightPlans(pageNo: number) {
       return { ...page, rows: page.rows.map(plan => ({ ...plan, planType: plan.planType ?? planType })) }
     })
   const answers = await Promise.all(['0', '1'].flatMap(state => planTypes['2'].map(type => ask(type, state))))
+  const refused = answers.find(page => 'refused' in page && page.refused)
+  if (isWhole && refused) return refused
   // a server may refuse a list because it is empty: the others count all the same
   const pages = answers.filter(page => 'rows' in page)
   return pages.length ? { rows: pages.flatMap(page => page.rows), more: pages.some(page => page.more) } : answers[0]

@@ -6,12 +6,13 @@ import { locals, saveSetting } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { downloadRiskLibrary } from '../downloads/riskLibrary'
 import { serchKeysCtrl } from '@/domain/classification/serchKeys'
-import { dangerFiles, dangerRecords, dangersAt } from '@/domain/local/dangers'
+import { dangerFiles, dangerRecords, dangersAt, markDangerPosted } from '@/domain/local/dangers'
 import { planTowers } from '@/domain/local/plans'
 import { findSymptoms } from '@/domain/local/riskLibrary'
 import type { EditionName } from '@/domain/offlineReport/editions'
 import { keptDangers, keptDangersAt } from '@/domain/offlineReport/keptDangers'
-import { offlineReportCtrl } from '@/domain/offlineReport/offlineReport'
+import { offlineReportCtrl, type OfflineReportParams } from '@/domain/offlineReport/offlineReport'
+import { defectsDetail_offlineCtrl } from './defectsDetail_offline'
 import { openOfflineReport } from './openReport'
 import type { TowerRow } from '@/domain/offlineReport/reportTower'
 import { fill } from '@/kit/form/fields'
@@ -174,6 +175,58 @@ test('a report is one record with its files, and the next at that tower another'
   signIn('wangfang')
   expect(await keptDangers()).toEqual([])
   expect(await keptDangersAt('l-qd-002')).toHaveLength(2)
+})
+
+test('a report from the wrong tower is corrected before it goes up, with its photos, or deleted; later neither', async () => {
+  await library()
+  const ctrl = await form('plain', planTower)
+  await classify(ctrl, '绝缘子 破损', '伞裙破损3片以上')
+  await choose(ctrl, 'dangerRange', '严重')
+  ctrl.draft.entered.recordRemarks = 'B相'
+  client.script.editPhoto = undefined
+  await photograph(ctrl)
+  await photograph(ctrl)
+  expect(await submit(ctrl)).toBe('上报成功！')
+  await tapQuestion('取消')
+  ctrl.leave()
+  const [before] = await keptDangers()
+  const detail = openScreen(() => defectsDetail_offlineCtrl(before))
+  await settled()
+  expect(detail.ctrl.canChange.value).toBe(true)
+
+  await detail.ctrl.change()
+  const again = async () => {
+    const screen = openScreen(() => offlineReportCtrl(shownScreen()!.params as unknown as OfflineReportParams))
+    await settled()
+    return screen
+  }
+  // the client ends while he corrects it
+  const cut = await again()
+  const { photos } = cut.ctrl.draft
+  await photos.drop(photos.photos[0])
+  await tap(cut.ctrl.chooseTower, '220kV泉东线001号杆塔')
+  cut.leave()
+  expect(await dangerFiles.count({ record_id: before.id })).toBe(2)
+  const { ctrl: changed } = await again()
+  expect(changed.draft.photos.photos).toHaveLength(1)
+  await changed.next()
+  expect(toasts().at(-1)).toBe('修改成功！')
+  const [after, ...others] = await keptDangers()
+  const { id, FXBX, dangerRange, recordRemarks, startTimeStr } = before
+  expect(others).toEqual([])
+  expect(after).toMatchObject({ id, FXBX, dangerRange, recordRemarks, startTimeStr, recordTower: 'l-qd-001' })
+  expect([await dangerFiles.count({ record_id: id }), client.files.size]).toEqual([1, 1])
+
+  await markDangerPosted(id)
+  const late = openScreen(() => defectsDetail_offlineCtrl(after)).ctrl
+  await settled()
+  expect(late.canChange.value).toBe(false)
+  await qavdb.transaction([dangerRecords.update({ id }, { posted: '' })])
+  void detail.ctrl.remove()
+  await settled()
+  await tapQuestion('删除')
+  await settled()
+  expect([await dangerRecords.count(), client.files.size]).toEqual([0, 0])
 })
 
 test('a report that was begun at a tower is offered where the home opens another form without one', async () => {

@@ -8,6 +8,7 @@ import { moves } from '@/core/position'
 import { visits } from '@/domain/local/visits'
 import { keptVisit, visitToBegin } from '@/domain/visit/keptVisit'
 import { signOutFields } from '@/domain/visit/target'
+import { phone } from '@/plugins/phone'
 import {
   answer,
   asked,
@@ -24,6 +25,7 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
+import { qianDaoCtrl } from '../visit/qianDao'
 import { type NearbyTask, readTasks } from './nearbyTasks'
 import { zhinengqiandaoCtrl } from './zhinengqiandao'
 import SmartPage from './zhinengqiandao.vue'
@@ -209,17 +211,31 @@ describe('on the way', () => {
     expect((await open()).state.currentTower?.id).toBe('b')
   })
 
-  test.each([
-    ['1', '离开后自动签退'],
-    ['2', '本塔巡视已完成'],
-  ])('with a patrol of status %s, the head of the page says %s', async (opstatus, hint) => {
-    rows = [task('a', { ...mine, opstatus })]
+  async function drawn() {
     const page = document.createElement('div')
     const app = createApp(SmartPage, { params: { title: '智能签到', follows: true } })
     app.mount(page)
     leaveLast = () => app.unmount()
     await settled()
-    expect(page.querySelector('.smart-now')?.textContent).toContain(hint)
+    return page
+  }
+  test.each([
+    ['1', '离开后自动签退'],
+    ['2', '本塔巡视已完成'],
+  ])('with a patrol of status %s, the head of the page says %s', async (opstatus, hint) => {
+    rows = [task('a', { ...mine, opstatus })]
+    expect((await drawn()).querySelector('.smart-now')?.textContent).toContain(hint)
+  })
+
+  test.each<[string, string, () => unknown]>([
+    ['no position', '定位超时', () => (phone.fix = () => Promise.reject(new Error('定位超时')))],
+    ['no answer', '加载失败', () => answer(listUrl, silence)],
+  ])('with %s nobody waits for a check-in, and no task is counted', async (_case, reason, fails) => {
+    fails()
+    const text = (await drawn()).textContent
+    expect(text).toContain('现在不能签到')
+    expect(text).toContain('–今日任务')
+    expect(text).toContain(reason)
   })
 
   test('photos and reports belong to the nearest tower, or to the one that the user has tapped, until he walks on', async () => {
@@ -263,6 +279,9 @@ describe('on the way', () => {
     await move()
     await move()
     expect(page.done()).toHaveLength(1)
+    // the check-out may have arrived: nobody is sent to report anew what went with it
+    const { ctrl } = openScreen(() => qianDaoCtrl({ qianDaoTowerParams: { ...rows[0], opstatus: '2' } }))
+    expect([ctrl.unsentRemark, ctrl.unsentRisks]).toEqual(['', 0])
     // the server has not heard of it: the next position tells it
     client.answers[signOutUrl] = () => ((rows[0].opstatus = '2'), { status: '0' })
     await move()

@@ -14,7 +14,7 @@ import { goesOnWithRound } from '@/domain/visit/checklist'
 import { begunVisit, lacksPhotos, risksIn } from '@/domain/visit/keptVisit'
 import { eraseAgain } from '@/domain/visit/photoActions'
 import type { SignInAnswer } from '@/domain/visit/signIn'
-import { noteEnd, signInFields, signOutFields } from '@/domain/visit/target'
+import { noteCheckOut, noteEnd, signInFields, signOutFields } from '@/domain/visit/target'
 import { openReport } from '@/domain/visit/towerLinks'
 import { onMovedBetweenLoads } from '../onMovedBetweenLoads'
 import { isDone, isMine, keyOf, type NearbyTask, readTasks } from './nearbyTasks'
@@ -250,7 +250,9 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       await eraseAgain(task.opId!).catch(() => {})
       const more = { fenxiancount: risksIn(noted), remark: noted.remark || undefined }
       const params = { ...signOutFields(task, state.currentposition!), ...more }
+      noteCheckOut(task, noted.remark ?? '')
       const answer = await http({ method: 'post', url: '/xunshi/towerSignOut', params, timeout: 500_000 })
+      noteCheckOut(task)
       // the task is shown as done already. Where the check-out is refused it is open again, and the next list sends the
       // check-out once more
       const isEnded = ok(answer, '0')

@@ -167,6 +167,20 @@ test.each<[string, 'picture' | 'voice', 'none' | 'wifi']>([
   expect(asked(record)!.patAddr).toContain('007号塔附近')
 })
 
+test('a record that was begun before the weather had come goes out with it', async () => {
+  signIn('liwei')
+  const weather = client.answers['POST /user/getWeatherInfo']
+  answer('POST /user/getWeatherInfo', silence)
+  const first = await capture('picture')
+  await first.ctrl.draft.photos.add()
+  await settled()
+  first.leave()
+  answer('POST /user/getWeatherInfo', weather)
+  const { ctrl } = await capture('picture')
+  await ctrl.upload()
+  expect(asked(record)!.patWeather).toBe('晴')
+})
+
 test('who no longer waits for the address takes his photo without it', async () => {
   signIn('liwei')
   answer('GET /Location/getPosition', () => new Promise(() => {}))

@@ -852,6 +852,33 @@ test('a photo that was marked here, and whose visit was ended on another phone, 
   expect(await risksShown('2')).toBe(0)
 })
 
+test('a marked photo that goes up after the check-out has been counted by it', async () => {
+  stand()
+  const page = await visit()
+  await page.qiandao()
+  const arrives = client.answers[photoUrl]
+  answer(photoUrl, () => new Reply(429))
+  const [, unit] = page.units.units
+  void page.units.gotoTakePhoto()
+  await settled()
+  await tapQuestion('确定')
+  const marking = page.units.openPhotoMenu(unit.value, unit.photoList[0])
+  await tapSheet('异常')
+  await vi.waitFor(() => expect(sheet()).toContain('绝缘子破损'))
+  await tapSheet('绝缘子破损')
+  await marking
+  const leaving = page.out.run()
+  await settled()
+  await tapQuestion('确定')
+  await leaving
+  expect(asked(signOutUrl)).toMatchObject({ fenxiancount: '1' })
+  const risksShown = async () => (await visit({ ...page.state.item })).unsentRisks
+  expect(await risksShown()).toBe(0)
+  answer(photoUrl, arrives)
+  await sendWaiting()
+  expect([await risksShown(), outbox.entries.length]).toEqual([0, 0])
+})
+
 test('a photo that is marked after a check-out whose answer got lost is named, as it becomes no risk record', async () => {
   stand()
   const page = await visit()

@@ -60,20 +60,28 @@ export function registerForm(register: Register, { form, photos, isReport = fals
   const levels = levelsOf[what]
   const isHazard = what === 'hazard'
 
-  /** The description that is made of the chosen tower and levels. The last level of a defect is not part of it. */
-  function description(choices: Form) {
-    const named = isHazard ? levels : levels.slice(0, -1)
-    return towerText(choices.tower) + named.map(level => choices[nameKey(level)] ?? '').join('')
+  /** The chosen levels, as the description names them. The last level of a defect is not part of it. */
+  const levelText = (choices: Form) =>
+    (isHazard ? levels : levels.slice(0, -1)).map(level => choices[nameKey(level)] ?? '').join('')
+  /** The description that is made of the chosen tower and levels. */
+  const description = (choices: Form) => towerText(choices.tower) + levelText(choices)
+  /** The beginning of the content that the form has made, also where the tower has got another number since. */
+  function composed() {
+    const { content, tower } = form()
+    const [line, chosen] = [tower?.lineName ?? '', levelText(form())]
+    const number = line && chosen && content.slice(line.length).split(chosen)[0]
+    const renumbered = /^[^\s，。]{1,8}$/.test(number) ? line + number + chosen : ''
+    return [description(form()), renumbered].find(text => text && content.startsWith(text))
   }
   /** A choice, with the beginning of the description that it makes anew. What the user has written himself follows it. */
   function withDescription(choice: Partial<Form>): Partial<Form> {
-    const { content, tower } = form()
-    const composed = description(form())
-    const isComposed = !!composed && content.startsWith(composed)
-    const ownWords = withoutPlace(content, isComposed ? composed : towerText(tower))
-    if (ownWords) showToastTop('描述的开头已按所选内容更新，请核对')
-    const comma = ownWords && !isComposed && !/^\p{P}/u.test(ownWords) ? '，' : ''
-    return { ...choice, content: description({ ...form(), ...choice }) + comma + ownWords }
+    const { content: before, tower } = form()
+    const beginning = composed()
+    const ownWords = withoutPlace(before, beginning ?? towerText(tower))
+    const comma = ownWords && !beginning && !/^\p{P}/u.test(ownWords) ? '，' : ''
+    const content = description({ ...form(), ...choice }) + comma + ownWords
+    if (ownWords && content !== before) showToastTop('描述的开头已按所选内容更新，请核对')
+    return { ...choice, content }
   }
 
   const towers = towerPickers(register.server, { lineId, looksAhead: isReport })

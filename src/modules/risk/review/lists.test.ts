@@ -168,6 +168,14 @@ test.each([
   expect(shownScreen()).toMatchObject({ name: 'batchShenhe', params: { item: 'a,', type, page: 'recordShenHe' } })
 })
 
+test('the newer list, searched for one step, offers a batch before anything is marked', async () => {
+  const { ctrl } = await openReviewList('defectsUpgradesShenHe')
+  ctrl.filter!.form.taskDefinitionKey = 'fxsh_simple'
+  await ctrl.filter!.search()
+  await tapButton(ctrl.tickActions(), '批量审核')
+  expect(said()).toContain('请选择所需审核的记录...')
+})
+
 test('a to-do tab shows its rows and the counts of all tabs, and loses what has been decided', async () => {
   signIn('wangfang')
   const t = { taskNum: 3, defectsNum: 2, dangerNum: 0, recordNum: 5, dunshouNum: 0 }

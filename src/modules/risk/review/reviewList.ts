@@ -99,7 +99,7 @@ export function reviewListCtrl({ edition, type }: ReviewList, here: StateName) {
   let list: RowsRequest
   function batchShenhe(records: DangerRecord[]): Action {
     const look = { label: '批量审核', look: 'main' } as const
-    const step = edition.marksFreely ? stepOf(records[0]) : chosen.value[edition.state]
+    const step = edition.marksFreely && records.length ? stepOf(records[0]) : chosen.value[edition.state]
     if (step === 'sbzrcl_simple')
       return { ...look, confirm: ['批量处理', '确定处理？'], run: () => confirmRepairs(records), after: 'reload' }
     const hasBeenRepaired = step === 'fxbhsh_simple'

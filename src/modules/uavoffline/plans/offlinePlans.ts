@@ -5,10 +5,13 @@ import { setting } from '@/core/locals'
 import { back, goto } from '@/core/screens'
 import { type FlightPlan, planLook, planTypeName } from '@/domain/flight/dayPlan'
 import { updateTowerStatus } from '@/domain/flight/planProgress'
+import { clearDayPlans } from '@/domain/local/planDownloads'
 import { type DayTask, dayTasks } from '@/domain/local/plans'
+import { leftOverActions, planOnPhone } from '@/domain/local/withdrawnPlans'
 import { listScreen } from '@/kit/list/listScreen'
 
-const asPlan = (row: DayTask): FlightPlan => ({
+type KeptPlan = FlightPlan & Pick<DayTask, 'withdrawn'>
+const asPlan = (row: DayTask): KeptPlan => ({
   id: row.id,
   name: row.name,
   optime: row.optime,
@@ -20,6 +23,7 @@ const asPlan = (row: DayTask): FlightPlan => ({
   mobileNumber: row.mobile_number,
   operationPeriod: row.operation_period,
   typeStr: row.type_name,
+  withdrawn: row.withdrawn,
 })
 async function downloadedPlans(plan_type: string) {
   const ofType = { user_id: context.user.id, plan_type }
@@ -36,7 +40,7 @@ export function offlinePlansCtrl({ item: type, province }: { item: string; provi
     void confirm('温馨提示', text).then(() => back())
   }
   const hasFinished = ref(false)
-  return listScreen<FlightPlan>({
+  return listScreen<KeptPlan>({
     title: planTypeName(type),
     async pages() {
       if (!hasParameters) return []
@@ -50,7 +54,8 @@ export function offlinePlansCtrl({ item: type, province }: { item: string; provi
         ? '已下载的计划都已完成，未上传的记录在“机巡上传”中'
         : '暂无计划，请联网后在“机巡计划下载”中下载'
     },
-    row: planLook,
+    row: plan => planOnPhone({ id: plan.id, withdrawn: plan.withdrawn }, planLook(plan)),
+    actions: ({ id, name, withdrawn }) => leftOverActions({ id, name, withdrawn }, () => clearDayPlans('2', [id])),
     open: item => goto(province ? 'uavProvincialPlanTower_offline' : 'jxFlightTour_offline', { item, type }),
   })
 }

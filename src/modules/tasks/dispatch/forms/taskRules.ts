@@ -38,7 +38,8 @@ const firstDay: Field<Entries> = {
   changed: takesAlong('startDateStr', 'endDateStr'),
 }
 const lastDay: Field<Entries> = { key: 'endDateStr', label: '结束日期', date }
-export const remarks: Field<Entries> = { key: 'remarks', label: '任务描述', type: 'area' }
+/** A task goes out in the address of its request: a server refuses one that is too long. */
+export const remarks: Field<Entries> = { key: 'remarks', label: '任务描述', type: 'area', maxLength: 300 }
 const supervisor = (lists: () => Promise<FormLists>): Field<Entries> => ({
   key: 'conyrolUserId',
   labelKey: 'conyrolUserName',

@@ -1,0 +1,78 @@
+import { account } from '@/core/context'
+import { companyConfig } from '@/domain/baseData/baseData'
+import { kindName } from '@/domain/danger/dangerRecord'
+import { dangerRecords } from '@/domain/local/dangers'
+import { levelNames } from '@/domain/local/riskLibrary'
+import { dropDraft } from '@/kit/draft/keptDraft'
+import { happened } from '@/kit/upload/outcomes'
+import type { EditionName, ReportForm } from './editions'
+import type { KeptDanger } from './keptDangers'
+
+/** A problem that waits on the phone, with all that its form showed. */
+export interface StoredReport {
+  id: string
+  startTimeStr?: string
+  form: ReportForm
+}
+
+/**
+ * Whether the user may still correct his report, or delete it: as soon as it may have arrived, he finds it among those on the
+ * server. A defect of an acceptance has a form of its own.
+ */
+export async function mayChange(id: string) {
+  const row = await dangerRecords.one({ id, account: account() })
+  const hasSetOut = !row || !!row.posted || !!row.carried || (await happened(id, 'unanswered'))
+  return !hasSetOut && row.danger_sources !== '1'
+}
+
+/** Corrections are kept by the report that they are for. */
+export const changesOf = (id: string) => `offlineChange_${id}`
+export const dropChanges = (id: string) => dropDraft(changesOf(id))
+
+/** The form with which a problem was reported: its columns tell. */
+async function editionOf({ defect_type, recordTowerName }: KeptDanger): Promise<EditionName> {
+  if (defect_type) return 'upgraded'
+  if (recordTowerName) return 'dayPlan'
+  return (await companyConfig('YUNJIAN_DANGER_FLAG')) === '1' ? 'maintenance' : 'plain'
+}
+/** What the form opens with to show a problem again. */
+export async function storedReport(row: KeptDanger): Promise<{ edition: EditionName; stored: StoredReport }> {
+  const edition = await editionOf(row)
+  const names = await levelNames(row)
+  const [device, part] = [names.sdsbStr ?? row.SDSBSTR, names.sbbjStr ?? row.SBBJSTR]
+  const form: ReportForm = {
+    tower: row.recordTower
+      ? {
+          id: row.recordTower,
+          towerName: row.towerName,
+          lineId: row.recordLine,
+          longitude_gps: row.recordJdGps,
+          latitude_gps: row.recordWdGps,
+        }
+      : undefined,
+    dangerRecordType: row.dangerRecordType === '0' ? '' : row.dangerRecordType,
+    typeName: kindName(row.dangerRecordType),
+    dangerRange: row.dangerRange,
+    gradeName: row.gradeStr,
+    defect_type: row.defect_type,
+    defectTypeStr: row.defectTypeStr,
+    keys: '',
+    entity: {
+      sdss_value: row.SDSS,
+      sdss_value_str: names.sdssStr ?? row.sdssstr,
+      sblx_value: row.SBLX,
+      sblx_value_str: names.sblxStr ?? row.SBLXSTR,
+      sdsb_value: row.SDSB,
+      sdsb_value_str: device,
+      sbbj_value: row.SBBJ,
+      // only the upgraded form has a row for each of the two
+      sbbj_value_str: edition === 'upgraded' ? part : [device, part].filter(Boolean).join('-'),
+      fxlx_value: row.FXLX,
+      fxlx_value_str: names.fxlxStr ?? row.FXLXSTR,
+      fxbx_value: row.FXBX,
+      fxbx_value_str: names.fxbxStr ?? row.FXBXSTR,
+    },
+    recordRemarks: row.recordRemarks ?? '',
+  }
+  return { edition, stored: { id: row.id, startTimeStr: row.startTimeStr, form } }
+}

@@ -1,7 +1,7 @@
 import type { Server } from '@/core/http'
 import { locals } from '@/core/locals'
 import { fileUrl, hasFile, type PhotoRow } from '@/domain/local/flights'
-import { without } from '@/kit/draft/enteredForm'
+import { without } from '@/kit/form/enteredForm'
 import { draftsNamed, dropDraft, hasDraft, keyOf } from '@/kit/draft/keptDraft'
 import { paperOf } from '@/kit/draft/keptPaper'
 

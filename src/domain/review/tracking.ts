@@ -11,7 +11,7 @@ import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { spokenTime } from '@/kit/dates/format'
 import { alike, madeAt } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
-import { sendCovered } from '@/kit/draft/sendCovered'
+import { sendCovered } from '@/kit/photos/sendCovered'
 import { addedTo, resembling } from '@/kit/list/readRows'
 import { savedBefore } from './savedBefore'
 

@@ -8,7 +8,7 @@ import type { Entry } from '@/kit/form/entries'
 import type { NamesInLists, SentRows } from '@/kit/form/rows'
 import { deleteFiles, isFresh } from '@/kit/photos/attachment'
 import { files } from '@/plugins/files'
-import { filesIn, type KeptFiles } from './draftFiles'
+import { filesIn, type KeptFiles } from '@/kit/photos/draftFiles'
 
 /** A record that has been sent, as it went out. Its answer has not come: it may have arrived or not. */
 export interface Attempt {

@@ -7,7 +7,7 @@ import { checkPosition, getPosition, noPositionText, type Position } from '@/cor
 import { watermark } from '@/core/watermark'
 import { whyPhotosWait } from '@/domain/visit/requests'
 import { keepEntered } from '@/kit/draft/keepEntered'
-import { sendCovered } from '@/kit/draft/sendCovered'
+import { sendCovered } from '@/kit/photos/sendCovered'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { onPhone } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'

@@ -45,8 +45,13 @@ export async function recordsWaiting() {
   }
 }
 
-/** Whether an application for leave is begun: what is typed into it goes up with its submission alone. */
-export const isLeaveBegun = () => Object.values(locals.getObject(`leave_${account()}`).words ?? {}).some(Boolean)
+/**
+ * Whether an application for leave is begun: what is typed into it goes up with its submission alone. One that was sent
+ * without getting through is among the drafts.
+ */
+export const isLeaveBegun = () =>
+  Object.values(locals.getObject(`leave_${account()}`).words ?? {}).some(Boolean) &&
+  !draftsNamed('paper rsApplyForm').some(({ attempt }) => attempt)
 /**
  * How many of the user's records are on this phone alone, by the phone's tables. A flight stays there until all is
  * sent.

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { settled, sheet, signIn, tapSheet } from '../../test/client'
-import { getDictByValue, pickDict } from './dicts'
+import { client, settled, sheet, signIn, tapSheet, toasts } from '../../test/client'
+import { getDict, getDictByValue, pickDict } from './dicts'
 
 test('a dictionary is offered by its labels and answers the item', async () => {
   signIn()
@@ -11,4 +11,12 @@ test('a dictionary is offered by its labels and answers the item', async () => {
   expect(await picked).toEqual({ label: '否', value: '0' })
   expect(await pickDict('unknown')).toBeUndefined()
   expect(await getDictByValue('yes_no', '1')).toBe('是')
+})
+
+test('whoever starts the client without signal chooses among the items of the last time', async () => {
+  signIn()
+  const items = await getDict('yes_no')
+  client.network = 'none'
+  expect([await getDict('yes_no'), toasts()]).toEqual([items, []])
+  await expect(getDict('sex')).rejects.toThrow()
 })

@@ -2,7 +2,7 @@ import { account, context, isProvincial } from '@/core/context'
 import { daysFrom, formatDay, getNowDate } from '@/core/dates'
 import { choose, confirm } from '@/core/feedback'
 import { locals } from '@/core/locals'
-import { outbox } from '@/core/outbox'
+import { deleteRefused, outbox } from '@/core/outbox'
 import { backTo, type WayBack } from '@/core/screens'
 import { nameOfTower, type TowerNames } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
@@ -95,6 +95,16 @@ function examsLeft(): BegunForm[] {
     return unsent.length ? exam : []
   })
 }
+/** Files that a server does not take, and whose record no form has any more: nothing else leads to them. */
+function filesRefused(): BegunForm[] {
+  const forms = draftsNamed('').map(({ id }) => id)
+  const files = outbox.entries.filter(({ refused, owner }) => refused && !forms.includes(owner))
+  return [...new Set(files.map(({ owner }) => owner))].map(id => {
+    const own = files.filter(({ owner }) => owner === id)
+    const wayBack = { title: `${own.length}个文件未被接收：${own[0].reason}` }
+    return { id, name: id, day: getNowDate(), wayBack, drop: () => own.forEach(deleteRefused) }
+  })
+}
 /**
  * The forms in which the user has begun a record, or taken photos for a decision. What he has left alone for a month is
  * given up: it may have been opened for towers that he will never tick again.
@@ -116,6 +126,7 @@ export const recordsBegun = () =>
 export const formsLeft = () =>
   formsBegun()
     .filter(({ wayBack, day, attempt }) => wayBack && (attempt || day < getNowDate()))
+    .concat(filesRefused())
     .sort((one, other) => (when(one) < when(other) ? -1 : 1))
 /** When it was sent, or worked on last. */
 const when = ({ attempt, day }: BegunForm) => attempt?.time ?? day

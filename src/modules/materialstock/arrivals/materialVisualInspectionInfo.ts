@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
-import { alert, confirm, once } from '@/core/feedback'
+import { alert, confirm } from '@/core/feedback'
 import { http } from '@/core/http'
 import { hasStored, withReason } from '@/core/refusals'
 import { goHome, gotoDetail, returnTo } from '@/core/screens'
@@ -43,7 +43,7 @@ export function materialVisualInspectionInfoCtrl(item: ScannedItem) {
   return {
     form,
     fields,
-    save: once(async () => {
+    save: send.by(async () => {
       if (!form.jcResult.trim()) return void alert('请输入检查结论', '检查结论不可为空')
       if (!form.jcContent.trim()) return void alert('请输入检查情况', '检查情况不可为空')
       await send()

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { once, toast } from '@/core/feedback'
+import { toast } from '@/core/feedback'
 import { back } from '@/core/screens'
 import { handSignature } from '@/domain/approvals/signatures'
 import { materialSave } from '@/domain/material/answers'
@@ -69,7 +69,7 @@ export function signLyDetailCtrl(id: string) {
     async sign() {
       signature.value = (await handSignature('签收人签名', 'user')) || signature.value
     },
-    save: once(async () => {
+    save: save.by(async () => {
       if (passes([[!signature.value, '签名不能为空！']], 'alert')) await save()
     }),
   }

@@ -121,6 +121,10 @@ export function outboundScreen(state: State, way: Way) {
       },
       find: ({ sent }) => issuedItem(sent as Item, way.tookIt),
     },
+    // it waits among the unsent ones: here the next item is scanned
+    aside() {
+      Object.assign(state, outboundState(state.entries), { wanted: state.wanted })
+    },
     async settled() {
       await alert('出库成功', '物资已完成出库')
       way.leave()
@@ -141,7 +145,7 @@ export function outboundScreen(state: State, way: Way) {
       })
       if (refusals) void tellInTurn(refusals)
     }),
-    save: once(async () => {
+    save: issue.by(async () => {
       // what was scanned may have been put aside
       if (state.saveCheck || !(state.record ?? state.space)) return
       const request = await way.confirmed()

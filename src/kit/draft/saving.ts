@@ -88,6 +88,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   /** The form's button, and what it was called with. */
   let button: ((...given: any[]) => unknown) | undefined
   let given: unknown[] | undefined
+  /** How many records it has saved. */
+  let saved = 0
   /**
    * Makes the form's button of what it does before the save and with it, and ignores a second tap. Where no server could be
    * asked, he may go on with other work; back in signal the record goes out by the same checks.
@@ -95,10 +97,13 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   function by<B extends unknown[]>(work: (...args: B) => Promise<unknown>) {
     return (button = once(async (...args: B) => {
       given = args
+      const before = saved
       try {
         await work(...args)
       } catch (failure) {
-        if (failure instanceof RequestFailed && failure.status < 0 && !host.unconfirmed.has(key)) offerOther()
+        // what fails once it is saved is no failure of the save
+        const isLost = failure instanceof RequestFailed && failure.status < 0 && saved === before
+        if (isLost && !host.unconfirmed.has(key)) offerOther()
         throw failure
       }
     }))
@@ -404,6 +409,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   }
   /** The record is on the server. */
   async function end(attempt: Attempt, answer: T | true, record?: R) {
+    saved++
     release()
     if (form) form.end(answer)
     else await settleLeft(attempt, true)

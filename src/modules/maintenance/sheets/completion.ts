@@ -124,14 +124,16 @@ export function completion(sheet: () => SheetDetail, sheetState: { ready: boolea
       const end = readDate(entry.finishTime)
       return saveGzrwdList(sheet().id, { wRemarks: entry.wRemarks, finishTimeStr: end ? getNowFormatDate(end) : '' })
     },
-    // only the sheet's work leader can have taken this step
+    // only the sheet's work leader can have taken this step. Without a time the work goes on, with his remark
     lookUp: stepTaken({
+      sent: () => !entry.finishTime && entry.wRemarks,
       from: () => workStep,
-      async now() {
+      async now(remark) {
         const { t } = await askUser<SheetDetail>('/User/getGzrwdDetail', { id: sheet().id }, 15_000)
         if (!t) return
         const isOwn = String(t.ticketManagerId) === String(context.user.id)
-        return { record: t, at: t.workStatus, by: isOwn ? context.user.id : undefined }
+        const at = remark && remark === t.wRemarks ? 'remarked' : t.workStatus
+        return { record: t, at, by: isOwn ? context.user.id : undefined }
       },
       leave: back,
     }),

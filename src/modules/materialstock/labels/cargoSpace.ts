@@ -41,7 +41,8 @@ interface SentSpace extends Pick<CargoSpace, 'bRow' | 'bColumn'> {
 function isSent(space: CargoSpace, { id, mwaId, bRow, bColumn }: SentSpace) {
   if (id) return space.id === id
   const isAtPosition = Number(space.bRow) === Number(bRow) && Number(space.bColumn) === Number(bColumn)
-  return isAtPosition && String(space.bShelves?.bWarehouseArea?.id) === mwaId
+  // where the areas could not be loaded, the label alone has to tell
+  return isAtPosition && (!mwaId || String(space.bShelves?.bWarehouseArea?.id) === mwaId)
 }
 
 /** The user gives a free label to a cargo space, a stored or a new one. */

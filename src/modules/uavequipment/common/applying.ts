@@ -6,9 +6,8 @@ import { type Rows, rowsWith } from '@/kit/list/readRows'
 import type { KeptForm } from '@/kit/draft/keepEntered'
 import type { recordDraft } from '@/kit/draft/recordDraft'
 import { saving } from '@/kit/draft/saving'
-import { unlessLost } from '@/kit/load/unlessLost'
 import { saveType } from './assumed'
-import { equipmentRequest, post, store, storingWait, waiting } from './service'
+import { equipmentRequest, knownBefore, post, store, storingWait, waiting } from './service'
 import { closePad, signingWait, storeSigned } from './signing'
 
 /** One of the user's applications, as its list has it. */
@@ -65,7 +64,7 @@ export function submitting(
    * was cancelled there must not come back by its submission either.
    */
   async function isStillKept(id?: string) {
-    const listed = await unlessLost(applications())
+    const listed = await knownBefore(applications)
     const found = listed && rowsWith(listed, { id })
     if (!found || 'refused' in found) return true
     if (!found.rows.length) return void alert('提示', '该申请已消单，不能提交。')

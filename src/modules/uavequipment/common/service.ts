@@ -52,6 +52,8 @@ export async function listOf<R>(operation: string, params?: Params, contentType?
 /** The rows of such a list for a look-up after a lost answer: only a proper list can say that a record is missing. */
 export const rowsOf = async <R>(operation: string, params?: Params, contentType?: string) =>
   listIn<R>(await http<R[]>(equipmentRequest(operation, { params, contentType })))
+/** What has to be known right before a save: where nobody can be asked, the user is told, and nothing goes out. */
+export const knownBefore = <T>(look: () => Promise<T>) => tellingFailure(() => unlessLost(look()))
 /** The record of a screen; nothing when the service did not give it, or answered words in its place. */
 export async function recordOf<T>(operation: string, params: Params, success?: string) {
   const answer = await post<T>(operation, { params })
@@ -63,7 +65,7 @@ export async function recordOf<T>(operation: string, params: Params, success?: s
  * taken all the same.
  */
 export const askBefore = <T>(operation: string, params: Params) =>
-  waiting(() => tellingFailure(() => unlessLost(http<T | undefined>(equipmentRequest(operation, { params })))))
+  waiting(() => knownBefore(() => http<T | undefined>(equipmentRequest(operation, { params }))))
 /** The record as it is right before a step is taken. */
 export async function latestOf<T extends object>(operation: string, params: Params) {
   const answer = await askBefore<T>(operation, params)

@@ -9,10 +9,9 @@ import { byId } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { orNothing } from '@/kit/load/orNothing'
-import { unlessLost } from '@/kit/load/unlessLost'
 import { type IssuedRow, rowName } from '../common/groups'
 import { deviceStatus, statusesOf } from '../common/scanning'
-import { recordOf, store, storingWait } from '../common/service'
+import { knownBefore, recordOf, store, storingWait } from '../common/service'
 import { closePad, signAndSave, signingWait, storeSigned } from '../common/signing'
 import { receiptStatus, signTypes } from './assumed'
 import { passedOn, signedOrder } from './signCircle'
@@ -87,7 +86,7 @@ export function orderCtrl({ view, ckId, signed }: OrderParams) {
     decision: ({ name = '' }) => `流转给${name}`,
     async prepare() {
       // an earlier try may have arrived before this screen was opened: a colleague has the devices by now
-      const gone = await unlessLost(passedOn(id()))
+      const gone = await knownBefore(() => passedOn(id()))
       return !gone || 'refused' in gone || void alert('提示', '该出库单已流转，不在您名下。')
     },
     send: ({ id: recipient }: Colleague, modelList: Order['modelList']) =>

@@ -158,6 +158,14 @@ test('an order that a colleague has by now is not passed on to a third', async (
   expect(askedAll(passOn)).toEqual([])
   await tapQuestion('确定')
 
+  // he would hand the devices over, and believe that they are his no more
+  answer(orders, silence)
+  void order.lzQrCode!().catch(() => {})
+  await settled()
+  for (const _ of ['扫码', '流转']) await tapQuestion('确定')
+  expect([question()?.text, askedAll(passOn)]).toEqual(['网络错误！', []])
+  await tapQuestion('确定')
+
   // where the service fails to list them, nothing speaks against it
   answer(orders, () => new Reply(500))
   void order.lzQrCode!()

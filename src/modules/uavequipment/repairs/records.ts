@@ -5,8 +5,7 @@ import { alike, byId, isJustSent } from '@/kit/draft/lookUps'
 import { rowsWith } from '@/kit/list/readRows'
 import { saving } from '@/kit/draft/saving'
 import type { Actions, RowLook } from '@/kit/list/listTable'
-import { unlessLost } from '@/kit/load/unlessLost'
-import { listOf, rowsOf, store, storingWait } from '../common/service'
+import { knownBefore, listOf, rowsOf, store, storingWait } from '../common/service'
 import { keywordList, statusList, type StatusTab } from '../common/statusList'
 import { type RepairRecord, repairStatuses } from './assumed'
 
@@ -79,7 +78,7 @@ export function registering(opened: () => Partial<RepairRecord>) {
     about: () => [opened().repairId, opened().materialId],
     /** The keeper is asked before he replaces a stored registration, his own or a colleague's. */
     async prepare() {
-      const now = await unlessLost(recordNow(opened()))
+      const now = await knownBefore(() => recordNow(opened()))
       before = (now && 'rows' in now && now.rows.at(0)) || opened()
       if (isScrapped(before)) return void alert('提示', `${deviceName(before)}已报废，不能登记。`)
       const question = `${deviceName(before)}已登记为已修复，是否用本次登记替换？`

@@ -178,7 +178,6 @@ test('an application that was handed in without an answer is found, and does not
   const { [commit]: serves } = client.answers
   answer(commit, (...call) => (serves(...call), silence()))
   await loss.commitScrap().catch(() => {})
-  await tapQuestion('确定') // 网络错误！
   await loss.commitScrap()
   expect(shownScreen()?.name).toBe('dsApply')
   expect(question()).toBeUndefined()

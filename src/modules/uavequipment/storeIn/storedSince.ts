@@ -1,9 +1,8 @@
 import { readDate } from '@/core/dates'
 import { asList } from '@/core/locals'
-import { unlessLost } from '@/kit/load/unlessLost'
 import { kindOf } from '../common/assumed'
 import type { DeviceRecord } from '../common/groups'
-import { latestOf, rowsOf } from '../common/service'
+import { knownBefore, latestOf, rowsOf } from '../common/service'
 import type { StoreInRecord, StoreInRow } from './assumed'
 
 /** Times are compared by the minute, however the service writes them, and whether or not it keeps the seconds. */
@@ -17,7 +16,7 @@ export const minuteOf = (time?: string) => readDate(time)?.setSeconds(0, 0) ?? 0
 export async function storedSince(devices: readonly DeviceRecord[], scannedAt: Record<string, string | undefined>) {
   const known = devices.filter(({ id }) => scannedAt[id])
   if (!known.length) return []
-  const list = await unlessLost(rowsOf<StoreInRow>('getRkMaterial', undefined, 'application/json'))
+  const list = await knownBefore(() => rowsOf<StoreInRow>('getRkMaterial', undefined, 'application/json'))
   const rows = list && 'rows' in list ? list.rows : []
   const isSince = ({ rkDate }: StoreInRow, { id }: DeviceRecord) => minuteOf(rkDate) >= minuteOf(scannedAt[id])
   const later = rows.filter(row => kindOf(row) !== 'consumable' && known.some(device => isSince(row, device)))

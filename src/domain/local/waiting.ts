@@ -122,10 +122,12 @@ export function formsBegun(): BegunForm[] {
 export const recordsBegun = () =>
   new Set([...outbox.entries.map(({ owner }) => owner), ...formsBegun().map(({ id }) => id)]).size
 
+/** A problem is offered as a defect only once: nothing else leads to the form again. */
+const hasOnlyThisWay = ({ params }: WayBack) => !!params?.qxItem
 /** Those that he may have forgotten: sent without getting through, or begun on an earlier day. */
 export const formsLeft = () =>
   formsBegun()
-    .filter(({ wayBack, day, attempt }) => wayBack && (attempt || day < getNowDate()))
+    .filter(({ wayBack, day, attempt }) => wayBack && (attempt || day < getNowDate() || hasOnlyThisWay(wayBack)))
     .concat(filesRefused())
     .sort((one, other) => (when(one) < when(other) ? -1 : 1))
 /** When it was sent, or worked on last. */

@@ -276,6 +276,8 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
     steps,
     save,
     submitFuc,
+    /** Whether the place for the signature of the review is his. */
+    mayReview: () => roles.has('gzrwdfzr'),
     doSignature,
     saveBusiness,
   }

@@ -16,7 +16,7 @@ import { attachmentBase, equipmentDocuments, documentsOf } from '../common/attac
 import { costSources, hardFaults, waitBriefly } from '../common/choices'
 import { groupByType, type ModelRecord, type TypeGroup } from '../common/groups'
 import type { RepairApplication, ScrapApplication } from '../common/papers'
-import { recordOf, rowsOf } from '../common/service'
+import { recordOf, rowsOf, tellingFailure } from '../common/service'
 import { closePad, signAndSave, signingWait, storeSigned } from '../common/signing'
 import { type Requisition, requisitionOf } from '../requisitions/requests'
 import type { StepRow } from './assumed'
@@ -227,7 +227,7 @@ export function approvalCtrl(params: ApprovalParams) {
       // each step adds a row to the list of steps
       from: before => decisionsIn(before)?.length,
       async now(stepsBefore) {
-        const latest = await stepsTaken()
+        const latest = await tellingFailure(stepsTaken)
         const [before, now] = [decisionsIn(stepsBefore), decisionsIn(latest)]
         if (!now || !before) return undefined
         const isGone = now.length < before.length || (now.length === before.length && (await isOffList()))

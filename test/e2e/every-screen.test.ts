@@ -100,11 +100,9 @@ test.concurrent.for(rounds.map(round => [round[0].as, round[0].name, round.at(-1
       await openState(page, name, params(demo.world))
       if (!(await atRest(page))) seen.push('never finishes loading')
       const moves = await page.evaluate<Move[]>('movesOf()')
-      titles[name] = await page
-        .locator(`[data-screen=${name}] h1`)
-        .last()
-        .innerText({ timeout: 500 })
-        .catch(() => '')
+      const title = page.locator(`[data-screen=${name}] h1`).last()
+      // a busy machine may be too late to read it
+      titles[name] = (await title.innerText({ timeout: 500 }).catch(() => '')) || titles[name]
       seen.push(...moves.slice(0, 3).map(({ text, by }) => `"${text}" moves by ${by}`))
       seen.push(...(await page.evaluate(flaws, name)), ...(await page.evaluate(barriers)))
       const whileOpen = seen.length

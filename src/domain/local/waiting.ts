@@ -141,7 +141,9 @@ function told(form: BegunForm) {
   // the form may have been opened without a tower, or at another one than he has chosen since
   const chosen = towerAmong(Object.fromEntries(entries.map(({ path, value }) => [path.at(-1), value])))
   const openedAt = towerAmong(params)
-  const about = nameOfTower(chosen ? { lineName: openedAt?.lineName, ...chosen } : (openedAt ?? {}))
+  const tower = nameOfTower(chosen ? { lineName: openedAt?.lineName, ...chosen } : (openedAt ?? {}))
+  // a guarding point, a site
+  const about = tower || Object.values(params).flatMap(one => (isRecord(one) && one.name) || [])[0]
   return [title, about, spokenTime(when(form)), isInDoubt(attempt) && '未确认'].filter(Boolean).join(' ')
 }
 /** Sends them one after the other. Where one needs the user, he is in its form, and the rest waits on the home. */

@@ -32,6 +32,8 @@ export const looksAfterLoss = { waits: [0, 2000, 4000, 8000] }
 
 /** Whether the server certainly stored nothing: the request never left the phone, or was turned away unread (4xx). */
 const hasStoredNothing = (failure: RequestFailed) => failure.unsent || (failure.status >= 400 && failure.status < 500)
+/** Whether nobody has heard of it: there was no connection, or the session had ended. */
+const isUnheard = ({ status }: RequestFailed) => status < 0 || status === 401
 /** Whether a server itself has answered, and not a gateway that got tired of waiting for it. */
 const hasBeenDealtWith = ({ status }: RequestFailed) => status > 0 && ![502, 504].includes(status)
 
@@ -102,7 +104,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
         await work(...args)
       } catch (failure) {
         // what fails once it is saved is no failure of the save
-        const isLost = failure instanceof RequestFailed && failure.status < 0 && saved === before
+        const isLost = failure instanceof RequestFailed && isUnheard(failure) && saved === before
         if (isLost && !host.unconfirmed.has(key)) offerOther()
         throw failure
       }
@@ -202,7 +204,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       isAwaited = false
       if (!attempt || !(failure instanceof RequestFailed)) {
         tell()
-        if (failure instanceof RequestFailed && failure.status < 0) offerOther(args)
+        if (failure instanceof RequestFailed && isUnheard(failure)) offerOther(args)
         throw failure
       }
       // he does not wait any longer. The answer may still come
@@ -231,7 +233,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     const attempt = { ...sent, isOver: !isRepeat && hasBeenDealtWith(failure) }
     if ((hasStoredNothing(failure) && !isRepeat) || how.lookUp === repeatable) {
       await forget(attempt)
-      if (failure.status < 0) offerOther(attempt.args)
+      if (isUnheard(failure)) offerOther(attempt.args)
       return undefined
     }
     // he has logged out: the next one neither looks for the record nor takes its files

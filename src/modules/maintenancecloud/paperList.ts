@@ -28,6 +28,8 @@ export function paperList<R>({ list, counts, tab: tabName, kept, labels, mixed, 
     actions: (row, tab) => table.actions?.(row, tab).map(action => action && withCount(action)) ?? [],
     tabs: {
       kept,
+      // a colleague's step takes a paper to another tab
+      tapped: () => void count(),
       items: (labels ?? ['待处理', '进行中', '已完成']).map((label, at) => ({
         code: String(at + 1),
         label,

@@ -96,6 +96,7 @@ export function olvuJobRecordList1Ctrl({ item: scene }: { item: SceneRef }): Lis
   const edition: Edition = ofScene(scene)
   const open = ({ id }: SafetyRecord) => goto('aqgkDetails2', { item: id, scene })
   const isSupervisor = hasRole('xcgl')
+  const isOwn = ({ userId }: SafetyRecord) => userId === context.user.id
   return listScreen({
     title: '监督列表',
     // a user without any of the roles sees none, and is told so
@@ -106,9 +107,9 @@ export function olvuJobRecordList1Ctrl({ item: scene }: { item: SceneRef }): Lis
       rowActions(record, {
         title: '监督记录',
         edition,
-        mayGoOn: isSupervisor,
+        mayGoOn: isSupervisor || isOwn(record),
         // a row may not say whose it is
-        mayDelete: isSupervisor || !record.userId || record.userId === context.user.id,
+        mayDelete: isSupervisor || !record.userId || isOwn(record),
         open: () => open(record),
       }),
     corner: () => ({ label: '现场', run: () => returnTo('olvuJobSenceList1', { item: scene.dutyId }) }),

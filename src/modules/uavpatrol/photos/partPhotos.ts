@@ -6,7 +6,13 @@ import { asList } from '@/core/locals'
 import { ask, onShown } from '@/core/screens'
 import { hasBegunReport } from '@/domain/flight/photoReports'
 import { type ShownPhoto, shownPhoto } from '@/domain/flight/photos'
-import { flightPhotoFile, flightPhotos, type FlightRecord, type PhotoRow } from '@/domain/local/flights'
+import {
+  flightDangerFiles,
+  flightPhotoFile,
+  flightPhotos,
+  type FlightRecord,
+  type PhotoRow,
+} from '@/domain/local/flights'
 import { type Loading, loadOnce } from '@/kit/load/loadOnce'
 import { type Circuit, circuitsOf, pickCircuit } from './circuitChoice'
 
@@ -74,8 +80,9 @@ export function uavDetailCtrl({ uavRecordItem: record, onRoute }: { uavRecordIte
   const parts = computed(() => allParts.value.filter(part => !choice.ttshPartTmp.includes(String(part.partcode))))
   async function loadPhotos() {
     const rows = await flightPhotos.all({ opid: record.id })
+    const reported = (await flightDangerFiles.all({ opfileId: rows.map(({ id }) => id) })).map(copy => copy.opfileId)
     const shown = (row: PhotoRow) => ({
-      ...shownPhoto(row),
+      ...shownPhoto({ ...row, is_danger: reported.includes(row.id) ? '1' : row.is_danger }),
       // a defect is looked for in the full photo
       large: flightPhotoFile(row, 'filepath'),
       begun: hasBegunReport(record.opobjid, row),

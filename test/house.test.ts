@@ -97,6 +97,13 @@ test('the oldest web view, Chrome 100, knows all that is called', () => {
   expect(sources.flatMap(({ path, text }) => (text.match(younger) ?? []).map(call => `${path}: ${call}`))).toEqual([])
 })
 
+test('texts are encoded by the core, which replaces half an emoji', () => {
+  // `encodeURI` throws on it, and a record with such a text could never leave the phone; a value in an address is no text
+  const bare = /(?<!\$\{)\bencodeURI(Component)?\b/
+  const encoding = sources.filter(({ text }) => bare.test(text)).map(({ path }) => path)
+  expect(encoding).toEqual(['core/decodedTwice.ts'])
+})
+
 test('every form that saves lies on a road, which is cut at each of its requests', () => {
   const roads = Object.entries(
     import.meta.glob<string>('/src/modules/**/roads.test.ts', { query: '?raw', import: 'default', eager: true }),

@@ -1,6 +1,7 @@
 import { posix } from 'node:path'
 import { expect, test } from 'vitest'
 import { tables } from '@/modules/tables'
+import { screenRows } from '../scripts/screenRows'
 
 const sources = Object.entries(
   import.meta.glob<string>(['/src/*/**/*.{ts,vue}', '!**/*.test.ts'], {
@@ -74,6 +75,16 @@ test('a table of screens loads nothing with the home, and has its samples beside
       .toBeNull()
     expect.soft(paths.has(path.replace(/screens.ts$/, 'samples.ts')), `samples beside ${path}`).toBe(true)
   }
+})
+
+test('`npm run where` tells the file of each screen', () => {
+  const files = new Set(sources.map(({ path }) => `src/${path}`))
+  const fileAt = (path: string) => ['', '.ts', '.vue'].map(ending => path + ending).find(file => files.has(file))
+  const rows = below('modules')
+    .filter(({ path }) => path.endsWith('/screens.ts'))
+    .flatMap(({ path, text }) => screenRows(`src/${path}`, text, fileAt))
+  expect(rows.length).toBeGreaterThan(500)
+  expect(rows.filter(({ file }) => file.endsWith('/screens.ts'))).toEqual([])
 })
 
 test('the styles of a feature hold for its own page only', () => {

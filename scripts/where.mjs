@@ -17,33 +17,12 @@ const files = listFiles(['src']).filter(file => /\.(ts|vue)$/.test(file) && !fil
 const texts = new Map(files.map(file => [file, readFileSync(join(root, file), 'utf8')]))
 const fileAt = path => ['', '.ts', '.vue'].map(ending => path + ending).find(file => texts.has(file))
 
-/**
- * `{ name, file }` of each row in a table of screens: the file that it loads. A row that makes a state of each kind has no
- * `name`, but `each`, which their names match.
- */
-function rowsIn(table) {
-  const text = texts.get(table)
-  const loaded = part => /import\('(\.[^']+)'\)/.exec(part)?.[1]
-  // a page that screens share tells less than the controller that each of them gives it
-  const short = new Map(
-    [...text.matchAll(/^const (\w+) = (?!statesOf)(.*(?:\n .*)?import.*)$/gm)].map(([, name, load]) => [
-      name,
-      loaded(load),
-    ]),
-  )
-  const rows = text.slice(text.indexOf('export const screens')).split('\ntype Table')[0]
-  return rows.split(/\n(?= {2}\S)/).flatMap(row => {
-    const [, name, before, after, rest] = /^ {2}(?:(\w+): |\.{3}\w+\('(\w+)', '(\w+)')([^]+)/.exec(row) ?? []
-    if (!rest) return []
-    const from = loaded(rest) ?? [...short].find(([word]) => new RegExp(`\\b${word}\\b`).test(rest))?.[1]
-    const file = (from && fileAt(join(dirname(table), from))) || table
-    return name ? { name, file } : { each: new RegExp(`^${before}\\w+${after}$`), file }
-  })
-}
 /** As they stand on the screens: the test that opens every screen writes them down. */
 const titles = JSON.parse(readFileSync(join(root, 'test/titles.json'), 'utf8'))
 
 await readTypeScript()
+const { screenRows } = await import('./screenRows.ts')
+const rowsIn = table => screenRows(table, texts.get(table), fileAt)
 /** The states that a table makes from its kinds, and that have no row of their own in it. */
 async function madeStates(table) {
   const { screens } = await import(join(root, table))

@@ -1,6 +1,7 @@
 import { posix } from 'node:path'
 import { expect, test } from 'vitest'
 import { tables } from '@/modules/tables'
+import { screenRows } from '../scripts/screenRows'
 
 const sources = Object.entries(
   import.meta.glob<string>(['/src/*/**/*.{ts,vue}', '!**/*.test.ts'], {
@@ -76,6 +77,16 @@ test('a table of screens loads nothing with the home, and has its samples beside
   }
 })
 
+test('`npm run where` tells the file of each screen', () => {
+  const files = new Set(sources.map(({ path }) => `src/${path}`))
+  const fileAt = (path: string) => ['', '.ts', '.vue'].map(ending => path + ending).find(file => files.has(file))
+  const rows = below('modules')
+    .filter(({ path }) => path.endsWith('/screens.ts'))
+    .flatMap(({ path, text }) => screenRows(`src/${path}`, text, fileAt))
+  expect(rows.length).toBeGreaterThan(500)
+  expect(rows.filter(({ file }) => file.endsWith('/screens.ts'))).toEqual([])
+})
+
 test('the styles of a feature hold for its own page only', () => {
   const open = below('modules').filter(({ text }) => /<style(?![^>]*scoped)/.test(text))
   expect(open.map(({ path }) => path)).toEqual([])
@@ -95,6 +106,13 @@ test('no two blocks give their styles the same name', () => {
 test('the oldest web view, Chrome 100, knows all that is called', () => {
   const younger = /\.(toSorted|toReversed|toSpliced)\(|AbortSignal\.(timeout|any)|(Object|Map)\.groupBy|withResolvers/g
   expect(sources.flatMap(({ path, text }) => (text.match(younger) ?? []).map(call => `${path}: ${call}`))).toEqual([])
+})
+
+test('texts are encoded by the core, which replaces half an emoji', () => {
+  // `encodeURI` throws on it, and a record with such a text could never leave the phone; a value in an address is no text
+  const bare = /(?<!\$\{)\bencodeURI(Component)?\b/
+  const encoding = sources.filter(({ text }) => bare.test(text)).map(({ path }) => path)
+  expect(encoding).toEqual(['core/decodedTwice.ts'])
 })
 
 test('every form that saves lies on a road, which is cut at each of its requests', () => {

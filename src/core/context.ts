@@ -53,36 +53,41 @@ export interface Context {
    * seconds, the servers count as silent, and the user may be offered offline mode.
    */
   serverFlag: boolean
-  /** Set while a native screen (navigation, track recording, video) lies in front of the client. */
+  /**
+   * Set while a native screen (navigation, track recording, video) lies in front of the client. Nothing reads it yet: such a
+   * screen opens without it too.
+   */
   isDaohang?: boolean
 
   // the chosen deployment
   city: string
   serverUrl: string
-  serverUrlAuth: string
   serveIP: string
   servePort: string
   serverName: string
   isUseVpn: string
-  /** The `_type` of the servers in use: "production". */
-  netWorkType?: string
   provincial: string
 
   // the init settings of the deployment
   httpType: string | number
   httpTimeout: number
-  index_app_rwxs?: string
   serverStaticUrl: string
-  appDownloadUrl: string
   helpDownloadUrl: string
   arcgisMapServerUrl: string
   noticeServerUrl: string
-  weipaiServerUrl?: string
   sys_rtmp_server?: string
   sys_rtmp_bufferTime?: string
   sys_rtmp_maxBufferTime?: string
   /** Address of the instant-messaging server. */
   websocketurl: string
+
+  // what a deployment names besides: no screen reads it yet, and it stays for those that will, as `offered.ts` does
+  serverUrlAuth: string
+  /** The `_type` of the servers in use: "production". */
+  netWorkType?: string
+  index_app_rwxs?: string
+  appDownloadUrl: string
+  weipaiServerUrl?: string
 }
 
 /** What holds until a deployment has sent its init settings. */

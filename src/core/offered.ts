@@ -6,7 +6,9 @@ import { fetchFile, lastPart, localCopy } from './downloads'
 import { busy, notice, pick, toast } from './feedback'
 import { httpBare } from './http'
 import { installation } from './installation'
+import { storedList } from './locals'
 import { completePosition, type Position } from './position'
+import type { UnitGroup } from './version'
 
 // Services that the client offers and that none of its own screens calls yet: they stay for those that will.
 
@@ -73,6 +75,15 @@ export async function pickArea(): Promise<string[] | undefined> {
 /** The towers that stand on the same structure. */
 export const getTtshTower = <T = unknown[]>(id: string) =>
   httpBare<T>({ method: 'post', url: '/bas/getTtshTower', params: { id } })
+
+/** The photo units below one entry of the stored tree, or the whole tree. */
+export function getOffLinePzlist(): UnitGroup[]
+export function getOffLinePzlist(id: string): object[]
+export function getOffLinePzlist(id?: string) {
+  const tree = storedList('offLinePzlist')
+  if (id === undefined) return tree
+  return tree.findLast(entry => String(entry.id) === String(id))?.childern ?? []
+}
 
 // ---- files and texts ------------------------------------------------------------------------------------------
 

@@ -1,5 +1,6 @@
 import { isRough, orBetter, phone, refuseApproximate, type Fix } from '@/plugins/phone'
 import { context, keptAtLogout } from './context'
+import { uriText } from './decodedTwice'
 import { alert, once } from './feedback'
 import { http, httpBare, ok, RequestFailed } from './http'
 import { worksOffline } from './offlineMode'
@@ -186,7 +187,7 @@ export async function uploadDw(mark: string) {
       dwjk: at.dwjk,
       addr: at.addr,
       // the server decodes it twice, and the form encodes it only once
-      dwbz: encodeURI(mark),
+      dwbz: uriText(mark),
       // the server wants these named, and empty
       time: '',
       province: '',

@@ -35,6 +35,13 @@ declare module './locals' {
     user: User
     /** The recent users of the deployment, oldest first. */
     userList: RecentUser[]
+
+    // no screen reads these, and they end with the session all the same
+    richang_major: object
+    xunshi_index_type: object
+    app_index_topmenu_url: object
+    queryAllTower: object
+    qiandao_qiantui_setting: object
   }
   interface Settings {
     user_roleList: Role[]
@@ -169,7 +176,7 @@ export async function loadPatrolModel() {
  * other screen stays as it is.
  */
 export async function loginTail(by: 'password' | 'face') {
-  for (const key of tabKeys) locals.empty(key as StoredKey)
+  for (const key of tabKeys) locals.empty(key)
   if (by === 'password') goOnlineAtLogin()
   void initTakePhotoSetting().catch(() => {})
   await Promise.all([loadPatrolModel(), loadRoles()])
@@ -211,20 +218,19 @@ const emptiedKeys = [
   'nextListYJ',
   'nextYJList',
   'signData',
-  // a logout leaves these empty too, though no screen reads them
   'richang_major',
   'xunshi_index_type',
   'app_index_topmenu_url',
   'queryAllTower',
   'qiandao_qiantui_setting',
-]
+] as const satisfies readonly StoredKey[]
 /** The tabs that screens remember: a new login starts without them. */
-const tabKeys = ['tiaozhanPage_yj', 'tiaozhanPage_tj', 'queryParams_queryTower']
+const tabKeys = ['tiaozhanPage_yj', 'tiaozhanPage_tj', 'queryParams_queryTower'] as const satisfies readonly StoredKey[]
 function forgetLastUser() {
   locals.empty('user')
   locals.set('loginType', '')
   setUserHeader('')
-  for (const key of emptiedKeys) locals.empty(key as StoredKey)
+  for (const key of emptiedKeys) locals.empty(key)
   forgetUser()
   destroyUserCredentials()
 }

@@ -4,13 +4,12 @@ import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { context, type User } from './context'
 import { locals } from './locals'
-import { downApkUrl } from './offered'
+import { downApkUrl, getOffLinePzlist } from './offered'
 import { goto } from './screens'
 import { login } from './session'
 import {
   banbenGengxinAction,
   checkUpdate,
-  getOffLinePzlist,
   getProcessId,
   isNewer,
   updateOffLineDate,

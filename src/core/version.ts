@@ -5,7 +5,7 @@ import { getNowDate } from './dates'
 import { confirm, feedback, notice, once, toast } from './feedback'
 import { endingAfter, http, ok } from './http'
 import { installation } from './installation'
-import { locals, saveSetting, setting, storedList } from './locals'
+import { locals, saveSetting, setting } from './locals'
 import { openPage } from './downloads'
 import { outbox } from './outbox'
 import { getRoleList } from './roles'
@@ -27,6 +27,7 @@ declare module './context' {
   interface Context {
     appVersion?: string
     isUpdateing?: boolean
+    /** The risk-review process. No screen reads it yet: it stays for those that will. */
     dangerRecordProcessId?: string
     /** The user's first node in the risk-review process, or empty. */
     firstNode?: string
@@ -200,15 +201,7 @@ export async function updateOffLineDate() {
   if (ok(units, '0')) locals.setObject('offLinePzlist', units.t)
   await user
 }
-interface UnitGroup {
+export interface UnitGroup {
   id: string
   childern: object[]
-}
-/** The photo units below one entry of the stored tree, or the whole tree. */
-export function getOffLinePzlist(): UnitGroup[]
-export function getOffLinePzlist(id: string): object[]
-export function getOffLinePzlist(id?: string) {
-  const tree = storedList('offLinePzlist')
-  if (id === undefined) return tree
-  return tree.findLast(entry => String(entry.id) === String(id))?.childern ?? []
 }

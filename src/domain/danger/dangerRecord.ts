@@ -6,7 +6,7 @@ import type { Degrees } from '@/domain/towers/records'
 import { isUser } from '@/kit/draft/lookUps'
 import { bare } from '@/kit/form/compare'
 import type { StoredFile } from '@/kit/record/storedFiles'
-import type { Reported } from './reportedFields'
+import type { DefectDetails, Reported } from './reportedFields'
 
 /** One past step of a record's workflow. */
 export interface Flow {
@@ -66,7 +66,7 @@ export type Decided = Partial<
  * One problem that somebody reported at a tower. Linemen tell three kinds apart: a hazard (`yinhuan`) threatens the
  * line from outside, a defect (`quexian`) is in the equipment, a risk (`fengxian`) may become either.
  */
-export interface DangerRecord extends Classified, Decided, Reported {
+export interface DangerRecord extends Classified, Decided, Reported, Omit<DefectDetails, keyof Decided> {
   id: string
   /** "1" hazard, "2" defect, else a risk. */
   dangerRecordType?: string | number

@@ -12,6 +12,19 @@ export const reportedFields = [
 /** Their members in the form and in the stored record. */
 export type Reported = Partial<Record<(typeof reportedFields)[number]['key'], string>>
 
+/** Where on the tower a defect is: the reviewers can correct it. */
+export const whereFields = [
+  { key: 'phase', label: '相别', dict: 'olvu_xs_log_climax' },
+  { key: 'sizeType', label: '大小类型', dict: 'SIZE_TYPE' },
+  { key: 'lineDistinction', label: '线路区分', dict: 'LINE_DISTINCTION' },
+] as const satisfies readonly Field<Record<string, string>>[]
+/** The same as `reportedFields` for a defect of the O&M edition. */
+export const defectFields = [
+  ...whereFields,
+  { key: 'dangerCheckType', label: '检修类型', dict: 'DANGER_CHECK_TYPE', required: true },
+] as const satisfies readonly Field<Record<string, string>>[]
+export type DefectDetails = Partial<Record<(typeof defectFields)[number]['key'], string>>
+
 /**
  * What the user has entered in these fields, as a request for a danger record carries it. The server decodes typed texts
  * twice, but codes and telephone numbers once.

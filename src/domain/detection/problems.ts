@@ -1,3 +1,4 @@
+import { uriText } from '@/core/decodedTwice'
 import { alert, busy, confirm } from '@/core/feedback'
 import { http } from '@/core/http'
 import { hasStored, withReason } from '@/core/refusals'
@@ -49,7 +50,7 @@ function problemsAt({ lineName = '', towerNo = '' }: TowerPrefill, quiet = false
     method: 'post',
     url,
     // the server decodes line and tower in two different ways
-    params: { state: openState, lineName: encodeURI(lineName), towerNo: escape(towerNo) },
+    params: { state: openState, lineName: uriText(lineName), towerNo: escape(towerNo) },
     success: '0',
     paging: counted(50),
     quiet,

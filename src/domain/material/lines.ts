@@ -61,8 +61,7 @@ export function materialLines<Key extends string>(
   { tree, inStockOnly, changed }: LineRules,
 ) {
   const lines = () => form()[key]
-  const enter = (entered: MaterialLine[]) =>
-    enterInto<Record<string, MaterialLine[]>>(form(), { [key]: entered }, { field: key })
+  const enter = (entered: MaterialLine[]) => enterInto<Record<string, MaterialLine[]>>(form(), { [key]: entered })
   const has = (id: string) => lines().some(line => line.mId === id)
   /** Whether a material may get a line. If it may not, because there is no stock of it, the user is told. */
   function mayBeAdded({ materialName, kcNum }: TreeMaterial) {

@@ -1,9 +1,9 @@
 import type { Params } from '@/core/http'
 import { classificationFields } from '@/domain/classification/classification'
 import type { Classification } from '@/domain/classification/riskLibrary'
-import { sentIn } from '@/domain/danger/reportedFields'
+import { defectFields, type DefectDetails, sentIn } from '@/domain/danger/reportedFields'
 import type { Check } from '@/kit/form/checks'
-import { type Field, gaps } from '@/kit/form/fields'
+import { gaps } from '@/kit/form/fields'
 
 // A defect as the O&M edition reports it, at a tower or from a quick note.
 
@@ -12,20 +12,8 @@ interface DefectForm {
   tower?: { id: string; problemId?: string }
   recordRemarks: string
   entity: Classification
-  more: Record<string, string>
+  more: DefectDetails
 }
-
-/** Where on the tower it is: the reviewers can correct it. */
-export const whereFields = [
-  { key: 'phase', label: '相别', dict: 'olvu_xs_log_climax' },
-  { key: 'sizeType', label: '大小类型', dict: 'SIZE_TYPE' },
-  { key: 'lineDistinction', label: '线路区分', dict: 'LINE_DISTINCTION' },
-]
-/** What a defect says besides. A row here is all that a new field needs, from the form to the reviewers. */
-export const defectFields: Field<DefectForm['more']>[] = [
-  ...whereFields,
-  { key: 'dangerCheckType', label: '检修类型', dict: 'DANGER_CHECK_TYPE', required: true },
-]
 
 export const defectGaps = ({ tower, entity, more, recordRemarks }: DefectForm, photos: number): Check[] => [
   [!tower, '请选择杆塔！'],

@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { type Context, context } from '@/core/context'
+import { uriText } from '@/core/decodedTwice'
 import { openPopup } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { onNewDay } from '@/core/screens'
@@ -37,7 +38,7 @@ export interface Condition extends Field<Record<string, string>> {
 }
 
 const encoders = {
-  uri: encodeURI,
+  uri: uriText,
   /** The servers' older encoding: "%uXXXX" for everything beyond Latin-1. */
   escape: (text: string) => escape(text),
 }

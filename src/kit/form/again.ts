@@ -29,8 +29,10 @@ function putInto(form: object, entries: readonly Entry[], stored?: boolean) {
   }
   return { entered, missing }
 }
+/** The field that the user has filled. A list that the page draws by itself belongs to the field of its name. */
+const fieldOf = ({ field, list, path }: Entry) => field ?? (list && path.at(-1))
 /** False once the user has filled the field again. */
-const isLatest = ({ entry, record }: Entered) => !((noteOf(record, entry.field ?? '')?.at ?? 0) > entry.at)
+const isLatest = ({ entry, record }: Entered) => !((noteOf(record, fieldOf(entry) ?? '')?.at ?? 0) > entry.at)
 /** Whether this member was entered in the same go. */
 const isAmong = ({ entry, record }: Entered, member: string | symbol) => noteOf(record, String(member))?.at === entry.at
 /**
@@ -67,7 +69,7 @@ export function enterAgain(form: object, entries: readonly Entry[], fields: Fiel
     const allFields = fields()
     for (const filled of filledFields) {
       const { entry, record } = filled
-      const field = allFields.find(({ key }) => key === entry.field)
+      const field = allFields.find(({ key }) => key === fieldOf(entry))
       if (!field) continue
       emptyWhatBelonged(field, filled)
       try {

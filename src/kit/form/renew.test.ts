@@ -399,6 +399,19 @@ test.each([
   expect(record).toEqual({ towerId: 't-4', design: '15' })
 })
 
+test('a list that the page draws by itself finds anew what follows from its rows', async () => {
+  const record = { items: [] as { id: string; stock: number }[] }
+  const items: Field<typeof record> = {
+    key: 'items',
+    label: '物资',
+    changed: async form => form.items.forEach(item => (item.stock = 3)),
+  }
+  enterInto(record, { items: [{ id: 'a', stock: 5 }] })
+  const again: typeof record = { items: [] }
+  await enterAgain(again, entriesOf(record), () => [items]).followed
+  expect(again.items).toEqual([{ id: 'a', stock: 3 }])
+})
+
 test('a value that the server cannot tell is filled in by hand, and the record goes out with it', async () => {
   const record = { towerId: 't-3', design: '10' }
   const designed: Field<typeof record> = {

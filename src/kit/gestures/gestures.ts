@@ -32,6 +32,7 @@ export const vHoldAction = gesture((element, run) => {
     down = { x: event.clientX, y: event.clientY }
     timer = setTimeout(() => {
       held = true
+      // offered to pages that would rather listen; none does yet
       element.dispatchEvent(new CustomEvent('onhold'))
       run(event)
     }, 500)

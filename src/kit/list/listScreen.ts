@@ -252,6 +252,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     turnTo,
     restart,
     async search() {
+      if (search?.run) return search.run()
       // without `onEnter` the list follows the search field by itself
       if (!search?.onEnter) return
       if (!search.missing || state.text.trim()) return restart()
@@ -260,6 +261,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       await notice(search.missing)
     },
     pull() {
+      if (table.pull) return table.pull()
       untick()
       void table.pulled?.()
       return list.refresh()

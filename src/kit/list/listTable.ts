@@ -38,6 +38,8 @@ export interface ListTable<R> {
   renewsOnReturn?: false
   /** What else a pull asks for, beside the rows. */
   pulled?: () => unknown
+  /** Replaces what a pull does. */
+  pull?: () => Promise<void>
 
   tabs?: Tabs<R>
   search?: Search<R>
@@ -119,6 +121,8 @@ export interface Search<R> {
   missing?: string
   /** With `onEnter`: the server finds nothing without a text, so emptying the field does not load the list again. */
   needed?: boolean
+  /** Replaces what the keyboard's search key does. */
+  run?: () => Promise<void>
   /** Whether a loaded row is found; no server is asked: `(row, text) => contains(row.name, text)`. */
   finds?: (row: R, text: string, tab: string) => boolean
 }

@@ -60,10 +60,11 @@ export interface PagedListOf<R> {
 /**
  * A list that arrives page by page; `load` asks for one, counted from 1 (see `serverPage`). The page number rises when
  * a page has arrived, so a failed one is asked for again; an answer that a newer load has overtaken is dropped.
- * `isAgain`: nobody has asked for it, so it goes by the search that has brought the shown rows.
+ * `isAgain`: nobody has asked for it, so it goes by the search that has brought the shown rows. What a `refresh` is given
+ * goes on to `load`.
  */
-export function pagedList<R>(
-  load: (pageNo: number, isAgain: boolean) => Promise<Brought<R>>,
+export function pagedList<R, Given = undefined>(
+  load: (pageNo: number, isAgain: boolean, given?: Given) => Promise<Brought<R>>,
   options: ListOptions<R> = {},
 ) {
   /** Counts the loads: only the latest may show what it has brought. */
@@ -88,7 +89,7 @@ export function pagedList<R>(
     failed: false,
     refusal: '',
     loaded: false,
-    refresh: () => fetchPages(1, 1),
+    refresh: (given?: Given) => fetchPages(1, 1, false, given),
     restart() {
       shownPages = 0
       Object.assign(list, { rows: [], more: false, loaded: false })
@@ -129,16 +130,16 @@ export function pagedList<R>(
       haveMovedUp ||= left.length < list.rows.length
       list.rows = left
     },
-  }) as PagedListOf<R>
+  }) as PagedListOf<R> & { refresh(given?: Given): Promise<void> }
 
-  async function fetchPages(first: number, last: number, isAgain = false) {
+  async function fetchPages(first: number, last: number, isAgain = false, given?: Given) {
     const ownRun = ++run
     askAgain = () => fetchPages(first, last, isAgain)
     Object.assign(list, { loading: true, failed: false, refusal: '' })
     try {
       const pages: Page<R>[] = []
       for (let pageNo = first; pageNo <= last && pages.at(-1)?.more !== false; pageNo++) {
-        const page = asPage(await load(pageNo, isAgain))
+        const page = asPage(await load(pageNo, isAgain, given))
         if (ownRun !== run) return
         if ('refused' in page) return refuse(pageNo, page)
         pages.push(page)

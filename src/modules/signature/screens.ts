@@ -1,6 +1,8 @@
 import { signState } from '@/kit/signature/signState'
 
-export const screens = { sign: signState(() => import('./sign'), 'signCtrl') }
+export const screens = {
+  sign: signState(() => import('./sign'), 'signCtrl'),
+}
 type Table = typeof screens
 declare module '@/core/screens' {
   interface States extends Table {}

@@ -1,3 +1,4 @@
+import { uriText } from '@/core/decodedTwice'
 import { busy, showToastTop } from '@/core/feedback'
 import { http, ok, type Request, RequestFailed } from '@/core/http'
 import { refusalText, store } from '@/core/refusals'
@@ -50,7 +51,7 @@ export const serverStore = ({ id, patrolNo, patrolStatus, faultRegister }: Fault
       method: 'post',
       url: '/faultPatrol/getTowerList',
       // the server decodes the text a second time
-      params: { towerNo: encodeURI(search), lineId: faultRegister?.lineId },
+      params: { towerNo: uriText(search), lineId: faultRegister?.lineId },
       success: '1',
       paging: counted(12),
     }),

@@ -51,6 +51,8 @@ export function manualPatrolCtrl() {
         { code: '2', label: '已完成' },
       ],
       kept: 'onclickType',
+      // shows all kinds again
+      tapped: () => (kind.value = undefined),
     },
     pages: ({ pageNo, tab }) =>
       plansPage(pageNo, tab === '2' ? { status: '1' } : { status: '0', spepatrolType: kind.value?.value ?? '' }),
@@ -68,12 +70,5 @@ export function manualPatrolCtrl() {
       goto('towerPatrol', { item: plan })
     },
   })
-
-  // a tap on a tab shows all kinds again
-  const { show } = screen
-  screen.show = tab => {
-    kind.value = undefined
-    return show(tab)
-  }
   return screen
 }

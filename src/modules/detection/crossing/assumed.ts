@@ -1,3 +1,4 @@
+import { uriText } from '@/core/decodedTwice'
 import type { Request } from '@/core/http'
 import type { MainCrossing } from '@/domain/crossings/records'
 import { membersOf } from '@/kit/form/fields'
@@ -14,7 +15,7 @@ export const saveRecord = (record: CrossingForm): Request => ({
     ...membersOf(record, ['surveyuser', 'surveydate']),
     // a stored record may not name those who took part, and an empty text would erase them
     canyurenIds: record.canyurenIds,
-    ...membersOf(record, ['surveywd'], encodeURI),
+    ...membersOf(record, ['surveywd'], uriText),
   },
 })
 
@@ -27,6 +28,6 @@ export const saveAcross = (record: Partial<MainCrossing>): Request => ({
     ...membersOf(record, ['kyXTowerId', 'kyXTtLineId', 'kyXTtTowerId', 'kyXJd', 'kyXWd']),
     ...membersOf(record, ['kyDTowerId', 'kyDTtLineId', 'kyDTtTowerId', 'kyDJd', 'kyDWd']),
     ...membersOf(record, ['acrossType', 'nzType', 'status', 'transformDateStr']),
-    ...membersOf(record, ['acrossName', 'milestone', 'bkyUnit', 'bkyUserName', 'bkyPhone', 'remarks'], encodeURI),
+    ...membersOf(record, ['acrossName', 'milestone', 'bkyUnit', 'bkyUserName', 'bkyPhone', 'remarks'], uriText),
   },
 })

@@ -1,4 +1,5 @@
 import { context } from '@/core/context'
+import { uriText } from '@/core/decodedTwice'
 import { notice } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import {
@@ -29,7 +30,7 @@ type Chosen = Record<string, string>
 /** The conditions for grade, line and tower. Each choice opens the next one, and empties none. */
 function placeConditions(url: string, towers: PlaceSource<Chosen>['towers']): Condition[] {
   const lines = (voltageGrade: string, { lineNameValue }: Chosen) =>
-    askLines({ method: 'get', url, params: { status: 1, voltageGrade, lineName: encodeURI(lineNameValue) || null } })
+    askLines({ method: 'get', url, params: { status: 1, voltageGrade, lineName: uriText(lineNameValue) || null } })
   const chain = placeFields<Chosen>({
     source: { lines, towers },
     follows: true,

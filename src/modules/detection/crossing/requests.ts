@@ -1,3 +1,4 @@
+import { uriText } from '@/core/decodedTwice'
 import type { DictItem } from '@/core/dicts'
 import type { Params } from '@/core/http'
 import type { Measurement } from '@/domain/crossings/records'
@@ -32,12 +33,12 @@ export const crossingParams = (record: CrossingForm) => ({
     'kywMethod',
     'jckyStatus',
   ]),
-  ...membersOf(record, ['kywName', 'kywGth', 'remarks'], encodeURI),
+  ...membersOf(record, ['kywName', 'kywGth', 'remarks'], uriText),
   'office.id': record.deptId,
 })
 export const circuitParams = (record: CrossingForm) => ({
   ...membersOf(record, ['isSameTower', 'supperTowerId', 'supperTowerNo', 'supperLineId']),
-  ...membersOf(record, ['supperLineName'], encodeURI),
+  ...membersOf(record, ['supperLineName'], uriText),
 })
 /** A saved record is offered to the problem library when the server has judged the crossing, and failed it. */
 export const failed = {

@@ -1,3 +1,4 @@
+import { uriText } from '@/core/decodedTwice'
 import type { Request } from '@/core/http'
 import { membersOf } from '@/kit/form/fields'
 import { type Earthing, family, measured } from './requests'
@@ -14,7 +15,7 @@ export const saveMeasurement = (record: Earthing): Request => ({
     ...membersOf(record, ['userId', 'personId', 'personName', 'imagePath', 'createDate', 'examineTime']),
     // a stored record may not name those who took part, and an empty text would erase them
     canyurenIds: record.canyurenIds,
-    ...membersOf(record, ['weather', 'unit'], encodeURI),
+    ...membersOf(record, ['weather', 'unit'], uriText),
     ...measured(record),
   },
 })

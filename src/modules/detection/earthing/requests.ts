@@ -1,3 +1,4 @@
+import { uriText } from '@/core/decodedTwice'
 import type { DictItem } from '@/core/dicts'
 import { alert, toast } from '@/core/feedback'
 import { http, httpBare, tellFailed } from '@/core/http'
@@ -74,11 +75,7 @@ export async function getTerrain(id: string) {
 /** What every step saves of its measurement; the server decodes these texts once more. */
 export const measured = (record: Earthing) => ({
   ...membersOf(record, ['isSameTower', 'supperTowerId', 'supperTowerNo', 'supperLineId', 'createByIdStr']),
-  ...membersOf(
-    record,
-    ['supperLineName', 'jjxs', 'remarks', ...allPoints.map(at => `gauged${at}` as const)],
-    encodeURI,
-  ),
+  ...membersOf(record, ['supperLineName', 'jjxs', 'remarks', ...allPoints.map(at => `gauged${at}` as const)], uriText),
   ...Object.fromEntries(allPoints.map(at => [`gauged${at}2`, corrected(record[`gauged${at}`], record.jjxs)])),
   gaugeflag: judge(record).gaugeflag,
 })

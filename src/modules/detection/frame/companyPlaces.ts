@@ -1,4 +1,5 @@
 import { context } from '@/core/context'
+import { uriText } from '@/core/decodedTwice'
 import { notice } from '@/core/feedback'
 import { type Params } from '@/core/http'
 import { asList } from '@/core/locals'
@@ -45,7 +46,7 @@ export const lineConditions = ({ url = usualLines, byGrade }: LineSearch): Condi
     title: '选择线路',
     empties: ['towerId', 'towerNo'],
     offers: ({ lineNameValue, voltageGrade }) =>
-      linesOf(url, { lineName: encodeURI(lineNameValue), voltageGrade: (byGrade && voltageGrade) || null }),
+      linesOf(url, { lineName: uriText(lineNameValue), voltageGrade: (byGrade && voltageGrade) || null }),
   },
 ]
 export const lineSearch: Condition = {

@@ -1,3 +1,4 @@
+import { uriText } from '@/core/decodedTwice'
 import { notice } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { resultTone } from '@/domain/detection/results'
@@ -65,7 +66,7 @@ export interface SpotKind {
 
 export const lengths = { implementationUnit: 49, abnormalDescription: 84, remarks: 84 }
 /** The server decodes these texts twice more. */
-export const twiceEncoded = (text: string) => encodeURI(text.replaceAll('%', '%25'))
+export const twiceEncoded = (text: string) => uriText(text.replaceAll('%', '%25'))
 
 const tooLong = (record: Spot, key: keyof typeof lengths, label: string): Check => [
   (record[key]?.length ?? 0) > lengths[key],
@@ -153,7 +154,7 @@ export const xRay: SpotKind = {
   sends: record => ({
     ...membersOf(record, ['subConductor']),
     ...membersOf(record, ['abnormalDescription'], twiceEncoded),
-    ...membersOf(record, ['remarks'], encodeURI),
+    ...membersOf(record, ['remarks'], uriText),
   }),
   // only the server judges a picture: its answer says where no problem is wanted
   failed: () => true,

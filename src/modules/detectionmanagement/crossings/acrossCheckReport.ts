@@ -1,4 +1,5 @@
 import { shallowRef } from 'vue'
+import { uriText } from '@/core/decodedTwice'
 import type { DictItem } from '@/core/dicts'
 import { notice, toast } from '@/core/feedback'
 import { http } from '@/core/http'
@@ -113,15 +114,15 @@ export function acrossCheckReportCtrl({ item }: { item: string }) {
         towerInfoId: item,
         voltageGrade: point.value!.voltageGrade,
         lineId: point.value!.lineId,
-        acrossName: encodeURI(form.standard!.name),
+        acrossName: uriText(form.standard!.name),
         acrossNameId: form.acrossNameId,
         verticalDistance: form.standard!.verticalDistance,
         horizontalDistance: form.standard!.horizontalDistance,
         acrossType: form.acrossType,
-        acrossTypeName: encodeURI(form.acrossTypeName),
+        acrossTypeName: uriText(form.acrossTypeName),
         ...Object.fromEntries(readings.map(({ key }) => [key, form[key]])),
         fishingLogo: fishingLogo(),
-        remarks: encodeURI(form.remarks),
+        remarks: uriText(form.remarks),
       })
       const request = { method: 'post', url: '/across/saveRecord', params, timeout, success: '1' } as const
       return store({ ...request, refused: '上传出错，请联系管理员' }, text => notice(text))

@@ -1,3 +1,4 @@
+import { uriText } from '@/core/decodedTwice'
 import { asList } from '@/core/locals'
 import { unrefused } from '@/kit/load/unrefused'
 import type { CheckFacts, PointFacts } from './assumed'
@@ -62,7 +63,7 @@ export function standardLabel({ name, voltageGrade, verticalDistance, horizontal
 
 /** The request for all points whose name contains a text. */
 export const searchFor = (name: string) =>
-  ({ method: 'get', url: '/across/getSearchs', params: { name: encodeURI(name) }, timeout }) as const
+  ({ method: 'get', url: '/across/getSearchs', params: { name: uriText(name) }, timeout }) as const
 
 /** The parameters of a save without those that are empty. */
 export const withValues = (fields: Record<string, string | number | null | undefined>) =>

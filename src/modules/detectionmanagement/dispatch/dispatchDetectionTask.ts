@@ -1,9 +1,10 @@
+import { uriText } from '@/core/decodedTwice'
 import { getTowerListByLineId } from '../lines'
 import { alertRefusal, store } from '@/core/refusals'
 import { kpis } from '../tasks/requests'
 import { dispatchForm, type Task } from './dispatchForm'
 
-const encoded = (text: string) => (text.trim() ? encodeURI(text) : '')
+const encoded = (text: string) => (text.trim() ? uriText(text) : '')
 async function saveTask({ kpiName: _, ...task }: Task) {
   const params = {
     ...task,

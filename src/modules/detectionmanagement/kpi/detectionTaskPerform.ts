@@ -1,4 +1,5 @@
 import { shallowRef } from 'vue'
+import { uriText } from '@/core/decodedTwice'
 import { alert, confirm } from '@/core/feedback'
 import { RequestFailed } from '@/core/http'
 import { alertRefusal, store } from '@/core/refusals'
@@ -73,12 +74,12 @@ export function detectionTaskPerformCtrl({ item: task }: { item: TaskRecord }) {
       lineId,
       voltageGrade,
       status,
-      itemValues: filled.map(code => code + separator + encodeURI(values[code])),
-      towerName: encodeURI(task.towerName ?? ''),
-      taskName: encodeURI(task.taskName ?? ''),
-      conclusion: encodeURI(conclusion),
-      remarks: encodeURI(remarks),
-      lateControl: encodeURI(lateControl),
+      itemValues: filled.map(code => code + separator + uriText(values[code])),
+      towerName: uriText(task.towerName),
+      taskName: uriText(task.taskName),
+      conclusion: uriText(conclusion),
+      remarks: uriText(remarks),
+      lateControl: uriText(lateControl),
     }
     return store({ method: 'post', url: '/olvuXjKpiTask/saveRecord', params, success: 'any' }, alertRefusal)
   }

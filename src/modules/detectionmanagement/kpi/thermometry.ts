@@ -1,4 +1,5 @@
 import { getNowDate } from '@/core/dates'
+import { componentText } from '@/core/decodedTwice'
 import { alert, busy, confirm } from '@/core/feedback'
 import { getPosition, type Position } from '@/core/position'
 import { returnTo } from '@/core/screens'
@@ -11,7 +12,7 @@ import { findRecords } from './requests'
 
 const ownParams = ({ objIds, objNames, signDateStr, remarks }: Inspection, at: Position) => ({
   objIds,
-  objNames: encodeURIComponent(objNames),
+  objNames: componentText(objNames),
   signDateStr,
   signDec: remarks,
   remarks,

@@ -253,6 +253,25 @@ test('a record that a colleague has submitted is not written over from a list th
   expect(sent().map(one => one.detectionUser)).toEqual(['u-liwei', 'u-wangfang'])
 })
 
+test('who is overtaken by the submission of a colleague reads that his photos have gone up into it', async () => {
+  const first = await formAt()
+  first.fill()
+  await first.saveRecord('1')
+  first.leave()
+  const late = await formAt()
+  await late.photos.put(localFile('a.jpg'))
+  const serves = client.answers[save]
+  answer(save, (params, world, request) => {
+    const record = { ...request.json.JsjdPatrolRecord, detectionUser: 'u-wangfang' }
+    serves(params, world, { ...request, json: { JsjdPatrolRecord: record } })
+    return silence()
+  })
+  void late.saveRecord('2')
+  await settled()
+  await tapSheet('再查一次')
+  expect(question()!.text).toContain('您的照片已上传到该检测记录中')
+})
+
 test('who submits a saved record reads first what a colleague has measured since', async () => {
   const first = await formAt()
   first.fill()

@@ -1,4 +1,5 @@
 import { context } from '@/core/context'
+import { componentText } from '@/core/decodedTwice'
 import { alert, toast } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { updateOffLineDate } from '@/core/version'
@@ -35,7 +36,7 @@ export const chooseTowerCtrl = ({ item }: { item?: { xlid?: string } }) =>
       serverPage(pageNo, {
         method: 'get',
         url: '/bas/chooseAddTower',
-        params: { xlid: item?.xlid ?? '', towerName: encodeURIComponent(text) },
+        params: { xlid: item?.xlid ?? '', towerName: componentText(text) },
         timeout: 5000,
         success: '0',
         paging: whileFull(50, { names: ['currentPage', 'pageNum'] }),

@@ -1,4 +1,5 @@
 import { computed, reactive } from 'vue'
+import { uriText } from '@/core/decodedTwice'
 import { alert, busy, confirm, notice, once } from '@/core/feedback'
 import { type Params } from '@/core/http'
 import { store } from '@/core/refusals'
@@ -33,7 +34,7 @@ function paramsOf(id: string, tower: Tower): Params {
   return {
     id,
     ...Object.fromEntries(plain.split(' ').map(key => [key, text(key)])),
-    ...Object.fromEntries(encoded.split(' ').map(key => [key, encodeURI(text(key))])),
+    ...Object.fromEntries(encoded.split(' ').map(key => [key, uriText(text(key))])),
   }
 }
 

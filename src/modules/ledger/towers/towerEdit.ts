@@ -1,4 +1,5 @@
 import { isProvincial } from '@/core/context'
+import { uriText } from '@/core/decodedTwice'
 import { http, type Params, type Request } from '@/core/http'
 import { counted, serverPage } from '@/kit/list/serverPage'
 
@@ -16,4 +17,4 @@ export const editPage = <R>(operation: string, params: Params, pageNo: number, p
   serverPage<R>(pageNo, { ...editRequest(operation, params), success: null, paging: counted(pageSize) })
 
 /** The search text as these servers want it. If it is empty, the request leaves it out. */
-export const searched = (text: string) => (text ? encodeURI(text) : undefined)
+export const searched = (text: string) => (text ? uriText(text) : undefined)

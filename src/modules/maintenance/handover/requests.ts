@@ -1,3 +1,4 @@
+import { uriText } from '@/core/decodedTwice'
 import { http, httpBare, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { allPages, earlierThan, type Rows } from '@/kit/list/readRows'
@@ -99,7 +100,7 @@ export async function logsOfDay(day: string): Promise<Rows<LogRow>> {
 // refuses, the picker has nothing to offer.
 
 export async function chooseLSWork(dutyDateStr: string | undefined, search: string) {
-  const params = { dutyDateStr, workContent: encodeURI(search) }
+  const params = { dutyDateStr, workContent: uriText(search) }
   const answer = await httpBare<{ workDutyList?: DutyTask[] }>({
     method: 'post',
     url: '/jjbPlanLog/chooseLSWork',
@@ -112,7 +113,7 @@ async function pickerPage<R>(name: string, pageNo: number, params: Params) {
   const page = await serverPage<R>(pageNo, { method: 'post', url, params, success: '1', paging: counted(12) })
   return 'refused' in page && pageNo === 1 ? undefined : page
 }
-const searched = (text: string) => encodeURI(text) || undefined
+const searched = (text: string) => uriText(text) || undefined
 export const linePages = (pageNo: number, search: string) =>
   pickerPage<{ lineId: string; lineName: string }>('changeLineByDyAndCpm', pageNo, { lineName: searched(search) })
 export const towerPages = (lineId: string) => (pageNo: number, search: string) =>

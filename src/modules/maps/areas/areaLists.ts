@@ -1,4 +1,5 @@
 import { context } from '@/core/context'
+import { uriText } from '@/core/decodedTwice'
 import { goto, gotoDetail } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
@@ -25,7 +26,7 @@ export const bascTowerAreaListCtrl = ({ item: area }: { item: string }) =>
     title: '特殊区域',
     search: { placeholder: '请输入杆塔名称关键字...' },
     pages: ({ pageNo, text }) =>
-      getAreasByArea(pageNo, { area, companyId: context.user.companyId, ...(text && { towerName: encodeURI(text) }) }),
+      getAreasByArea(pageNo, { area, companyId: context.user.companyId, ...(text && { towerName: uriText(text) }) }),
     row: row => ({ title: row.towerName, right: row.areaName, tone: 'bad' }),
     actions: ({ id }) => [
       { label: '管控记录', run: () => gotoDetail('bascTowerAreaRecordList', id) },

@@ -1,3 +1,4 @@
+import { uriText } from '@/core/decodedTwice'
 import { type Answer, http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { counted, serverPage } from '@/kit/list/serverPage'
@@ -74,4 +75,4 @@ export const saveArea = (
 ): Promise<Answer<string>> => post<string>(name, params)
 
 /** A text as the server takes it: encoded once more than usual, and with "~" for "#". */
-export const escaped = (text?: string) => encodeURI((text ?? '').replaceAll('#', '~'))
+export const escaped = (text?: string) => uriText((text ?? '').replaceAll('#', '~'))

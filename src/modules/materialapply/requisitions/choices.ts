@@ -46,7 +46,7 @@ export const areaField = <Form extends { warehouseAreaName: string; lines: Mater
     changes(form) {
       // a stored requisition may lack its area: the first choice of an area then keeps the quantities
       if (!form.warehouseAreaName || !form.lines.length) return
-      enterInto<{ lines: MaterialLine[] }>(form, { lines: withoutQuantities(form.lines) }, { field: 'lines' })
+      enterInto<{ lines: MaterialLine[] }>(form, { lines: withoutQuantities(form.lines) })
     },
   })
 

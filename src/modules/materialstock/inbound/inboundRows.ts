@@ -86,7 +86,7 @@ export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
     if (line && item.id !== line.mId) return void alert('物资不可用', '扫码物资非申请物资')
     if (line && sNum([...rows, item]) > Number(line.rNum)) return void alert('提示', tooMany(Number(line.rNum)))
     const row = { ...item, key: makeId(), isDamaged: '02', state: false }
-    enterInto(form(), { rows: [...rows, row] }, { field: 'rows' })
+    enterInto(form(), { rows: [...rows, row] })
     // until the user chooses one of the two, the first item tells them apart. What is for a receipt's `line` was bought
     const isOpen = !rows.length && !line && [purchased, handedBack].includes(rkType) && !noteOf(form(), 'rkType')?.field
     const type = isOpen && typeOf(row)

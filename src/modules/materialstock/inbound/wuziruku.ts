@@ -32,10 +32,7 @@ export function wuzirukuCtrl(params: InboundParams) {
   /** The items that the applications name. The inbound ends these applications. */
   const awaited = [...(params.wzwxrkList ?? []), ...(params.wzbfrkList ?? [])]
   const awaitedLabels = awaited.flatMap(({ mdName }) => mdName || [])
-  /**
-   * No page shows this field. It is here for its `changed`, which asks the store about each item again when the draft
-   * comes back. For that the rows are entered with `{ field: 'rows' }`.
-   */
+  /** The page draws the rows by itself. When the draft comes back, the store is asked about each item again. */
   const rowsField: Field<Form> = {
     key: 'rows',
     label: '入库物资',
@@ -246,7 +243,7 @@ export function wuzirukuCtrl(params: InboundParams) {
       if (!ticked.value.length) return void alert('提示', '请选择要删除的物资!')
       const { rows, deleted = [] } = form()
       enterInto(form(), { deleted: [...deleted, ...ticked.value.flatMap(({ mdName }) => mdName || [])] })
-      enterInto(form(), { rows: rows.filter(row => !row.state) }, { field: 'rows' })
+      enterInto(form(), { rows: rows.filter(row => !row.state) })
     },
     chooseHuowei: (row: InboundRow) => place([row], '子物资归还，不允许修改所属货位信息!'),
     chooseHuoweiAll: () =>

@@ -117,6 +117,12 @@ export function downloadScreen<Local, Offer>(source: Source<Local, Offer>) {
         { code: '1', label: '已下载' },
         { code: '2', label: '可下载' },
       ],
+      // begins anew: without a search, and with the offers that the server has now
+      tapped() {
+        screen.text = ''
+        latest = undefined
+        downloadedNow.clear()
+      },
     },
     get empty() {
       return screen.tab === '1' && !screen.text ? '还没有下载，请到「可下载」中选择' : undefined
@@ -151,14 +157,6 @@ export function downloadScreen<Local, Offer>(source: Source<Local, Offer>) {
         },
     ],
   })
-  // a tap on a tab begins anew: without a search, and with the offers that the server has now
-  const { show } = screen
-  screen.show = tab => {
-    screen.text = ''
-    latest = undefined
-    downloadedNow.clear()
-    return show(tab)
-  }
   if (source.noteOffered) void compare()
   return screen
 }

@@ -4,7 +4,7 @@ import type { Params } from '@/core/http'
 import { classificationChain, classificationFields, classifiedAs } from '@/domain/classification/classification'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
-import { whereFields } from '@/domain/report/defectForm'
+import { whereFields } from '@/domain/danger/reportedFields'
 import { dictItems } from '@/kit/form/dictionaries'
 import type { Field } from '@/kit/form/fields'
 
@@ -22,8 +22,7 @@ const none = '999'
 const written = (value = '') => value.replaceAll('#', '@') || none
 const read = (value: unknown) => (String(value) === none ? '' : String(value ?? '').replaceAll('@', '#'))
 /** Where on the tower a defect was reported. */
-const whereOf = (record: DangerRecord) =>
-  Object.fromEntries(pickers.map(({ key }) => [key, read(Reflect.get(record, key))]))
+const whereOf = (record: DangerRecord) => Object.fromEntries(whereFields.map(({ key }) => [key, read(record[key])]))
 
 /** A reviewer's correction of the report. `fields` is what he has saved on the sheet: his decision takes it along. */
 export function assessment() {

@@ -9,6 +9,7 @@ import type { Classification } from '@/domain/classification/riskLibrary'
 import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { type DangerRecord, newRecord } from '@/domain/danger/dangerRecord'
 import { dangerRows } from '@/domain/danger/dangerRows'
+import type { DefectDetails } from '@/domain/danger/reportedFields'
 import { isSettled } from '@/domain/detection/problems'
 import { begunReports, reportDraft } from '@/domain/report/begunReports'
 import { defectGaps, defectParams } from '@/domain/report/defectForm'
@@ -31,7 +32,7 @@ interface Form {
   keys: string
   entity: Classification
   /** The values of `defectFields`: where on the tower it is, and the check type. */
-  more: Record<string, string>
+  more: DefectDetails
   recordRemarks: string
   /** The server's copies of the detection's photos, once it has made them. */
   copies?: StoredFile[]

@@ -10,7 +10,7 @@ import type { RecordKind } from '@/domain/review/reviewKind'
 import type { ShownRecord } from '@/domain/review/shownRecord'
 import { recordTrail } from '../trail'
 import { recordIn } from '@/kit/list/readRows'
-import type { Field } from '@/kit/form/fields'
+import { type Field, membersOf } from '@/kit/form/fields'
 import { showsTheSame } from '@/kit/form/seenFirst'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { unrefused } from '@/kit/load/unrefused'
@@ -37,24 +37,20 @@ export function defectFacts(record: DangerRecord) {
 }
 
 /** What a reviewer asks for to have the defect repaired. */
-export const noMaterials = () => ({
-  materName: '',
-  materType: '',
-  materAmount: '',
-  materSpeciParams: '',
-  materRemarks: '',
-})
-export type Materials = ReturnType<typeof noMaterials>
-export const materialFields: Field<Materials>[] = [
+export const materialFields = [
   { key: 'materName', label: '物资名称' },
   { key: 'materType', label: '物资型号' },
   { key: 'materAmount', label: '数量' },
   { key: 'materSpeciParams', label: '规格参数' },
   { key: 'materRemarks', label: '备注' },
-]
+] as const satisfies readonly Field<Record<string, string>>[]
+export type Materials = Record<(typeof materialFields)[number]['key'], string>
+/** A defect, with what its last reviewer has asked for. */
+export type ReviewedDefect = DangerRecord & Partial<Materials>
+const materialMembers = materialFields.map(({ key }) => key)
+export const noMaterials = () => membersOf<Partial<Materials>>({}, materialMembers) as Materials
 /** What the reviewer before has asked for: the next one sends these members too, and would empty them. */
-export const materialsOf = (record: DangerRecord): Materials =>
-  Object.assign(noMaterials(), ...materialFields.map(({ key }) => ({ [key]: String(Reflect.get(record, key) ?? '') })))
+export const materialsOf = (record: ReviewedDefect) => membersOf(record, materialMembers) as Materials
 
 interface WaysOptions {
   /** The title of the screen. */

@@ -3,9 +3,9 @@ import { goto } from '@/core/screens'
 import type { Check } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
-import { sentIn } from '@/domain/danger/reportedFields'
+import { defectFields, sentIn } from '@/domain/danger/reportedFields'
 import type { Classification } from '@/domain/classification/riskLibrary'
-import { defectFields, defectGaps, defectParams } from '@/domain/report/defectForm'
+import { defectGaps, defectParams } from '@/domain/report/defectForm'
 import type { Tower } from '@/domain/towers/records'
 import { caseById, sendCase } from '@/domain/report/hazardCase'
 import { reportById, sendReport } from '@/domain/report/submission'
@@ -26,7 +26,7 @@ export interface ReportForm {
 }
 interface ReportKind {
   title: string
-  fields: Field<ReportForm['more']>[]
+  fields: readonly Field<ReportForm['more']>[]
   tower: (note: QuickNote) => Tower | undefined
   /** The checks before it is sent: the first that fails is told. */
   gaps: (form: ReportForm, photos: number) => Check[]

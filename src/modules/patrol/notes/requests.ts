@@ -1,4 +1,5 @@
 import { context } from '@/core/context'
+import { uriText } from '@/core/decodedTwice'
 import { http, type Params } from '@/core/http'
 import type { Tower } from '@/domain/towers/records'
 import { allPages } from '@/kit/list/readRows'
@@ -63,7 +64,7 @@ export const noteRows = (pageNo: number, params: Params, took?: PageRequest['too
 /** Whether a note has been reported or ignored. False where the server does not say. */
 export async function isHandled({ id, lineName = '', towerNo = '' }: QuickNote) {
   // the server decodes line and tower in two different ways
-  const params = { isDeal: '1', lineName: encodeURI(lineName), towerNo: escape(towerNo) }
+  const params = { isDeal: '1', lineName: uriText(lineName), towerNo: escape(towerNo) }
   const handled = await allPages(
     pageNo => noteRows(pageNo, params),
     row => row.id === id,

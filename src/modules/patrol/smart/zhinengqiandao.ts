@@ -6,9 +6,9 @@ import { refusalText } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { checkPosition, getPosition, NoPosition, noPositionText, type Position } from '@/core/position'
 import { playVoice } from '@/core/prompts'
-import { goto, useShown, whenOutdated } from '@/core/screens'
+import { goto, whenOutdated, whetherShown } from '@/core/screens'
 import { type Brought, pagedList } from '@/kit/list/pagedList'
-import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { mayVisit } from '@/domain/visit/besideOffline'
 import { goesOnWithRound } from '@/domain/visit/checklist'
 import { begunVisit, lacksPhotos, risksIn } from '@/domain/visit/keptVisit'
@@ -30,6 +30,13 @@ const lookAfterLost = 5000
 /** A list that says for the first time that a tower was reached or left is followed by another after this time. */
 const confirmAfter = 1000
 
+/** How the tasks around the user are looked for. */
+interface Look {
+  /** The position that the phone has reported. Without one the user is located. */
+  reported?: Position
+  /** No alert says that he could not be located. */
+  quiet?: boolean
+}
 /**
  * Checks the user in and out as he walks. At every new position the tasks around him are asked for. As soon as a second
  * position confirms it, he is checked in at the towers in range, and checked out of those that he has left. Only the
@@ -56,17 +63,14 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     /** How many risks the user has reported. */
     dangerCount: 0,
   })
-  const shown = useShown()
-  let ended = false
-  onScopeDispose(() => (ended = true))
   /**
    * A screen that is closed or covered checks nobody in or out, and does not speak. What becomes of a check-in that is
    * on its way is still shown.
    */
-  const isAway = () => ended || !shown.value
+  const isShown = whetherShown()
   function after(ms: number, work: () => unknown) {
     setTimeout(() => {
-      if (!isAway()) work()
+      if (isShown()) work()
     }, ms)
   }
 
@@ -83,37 +87,25 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     })
 
   // ---- the tasks around the user ----
-  /** What the next `loadTasks` is to know. `list.refresh()` takes no arguments, so this is set right before it. */
-  let search: {
-    /** The position that the phone has reported. Without one the user is located. */
-    reported?: Position
-    /** No alert says that he could not be located. */
-    quiet?: boolean
-  } = {}
-  const list = pagedList<NearbyTask>(loadTasks, { start: false })
+  const list = pagedList<NearbyTask, Look>(loadTasks, { start: false })
   function lookAt(reported: Position) {
     // some phones report a longitude near 0 where they have found no place, and do so again and again: such a report is
     // passed over, without an alert each time
     if (!checkPosition(reported.lontitude)) return
-    search = { reported }
-    void list.refresh()
+    void list.refresh({ reported })
   }
   /** For a list that the user has not asked for: no alert says that he could not be located. */
-  function lookAgain() {
-    search = { quiet: true }
-    return list.refresh()
-  }
+  const lookAgain = () => list.refresh({ quiet: true })
 
   let latestLoad = 0
   /** Whether each task of the last list was in range. */
   let lastInRange: Map<string, boolean | undefined> | undefined
-  async function loadTasks(): Promise<Brought<NearbyTask>> {
+  async function loadTasks(_pageNo: number, _isAgain: boolean, look: Look = {}): Promise<Brought<NearbyTask>> {
     const load = ++latestLoad
     // a list that a newer one has overtaken is for an earlier position: it checks nobody in or out
     const isOvertaken = () => load !== latestLoad
     void getMyDangerCount()
-    const { reported, quiet } = search
-    search = {}
+    const { reported, quiet } = look
     const position = reported ?? (await getPosition({ quiet }))
     if (isOvertaken()) return list.rows
     // no place was found (see `lookAt`): all his patrols would seem left behind
@@ -142,7 +134,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     const usualDistance = answer.flag
     // this also notes in each task whether it is in range (`canqiandao`)
     const { shown: rows, inRange, leftBehind } = readTasks(tasks, usualDistance)
-    if (isAway()) return rows
+    if (!isShown()) return rows
     // the list before was empty too, and the user has only walked on: the voice does not repeat it
     const isStillEmpty = reported && list.loaded && !list.rows.length
     if (!rows.length && !isStillEmpty) void playVoice('附近没有可以签到的杆塔')
@@ -206,7 +198,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     await act(task, () => new Promise(resolve => setTimeout(resolve, othersAfter)))
     // the user may have walked on in the meantime
     const stillInRange = state.canQiandaotower.find(other => keyOf(other) === keyOf(task))
-    if (stillInRange && !isMine(stillInRange) && !isAway()) await checkIn(stillInRange)
+    if (stillInRange && !isMine(stillInRange) && isShown()) await checkIn(stillInRange)
   }
 
   // ---- checking in and out ----
@@ -229,7 +221,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       chooseCurrent(byHand ? task : undefined)
       const success = `${task.towerName}杆塔签到成功！`
       showToastTop(success)
-      if (isAway()) return
+      if (!isShown()) return
       void playVoice(`附近有${state.canQiandaotower.length}基杆塔，请选择您需要签到的杆塔`)
       if (saysName) after(nameAfter, () => playVoice(success))
     })
@@ -315,7 +307,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
   watch(
     () => context.internetStatus,
     online => {
-      if (online && !isAway()) void lookAgain()
+      if (online && isShown()) void lookAgain()
     },
   )
   void list.refresh()

@@ -1,4 +1,5 @@
 import { context } from '@/core/context'
+import { componentText } from '@/core/decodedTwice'
 import { ddShare } from '@/core/downloads'
 import { choose, showToastTop } from '@/core/feedback'
 import { httpBare } from '@/core/http'
@@ -39,7 +40,7 @@ export async function ddShare_xunshi(opid?: string) {
     inJdGps: patrol.inJdGps,
     inWdGps: patrol.inWdGps,
   }
-  const query = Object.entries(values).map(([name, value]) => `&${name}=${encodeURIComponent(value ?? '')}`)
+  const query = Object.entries(values).map(([name, value]) => `&${name}=${componentText(value)}`)
   await ddShare(
     patrol.url ? context.serverUrl + patrol.url + query.join('') : '',
     `巡视-${towerTitle(patrol)}`,

@@ -1,6 +1,7 @@
 import { computed, reactive } from 'vue'
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
+import { uriText } from '@/core/decodedTwice'
 import { alert } from '@/core/feedback'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { SceneRef } from '../projectRoles'
@@ -53,7 +54,7 @@ export function aqgkReportCtrl(): ChecklistScreen {
     atTower: true,
     content: jobContent,
     // joined by commas, whether the user has one department or several
-    alsoSent: () => ({ deptId, companyId, deptIds: [deptIds].join(), deptNames: encodeURI([deptNames].join()) }),
+    alsoSent: () => ({ deptId, companyId, deptIds: [deptIds].join(), deptNames: uriText([deptNames].join()) }),
     refused: '上报失败请联系管理员！',
   })
 }

@@ -1,3 +1,4 @@
+import { uriText } from '@/core/decodedTwice'
 import { alert, choose } from '@/core/feedback'
 import { goHome, goto } from '@/core/screens'
 import { namesOf } from '@/kit/form/dictionaries'
@@ -13,7 +14,7 @@ const loadProjects: ListTable<Project>['pages'] = async ({ pageNo, text }) => {
   // in a search, the server knows the user's own projects by another member
   const scope = projectScope(name ? 'sceneUserId' : 'dayReportUserId')
   if (!scope) return []
-  const params = name ? { ...scope, projectName: encodeURI(name) } : { ...scope, companyId: ownCompany() }
+  const params = name ? { ...scope, projectName: uriText(name) } : { ...scope, companyId: ownCompany() }
   // a search comes in one piece
   return serverPage(pageNo, { method: 'post', url, params, success: null, paging: name ? undefined : counted(6) })
 }

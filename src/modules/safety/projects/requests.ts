@@ -1,4 +1,5 @@
 import { context } from '@/core/context'
+import { uriText } from '@/core/decodedTwice'
 import { alert, notice } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
 import { hasStored, withReason } from '@/core/refusals'
@@ -72,7 +73,7 @@ export const post = <T = string>(name: string, params: Params) =>
 /** Members as they are sent. Those in `texts` are encoded here too, as the server decodes them twice. */
 export const sentMembers = <R>(record: R, plain: readonly Member<R>[], texts: readonly Member<R>[]): Params => {
   const text = (key: Member<R>) => String(record[key] ?? '')
-  return Object.fromEntries([...plain.map(key => [key, text(key)]), ...texts.map(key => [key, encodeURI(text(key))])])
+  return Object.fromEntries([...plain.map(key => [key, text(key)]), ...texts.map(key => [key, uriText(text(key))])])
 }
 
 /** The devices of a type, as the choices of a field. */

@@ -1,3 +1,4 @@
+import { uriText } from '@/core/decodedTwice'
 import { type Answer, http, type Params } from '@/core/http'
 import { refusedInWords } from '@/core/refusals'
 import { type Field, membersOf } from '@/kit/form/fields'
@@ -69,7 +70,7 @@ export const dayParams = (record: DayHealth): Params => ({
     record,
     dayFields.map(({ key }) => key),
   ),
-  ...membersOf(record, encoded, encodeURI),
+  ...membersOf(record, encoded, uriText),
 })
 
 /** What is known of a user before he enters a site. */

@@ -1,4 +1,5 @@
 import { context } from '@/core/context'
+import { uriText } from '@/core/decodedTwice'
 import { loading, pick } from '@/core/feedback'
 import type { Answer, Params } from '@/core/http'
 import { axisChart } from '@/kit/chart/charts'
@@ -58,7 +59,7 @@ const counts: Column<OpenRow>[] = [
 ]
 const hint = '点击一行查看人员'
 /** The server decodes these texts twice; `http` encodes them once. */
-const encoded = (text?: string) => text && encodeURI(text)
+const encoded = (text?: string) => text && uriText(text)
 
 /** Shows the people behind a figure. */
 const openModal = (title: string, path: string, params: Params) =>

@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { context } from '@/core/context'
+import { uriText } from '@/core/decodedTwice'
 import { type Answer, ok, type Params } from '@/core/http'
 import { askLines, linesInService } from '@/domain/pick/lineTower'
 import { figure } from '@/kit/chart/charts'
@@ -28,7 +29,7 @@ const line: Condition = {
     const params = {
       voltageGrade,
       userId: context.user.id,
-      lineName: lineText.trim() ? encodeURI(lineText) : undefined,
+      lineName: lineText.trim() ? uriText(lineText) : undefined,
     }
     return askLines({ method: 'get', url: '/olvuDetectionJcky/getAllLine', params })
   },

@@ -112,7 +112,14 @@ export function richangyujingCtrl() {
   }
   const screen = listScreen<Warning>({
     title: '日常预警',
-    tabs: { items: [...majors, { code: detection, label: '检测' }] },
+    tabs: {
+      items: [...majors, { code: detection, label: '检测' }],
+      // a tap on a tab shows its lines, also while the towers of that tab are shown
+      tapped() {
+        view.towersOf = undefined
+        takeMonth()
+      },
+    },
     pages({ pageNo, tab }) {
       if (tab !== detection) return patrols(tab)
       return serverPage(pageNo, {
@@ -134,13 +141,6 @@ export function richangyujingCtrl() {
       return showTowers({ lineId, lineName })
     },
   })
-  // a tap on a tab shows its lines, also while the towers of that tab are shown
-  const { show } = screen
-  screen.show = tab => {
-    view.towersOf = undefined
-    takeMonth()
-    return show(tab)
-  }
   function showTowers(line: typeof view.towersOf): Promise<void> {
     view.towersOf = line
     return screen.restart()

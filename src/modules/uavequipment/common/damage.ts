@@ -108,7 +108,7 @@ export function damageForm(kind: DamageKind) {
       returnAnew(list)
     },
   })
-  const putDevices = (modelList: ModelRow[]) => enterInto(draft.form, { modelList }, { field: 'modelList' })
+  const putDevices = (modelList: ModelRow[]) => enterInto(draft.form, { modelList })
   const scan = scanDevices(
     id => checkCodeByMaterial(id, [deviceStatus.inStore, deviceStatus.outside]),
     async tdCode => {

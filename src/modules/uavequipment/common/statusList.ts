@@ -70,35 +70,39 @@ export function statusList<R extends Listed>({ load, tabs, find, ...table }: Sta
     const isEmpty = !rowsIn(tab, await (allRows ?? loadAll())).length
     return isEmpty ? [] : rowsIn(tab, await loadAll())
   }
-  const items = [{ code: '', label: '全部' }, ...tabs]
-  const screen = listScreen<R>({
+  const screen: ListScreen<R> = listScreen({
     ...table,
     pages,
-    tabs: { items, counts: async () => countsOf(await (allRows ?? loadAll())), showsZero: true },
-    search: find && keywordSearch,
+    tabs: {
+      items: [{ code: '', label: '全部' }, ...tabs],
+      counts: async () => countsOf(await (allRows ?? loadAll())),
+      showsZero: true,
+      // ends the search
+      tapped() {
+        screen.text = ''
+        keyword = ''
+      },
+    },
+    // shows all rows, unless the user has tapped another tab meanwhile
+    async pull() {
+      const { tab } = screen
+      const rows = await loadAll()
+      if (screen.tab !== tab) return
+      fetched = rows
+      await screen.show('')
+    },
+    search: find && {
+      ...keywordSearch,
+      async run() {
+        const text = screen.text.trim()
+        if (!text) return askKeyword()
+        fetched = await waiting(() => find(text))
+        keyword = text
+        screen.turnTo('')
+        await screen.restart()
+      },
+    },
   })
-  const { show } = screen
-  // a tap on a tab ends the search
-  screen.show = tab => {
-    screen.text = ''
-    keyword = ''
-    return show(tab)
-  }
-  // a pull shows all rows, unless the user has tapped another tab meanwhile
-  screen.pull = async () => {
-    const { tab } = screen
-    const rows = await loadAll()
-    if (screen.tab !== tab) return
-    fetched = rows
-    await screen.show('')
-  }
-  screen.search = async () => {
-    const text = screen.text.trim()
-    if (!find || !text) return askKeyword()
-    fetched = await waiting(() => find(text))
-    keyword = text
-    await show('')
-  }
   return screen
 }
 
@@ -117,21 +121,21 @@ export function keywordList<R>({ find, pullSearches, ...table }: SearchTable<R>)
     fetched = undefined
     return rows ?? (keyword.value ? find(keyword.value) : [])
   }
-  const screen = listScreen<R>({
-    ...table,
-    pages,
-    search: keywordSearch,
-    get empty() {
-      return keyword.value ? undefined : '输入关键字，查找记录'
-    },
-  })
-  screen.search = async () => {
+  async function search() {
     const text = screen.text.trim()
     if (!text) return askKeyword()
     fetched = await waiting(() => find(text))
     keyword.value = text
     await screen.restart()
   }
-  screen.pull = pullSearches ? screen.search : async () => {}
+  const screen: ListScreen<R> = listScreen({
+    ...table,
+    pages,
+    search: { ...keywordSearch, run: search },
+    pull: pullSearches ? search : async () => {},
+    get empty() {
+      return keyword.value ? undefined : '输入关键字，查找记录'
+    },
+  })
   return screen
 }

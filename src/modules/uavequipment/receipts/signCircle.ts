@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { goto, whenOutdated } from '@/core/screens'
 import { rowsWith } from '@/kit/list/readRows'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import { kindOf } from '../common/assumed'
 import { byKind } from '../common/byKind'
 import { listOf, rowsOf } from '../common/service'
@@ -46,7 +46,7 @@ export function signCircleCtrl() {
   const load = () => listOf<Listed>('getCkOrder', mine())
   // an order may have been signed on the screen that was open meanwhile
   whenOutdated(() => (orders = undefined))
-  const screen = listScreen<Listed>({
+  const screen: ListScreen<Listed> = listScreen({
     title: '签收流转',
     tabs: {
       items: [
@@ -57,6 +57,12 @@ export function signCircleCtrl() {
     async pages({ tab }) {
       orders ??= await load()
       return orders.filter(row => isSigned(row) === (tab === 'signed'))
+    },
+    // leads to the first tab, unless the user has tapped the other one meanwhile
+    async pull() {
+      const { tab } = screen
+      orders = await load()
+      await screen.show(screen.tab === tab ? 'open' : screen.tab)
     },
     row: row => ({
       title: row.ckNo,
@@ -69,11 +75,5 @@ export function signCircleCtrl() {
       isSigned(row) && kindOf(row) !== 'consumable' && { label: '流转', look: 'minor', run: () => open(row) },
     ],
   })
-  // a pull leads to the first tab, unless the user has tapped the other one meanwhile
-  screen.pull = async () => {
-    const { tab } = screen
-    orders = await load()
-    await screen.show(screen.tab === tab ? 'open' : screen.tab)
-  }
   return screen
 }

@@ -1,4 +1,5 @@
 import { context, isProvincial } from '@/core/context'
+import { uriText } from '@/core/decodedTwice'
 import { jxHttp } from '@/core/http'
 import { tourCategory } from '@/domain/flight/assumed'
 import type { FlightPlan } from '@/domain/flight/dayPlan'
@@ -68,7 +69,7 @@ export const loadEmps = ({ workUserId }: FlightPlan, name: string) =>
     method: 'post',
     server: 'cloud',
     url: '/base/app/treeData/getEmpList',
-    params: { pageNo: 1, pageSize: 12, userName: encodeURI(name), workUserId },
+    params: { pageNo: 1, pageSize: 12, userName: uriText(name), workUserId },
     success: '1',
   })
 
@@ -81,7 +82,7 @@ export const loadModels = (pageNo: number, name: string) =>
     method: 'post',
     server: 'cloud',
     url: '/base/app/treeData/getwrjxh',
-    params: { xlName: encodeURI(name) },
+    params: { xlName: uriText(name) },
     // the first page may come without a status
     success: pageNo === 1 ? null : '1',
     paging: counted(12),

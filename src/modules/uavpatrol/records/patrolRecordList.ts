@@ -24,7 +24,7 @@ import { beginUpload, continueDownload } from './shared'
 /** With "记录上传", the photos of a flight on a route go to an address of their own. */
 export const cityUpload: UploadEdition = {
   cloud: () => false,
-  url: (base, record, kind) => encodeURI(`${base}/patrolRecord/${uploadWay(kind === 1 && isOnRoute(record))}`),
+  url: (base, record, kind) => `${base}/patrolRecord/${uploadWay(kind === 1 && isOnRoute(record))}`,
   fields: photo => ({ airpointid: photo.airpointid }),
   reportsErrors: true,
 }

@@ -58,7 +58,7 @@ async function continuation(chosen: FlightRecord[]) {
 export function uavRecordCtrl() {
   const upload = flightUploader({
     cloud: () => false,
-    url: base => encodeURI(`${base}/machine/uploadImages`),
+    url: base => `${base}/machine/uploadImages`,
     fields: (_photo, _record, kind) => ({ zhuijia: kind }),
     tour: true, // flights by hand: photos that are still on the drone are left out
     cancelTitle: '继续巡视',

@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
+import { uriText } from '@/core/decodedTwice'
 import { loading, openPopup, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { goto, returnTo } from '@/core/screens'
@@ -25,7 +26,7 @@ const tickerText = (last: Disposal | undefined) =>
 /** One alarm order with what has been done about it. A new order comes with what was last done at its tower. */
 export function alarmPatrolDetailCtrl(row: AlarmOrder) {
   // a copy: in `row`, which belongs to the list, the path stays as the server wrote it
-  const order: AlarmOrder = { ...row, alarmPicPath: encodeURI(row.alarmPicPath ?? '') }
+  const order: AlarmOrder = { ...row, alarmPicPath: uriText(row.alarmPicPath) }
   const status = context.alarmPatrolType
   const history = reactive({
     ticker: '',

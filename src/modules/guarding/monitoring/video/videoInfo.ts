@@ -1,4 +1,5 @@
 import { onScopeDispose, reactive, ref } from 'vue'
+import { uriText } from '@/core/decodedTwice'
 import { loading } from '@/core/feedback'
 import { type Answer, http, httpBare, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
@@ -85,7 +86,7 @@ export function videoInfoCtrl() {
           riskId: chosen.type?.id,
           companiesId: chosen.company?.id,
           // a search looks through the loaded page on the phone: only a further page is asked for with its text
-          name: pageNo > 1 && screen.text ? encodeURI(screen.text) : undefined,
+          name: pageNo > 1 && screen.text ? uriText(screen.text) : undefined,
         },
         success: '1',
         rowsIn: 'basCVideos',

@@ -1,4 +1,5 @@
 import { context } from '@/core/context'
+import { uriText } from '@/core/decodedTwice'
 import type { DictItem } from '@/core/dicts'
 import { loading } from '@/core/feedback'
 import { http, httpBare, ok } from '@/core/http'
@@ -42,7 +43,7 @@ export async function changeDianyadengji(text: string) {
   const level = await pickOrAll('电压等级', context.dianyaList_opjilu, item => item.label)
   if (level === undefined) return
   if (!level) return { lineId: '', lineName: '全部' }
-  const params = { status: 1, voltageGrade: level.value, lineName: text.trim() ? encodeURI(text) : undefined }
+  const params = { status: 1, voltageGrade: level.value, lineName: text.trim() ? uriText(text) : undefined }
   const lines = await loading(() => askLines({ method: 'get', url: '/bas/getAllLine', params }))
   const line = lines && (await pickAmong('线路选择', lines, item => item.label))
   return line && { lineId: line.value, lineName: line.label }

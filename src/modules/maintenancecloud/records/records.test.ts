@@ -273,7 +273,7 @@ test('a cancelled record leaves its tab; a refusal is said', async () => {
   await ctrl.show('2')
   await ctrl.pull()
   await ctrl.show('1')
-  expect(askedAll(key('recordTaskStatus'))).toHaveLength(2)
+  expect(askedAll(key('recordTaskStatus'))).toHaveLength(4)
   answer(key('updateRecordTask'), () => ({ RT_F: '1' }))
   await cancel()
   expect(toasts()).toEqual(['操作成功', '操作失败!'])

@@ -107,7 +107,7 @@ export function olvuJobRecordList1Ctrl({ item: scene }: { item: SceneRef }): Lis
       rowActions(record, {
         title: '监督记录',
         edition,
-        mayGoOn: isSupervisor || isOwn(record),
+        mayGoOn: isSupervisor,
         // a row may not say whose it is
         mayDelete: isSupervisor || !record.userId || isOwn(record),
         open: () => open(record),

@@ -100,8 +100,12 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     return (button = once(async (...args: B) => {
       given = args
       const before = saved
+      // it may be saved in another way now, as by a pad
+      const left = form?.attempt()
+      if (left?.isUnsent) void form!.note()
       try {
         await work(...args)
+        if (left?.isUnsent && saved === before && form!.isShown() && !form!.attempt()) void form!.note(left)
       } catch (failure) {
         // what fails once it is saved is no failure of the save
         const isLost = failure instanceof RequestFailed && isUnheard(failure) && saved === before

@@ -38,7 +38,12 @@ export function formUploads<T extends Attachment>(
     // from here on the server may have it
     if (listed) Object.assign(attachment, { unsure: true, sentAt: Date.now() })
     const place = list().indexOf(attachment)
-    return upload<UploadAnswer>({ ...where, accepted, signal, file, fields: fields(attachment, place) })
+    const sent = { ...where, accepted, signal, file, fields: fields(attachment, place) }
+    return upload<UploadAnswer>(sent).catch(failure => {
+      // nothing of it is on its way
+      if (!isLost(failure) || (failure as RequestFailed).unsent) attachment.sentAt = undefined
+      throw failure
+    })
   }
   /**
    * False when the file did not go up, and the form has to say so. A form that has been closed says nothing any more.
@@ -53,8 +58,6 @@ export function formUploads<T extends Attachment>(
       await deleteFiles(attachment)
       return true
     } catch (failure) {
-      // nothing of it is on its way
-      if (!isLost(failure) || (failure as RequestFailed).unsent) attachment.sentAt = undefined
       if (!isOpen) return true
       failures.set(attachment, failure)
       return false

@@ -131,6 +131,7 @@ const task = (at: number) => taskRecords(client.world).find(({ id }) => id === `
 const mission: Road<KpiFormScreen> = {
   ...inspection,
   name: 'the inspection of a task is made',
+  mayLack: ['location'],
   from: 'myDetection',
   state: 'toFinishMission',
   open: () => toFinishMissionCtrl({ item: task(1) }),

@@ -6,6 +6,8 @@ import { recordSheetFormCtrl } from './recordSheetForm'
 const roads: Road<ReturnType<typeof recordSheetFormCtrl>>[] = [
   {
     name: 'the record sheet of a flight job is written',
+    // its number: where none can be drawn, the sheet goes out without one
+    mayLack: ['recordCode'],
     as: 'chenfei',
     from: 'recordSheetList',
     open: () => recordSheetFormCtrl({}),

@@ -104,7 +104,7 @@ export function measureForm<R extends Measurement, Item>(definition: Kind<R, Ite
     if (!adds && draft.resumed && draft.isStored()) await draft.discard()
   })
 
-  const submit = once(async () => {
+  const submit = save.by(async () => {
     if (!loading.ready || draft.isSaved) return
     await draft.ready()
     if (hasDayLimit && hoursSince(record().inspectionDate) > 24) return refuse('测量记录超过24时，不允许修改！')

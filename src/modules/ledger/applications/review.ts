@@ -180,7 +180,7 @@ export function applicationReview(
     },
     subject: `${createName}申请${operations[operateType] ?? ''}${applyTypeName}`,
     sign,
-    async decide(comment: '同意' | '驳回') {
+    decide: send.by(async (comment: '同意' | '驳回') => {
       if (!application) return
       if (comment === '驳回' && !opinion.infoFlowRemark.trim()) return notice('请输入驳回理由！', 800)
       if (application.needSigna === 'need' && !opinion.infoFlowImagePath) {
@@ -188,7 +188,7 @@ export function applicationReview(
         if (!opinion.infoFlowImagePath) return alert('签名不能为空！', '').then(sign)
       }
       await send({ ...application, ...opinion, comment })
-    },
+    }),
   }
 }
 export type Review = ReturnType<typeof applicationReview>

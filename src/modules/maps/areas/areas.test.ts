@@ -16,9 +16,9 @@ import {
   openScreen,
   question,
   settled,
-  sheet,
   shownScreen,
   signIn,
+  sheet,
   silence,
   tapQuestion,
   tapSheet,
@@ -262,6 +262,18 @@ describe('an inspection', () => {
     all.unshift(...Array.from({ length: 12 }, (_, at) => ({ ...all[0], id: `theirs-${at}`, userId: 'u-sunhao' })))
     await tapSubmit(ctrl)
     expect(askedAll(save)).toHaveLength(1)
+    expect(shownScreen()?.name).toBe('bascTowerAreaRecordList')
+  })
+  test('whose answer got lost is known again at once, also when it is not the first one', async () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 21, 9) })
+    await tapSubmit(await filled())
+    vi.setSystemTime(new Date(2026, 11, 21, 15))
+    const next = await filled()
+    enterInto(next.draft.form.values, { growth: '3' })
+    answer(save, (...call) => (server[save](...call), silence()))
+    await tapSubmit(next)
+    await tapSubmit(next)
+    expect([sheet(), made()]).toEqual([undefined, 2])
     expect(shownScreen()?.name).toBe('bascTowerAreaRecordList')
   })
   test('that is refused says why', async () => {

@@ -34,6 +34,7 @@ import ApplicationPage from './ApplicationPage.vue'
 import { applyAgain, stillUsable } from './paperContent'
 import { JcsqCtrl, WxsqCtrl } from './kinds'
 import { saveRequest } from './requests'
+import { savedSigning, unsignedRepairs } from './signSaved'
 import { BfsqCtrl } from './scrap'
 
 const posted = (name: string) => askedAll(`POST /Material/${name}`).map(seen => seen.json)
@@ -671,4 +672,16 @@ test('each tab of the outbound is searched in its own members', async () => {
   expect(list.rows).toMatchObject([{ id: 'a' }])
   await list.show('yck')
   expect(list.rows).toMatchObject([{ id: 'b' }])
+})
+
+test('a signature that is refused stays on the pad, also while it is in doubt whether another has arrived', async () => {
+  const { signing } = await opened('zhaolei', () => savedSigning(unsignedRepairs))
+  const [drawing, post] = ['data:image/png;base64,AAAA', 'POST /Material/saveWzWxSignaturePicApp']
+  answer(post, silence)
+  answer('GET /Material/wxglDqmList', silence)
+  expect(await signing('wx-19').store(drawing)).toBe(drawing)
+  answer(post, () => ({ status: '1', flag: '该申请已撤回' }))
+  const refused = signing('wx-20').store(drawing)
+  expect(await told(refused)).toBe('该申请已撤回')
+  expect(await refused).toBeUndefined()
 })

@@ -65,7 +65,8 @@ export function savedSigning({ state, title, page, save }: Unsigned) {
           tellFailed(failure, () => alert('保存签名失败！', '')),
         )
         // where nobody knows whether it has arrived, the list below asks about it
-        return isSigned || inDoubt(save).length ? base64Str : undefined
+        const isInDoubt = inDoubt(save).some(({ attempt }) => attempt.args[0] === id)
+        return isSigned || isInDoubt ? base64Str : undefined
       },
     }) satisfies Signing
   return { signing, open: (id: string) => ask(state, signing(id)) }

@@ -99,7 +99,7 @@ export function lyUrgentSqCtrl({ item: opened = {} }: Opening) {
         if (material) add(material)
       }),
     },
-    save: once(async () => {
+    save: apply.by(async () => {
       await checked()
       if (passes([...gaps(fields, draft.form), ...lineChecks(draft.form.lines)], 'alert')) await apply()
     }),

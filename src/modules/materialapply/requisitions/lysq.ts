@@ -1,4 +1,3 @@
-import { once } from '@/core/feedback'
 import { lineChecks, linesField, type MaterialLine, materialLines } from '@/domain/material/lines'
 import { findMaterialByType } from '@/domain/material/tree'
 import { recordDraft } from '@/kit/draft/recordDraft'
@@ -57,7 +56,7 @@ export function lysqCtrl({ item = {}, type, materialLists }: Opening) {
     draft,
     fields,
     edit: materialLines(() => draft.form, 'lines', { tree: findMaterialByType, inStockOnly: true }),
-    save: once(async () => {
+    save: apply.by(async () => {
       if (passes(lineChecks(draft.form.lines), 'alert')) await apply()
     }),
   }

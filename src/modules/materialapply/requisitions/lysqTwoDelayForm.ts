@@ -1,6 +1,5 @@
 import { shallowRef } from 'vue'
 import { formatDay, readDate } from '@/core/dates'
-import { once } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { byId } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
@@ -55,7 +54,7 @@ export function lysqTwoDelayFormCtrl({ item }: { item: { id: string; backFlag?: 
     facts: () => requisitionFacts(requisition.value),
     draft,
     fields,
-    save: once(async () => {
+    save: apply.by(async () => {
       if (passes(gaps(fields, draft.form), 'alert')) await apply()
     }),
   }

@@ -1,6 +1,6 @@
 import { computed, shallowRef } from 'vue'
 import { formatDay, readDate } from '@/core/dates'
-import { alert, once } from '@/core/feedback'
+import { alert } from '@/core/feedback'
 import { handSignature } from '@/domain/approvals/signatures'
 import { lineChecks, linesField, type MaterialLine, materialLines } from '@/domain/material/lines'
 import type { MaterialGroup } from '@/domain/material/tree'
@@ -178,7 +178,7 @@ export function twoApplyCtrl(id?: string) {
     async signPost() {
       signature.value = (await handSignature('申请领用签名', 'user')) || signature.value
     },
-    save: once(async () => {
+    save: apply.by(async () => {
       const { form } = draft
       const checks = [
         ...gaps(fields, form),

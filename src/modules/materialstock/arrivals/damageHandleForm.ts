@@ -138,10 +138,11 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
     },
   })
   /** Saves the step. `signs`: the user then signs it. */
-  async function store(signs: boolean) {
+  const store = save.by(async (signs: boolean) => {
+    if (signs && !(await confirm('提示', '签名前将保存表单信息'))) return
     const step = current.value
     if (!step || isFilled(step, form)) await save(step ? paramsOf(step, form) : {}, signs)
-  }
+  })
 
   return {
     state,
@@ -161,9 +162,7 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
       const materialInfo = await scanItem()
       if (materialInfo) Object.assign(form, { materialInfo, mCId: materialInfo.mcrId })
     }),
-    save: once(() => store(false)),
-    getFlow: once(async () => {
-      if (await confirm('提示', '签名前将保存表单信息')) await store(true)
-    }),
+    save: () => store(false),
+    getFlow: () => store(true),
   }
 }

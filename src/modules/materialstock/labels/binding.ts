@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { alert, loading, once } from '@/core/feedback'
+import { alert, loading } from '@/core/feedback'
 import {
   checkQrCode,
   getMaterialInfo,
@@ -39,7 +39,7 @@ function freeLabel({ qrCode, qrCodeName }: Scanned) {
   const { pageData } = form
   /** Whether the button 保存 is disabled. The chosen material's record may still be missing: `bind` asks for it again. */
   const saveCheck = () => !pageData.materialId
-  const save = once(async () => {
+  const save = form.by(async () => {
     if (saveCheck()) return
     if (!pageData.pDate) return refuseDate()
     await form.bind({ [qrCode]: qrCodeName })
@@ -78,7 +78,7 @@ export function scanBatchCtrl() {
     const state = !selectAll()
     for (const entry of list.data) entry.state = state
   }
-  const save = once(async () => {
+  const save = form.by(async () => {
     if (saveCheck()) return
     const entries = selected()
     if (!isCount(pageData.num)) return refuseCount()

@@ -165,6 +165,6 @@ export function bindingForm(batch?: object) {
     await save(labels, params)
   }
 
-  return { state, pageData, types, typeInput, nameInput, fields, bind }
+  return { state, pageData, types, typeInput, nameInput, fields, bind, by: save.by }
 }
 export type BindingForm = ReturnType<typeof bindingForm>

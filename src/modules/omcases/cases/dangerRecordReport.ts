@@ -1,5 +1,5 @@
 import { decodedTwice } from '@/core/decodedTwice'
-import { notice, once } from '@/core/feedback'
+import { notice } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import type { Position } from '@/core/position'
 import { classificationChain, classificationFields } from '@/domain/classification/classification'
@@ -129,6 +129,6 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
       const tower = await near.choose('选附近杆塔')
       if (tower) enterInto(draft.form, { tower, recordTowerSection: tower.towerNo ?? '', at: near.position() })
     },
-    next: once(next),
+    next: save.by(next),
   }
 }

@@ -256,10 +256,11 @@ export function dispatching(
       return hasStored(answer, 'Y') || void toast(withReason('任务下达失败，请尝试重新提交！', answer))
     },
   })
-  return async (url: string, params: Params) => {
+  async function dispatch(url: string, params: Params) {
     const [from = '', to = ''] = [params.startDateStr, params.endDateStr].map(day => day as string | undefined)
     // a user who moves the first day may forget the last
     const emphasis = [spokenDays(from, to), from > to && '开始日期晚于结束日期'].filter(Boolean).join('，')
     if (await confirm(title, '确认下达任务?', { emphasis })) await save(url, params)
   }
+  return Object.assign(dispatch, { by: save.by })
 }

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { alert, once } from '@/core/feedback'
+import { alert } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { type Field, textOf } from '@/kit/form/fields'
 import { cleanNumber } from '@/kit/form/numbers'
@@ -43,7 +43,7 @@ export function hcChukuCtrl(applyId: string) {
     void alert('提示', `${model}:此型号下备品备件库存不足`)
     return false
   }
-  const { photos, save } = issuing({
+  const { photos, by, save } = issuing({
     operation: 'saveHcCk',
     rows,
     state,
@@ -67,7 +67,7 @@ export function hcChukuCtrl(applyId: string) {
         clean: text => textOf(within(row, whole(text))),
       },
     ],
-    save: once(() => {
+    save: by(() => {
       const modelList = rows.value.map(row => ({ ...row, materialNum: within(row, row.materialNum) }))
       return save(storeOutRecord(applyId, modelList))
     }),

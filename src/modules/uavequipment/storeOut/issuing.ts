@@ -76,6 +76,7 @@ export function issuing({ operation, photoOperation, rows, state, granted, prepa
   })
   return {
     photos,
+    by: save.by,
     /** Adds the photos to the record, and saves it. */
     async save(record: object) {
       if (await photos.sendMissing()) await save({ ...record, fileName: namesOf(photos), filePath: pathsOf(photos) })

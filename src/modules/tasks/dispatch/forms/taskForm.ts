@@ -1,5 +1,5 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
-import { alert, once } from '@/core/feedback'
+import { alert } from '@/core/feedback'
 import type { Member } from '@/domain/pick/staff'
 import { keepEntered, type KeptForm } from '@/kit/draft/keepEntered'
 import type { Field } from '@/kit/form/fields'
@@ -77,8 +77,8 @@ export interface TaskRules {
 
   /** The first that fails is said in an alert. */
   checks: (filled: Filled) => [failed: boolean, title: string, text: string][]
-  /** Makes the function that asks, sends, says how it went, and leaves when it is done. */
-  sending: (kept: KeptForm) => (filled: Filled) => Promise<void>
+  /** Makes the function that asks, sends, says how it went, and leaves when it is done. `by` is that of its save. */
+  sending: (kept: KeptForm) => { send: (filled: Filled) => Promise<void>; by: ReturnType<KeptForm['saving']>['by'] }
 }
 
 /** The places in blocks of twenty. Each is titled with its first and its last number. */
@@ -156,7 +156,7 @@ export function taskForm(rules: TaskRules) {
   const places = changedTicks(() => placesBefore, placeKeys)
   const participation = changedTicks(() => userIds, participants as { keys: string[] })
   const kept = keepEntered({ entries, places, participation }, { state, name: `${rules.title}_${rules.of}` })
-  const send = rules.sending(kept)
+  const { send, by } = rules.sending(kept)
 
   return {
     rules,
@@ -178,7 +178,7 @@ export function taskForm(rules: TaskRules) {
       if (place.finished) return void alert('温馨提示', '已完成的杆塔不可取消')
       group.ticks.tap(place)
     },
-    submit: once(async () => {
+    submit: by(async () => {
       const chosen = groups.value.map(({ ticks, ...group }) => ({ ...group, places: ticks.chosen }))
       const filled: Filled = {
         ...entries,

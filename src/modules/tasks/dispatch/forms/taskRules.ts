@@ -61,12 +61,13 @@ const submitting =
   kept => {
     let chosen: Group[] = []
     const dispatch = dispatching(title, kept, { prepare: async () => !areOpen || areOpen(chosen) })
-    return async filled => {
+    async function send(filled: Filled) {
       chosen = filled.groups
       const { selectedCanrurenIds, startDateStr, endDateStr, remarks } = filled
       const params = { selectedCanrurenIds, startDateStr, endDateStr, remarks, ...kindParams(filled) }
       await dispatch('/task/submit', params)
     }
+    return { send, by: dispatch.by }
   }
 
 /** The lines with their towers, or with their channels. */

@@ -176,10 +176,11 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
           backToPublished()
         },
       })
-      return async filled => {
+      async function send(filled: Filled) {
         const emphasis = [oneDayLeft, noChannelLeft].filter(Boolean).join('')
         if (await confirm('任务修改', '确认修改该任务?', { emphasis })) await save(filled)
       }
+      return { send, by: save.by }
     },
   }
 }

@@ -163,8 +163,7 @@ export function keeper<T>(
     // with its signature, in place of the address under which the phone has that
     record.attempt = whole.attempt
     // where the server has all of it by now, nothing has come back
-    record.resumed = content.fill(whole) !== false || filesIn(whole).length > 0 || isInDoubt(record.attempt)
-    if (!record.resumed) record.attempt = undefined
+    record.resumed = content.fill(whole) !== false || filesIn(whole).length > 0 || !!record.attempt
     await files.show(whole, isStillOpen)
     if (!isStillOpen()) return
     awaited = undefined
@@ -231,7 +230,8 @@ export function keeper<T>(
   let settling = Promise.resolve()
   async function lookForIt() {
     await shown()
-    if (isShown()) await saves.get(record.attempt?.save ?? '')?.settle()
+    // a draft that was opened meanwhile still lacks its pictures: `open` has asked for another look
+    if (isShown() && !awaited) await saves.get(record.attempt?.save ?? '')?.settle()
   }
   const settle = () => (settling = settling.then(lookForIt, lookForIt))
   onResumed(settle)

@@ -118,13 +118,15 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     tapped(async () => {
       release()
       const earlier = await sentBefore(args)
-      if (earlier) return again(earlier, args)
-      if (how.lookUp?.asksFirst) {
-        const found = await covered(args, () => lookUp(attemptOf(args), true))
-        if (found.is === 'moved') return giveUp(found)
-      }
-      return send(args)
+      return earlier ? again(earlier, args) : sendFirst(args)
     })
+  async function sendFirst(args: A): Outcome {
+    if (how.lookUp?.asksFirst) {
+      const found = await covered(args, () => lookUp(attemptOf(args), true))
+      if (found.is === 'moved') return giveUp(found)
+    }
+    return send(args)
+  }
 
   // ---- what has gone out
 
@@ -285,7 +287,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   /** The user wants it to be saved: if it is not there, it is sent again, as soon as it cannot come twice. */
   async function again(attempt: Attempt, args = attempt.args as A): Outcome {
     if (attempt.isUnsent && attempt.tapped && button) return void (await button(...attempt.tapped))
-    if (attempt.isUnsent || how.lookUp === repeatable) return send(args)
+    if (attempt.isUnsent || how.lookUp === repeatable) return sendFirst(args)
     const other = attempt.save !== name && form?.saves.get(attempt.save)
     if (other) return other.again().then(() => undefined)
     // a record with an id made here is the same one, however often it comes

@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest'
+import { http } from '@/core/http'
+import { transports } from '@/core/transports'
+import { gotoNamed, stack } from '@/core/screens'
+import { formsLeft } from '@/domain/local/waiting'
+import { answer, askedAll, openScreen, question, settled, signIn, tapSheet } from '../../../test/client'
+import { keepEntered } from './keepEntered'
+import { openDraft } from './keptDraft'
+import { byId, stepTaken } from './lookUps'
+import { recordDraft } from './recordDraft'
+
+/** A signature for a step, which does not say which one: nothing is entered but on the pad. */
+async function signedInTheValley(takenSince: boolean) {
+  let at = '1'
+  const pad = () =>
+    openScreen(() => {
+      const now = async () => ({ record: at, at, by: '赵磊' })
+      const lookUp = stepTaken({ asksFirst: true, from: () => '1', now, leave: () => {} })
+      const send = async (picture: string) => !!(await http({ method: 'post', url: '/sign', params: { picture } }))
+      return keepEntered({}, { name: 'pad' }).saving({ send, lookUp })
+    }, stack.at(-1)!.life)
+  signIn()
+  answer('POST /sign', () => ({ status: '0' }))
+  gotoNamed('index')
+  gotoNamed('dhysSign', { item: 'dhys-1' })
+  const { web, native } = transports
+  transports.web = transports.native = async () => ({ status: -1, text: '', unsent: true })
+  const { ctrl, leave } = pad()
+  await expect(ctrl('drawing')).rejects.toThrow()
+  await tapSheet('先做别的')
+  leave()
+  Object.assign(transports, { web, native })
+  if (takenSince) at = '2'
+  gotoNamed('index')
+  openDraft(formsLeft()[0], () => {})
+  pad()
+  for (let turn = 0; turn < 9; turn++) await settled()
+}
+test('what has nothing but its signature goes out from the home too', async () => {
+  await signedInTheValley(false)
+  expect(askedAll('POST /sign')).toHaveLength(1)
+})
+test('a step that a colleague has taken meanwhile is not taken from the home', async () => {
+  await signedInTheValley(true)
+  expect(askedAll('POST /sign')).toEqual([])
+  expect(question()?.text).toBe('该记录已由赵磊处理，您的提交未被采用。')
+})
+
+test('a signature goes out as it was drawn, also where its form opens the draft only once its record has come', async () => {
+  const form = () =>
+    openScreen(() => {
+      const draft = recordDraft({ fresh: () => ({ remarks: '' }) })
+      const send = async (picture: string) => !!(await http({ method: 'post', url: '/sign', params: { picture } }))
+      const save = draft.saving({ send, lookUp: byId(async () => ({ rows: [] })) })
+      void Promise.resolve().then(() => draft.open('signed'))
+      return save
+    }, stack.at(-1)!.life)
+  signIn()
+  answer('POST /sign', () => ({ status: '0' }))
+  gotoNamed('index')
+  gotoNamed('dhysSign', { item: 'dhys-1' })
+  const { web, native } = transports
+  transports.web = transports.native = async () => ({ status: -1, text: '', unsent: true })
+  const { ctrl, leave } = form()
+  await settled()
+  await expect(ctrl('data:image/png;base64,AA==')).rejects.toThrow()
+  await tapSheet('先做别的')
+  leave()
+  Object.assign(transports, { web, native })
+  gotoNamed('index')
+  openDraft(formsLeft()[0], () => {})
+  form()
+  for (let turn = 0; turn < 9; turn++) await settled()
+  expect(askedAll('POST /sign').map(({ params }) => params.picture)).toEqual(['data:image/png;base64,AA=='])
+})

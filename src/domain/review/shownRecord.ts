@@ -337,6 +337,8 @@ export function shownRecord(
     close,
     /** A photo of the repair was taken for the present step. */
     hasRepairPhoto: repair.areThere,
+    /** Makes the button that sends a decision. */
+    by: decide.by,
     /** Sends a decision. What was entered stays until the server has taken it, or a colleague has decided the step. */
     sendStep: (url: string, fields: Params) =>
       decide(url, { id: state.record.id, current: context.user.id, ...fields }),

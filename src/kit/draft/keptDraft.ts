@@ -33,8 +33,8 @@ export interface Attempt {
   isOver?: boolean
   /** It has never left the phone. */
   isUnsent?: boolean
-  /** What the form's button was called with, by which such a one goes out: `by` in saving.ts. */
-  tapped?: unknown[]
+  /** The form's button by which such a one goes out, and what that was called with: `by` in saving.ts. */
+  tapped?: [at: number, ...given: unknown[]]
 }
 
 /** A draft as it lies on the phone. */

@@ -87,9 +87,9 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       taps--
     }
   }
-  /** The form's button, and what it was called with. */
-  let button: ((...given: any[]) => unknown) | undefined
-  let given: unknown[] | undefined
+  /** The form's buttons, and which of them was tapped: its place, and what it was called with. */
+  const buttons: ((...given: any[]) => unknown)[] = []
+  let given: Attempt['tapped']
   /** How many records it has saved. */
   let saved = 0
   /**
@@ -97,22 +97,26 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
    * asked, he may go on with other work; back in signal the record goes out by the same checks.
    */
   function by<B extends unknown[]>(work: (...args: B) => Promise<unknown>) {
-    return (button = once(async (...args: B) => {
-      given = args
+    const at = buttons.length
+    const button = once(async (...args: B) => {
+      given = [at, ...args]
       const before = saved
       // it may be saved in another way now, as by a pad
       const left = form?.attempt()
       if (left?.isUnsent) void form!.note()
       try {
         await work(...args)
-        if (left?.isUnsent && saved === before && form!.isShown() && !form!.attempt()) void form!.note(left)
+        const isStillThere = saved === before && form?.isShown() && form.isBegun() && !form.attempt()
+        if (left?.isUnsent && isStillThere) void form!.note(left)
       } catch (failure) {
         // what fails once it is saved is no failure of the save
         const isLost = failure instanceof RequestFailed && isUnheard(failure) && saved === before
         if (isLost && !host.unconfirmed.has(key)) offerOther()
         throw failure
       }
-    }))
+    })
+    buttons.push(button)
+    return button
   }
   const save = (...args: A) =>
     tapped(async () => {
@@ -286,7 +290,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   }
   /** The user wants it to be saved: if it is not there, it is sent again, as soon as it cannot come twice. */
   async function again(attempt: Attempt, args = attempt.args as A): Outcome {
-    if (attempt.isUnsent && attempt.tapped && button) return void (await button(...attempt.tapped))
+    const [at = 0, ...tapped] = attempt.tapped ?? []
+    if (attempt.isUnsent && attempt.tapped && buttons[at]) return void (await buttons[at](...tapped))
     if (attempt.isUnsent || how.lookUp === repeatable) return sendFirst(args)
     const other = attempt.save !== name && form?.saves.get(attempt.save)
     if (other) return other.again().then(() => undefined)

@@ -84,6 +84,8 @@ export interface FormOf<T> {
   /** The record is on the server: only its files are left to be sent. `isLeft`: nothing follows in its form. */
   end: (answer: T, isLeft?: boolean) => void
   discard: () => unknown
+  /** Whether the user has entered something. */
+  isBegun: () => boolean
   /** Whether it has photos that are nowhere else: they may be the only proof, and are not deleted unasked. */
   hasOwnPhotos: () => boolean
   /** Whether the form is open and in front, with no camera over it. */

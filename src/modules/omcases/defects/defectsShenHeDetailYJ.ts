@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { busy, choose, notice, once, openPopup } from '@/core/feedback'
+import { busy, choose, notice, openPopup } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { type DangerRecord, kindName, stepInForm } from '@/domain/danger/dangerRecord'
 import type { RecordKind } from '@/domain/review/reviewKind'
@@ -105,7 +105,7 @@ export function defectsShenHeDetailYJCtrl({ item }: OlderReviewParams) {
     return !!(await openPopup(() => import('./StepSheet.vue'), props))
   }
   /** The action button: asks the questions of the present step, and sends the decision. */
-  const submitSimple = once(async () => {
+  const submitSimple = shown.by(async () => {
     if (!texts.opinion) return notice('请填写意见！')
     const step = stepOf(workflowKey(state.record))
     const title = `${kindName(state.record.dangerRecordType)}${step.groups ? '审核' : '处理'}`

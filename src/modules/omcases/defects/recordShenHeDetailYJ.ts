@@ -1,6 +1,6 @@
 import { computed, reactive, watch } from 'vue'
 import { decodedTwice } from '@/core/decodedTwice'
-import { busy, confirm, notice, once, showToastTop } from '@/core/feedback'
+import { busy, confirm, notice, showToastTop } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type DangerRecord, type Flow } from '@/domain/danger/dangerRecord'
@@ -85,7 +85,7 @@ export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
     return groups.canSub && (!reviews || !!panel.report)
   }
   /** The action button: checks that the questions of the present step are answered, and sends the decision. */
-  const hideBottom = once(async () => {
+  const hideBottom = shown.by(async () => {
     const present = step.value
     if (!present) return showToastTop('此步骤不能在手机上办理')
     // some questions have not come: they are asked for again

@@ -5,12 +5,12 @@ import { alert } from '@/core/feedback'
 import { makeId } from '@/core/ids'
 import { goOnSending, onNewDay, onReconnected, onResumed, onShown, openedFor, type Resumed } from '@/core/screens'
 import { sortedJson } from '@/kit/form/compare'
-import { type Attempt, isInDoubt, savedIds } from './attempts'
+import { type Attempt, isInDoubt, savedIds } from '@/kit/saving/attempts'
 import { type draftFiles, filesIn } from '@/kit/photos/draftFiles'
 import { said } from '@/kit/form/enteredForm'
 import { draftsAside, dropDraft, isAsideOf, type KeptDraft, putDraftAside, readDraft } from './keptDraft'
 import { keptPaper } from './keptPaper'
-import type { FormOf, Saves } from './savingOptions'
+import type { FormOf, Saves } from '@/kit/saving/savingOptions'
 
 /** A record that is being written. With `Resumed` it has the day of an earlier draft that has come back. */
 export interface Written extends Resumed {

@@ -30,7 +30,7 @@ import {
 } from '@/domain/local/faults'
 import { storeTowers } from '@/domain/local/towers'
 import { recordsBegun } from '@/domain/local/waiting'
-import { looksAfterLoss } from '@/kit/draft/saving'
+import { looksAfterLoss } from '@/kit/saving/saving'
 import { enter, fill, visible } from '@/kit/form/fields'
 import { rowChoice } from '@/kit/pick/rowChoice'
 import { offineFaultPatrolRecordCtrl } from '../records/faultPatrolRecord_offline'

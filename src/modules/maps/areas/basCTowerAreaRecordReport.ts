@@ -12,7 +12,7 @@ import type { Field } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { toMember } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
-import { alike, madeAt } from '@/kit/draft/lookUps'
+import { alike, madeAt } from '@/kit/saving/lookUps'
 import { allPages, earlierThan } from '@/kit/list/readRows'
 import {
   type AreaBase,

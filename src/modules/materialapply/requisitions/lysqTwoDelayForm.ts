@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { formatDay, readDate } from '@/core/dates'
 import { http, ok } from '@/core/http'
-import { byId } from '@/kit/draft/lookUps'
+import { byId } from '@/kit/saving/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'

@@ -5,7 +5,7 @@ import { hasStored, refusalText } from '@/core/refusals'
 import { back } from '@/core/screens'
 import { decisionsOn, type Step } from '@/domain/approvals/flowStep'
 import type { KeptForm } from '@/kit/draft/keepEntered'
-import { stepTaken } from '@/kit/draft/lookUps'
+import { stepTaken } from '@/kit/saving/lookUps'
 import { showsTheSame } from '@/kit/form/seenFirst'
 import { type Check, passes } from '@/kit/form/checks'
 

@@ -16,8 +16,8 @@ import {
   storeQuery,
 } from '@/domain/material/labels'
 import { keepEntered } from '@/kit/draft/keepEntered'
-import { byId } from '@/kit/draft/lookUps'
-import { haveCommon } from '@/kit/draft/saving'
+import { byId } from '@/kit/saving/lookUps'
+import { haveCommon } from '@/kit/saving/saving'
 import type { Field } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { suggestions } from './suggestions'

@@ -4,7 +4,7 @@ import { http } from '@/core/http'
 import { refusalText, refusedInWords } from '@/core/refusals'
 import { commaList, scanLabel } from '@/domain/material/labels'
 import { keepEntered } from '@/kit/draft/keepEntered'
-import { haveCommon } from '@/kit/draft/saving'
+import { haveCommon } from '@/kit/saving/saving'
 import type { Field } from '@/kit/form/fields'
 
 /** For those who set up a store: they scan the labels of a whole row of a shelf, and send them together. */

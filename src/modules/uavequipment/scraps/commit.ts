@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { once } from '@/core/feedback'
 import { goto, returnTo } from '@/core/screens'
-import { saving } from '@/kit/draft/saving'
+import { saving } from '@/kit/saving/saving'
 import { isSafeToDelete, showsTheSame } from '@/kit/form/seenFirst'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { findSubmitted, isWithApplicant } from '../common/applying'

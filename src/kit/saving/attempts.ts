@@ -1,7 +1,7 @@
 import { getNowDate, readDate } from '@/core/dates'
 import { longEnough } from '@/core/upload'
-import { type Attempt, draftsNamed, dropDraft, type KeptDraft, writeDraft } from './keptDraft'
-import { keptPaper } from './keptPaper'
+import { type Attempt, draftsNamed, dropDraft, type KeptDraft, writeDraft } from '@/kit/draft/keptDraft'
+import { keptPaper } from '@/kit/draft/keptPaper'
 
 export type { Attempt }
 
@@ -14,7 +14,8 @@ type Left = Partial<KeptDraft> & { name: string; attempt: Attempt }
 export const inDoubt = (save: string) =>
   draftsNamed('').filter((kept): kept is Left => isInDoubt(kept.attempt) && kept.attempt?.save === save)
 
-export const findLeft = ({ id }: Attempt) => draftsNamed('').find(({ attempt }) => attempt?.id === id) as Left | undefined
+export const findLeft = ({ id }: Attempt) =>
+  draftsNamed('').find(({ attempt }) => attempt?.id === id) as Left | undefined
 /** An attempt as it went out, with its signatures. */
 export const readAttempt = async ({ name }: Left) => (await keptPaper(name).read()).attempt
 /** Writes what has become known of it beside what is kept. */

@@ -19,10 +19,10 @@ import {
   tapSheet,
   toasts,
 } from '../../../test/client'
-import { draftsNamed } from './keptDraft'
-import { keepEntered } from './keepEntered'
+import { draftsNamed } from '@/kit/draft/keptDraft'
+import { keepEntered } from '@/kit/draft/keepEntered'
 import { alike, byId, repeatable, stepTaken, tookNext } from './lookUps'
-import { recordDraft } from './recordDraft'
+import { recordDraft } from '@/kit/draft/recordDraft'
 import { haveCommon, looksAfterLoss, saving } from './saving'
 import type { Saving } from './savingOptions'
 

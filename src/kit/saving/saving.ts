@@ -94,7 +94,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   let saved = 0
   /**
    * Makes the form's button of what it does before the save and with it, and ignores a second tap. Where no server could be
-   * asked, he may go on with other work; back in signal the record goes out by the same checks.
+   * asked, he may go on with other work; back in signal the record goes out by the same checks. Its arguments are kept
+   * until then: plain values, or their plain members alone.
    */
   function by<B extends unknown[]>(work: (...args: B) => Promise<unknown>) {
     const at = buttons.length

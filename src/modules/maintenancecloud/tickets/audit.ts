@@ -310,7 +310,9 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
   const ownSaves = new Map(
     kind.steps.flatMap(({ name, ownSave }) => (ownSave ? [[name, ownSave(id, () => paper.value!, isAsSeen)]] : [])),
   )
-  const save = saveSign.by(async (step: AuditStep<P>) => {
+  const save = saveSign.by(async ({ name }: AuditStep<P>) => {
+    // sent from the home later, it has only what can be written down
+    const step = kind.steps.find(one => one.name === name)!
     const lacking = step.gap?.(audited())
     if (lacking) return showToastTop(lacking)
     const ownSave = ownSaves.get(step.name)

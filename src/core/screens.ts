@@ -80,15 +80,15 @@ export interface Life {
   /** The name of the draft for which it was opened from the list of unsent records. */
   broughtBack?: string
   /** That draft has not come up yet: the record to which it belongs may be gone. */
-  awaitsDraft?: boolean
+  awaitsDraft: Ref<boolean>
   /** It was opened to send that at once, with others: this opens the next. */
   whenSent?: () => unknown
 }
-/** The record is sent, or is none any more: what was opened to send several goes on with the next. */
-export function goOnSending(life: Life) {
+/** What was opened to send several goes on with the next by this, once its record is sent, or turns out to be gone. */
+export function nextToSend(life: Life) {
   const { whenSent } = life
   life.whenSent = undefined
-  return whenSent?.()
+  return async () => whenSent?.()
 }
 export interface Aside {
   name: string
@@ -122,6 +122,7 @@ export const newLife = (): Life => ({
   resumed: shallowReactive(new Map()),
   unconfirmed: shallowReactive(new Map()),
   aside: shallowRef([]),
+  awaitsDraft: ref(false),
 })
 /** What was entered earlier into the forms of a screen, as one. */
 export function resumedIn({ resumed }: Life): Resumed | undefined {

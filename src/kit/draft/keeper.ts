@@ -3,7 +3,7 @@ import { account } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { alert } from '@/core/feedback'
 import { makeId } from '@/core/ids'
-import { goOnSending, onNewDay, onReconnected, onResumed, onShown, openedFor, type Resumed } from '@/core/screens'
+import { nextToSend, onNewDay, onReconnected, onResumed, onShown, openedFor, type Resumed } from '@/core/screens'
 import { sortedJson } from '@/kit/form/compare'
 import { type Attempt, isInDoubt, savedIds } from '@/kit/saving/attempts'
 import { type draftFiles, filesIn } from '@/kit/photos/draftFiles'
@@ -125,7 +125,7 @@ export function keeper<T>(
     firstName ??= draftName
     // from the list of unsent records comes the one that he has chosen there
     const { broughtBack = '' } = life
-    life.awaitsDraft = false
+    life.awaitsDraft.value = false
     name = isAsideOf(broughtBack, draftName) ? broughtBack : draftName
     paper = keptPaper(name, tellFull)
     if (hasLoaded) Object.assign(record, untouched, { id: makeId() })
@@ -140,7 +140,7 @@ export function keeper<T>(
       Object.assign(record, { id, day, attempt, resumed: stays })
       awaited = kept
       filesShown = bringBack(kept)
-    } else if (kept && (broughtBack || kept.attempt)) void tellPassed(kept.attempt?.decision)
+    } else if (kept && (broughtBack === name || kept.attempt)) void tellPassed(kept.attempt?.decision)
     endDay()
     left = onPhone()
     // the user may have typed while it was loading
@@ -151,7 +151,7 @@ export function keeper<T>(
   /** What he has entered for an earlier step does not come back. He has read that it is kept, and may believe it sent. */
   async function tellPassed(decision?: string) {
     await alert('提示', `该记录已处理或重新提交，您填写的${decision ? `“${decision}”` : '内容'}没有提交，请核对。`)
-    await goOnSending(screen.host)
+    await nextToSend(screen.host)()
   }
   /** The screen says that others of its records wait. */
   const tellAside = () => void (life.aside.value = name && name === ownName ? draftsAside(ownName) : [])

@@ -146,5 +146,7 @@ export function openDraft({ name, wayBack }: Aside, whenSent?: () => unknown) {
   gotoNamed(wayBack.state, wayBack.params)
   // its page is set up only after this
   const top = stack.at(-1)!
-  if (top.name === wayBack.state) Object.assign(top.life, { broughtBack: name, awaitsDraft: true, whenSent })
+  if (top.name !== wayBack.state) return
+  Object.assign(top.life, { broughtBack: name, whenSent })
+  top.life.awaitsDraft.value = true
 }

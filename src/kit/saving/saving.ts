@@ -4,7 +4,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { alert, busy, confirm, isAsked, isTyping, once, showToastTop } from '@/core/feedback'
 import { RequestFailed, withoutTelling } from '@/core/http'
 import { makeId } from '@/core/ids'
-import { back, goOnSending, type Life, onReconnected, onResumed, openedFor } from '@/core/screens'
+import { back, type Life, nextToSend, onReconnected, onResumed, openedFor } from '@/core/screens'
 import { sortedJson } from '@/kit/form/compare'
 import { unlessLost } from '@/kit/load/unlessLost'
 import {
@@ -114,6 +114,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
         const isLost = failure instanceof RequestFailed && isUnheard(failure) && saved === before
         if (isLost && !host.unconfirmed.has(key)) offerOther()
         throw failure
+      } finally {
+        given = undefined
       }
     })
     buttons.push(button)
@@ -428,8 +430,9 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     if (form) form.end(answer)
     else await settleLeft(attempt, true)
     void follow(attempt, record)
+    const next = nextToSend(host)
     await how.settled?.(answer, ...((attempt.args ?? []) as A))
-    await goOnSending(host)
+    await next()
     return answer
   }
   /** Async, so that what fails here is told, and the record counts as saved all the same: it would go out again. */

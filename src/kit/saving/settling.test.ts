@@ -44,7 +44,7 @@ const draftAt = () => openScreen(() => recordDraft({ name: 'report', fresh: () =
 async function inDoubt(kind = 'draft', needsAnswer = false) {
   const looks: (() => void)[] = []
   const reads: (() => void)[] = []
-  const [arrived, change, leave] = [vi.fn(), vi.fn(async () => 'changed'), vi.fn()]
+  const [arrived, leave] = [vi.fn(), vi.fn()]
   async function find() {
     await new Promise<void>(go => looks.push(go))
     return { is: 'present' as const, record: 'there' }
@@ -53,7 +53,7 @@ async function inDoubt(kind = 'draft', needsAnswer = false) {
     await new Promise<void>(go => reads.push(go))
     return 'there'
   }
-  const how = { send, change, arrived, lookUp: { find, leave }, ...(needsAnswer && { answer: read }) }
+  const how = { send, arrived, lookUp: { find, leave }, ...(needsAnswer && { answer: read }) }
   const { ctrl, ...screen } = openScreen(() => {
     const photos = photoList({ to: onPhone() })
     const draft = recordDraft({ name: 'doubt', fresh: () => ({ remarks: '' }), photos: () => photos })
@@ -66,7 +66,7 @@ async function inDoubt(kind = 'draft', needsAnswer = false) {
   answer('POST /save', silence)
   ctrl.form.remarks = '塔材锈蚀'
   await expect(ctrl.save()).rejects.toThrow()
-  return { ...ctrl, screen, looks, reads, arrived, change, leave }
+  return { ...ctrl, screen, looks, reads, arrived, leave }
 }
 test('what comes back in doubt has its signature, and not the address under which the phone keeps that', async () => {
   const drawing = 'data:image/png;base64,AA=='
@@ -86,7 +86,9 @@ test('what comes back in doubt has its signature, and not the address under whic
 })
 
 test('who taps while his record is being looked for saves it once, and not the emptied form over it', async () => {
-  const { save, looks, arrived, change } = await inDoubt()
+  const { save, looks, arrived } = await inDoubt()
+  const sent = vi.fn(() => ({ t: 'again' }))
+  answer('POST /save', sent)
   resumes.tell()
   await settled()
   const tap = save()
@@ -96,7 +98,7 @@ test('who taps while his record is being looked for saves it once, and not the e
     await settled()
   }
   expect(await tap).toBe(true)
-  expect([arrived.mock.calls.length, change.mock.calls.length]).toEqual([1, 0])
+  expect([arrived.mock.calls.length, sent.mock.calls.length]).toEqual([1, 0])
 })
 test.each(['draft', 'kept'])('a record in doubt is found as soon as the signal is back: %s', async kind => {
   const { looks, arrived } = await inDoubt(kind)

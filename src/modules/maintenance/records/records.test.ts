@@ -243,7 +243,7 @@ test('a record that its group has signed since its answer got lost is not sent a
   onTestFinished(() => void vi.useRealTimers())
   void form.save()
   await settled()
-  expect(sheet()).toEqual(['没有成功，再次提交', '再查一次', '先做别的'])
+  expect(sheet()).toEqual(['没有成功，再次提交', '已经成功', '先做别的'])
   expect(scans()).toHaveLength(1)
 })
 
@@ -261,7 +261,7 @@ test('a record is not sent again unasked while its sheet cannot say which it has
   answer('POST /User/getWwcZywb', () => no('系统错误', '-1'))
   void form.save()
   await settled()
-  expect(sheet()).toEqual(['没有成功，再次提交', '再查一次', '先做别的'])
+  expect(sheet()).toEqual(['没有成功，再次提交', '已经成功', '先做别的'])
   expect(scans()).toHaveLength(1)
 })
 

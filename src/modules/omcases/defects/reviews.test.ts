@@ -97,7 +97,7 @@ test('a record that is not shown after a lost answer does not tell that its step
   await tap(ctrl.hideBottom, '取消', '确定')
   expect({ sent: askedAll(update).length, asks: sheet() }).toEqual({
     sent: 1,
-    asks: ['没有成功，再次提交', '再查一次', '先做别的'],
+    asks: ['没有成功，再次提交', '已经成功', '先做别的'],
   })
 })
 

@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { toast } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { supervisionPlans } from '@/domain/local/supervision'
+import { planOnPhone } from '@/domain/local/withdrawnPlans'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
@@ -50,8 +51,9 @@ export function jsjdDayPlanListCtrl() {
 
 async function loadDayTask() {
   const plans = await supervisionPlans.all({ user_id: context.user.id })
-  return plans.map(plan =>
-    colored({
+  return plans.map(plan => ({
+    withdrawn: plan.withdrawn,
+    ...colored({
       id: plan.id,
       name: plan.name,
       companyName: plan.dept_name,
@@ -63,11 +65,11 @@ async function loadDayTask() {
       planTypeName: plan.work_name,
       projectName: plan.project_name,
     }),
-  )
+  }))
 }
 /** The plans on the phone. They can only be read: for a detection the server checks that the user is at the tower. */
 export const jsjdDayPlanListOfflineCtrl = () =>
-  listScreen<Row>({
+  listScreen<Awaited<ReturnType<typeof loadDayTask>>[number]>({
     title: '技术监督(离线)',
     empty: '暂无已下载的监督计划',
     pages: () =>
@@ -77,6 +79,6 @@ export const jsjdDayPlanListOfflineCtrl = () =>
       }),
     row(plan) {
       const look = row(plan)
-      return { ...look, lines: [...look.lines!, '仅供查看，检测需联网'] }
+      return planOnPhone(plan, { ...look, lines: [...look.lines!, '仅供查看，检测需联网'] })
     },
   })

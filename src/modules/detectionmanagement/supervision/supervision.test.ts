@@ -4,7 +4,8 @@ import { feedback } from '@/core/feedback'
 import { gotoNamed, stack } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
 import { enter } from '@/kit/form/fields'
-import { storeSupervisionPlan } from '@/domain/local/supervision'
+import { storeSupervisionPlan, supervisionPlans } from '@/domain/local/supervision'
+import { noteOffered } from '@/domain/local/withdrawnPlans'
 import { no, Reply, yes } from '../../../../demo/answers'
 import {
   answer,
@@ -71,6 +72,9 @@ test('without signal everybody sees his own plans only', async () => {
     expect(screen.rows).toMatchObject([{ id: 'mine', companyName: '一班', orderColor: '#276569' }]),
   )
   expect(screen.look(screen.rows[0]).lines).toContain('仅供查看，检测需联网')
+  await noteOffered(supervisionPlans, { user_id: context.user.id }, [])
+  await screen.list.restart()
+  expect(screen.look(screen.rows[0]).right).toBe('线上已无此待办')
 })
 
 test('each page of towers is asked for from where the user stands, and one without rows takes none away', async () => {

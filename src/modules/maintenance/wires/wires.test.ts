@@ -126,15 +126,6 @@ test('a removal that a colleague has recorded meanwhile is not replaced, and lea
   expect(Object.keys(localStorage).filter(key => key.startsWith('draft_'))).toEqual([])
 })
 
-test('a mount that is sent before its form has loaded lacks nothing', async () => {
-  const mount = await filledMount()
-  mount.leave()
-  const { ctrl } = openScreen(() => workJdxFormCtrl({ item: { rwdId, gpsType: '3' } }))
-  void ctrl.save()
-  await settled()
-  expect(asked(save)).toMatchObject({ groundwireNo: 'JDX-001' })
-})
-
 test('who signs the removal of a wire reads first where it hangs by now; what the device reports holds up nobody', async () => {
   const [wire] = wires(client.world)
   Object.assign(wire, { ccSign: undefined, demolitionPerson: undefined })

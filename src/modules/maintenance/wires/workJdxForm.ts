@@ -170,8 +170,6 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     },
   })
   const save = saveWire.by(async () => {
-    // from the list of unsent records it goes out as soon as the form is opened
-    if (!state.ready) await loading(state.again)
     if (!(await draft.photos.sendMissing())) return
     if (passes(wireGaps(wire.value), 'bottom')) await saveWire()
   })

@@ -146,7 +146,10 @@ export async function walkFromHome(road: Road) {
   await save()
   await change()
   connection.storm = undefined
-  if (!(await sendFromHome())) return
+  const isSent = await sendFromHome()
+  if (isSent === undefined) return
+  expect(isSent, road.needsHim).toBe(!road.needsHim)
+  if (!isSent) return
   const left = comparable(road, await end())
   const calm = comparable(road, (await walk(road, undefined, { changes: user.hasChanged })).end)
   expect({ gained: left.gained, drafts: left.drafts }).toEqual({ gained: calm.gained, drafts: calm.drafts })

@@ -2,7 +2,7 @@ import { onScopeDispose } from 'vue'
 import { account } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { alert, busy, confirm, isAsked, isTyping, once, showToastTop } from '@/core/feedback'
-import { RequestFailed, withoutTelling } from '@/core/http'
+import { answered, RequestFailed, withoutTelling } from '@/core/http'
 import { makeId } from '@/core/ids'
 import { back, type Life, nextToSend, onReconnected, onResumed, openedFor } from '@/core/screens'
 import { sortedJson } from '@/kit/form/compare'
@@ -519,7 +519,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   async function settle() {
     const left = form ? [form.attempt()] : await Promise.all(inDoubt(name).map(readAttempt))
     for (const attempt of left) {
-      if (attempt && host.whenSent && !taps) return finish(attempt)
+      // not awaited: its button may wait for this look
+      if (attempt && host.whenSent && !taps) return void finish(attempt)
       if (isInDoubt(attempt)) await settleOne(attempt!)
     }
   }
@@ -559,7 +560,11 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     withoutTelling(() => lookUp(attempt), { failures: [], inBackground: true }).catch(unanswered)
 
   async function finish(attempt = form!.attempt()!) {
-    const answer = await tapped(() => again(attempt))
+    const answer = await tapped(async () => {
+      // sent from the home, it has just been opened: what its checks need is still on its way
+      if (host.whenSent) await answered()
+      return again(attempt)
+    })
     if (answer !== undefined) await goOn(answer)
   }
   if (form) {

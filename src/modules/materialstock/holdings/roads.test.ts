@@ -36,6 +36,7 @@ const registration = (name: string, serial: number, untold?: string): Road<Retur
   isDone: ({ shown }) => !shown.qrCodeName,
   single: true,
   untold,
+  needsHim: untold,
 })
 
 const roads: Road[] = [

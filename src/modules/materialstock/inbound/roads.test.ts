@@ -72,6 +72,7 @@ const roads: Road<any>[] = [
   },
   {
     name: 'a box is topped up',
+    needsHim: 'nothing leaves or enters the store but straight after a scan',
     as: 'tianjing',
     from: 'rkgllb',
     state: 'subRk',

@@ -10,6 +10,7 @@ const marked = {
 }
 const batch: Road<ReturnType<typeof batchShenheCtrl>> = {
   name: 'several risks are reviewed at once',
+  needsHim: 'he waits: the server may work on it for minutes',
   as: 'wangfang',
   from: 'defectsUpgradesShenHe',
   state: 'batchShenheUpgrades',

@@ -9,6 +9,7 @@ import { changeRules } from './forms/xiugairenwu'
 
 const plan: Road<ReturnType<typeof monthTaskXiaDaCtrl>> = {
   name: 'a line is planned for a month',
+  needsHim: 'he waits: the server may work on it for minutes',
   as: 'wangfang',
   from: 'monthTask',
   state: 'monthTaskXiaDa',
@@ -27,6 +28,7 @@ const plan: Road<ReturnType<typeof monthTaskXiaDaCtrl>> = {
 }
 const task: Road<ReturnType<typeof taskForm>> = {
   name: 'a task is given out',
+  needsHim: 'he waits: the server may work on it for minutes',
   as: 'wangfang',
   from: 'renwuxiadaIndex',
   state: 'renwuxiadaForTeShuJianCha',

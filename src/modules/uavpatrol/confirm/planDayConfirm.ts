@@ -80,9 +80,7 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
     const typed = Object.fromEntries(fields.map(({ key }) => [key, draft.form.site[key]]))
     return { ...typed, ...(placed && { flyPlace, lontitude, latitude }) }
   }
-  let isSending = false
   const checks = (): Check[] => [
-    [isSending, '不可重复提交,请稍后！'],
     ...gaps(fields, draft.form.site),
     [!draft.photos.photos.length, '请拍摄照片！'],
     [!!draft.photos.lacking(), '有未拍摄照片,请拍摄！'],
@@ -112,12 +110,14 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
       for (const file of files) await deleteFileByPath(file)
     },
   })
+  const confirmed = confirm.by(async () => {
+    if (passes(checks(), 'notice')) await confirm(draft.photos.photos.map(({ file }) => file))
+  })
+  let isSending = false
   async function save() {
-    await draft.ready()
-    if (!passes(checks(), 'notice')) return
+    if (isSending) return void notice('不可重复提交,请稍后！')
     isSending = true
-    const files = draft.photos.photos.map(({ file }) => file)
-    await confirm(files).finally(() => (isSending = false))
+    await confirmed().finally(() => (isSending = false))
   }
 
   return {

@@ -100,30 +100,6 @@ export const choices = [
   ['sdss', 'sdssstr'],
   ['qxlb', 'qxlbstr'],
 ] as const
-/**
- * The form of a defect that has arrived without an answer, to be written over it: what has been corrected there since, on
- * the reporter's other phone, stays, but for what he has changed in this form after he had `sent` it.
- */
-export function overCorrected<F extends DefectForm>(given: F, sent: readonly DefectForm[], stored: DefectForm): F {
-  const form = { ...given }
-  type Members = readonly (keyof DefectForm)[]
-  const valueOf = (one: DefectForm, member: keyof DefectForm) =>
-    (member === 'tower' ? one.tower?.id : one[member]) ?? ''
-  const isSame = (one: DefectForm, members: Members) =>
-    members.every(member => valueOf(one, member) === valueOf(given, member))
-  const isCorrected = (members: Members) => !isSame(stored, members) && sent.every(one => isSame(one, members))
-  const take = (members: Members) =>
-    Object.assign(form, Object.fromEntries(members.map(member => [member, stored[member]])))
-
-  if (isCorrected(['tower'])) take(['tower', 'towerText'])
-  if (isCorrected(['defectType'])) take(['defectType', 'defectTypeStr'])
-  // the choices mean nothing below another part kind
-  if (isSame(stored, ['sbbj', 'sdsb'])) choices.filter(isCorrected).forEach(take)
-  else if (isCorrected(classification)) take(classification)
-  if (isCorrected(['recordFinishRemarks'])) take(['recordFinishRemarks'])
-  else if (!isByHand(given)) setRecordFinishRemarks(form)
-  return form
-}
 
 /** A tower as the form holds it. */
 export const ofTower = <Tower extends YsTower>(tower: Tower) => ({ tower, towerText: towerText(tower) })

@@ -31,6 +31,7 @@ export interface SearchParams extends Answers<Classification> {
 
 /** A risk library that can be searched: the server's, or the phone's. */
 export interface Searched {
+  title?: string
   find(words: string[]): Promise<LibraryEntry[]>
   /** Why nothing could be found, where that is not due to the words: the phone has no library, for one. */
   lacking?(): Promise<string | undefined>
@@ -75,6 +76,7 @@ export function serchKeysCtrl({ keys, retyped, answer }: SearchParams, library =
   void loadData()
 
   return Object.assign(state, {
+    title: library.title ?? '风险评估',
     loadData,
     showquery: () => Object.assign(state, { editing: true, text: `${state.words.join(' ')} ` }),
     query() {
@@ -85,3 +87,4 @@ export function serchKeysCtrl({ keys, retyped, answer }: SearchParams, library =
     select: (entry: LibraryEntry) => answer?.((library.classify ?? classificationOf)(entry)),
   })
 }
+export type Search = ReturnType<typeof serchKeysCtrl>

@@ -79,12 +79,6 @@ export function saveYsDefect(record: LocalDanger, files: DangerFile[]) {
     dangerFiles.insert(files),
   ])
 }
-/** Defects as they went out without an answer, before they were changed on the phone: `row` is a `LocalDanger` as JSON. */
-const sentDefects = table('ysxl_sent_defect', { id: 'id', row: 'text' }, { indexes: [['id']] })
-export const noteSentYsDefect = (sent: LocalDanger) =>
-  qavdb.transaction([sentDefects.insert({ id: sent.id, row: JSON.stringify(sent) })])
-export const sentYsDefects = async (id: string): Promise<LocalDanger[]> =>
-  (await sentDefects.all({ id })).map(({ row = '{}' }) => JSON.parse(row))
 
 /** Removes defects. Their photos and voice notes stay on the phone. */
-export const removeYsDefects = (ids: string[]) => qavdb.transaction([...removal(ids), sentDefects.remove({ id: ids })])
+export const removeYsDefects = (ids: string[]) => qavdb.transaction(removal(ids))

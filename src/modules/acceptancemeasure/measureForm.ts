@@ -6,12 +6,11 @@ import { definitionOf } from '@/domain/measure/definitions'
 import { hasFailed, type Measurement } from '@/domain/measure/measurement'
 import type { FormParams, KindName } from '@/domain/measure/measurementKinds'
 import type { MeasureScreen } from '@/domain/measure/measureScreen'
+import { measuringTime } from '@/domain/measure/measuringTime'
 import { refuse } from '@/domain/measure/places'
-import { textOf } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { renewListBelow } from './measureList'
 import { alertPopup, isReady, measureSaving } from './measureSaving'
-import { measuringTime } from './measuringTime'
 import { openedForm, type OpenedForm } from './openedForm'
 
 const hoursSince = (time?: string) => Math.trunc((Date.now() - Number(readDate(time))) / 3_600_000)
@@ -84,17 +83,7 @@ export function measureForm<R extends Measurement, Item>(definition: Kind<R, Ite
     leave(kind, purpose, params as FormParams)
   })
   /** Sees to it that a draft of Monday, saved on Thursday, stays a measurement of Monday. */
-  const timing = measuringTime({
-    record,
-    draft,
-    readings: (of = record()) =>
-      kind
-        .measured(record())
-        .map(key => textOf(of[key]))
-        .join(),
-    members: () => [...kind.measured(record()), ...form.place.map(({ key }) => key)],
-    adds,
-  })
+  const timing = measuringTime({ kind, place: form.place, record, draft, adds })
 
   const loading = loadOnce(async () => {
     await form.load()

@@ -1,4 +1,5 @@
 import { screen } from '@/core/screens'
+import { searchState } from '@/domain/classification/searchState'
 import { listState } from '@/kit/list/listState'
 
 const offline = { offline: true }
@@ -37,7 +38,7 @@ export const screens = {
   defectsReportYJ_offline: screen(report, { edition: 'maintenance' }, offline),
   defectsUpgradesReport_offline: screen(report, { edition: 'upgraded' }, offline),
   defectsChange_offline: screen(report, {}, offline),
-  serchKeys_offline: screen(() => import('./reports/serchKeys_offline.vue'), {}, offline),
+  serchKeys_offline: searchState(() => import('./reports/serchKeys_offline'), 'serchKeysOfflineCtrl', {}, offline),
   defectsList_offline: screen(reports, { table: 'own' }, offline),
   defectsList_offline2: screen(reports, { table: 'ds' }, offline),
   defectsDetail_offline: screen(() => import('./reports/defectsDetail_offline.vue'), {}, offline),

@@ -1,10 +1,11 @@
 import { screen } from '@/core/screens'
+import { searchState } from '@/domain/classification/searchState'
 import { listState } from '@/kit/list/listState'
 import { statesOf } from '@/kit/screen/pageState'
 
 const correction = statesOf(() => import('./cases/CorrectionPage.vue'))
 const filedRecord = statesOf(() => import('./cases/FiledRecordPage.vue'))
-const defectList = statesOf(() => import('./defects/DefectListPage.vue'))
+const defectList = statesOf(() => import('@/domain/danger/DangerListPage.vue'))
 
 export const screens = {
   dangerRecordReport: screen(() => import('./cases/dangerRecordReport.vue')),
@@ -26,7 +27,7 @@ export const screens = {
 
   // the defects; `defectsShenHe…` and `defectsDetailYJ` belong to their older workflow
   defectsReportYJ: screen(() => import('./defects/defectsReportYJ.vue')),
-  serchKeysYJ: screen(() => import('./defects/serchKeysYJ.vue')),
+  serchKeysYJ: searchState(() => import('./defects/serchKeysYJ'), 'serchKeysYJCtrl'),
 
   recordShenHeDetailYJ: screen(() => import('./defects/recordShenHeDetailYJ.vue')),
   defectsShenHeDetailYJ: screen(() => import('./defects/defectsShenHeDetailYJ.vue')),

@@ -1,10 +1,13 @@
 import { screen } from '@/core/screens'
+import { searchState } from '@/domain/classification/searchState'
+import { statesOf } from '@/kit/screen/pageState'
 import type { DangerListName } from './review/dangerLists'
 import type { ReviewListName } from './review/reviewLists'
 import type { reviews } from './review/reviews'
 
-const dangerList = (list: DangerListName) => screen(() => import('./review/dangerList.vue'), { list })
-const reviewList = (list: ReviewListName) => screen(() => import('./review/reviewList.vue'), { list })
+const listPage = statesOf(() => import('@/domain/danger/DangerListPage.vue'))
+const dangerList = (list: DangerListName) => listPage(() => import('./review/dangerLists'), 'dangerListsCtrl', { list })
+const reviewList = (list: ReviewListName) => listPage(() => import('./review/reviewLists'), 'reviewListsCtrl', { list })
 const review = (review: keyof typeof reviews, readonly = false) =>
   screen(() => import('./review/review.vue'), { review, readonly })
 const batch = screen(() => import('./review/batchShenhe.vue'))
@@ -16,8 +19,8 @@ export const screens = {
   defectsReport: screen(() => import('./report/defectsReport.vue')),
   defectsReportForSimple: screen(() => import('./report/defectsReportForSimple.vue')),
   defectsChannelReport: screen(() => import('./report/defectsChannelReport.vue')),
-  reportForToday: screen(() => import('./report/reportForToday.vue')),
-  serchKeys: screen(() => import('@/domain/classification/SearchPage.vue')),
+  reportForToday: listPage(() => import('./report/ownReports'), 'reportForTodayCtrl'),
+  serchKeys: searchState(() => import('@/domain/classification/serchKeys'), 'serchKeysCtrl'),
 
   daiBanForDangerUpgrades: dangerList('daiBanForDangerUpgrades'),
   daiBanForDangerUpgrades2: dangerList('daiBanForDangerUpgrades2'),

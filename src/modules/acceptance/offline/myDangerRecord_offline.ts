@@ -6,12 +6,12 @@ import { withoutPlace } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { hasDraft } from '@/kit/draft/recordDraft'
 import { uploadList } from '@/kit/upload/uploadList'
-import { changeDraft, isSubmitted, placeOf, stateOf, toneOf } from './keptDefect'
+import { changeDraft, isSubmitted, mayChange, placeOf, stateOf, toneOf } from './keptDefect'
 import { takeOff, uploadDefects } from './upload'
 
 const unsubmitted = '所选缺陷中有尚未提交的修改，上传的将是修改前的内容，确定进行上传吗？'
 const showRemarks = (row: LocalDanger) => withoutPlace(row.recordFinishRemarks, placeOf(row))
-const updateAction = (row: LocalDanger) => gotoDetail('myDangerUpdate_offline', row)
+const updateAction = async (row: LocalDanger) => (await mayChange(row.id)) && gotoDetail('myDangerUpdate_offline', row)
 const deleteAction = ({ id }: LocalDanger) => takeOff([id]).then(() => true)
 const backNext = () => goto('ysdangerReport_offline')
 

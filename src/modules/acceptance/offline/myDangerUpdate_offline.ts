@@ -1,13 +1,13 @@
 import { watch } from 'vue'
 import { busy, once, showToastTop } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
-import { noteSentYsDefect, saveYsDefect } from '@/domain/local/acceptance'
+import { saveYsDefect } from '@/domain/local/acceptance'
 import { dangerFiles, type LocalDanger } from '@/domain/local/dangers'
 import { showFiles } from '@/domain/offlineReport/keptFiles'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { forget, happened, note } from '@/kit/upload/outcomes'
+import { forget } from '@/kit/upload/outcomes'
 import { offlineEditor } from './editor'
-import { changeDraft, columnsOf, fileRows, formOf } from './keptDefect'
+import { changeDraft, columnsOf, fileRows, formOf, mayChange } from './keptDefect'
 
 /** Changes a defect that is still on the phone, and so submits it. */
 export function myDangerUpdate_offlineCtrl({ item }: { item: LocalDanger }) {
@@ -53,22 +53,14 @@ export function myDangerUpdate_offlineCtrl({ item }: { item: LocalDanger }) {
     const isMoved = columns.recordTower !== item.recordTower || columns.SBBJSTR !== item.SBBJSTR
     // the server keeps photos by tower and part: if either has changed, photos that it has already are sent again
     const earlierFiles = isMoved ? files.map(file => ({ ...file, sent: undefined })) : files
-    if (isMoved)
-      await forget(
-        files.map(file => file.id),
-        ['unanswered'],
-      )
-    // the server may have the defect as it was before this change
-    if (await happened(id, 'unanswered')) {
-      await noteSentYsDefect(item)
-      await note([id], 'changedSince')
-    }
+    // one that was refused is sent anew, as it is now
+    await forget([id, ...(isMoved ? files.map(file => file.id) : [])], ['unanswered', 'notTaken'])
     const submitted = { ...item, ...columns, dangerRange: '2' }
     await saveYsDefect(submitted, fileRows(id, draft, earlierFiles))
   }
   const next = once(async () => {
     // the save replaces all files of the defect: they must have been loaded
-    if (!loading.ready || !(await editor.isComplete({ submits: true }))) return
+    if (!loading.ready || !(await editor.isComplete({ submits: true })) || !(await mayChange(id))) return
     await busy('缺陷提交中...', addDanger)
     // `beginNext` empties the lists: the watcher above must not take that for files that the user has taken out
     allFiles = undefined

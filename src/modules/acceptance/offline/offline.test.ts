@@ -10,7 +10,6 @@ import { newTowers, towers } from '@/domain/local/towers'
 import { unwatched } from '@/kit/download/download'
 import { fill } from '@/kit/form/fields'
 import { ysDefects } from '../../../../demo/acceptance/defects'
-import { Reply } from '../../../../demo/answers'
 import {
   answer,
   asked,
@@ -28,7 +27,6 @@ import {
 } from '../../../../test/client'
 import { download } from '../../../../test/downloads'
 import { labels, tapButton } from '../../../../test/lists'
-import { enterInto } from '@/kit/form/entries'
 import { myDangerRecord_offlineCtrl } from './myDangerRecord_offline'
 import { myDangerUpdate_offlineCtrl } from './myDangerUpdate_offline'
 import { uploadDefects } from './upload'
@@ -390,67 +388,21 @@ test('a photo whose answer got lost is found on the server, and stands once; und
   expect(sent()).toEqual(['d2-amr', 'd2-jpg', 'd2'])
 })
 
-test.each([
-  [true, 'answers'],
-  [false, 'answers'],
-  [false, 'fails'],
-])(
-  'a defect that is changed after a lost answer stands once, as changed (arrived: %s, its look-up %s)',
-  async (arrived, lookUp) => {
-    const item = await kept('d1')
-    const takes = client.answers[post]
-    answer(post, (...call) => (answer(post, takes), arrived && takes(...call), silence()))
-    await uploadDefects([item])
-    const { editor, loading, next } = openScreen(() => myDangerUpdate_offlineCtrl({ item })).ctrl
-    await loading.again()
-    editor.draft.entered.recordFinishRemarks = '东山线003缺失'
-    await next()
-    if (lookUp === 'fails') answer('GET /lineReYs/dangerYsRecordDetail', () => new Reply(500))
-    expect(await uploadDefects([item])).toBe(true)
-    expect(ysDefects(client.world).filter(one => one.id === 'd1')).toMatchObject([
-      { recordFinishRemarks: '东山线003缺失' },
-    ])
-  },
-)
-
-test('a change after a lost answer leaves alone what was corrected on another phone meanwhile', async () => {
-  const item = await kept('d1', { defect_type: '1' })
-  const takes = client.answers[post]
-  answer(post, (...call) => (answer(post, takes), takes(...call), silence()))
-  await uploadDefects([item])
-  const stored = ysDefects(client.world).find(one => one.id === 'd1')!
-  stored.defectType = '3'
-  const { editor, loading, next } = openScreen(() => myDangerUpdate_offlineCtrl({ item })).ctrl
-  await loading.again()
-  enterInto(editor.draft.form, { qxlb: 'pt1k1c2', qxlbstr: '变形' })
-  await next()
-  expect(await uploadDefects([item])).toBe(true)
-  expect(stored).toMatchObject({ defectType: '3', qxlbstr: '变形', fxlxstr: 'B腿,A腿' })
-})
-
-test.each([
-  ['is refused in words', [], '该缺陷已审核，不能修改。', 1],
-  [
-    'would go out with the task of the re-check',
-    [{ by: 'u-sunhao', current: '孙浩', currentNode: '缺陷审核', endTime: '2026-12-26 15:00:00' }],
-    '该缺陷已进入下一步，不能修改。',
-    0,
-  ],
-])('a change that %s stays on the phone, and the user hears why', async (_what, flows, why, posts) => {
+test('a defect that may have arrived is not changed before its next upload has found out', async () => {
   const item = await kept('d1')
   const takes = client.answers[post]
-  answer(post, (...call) => (takes(...call), silence()))
+  answer(post, (...call) => (answer(post, takes), takes(...call), silence()))
+  const { ctrl: form } = openScreen(() => myDangerUpdate_offlineCtrl({ item }))
+  await form.loading.again()
   await uploadDefects([item])
-  const { loading, next } = openScreen(() => myDangerUpdate_offlineCtrl({ item })).ctrl
-  await loading.again()
-  await next()
-  // reviewed meanwhile: "upload it again later" would never help
-  Object.assign(
-    ysDefects(client.world).find(one => one.id === 'd1')!,
-    { stage: '2' },
-  ).flows.push(...flows)
-  expect(await uploadDefects([item])).toBe(false)
-  expect(question()?.text).toContain(why)
-  expect(askedAll('POST /lineReYs/updateDangerous')).toHaveLength(posts)
-  expect((await keptYsDefects({ id: 'd1' })).map(({ posted }) => !!posted)).toEqual([false])
+  form.editor.draft.entered.recordFinishRemarks = '东山线003缺失'
+  await form.next()
+  expect(question()?.text).toContain('请先再次上传')
+  await tapQuestion('确定')
+  const { ctrl } = openScreen(myDangerRecord_offlineCtrl)
+  await ctrl.restart()
+  await tapButton(ctrl.actions(ctrl.rows[0]), '修改')
+  expect(question()?.text).toContain('请先再次上传')
+  expect(await uploadDefects([item])).toBe(true)
+  expect(askedAll(post).length).toBe(1)
 })

@@ -1,11 +1,9 @@
 import { context } from '@/core/context'
 import { decodedTwice } from '@/core/decodedTwice'
-import { alert, showToastTop } from '@/core/feedback'
+import { showToastTop } from '@/core/feedback'
 import { ok } from '@/core/http'
-import { refusalText } from '@/core/refusals'
 import { whyNotSent } from '@/core/upload'
-import { defectForm, overCorrected } from '@/domain/acceptance/defectForm'
-import { keptYsDefects, removeYsDefects, sentYsDefects } from '@/domain/local/acceptance'
+import { keptYsDefects, removeYsDefects } from '@/domain/local/acceptance'
 import {
   type DangerFile,
   dangerFiles,
@@ -15,11 +13,10 @@ import {
 } from '@/domain/local/dangers'
 import { goOn, tellRefusal } from '@/domain/offlineUpload/problems'
 import { dropDraft } from '@/kit/draft/keptDraft'
-import { happened } from '@/kit/upload/outcomes'
 import { type FileStep, tellFileRefused, type Trouble } from '@/kit/upload/sending'
 import { type Job, type Sending, uploadRun } from '@/kit/upload/uploadRun'
-import { changeParams, filesOf, findDefect, isDecided, refusesChange } from '../defects/requests'
-import { changeDraft, formOf } from './keptDefect'
+import { filesOf, findDefect } from '../defects/requests'
+import { changeDraft } from './keptDefect'
 
 const orEmpty = (fields: Record<string, string | number | undefined>) =>
   Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, value ?? '']))
@@ -54,17 +51,16 @@ function fileStep({ id, filepath = '', ...file }: DangerFile, defect: LocalDange
   }
 }
 
-/** The defect as the server has it; nothing if the server cannot say: better sent twice than never. */
-async function onServer(id: string) {
+/** If the server cannot say, the defect is sent again: better twice than never. */
+async function isStored(id: string) {
   const defects = await findDefect(id, { quiet: true })
-  return 'refused' in defects ? undefined : defects.rows[0]
+  return 'rows' in defects && !!defects.rows.length
 }
 function failed(trouble: Trouble, failure: unknown) {
   tellRefusal(trouble, failure)
   return goOn(trouble)
 }
-/** With `isMissing` the server has been asked for the defect already and has not shown it: it is not asked again. */
-function uploadYsDangerRecod(defect: LocalDanger, run: Sending, { isMissing = false } = {}) {
+function uploadYsDangerRecod(defect: LocalDanger, run: Sending) {
   const { id, recordTower, recordLine, qxlb, qxlbstr, sdssstr, recordJdGps, recordWdGps, startTimeStr, guage } = defect
   const { SDSS: sdss, SDSB: sdsb, SBBJ: sbbj, FXLX: fxlx, FXBX: fxbx } = defect
   const { SDSBSTR: sdsbstr, SBBJSTR: sbbjstr, FXLXSTR: fxlxstr, FXBXSTR: fxbxstr } = defect
@@ -89,48 +85,9 @@ function uploadYsDangerRecod(defect: LocalDanger, run: Sending, { isMissing = fa
     id,
     request: { method: 'post', url: '/lineReYs/saveOfflineDanger', params },
     accepted: answer => ok(answer, '0'),
-    lookUp: async () => !isMissing && !!(await onServer(id)),
+    lookUp: () => isStored(id),
     strikeOff: () => markDangerPosted(id),
     failed,
-  })
-}
-
-/**
- * For a defect that was sent without an answer and changed since: if it has arrived, only the change is sent, over what
- * was corrected there on another phone.
- */
-async function uploadChange(defect: LocalDanger, run: Sending) {
-  const { id } = defect
-  const stored = await run.found(id, () => onServer(id))
-  if (!stored) return uploadYsDangerRecod(defect, run, { isMissing: true })
-  const sent = (await sentYsDefects(id)).map(formOf)
-  const { recordTower = '', recordLine, lineName, towerNo } = stored
-  const now = defectForm(stored, { id: recordTower, lineId: recordLine, lineName, towerNo })
-  const changed = overCorrected(formOf(defect), sent, now)
-  const params = changeParams(stored, { ...stored, ...changed })
-  let reason = ''
-  /** The defect itself is there, and may be under review or past it by now: then no later upload helps. */
-  function changeFailed(trouble: Trouble) {
-    const text = `${reason || '服务器未接收修改'}。\n该缺陷此前已上传，只有之后的修改留在手机中，不再需要时请删除。`
-    if (trouble === 'refused') void alert('离线数据上传', text)
-    return goOn(trouble)
-  }
-  if (isDecided(stored)) {
-    reason = '该缺陷已进入下一步，不能修改'
-    changeFailed('refused')
-    return false
-  }
-  return run.post({
-    id,
-    request: { method: 'post', url: '/lineReYs/updateDangerous', params },
-    accepted(answer) {
-      reason = refusalText(answer)
-      return !refusesChange(answer)
-    },
-    // the same change does no harm a second time
-    lookUp: async () => false,
-    strikeOff: () => markDangerPosted(id),
-    failed: changeFailed,
   })
 }
 
@@ -140,9 +97,7 @@ async function send(id: string, run: Sending) {
   if (!defect || defect.posted) return true
   const unsentFiles = await dangerFiles.all({ record_id: id, sent: null })
   const steps = unsentFiles.map(file => fileStep(file, defect))
-  if (!(await run.files('文件数量', steps))) return false
-  const isChanged = await happened(id, 'changedSince')
-  return isChanged ? uploadChange(defect, run) : uploadYsDangerRecod(defect, run)
+  return (await run.files('文件数量', steps)) && uploadYsDangerRecod(defect, run)
 }
 
 /** Takes defects off the phone, with the changes that were begun and never submitted: nothing leads to these any more. */

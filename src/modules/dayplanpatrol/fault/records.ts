@@ -10,9 +10,7 @@ export interface FaultRegister {
   lineId?: string
   lineName?: string
   /** The first and the last tower of the stretch in which it is thought to lie. */
-  towerSt?: string
   towerNoSt?: string
-  towerEd?: string
   towerNoEd?: string
   faultTimeStr?: string
   faultWeather?: string
@@ -23,7 +21,6 @@ export interface FaultRegister {
   category?: string
   dispatch?: string
   briefing?: string
-  faultStatus?: string
   status?: string
 }
 /** The order by which one lineman searches for a fault. */

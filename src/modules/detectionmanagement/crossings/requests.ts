@@ -42,7 +42,6 @@ export interface CrossingCheck extends Partial<Readings>, CheckFacts {
   verticalDistance?: Metres
   horizontalDistance?: Metres
   acrossTypeName?: string
-  fishingLogo?: string
   remarks?: string
   files?: { filePath: string }[]
 }

@@ -22,7 +22,6 @@ export interface Warning {
   periodyear?: string
   /** "0" until the warning has been ignored or dispatched. */
   ifGenerateTask?: string | number
-  detectionId?: string
 }
 export const isOpen = (warning: Warning) => String(warning.ifGenerateTask) === '0'
 

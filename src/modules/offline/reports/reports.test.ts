@@ -5,7 +5,6 @@ import { account } from '@/core/context'
 import { locals, saveSetting } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { downloadRiskLibrary } from '../downloads/riskLibrary'
-import { serchKeysCtrl } from '@/domain/classification/serchKeys'
 import { dangerFiles, dangerRecords, dangersAt, markDangerPosted } from '@/domain/local/dangers'
 import { planTowers } from '@/domain/local/plans'
 import { findSymptoms } from '@/domain/local/riskLibrary'
@@ -36,7 +35,7 @@ import {
   toasts,
 } from '../../../../test/client'
 import { download } from '../../../../test/downloads'
-import { phoneLibrary } from './serchKeys_offline'
+import { serchKeysOfflineCtrl } from './serchKeys_offline'
 
 const name = '220kV泉东线002号杆塔'
 const planTower = { id: 'pt-2', tower_id: 'l-qd-002', tower_name: name, line_id: 'l-qd', longitude_gps: '117.055' }
@@ -80,7 +79,7 @@ const choose = (ctrl: Form, key: string, text: string) =>
 async function classify(ctrl: Form, keys: string, symptom: string) {
   ctrl.draft.entered.keys = keys
   void ctrl.setKeys()
-  const search = openScreen(() => serchKeysCtrl(shownScreen()!.params as never, phoneLibrary)).ctrl
+  const search = openScreen(() => serchKeysOfflineCtrl(shownScreen()!.params as never)).ctrl
   await settled()
   search.select(search.groups.flatMap(group => group.entries).find(entry => entry.describe === symptom)!)
   await settled()
@@ -364,7 +363,7 @@ test("a day plan's report is at a plan tower within a kilometre, and has what it
 })
 
 test('the search wants every word, takes them as text, and says when there is no library', async () => {
-  const search = openScreen(() => serchKeysCtrl({ keys: '绝缘子 锈蚀' }, phoneLibrary)).ctrl
+  const search = openScreen(() => serchKeysOfflineCtrl({ keys: '绝缘子 锈蚀' })).ctrl
   await settled()
   expect(search.none).toContain('还没有风险库')
   await library()

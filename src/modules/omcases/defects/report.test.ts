@@ -3,7 +3,7 @@ import { feedback } from '@/core/feedback'
 import { outbox } from '@/core/outbox'
 import { goto } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
-import { serchKeysCtrl, type SearchParams } from '@/domain/classification/serchKeys'
+import type { SearchParams } from '@/domain/classification/serchKeys'
 import { Reply } from '../../../../demo/answers'
 import { becameDefect } from '../../../../demo/detection/problems'
 import {
@@ -24,7 +24,7 @@ import {
 } from '../../../../test/client'
 import { choices, tapChoice } from '../../../../test/choices'
 import { type DefectReportParams, defectsReportYJCtrl } from './defectsReportYJ'
-import { defectLibrary } from './serchKeysYJ'
+import { serchKeysYJCtrl } from './serchKeysYJ'
 
 const insert = 'POST /recordYJ/insertDangerous'
 const copy = 'POST /olvuScribblings/insertFileMsgByssjId2'
@@ -43,7 +43,7 @@ async function open(params: DefectReportParams) {
 async function search(ctrl: Report) {
   ctrl.draft.entered.keys = ' 伞裙  破损 '
   void ctrl.setKeys()
-  const page = openScreen(() => serchKeysCtrl(shownScreen()!.params as SearchParams, defectLibrary)).ctrl
+  const page = openScreen(() => serchKeysYJCtrl(shownScreen()!.params as SearchParams)).ctrl
   await settled()
   return page
 }

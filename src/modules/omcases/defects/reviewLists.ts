@@ -55,7 +55,7 @@ function reviewList({ dangerRecordType, url, fixed, state, more, counted, ...kin
     screen.list.remove(row => row.id === id)
     if (counted) screen.counts[screen.tab] = screen.rows.length
   })
-  return screen
+  return Object.assign(screen, { bySeverity: true })
 }
 
 export const defectsShenHeYJCtrl = () =>

@@ -8,6 +8,7 @@ import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
 import { unrefused } from '@/kit/load/unrefused'
 
+const bySeverity = (screen: ListScreen<DangerRecord>) => Object.assign(screen, { bySeverity: true })
 /** The records of a tower, all on one page. A refused renewal leaves the rows that are shown. */
 function records(url: string, params: Params | undefined, open: (row: DangerRecord) => void) {
   const screen: ListScreen<DangerRecord> = listScreen({
@@ -18,7 +19,7 @@ function records(url: string, params: Params | undefined, open: (row: DangerReco
     },
     open,
   })
-  return screen
+  return bySeverity(screen)
 }
 
 async function nearby() {
@@ -35,7 +36,7 @@ export function defectsListYJCtrl({ params, from }: { params?: Params; from?: 1 
     else if (String(row.dangerRecordType) === '1') goto('dangerRecordDetails', { id: row.id })
     else gotoDetail('defectsShenHeDetailYJ', row)
   }
-  if (from === 1) return listScreen({ title: '附近风险', pages: nearby, open })
+  if (from === 1) return bySeverity(listScreen({ title: '附近风险', pages: nearby, open }))
   return records('/user/recordListForAll', params, open)
 }
 

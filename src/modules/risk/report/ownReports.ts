@@ -24,11 +24,12 @@ export const ownReports = ({ start = true } = {}) =>
   )
 
 export function reportForTodayCtrl() {
-  return listScreen<DangerRecord>({
+  const screen = listScreen<DangerRecord>({
     title: '今日上报',
     pages: () => serverPage(1, { ...history, params: { ...own(), todayFlag: '1' } }),
     open: gotoxqDetail,
   })
+  return Object.assign(screen, { own: true })
 }
 
 export async function getDangerCount() {

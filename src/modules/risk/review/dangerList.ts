@@ -41,7 +41,7 @@ export interface DangerList {
 
 /** `here` is the state that shows the list, `opening` what it was opened with. */
 export function dangerListCtrl(kind: DangerList, here: StateName, opening: DangerListParams) {
-  const { batch, toDo } = kind
+  const { batch, toDo, bySeverity } = kind
   const menu = toDo && toDoMenu(toDo[0], here)
   const page = dangerPage(kind.tie)
   const screen = listScreen<DangerRecord>({
@@ -86,5 +86,5 @@ export function dangerListCtrl(kind: DangerList, here: StateName, opening: Dange
       if (toDo) menu!.lower(toDo[1])
     })
   }
-  return Object.assign(screen, { menu })
+  return Object.assign(screen, { menu, bySeverity })
 }

@@ -1,7 +1,7 @@
 import { context, isProvincial } from '@/core/context'
 import type { Params } from '@/core/http'
 import { goto } from '@/core/screens'
-import type { DangerList } from './dangerList'
+import { type DangerList, dangerListCtrl, type DangerListParams } from './dangerList'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import { isOM } from '@/domain/danger/edition'
 
@@ -119,3 +119,5 @@ export const dangerLists = {
   },
 } satisfies Record<string, DangerList>
 export type DangerListName = keyof typeof dangerLists
+export const dangerListsCtrl = ({ list, ...opening }: DangerListParams & { list: DangerListName }) =>
+  dangerListCtrl(dangerLists[list], list, opening)

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { goto } from '@/core/screens'
-import type { ReviewEdition, ReviewList } from './reviewList'
+import { type ReviewEdition, type ReviewList, reviewListCtrl } from './reviewList'
 
 const first: ReviewEdition = {
   rows: '/user/todoList',
@@ -44,3 +44,4 @@ export const reviewLists = {
   recordUpgradesShenHe: { edition: upgraded, type: 2 },
 } satisfies Record<string, ReviewList>
 export type ReviewListName = keyof typeof reviewLists
+export const reviewListsCtrl = ({ list }: { list: ReviewListName }) => reviewListCtrl(reviewLists[list], list)

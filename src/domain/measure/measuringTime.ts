@@ -1,20 +1,20 @@
 import { watch } from 'vue'
 import { getNowFormatDate } from '@/core/dates'
 import { onNewDay } from '@/core/screens'
-import type { Measurement } from '@/domain/measure/measurement'
 import { enterInto, noteOf } from '@/kit/form/entries'
-import { textOf } from '@/kit/form/fields'
+import { type Field, type Member, textOf } from '@/kit/form/fields'
 import { timesGoOn } from '@/kit/form/timesGoOn'
+import type { Measurement } from './measurement'
 
 interface Measuring<R> {
+  kind: { measured(record: R): readonly Member<R>[] }
+  place: readonly Field<R>[]
   record: () => R
   draft: { readonly resumed: boolean }
-  /** All that has been read off, as one text; of the record as it was `before`, under the members that it has now. */
-  readings: (before?: R) => string
-  /** The members in which something is read off, and those that say where. */
-  members: () => readonly string[]
   /** The measurement is a new one. A stored one keeps its time. */
-  adds: boolean
+  adds?: boolean
+  /** The form shows the time of the latest reading, not that of its opening. */
+  showsLatest?: boolean
 }
 
 /**
@@ -22,23 +22,34 @@ interface Measuring<R> {
  * time of Thursday when the user has changed a reading then, or has chosen another tower.
  */
 export function measuringTime<R extends Measurement>(measuring: Measuring<R>) {
-  const { record, draft, readings, members, adds } = measuring
+  const { kind, place, record, draft, adds = true, showsLatest } = measuring
+  /** All that has been read off, as one text; of an earlier record under the members that it has now. */
+  const readings = (of = record()) =>
+    kind
+      .measured(record())
+      .map(key => textOf(of[key]))
+      .join()
   function tower() {
     const { lineId, towerId, towerNo } = record()
     return textOf(towerId) && [lineId, towerId, towerNo].join()
   }
   let asOpened = { record: {} as R, tower: '' }
   const isBegun = () => /[^,]/.test(readings())
-  /** When the user has last filled one of them. */
+  /** When the user has last filled one of the members in which something is read off, or that say where. */
   function lastEntered() {
-    const enteredAt = Math.max(0, ...members().map(member => noteOf(record(), member)?.at ?? 0))
+    const members = [...kind.measured(record()), ...place.map(({ key }) => key)]
+    const enteredAt = Math.max(0, ...members.map(member => noteOf(record(), member)?.at ?? 0))
     return getNowFormatDate(Math.min(Date.now(), enteredAt || Infinity))
   }
+  const setTime = (inspectionDate?: string) => enterInto(record(), { inspectionDate } as Partial<R>)
+  let before = { ...record() }
   watch(
     () => readings(),
-    () => {
+    now => {
+      const isNew = now !== readings(before)
+      before = { ...record() }
       // with the first reading the time counts as entered by the user, and so is kept in the draft
-      if (adds && isBegun()) enterInto(record(), { inspectionDate: record().inspectionDate } as Partial<R>)
+      if (adds && isBegun()) setTime(showsLatest && isNew ? getNowFormatDate() : record().inspectionDate)
     },
   )
   if (adds) timesGoOn(record, ['inspectionDate'])
@@ -55,19 +66,23 @@ export function measuringTime<R extends Measurement>(measuring: Measuring<R>) {
     begin()
     wasLeftOpen = true
   })
+  const isOfEarlier = () => draft.resumed || wasLeftOpen
 
   /** Whether the form holds another measurement than the one that its time belongs to. */
   function isAnother() {
     // a correction leaves the time as it is, also that of the tower
-    if (!adds || (!draft.resumed && !wasLeftOpen)) return false
+    if (!adds || !isOfEarlier()) return false
     const hasMoved = !!asOpened.tower && tower() !== asOpened.tower
     return hasMoved || readings() !== readings(asOpened.record)
   }
   return {
     begin,
+    isBegun,
     /** To be called right before the save. */
     renew() {
-      if (isAnother()) enterInto(record(), { inspectionDate: lastEntered() } as Partial<R>)
+      if (isAnother()) setTime(lastEntered())
     },
+    /** The present time; what was measured earlier keeps its own. */
+    ofSave: () => (isOfEarlier() && !isAnother() && record().inspectionDate) || getNowFormatDate(),
   }
 }

@@ -1,12 +1,15 @@
 import { expect, test } from 'vitest'
 import { context } from '@/core/context'
 import { locals, saveSetting } from '@/core/locals'
-import { back, goto, gotoNamed, screen, stack } from '@/core/screens'
+import { back, goto, gotoNamed, type Life, screen, stack } from '@/core/screens'
 import { replaceTable } from '@/core/screenTable'
 import { answer, client, openScreen, settled, shownScreen, signIn, toasts } from '../../../test/client'
 import { openMenu } from '@/modules/home/openMenu'
+import type { Strip } from '@/kit/screen/strip'
 import { menuOfBottomCtrl, patrolFromMenu } from './patrolMenu'
 import { menuProvinceBottomCtrl } from '@/modules/home/provinceMenu'
+
+const patrolStrip = (life?: Life) => openScreen(() => ({ strip: menuOfBottomCtrl() }), life).ctrl.strip as Strip
 
 test.each([
   ['1', 'riChangXunShi', 'riChangXunShi'],
@@ -15,20 +18,20 @@ test.each([
   ['4', 'qianDaoTaskList', 'qianDaoTaskList'],
 ])('patrol model %s leads the periodic tab to %s and the supervision tab to %s', (model, zhouqi, jiancha) => {
   saveSetting('XUNSHI_MODEL_ALL', model)
-  const { tiaozhuan } = openScreen(menuOfBottomCtrl).ctrl
-  tiaozhuan('zhouqi')
+  const { tap } = patrolStrip()
+  tap('zhouqi')
   expect(shownScreen()).toEqual({ name: zhouqi, params: { item: 'zhouqi' } })
-  tiaozhuan('jiancha')
+  tap('jiancha')
   expect(shownScreen()).toEqual({ name: jiancha, params: { item: 'jiancha' } })
   expect(locals.getObject('tiaozhanPage')).toEqual({ type: 'jiancha', url: jiancha, param: 'jiancha' })
 })
 
 test('without a patrol model the tabs that need it open and remember nothing', () => {
-  const { tiaozhuan } = openScreen(menuOfBottomCtrl).ctrl
-  tiaozhuan('zhouqi')
+  const { tap } = patrolStrip()
+  tap('zhouqi')
   expect(shownScreen()).toBeUndefined()
   expect(locals.getObject('tiaozhanPage')).toEqual({})
-  tiaozhuan('teshu')
+  tap('teshu')
   expect(shownScreen()?.name).toBe('qianDaoTaskList')
 })
 
@@ -36,22 +39,22 @@ test('the strip marks the list that is open, and tabs do not pile up on the way 
   saveSetting('XUNSHI_MODEL_ALL', '1')
   goto('index')
   goto('riChangXunShi')
-  const strip = () => openScreen(menuOfBottomCtrl, stack.at(-1)!.life).ctrl
+  const strip = () => patrolStrip(stack.at(-1)!.life)
   const first = strip()
-  expect(first.selected.value).toBe('zhouqi')
-  first.tiaozhuan('xunshijilu')
+  expect(first.selected).toBe('zhouqi')
+  first.tap('xunshijilu')
   const records = strip()
-  expect(records.selected.value).toBe('xunshijilu')
+  expect(records.selected).toBe('xunshijilu')
   expect(context.xunshiurl).toBe('xunshijilu')
   const before = stack.at(-1)
-  records.tiaozhuan('xunshijilu')
+  records.tap('xunshijilu')
   expect(stack.at(-1)).toBe(before)
   expect(stack.map(open => open.name)).toEqual(['index', 'olvuJobOpCompleted'])
   // opened from a menu, the daily list is not taken for the records that were open last
   goto('riChangXunShi')
-  expect(strip().selected.value).toBe('zhouqi')
+  expect(strip().selected).toBe('zhouqi')
   // elsewhere the last tab is still known
-  expect(openScreen(menuOfBottomCtrl).ctrl.selected.value).toBe('xunshijilu')
+  expect(patrolStrip().selected).toBe('xunshijilu')
 })
 
 test.each([
@@ -62,7 +65,7 @@ test.each([
 ] as const)('in patrol model %s the strip stands on %s %s: %s', (model, list, item, leads) => {
   saveSetting('XUNSHI_MODEL_ALL', model)
   gotoNamed(list, item && { item })
-  expect(openScreen(menuOfBottomCtrl, stack.at(-1)!.life).ctrl.leadsHere).toBe(leads)
+  expect(!!patrolStrip(stack.at(-1)!.life)).toBe(leads)
 })
 
 test.each([
@@ -72,19 +75,19 @@ test.each([
   ['3', 'jiancha', 'zhouqi'],
 ] as const)('in model %s the menu of tasks opens, after the tab "%s", with %s', (model, lastTab, item) => {
   saveSetting('XUNSHI_MODEL_ALL', model)
-  if (lastTab) openScreen(menuOfBottomCtrl).ctrl.tiaozhuan(lastTab)
+  if (lastTab) patrolStrip().tap(lastTab)
   expect(patrolFromMenu()).toBe(item)
 })
 
 test('the board is marked again when it is back in front', async () => {
   const { ctrl, cover, show } = openScreen(() => menuProvinceBottomCtrl())
-  void ctrl.releaseMenu('more')
+  void ctrl.tap('more')
   cover()
   await settled()
-  expect(ctrl.selected.value).toBe('more')
+  expect(ctrl.selected).toBe('more')
   expect(shownScreen()?.name).toBe('indexForMore')
   show()
-  expect(ctrl.selected.value).toBe('data')
+  expect(ctrl.selected).toBe('data')
 })
 
 test('a menu opens its screen, its native page, or says that there is none', async () => {

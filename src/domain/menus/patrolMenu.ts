@@ -1,5 +1,5 @@
 import { locals, setting } from '@/core/locals'
-import { rememberedTabs, type StripTab } from './strip'
+import { rememberedTabs, type StripTab } from '@/kit/screen/strip'
 
 declare module '@/core/context' {
   interface Context {
@@ -37,4 +37,8 @@ export function patrolFromMenu() {
   const { type } = locals.getObject('tiaozhanPage')
   return ([type, 'zhouqi'].find(key => tabs.some(tab => tab.key === key)) ?? 'teshu') as 'zhouqi' | 'teshu' | 'jiancha'
 }
-export const menuOfBottomCtrl = () => rememberedTabs(patrolTabs(), 'xunshiurl', 'tiaozhanPage')
+/** Switches between the patrol lists; nothing on a screen that none of the tabs leads to. */
+export function menuOfBottomCtrl() {
+  const strip = rememberedTabs(patrolTabs(), 'xunshiurl', 'tiaozhanPage')
+  return strip.leadsHere && strip
+}

@@ -1,9 +1,9 @@
-import { computed, reactive } from 'vue'
+import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
 import { setting } from '@/core/locals'
 import { type StateTaking, switchTo } from '@/core/screens'
-import type { StripTab } from './strip'
+import type { StripTab } from '@/kit/screen/strip'
 
 declare module '@/core/context' {
   interface Context {
@@ -64,7 +64,7 @@ const editions = {
   ],
 } satisfies Record<string, Tab[]>
 
-/** The tabs of the to-do lists with their counts; `here` is the state that shows them. `ToDoMenu.vue` draws it. */
+/** The tabs of the to-do lists with their counts; `here` is the state that shows them. */
 export function toDoMenu(edition: keyof typeof editions, here: string) {
   const counts = reactive<ToDoCounts>({ xunshiNum: 0, dangerNum: 0, dangerNum2: 0, dangerNum3: 0, dunShouNum: 0 })
   async function getDaiBanShuLiang() {
@@ -83,10 +83,10 @@ export function toDoMenu(edition: keyof typeof editions, here: string) {
     getDaiBanShuLiang,
     // the O&M edition's own list of patrols has no tab: there the tab of the upgraded list is marked
     selected: edition === 'om' ? upgraded[0][1] : here,
-    tabs: computed(() =>
-      shown.map(([label, url, count, icon]): StripTab => ({ key: url, label, icon, url, count: counts[count] })),
-    ),
-    open(key: string) {
+    get tabs() {
+      return shown.map(([label, url, count, icon]): StripTab => ({ key: url, label, icon, url, count: counts[count] }))
+    },
+    tap(key: string) {
       const url = shown.find(tab => tab[1] === key)?.[1]
       if (url && url !== here) switchTo(url)
     },
@@ -96,4 +96,3 @@ export function toDoMenu(edition: keyof typeof editions, here: string) {
     },
   }
 }
-export type ToDoMenu = ReturnType<typeof toDoMenu>

@@ -3,6 +3,7 @@ import type { confirm } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import type { Period } from '@/kit/dates/period'
 import type { ListFilter } from '@/kit/filter/listFilter'
+import type { Strip } from '@/kit/screen/strip'
 import type { TickRules } from '@/kit/ticks/ticks'
 import type { Brought } from './pagedList'
 
@@ -63,6 +64,8 @@ export interface ListTable<R> {
   ticks?: ListTicks<R>
   /** The buttons at the foot: adding, mostly. */
   buttons?: (tab: string) => Actions
+  /** Tabs at the foot that lead to other lists. */
+  strip?: Strip | false
   /** The button beside the title. */
   corner?: () => Action | undefined
   /** Replaces the way back. */

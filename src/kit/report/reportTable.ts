@@ -1,6 +1,7 @@
 import type { Params } from '@/core/http'
 import type { Period } from '@/kit/dates/period'
 import type { ListFilter } from '@/kit/filter/listFilter'
+import type { Strip } from '@/kit/screen/strip'
 import type { Chooser } from './chooser'
 import type { Figures } from './figures'
 
@@ -35,6 +36,8 @@ export interface ReportTable {
   loadsOn?: 'tap' | 'search'
   /** `listFilter(conditions)`: a search loads. */
   filter?: ListFilter
+  /** Tabs at the foot that lead to other reports. */
+  strip?: Strip | false
   /** What the page's own controls have chosen, for the caption of the figures. */
   choices?: () => string[]
 

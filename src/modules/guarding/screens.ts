@@ -4,16 +4,16 @@ import { reportState } from '@/kit/report/reportState'
 import { statesOf } from '@/kit/screen/pageState'
 import { signState } from '@/kit/signature/signState'
 
-const toDo = () => import('./duty/daiBanForDunShou.vue')
+const dayTasks = () => import('./duty/dayTasks')
 const pictures = () => import('./monitoring/pictures/pictureList.vue')
 const warning = () => import('./monitoring/warnings/warningDetail.vue')
 const warningList = statesOf(() => import('./monitoring/warnings/WarningList.vue'))
 const warnings = () => import('./monitoring/warnings/lists')
 
 export const screens = {
-  dunShouList: listState(() => import('./duty/dayTasks'), 'dunShouListCtrl'),
-  daiBanForDunShou: screen(toDo, { state: 'daiBanForDunShou' }),
-  daiBanForDunShouUpgrades: screen(toDo, { state: 'daiBanForDunShouUpgrades' }),
+  dunShouList: listState(dayTasks, 'dunShouListCtrl'),
+  daiBanForDunShou: listState(dayTasks, 'daiBanForDunShouCtrl', { state: 'daiBanForDunShou' }),
+  daiBanForDunShouUpgrades: listState(dayTasks, 'daiBanForDunShouCtrl', { state: 'daiBanForDunShouUpgrades' }),
   taskDetail: screen(() => import('./duty/taskDetail.vue')),
   dunShouDetail: screen(() => import('./duty/dunShouDetail.vue')),
   dunShouTakePhoto: screen(() => import('./duty/dunShouTakePhoto.vue')),

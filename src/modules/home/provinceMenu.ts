@@ -1,10 +1,10 @@
 import { ref } from 'vue'
 import { gotoPositon, gotoPositon_shenji } from '@/domain/towers/navigation'
 import { goto, onShown, useShown } from '@/core/screens'
-import type { StripTab } from '@/domain/menus/strip'
+import type { Strip, StripTab } from '@/kit/screen/strip'
 
 /** The tabs of the managers' boards; `province` is false on the city's. */
-export function menuProvinceBottomCtrl(province = true) {
+export function menuProvinceBottomCtrl(province = true): Strip {
   const selected = ref('data')
   const tabs: StripTab[] = [
     { key: 'data', label: '数据', icon: 'chart-trending-o' },
@@ -32,5 +32,11 @@ export function menuProvinceBottomCtrl(province = true) {
       if (shown.value) selectBoard()
     }
   }
-  return { tabs, selected, releaseMenu }
+  return {
+    tabs,
+    get selected() {
+      return selected.value
+    },
+    tap: releaseMenu,
+  }
 }

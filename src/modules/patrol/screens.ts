@@ -22,7 +22,7 @@ export const screens = {
 
   tongdaoXunshiForRenWuList: screen(channelList, { kind: 'task' }),
   tongdaoXunshiList: screen(channelList, { kind: 'periodic' }),
-  tongdaoXunshiJiluList: screen(() => import('./channel/tongdaoXunshiJiluList.vue')),
+  tongdaoXunshiJiluList: listState(() => import('./channel/tongdaoXunshiJiluList'), 'tongdaoXunshiJiluListCtrl'),
   qianDao_tdkh: screen(atChannel),
   qianDao_tdkh_dwh: screen(atChannel, { points: true }),
   tongdaoXunshiMap: screen(() => import('./channelMap/tongdaoXunshiMap.vue')),

@@ -5,7 +5,7 @@ import type { dangerStatisticalCtrl } from './boards/dangerStatistical'
 import type { Level } from './boards/shared'
 import type { tourStatCtrl } from './boards/tourStat'
 
-const plans = () => import('./reports/monthReport.vue')
+const plans = () => import('./reports/monthReport')
 const openRate = withChart(() => import('./reports/openRate'))
 const cities = withChart(() => import('./reports/diShiTongji'))
 const towers = () => import('./reports/towerAnaylze')
@@ -21,9 +21,9 @@ const tours = (of: Parameters<typeof tourStatCtrl>[0]['of'], level: Level) =>
   )
 
 export const screens = {
-  monthReport: screen(withChart(plans), { kind: 'zhouqi' }),
-  monthReport_teshu: screen(withChart(plans), { kind: 'teshu' }),
-  monthReport_jiancha: screen(plans, { kind: 'jiancha' }),
+  monthReport: reportState(withChart(plans), 'monthReportCtrl', { kind: 'zhouqi' }),
+  monthReport_teshu: reportState(withChart(plans), 'monthReportCtrl', { kind: 'teshu' }),
+  monthReport_jiancha: reportState(plans, 'monthReportCtrl', { kind: 'jiancha' }),
   dailyAnaylze: screen(withChart(() => import('./reports/dailyAnaylze.vue'))),
   areaAnaylze: reportState(
     withChart(() => import('./reports/areaAnaylze')),

@@ -51,7 +51,7 @@ export const screens = {
   queryTowerOp: listState(query, 'queryTowerOpCtrl'),
   queryTowerOpLines: listState(query, 'queryTowerOpLinesCtrl'),
   queryTowerOpTowers: listState(query, 'queryTowerOpTowersCtrl'),
-  olvuJobOpCompleted: screen(() => import('./supervision/olvuJobOpCompleted.vue')),
+  olvuJobOpCompleted: listState(() => import('./supervision/olvuJobOpCompleted'), 'olvuJobOpCompletedCtrl'),
 }
 type Table = typeof screens
 declare module '@/core/screens' {

@@ -22,7 +22,7 @@ function dropPastSignIns() {
 }
 
 /** What the user guards on the chosen day. */
-function dayTaskList(more: Pick<ListTable<DayTask>, 'title' | 'back' | 'pulled'>) {
+function dayTaskList(more: Pick<ListTable<DayTask>, 'title' | 'back' | 'pulled' | 'strip'>) {
   const period = weekStrip()
   const carryOut = (dayTaskItem: DayTask) => isUnderWay(dayTaskItem) && goto('dunShouDetail', { dayTaskItem })
   return listScreen<DayTask>({
@@ -64,9 +64,9 @@ function dayTaskList(more: Pick<ListTable<DayTask>, 'title' | 'back' | 'pulled'>
 export const dunShouListCtrl = () => dayTaskList({ title: '我的蹲守' })
 
 /** The same list as a tab of the to-do lists, of which there are two generations. */
-export const toDoEditions = { daiBanForDunShou: 'first', daiBanForDunShouUpgrades: 'upgraded' } as const
-export function daiBanForDunShouCtrl(state: keyof typeof toDoEditions) {
+const toDoEditions = { daiBanForDunShou: 'first', daiBanForDunShouUpgrades: 'upgraded' } as const
+export function daiBanForDunShouCtrl({ state }: { state: keyof typeof toDoEditions }) {
   const menu = toDoMenu(toDoEditions[state], state)
   whenOutdated(menu.getDaiBanShuLiang)
-  return { menu, screen: dayTaskList({ title: '待办', back: goHome, pulled: menu.getDaiBanShuLiang }) }
+  return dayTaskList({ title: '待办', back: goHome, pulled: menu.getDaiBanShuLiang, strip: menu })
 }

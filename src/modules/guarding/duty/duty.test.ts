@@ -27,6 +27,7 @@ import { outbox } from '@/core/outbox'
 import { goto, leave, resumes, stack } from '@/core/screens'
 import { recordsBegun } from '@/domain/local/waiting'
 import type { WeekStrip } from '@/kit/dates/weekStrip'
+import type { Strip } from '@/kit/screen/strip'
 import { daiBanForDunShouCtrl, dunShouListCtrl } from './dayTasks'
 import { dunShouDetailCtrl } from './dunShouDetail'
 import { dunShouQianDaoCtrl } from './dunShouQianDao'
@@ -104,10 +105,10 @@ test('a list that was left open overnight goes on to the new day, unless another
 })
 
 test('the to-do tab lists the same days, and its count is among the others', async () => {
-  const { ctrl } = openScreen(() => daiBanForDunShouCtrl('daiBanForDunShouUpgrades'))
+  const { ctrl } = openScreen(() => daiBanForDunShouCtrl({ state: 'daiBanForDunShouUpgrades' }))
   await settled()
-  expect(ctrl.screen.rows).toHaveLength(2)
-  expect(ctrl.menu.tabs.value.at(-1)).toMatchObject({ label: '蹲守', count: 2 })
+  expect(ctrl.rows).toHaveLength(2)
+  expect((ctrl.table.strip as Strip).tabs.at(-1)).toMatchObject({ label: '蹲守', count: 2 })
 })
 
 test('a window opens for signing in by the clock of the server alone', async () => {

@@ -390,13 +390,13 @@ describe('tower by tower', () => {
 test('the map opens in place of the list; where it cannot, its tab can be tapped again', async () => {
   goto('index')
   goto('tongdaoXunshiList')
-  const { selected, tiaozhuan } = openScreen(menuOfBottom_tdxsCtrl, stack.at(-1)!.life).ctrl
+  const strip = openScreen(menuOfBottom_tdxsCtrl, stack.at(-1)!.life).ctrl
   answer('GET /map/chooseSignTower', silence)
-  await expect(tiaozhuan('map')).rejects.toThrow()
-  expect(selected.value).toBe('zhouqi')
+  await expect(strip.tap('map')).rejects.toThrow()
+  expect(strip.selected).toBe('zhouqi')
   expect(context.tongdaourl_tdxs).toBe('zhouqi')
   answer('GET /map/chooseSignTower', () => ({ t: [] }))
-  await tiaozhuan('map')
+  await strip.tap('map')
   expect(stack.map(open => open.name)).toEqual(['index', 'tongdaoXunshiMap'])
   expect(locals.getObject('tiaozhanPage_tdxs')).toEqual({ type: 'map', url: 'tongdaoXunshiMap', param: 'map' })
 })

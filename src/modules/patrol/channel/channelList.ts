@@ -11,6 +11,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import { fillStored } from '@/kit/form/renew'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { type ChannelItem, checkInsEndWithDay, reportChannel } from './channel'
+import { menuOfBottom_tdxsCtrl } from './menuOfBottom_tdxs'
 import { isSignPoint, openSignPoint } from './signPoint'
 
 declare module '@/core/context' {
@@ -91,6 +92,7 @@ export function channelListCtrl(kind: ChannelKind) {
       isTask && { label: '上报', run: () => reportChannel(channel) },
       { label: '巡视', look: 'main', run: () => gotoTdQiandao(channel) },
     ],
+    strip: menuOfBottom_tdxsCtrl(),
   })
   // when the place of a check-in has been corrected, distances and order change
   onScopeDispose(

@@ -1,6 +1,6 @@
 import { gotoTdkh } from '@/domain/towers/navigation'
 import { switchTo } from '@/core/screens'
-import { rememberedTabs } from '@/domain/menus/strip'
+import { rememberedTabs } from '@/kit/screen/strip'
 
 declare module '@/core/context' {
   interface Context {

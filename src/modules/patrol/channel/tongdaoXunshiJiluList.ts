@@ -5,6 +5,7 @@ import { periodFilter } from '@/kit/filter/periodFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
 import { channelRecords, type ChannelRecord } from './channel'
+import { menuOfBottom_tdxsCtrl } from './menuOfBottom_tdxs'
 
 /** The channel patrols of a period, of everybody or of one person. */
 export const tongdaoXunshiJiluListCtrl = () =>
@@ -26,4 +27,5 @@ export const tongdaoXunshiJiluListCtrl = () =>
       if (record.opuserid !== context.user.id) record.activeFlag = 0
       goto('qianDao_tdkh', { tongdaoItem: record })
     },
+    strip: menuOfBottom_tdxsCtrl(),
   })

@@ -39,7 +39,7 @@ test('the counts of the tabs are the to-do count of the home', async () => {
     t: { taskNum: '4', defectsNum: 1, dangerNum: 2, recordNum: 3, dunshouNum: null },
   }))
   const { menu } = await open()
-  expect(menu.tabs.value.map(tab => tab.count)).toEqual([4, 1, 2, 3, 0])
+  expect(menu.tabs.map(tab => tab.count)).toEqual([4, 1, 2, 3, 0])
   expect(context.daibanNum_index).toBe(10)
 })
 
@@ -68,8 +68,8 @@ test.each<[ToDoEdition, string[]]>([
   const t = { taskNum: 1, defectsNum: 2, dangerNum: 3, recordNum: 4, dunshouNum: 5 }
   answer('POST /backLog/getDaiBanShuLiang', () => ({ status: 1, t }))
   const { menu } = await open(edition)
-  expect(menu.tabs.value.map(tab => `${tab.label}${tab.count}`)).toEqual(tabs)
-  expect(menu.selected).toBe(menu.tabs.value[0].key)
+  expect(menu.tabs.map(tab => `${tab.label}${tab.count}`)).toEqual(tabs)
+  expect(menu.selected).toBe(menu.tabs[0].key)
 })
 
 const running = { opstatus: '1', ismyflag: '0', opusername: '赵磊' }

@@ -56,6 +56,7 @@ export function dangerListCtrl(kind: DangerList, here: StateName, opening: Dange
     },
     back: kind.toHome ? goHome : undefined,
     renewsOnReturn: false,
+    strip: menu,
   })
   const { list } = screen
   /** Not before the return: `decided` would lower a count that leaves the record out already. */
@@ -86,5 +87,5 @@ export function dangerListCtrl(kind: DangerList, here: StateName, opening: Dange
       if (toDo) menu!.lower(toDo[1])
     })
   }
-  return Object.assign(screen, { menu, bySeverity })
+  return Object.assign(screen, { bySeverity })
 }

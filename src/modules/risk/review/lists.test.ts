@@ -20,6 +20,7 @@ import {
   tapQuestion,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
+import type { Strip } from '@/kit/screen/strip'
 import { reportForTodayCtrl } from '../report/ownReports'
 import { type DangerListName, dangerLists } from './dangerLists'
 import { type ReviewListName, reviewLists } from './reviewLists'
@@ -44,6 +45,8 @@ async function openList(list: DangerListName, given = {}) {
   await settled()
   return screen
 }
+const countsOf = (list: { table: { strip?: Strip | false } }) =>
+  Object.fromEntries((list.table.strip as Strip).tabs.map(tab => [tab.label, tab.count]))
 const todo = 'GET /dangerUpgrades/defectsTodoList'
 
 test('a filter stays in force from tab to tab, and rows of another tab never stand under this one', async () => {
@@ -182,13 +185,12 @@ test('a to-do tab shows its rows and the counts of all tabs, and loses what has 
   answer('POST /backLog/getDaiBanShuLiang', () => ({ status: '1', t }))
   answer(todo, () => ({ status: '1', t: [row('a', undefined, 'b'), row('b')] }))
   const { ctrl } = await openList('daiBanForDangerUpgrades3')
-  const tabs = () => Object.fromEntries(ctrl.menu!.tabs.value.map(tab => [tab.label, tab.count]))
-  expect(tabs()).toEqual({ 巡视: 3, 风险: 2, 隐患: 0, 缺陷: 5, 蹲守: 0 })
+  expect(countsOf(ctrl)).toEqual({ 巡视: 3, 风险: 2, 隐患: 0, 缺陷: 5, 蹲守: 0 })
   expect(locals.getObject('nextList')).toEqual(ctrl.list.rows)
   decided.tell('a')
-  expect({ defects: tabs().缺陷, rows: ctrl.list.rows.map(one => one.id) }).toEqual({ defects: 4, rows: ['b'] })
+  expect({ defects: countsOf(ctrl).缺陷, rows: ctrl.list.rows.map(one => one.id) }).toEqual({ defects: 4, rows: ['b'] })
   saveSetting('danger_type_show', 2)
-  expect((await openList('daiBanForDangerUpgrades')).ctrl.menu!.tabs.value).toHaveLength(4)
+  expect(countsOf((await openList('daiBanForDangerUpgrades')).ctrl)).not.toHaveProperty('风险')
 })
 
 test('a to-do that a colleague has decided goes from the list once the user has opened it', async () => {
@@ -240,10 +242,10 @@ test('a to-do that a colleague was quicker to decide is taken off the counts onc
   reviewed.tell(row('a', 'sbzrcl_simple'))
   await settled()
   decided.tell('a')
-  expect(ctrl.menu!.counts.dangerNum).toBe(1)
+  expect(countsOf(ctrl).风险).toBe(1)
   show()
   await settled()
-  expect(ctrl.menu!.counts.dangerNum).toBe(1)
+  expect(countsOf(ctrl).风险).toBe(1)
 })
 
 test('a reviewer who has decided all listed risks sees those that the server had not sent yet', async () => {

@@ -10,6 +10,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import type { ListTable, RowLook } from '@/kit/list/listTable'
 import { orNothing } from '@/kit/load/orNothing'
 import { limitText } from './examClock'
+import { hubStrip } from './hubs'
 import { examHttp, type ExamType, examUnderWay, type FinishedExam } from './requests'
 
 interface ExamTable<Row> extends Omit<ListTable<Row>, 'pages' | 'empty'> {
@@ -56,6 +57,7 @@ export function ExamCtrl() {
       lines: [[row.totalNo && `共${row.totalNo}题`, limitText(row)].filter(Boolean).join(' · ')],
     }),
     open: row => (isClosed(row) ? alert('安规考试', '考试还未开放，敬请期待!') : goto('examdetail', { item: row })),
+    strip: hubStrip('exam'),
   })
 }
 

@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import { onLogout } from '@/core/context'
 import { getLastDateOfMonth } from '@/core/dates'
 import { patrolModel } from '@/domain/menus/patrolMenu'
+import { menuOfBottom_tjCtrl } from './menuOfBottom_tj'
 import { type CountedTower, towersWithVisits } from './unpatrolled'
 import { type Figures, tableOf } from '@/kit/report/figures'
 import { openFigures } from '@/kit/report/openFigures'
@@ -83,6 +84,8 @@ export function dailyAnaylzeCtrl({ item }: { item?: string } = {}) {
     last.byTeam = byTeam
   }
 
+  // where periodic patrols run by task, the tabs do not lead here
+  const withMenu = !!item || !patrolModel()?.zhouqiByTask
   const screen = reportScreen({
     title: '日常巡视分析',
     get period() {
@@ -101,12 +104,11 @@ export function dailyAnaylzeCtrl({ item }: { item?: string } = {}) {
     // the screen can be used during a load
     uncovered: true,
     emptiedBy: 'load',
+    strip: withMenu && menuOfBottom_tjCtrl(),
   })
   return {
     screen,
     state,
-    /** The tabs at the foot. If periodic patrols run by task, these tabs do not lead here, and are left out. */
-    withMenu: !!item || !patrolModel()?.zhouqiByTask,
     officeAnalyze() {
       setByTeam(true)
       return screen.load()

@@ -1,6 +1,6 @@
 import { switchTo } from '@/core/screens'
 import { patrolModel } from '@/domain/menus/patrolMenu'
-import { rememberedTabs } from '@/domain/menus/strip'
+import { rememberedTabs } from '@/kit/screen/strip'
 
 declare module '@/core/context' {
   interface Context {

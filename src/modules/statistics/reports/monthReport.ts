@@ -10,6 +10,7 @@ import type { View } from '@/kit/report/reportTable'
 import type { Column } from '@/kit/table/columns'
 import { statisticsMonths } from '../periods'
 import type { PlanRow } from './assumed'
+import { menuOfBottom_tjCtrl } from './menuOfBottom_tj'
 import { arrivalBars, type Figure, rateColumn, red, tongji, tongjiList, weixunHint, usualLevel } from './shared'
 
 export interface PlanAnswer {
@@ -119,11 +120,7 @@ export function monthReportCtrl({ kind, item }: MonthReportParams) {
       return { ...shows(answer, month), narrowedTo: companyLevel, shareOf: '到达率按当月计划计算' }
     },
   }))
-  return {
-    screen: reportScreen({ title: twin.title, period, views }),
-    /**
-     * The tabs at the foot. A menu that opens the periodic report without them hands over nothing, or the text "null".
-     */
-    withMenu: !periodic || (item ?? 'null') !== 'null',
-  }
+  // a menu that opens the periodic report without its tabs hands over nothing, or the text "null"
+  const withMenu = !periodic || (item ?? 'null') !== 'null'
+  return reportScreen({ title: twin.title, period, views, strip: withMenu && menuOfBottom_tjCtrl() })
 }

@@ -75,7 +75,7 @@ test.each([
   ['', 'teshu', 'monthReport_teshu', undefined, 'teshu'],
 ])('in patrol model "%s" the tab %s opens %s', async (model, type, url, item, param) => {
   saveSetting('XUNSHI_MODEL_ALL', model)
-  await openScreen(menuOfBottom_tjCtrl).ctrl.tiaozhuan(type)
+  await openScreen(menuOfBottom_tjCtrl).ctrl.tap(type)
   expect(shownScreen()!.name).toEqual(url)
   expect(shownScreen()!.params.item).toEqual(item)
   expect(locals.getObject('tiaozhanPage_tj')).toEqual({ type, url, param })
@@ -85,18 +85,18 @@ test('opened from the menu, the supervision patrols get their figures by a tap o
   goto('monthReport_jiancha', {})
   const here = stack.at(-1)!
   const { ctrl } = openScreen(menuOfBottom_tjCtrl, here.life)
-  await ctrl.tiaozhuan('jiancha')
+  await ctrl.tap('jiancha')
   expect(shownScreen()!.params.item).toBe('notask')
   const again = openScreen(menuOfBottom_tjCtrl, stack.at(-1)!.life).ctrl
   const { length } = client.requests
   const shown = stack.at(-1)
-  await again.tiaozhuan('jiancha')
+  await again.tap('jiancha')
   expect(stack.at(-1)).toEqual(shown)
   expect(client.requests).toHaveLength(length)
 })
 
 describe('the plan reports', () => {
-  const report = async (params: MonthReportParams) => (await open(() => monthReportCtrl(params))).screen
+  const report = (params: MonthReportParams) => open(() => monthReportCtrl(params))
 
   test.each([
     ['zhouqi', 0, 'whTaskMonthOfficeCompleteList', { monthStr: '2024-05' }],
@@ -173,7 +173,7 @@ describe('the plan reports', () => {
     ['null', false],
     ['zhouqi', true],
   ])('opened with %s, the periodic one has its tabs: %s', async (item, withMenu) => {
-    expect((await open(() => monthReportCtrl({ kind: 'zhouqi', item }))).withMenu).toBe(withMenu)
+    expect(!!(await report({ kind: 'zhouqi', item })).table.strip).toBe(withMenu)
   })
 })
 

@@ -1,5 +1,5 @@
 import { patrolModel } from '@/domain/menus/patrolMenu'
-import { rememberedTabs } from '@/domain/menus/strip'
+import { rememberedTabs } from '@/kit/screen/strip'
 
 declare module '@/core/context' {
   interface Context {

@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
+import { menuOfBottomCtrl } from '@/domain/menus/patrolMenu'
 import { scopedConditions, towerRange } from '@/domain/pick/scopedConditions'
 import type { PatrolRecord } from '@/domain/visit/requests'
 import { spokenTime } from '@/kit/dates/format'
@@ -84,5 +85,6 @@ export function olvuJobOpCompletedCtrl() {
       ],
     }),
     open: gotoDetail,
+    strip: menuOfBottomCtrl(),
   })
 }

@@ -11,6 +11,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import { counted as countedPages, serverPage } from '@/kit/list/serverPage'
 import { counted, type WarnedDetections, type WarnedLine, type WarnedTower } from './assumed'
+import { menuOfBottom_yjCtrl } from './menuOfBottom_yj'
 import { majors, warnedTowerLook, warnedTowers } from './warnings'
 
 declare module '@/core/context' {
@@ -140,6 +141,7 @@ export function richangyujingCtrl() {
       if (tab === detection) return goto('jcWarningDetail', { yjLineId: lineId, jc_month: context.jc_month ?? '' })
       return showTowers({ lineId, lineName })
     },
+    strip: menuOfBottom_yjCtrl('zhouqi'),
   })
   function showTowers(line: typeof view.towersOf): Promise<void> {
     view.towersOf = line

@@ -98,16 +98,16 @@ test.each([
   ['4', 'wodeyuqi'],
 ])('under patrol model %s the periodic warnings are %s', async (model, state) => {
   saveSetting('XUNSHI_MODEL_ALL', model)
-  await openScreen(() => menuOfBottom_yjCtrl('teshu')).ctrl.tiaozhuan('zhouqi')
+  await openScreen(() => menuOfBottom_yjCtrl('teshu')).ctrl.tap('zhouqi')
   expect(shownScreen()).toMatchObject({ name: state, params: { item: 'zhouqi' } })
 })
 
 test('the daily warnings are the periodic tab also where tasks drive the patrols, whatever was opened last', async () => {
   saveSetting('XUNSHI_MODEL_ALL', '4')
   locals.setObject('tiaozhanPage_yj', { type: 'teshu', url: 'wodeyuqi_teshu' })
-  const { selected, tiaozhuan } = openScreen(() => menuOfBottom_yjCtrl('zhouqi')).ctrl
-  expect(selected.value).toBe('zhouqi')
-  await tiaozhuan('teshu')
+  const { selected, tap } = openScreen(() => menuOfBottom_yjCtrl('zhouqi')).ctrl
+  expect(selected).toBe('zhouqi')
+  await tap('teshu')
   expect(shownScreen()!.name).toBe('wodeyuqi_teshu')
 })
 

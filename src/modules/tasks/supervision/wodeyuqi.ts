@@ -5,6 +5,7 @@ import { patrolKindOf, type PatrolEntry } from '@/domain/towers/patrolEntry'
 import { monthStrip } from '@/kit/dates/monthStrip'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
+import { menuOfBottom_yjCtrl } from './menuOfBottom_yj'
 
 export interface OverdueParams {
   /** 1 of periodic tasks, 2 of special ones. */
@@ -27,5 +28,6 @@ export function wodeyuqiCtrl({ xunshiDalei }: OverdueParams) {
     actions: tower => [
       { label: '导航', look: 'aside', run: async () => travelSheet(await placeOf(tower), tower.towerName) },
     ],
+    strip: menuOfBottom_yjCtrl(xunshiDalei === 1 ? 'zhouqi' : 'teshu'),
   })
 }

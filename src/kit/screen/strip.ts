@@ -28,6 +28,13 @@ export interface StripTab {
   unread?: boolean
 }
 
+/** The tabs at the foot of a screen: `<Screen :strip>`, or `strip` in the table of a list or a report. */
+export interface Strip {
+  readonly tabs: readonly StripTab[]
+  readonly selected?: string
+  tap(key: string): unknown
+}
+
 /** The screen in whose setup this is called. */
 function ownScreen() {
   const life = inject(lifeKey, undefined)
@@ -79,5 +86,12 @@ export function rememberedTabs(
    * that was opened without an `item` belongs to any tab of its name.
    */
   const leadsHere = !screen || tabsOfScreen.some(tab => tab.item === (screen.params.item ?? tab.item))
-  return { tabs, selected, tiaozhuan, leadsHere }
+  return {
+    tabs,
+    get selected() {
+      return selected.value
+    },
+    tap: tiaozhuan,
+    leadsHere,
+  }
 }

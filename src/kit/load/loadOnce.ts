@@ -4,7 +4,7 @@ import { reactive } from 'vue'
  * For a screen that shows one record: whether it is there, on its way, or could not be had.
  *
  *     const state = loadOnce(async () => void (record.value = await recordDetail(id)))
- *     <Loaded :state><Facts :facts="factsOf(record)" /></Loaded>
+ *     <Screen title="杆塔详情" :state><Facts :facts="factsOf(record)" /></Screen>
  *
  * `load` returns false when the server has refused and the user has been told why: then there is no "重试".
  */

@@ -7,10 +7,11 @@ import ScreenFrame from '@/core/ScreenFrame.vue'
 import { gotoNamed, stack } from '@/core/screens'
 import { stateOf } from '@/core/screenTable'
 import { transports } from '@/core/transports'
-import { chooseFormLeft, formsBegun, formsLeft, recordsBegun } from '@/domain/local/waiting'
+import { formsBegun, formsLeft, recordsBegun } from '@/domain/local/waiting'
 import { draftsNamed } from '@/kit/draft/keptDraft'
 import { filesIn } from '@/kit/photos/draftFiles'
 import { client, localFile, settled, sheet, signIn, tapQuestion, tapSheet } from './client'
+import { deleteUnsent, tapUnsent } from './forms'
 import { allStates, type Opening } from './states'
 
 // Every form that is opened for a stored record: a colleague deletes that, and the phone still has what was entered. From
@@ -79,18 +80,9 @@ async function fillIn({ as, name, params }: Opening) {
   if (sheet()?.includes('相机')) await tapSheet('相机')
   await restart(close)
 }
-/** Taps the first of the unsent records, and then that button. */
-async function choose(forms: ReturnType<typeof formsLeft>, button: string) {
-  void chooseFormLeft(forms)
-  await settled()
-  const [row] = sheet()!
-  await tapSheet(row)
-  await tapSheet(button)
-  return row
-}
 /** What is wrong with what the user sees who goes on with the record. */
 async function goOn() {
-  const row = await choose(formsBegun(), '继续填写')
+  const row = await tapUnsent(formsBegun(), '继续填写')
   const form = stack.at(-1)!
   const { page, fields, close } = await draw()
   while (feedback.questions.length) await tapQuestion(feedback.questions.at(-1)!.ok)
@@ -104,18 +96,12 @@ async function goOn() {
 }
 /** What is left after he has thrown all of it away. */
 async function throwAway() {
-  async function deleteAll(list: typeof formsLeft) {
-    while (list().length) {
-      await choose(list(), '删除')
-      await tapQuestion('删除')
-    }
-  }
   const taken = draftsNamed('').flatMap(filesIn)
-  await deleteAll(formsBegun)
+  await deleteUnsent(formsBegun)
   const sent = outbox.entries.filter(({ file }) => taken.some(one => one.file === file))
   // a photo that goes up for the record by itself is in no form: it is listed when the server has refused it
   await sendWaiting()
-  await deleteAll(formsLeft)
+  await deleteUnsent(formsLeft)
   // a decision that was not taken is none of the user's records
   const drafts = draftsNamed('').filter(({ decides }) => !decides)
   // what is the user's own, such as a document, stays on the phone

@@ -67,13 +67,12 @@ export async function latestOf<T extends object>(operation: string, params: Para
   return refusedInWords(answer) || typeof answer?.t !== 'object' ? undefined : answer.t
 }
 
-interface Step {
-  success: Success
-  wait?: string
-}
-/** Takes a step that needs no form, such as deleting or withdrawing. A refusal is said; true when it was taken. */
-export async function act(operation: string, body: Body, { wait, success }: Step) {
-  const answer = await waiting(() => post(operation, body), wait)
+/**
+ * Takes a step that needs no form, such as deleting or withdrawing the record with that id. A refusal is said; true when it
+ * was taken.
+ */
+export async function act(operation: string, id?: string, success: Success = 'any', wait?: string) {
+  const answer = await waiting(() => post(operation, { params: { id } }), wait)
   return isTaken(answer, { url: address(operation), success }, alertRefusal)
 }
 

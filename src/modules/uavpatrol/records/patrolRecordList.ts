@@ -109,11 +109,8 @@ export function patrolRecordListCtrl({ province }: { province: boolean }) {
       ]
     },
     lacksPhotos: needsDownload,
-    withPartners: true,
     // "全选" leaves out a record with photos of no part
     inAll: record => !record.photos.noPart,
-    // with the last record, the flight app's own state goes too
-    forgetsState: true,
     open: patrolDetailItem => goto(edition.detail, { patrolDetailItem }),
     actions: record => [province && { label: '删除', look: 'danger', run: () => deleteHandRecord(record) }],
     tickActions: (chosen, _tab, records) => [

@@ -106,10 +106,7 @@ export function uavRecordCtrl() {
       await dangersWaiting({ flightType: '1' }),
     ],
     lacksPhotos: needsDownload,
-    withPartners: true,
     onePerTower: true,
-    // with the last record, the flight app's own state goes too
-    forgetsState: true,
     open: uavRecordItem => goto('uavDetail', { uavRecordItem }),
     actions: record => [
       { label: '删除', look: 'danger', run: () => deleteAction(screen, record, '机巡记录') },

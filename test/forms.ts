@@ -3,8 +3,10 @@ import { forgetUser } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { gotoNamed, leave, type Resumed, stack, type StateName } from '@/core/screens'
 import { exitVpnLogin } from '@/core/session'
+import { chooseFormLeft, formsBegun, type formsLeft } from '@/domain/local/waiting'
+import { draftsNamed } from '@/kit/draft/keptDraft'
 import { enter, type Field } from '@/kit/form/fields'
-import { openScreen, settled, signIn, tapQuestion } from './client'
+import { openScreen, settled, sheet, signIn, tapQuestion, tapSheet } from './client'
 
 /** A form that no draft keeps, and how its user fills it: he types, scans, ticks or signs. */
 export interface Form<C> {
@@ -46,6 +48,23 @@ export function endClient() {
   forgetUser()
 }
 
+/** Taps the first of the unsent records at the home, and then that button; returns what the record is called there. */
+export async function tapUnsent(forms: ReturnType<typeof formsLeft>, button: string) {
+  void chooseFormLeft(forms)
+  await settled()
+  const [row] = sheet()!
+  await tapSheet(row)
+  await tapSheet(button)
+  return row
+}
+/** Deletes all that is in such a list. */
+export async function deleteUnsent(list: typeof formsLeft) {
+  while (list().length) {
+    await tapUnsent(list(), '删除')
+    await tapQuestion('删除')
+  }
+}
+
 /**
  * Whatever is entered into these forms is there again after the phone has ended the client, or the server the session.
  * Each row is named for what is entered. Forms in which one only types need none: `test/e2e/forms.test.ts` finds them.
@@ -77,6 +96,16 @@ export function walkForms(forms: readonly [what: string, Form<any>][]) {
       await tapQuestion('离开')
       third.close()
       expect((await open(one)).resumed).toBeUndefined()
+    })
+    test('can be thrown away at the home, and leave nothing', async () => {
+      const { ctrl } = await open(one)
+      await one.fill(ctrl)
+      await settled()
+      endClient()
+      signIn(one.as)
+      await deleteUnsent(formsBegun)
+      // a decision that was not taken is none of the user's records
+      expect(draftsNamed('').filter(({ decides }) => !decides)).toEqual([])
     })
   })
 }

@@ -129,6 +129,9 @@ export const towerDetails = (orders: number) => ({
   dsjTower: { pmsId: `PMS${String(orders).padStart(5, '0')}`, sbState: '在运', tyTime: '2009-06-18', isTgjs: '2' },
 })
 type LedgerTower = Tower & ReturnType<typeof towerDetails>
+/** A tower that is in the ledger by now. `world.tower` finds deleted ones too, as records name them. */
+export const towerInLedger = (world: World, id: string) =>
+  (world.towers as LedgerTower[]).find(tower => tower.id === id)
 const towersOf = (world: World, lineId: string) =>
   (world.towers as LedgerTower[]).filter(tower => tower.lineId === lineId).sort((a, b) => a.orders - b.orders)
 /** Gives each line its towers in service anew, and each tower the place that it has been given. */
@@ -179,7 +182,7 @@ const towerLedger: Answers = {
   'POST /towerTaiZhang/towerFormForTaiZhang': ({ id, lineId, beforeId }, world) => {
     const line = world.lines.find(one => one.id === lineId)
     const before = beforeId && world.tower(beforeId)
-    const known = id ? world.tower(id) : { lineId, voltageGrade: line?.voltageGrade }
+    const known = id ? towerInLedger(world, id) : { lineId, voltageGrade: line?.voltageGrade }
     const tower = before ? { ...before, id: '' } : known
     if (!tower) return no('杆塔不存在')
     const { pylonModel, dsjTower } = tower as { pylonModel?: string; dsjTower?: { pylonModelId?: string } }
@@ -225,7 +228,8 @@ const pickers: Answers = {
     for (const id of towerIds.split(',')) ownOf(world, ownerId).delete(id)
     return yes()
   },
-  'GET /bas/getMyTower': ({ ownerId }, world) => yes([...ownOf(world, ownerId)].map(id => world.tower(id))),
+  'GET /bas/getMyTower': ({ ownerId }, world) =>
+    yes([...ownOf(world, ownerId)].flatMap(id => towerInLedger(world, id) ?? [])),
   'GET /bas/towerDaohang': ({ towerName = '', towerNo = '', longitudeBaidu, latitudeBaidu }, world, { user }) => {
     const found = world.towers.filter(tower => tower.towerName.includes(towerName) && tower.towerNo.includes(towerNo))
     return yes(
@@ -264,11 +268,12 @@ const edits: Record<string, Handler> = {
       objType,
     ),
   getTowerData: ({ id }, world) => {
+    const bCTower = towerInLedger(world, id)
     const lineList = world.lines.map(line => ({ id: line.id, lineName: line.name }))
-    return yes({ bCTower: world.tower(id), lineList })
+    return bCTower ? yes({ bCTower, lineList }) : no('杆塔不存在')
   },
   saveTowerModify: ({ id, ...sent }, world) => {
-    const tower = world.tower(id) as LedgerTower | undefined
+    const tower = towerInLedger(world, id)
     if (!tower) return no('杆塔不存在')
     const encodedTwice =
       'towerName towerNo pylonPmsid pylonModel assetOwner managerOrg assetProp towerXzqy descriptions'
@@ -295,8 +300,10 @@ const bare =
   }
 const towerEdits: Answers = {
   ...Object.fromEntries(Object.entries(edits).map(([name, handler]) => [`POST /appTowerModify/${name}`, handler])),
-  'POST /appTowerModify/lockUnlockTowerById': ({ id, objType }, world) =>
-    lockTowers([world.tower(id) as LedgerTower], objType),
+  'POST /appTowerModify/lockUnlockTowerById': ({ id, objType }, world) => {
+    const tower = towerInLedger(world, id)
+    return tower ? lockTowers([tower], objType) : no('杆塔不存在')
+  },
 }
 
 // ---- drawings, and the records behind the statistics --------------------------------------------------------------

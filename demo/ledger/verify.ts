@@ -1,5 +1,5 @@
 import { type Answers, no, yes } from '../answers'
-import { towerDetails } from './ledger'
+import { towerDetails, towerInLedger } from './ledger'
 import { addMenus } from '../menus'
 import { byDistance } from '../patrol/patrol'
 import { dict, extendWorld, type Tower, type World } from '../world'
@@ -46,7 +46,7 @@ export const answers: Answers = {
   'GET /bas/getDistance': ({ id, longitudeBaidu, latitudeBaidu }, world) =>
     Math.round(world.metresTo(id, latitudeBaidu, longitudeBaidu)),
   'GET /bas/jiaoYanTower': (asked, world) => {
-    const tower = world.tower(asked.id)
+    const tower = towerInLedger(world, asked.id)
     if (!tower) return no('校验失败，杆塔不存在')
     Object.assign(tower, places(asked))
     return yes()

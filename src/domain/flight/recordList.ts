@@ -27,16 +27,14 @@ interface RecordListTable extends Pick<
   waiting: (records: FlightRecord[], tab: string) => Waiting[] | Promise<Waiting[]>
   /** Whether photos of the record are not on the phone yet. */
   lacksPhotos: (record: FlightRecord) => boolean
-  /** A tick also takes the other circuits that were flown in the same pass. */
-  withPartners?: boolean
   /** A tap refuses a second record of a tower. */
   onePerTower?: boolean
   /** Which records "全选" ticks: all, or those whose photos all have a part. Left out, there is no "全选". */
   inAll?: TickRules<FlightRecord>['inAll']
   /** Each action tells the user itself when nothing is ticked. */
   tickActions: (chosen: FlightRecord[], tab: string, records: FlightRecord[]) => Actions
-  /** When the phone has no record left but those flown offline, the flight app's own state is emptied. */
-  forgetsState?: boolean
+  /** The flights were made without a network: each is ticked by itself, and the flight app keeps its own state. */
+  offline?: boolean
 }
 
 /** What the pilot has to do next with a record, or how far it has come. */
@@ -84,8 +82,8 @@ export function flightRecordList({ records, inTab, tickActions, ...table }: Reco
     ticks: {
       key: record => record.id,
       order: 'tap',
-      // how a tick takes the partners along, and tells the user so
-      ...(table.withPartners && samePass),
+      // a tick also takes the other circuits that were flown in the same pass, and tells the user so
+      ...(!table.offline && samePass),
       refuse: (record, chosen) =>
         table.onePerTower && chosen.some(other => other.opobjid === record.opobjid)
           ? '同一杆塔只能选择其中一基'
@@ -107,7 +105,7 @@ export function flightRecordList({ records, inTab, tickActions, ...table }: Reco
   async function whenFinished() {
     list.ticks!.clear()
     await list.list.renew()
-    if (!table.forgetsState || onPhone.value.length) return
+    if (table.offline || onPhone.value.length) return
     // the flight app still needs its state for a flight that was only begun. Such a flight may stand in another list,
     // or belong to a colleague who shares the phone. Flights that were flown offline do not count here
     const othersLeft = (await flights.all()).some(record => !flownOffline(record))

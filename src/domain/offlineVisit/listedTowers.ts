@@ -40,7 +40,8 @@ export function placeOfList<P>(find: (quiet?: true) => Promise<P | undefined>) {
   let known: { place: P | undefined } | undefined
   let isFound = false
   let latest: Promise<{ place: P | undefined }> | undefined
-  const look = (quiet?: true) => (latest = find(quiet).then(place => (known = { place })))
+  // under trees a position may not come: then the one before goes on counting
+  const look = (quiet?: true) => (latest = find(quiet).then(place => (known = { place: place ?? known?.place })))
   return {
     at: async () => (isFound && known ? known : await look()).place,
     async renewing(renew: () => Promise<void>) {

@@ -125,8 +125,9 @@ export function keeper<T>(
     firstName ??= draftName
     // from the list of unsent records comes the one that he has chosen there
     const { broughtBack = '' } = life
-    life.awaitsDraft.value = false
     name = isAsideOf(broughtBack, draftName) ? broughtBack : draftName
+    // a screen may have several forms, and not all of them wait for its record
+    if (name === broughtBack) life.awaitsDraft.value = false
     paper = keptPaper(name, tellFull)
     if (hasLoaded) Object.assign(record, untouched, { id: makeId() })
     else {

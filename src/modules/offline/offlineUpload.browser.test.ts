@@ -95,6 +95,9 @@ test('a visit and a problem outlast restarts without a network, and a cut upload
   await page.getByText('上传失败，请稍后尝试重新上传').waitFor()
 
   await restart(page)
+  await openState(page, 'index')
+  await tap(page, '离线记录还没有上传，点击查看')
+  await page.locator('[data-screen=offlineIndex]').last().waitFor()
   await openState(page, 'rgMyXunshiRecord_offline')
   await uploadAll(page)
   await succeeded(page)

@@ -14,7 +14,7 @@ const ticked = ({ groups, participants }: TaskForm) => [
   groups.value.map(({ ticks }) => ticks.chosen.map(place => place.id)),
   participants.chosen.map(person => person.id),
 ]
-const lines = { lineIds: 'l-tq,l-qd,', renwudate: '' }
+const lines = { lineIds: 'l-tq,l-qd,' }
 const published = () => {
   const task = tasks(client.world).find(({ id }) => id === 'task-today')!
   return { ...publishedRow(client.world, task), ...detailsOf(client.world, task) }

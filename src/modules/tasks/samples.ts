@@ -9,14 +9,14 @@ const opened = (id: string) => (world: World) => {
   const task = tasks(world).find(({ id: taskId }) => taskId === id)!
   return { item: { ...publishedRow(world, task), ...detailsOf(world, task) } }
 }
-const lines = { lineIds: 'l-qd,', renwudate: '' }
+const lines = { lineIds: 'l-qd,' }
 const station = { officeId: 'o-1', officeName: '输电运维一班', zgts: 20, yxsgts: 66, gtddl: '76.74%' }
 const today = new Date().toLocaleDateString('sv')
 const first = `${today.slice(0, 8)}01`
 const scope = { startDateStr: first, endDateStr: today, deptId: 'o-1' }
 
 export const samples: Samples<typeof screens> = {
-  renwuxiada: { params: { item: { selectedYuedujihuaIds: `plan-key-l-qd,plan-${periodic},`, renwudate: '' } } },
+  renwuxiada: { params: { item: { selectedYuedujihuaIds: `plan-key-l-qd,plan-${periodic},` } } },
   renwuxiadaForTeShu: { params: { item: lines, type_teshu: 1 } },
   renwuxiadaForTeShuJianCha: { params: { item: lines } },
   xiugairenwu: { params: opened(`task-${periodic}`) },

@@ -236,20 +236,15 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
     signRecord({ pushType: 'cardSign', content: '审核签名', id }, { whose, replaces, isAsSeen })
   }
   /** Lets the user correct the card's number. */
-  async function saveBusiness() {
-    const businessContent = data.value.workJobControlCard?.jobCode ?? ''
-    const text = {
-      businessTable: businessTables.card,
-      businessId: id,
-      businessField: 'jobCode',
-      businessContent,
-    } as const
+  function saveBusiness() {
+    const what = { businessTable: businessTables.card, businessId: id, businessField: 'jobCode' } as const
     const how = {
       max: 50,
-      read: async () => ((await loadData()) ? data.value.workJobControlCard?.jobCode : undefined),
+      shown: () => data.value.workJobControlCard?.jobCode,
+      load: loadData,
       send: (params: Business) => askCards('/jxWorkTask/updateBusiness', params),
     }
-    if (await correctText(text, how, corrections)) await loadData()
+    return correctText(what, how, corrections)
   }
 
   function steps() {

@@ -146,16 +146,14 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
   const corrections = reactive<Corrections>({})
   keepEntered({ corrections }, { state })
   async function correct({ key, max }: (typeof correctable)[number]) {
-    const businessContent = current()[key] ?? ''
-    const text = { businessTable: businessTables.sheet, businessId: id, businessField: key, businessContent }
+    const what = { businessTable: businessTables.sheet, businessId: id, businessField: key }
     const how = {
       max,
-      read: async () => ((await reload()) === false ? undefined : current()[key]),
+      shown: () => current()[key],
+      load: reload,
       send: (params: Business) => askUser('/User/updateBusiness', params),
     }
-    if (!(await correctText(text, how, corrections))) return
-    await reload()
-    if (key === 'equipName') tellSigners()
+    if ((await correctText(what, how, corrections)) && key === 'equipName') tellSigners()
   }
   /** The signatures stay where the place of the work has been corrected: who has given them has read another one. */
   function tellSigners() {

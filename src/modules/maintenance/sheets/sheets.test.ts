@@ -490,7 +490,7 @@ describe('a sheet', () => {
   it.each([
     ['given up', undefined, '泰泉I线', true],
     ['taken back', '500kV泰泉I线021-024号', '500kV泰泉I线021-024号', false],
-  ])('shows a corrected text that has arrived without an answer, and is %s', async (_, typed, stands, isTold) => {
+  ])('shows a corrected text that has arrived without an answer, and is %s', async (_, typed, stands, isOther) => {
     const key = 'POST /User/updateBusiness'
     const arrive = client.answers[key]
     const ctrl = await detail('malin')
@@ -502,7 +502,8 @@ describe('a sheet', () => {
     feedback.popups[0].done(typed)
     await correcting
     expect([ctrl.sheet.value!.equipName, sheetOf(client.world, 'rwd-work')!.equipName]).toEqual([stands, stands])
-    expect([toasts().at(-1), !!question()]).toEqual([isTold ? '上次提交的修改已生效' : '修改成功', true])
+    // who has signed hears of it where it is another text now
+    expect(!!question()).toBe(isOther)
   })
 
   it('names who has signed also where the client has ended before the answer to a correction came', async () => {

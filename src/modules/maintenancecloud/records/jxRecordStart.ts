@@ -16,7 +16,6 @@ import { pictureGroups, recordPhotos } from './pictures'
 import {
   confirmFinish,
   type DayRecord,
-  defectToCheck,
   defectStatuses,
   draftName,
   enterPeople,
@@ -290,8 +289,6 @@ export function jxRecordStartCtrl(item: DayRecord) {
   const finish = save.by(async () => {
     await complete()
     if (!passes(gaps([sections.today, sections.plan], record()), 'toast')) return
-    const inDoubt = await defectToCheck(item)
-    if (inDoubt) return reportDefect(draft.entered, inDoubt)
     if (!(await confirmFinish(item, 'jxRecord'))) return
     await draft.ready()
     if (await pictures.upload(submitting)) await save()

@@ -21,7 +21,6 @@ export function wxjlCtrl(opened?: Repair) {
   }
   const send = kept.saving({
     // a repair can be scanned, or chosen from a list
-    keptAs: 'wxjltj',
     single: !!opened,
     about: () => item.value?.id,
     /** A colleague may have registered it since: this would replace what he has written. */

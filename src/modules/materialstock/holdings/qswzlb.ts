@@ -64,7 +64,6 @@ export function qswzlbCtrl() {
   // a colleague may have taken it over since
   const isStillHeld = (held: Holding) => screen.areAsShown([held])
   const pass = saving({
-    keptAs: 'lzQrCode',
     about: ({ id }: Holding) => id,
     decision: (_held, { empName = '' }) => `流转给${empName}`,
     prepare: isStillHeld,
@@ -79,7 +78,6 @@ export function qswzlbCtrl() {
     settled: (_saved, _held, { empName = '' }) => toast(`流转成功！接收人：${empName}`, 'bottom'),
   })
   const split = saving({
-    keptAs: 'splitSubMaterial',
     about: ({ id }: Holding) => id,
     prepare: isStillHeld,
     async send({ id }: Holding, splitNum: number) {

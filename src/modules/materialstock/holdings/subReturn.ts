@@ -15,7 +15,6 @@ const statesForReturns = [1, 6]
 /** The user returns the rest of a quantity that he holds. All of it goes back at once, into an item of its material. */
 export function subReturnCtrl() {
   const giveBack = saving({
-    keptAs: 'subReturn',
     about: ({ id }: Holding) => id,
     // a colleague may have taken it over since
     prepare: held => screen.areAsShown([held]),

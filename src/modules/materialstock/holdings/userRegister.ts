@@ -101,8 +101,6 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
     { name: `userRegister ${chosen ? chosen.item.id : ''}` },
   )
   const register = kept.saving({
-    // a material can be scanned, or chosen from a list
-    keptAs: 'userRegister',
     single: !!chosen,
     about: (id: string) => id,
     async prepare(id: string, { haveSub, smNum }: Params) {

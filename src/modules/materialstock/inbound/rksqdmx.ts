@@ -1,18 +1,14 @@
 import { goto, gotoDetail } from '@/core/screens'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
-import { hasDraft } from '@/kit/draft/recordDraft'
 import { currentRow } from '../currentRow'
-import { inboundDraft, type ReceiptLine, receiptLines, remaining } from './requests'
-
-/** Whether an inbound of the line was begun: it may have gone out without an answer, and filled the line. */
-const isBegun = (line: ReceiptLine) => hasDraft(inboundDraft('01', undefined, line))
+import { type ReceiptLine, receiptLines, remaining } from './requests'
 
 /** The lines of one purchase receipt. A push message opens it with a text that begins with the receipt's id. */
 export function rksqdmxCtrl({ item }: { item: { id: string } | string }) {
   /** Opens a form for a line, as the server has it now, unless all of it has come in meanwhile. */
   async function enter(shown: ReceiptLine, open: (line: ReceiptLine) => unknown) {
     const line = await currentRow(screen.list, shown, 'mId', 'rNum')
-    if (line && (remaining(line) > 0 || isBegun(line))) await open(line)
+    if (line && remaining(line) > 0) await open(line)
   }
   const screen: ListScreen<ReceiptLine> = listScreen<ReceiptLine>({
     title: '物资入库详情页',
@@ -28,14 +24,16 @@ export function rksqdmxCtrl({ item }: { item: { id: string } | string }) {
       ],
     }),
     actions(line) {
-      const bookIn = () =>
-        enter(line, now => goto('wuziruku', { rkType: '01', rksqInfo: { ...now, rNum: remaining(now) } }))
-      if (remaining(line) <= 0) return [isBegun(line) && { label: '完成上次入库', look: 'main', run: bookIn }]
+      if (remaining(line) <= 0) return []
       // a line without this number may have sub-materials: the scan will tell
       const hasNoSubs = Number(line.materialInfo?.materialNum) === 1
       return [
         !hasNoSubs && { label: '子物资补充', run: () => enter(line, now => gotoDetail('subRk', { rksqInfo: now })) },
-        { label: '物资入库', look: 'main', run: bookIn },
+        {
+          label: '物资入库',
+          look: 'main',
+          run: () => enter(line, now => goto('wuziruku', { rkType: '01', rksqInfo: { ...now, rNum: remaining(now) } })),
+        },
       ]
     },
   })

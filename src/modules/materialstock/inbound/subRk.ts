@@ -20,8 +20,6 @@ export function subRkCtrl(line: ReceiptLine) {
   const fields: Field<typeof form>[] = [{ key: 'rkNum', label: '入库数量', type: 'digit', required: true }]
   const topUp = kept.saving({
     wait: bookingText,
-    // a lost answer for one box does not count for the next
-    keptAs: 'subRk',
     about: ({ sId, wzId, mCId }: Params) => [sId, wzId, mCId],
     async prepare({ sMNum }) {
       const left = (await remainingNow(line))?.left ?? remaining(line)

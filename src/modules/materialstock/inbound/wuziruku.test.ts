@@ -22,13 +22,11 @@ import {
   localFile,
   unconfirmed,
 } from '../../../../test/client'
-import { tapButton } from '../../../../test/lists'
 import { goto } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
 import { enter } from '@/kit/form/fields'
 import { bfrkCtrl } from './bfrk'
 import { chooseHuoweiCtrl, type SpaceParams } from './chooseHuowei'
-import { rksqdmxCtrl } from './rksqdmx'
 import type { InboundParams } from './inboundForm'
 import { wuzirukuCtrl } from './wuziruku'
 
@@ -631,7 +629,7 @@ test('an item of the application that could not be looked up is brought by anoth
   expect(labelsIn(ctrl)).toEqual([code(37).name, code(36).name])
 })
 
-test('the photos of an inbound that filled its receipt, and whose answer got lost, are recorded from its list', async () => {
+test('the photos of an inbound that filled its receipt, and whose answer got lost, are recorded later', async () => {
   const ctrl = await open({ rkType: '01', rksqInfo: clamps }, '扫码入库')
   await scan(ctrl, 36, 37)
   await ctrl.draft.photos.put(localFile('a.jpg'))
@@ -639,12 +637,7 @@ test('the photos of an inbound that filled its receipt, and whose answer got los
   receiptLine(client.world, 'rk-1', 'wz-clamp')!.rNum = 2
   failOver()
   await expect(ctrl.save()).rejects.toThrow()
-  goto('rksqdmx', { item: { id: 'rk-1' } })
-  const { ctrl: list } = openScreen(() => rksqdmxCtrl({ item: 'rk-1' }))
-  await settled()
-  await tapButton(list.actions(list.rows.find(({ mId }) => mId === 'wz-clamp')!), '完成上次入库')
-  const { ctrl: again } = openScreen(() => wuzirukuCtrl(shownScreen()!.params))
-  await again.draft.ready()
+  const again = await open({ rkType: '01', rksqInfo: clamps })
   await tapThrough(again.save, '已经成功')
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
   expect(attached(client.world)).toMatchObject([{ aName: 'a.jpg,' }])

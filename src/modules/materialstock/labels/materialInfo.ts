@@ -102,7 +102,6 @@ export function materialInfoCtrl({ item }: { item?: MaterialRecord }) {
 
   const exchange = saving({
     wait: '保存中 请稍后...',
-    keptAs: 'changeQrCode',
     about: (_old: MaterialRecord, _oldId: string, newLabel: Named) => newLabel.id,
     /**
      * The request names the item only by its old label. A colleague may have replaced that since the screen was opened,

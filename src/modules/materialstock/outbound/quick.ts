@@ -5,7 +5,6 @@ import { http, ok } from '@/core/http'
 import { hasStored, refusedInWords, withReason } from '@/core/refusals'
 import { materialRows } from '@/domain/material/answers'
 import { getMaterialInfo } from '@/domain/material/labels'
-import { inDoubt } from '@/kit/saving/attempts'
 import { byId } from '@/kit/saving/lookUps'
 import { saving } from '@/kit/saving/saving'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
@@ -29,9 +28,7 @@ const listRequest = () => ckRecord('getQuickCkList', { current: context.user.id,
 
 /** The "green channel" for urgent cases: items are issued first, and afterwards one application is made for them. */
 export function quickCkListCtrl() {
-  const keptAs = 'quickApply'
   const apply = saving({
-    keptAs,
     async send() {
       const answer = await http(ckRecord('saveQuickApply', { applicant: context.user.id }, 'get'))
       return (hasStored(answer, '0') && !!answer.t) || void alert('操作失败', withReason('请联系管理员', answer))
@@ -51,9 +48,8 @@ export function quickCkListCtrl() {
     await loading(screen.list.refresh)
     const { rows, failed } = screen.list
     if (failed) return
-    // it may be empty because an earlier application has arrived, which got no answer
-    if (!rows.length && !inDoubt(keptAs).length) return void confirm('无对应物资', '请先扫码出库')
-    if (!rows.length || (await confirm(' 申请单确认', totalsOf(rows)))) await apply()
+    if (!rows.length) return void confirm('无对应物资', '请先扫码出库')
+    if (await confirm(' 申请单确认', totalsOf(rows))) await apply()
   }
 
   const screen: ListScreen<QuickRecord> = listScreen({

@@ -173,7 +173,10 @@ describe("today's tasks", () => {
     expect(ctrl.lists.value).toHaveLength(1)
     phone.fix = () => Promise.reject(new Error('定位超时'))
     resumes.tell(700_000)
-    await until(() => ctrl.lists.value[0]?.distance === '未知')
+    await settled()
+    await until(() => !ctrl.list.loading)
+    // as seen from where he was
+    expect(ctrl.lists.value).toMatchObject([{ id: 'a', distance: '1公里以内' }])
     expect(question()).toBeUndefined()
     ctrl.open(ctrl.lists.value[0])
     expect(handed()).toMatchObject({ id: 'a', opid: expect.any(String) })

@@ -46,7 +46,7 @@ function repairPhotos(defect: RegisterRow) {
       mark: () => [`${towerText(defect)}<br/>${showContent('defect', defect)}`],
       taken: () => void notice('图片上传成功！'),
     })
-  return recordDraft({ name: `wkRepairPhotos_${id}`, fresh: () => ({}), photos, ownNote: true })
+  return recordDraft({ fresh: () => ({}), photos, ownNote: true })
 }
 
 /** The record of a repair: who did it and when, and a photo of each defect afterwards. */
@@ -66,6 +66,7 @@ export function wkRepairCtrl({ item }: RepairParams) {
     // without the task the form would be empty, and a save would empty the stored record: the page offers to ask again
     if (!workTask.value) throw new RequestFailed('getWorkTask', 200)
     draft.open(`wkRepair_${item.id}`)
+    photoDrafts.forEach((photoDraft, at) => photoDraft.open(`wkRepairPhotos_${item.defects[at].id}`))
   })
   const photoDrafts = item.defects.map(repairPhotos)
   const defects = item.defects.map((defect, index) => ({ defect, photos: photoDrafts[index].photos }))

@@ -38,12 +38,8 @@ export function foldersCtrl(params: AreaParams) {
   /** Decided once: a screen that was opened on a folder lacks the button also when it has moved up to the top. */
   const isShowUploads = area.manages && !at.folder
 
-  /** The ids of the files in the shown folder; nothing until they are loaded. */
-  let shownIds: string[] | undefined
-
   async function shownFolder(): Promise<Brought<Entry>> {
     const { folder } = at
-    shownIds = undefined
     const [page, folders] = await Promise.all([
       filesInFolder(area, folder),
       // without the folders, the files are shown all the same
@@ -53,10 +49,7 @@ export function foldersCtrl(params: AreaParams) {
     if (!folders) tellRefused(() => toast('下级目录加载失败，请下拉刷新', 'bottom'))
     at.allDataType = folders ?? at.allDataType
     // the user may have opened another folder meanwhile
-    if (folder === at.folder) {
-      at.above = page.above
-      shownIds = page.rows.map(({ id }) => id)
-    }
+    if (folder === at.folder) at.above = page.above
     const subfolders = at.allDataType.filter(({ datatypeId }) => String(datatypeId || '') === String(folder ?? ''))
     return { more: false, rows: [...subfolders.map(subfolder => ({ folder: subfolder })), ...page.rows.map(asEntry)] }
   }
@@ -123,14 +116,15 @@ export function foldersCtrl(params: AreaParams) {
 
   // ---- uploading
 
+  /** The files that were in the folder right before: by them it is known whether the new one has arrived. */
+  let before: string[] | undefined
   const save = saving({
     wait: '正在上传,请稍候...',
     keptAs: 'document',
     about: (path, folder) => [path, folder],
-    /** Where the list could not be loaded: by the earlier files it is known later whether this one has arrived. */
     async prepare(_path, folder) {
-      const page = shownIds ? undefined : await unlessLost(filesInFolder(area, folder))
-      if (page && !('refused' in page)) shownIds = page.rows.map(({ id }) => id)
+      const page = await unlessLost(filesInFolder(area, folder))
+      before = page && 'rows' in page ? page.rows.map(({ id }) => id) : undefined
       return true
     },
     send: (path: string, folder?: string) => sendDocument(path, folder),
@@ -138,13 +132,12 @@ export function foldersCtrl(params: AreaParams) {
       // without the earlier ids nobody can tell whether the file has arrived, and the user is asked
       async ({ dataName, before, folder }) =>
         before ? rowsWith(addedTo(await filesInFolder(area, folder), before), { dataName }) : { refused: '' },
-      (path: string, folder?: string) => ({ dataName: path.split('/').pop(), before: shownIds, folder }),
+      (path: string, folder?: string) => ({ dataName: path.split('/').pop(), before, folder }),
     ),
     settled(answer) {
       // an earlier try has uploaded it
       if (answer === true) toast('上次上传的文件已在服务器上', 'bottom')
       if (answer === true || !answer.t) return show(at.folder)
-      shownIds?.push(answer.t.id)
       screen.list.rows.push({ file: answer.t })
     },
   })

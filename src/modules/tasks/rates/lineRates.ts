@@ -5,7 +5,7 @@ import { figure } from '@/kit/chart/charts'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import { rateCodes } from './assumed'
-import { colors, type Figure, getXsSumTj, openTowers, type RateRow, type Ring } from './rates'
+import { colors, type Figure, getXsSumTj, openTowers, type RateRow, type Ring, ringsOf } from './rates'
 
 /** What differs between the lists of lines with their rates. */
 interface LineRates {
@@ -31,41 +31,16 @@ function byLine(): LineRates {
     tjtype: '2',
     timeout: 15_000,
     open,
-    rings: row =>
-      [
-        {
-          label: '到位',
-          color: colors.arrival,
-          rest: row.zgts,
-          done: row.yxsgts,
-          middle: row.gtddl,
-          open: () => open(row),
-        },
-        {
-          label: '专业',
-          color: colors.professional,
-          rest: row.zywxs,
-          done: row.zyyxs,
-          middle: row.zyxsl,
-          open: openMajor(row, '专业', '1'),
-        },
-        {
-          label: '专项',
-          color: colors.specialised,
-          rest: row.zxwxs,
-          done: row.zxyxs,
-          middle: row.zxxsl,
-          open: openMajor(row, '专项', '2'),
-        },
-        {
-          label: '微拍',
-          color: colors.camera,
-          rest: row.wpzx,
-          done: row.wpyx,
-          middle: row.xunshiRate,
-          open: () => goto('wpWeixunDetail', { item: { lineId: row.lineId } }),
-        },
-      ].map(ring => ({ ...ring, verb: '巡视' })),
+    rings(row) {
+      const opens = [
+        () => open(row),
+        openMajor(row, '专业', '1'),
+        openMajor(row, '专项', '2'),
+        () => goto('wpWeixunDetail', { item: { lineId: row.lineId } }),
+      ]
+      const rings = ringsOf(row, [row.zywxs, row.zyyxs], [row.zxwxs, row.zxyxs])
+      return rings.map((ring, at) => ({ ...ring, open: opens[at] }))
+    },
   }
 }
 /** Only the patrols by machine, or only those on foot. */

@@ -43,6 +43,16 @@ export interface Ring {
 }
 export const colors = { arrival: '#52C41A', professional: '#FFAE00', specialised: '#FF4837', camera: '#16B0FF' }
 
+type Reached = [rest?: Figure, done?: Figure]
+/** The patrols of a station or a line: on the whole, professional, specialised and by camera. */
+export const ringsOf = (row: RateRow, professional: Reached, specialised: Reached) =>
+  [
+    { label: '到位', color: colors.arrival, reached: [row.zgts, row.yxsgts], middle: row.gtddl },
+    { label: '专业', color: colors.professional, reached: professional, middle: row.zyxsl },
+    { label: '专项', color: colors.specialised, reached: specialised, middle: row.zxxsl },
+    { label: '微拍', color: colors.camera, reached: [row.wpzx, row.wpyx], middle: row.xunshiRate },
+  ].map(({ reached: [rest, done], ...ring }): Ring => ({ ...ring, rest, done, verb: '巡视' }))
+
 /** Asks whether the patrolled towers behind a rate are wanted or the others, and lists them. */
 export async function openTowers(
   state: 'xsTowerDetail' | 'xsMajorTowerDetail',

@@ -6,7 +6,7 @@ import { figure } from '@/kit/chart/charts'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { together } from '@/kit/load/together'
 import { rateCodes } from './assumed'
-import { colors, type Figure, getXsSumTj, openTowers, type RateRow, rateText, type Ring } from './rates'
+import { colors, type Figure, getXsSumTj, openTowers, type RateRow, rateText, type Ring, ringsOf } from './rates'
 
 interface CameraCounts {
   /** How often each camera's pictures are to be looked at in a cycle. */
@@ -41,13 +41,7 @@ const arrivalRing = (rest?: Figure, done?: Figure, middle?: Figure): Ring => ({
   verb: '到达',
 })
 /** Of these rows `zgts`, `zyzgts` and `zxzgts` are the towers that were not patrolled. */
-export const stationRings = (row: RateRow): Ring[] =>
-  [
-    { label: '到位', color: colors.arrival, rest: row.zgts, done: row.yxsgts, middle: row.gtddl },
-    { label: '专业', color: colors.professional, rest: row.zyzgts, done: row.zyyxsgts, middle: row.zyxsl },
-    { label: '专项', color: colors.specialised, rest: row.zxzgts, done: row.zxyxsgts, middle: row.zxxsl },
-    { label: '微拍', color: colors.camera, rest: row.wpzx, done: row.wpyx, middle: row.xunshiRate },
-  ].map(ring => ({ ...ring, verb: '巡视' }))
+export const stationRings = (row: RateRow) => ringsOf(row, [row.zyzgts, row.zyyxsgts], [row.zxzgts, row.zxyxsgts])
 
 const tiles = [
   { label: '机巡', state: 'rxJxStatistics', jrTjtype: rateCodes.machine },

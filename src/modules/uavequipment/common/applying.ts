@@ -94,6 +94,8 @@ function applyNumber(isNew: boolean) {
   let isUsed = false
   async function ask(quiet = false) {
     const answer = await (quiet ? http(equipmentRequest('getApplyNo', {})) : post('getApplyNo'))
+    // the first may come late, while the record goes out under the one that its save has taken
+    if (quiet && number.value) return
     // `params` is where the service puts the number
     number.value = (answer as { params?: string })?.params ?? ''
     isUsed = false

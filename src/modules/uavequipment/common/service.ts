@@ -14,17 +14,12 @@ type Body = { params?: Params; json?: undefined; contentType?: string } | { json
 export const askStore = <T>(operation: string, params?: Params, { slow = false, quiet = false } = {}) =>
   http<T | undefined>({ method: 'get', url: address(operation), params, timeout: slow ? undefined : 5000, quiet })
 
-const toldFailures = new WeakSet<object>()
-/** Tells the user when the service did not answer: once, though both a form and its request may watch for it. */
-export async function tellingFailure<T>(work: () => Promise<T>, say?: () => unknown) {
-  try {
-    return await work()
-  } catch (failure) {
-    if (!toldFailures.has(failure as object)) tellFailed(failure, say)
-    toldFailures.add(failure as object)
+/** Tells the user when the service did not answer. */
+export const tellingFailure = <T>(work: () => Promise<T>, say?: () => unknown) =>
+  work().catch((failure): never => {
+    tellFailed(failure, say)
     throw failure
-  }
-}
+  })
 /** Covers the screen until a post is answered, so that the answer does not meet another screen. */
 export const waiting = <T>(work: () => Promise<T>, text = '加载中,请稍候...') => busy(text, () => work())
 export const equipmentRequest = (operation: string, body: Body) =>
@@ -72,13 +67,12 @@ export async function latestOf<T extends object>(operation: string, params: Para
   return refusedInWords(answer) || typeof answer?.t !== 'object' ? undefined : answer.t
 }
 
-interface Step {
-  success: Success
-  wait?: string
-}
-/** Takes a step that needs no form, such as deleting or withdrawing. A refusal is said; true when it was taken. */
-export async function act(operation: string, body: Body, { wait, success }: Step) {
-  const answer = await waiting(() => post(operation, body), wait)
+/**
+ * Takes a step that needs no form, such as deleting or withdrawing the record with that id. A refusal is said; true when it
+ * was taken.
+ */
+export async function act(operation: string, id?: string, success: Success = 'any', wait?: string) {
+  const answer = await waiting(() => post(operation, { params: { id } }), wait)
   return isTaken(answer, { url: address(operation), success }, alertRefusal)
 }
 

@@ -27,15 +27,10 @@ export const mayOf = ({ status }: RepairApplication) => ({
   // the stage "待接收"
   receive: ['5', '6'].includes(String(status)),
 })
-// Both return true also after a refusal: the list is then loaded again, and shows what the service has.
-export async function deleteApply(id?: string) {
-  await act('deleteRepair', { params: { id } }, { success: 'any', wait: '正在删除,请稍候...' })
-  return true
-}
-export async function cancleApply(id?: string) {
-  await act('cancleRepair', { params: { id } }, { success: 'any', wait: '正在消单,请稍候...' })
-  return true
-}
+// both return true also after a refusal: the list is then loaded again, and shows what the service has
+const ending = (operation: string, wait: string) => (id?: string) => act(operation, id, 'any', wait).then(() => true)
+export const deleteApply = ending('deleteRepair', '正在删除,请稍候...')
+export const cancleApply = ending('cancleRepair', '正在消单,请稍候...')
 export const questions = { delete: ['温馨提示', '确定删除吗?'], cancel: ['温馨提示', '确定消单吗?'] } as const
 
 /** Returns the function that has such an application signed, and submits it. */

@@ -158,6 +158,25 @@ test('a stored requisition that cannot be read again is not sent, and that is sa
   expect(askedAll(saveDevices)).toEqual([])
 })
 
+test('a first number that comes late does not replace the one under which the requisition went out', async () => {
+  const key = 'POST /uavMaterialApp/getApplyNo'
+  const { [key]: draws } = client.answers
+  let arrive = () => {}
+  answer(key, async (...given) => {
+    answer(key, draws)
+    const first = draws(...given)
+    await new Promise<void>(resolve => (arrive = resolve))
+    return first
+  })
+  const form = await opened(() => requisitionCtrl({ kind: 'device' }))
+  form.draft.entered.groups = [group()]
+  answer(saveDevices, () => ({ status: '1', flag: '没有审批人' }))
+  await form.zhSave()
+  arrive()
+  await settled()
+  expect(form.header.value.applyNo).toBe(askedAll(saveDevices)[0].json.applyNo)
+})
+
 test('each try has a number of its own, also after one that never arrived', async () => {
   const tries = () => askedAll(saveDevices).map(({ json }) => json.applyNo)
   const form = await opened(() => requisitionCtrl({ kind: 'device' }))

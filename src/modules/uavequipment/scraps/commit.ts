@@ -38,7 +38,7 @@ export function commitCtrl({ item, scrapId }: CommitParams) {
     about: (id: string) => id,
     // handed in from elsewhere, it may have been approved by now
     prepare: () => showsTheSame(() => record.value.status, readAgain),
-    send: (id: string) => act('commitScrap', { params: { id } }, { success: 'any' }),
+    send: (id: string) => act('commitScrap', id),
     lookUp: findSubmitted(
       async () => (kind ? ownScraps(kind) : { refused: '' }),
       (id: string) => id,
@@ -47,7 +47,7 @@ export function commitCtrl({ item, scrapId }: CommitParams) {
   })
   async function deleteScrap() {
     if (!(await isSafeToDelete(() => record.value.status, readAgain))) return
-    await act('deleteScrap', { params: { id: record.value.id } }, { success: 'any' })
+    await act('deleteScrap', record.value.id)
     await leave()
   }
   return {

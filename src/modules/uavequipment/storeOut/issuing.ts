@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { toast } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { keepEntered } from '@/kit/draft/keepEntered'
-import { type Found, type LookUp, stepTaken } from '@/kit/saving/lookUps'
+import { byId, type LookUp, stepTaken } from '@/kit/saving/lookUps'
 import { haveCommon } from '@/kit/saving/saving'
 import type { Kind } from '../common/assumed'
 import { equipmentPhotos, namesOf, pathsOf } from '../common/attachments'
@@ -32,11 +32,11 @@ interface Issue {
  * For an issue in an emergency. The keeper holds the devices in his hands: if they are not in store any more, he has
  * issued them.
  */
-async function findIssued(codes: readonly string[]): Promise<Found<true>> {
+async function issuedOf(codes: readonly string[]) {
   const statuses = await statusesOf(codes)
-  if (statuses.includes(deviceStatus.inStore)) return { is: 'absent' }
+  if (statuses.includes(deviceStatus.inStore)) return { rows: [] }
   const areOutside = codes.length > 0 && statuses.every(status => status === deviceStatus.outside)
-  return areOutside ? { is: 'present', record: true } : { is: 'unknown' }
+  return areOutside ? { rows: [true as const] } : { refused: '' }
 }
 /** What every way of issuing has: photos, and a save that leads back to the orders. */
 export function issuing({ operation, photoOperation, rows, state, granted, prepare }: Issue) {
@@ -63,12 +63,7 @@ export function issuing({ operation, photoOperation, rows, state, granted, prepa
     prepare,
     send: json => store(operation, { json }),
     // the service may list the devices without their codes: the user is then asked
-    lookUp: granted
-      ? isIssued(granted)
-      : {
-          sent: () => devices().flatMap(({ tdCode }) => tdCode ?? []),
-          find: ({ sent }) => findIssued(sent as string[]),
-        },
+    lookUp: granted ? isIssued(granted) : byId(issuedOf, () => devices().flatMap(({ tdCode }) => tdCode ?? [])),
     settled() {
       toast('保存成功！', 'middle')
       leave()

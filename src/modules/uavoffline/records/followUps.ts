@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { qavdb, uavdb } from '@/core/database'
-import { alert, busy, confirm, showToastTop } from '@/core/feedback'
+import { alert, busy, showToastTop } from '@/core/feedback'
 import { http, ok, RequestFailed } from '@/core/http'
 import { withReason } from '@/core/refusals'
 import { stopsAll, whyNotSent } from '@/core/upload'
@@ -9,6 +9,7 @@ import { partOrders } from '@/domain/local/flights'
 import { type TowerCheckRow, towerChecks } from '@/domain/local/towerChecks'
 import { happened, note } from '@/kit/upload/outcomes'
 import { givesUp } from '@/kit/upload/sending'
+import { uploadRun } from '@/kit/upload/uploadRun'
 import { deleteFileByPath } from '@/plugins/files'
 
 // What else the pilot has noted without a network: the order of towers' parts, and checks of towers' positions. They
@@ -64,23 +65,10 @@ export const countWaitingChecks = () => towerChecks.count({ check_user: context.
 export async function uploadTowerCheckData() {
   const checks = await towerChecks.all({ check_user: context.user.id })
   if (!checks.length) return
-  /** When the run has ended, it closes the question whether to cancel. */
-  const ended = new AbortController()
-  let cancelled = false
-  async function cancel() {
-    if (await confirm('数据上传', '确定取消上传数据吗？', { signal: ended.signal })) cancelled = true
-  }
-  await busy(
-    '',
-    async ({ say }) => {
-      for (const [at, check] of checks.entries()) {
-        if (cancelled) return
-        say(`正在上传第${at + 1}/${checks.length}条杆塔校验数据`)
-        if (!(await uploadCheckTower(check, ended.signal))) return
-      }
-    },
-    cancel,
-  ).finally(() => ended.abort())
+  await uploadRun({
+    jobs: checks.map(check => ({ id: check.id, send: ({ signal }) => uploadCheckTower(check, signal) })),
+    heading: (place, of) => `正在上传第${place}/${of}条杆塔校验数据`,
+  })
 }
 /** One that is refused in a second run too may never be taken, as its tower is gone: the pilot may delete it. */
 async function isGivenUp({ id, line_name = '', tower_no = '' }: TowerCheckRow, reason: string, signal: AbortSignal) {
@@ -90,7 +78,7 @@ async function isGivenUp({ id, line_name = '', tower_no = '' }: TowerCheckRow, r
   const text = `服务器再次拒绝了${line_name}${tower_no}的杆塔校验。可以保留它并联系管理员，或从手机中删除。`
   return givesUp(withReason(text, reason), '删除后不能恢复。', '删除校验', signal)
 }
-/** Returns false when the next check would fail too. */
+/** True also for one that still waits, which the pilot has been told. It fails where the next one would fail too. */
 async function uploadCheckTower(check: TowerCheckRow, signal: AbortSignal) {
   try {
     await sendCheck(fieldsOf(check), check.pic_url)
@@ -98,10 +86,11 @@ async function uploadCheckTower(check: TowerCheckRow, signal: AbortSignal) {
     if (failure instanceof CheckRefused) {
       if (!(await isGivenUp(check, failure.message, signal))) return true
     } else {
-      if (!(failure instanceof RequestFailed)) throw failure
       // only for a photo: a check without one goes by a request that has told its failure itself
-      if (check.pic_url) void alert('图片上传', whyNotSent(failure) ?? '网络不稳定，请重新上传!')
-      return !stopsAll(failure)
+      if (failure instanceof RequestFailed && check.pic_url)
+        void alert('图片上传', whyNotSent(failure) ?? '网络不稳定，请重新上传!')
+      passOver(failure)
+      return true
     }
   }
   await qavdb.transaction([towerChecks.remove({ id: check.id })])

@@ -151,6 +151,7 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
       ]
     },
     lacksPhotos: needsDownload,
+    offline: true,
     onePerTower: true,
     // "全选" leaves out records that have photos without a part
     inAll: record => !record.photos.noPart,

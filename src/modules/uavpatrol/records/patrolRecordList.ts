@@ -5,7 +5,6 @@ import { cloudUrl, ok } from '@/core/http'
 import { refusalText } from '@/core/refusals'
 import { goto } from '@/core/screens'
 import { uploadWay } from '@/domain/flight/assumed'
-import { confirmDownload } from '@/domain/flight/machine'
 import { finishedOrLeft, reopenTower, updatePlanDayStatus } from '@/domain/flight/planState'
 import { confirmFlyAgain, countPhotos, type RecordList, flightRecordList } from '@/domain/flight/recordList'
 import { bothFiles, deletable, deleteRecords, deleteUploaded, thumbnails } from '@/domain/flight/removal'
@@ -75,10 +74,6 @@ export function patrolRecordListCtrl({ province }: { province: boolean }) {
     }
     await local.whenFinished()
   }
-  async function jixuXiazai(chosen: FlightRecord[]) {
-    if ((await confirmDownload(chosen.some(needsDownload))) && (await continueDownload(chosen)))
-      await local.whenFinished()
-  }
   /** Deletes a record so that its tower is flown again. The cloud has to agree: it sets the tower back in the plan. */
   async function deleteHandRecord(record: FlightRecord) {
     if (!(await confirmFlyAgain(record))) return
@@ -109,15 +104,12 @@ export function patrolRecordListCtrl({ province }: { province: boolean }) {
       ]
     },
     lacksPhotos: needsDownload,
-    withPartners: true,
     // "全选" leaves out a record with photos of no part
     inAll: record => !record.photos.noPart,
-    // with the last record, the flight app's own state goes too
-    forgetsState: true,
     open: patrolDetailItem => goto(edition.detail, { patrolDetailItem }),
     actions: record => [province && { label: '删除', look: 'danger', run: () => deleteHandRecord(record) }],
     tickActions: (chosen, _tab, records) => [
-      records.some(needsDownload) && { label: '继续下载', run: () => jixuXiazai(chosen) },
+      records.some(needsDownload) && { label: '继续下载', run: () => continueDownload(local, chosen) },
       { label: '记录上传', run: () => uploadDatas_new(chosen, 1) },
       { label: '数据上传', look: 'main', run: () => uploadDatas_new(chosen, 2) },
     ],

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { alert, confirm, openPopup, showToastTop } from '@/core/feedback'
-import { downloadEntries, fly, storedMachine } from '@/domain/flight/machine'
+import { confirmDownload, downloadEntries, fly, storedMachine } from '@/domain/flight/machine'
 import { type RecordList, reportsOf, type Waiting } from '@/domain/flight/recordList'
 import { deleteRecords } from '@/domain/flight/removal'
 import { type FlightRun, isFinal, pictureBase, type UploadKind } from '@/domain/flight/upload'
@@ -56,10 +56,10 @@ async function askWithoutCard(onDrone: FlightRecord[]) {
   return false
 }
 
-/** Has the flight app fetch the photos that are still on the drone. False if the phone lacks the app's parameters. */
-export async function continueDownload(chosen: FlightRecord[]) {
-  const machine = storedMachine()
-  if (!machine) return false
+/** Has the flight app fetch the photos that are still on the drone. */
+export async function continueDownload(screen: RecordList, chosen: FlightRecord[]) {
+  const machine = (await confirmDownload(chosen.some(needsDownload))) && storedMachine()
+  if (!machine) return
   const records = await downloadEntries(
     chosen.filter(needsDownload).map(({ photos: _, ...record }) => ({
       ...record,
@@ -75,7 +75,7 @@ export async function continueDownload(chosen: FlightRecord[]) {
     })),
   )
   await fly('continueDownload', { ...machine, type: 2, towers: records, ops: records })
-  return true
+  await screen.whenFinished()
 }
 
 export async function confirmContinue(chosen: FlightRecord[]) {

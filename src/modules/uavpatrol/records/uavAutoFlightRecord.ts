@@ -84,11 +84,8 @@ export function uavAutoFlightRecordCtrl({ item: major }: { item?: string }) {
       ]
     },
     lacksPhotos: record => record.photos.noSmall > 0,
-    withPartners: true,
     onePerTower: true,
     inAll: () => true,
-    // with the last record, the flight app's own state goes too
-    forgetsState: true,
     open: uavRecordItem => goto('uavAutoFlightDetail', { uavRecordItem }),
     actions: record => [
       { label: '删除', look: 'danger', run: () => deleteAction(screen, record, title) },

@@ -2,7 +2,7 @@ import { alert, loading } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
-import { askMachine, confirmDownload, fly, towerAddresses } from '@/domain/flight/machine'
+import { askMachine, fly, towerAddresses } from '@/domain/flight/machine'
 import { tourPartsFor } from '@/domain/flight/parts'
 import { countPhotos, type RecordList, flightRecordList } from '@/domain/flight/recordList'
 import { deletable, deleteUploaded } from '@/domain/flight/removal'
@@ -80,10 +80,6 @@ export function uavRecordCtrl() {
     await fly('manual', machine)
     await screen.whenFinished()
   }
-  async function jixuXiazai(chosen: FlightRecord[]) {
-    if ((await confirmDownload(chosen.some(needsDownload))) && (await continueDownload(chosen)))
-      await screen.whenFinished()
-  }
 
   const screen: RecordList = flightRecordList({
     title: '机巡记录',
@@ -106,10 +102,7 @@ export function uavRecordCtrl() {
       await dangersWaiting({ flightType: '1' }),
     ],
     lacksPhotos: needsDownload,
-    withPartners: true,
     onePerTower: true,
-    // with the last record, the flight app's own state goes too
-    forgetsState: true,
     open: uavRecordItem => goto('uavDetail', { uavRecordItem }),
     actions: record => [
       { label: '删除', look: 'danger', run: () => deleteAction(screen, record, '机巡记录') },
@@ -123,7 +116,7 @@ export function uavRecordCtrl() {
             { label: '数据上传', look: 'main', run: () => uploadDatas_new(chosen, 2) },
           ]
         : [
-            records.some(needsDownload) && { label: '继续下载', run: () => jixuXiazai(chosen) },
+            records.some(needsDownload) && { label: '继续下载', run: () => continueDownload(screen, chosen) },
             { label: '继续巡视', look: 'main', run: () => jixuXunshi(chosen) },
           ],
   })

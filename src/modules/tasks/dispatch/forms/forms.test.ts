@@ -31,7 +31,7 @@ import { periodic, special, supervision } from './taskRules'
 import { changeRules } from './xiugairenwu'
 
 const submitted = 'GET /task/submit'
-const lines = { lineIds: 'l-ds,', renwudate: '' }
+const lines = { lineIds: 'l-ds,' }
 const lineTask: Form<TaskForm> = {
   as: 'wangfang',
   state: 'renwuxiadaForTeShuJianCha',
@@ -81,7 +81,7 @@ test('a task that is begun in the evening and sent in the morning is one of toda
   vi.useFakeTimers({ now: new Date(2026, 11, 28, 20), toFake: ['Date'] })
   const stored: PublishedTask = { id: 'task-today', startDate: '2026-12-28' }
   const forms = [
-    await open(() => periodic({ selectedYuedujihuaIds: 'p1,', renwudate: '' })),
+    await open(() => periodic({ selectedYuedujihuaIds: 'p1,' })),
     await open(() => changeRules(stored, 'xiugairenwu')),
   ]
   vi.setSystemTime(new Date(2026, 11, 29, 7))
@@ -95,7 +95,7 @@ test('a task that is begun in the evening and sent in the morning is one of toda
 test('towers that a colleague has dispatched since the form was opened are not dispatched again', async () => {
   const plans = monthPlans(client.world).filter(({ kind }) => kind === 'periodic')
   const ids = plans.map(({ id }) => `${id},`).join('')
-  const form = await open(() => periodic({ selectedYuedujihuaIds: ids, renwudate: '' }))
+  const form = await open(() => periodic({ selectedYuedujihuaIds: ids }))
   const at = form.groups.value.findIndex(({ places }) => places.length > 1)
   const { id: planId, places } = form.groups.value[at]
   const [taken] = places
@@ -114,7 +114,7 @@ test('towers that a colleague has dispatched since the form was opened are not d
 
 test('towers are planned and dispatched all the same where the server cannot say which of them are already', async () => {
   const ids = monthPlans(client.world).flatMap(({ id, kind }) => (kind === 'periodic' ? `${id},` : []))
-  const form = await open(() => periodic({ selectedYuedujihuaIds: ids.join(''), renwudate: '' }))
+  const form = await open(() => periodic({ selectedYuedujihuaIds: ids.join('') }))
   const openPlanAt = form.groups.value.findIndex(({ places }) => places.length > 0)
   form.tap(openPlanAt, 0)
   form.tapPerson('李伟')
@@ -137,7 +137,7 @@ test('a periodic task names its towers plan by plan, and stays as it is after a 
   const towerlist = ['t1', 't2'].map(id => ({ id, towerNo: id[1] }))
   answer('GET /task/getTowersByYueDujihuaIds', () => [{ id: 'p1', towerlist }, { id: 'p2' }, { id: 'p3', towerlist }])
   answer(submitted, () => ({ res: 'N' }))
-  const form = await open(() => periodic({ selectedYuedujihuaIds: 'p1,p2,p3,', renwudate: '' }))
+  const form = await open(() => periodic({ selectedYuedujihuaIds: 'p1,p2,p3,' }))
   expect(await said(() => form.tapPlan(form.groups.value[1]))).toBe('周期任务 本线路任务已下达，请选择其他任务？')
   expect(await said(form.submit)).toBe('周期任务 请选择巡视杆塔？')
   form.tap(2, 0)
@@ -157,7 +157,7 @@ test.each([
   [undefined, '2030-05-10'],
 ])('with the setting %s the next periodic task ends on %s', async (renwuxiadaDateCfgSetting, endDateStr) => {
   setInstallation({ renwuxiadaDateCfgSetting })
-  const rules = () => periodic({ selectedYuedujihuaIds: '', renwudate: '' })
+  const rules = () => periodic({ selectedYuedujihuaIds: '' })
   const { fields, start } = rules()
   enter(fields.last[1], start, { endDateStr: '2030-05-10' })
   enter(fields.last[0], start, { startDateStr: '2030-05-06' })
@@ -167,9 +167,9 @@ test.each([
 })
 
 test.each([
-  ['periodic', () => periodic({ selectedYuedujihuaIds: '', renwudate: '' })],
-  ['special', () => special({ lineIds: '', renwudate: '' }, 1)],
-  ['supervision', () => supervision({ lineIds: '', renwudate: '' })],
+  ['periodic', () => periodic({ selectedYuedujihuaIds: '' })],
+  ['special', () => special({ lineIds: '' }, 1)],
+  ['supervision', () => supervision({ lineIds: '' })],
 ])('a %s task that is moved to a later day does not end before it, unless its user says so', async (_kind, rules) => {
   const { fields, start } = rules()
   const day = (key: string) => fields.last.find(field => field.key === key)!
@@ -184,7 +184,7 @@ test.each([
 
 test("a plan of a month to come is dispatched for that month, and the question names the task's days", async () => {
   vi.useFakeTimers({ now: new Date(2030, 11, 20), toFake: ['Date'] })
-  const begin = (month: string) => periodic({ selectedYuedujihuaIds: '', renwudate: '', month })
+  const begin = (month: string) => periodic({ selectedYuedujihuaIds: '', month })
   expect(begin('2031-01').start).toMatchObject({ startDateStr: '2031-01-01', endDateStr: '2031-01-01' })
   expect(begin('2030-12').start).toMatchObject({ startDateStr: '2030-12-20' })
   const { fields, start } = begin('2030-12')
@@ -206,14 +206,14 @@ test.each([
   [1, { endDateStr: '2031-01-03' }, '2031-01-03'],
 ])('of a month to come, the next task has both days of the one before, of which the user chose one', (at, day, to) => {
   vi.useFakeTimers({ now: new Date(2030, 11, 31), toFake: ['Date'] })
-  const begin = () => periodic({ selectedYuedujihuaIds: '', renwudate: '', month: '2031-01' })
+  const begin = () => periodic({ selectedYuedujihuaIds: '', month: '2031-01' })
   const { fields, start } = begin()
   enter(fields.last[at], start, day)
   expect(begin().start).toMatchObject({ startDateStr: '2031-01-01', endDateStr: to })
 })
 
 test('a periodic task does not begin with days that have passed since they were picked', async () => {
-  const rules = () => periodic({ selectedYuedujihuaIds: '', renwudate: '' })
+  const rules = () => periodic({ selectedYuedujihuaIds: '' })
   vi.useFakeTimers({ now: new Date(2030, 4, 6), toFake: ['Date'] })
   const { fields, start } = rules()
   enter(fields.last[0], start, { startDateStr: '2030-05-06' })
@@ -237,7 +237,7 @@ test.each([
   [1, '请选择巡视杆塔 ？', '220kV泉东线-001、003----', 'l-qd-001,l-qd-003,----'],
   [2, '请选择巡视通道？', '220kV泉东线-001~010、021~030----', 'td-l-qd-1,td-l-qd-3,----'],
 ] as const)('a special task of type %i, whose people go with their team', async (type, nothing, weekname, towerIds) => {
-  const form = await open(() => special({ lineIds: 'l-tq,l-qd,', renwudate: '' }, type))
+  const form = await open(() => special({ lineIds: 'l-tq,l-qd,' }, type))
   expect(askedAll('GET /task/getDatas').map(one => one.params)).toEqual([
     { sex: '1', stepType: `${type}`, id: 'l-tq,l-qd,', companyCode: 'c-jn' },
   ])
@@ -283,9 +283,7 @@ test.each([
 ] as const)(
   'supervision by the method %s: whose towers are offered, and which team gets the task',
   async (monitor, userid, name) => {
-    const form = await open(() =>
-      supervision({ lineIds: 'l-ds,', renwudate: '', monitor, manager: 'u-zhaolei', officeId: 'o-2' }),
-    )
+    const form = await open(() => supervision({ lineIds: 'l-ds,', monitor, manager: 'u-zhaolei', officeId: 'o-2' }))
     form.tap(0, 4)
     expect(await said(form.submit)).toBe('监察任务 请选择参与人？')
     form.tapPerson('孙浩')
@@ -309,7 +307,7 @@ test('a task whose answer got lost is not sent again, also when it is filled in 
   const taking = client.answers[submitted]
   answer(submitted, (...call) => (taking(...call), silence()))
   async function filled() {
-    const form = await open(() => supervision({ lineIds: 'l-ds,', renwudate: '' }))
+    const form = await open(() => supervision({ lineIds: 'l-ds,' }))
     form.tap(0, 4)
     form.tapPerson('孙浩')
     return form
@@ -344,7 +342,7 @@ test.each([
 
 test('another task is given out without a question, and does not answer for the one that is in doubt', async () => {
   async function submit(lineIds: string) {
-    const form = await open(() => supervision({ lineIds, renwudate: '' }))
+    const form = await open(() => supervision({ lineIds }))
     form.tap(0, 4)
     form.tapPerson('孙浩')
     await said(form.submit)
@@ -510,7 +508,7 @@ test('nobody is taken off a task because the server would not name its team', as
 
 test('a task that was begun is not left without a question, also while the people have not come', async () => {
   answer('GET /task/changeFuZeRen', silence)
-  const item = { selectedYuedujihuaIds: 'p1,', renwudate: '' }
+  const item = { selectedYuedujihuaIds: 'p1,' }
   goto('renwuxiada', { item })
   const { ctrl: form } = openScreen(() => taskForm(periodic(item)), stack.at(-1)!.life)
   await settled()

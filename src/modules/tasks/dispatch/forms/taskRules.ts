@@ -137,8 +137,6 @@ function noteDays(entries: Entries, picked: 'startDateStr' | 'endDateStr') {
 
 export interface PeriodicItem {
   selectedYuedujihuaIds: string
-  /** The day for which the plans' towers are loaded; may be empty. */
-  renwudate: string
   /** The month of the plans. */
   month?: string
   /** The type of task by which the plans were chosen. The form has no use for it. */
@@ -146,7 +144,7 @@ export interface PeriodicItem {
   /** The device owner by whom the plans were chosen. */
   manager?: string
 }
-export function periodic({ selectedYuedujihuaIds: ids, renwudate, month, manager }: PeriodicItem): TaskRules {
+export function periodic({ selectedYuedujihuaIds: ids, month, manager }: PeriodicItem): TaskRules {
   const title = '周期任务'
   async function firstDayPicked(entries: Entries) {
     noteDays(entries, 'startDateStr')
@@ -159,7 +157,8 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, month, manager
   const lastDayPicked = (entries: Entries) => noteDays(entries, 'endDateStr')
   async function plans(): Promise<Group[]> {
     const url = '/task/getTowersByYueDujihuaIds'
-    return asList(await get<MonthlyPlan[]>(url, { ids, startDateStr: renwudate }, 150_000)).map(plan => ({
+    // the user has chosen no day yet
+    return asList(await get<MonthlyPlan[]>(url, { ids, startDateStr: '' }, 150_000)).map(plan => ({
       id: plan.id,
       name: plan.name || plan.lineName || '月计划',
       places: places(plan.towerlist),
@@ -205,7 +204,6 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, month, manager
 
 export interface LinesItem {
   lineIds: string
-  renwudate: string
   /** The team chosen in the menus above the lines. Only a supervision by person is sent to it. */
   officeId?: string
 }

@@ -46,15 +46,12 @@ const textsOf = ({ startDate = '', remarks = '' }: Partial<PublishedTask>): Text
   remarks,
 })
 /**
- * Applies the user's changes, from `before` to `ticked`, to the ids that the server has by now (`stored`): a colleague
- * may have changed them meanwhile. `sent` notes what the user's changes were: where the answer got lost, the server may
- * have them, and what he has taken back since is a change too.
+ * The ids that the server has by now (`stored`), with the user's changes from `before` to `ticked`: a colleague may have
+ * changed them meanwhile. What the user has `touched` stands as he has it, also where he takes it back after a lost answer.
  */
-function merged(stored: string[], before: string[], ticked: string[], sent: Set<string>) {
-  const added = ticked.filter(id => !before.includes(id) || sent.has(id))
-  const removed = [...before, ...sent].filter(id => !ticked.includes(id))
-  for (const id of [...added, ...removed]) sent.add(id)
-  return [...new Set([...stored.filter(id => !removed.includes(id)), ...added])]
+function merged(stored: string[], before: string[], ticked: string[], touched: Set<string>) {
+  for (const id of [...before, ...ticked]) if (before.includes(id) !== ticked.includes(id)) touched.add(id)
+  return [...new Set([...stored, ...ticked])].filter(id => (touched.has(id) ? ticked : stored).includes(id))
 }
 
 /** Changes the towers, the people, the day and the description of a published task. */
@@ -96,7 +93,7 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
 
   /** What the task had when the form was opened. */
   const before = { towers: idsOf(task.towers), people: idsIn(task.selectedCanrurenIds), texts: textsOf(task) }
-  const sent = { towers: new Set<string>(), people: new Set<string>(), texts: new Set<string>() }
+  const touched = { towers: new Set<string>(), people: new Set<string>(), texts: new Set<string>() }
   /** The same as the server has them now. */
   async function storedNow() {
     const asked = get<TaskDetails>('/task/getTaskDetails', { id: task.id, lineId: task.lineId })
@@ -110,14 +107,14 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
   function newestTexts(stored: Texts, entered: Texts) {
     const texts = { ...entered }
     for (const key of ['startDateStr', 'remarks'] as const) {
-      if (entered[key] !== before.texts[key]) sent.texts.add(key)
-      if (!sent.texts.has(key)) texts[key] = stored[key]
+      if (entered[key] !== before.texts[key]) touched.texts.add(key)
+      if (!touched.texts.has(key)) texts[key] = stored[key]
     }
     return texts
   }
   async function update({ groups: [{ places: ticked }], selectedCanrurenIds, ...entered }: Filled) {
     const stored = await storedNow()
-    const towerIds = merged(stored.towers, before.towers, idsOf(ticked), sent.towers)
+    const towerIds = merged(stored.towers, before.towers, idsOf(ticked), touched.towers)
     // patrolled since the form was opened: off the task, that work would no longer count for it
     const finished = (await loadTowers()).filter(
       ({ id, finished }) => finished && stored.towers.includes(id) && !towerIds.includes(id),
@@ -128,7 +125,7 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
       toast('其余杆塔已被移出该任务，请重新打开后再修改！')
       return false
     }
-    const people = merged(stored.people, before.people, idsIn(selectedCanrurenIds), sent.people)
+    const people = merged(stored.people, before.people, idsIn(selectedCanrurenIds), touched.people)
     const { startDateStr, remarks } = newestTexts(stored.texts, entered)
     const answer = await get<Answer>('/task/update', {
       weekname: taskName(towers, '-'),

@@ -52,9 +52,6 @@ function isOther<R>(picked: R | null | undefined, current: R | null, idOf: (row:
 const byId = (row: { id: string }) => row.id
 const byValue = (item: DictItem) => item.value
 
-/** The forms that open from here are given no day: the user chooses it there. */
-const noDayYet = { renwudate: '' }
-
 async function periodicLists() {
   const dianYaList = asList((await filterLists()).dianYaList)
   const { workTypeList } = await post<{ workTypeList?: DictItem[] }>('/xunshi/getQueryData', { flag: 1 })
@@ -113,7 +110,7 @@ export function periodicTab(title: string) {
   function anpai(plans: MonthlyPlan[]) {
     const selectedYuedujihuaIds = idList(plans)
     const [month, manager] = [strip.yearMonth, chosen.owner?.id]
-    gotoDetail('renwuxiada', { ...noDayYet, month, workType: workType(), manager, selectedYuedujihuaIds })
+    gotoDetail('renwuxiada', { month, workType: workType(), manager, selectedYuedujihuaIds })
   }
   function reload(choice: Partial<typeof chosen>) {
     Object.assign(chosen, choice)
@@ -194,7 +191,7 @@ export function specialTab(title: string) {
   }
   /** Opens the form for a task on towers (1) or channels (2) of the ticked lines. */
   const anpai = (lineIds: string, type_teshu: 1 | 2) =>
-    goto('renwuxiadaForTeShu', { item: { officeId: chosen.team?.id, ...noDayYet, lineIds }, type_teshu })
+    goto('renwuxiadaForTeShu', { item: { officeId: chosen.team?.id, lineIds }, type_teshu })
   const screen = lineScreen(title, '特殊任务', loadLineDataForTS, lineIds => [
     { label: '安排通道', look: 'minor', run: () => anpai(lineIds, 2) },
     { label: '安排杆塔', look: 'main', run: () => anpai(lineIds, 1) },
@@ -245,7 +242,7 @@ export function supervisionTab(title: string) {
     const lacksOwner = method === byPerson && !owner
     if (lacksOwner) toast('由于未选择设备主人,本次监察方式默认为按线路监察')
     const monitor = lacksOwner ? byLine : method
-    gotoDetail('renwuxiadaForTeShuJianCha', { officeId, ...noDayYet, monitor, manager: owner?.id, lineIds })
+    gotoDetail('renwuxiadaForTeShuJianCha', { officeId, monitor, manager: owner?.id, lineIds })
   }
   const screen = lineScreen(title, '监察任务', loadLineData, lineIds => [
     { label: '安排', look: 'main', run: () => anpai(lineIds) },

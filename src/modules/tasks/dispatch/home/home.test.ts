@@ -93,7 +93,6 @@ test('a level narrows the plans on the phone until the next load, which takes th
   for (const at of [2, 0]) screen.ticks!.tap(screen.rows[at])
   await tapButton(screen.tickActions(), '安排')
   const item = {
-    renwudate: '',
     month: getNowDate().slice(0, 7),
     workType: '1',
     manager: 'u-liwei',
@@ -131,7 +130,7 @@ test('special tasks begin with the own team; all teams are asked for by a word, 
   expect(tab.menus()[0].chosen).toBe('')
   tab.screen.ticks!.tap(tab.screen.rows[0])
   await tapButton(tab.screen.tickActions(), '安排通道')
-  expect(shownScreen()!.params).toEqual({ item: { renwudate: '', lineIds: 'l-ds,' }, type_teshu: 2 })
+  expect(shownScreen()!.params).toEqual({ item: { lineIds: 'l-ds,' }, type_teshu: 2 })
 })
 
 test('supervision by person needs an owner, whose lines come as a bare list', async () => {
@@ -141,7 +140,7 @@ test('supervision by person needs an owner, whose lines come as a bare list', as
     await tapButton(tab.screen.tickActions(), '安排')
     return shownScreen()!.params.item
   }
-  expect(await arranged()).toEqual({ renwudate: '', lineIds: 'l-tq,' })
+  expect(await arranged()).toEqual({ lineIds: 'l-tq,' })
   await choose(tab, '电压等级', '220kV')
   await choose(tab, '监察方式', '按人')
   expect(asked(lines)).toEqual({ jianchaxianluFlag: '1' })
@@ -151,7 +150,6 @@ test('supervision by person needs an owner, whose lines come as a bare list', as
   await choose(tab, '设备主人', '输电运维一班')
   await closeChoices()
   expect(await arranged()).toEqual({
-    renwudate: '',
     lineIds: 'l-ds,',
     monitor: '1',
     manager: 'u-zhaolei',

@@ -27,6 +27,8 @@ export interface Signing extends Answers<string> {
   cleared?(): void
   /** Sends the picture and returns its path. When it returns nothing, it has seen to what follows. */
   store?(dataUrl: string): Promise<string | undefined>
+  /** Replaces the way back. */
+  leave?(): unknown
   /** What is drawn: from an earlier try, or a ref, where others sign on the same pad in turn and it is wiped for each. */
   image?: MaybeRef<string>
 }
@@ -42,7 +44,7 @@ async function turn(dataUrl: string) {
   return canvas.toDataURL('image/png')
 }
 
-export function signing(how: Omit<Signing, 'title' | 'whose' | 'replaces' | 'caption'>) {
+export function signing(how: Omit<Signing, 'title' | 'whose' | 'replaces' | 'caption' | 'leave'>) {
   const { empty = '请先签名', turned, store = async dataUrl => dataUrl, answer = back } = how
   const image = toRef(how.image ?? '')
   const save = once(async () => {

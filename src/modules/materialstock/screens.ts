@@ -1,13 +1,13 @@
 import { screen } from '@/core/screens'
 import { listState } from '@/kit/list/listState'
 import { statesOf } from '@/kit/screen/pageState'
+import { signState } from '@/kit/signature/signState'
 
 const outboundState = statesOf(() => import('./outbound/OutboundPage.vue'))
 const applications = () => import('./outbound/applications')
 const byLine = () => import('./outbound/byLine')
 const quick = () => import('./outbound/quick')
 const inspection = () => import('./arrivals/materialVisualInspectionInfo')
-const padState = statesOf(() => import('./arrivals/SignPage.vue'))
 
 export const screens = {
   // out of the store
@@ -43,12 +43,12 @@ export const screens = {
   dhys: listState(() => import('./arrivals/dhys'), 'dhysCtrl'),
   dhysAdd: screen(() => import('./arrivals/dhysAdd.vue')),
   dhysInfo: screen(() => import('./arrivals/dhysInfo.vue')),
-  dhysSign: padState(() => import('./arrivals/dhysSign'), 'dhysSignCtrl'),
+  dhysSign: signState(() => import('./arrivals/dhysSign'), 'dhysSignCtrl'),
   scanVisualInspectionInfo: listState(inspection, 'scanVisualInspectionInfoCtrl'),
   materialVisualInspectionInfo: screen(() => import('./arrivals/materialVisualInspectionInfo.vue')),
   damageHandleList: listState(() => import('./arrivals/damageHandleList'), 'damageHandleListCtrl'),
   damageHandleForm: screen(() => import('./arrivals/damageHandleForm.vue')),
-  materialSign: padState(() => import('./arrivals/materialSign'), 'materialSignCtrl'),
+  materialSign: signState(() => import('./arrivals/materialSign'), 'materialSignCtrl'),
 
   // what users hold: received, passed on, used, and given back
   signLyList: listState(() => import('./holdings/signLyList'), 'signLyListCtrl'),

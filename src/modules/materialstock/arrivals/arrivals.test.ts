@@ -123,7 +123,7 @@ test('the inspector signs from the record, and the head from a message', async (
   const info = await opened(() => dhysInfoCtrl({ item: 'dhys-1' }))
   await told(info.leader1Sign(), '请联系物资部门主管签名!')
   await info.leaderSign()
-  const { signing } = await opened(() => dhysSignCtrl({ item: shownScreen()!.params.item }))
+  const signing = await opened(() => dhysSignCtrl({ item: shownScreen()!.params.item }))
   await signing.store!(png)
   expect(toasts()).toContain('保存签名成功!')
   expect(askedAll('POST /Material/dhysSignaSave')[0].json).toEqual({
@@ -143,7 +143,7 @@ test('the inspector signs from the record, and the head from a message', async (
   await told(pushed.leaderSign(), '请联系当前验收记录创建人签名!')
   await (
     await opened(() => dhysSignCtrl({ item: 'dhys-1' }))
-  ).signing.store!(png)
+  ).store!(png)
   expect(askedAll('POST /Material/dhysSignaSave1')[0].json).toEqual({ id: 'dhys-1', base64Str: png })
   expect(arrivals(client.world)[0].pFlag).toBe('11')
 })
@@ -169,7 +169,7 @@ test('a head who signs before the inspector reads for whom he has to wait', asyn
   const info = await opened(() => dhysInfoCtrl({ item: 'dhys-1' }))
   expect(info.facts.value.at(-1)).toContain('待检验员签名')
   await info.leader1Sign()
-  const { signing } = await opened(() => dhysSignCtrl({ item: shownScreen()!.params.item }))
+  const signing = await opened(() => dhysSignCtrl({ item: shownScreen()!.params.item }))
   await signing.store!(png)
   expect(toasts().at(-1)).toBe('保存签名失败!\n请等检验员签名后再签')
 })
@@ -178,7 +178,7 @@ test('who signs from a message reads above the pad what he signs, and nothing el
   signIn('sunhao')
   const [record] = arrivals(client.world)
   Object.assign(record, { pFlag: '02', signPath: '/1.png' })
-  const { signing } = await opened(() => dhysSignCtrl({ item: 'dhys-1' }))
+  const signing = await opened(() => dhysSignCtrl({ item: 'dhys-1' }))
   expect(signing.caption).toContain('合格 4')
   record.aNum = 2
   void signing.store!(png)
@@ -198,7 +198,7 @@ test.each([
   Object.assign(record, { pFlag: '02', signPath: '/1.png' })
   const info = await opened(() => dhysInfoCtrl({ item: 'dhys-1' }))
   await info.leader1Sign()
-  const { signing } = await opened(() => dhysSignCtrl({ item: shownScreen()!.params.item }))
+  const signing = await opened(() => dhysSignCtrl({ item: shownScreen()!.params.item }))
   Object.assign(record, change)
   void signing.store!(png)
   await settled()
@@ -211,7 +211,7 @@ test('a head signs what he has read also where the server fails to give the reco
   signIn('sunhao')
   Object.assign(arrivals(client.world)[0], { pFlag: '02', signPath: '/1.png' })
   await (await opened(() => dhysInfoCtrl({ item: 'dhys-1' }))).leader1Sign()
-  const { signing } = await opened(() => dhysSignCtrl({ item: shownScreen()!.params.item }))
+  const signing = await opened(() => dhysSignCtrl({ item: shownScreen()!.params.item }))
   answer('POST /Material/infoDhys', () => new Reply(500))
   await signing.store!(png)
   expect(toasts()).toContain('保存签名成功!')
@@ -221,7 +221,7 @@ test('a head signs what he has read also where the server fails to give the reco
 test('a head who signs his own inspection from a message does not sign as the head by a second tap', async () => {
   signIn('sunhao')
   arrivals(client.world)[0].operaterId = 'u-sunhao'
-  const { signing } = await opened(() => dhysSignCtrl({ item: 'dhys-1' }))
+  const signing = await opened(() => dhysSignCtrl({ item: 'dhys-1' }))
   const sign = 'POST /Material/dhysSignaSave'
   const { [sign]: signs } = client.answers
   answer(sign, (...request) => (signs(...request), silence()))
@@ -235,7 +235,7 @@ test('a head who signs his own inspection from a message does not sign as the he
 test('an inspector who signs anew is not told that it is saved when it never left', async () => {
   Object.assign(arrivals(client.world)[0], { pFlag: '02', signPath: '/1.png' })
   await (await opened(() => dhysInfoCtrl({ item: 'dhys-1' }))).leaderSign()
-  const { signing } = await opened(() => dhysSignCtrl({ item: shownScreen()!.params.item }))
+  const signing = await opened(() => dhysSignCtrl({ item: shownScreen()!.params.item }))
   answer('POST /Material/dhysSignaSave', () => new Reply(500))
   for (const _ of [1, 2]) await signing.store!(png)
   expect(askedAll('POST /Material/dhysSignaSave')).toHaveLength(2)
@@ -245,7 +245,7 @@ test('an inspector who signs anew is not told that it is saved when it never lef
 test('a refusal does not pass for the record that a head is to sign', async () => {
   signIn('sunhao')
   answer('POST /Material/infoDhys', () => ({ status: '1', t: '没有权限' }))
-  void (await opened(() => dhysSignCtrl({ item: 'dhys-1' }))).signing.store!(png)
+  void (await opened(() => dhysSignCtrl({ item: 'dhys-1' }))).store!(png)
   await settled()
   expect(question()?.text).toBe('未找到该验收记录!')
 })
@@ -256,7 +256,7 @@ test('who also takes the next step of an appraisal does not sign it by a second 
   const filled = { expertOpinion: '不可用', damageHandle: '报废', 'leader.id': 'u-sunhao', leaderOpinion: '同意' }
   Object.assign(damage, filled)
   const open = () => materialSignCtrl({ item: 'damage-1,MATERIAL_DAMAGE_HANDLE', pFlag: '02' })
-  const { store } = (await opened(open)).signing
+  const { store } = await opened(open)
   const sign = 'POST /Material/saveMaterialSign'
   const { [sign]: signs } = client.answers
   answer(sign, (...request) => (signs(...request), silence()))
@@ -265,7 +265,7 @@ test('who also takes the next step of an appraisal does not sign it by a second 
   expect(toasts()).toContain('保存签名成功!')
   expect(damage.pFlag).toBe('03')
   // nor does he when he has gone back to the form, and signs from there once more
-  void (await opened(open)).signing.store!(png)
+  void (await opened(open)).store!(png)
   await settled()
   expect(question()?.text).toBe('您已处理过该记录，本次提交未被采用。')
   expect(askedAll(sign)).toHaveLength(1)
@@ -279,7 +279,7 @@ test('a damage appraisal goes through its three steps, each sending its own fiel
     expect(shownScreen()).toEqual({ name: 'materialSign', params })
     await (
       await opened(() => materialSignCtrl(params))
-    ).signing.store!(png)
+    ).store!(png)
   }
   const first = await form({})
   await told(first.save(), '请扫描物资二维码!')

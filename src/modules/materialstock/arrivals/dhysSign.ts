@@ -42,7 +42,7 @@ async function signerOf(id: string): Promise<Signer | undefined> {
   return isDepartmentHead() ? '03' : void alert('提示!', '请联系物资部门主管签名!')
 }
 
-export function dhysSignCtrl({ item }: ArrivalSignParams) {
+export function dhysSignCtrl({ item }: ArrivalSignParams): Signing {
   const isPushed = typeof item === 'string'
   const id = isPushed ? item : item.id
   const leave = isPushed ? goHome : back
@@ -100,7 +100,7 @@ export function dhysSignCtrl({ item }: ArrivalSignParams) {
       leave()
     },
   })
-  const signing: Signing = {
+  return {
     title: '负责人签字',
     whose: 'user',
     get caption() {
@@ -113,6 +113,6 @@ export function dhysSignCtrl({ item }: ArrivalSignParams) {
       if (as) await send(as, base64Str).catch(notSigned)
       return undefined
     },
+    leave,
   }
-  return { signing, leave }
 }

@@ -15,7 +15,7 @@ interface DamageSignParams {
   pFlag: string
 }
 /** Signs a step of a damage appraisal, and so hands it on. */
-export function materialSignCtrl({ item: key, pFlag }: DamageSignParams) {
+export function materialSignCtrl({ item: key, pFlag }: DamageSignParams): Signing {
   const leave = () => returnTo('damageHandleList')
   const send = keepEntered({}).saving({
     wait: '签名提交中,请稍候...',
@@ -36,11 +36,10 @@ export function materialSignCtrl({ item: key, pFlag }: DamageSignParams) {
       leave()
     },
   })
-  const signing: Signing = {
+  return {
     title: '物资签名',
     whose: 'user',
     empty: () => alert('请先签名!', ''),
     store: async base64Str => void (await send(base64Str).catch(notSigned)),
   }
-  return { signing }
 }

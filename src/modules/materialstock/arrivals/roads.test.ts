@@ -56,7 +56,7 @@ const roads: Road<any>[] = [
     state: 'dhysSign',
     open: () => dhysSignCtrl({ item: { id: 'dhys-1', pFlag: '02' } }),
     fill: () => {},
-    save: ({ signing }) => signing.store(png),
+    save: signing => signing.store(png),
     record: 'POST /Material/dhysSignaSave',
     single: true,
   },
@@ -69,7 +69,7 @@ const roads: Road<any>[] = [
       return dhysSignCtrl({ item: 'dhys-1' })
     },
     fill: () => {},
-    save: ({ signing }) => signing.store(png),
+    save: signing => signing.store(png),
     record: 'POST /Material/dhysSignaSave1',
     overtakes: world => Object.assign(stored(world), { pFlag: '11', signPath1: '/2.png' }),
   },
@@ -110,7 +110,7 @@ const roads: Road<any>[] = [
       return materialSignCtrl({ item: 'damage-1,MATERIAL_DAMAGE_HANDLE', pFlag: '02' })
     },
     fill: () => {},
-    save: ({ signing }) => signing.store(png),
+    save: signing => signing.store(png),
     record: 'POST /Material/saveMaterialSign',
     single: true,
   },

@@ -443,6 +443,8 @@ export function setOut(road: Road, how?: Cut | Story, also: Also = {}) {
     if (user.ctrl.draft?.resumed || user.inDoubt()) user.wrong ??= 'a colleague has found what is not his'
     closeForm()
     await settled()
+    // what the colleague has read is no news for the user
+    for (const list of Object.values(feedback)) list.length = 0
     signIn(owner, { om: road.om })
     await comeBack()
   }

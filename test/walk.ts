@@ -389,6 +389,7 @@ export function setOut(road: Road, how?: Cut | Story, also: Also = {}) {
     // the next form notes its own time as it begins
     await vi.advanceTimersByTimeAsync(2000)
     await through(user.putAside())
+    if (user.screen && !stack.includes(user.screen)) closeForm()
     // nobody measures the next one within the same second
     await vi.advanceTimersByTimeAsync(2000)
     const aside = allDrafts().find(key => !before.includes(key)) ?? chosen

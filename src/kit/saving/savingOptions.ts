@@ -89,6 +89,8 @@ export interface FormOf<T> {
   isBegun: () => boolean
   /** Whether it has photos that are nowhere else: they may be the only proof, and are not deleted unasked. */
   hasOwnPhotos: () => boolean
+  /** Whether files that have to be there before the record have not got through. */
+  hasStuckFiles: () => boolean
   /** Whether the form is open and in front, with no camera over it. */
   isShown: () => boolean
   /** The record goes among the unsent ones as it is. With `isFree` the form begins the next one, else it closes. */

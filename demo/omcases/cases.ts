@@ -149,6 +149,12 @@ function addFile(world: World, me: Person, file: StoredCase) {
   note(world, file.recordId, me, `上传档案：${file.typeName}`)
 }
 
+/** A document with its files. What goes up for a flow record after it belongs to its documents too. */
+function withFiles(world: World, file: StoredCase) {
+  const pathsOf = (kind: string) => String(filesOf(world, file.flowId, kind).map(({ filepath }) => filepath))
+  return file.flowId ? { ...file, filePath: pathsOf('gzpz'), voicePath: pathsOf('voice2') } : file
+}
+
 const dossier: Answers = {
   'POST /user/audioRecorderUpload1': (params, world, call) =>
     yes((risk['POST /user/audioRecorderUpload'](params, world, call) as { t: { id: string } }).t.id),
@@ -161,9 +167,11 @@ const dossier: Answers = {
     return done()
   }),
   'GET /olvuHiddenDangerYJ/getDangerRecordFiles': ({ dangerId }, world) =>
-    done(caseStore(world).files.filter(file => file.recordId === dangerId)),
-  'GET /olvuHiddenDangerYJ/getDangerRecordFile': ({ id }, world) =>
-    done(caseStore(world).files.find(file => file.id === id)),
+    done(caseStore(world).files.flatMap(file => (file.recordId === dangerId ? [withFiles(world, file)] : []))),
+  'GET /olvuHiddenDangerYJ/getDangerRecordFile': ({ id }, world) => {
+    const file = caseStore(world).files.find(one => one.id === id)
+    return done(file && withFiles(world, file))
+  },
   'POST /olvuHiddenDangerYJ/saveFiles': onCase('id', (one, params, world, me) => {
     const [filePath, voicePath] = [paths(world, params.filePath), paths(world, params.voicePath)]
     if (!filePath || !params.typeName) return refused('保存失败')
@@ -183,10 +191,9 @@ const dossier: Answers = {
     const names = dossierTypes(one.defectType).flatMap(({ id, name }) => (params.flowIds?.includes(id) ? name : []))
     if (!params.id || !params.opconten || !names.length) return refused('保存失败')
     caseStore(world).flows.push({ ...params, typeName: names.join(','), optime: now() })
-    const pathsOf = (kind: string) => String(filesOf(world, params.id, kind).map(file => file.filepath))
-    const { opconten: describe, opuserName: empName, companyName } = params
-    const file = { describe, empName, companyName, filePath: pathsOf('gzpz'), voicePath: pathsOf('voice2') }
-    for (const typeName of names) addFile(world, me, { ...file, recordId: one.id, typeName })
+    const { id: flowId, opconten: describe, opuserName: empName, companyName } = params
+    for (const typeName of names)
+      addFile(world, me, { describe, empName, companyName, flowId, recordId: one.id, typeName })
     return done()
   }),
 }

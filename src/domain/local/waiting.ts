@@ -112,7 +112,11 @@ function filesRefused(): BegunForm[] {
 export function formsBegun(): BegunForm[] {
   const [today, aMonthAgo] = [getNowDate(), formatDay(daysFrom(new Date(), -30))]
   const drafts = draftsNamed('').filter(
-    kept => !!kept.attempt || (!kept.isOnlyOpened && (!kept.decides || filesIn(kept).some(isFresh))),
+    // what went out by a button that no screen leads back to, its own list shows
+    ({ attempt, wayBack, name, ...kept }) =>
+      attempt
+        ? wayBack?.state || !name.startsWith('sent ')
+        : !kept.isOnlyOpened && (!kept.decides || filesIn(kept).some(isFresh)),
   )
   return [...drafts, ...examsLeft()]
     .filter(({ day = '', expires }) => day >= (expires ? today : aMonthAgo))

@@ -46,6 +46,7 @@ export function draftFiles(
     hasOwn: () => withPhotos.some(list => list.fresh().length),
     /** Whether the server has had photos of it before. */
     hasStored: () => !!photos?.photos.some(({ stored }) => stored),
+    isStuck: () => lists.some(list => list.isStuck()),
     clear: () => lists.forEach(list => list.clear()),
     /** The record is on the server, or on its way there: the outbox takes over its unsent files. */
     giveToOutbox: () => lists.forEach(list => list.keepAll()),

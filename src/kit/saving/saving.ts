@@ -108,11 +108,11 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       try {
         await work(...args)
         const isStillThere = saved === before && form?.isShown() && form.isBegun() && !form.attempt()
-        if (left?.isUnsent && isStillThere) void form!.note(left)
+        if (isStillThere && form!.hasStuckFiles()) offerOther()
+        else if (left?.isUnsent && isStillThere) void form!.note(left)
       } catch (failure) {
         // what fails once it is saved is no failure of the save
-        const isLost = failure instanceof RequestFailed && isUnheard(failure) && saved === before
-        if (isLost && !host.unconfirmed.has(key)) offerOther()
+        if (saved === before) offerIfLost(failure)
         throw failure
       } finally {
         given = undefined
@@ -124,8 +124,13 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   const save = (...args: A) =>
     tapped(async () => {
       release()
-      const earlier = await sentBefore(args)
-      return earlier ? again(earlier, args) : sendFirst(args)
+      try {
+        const earlier = await sentBefore(args)
+        return await (earlier ? again(earlier, args) : sendFirst(args))
+      } catch (failure) {
+        offerIfLost(failure, args)
+        throw failure
+      }
     })
   async function sendFirst(args: A): Outcome {
     if (how.lookUp?.asksFirst) {
@@ -375,6 +380,9 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       ]
       ask(`${what}未确认是否已提交`, choices, isOfForm(attempt))
     }
+  }
+  function offerIfLost(failure: unknown, args?: unknown[]) {
+    if (failure instanceof RequestFailed && isUnheard(failure) && !host.unconfirmed.has(key)) offerOther(args)
   }
   /** The try has not got through, and the form is open: he may go on with other work all the same. */
   function offerOther(args: unknown[] = []): undefined {

@@ -11,8 +11,6 @@ export type Outcome =
   | 'fileNotTaken'
   /** The server did not take the record. */
   | 'notTaken'
-  /** The user has changed the record after it had set out: the server may have it as it was before. */
-  | 'changedSince'
 
 export const happened = async (id: string, outcome: Outcome) => (await attempts.count({ id, outcome })) > 0
 

@@ -105,6 +105,7 @@ const roads = [
       'POST /olvuDetectionClresistance/save',
     ),
     changes: entering({ gaugeda: '6' }),
+    mayLack: ['isSameTower', 'isSameTowerName'],
     next: entering({ gaugeda: '7' }),
   },
   detected(

@@ -255,9 +255,10 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
       },
       // a saved record may be saved again
       lookUp: item.patrolRecordId && status === statuses.saved ? repeatable : lookUp,
-      async settled() {
-        // the server has the photos now: only their files on the phone are deleted
-        await Promise.all(photos.photos.map(deleteFile))
+      note: () => photos.photos.map(({ file }) => ({ file })),
+      // the server has the photos now: only their files on the phone are deleted
+      arrived: files => Promise.all(files.map(deleteFile)),
+      settled() {
         showToastTop('保存成功!')
         void playVoice('此次巡视已完成！')
         const finished = status === statuses.submitted ? 1 + ttshList.value.length : 0

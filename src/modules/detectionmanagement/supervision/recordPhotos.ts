@@ -9,7 +9,7 @@ import { deleteFileByPath } from '@/plugins/files'
 import { recordDetails } from './requests'
 
 /** Deletes the file of a photo on the phone. A file that is still in the outbox is deleted when it has been sent. */
-export async function deleteFile({ file }: Photo) {
+export async function deleteFile({ file }: Pick<Photo, 'file'>) {
   const waiting = entryOf(file)
   if (waiting) waiting.keep = false
   else if (file) await deleteFileByPath(file)

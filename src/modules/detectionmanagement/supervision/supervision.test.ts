@@ -398,6 +398,30 @@ test('a submission whose answer got lost ends when it is taken up from the tower
   expect(sent()).toHaveLength(1)
 })
 
+test('the photos of a detection leave the phone also where the answer comes when its form is closed', async () => {
+  gotoNamed('jsjdDayPatrolJianCe')
+  const { saveRecord, fill, photos, leave } = await formAt()
+  fill()
+  await photos.put(localFile('a.jpg'))
+  const saving = client.answers[save]
+  let reply = () => {}
+  answer(save, async (...asked) => {
+    await new Promise<void>(resolve => (reply = resolve))
+    return saving(...asked)
+  })
+  vi.useFakeTimers()
+  const saved = saveRecord('2')
+  await vi.advanceTimersByTimeAsync(30_000)
+  feedback.overlays.at(-1)!.turnAway!()
+  await saved
+  leave()
+  expect(client.files.size).toBe(1)
+  reply()
+  await settled()
+  expect(toasts()).toContain('上次提交的记录已保存成功')
+  expect(client.files.size).toBe(0)
+})
+
 test('what is left at a tower that a colleague has submitted since can be read, and does not go over his record', async () => {
   const first = await formAt()
   first.fill()

@@ -135,7 +135,9 @@ export function cardDraft<F extends { id: string; rwdId: string }, S, P>(options
       if (place) await sign(place)
     },
   })
-  const save = async (place?: P, leaves?: boolean) => (await isComplete()) && saveOnce(place, leaves)
+  const save = saveOnce.by(async (place?: P, leaves?: boolean) => {
+    if (await isComplete()) await saveOnce(place, leaves)
+  })
 
   return Object.assign(draft, {
     /** Shows the stored card; false when the server does not give it. */

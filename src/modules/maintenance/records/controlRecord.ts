@@ -1,6 +1,6 @@
 import { computed, shallowRef } from 'vue'
 import { readDate } from '@/core/dates'
-import { alert, busy, confirm, loading, once, toast } from '@/core/feedback'
+import { alert, busy, confirm, loading, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { refusalText } from '@/core/refusals'
 import { onShown, whetherShown, switchTo } from '@/core/screens'
@@ -192,10 +192,10 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     draft.found.id = stored.id
     return true
   }
-  const save = once(async (signer?: Signer) => {
+  const save = saveOnce.by(async (signer?: Signer) => {
     if (!editable.value) return
-    const { photos } = draft
     if (!(await takeNewId())) return void alert('保存失败', '未取得该记录，请稍后再试')
+    const { photos } = draft
     const unsent = photos.photos.length && (await busy('正在上传,请稍候...', () => photos.send()))
     if (unsent) return void alert('上传图片', photos.why())
     const gap = firstGap(kind, withPhotos(record.value))

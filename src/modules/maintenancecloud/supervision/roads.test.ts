@@ -25,6 +25,8 @@ const roads: Road[] = [
     record,
     next: ({ changeAll }: Form) => changeAll(),
     changes({ card, changeContent }: Form) {
+      // nothing can be ticked before the checklist is there
+      if (!card.dgwProjectList!.length) return false
       const item = card.dgwProjectList![0].jdContentList![1]
       if (!item.checked) changeContent(item)
     },

@@ -1,6 +1,7 @@
 import { code, labelText } from '../../../../demo/materials/stock'
 import { client, settled } from '../../../../test/client'
 import { type Road, walkRoads } from '../../../../test/roads'
+import { orNothing } from '@/kit/load/orNothing'
 import { scanBatchCtrl, scanBindCtrl } from './binding'
 import { cargoBatchCtrl } from './cargoBatch'
 import { cargoSpaceCtrl } from './cargoSpace'
@@ -58,7 +59,11 @@ const roads: Road<any>[] = [
       await chooseDamper(batch.form)
       batch.form.pageData.pDate = '2026-03-04'
     },
-    changes: batch => scanEach(batch, 41, 42, 43),
+    async changes(batch) {
+      await orNothing(scanEach(batch, 41, 42, 43))
+      // nobody may have said whether the label is free
+      return batch.list.data.length === 3
+    },
     save: ({ save }) => save(),
     record: 'GET /Material/saveQrCodeRelationBatch',
     single: true,

@@ -35,6 +35,7 @@ const roads: Road<ChecklistScreen>[] = [
       }
     },
     async changes({ nodes }) {
+      if (nodes.node?.id !== '3-zy') return false
       const [{ field, photos }] = nodes.points
       tapItem(field, nodes.draft.form.judged, { label: '不合格', value: '0' }, [])
       client.script['Camera takePicture'] = () => localFile('defect.jpg')

@@ -45,11 +45,10 @@ export function dataRoleCtrl({ item, elsewhere }: RightsParams) {
       })
       const params = { ids: item.id, roleIds: ticked.map(({ id }) => `${id},`).join('') }
       const answer = await http(post('/dataCenter/addRole', params))
-      const isSaved = ok(answer, '0')
-      toast(isSaved ? '保存成功!' : withReason('保存失败!', answer), 'bottom')
-      return isSaved
+      return ok(answer, '0') || void toast(withReason('保存失败!', answer), 'bottom')
     },
     settled() {
+      toast('保存成功!', 'bottom')
       if (item.path === 'dataCenter') returnTo('dataCenter', { item: String(item.dataClass) })
       // the search, or the other folder, stays below, and the file's own folder opens over it
       const openFolder = elsewhere ? switchTo : returnTo

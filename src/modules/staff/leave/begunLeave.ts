@@ -34,7 +34,12 @@ async function listedAsSubmitted(id: string) {
   if (!ok(answer, '0')) throw new RequestFailed('rsApplyList', 200, answer.flag)
   return asList(answer.t?.list).find(leave => leave.id === id && leave.applyState && !cameBack(leave))
 }
-/** The application over which the server has just failed: if it does so again, the user can still begin another one. */
+/** What has gone out of an application, and may have arrived. */
+const sentOf = (id?: string) => inDoubt(stepSave).find(({ attempt }) => attempt.about === JSON.stringify(id))
+/**
+ * The application over which the server has just failed: if it does so again, the user can still begin another one, but not
+ * beside one of which nobody knows whether it is submitted.
+ */
 let failedOver: string | undefined
 /** The form of the application that was begun last. Nothing when the server does not show it any more. */
 async function loadBegun(): Promise<Answer<LeaveForm | undefined> | undefined> {
@@ -46,7 +51,7 @@ async function loadBegun(): Promise<Answer<LeaveForm | undefined> | undefined> {
     return ok(answer, '0') && answer.t?.olvuApply ? answer : undefined
   } catch (failure) {
     const isServers = failure instanceof RequestFailed && failure.status >= 500
-    if (isServers && failedOver === id) return undefined
+    if (isServers && failedOver === id && (!sentOf(id) || (await listedAsSubmitted(id)))) return undefined
     failedOver = isServers ? id : undefined
     throw failure
   }
@@ -64,7 +69,7 @@ export async function loadNew() {
   if (submitted) {
     toast('上次提交的请假申请已保存成功', 'middle')
     // its form had it in doubt
-    const sent = inDoubt(stepSave).find(({ attempt }) => attempt.about === JSON.stringify(id))
+    const sent = sentOf(id)
     if (sent) await settleLeft(sent.attempt, true)
   }
   const answer = await loadForm({})

@@ -18,7 +18,7 @@ import { labels, tapButton } from '../../../../test/lists'
 import { Reply } from '../../../../demo/answers'
 import { leaves } from '../../../../demo/staff/leave'
 import { feedback } from '@/core/feedback'
-import { goto } from '@/core/screens'
+import { goto, stack } from '@/core/screens'
 import { formsBegun } from '@/domain/local/waiting'
 import { hasDraft } from '@/kit/draft/recordDraft'
 import { enterInto } from '@/kit/form/entries'
@@ -117,7 +117,7 @@ test.each([
 async function openForm(item: OpenedLeave | '' = '') {
   goto('rsApplyList')
   goto('rsApplyForm', { item })
-  const { ctrl } = openScreen(() => rsApplyFormCtrl(item))
+  const { ctrl } = openScreen(() => rsApplyFormCtrl(item), stack.at(-1)!.life)
   await settled()
   return ctrl
 }
@@ -335,6 +335,21 @@ test.each([
   const next = await openForm()
   expect(next.apply.id).not.toBe(apply.id)
   expect(next.apply.applyReason).toBe(reason)
+})
+
+test('no other application is begun beside one that may be submitted, as long as the server only fails over it', async () => {
+  signIn()
+  const ctrl = await openForm()
+  Object.assign(ctrl.apply, { applyType: '2', applyStart: '2027-02-01', applyEnd: '2027-02-03' })
+  answer(save, silence)
+  const lost = expect(ctrl.submitApply()).rejects.toThrow()
+  await pickFirst()
+  await lost
+  const served = client.answers[load]
+  answer(load, (...sent) => (sent[0].id ? new Reply(500) : served(...sent)))
+  for (const _ of [1, 2, 3]) expect((await openForm()).state.failed).toBe(true)
+  answer(load, served)
+  expect((await openForm()).apply.id).toBe(ctrl.apply.id)
 })
 
 test('after a lost answer, an application that still waits for its applicant is submitted again', async () => {

@@ -136,9 +136,8 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
       endDateStr: startDateStr,
       remarks,
     })
-    const isTaken = hasStored(answer, 'Y')
-    toast(isTaken ? '任务修改成功！' : withReason('任务修改失败，请尝试重新提交！', answer))
-    return isTaken && { finished }
+    if (hasStored(answer, 'Y')) return { finished }
+    toast(withReason('任务修改失败，请尝试重新提交！', answer))
   }
 
   return {
@@ -169,6 +168,7 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
         lookUp: repeatable,
         send: update,
         async settled(saved) {
+          toast('任务修改成功！')
           if (saved !== true && saved.finished.length) await alert('温馨提示', '已完成的杆塔不可取消')
           backToPublished()
         },

@@ -146,8 +146,10 @@ function told(form: BegunForm) {
   const chosen = towerAmong(Object.fromEntries(entries.map(({ path, value }) => [path.at(-1), value])))
   const openedAt = towerAmong(params)
   const tower = nameOfTower(chosen ? { lineName: openedAt?.lineName, ...chosen } : (openedAt ?? {}))
-  // a guarding point, a site
-  const about = tower || Object.values(params).flatMap(one => (isRecord(one) && one.name) || [])[0]
+  const entered = (member: string) => entries.find(({ path }) => path.at(-1) === member)?.value
+  // what was typed, a guarding point, a site
+  const named = entered('runRodNum') ?? entered('groupTaskName')
+  const about = tower || named || Object.values(params).flatMap(one => (isRecord(one) && one.name) || [])[0]
   return [title, about, spokenTime(when(form)), isInDoubt(attempt) && '未确认'].filter(Boolean).join(' ')
 }
 /** Sends them one after the other. Where one needs the user, he is in its form, and the rest waits on the home. */

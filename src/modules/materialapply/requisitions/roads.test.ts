@@ -59,7 +59,6 @@ const roads: Road<any>[] = [
   },
   {
     name: 'materials are applied for in the workflow',
-    needsHim: 'he signs what stands in the form now',
     as: 'zhaolei',
     open: () => twoApplyCtrl(),
     async fill({ draft }) {
@@ -78,7 +77,6 @@ const roads: Road<any>[] = [
   },
   {
     name: 'an application that has come back is sent again',
-    needsHim: 'he signs what stands in the form now',
     as: 'zhaolei',
     open: () => twoApplyCtrl('lyt-3'),
     async fill({ draft }) {

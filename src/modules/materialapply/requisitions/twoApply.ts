@@ -56,13 +56,10 @@ export function twoApplyCtrl(id?: string) {
     // names and units of the lines are looked up again, also of those that are set aside
     fields: () => [...fields, linesField('materialLists', form => [...form.materialLists, ...form.aside.lines])],
   })
-  /**
-   * No draft keeps the signature: the user signs what stands in the form now. A requisition that was returned to him
-   * opens with the signature that it was sent with.
-   */
+  /** A requisition that was returned to the user opens with the signature that it was sent with. */
   const signature = computed({
     get: () => draft.form.applicantSignPath,
-    set: path => void (draft.found.applicantSignPath = path),
+    set: path => void (draft.entered.applicantSignPath = path),
   })
   const state = loadOnce(async () => {
     const stored = await formTwoApp(id)

@@ -72,7 +72,6 @@ const roads: Road<any>[] = [
   },
   {
     name: 'a box is topped up',
-    needsHim: 'nothing leaves or enters the store but straight after a scan',
     as: 'tianjing',
     from: 'rkgllb',
     state: 'subRk',

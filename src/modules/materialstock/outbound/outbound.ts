@@ -1,4 +1,4 @@
-import { reactive, toRefs } from 'vue'
+import { computed, reactive, ref, toRefs } from 'vue'
 import { alert, loading, once } from '@/core/feedback'
 import { http, type Request } from '@/core/http'
 import { hasStored, refusalOr, withReason } from '@/core/refusals'
@@ -101,9 +101,17 @@ async function issuedItem(sent: Item, tookIt: Way['tookIt']): Promise<Found<true
 
 /** A screen on which something is scanned, and then issued; `OutboundPage.vue` draws it. */
 export function outboundScreen(state: State, way: Way) {
-  // nothing is issued but straight after a scan: `saveCheck` does not come back
   const { entries, record, space, stockRows } = toRefs(state)
-  const issue = keepEntered({ entries, record, space, stockRows }).saving({
+  const isTried = ref(false)
+  /** Nothing is issued but straight after a scan, unless the user has agreed to it, and it has not got through. */
+  const agreed = computed({
+    get: () => !state.saveCheck && isTried.value,
+    set(agrees) {
+      isTried.value = agrees
+      if (agrees) state.saveCheck = false
+    },
+  })
+  const issue = keepEntered({ entries, record, space, stockRows, agreed }).saving({
     keptAs: 'outbound',
     about: ({ params: { requisitionInfoId, maaId, wId, mCId } = {} }) => [requisitionInfoId, maaId, wId, mCId],
     prepare: way.prepare,
@@ -122,9 +130,7 @@ export function outboundScreen(state: State, way: Way) {
       find: ({ sent }) => issuedItem(sent as Item, way.tookIt),
     },
     // it waits among the unsent ones: here the next item is scanned
-    aside() {
-      Object.assign(state, outboundState(state.entries), { wanted: state.wanted })
-    },
+    aside: () => show(state, { ...outboundState(state.entries), wanted: state.wanted }),
     async settled() {
       await alert('出库成功', '物资已完成出库')
       way.leave()
@@ -135,6 +141,7 @@ export function outboundScreen(state: State, way: Way) {
     way,
     state,
     scan: once(async () => {
+      isTried.value = false
       if (!way.keepsScanned) lock()
       const label = await scanLabel(lock) // a code that cannot be read locks the save
       if (!label) return
@@ -151,8 +158,7 @@ export function outboundScreen(state: State, way: Way) {
       const request = await way.confirmed()
       if (!request) return
       await issue(request).catch(failure => {
-        // the next try needs no other scan
-        state.saveCheck = false
+        agreed.value = true
         throw failure
       })
     }),

@@ -28,7 +28,6 @@ const road = (serial: number, entries: object, way: Way): Road<OutboundScreen> =
   },
   save: ({ save }) => save(),
   single: true,
-  needsHim: 'nothing leaves the store but straight after a scan',
   ...way,
 })
 /** Refused or not, the form leads to the list of what has left in a hurry: the user sees it there. */

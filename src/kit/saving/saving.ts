@@ -1,7 +1,7 @@
 import { onScopeDispose } from 'vue'
 import { account } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
-import { alert, busy, confirm, isAsked, isTyping, once, showToastTop } from '@/core/feedback'
+import { alert, busy, confirm, isAsked, isTyping, loading, once, showToastTop } from '@/core/feedback'
 import { answered, RequestFailed, withoutTelling } from '@/core/http'
 import { makeId } from '@/core/ids'
 import { back, type Life, nextToSend, onReconnected, onResumed, openedFor } from '@/core/screens'
@@ -124,11 +124,12 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   const save = (...args: A) =>
     tapped(async () => {
       release()
+      const before = saved
       try {
         const earlier = await sentBefore(args)
         return await (earlier ? again(earlier, args) : sendFirst(args))
       } catch (failure) {
-        offerIfLost(failure, args)
+        if (saved === before) offerIfLost(failure, args)
         throw failure
       }
     })
@@ -569,8 +570,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
 
   async function finish(attempt = form!.attempt()!) {
     const answer = await tapped(async () => {
-      // sent from the home, it has just been opened: what its checks need is still on its way
-      if (host.whenSent) await answered()
+      // sent from the home, it has just been opened: what its checks need is still on its way, and he must not tap as well
+      if (host.whenSent) await loading(answered)
       return again(attempt)
     })
     if (answer !== undefined) await goOn(answer)

@@ -2,7 +2,7 @@ import { uriText } from '@/core/decodedTwice'
 import { alert, busy, confirm } from '@/core/feedback'
 import { http } from '@/core/http'
 import { hasStored, withReason } from '@/core/refusals'
-import { returnTo } from '@/core/screens'
+import { back, returnTo } from '@/core/screens'
 import type { QxItem } from '@/domain/report/towerReport'
 import { inDoubt } from '@/kit/saving/attempts'
 import { byId } from '@/kit/saving/lookUps'
@@ -10,6 +10,7 @@ import { rowsWith } from '@/kit/list/readRows'
 import { saving } from '@/kit/saving/saving'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { unlessLost } from '@/kit/load/unlessLost'
+import { forgetFailed } from './failedLeft'
 import type { KindCode, TowerPrefill } from './kinds'
 
 /** The state of a problem that nobody has ignored or reported as a defect yet. */
@@ -98,10 +99,16 @@ export const problemSaving = (xmCode: KindCode, settled: (qxItem: QxItem, failed
       // the title alone would mean the detection
       void alert('保存失败，请重新提交！', withReason('检测已保存，但它的问题没有存入问题库。', answer))
     },
-    lookUp: byId(
-      record => problemsOf(record),
-      ({ record }: FailedDetection) => record,
-    ),
+    lookUp: {
+      ...byId(
+        record => problemsOf(record),
+        ({ record }: FailedDetection) => record,
+      ),
+      // the detection is saved too
+      leave: back,
+    },
+    note: ({ record }) => record.id,
+    arrived: id => forgetFailed(xmCode, id),
     // the defect report needs its id
     answer: problem => problem,
     settled(problem, failed) {

@@ -44,6 +44,12 @@ export async function recordsWaiting() {
     ...(await measurementsWaiting()),
   }
 }
+/** Whether there are any, for the homes. A phone whose storage does not open tells that where it is needed. */
+export const hasRecordsWaiting = () =>
+  recordsWaiting().then(
+    waiting => Object.values(waiting).some(Boolean),
+    () => false,
+  )
 
 /**
  * Whether an application for leave is begun: what is typed into it goes up with its submission alone. One that was sent

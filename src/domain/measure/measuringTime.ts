@@ -83,6 +83,9 @@ export function measuringTime<R extends Measurement>(measuring: Measuring<R>) {
       if (isAnother()) setTime(lastEntered())
     },
     /** The present time; what was measured earlier keeps its own. */
-    ofSave: () => (isOfEarlier() && !isAnother() && record().inspectionDate) || getNowFormatDate(),
+    ofSave() {
+      if (isAnother()) setTime(getNowFormatDate())
+      return (isOfEarlier() && record().inspectionDate) || getNowFormatDate()
+    },
   }
 }

@@ -173,7 +173,8 @@ export function recordDraft<F extends object>(options: Options<F>) {
         // an id that was made here holds whatever becomes of the answer: the files follow, also when the form stays closed
         leftInDoubt: how.id ? undefined : files.giveToOutbox,
         end(answer, isLeft) {
-          if (how.begins) return void phone.form.note()
+          // by his word alone it cannot go on with a record whose id nobody knows
+          if (how.begins && answer !== true) return void phone.form.note()
           saved(idIn(answer))
           // sends the files that have waited for their record; where its form does not go on, all of them
           if (isLeft) void sendWaiting(draft.id)

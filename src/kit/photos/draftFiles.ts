@@ -42,8 +42,8 @@ export function draftFiles(
         voices?.showKept(notes, isStillOpen),
         ...further.map((list, at) => list.showKept((more[at] ?? []) as never, isStillOpen)),
       ]),
-    /** Whether it has photos that are nowhere else. */
-    hasOwn: () => withPhotos.some(list => list.fresh().length),
+    /** Whether it has photos, `orNotes`, that are nowhere else. */
+    hasOwn: (orNotes = false) => (orNotes ? lists : withPhotos).some(list => list.fresh().length),
     /** Whether the server has had photos of it before. */
     hasStored: () => !!photos?.photos.some(({ stored }) => stored),
     isStuck: () => lists.some(list => list.isStuck()),

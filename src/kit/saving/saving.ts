@@ -1,7 +1,7 @@
 import { onScopeDispose } from 'vue'
 import { account } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
-import { alert, busy, confirm, isAsked, isTyping, once, showToastTop } from '@/core/feedback'
+import { alert, busy, confirm, isAsked, isTyping, loading, once, showToastTop } from '@/core/feedback'
 import { answered, RequestFailed, withoutTelling } from '@/core/http'
 import { makeId } from '@/core/ids'
 import { back, type Life, nextToSend, onReconnected, onResumed, openedFor } from '@/core/screens'
@@ -124,11 +124,12 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   const save = (...args: A) =>
     tapped(async () => {
       release()
+      const before = saved
       try {
         const earlier = await sentBefore(args)
         return await (earlier ? again(earlier, args) : sendFirst(args))
       } catch (failure) {
-        offerIfLost(failure, args)
+        if (saved === before) offerIfLost(failure, args)
         throw failure
       }
     })
@@ -368,9 +369,9 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       ask(text, [...isIt, ['不是，再次提交', () => sendAgain(true)], ['先做别的', aside]], isOfForm(attempt))
     } else if (found?.is === 'unknown' && !underway) {
       const text = `${what}上次提交没有收到答复，手机查不到是否成功，再次提交可能会重复。请先核实。`
-      // photos of his own may wait for the record's id, which he does not know
+      // his photos and voice notes may wait for the record's id, which he does not know
       const isThere: [string, () => Outcome] =
-        how.answer && form?.hasOwnPhotos() ? ['再查一次', lookAgain] : ['已经成功', () => accept(attempt)]
+        how.answer && form?.hasOwnPhotos(true) ? ['再查一次', lookAgain] : ['已经成功', () => accept(attempt)]
       const hint = found.hint ? `\n${found.hint}` : ''
       ask(text + hint, [['没有成功，再次提交', sendAgain], isThere, ['先做别的', aside]], isOfForm(attempt))
     } else {
@@ -439,9 +440,9 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     void follow(attempt, record)
     const next = nextToSend(host)
     if (how.answer && answer === true) {
-      // by the user's word alone the form cannot go on
+      // by the user's word alone the form cannot go on. A list stays open
       tellSaved(attempt)
-      await (how.lookUp?.leave ?? back)()
+      await (how.lookUp?.leave ?? (form && back))?.()
     } else await how.settled?.(answer, ...((attempt.args ?? []) as A))
     await next()
     return answer
@@ -569,8 +570,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
 
   async function finish(attempt = form!.attempt()!) {
     const answer = await tapped(async () => {
-      // sent from the home, it has just been opened: what its checks need is still on its way
-      if (host.whenSent) await answered()
+      // sent from the home, it has just been opened: what its checks need is still on its way, and he must not tap as well
+      if (host.whenSent) await loading(answered)
       return again(attempt)
     })
     if (answer !== undefined) await goOn(answer)

@@ -87,8 +87,8 @@ export interface FormOf<T> {
   discard: () => unknown
   /** Whether the user has entered something. */
   isBegun: () => boolean
-  /** Whether it has photos that are nowhere else: they may be the only proof, and are not deleted unasked. */
-  hasOwnPhotos: () => boolean
+  /** Whether it has photos, `orNotes`, that are nowhere else: they may be the only proof, and are not deleted unasked. */
+  hasOwnPhotos: (orNotes?: boolean) => boolean
   /** Whether files that have to be there before the record have not got through. */
   hasStuckFiles: () => boolean
   /** Whether the form is open and in front, with no camera over it. */

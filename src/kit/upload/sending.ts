@@ -217,8 +217,16 @@ export function sending(recordId: string, { signal, say }: Run) {
       try {
         isStored = !!(await found(step.id, step.lookUp))
         if (!isStored) {
+          const wasInDoubt = await happened(step.id, 'unanswered')
           await setOut(ids)
-          const answer = await http({ ...step.request, signal })
+          const answer = await http({ ...step.request, signal }).catch(async failure => {
+            const hasLeft = !(failure instanceof RequestFailed && failure.unsent)
+            // it cannot have arrived
+            if (!hasLeft && !wasInDoubt) await forget([step.id], ['unanswered'])
+            // it may have, though it was refused before
+            if (hasLeft && !mayLast(failure)) await forget([step.id], ['notTaken'])
+            throw failure
+          })
           if (!(await step.accepted(answer))) throw new UploadRefused(answer as UploadAnswer)
         }
       } catch (failure) {

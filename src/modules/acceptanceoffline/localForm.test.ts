@@ -155,6 +155,22 @@ test('the form shows the time of its latest reading', async () => {
   expect(form.ctrl.record.inspectionDate).toBe('2026-05-06 12:34:00')
 })
 
+test('an earthing that was begun on Monday goes up with the time at which it was taken to another tower', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 4, 4, 9), toFake: ['Date'] })
+  const begun = await openMeasure(() => localForm(earthing))
+  await begun.choose('lineId', line)
+  await begun.choose('towerId', '004')
+  begun.type({ gaugeda: '7', gaugedb: '7', gaugedc: '7', gaugedd: '7' })
+  await settled()
+  begun.leave()
+  vi.setSystemTime(new Date(2026, 4, 7, 9))
+  const form = await openMeasure(() => localForm(earthing))
+  await form.choose('towerId', '012')
+  await form.save()
+  const [row] = await qavdb.all('SELECT * FROM olvu_detection_clresistance')
+  expect([row.tower_no, row.examine_time]).toEqual(['012', '2026-05-07 09:00:00'])
+})
+
 test('a draft of April is judged in July by the design of July', async () => {
   const form = await openMeasure(() => localForm(earthing))
   await form.choose('lineId', line)

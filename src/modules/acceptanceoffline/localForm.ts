@@ -98,7 +98,8 @@ export function localForm<R extends Measurement, Item>(definition: Kind<R, Item>
     if (isSaved || !isComplete(parts(), record(), kind.checks)) return
     const confirmed = kind.confirm?.(verdict()) ?? confirmResult(verdict(), kind.caveat?.(record()))
     if (!(await confirmed)) return
-    const rows = kind.kept.insert(withComputed(fields(), record()), verdict(), timing.ofSave())
+    const time = timing.ofSave() // which the record gets too
+    const rows = kind.kept.insert(withComputed(fields(), record()), verdict(), time)
     await busy(kind.saving ?? '保存中...', () => qavdb.transaction(rows))
     draft.saved()
     showToastTop('保存成功！')

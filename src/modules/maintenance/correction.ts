@@ -12,8 +12,8 @@ export type Business = {
   businessContent: string
 }
 
-/** What the user types while he puts texts right, and what he has found there. The screen gives it to `keepEntered`. */
-export type Corrections = Partial<Record<Business['businessField'], { typed: string; found?: string }>>
+/** What the user types while he puts texts right, and what he knows to be there. The screen gives it to `keepEntered`. */
+export type Corrections = Partial<Record<Business['businessField'], { typed: string; known: (string | undefined)[] }>>
 
 interface Correcting {
   max: number
@@ -32,7 +32,7 @@ export async function correctText(
   const { businessField: field } = text
   if (!shown()) return false
   /** What he has read, or sent without an answer: any other text is a colleague's, and shown to him first. */
-  let known = [corrections[field]?.found ?? shown()]
+  let known = corrections[field]?.known ?? [shown()]
   const isClear = (now = shown()) => [shown(), ...known].every(one => one === now)
   for (;;) {
     const corrected = await openPopup<string>(() => import('@/domain/review/DescriptionSheet.vue'), {
@@ -40,7 +40,7 @@ export async function correctText(
       text: corrections[field]?.typed ?? shown(),
       max,
       emptyToo: true,
-      onTyped: (typed: string) => (corrections[field] = { typed, found: known.at(-1) }),
+      onTyped: (typed: string) => (corrections[field] = { typed, known: [...known] }),
     })
     // with the stored text he takes back a correction that may have arrived: that has to be sent
     if (!corrected?.trim() || isClear(corrected)) {

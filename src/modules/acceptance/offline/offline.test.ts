@@ -27,6 +27,7 @@ import {
 } from '../../../../test/client'
 import { download } from '../../../../test/downloads'
 import { labels, tapButton } from '../../../../test/lists'
+import { mayChange } from './keptDefect'
 import { myDangerRecord_offlineCtrl } from './myDangerRecord_offline'
 import { myDangerUpdate_offlineCtrl } from './myDangerUpdate_offline'
 import { uploadDefects } from './upload'
@@ -386,6 +387,20 @@ test('a photo whose answer got lost is found on the server, and stands once; und
   client.requests.length = 0
   await uploadDefects([other])
   expect(sent()).toEqual(['d2-amr', 'd2-jpg', 'd2'])
+})
+
+test.each([
+  ['never left the phone', true],
+  ['was refused, and got no answer the second time', false],
+])('whether a defect may be changed that %s', async (_, may) => {
+  const item = await kept('d1')
+  await qavdb.transaction([dangerFiles.remove({ record_id: 'd1' })])
+  if (may) client.network = 'none'
+  answer(post, () => ({ status: '9', flag: '系统繁忙' }))
+  await uploadDefects([item])
+  answer(post, silence)
+  if (!may) await uploadDefects([item])
+  expect(await mayChange('d1')).toBe(may)
 })
 
 test('a defect that may have arrived is not changed before its next upload has found out', async () => {

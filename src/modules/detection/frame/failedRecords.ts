@@ -34,7 +34,6 @@ export function failedRecords<R extends Detection>(
   /** The record that the form shows, and with which it ends. */
   let shown = ledTo?.id
   const saveProblem = problemSaving(xmCode, (qxItem, { record, asDefect }) => {
-    forget(record)
     const staysOpen = record.id !== shown
     if (!asDefect) toast('保存成功！', 'middle')
     if (!inFront()) return

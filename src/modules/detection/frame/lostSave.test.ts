@@ -26,6 +26,7 @@ import { addJckyTaiZhangRecodeCtrl } from '../crossing/recordForm'
 import { addDetectionClresistanceCtrl } from '../earthing/measurement'
 import { addInfraredCtrl, addXRryCtrl } from '../infrared/spotForm'
 import { standardFormCtrl } from '../standard/standardForm'
+import { failedLeft } from '@/domain/detection/failedLeft'
 import type { DetectionForm } from './detectionForm'
 import type { Detection } from './formTable'
 
@@ -225,6 +226,20 @@ test('a failed detection whose answer got lost is asked about when its form come
   await open('Lzjc', at('003'))
   await tapSheet('提交检测并加入问题库')
   expect(shownScreen()?.name).toBe('olvuDetectionRroblemList')
+})
+
+test('a failed detection is not asked about again once the user knows that its problem is there', async () => {
+  const form = await open('Lzjc', at('003'))
+  const string = { phase: '02', jyzNum: '2', ifhg: '02', ifhgStr: '不合格' }
+  enterInto(form.record, { detectDate: '2026-12-01', managerId: 'u-wangfang', ...string })
+  await form.shoot('imgUrl', 'string.jpg')
+  void form.save()
+  answer('POST /olvuDetectionRroblem/save', () => new Reply(500))
+  answer('POST /olvuDetectionRroblem/listForOlvuDetectionRroblem', () => new Reply(500))
+  await tapSheet('提交检测并加入问题库')
+  await tapSheet('再查一次')
+  await tapSheet('已经成功')
+  expect(failedLeft('LZJC')).toEqual([])
 })
 
 test.each(['entry', 'main crossing'])(

@@ -526,6 +526,26 @@ describe('a sheet', () => {
     expect(question()?.text).toContain('已签名，请通知其核对修改后的设备名称')
   })
 
+  it('does not take the stored text for a colleague’s after a lost answer and a restart', async () => {
+    const key = 'POST /User/updateBusiness'
+    const arrive = client.answers[key]
+    const before = await detail('malin')
+    answer(key, silence)
+    void before.correct(correctable[0])
+    feedback.popups[0].done('泰泉I线')
+    await settled()
+    feedback.popups[0].props.onTyped('泰泉II线')
+    const kept = { ...before.corrections }
+    feedback.popups.splice(0)
+    answer(key, arrive)
+    const ctrl = await detail('malin')
+    Object.assign(ctrl.corrections, kept)
+    const correcting = ctrl.correct(correctable[0])
+    feedback.popups[0].done('泰泉II线')
+    await correcting
+    expect(ctrl.sheet.value!.equipName).toBe('泰泉II线')
+  })
+
   it('does not send a corrected text where the connection is lost before the stored one is read', async () => {
     const ctrl = await detail('malin')
     answer('POST /User/getGzrwdDetail', silence)

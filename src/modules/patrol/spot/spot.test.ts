@@ -17,6 +17,7 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
@@ -250,6 +251,20 @@ test('a record whose answer got lost is found by what it says, also after a rest
   await capture('picture')
   expect([record, picture].map(request => askedAll(request).length)).toEqual([1, 1])
   expect(toasts().at(-1)).toBe('随手拍记录上传成功！')
+})
+
+test('a voice note whose record got no answer waits for the id of that', async () => {
+  signIn('liwei')
+  vi.useFakeTimers()
+  const { ctrl } = await capture('voice')
+  await talk(ctrl.draft.voices, 3000)
+  answer(record, silence)
+  answer('POST /pat/findListForOlvuPatRecode', () => new Reply(500))
+  await ctrl.upload().catch(() => {})
+  halfAMinutePasses()
+  await tapSheet('再查一次')
+  // by his word alone that it is there, the note would go to no record at all
+  expect([sheet(), outbox.entries]).toEqual([['没有成功，再次提交', '再查一次', '先做别的'], []])
 })
 
 test('a voice note counts from a second on, and tells its length to the millisecond', async () => {

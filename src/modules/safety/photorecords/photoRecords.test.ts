@@ -12,6 +12,7 @@ import {
   signIn,
   silence,
   tapQuestion,
+  tapSheet,
 } from '../../../../test/client'
 import { outbox } from '@/core/outbox'
 import { Reply } from '../../../../demo/answers'
@@ -171,6 +172,19 @@ test('a record whose answer got lost is found again, but not in a finished one o
   expect(made).toHaveLength(3)
   expect(new Set(finished.map(({ params }) => params.id)).size).toBe(2)
   vi.useRealTimers()
+})
+
+test('a record of which the user knows that it is there is not begun once more', async () => {
+  const { ctrl: screen, leave } = await open(() => XunshiSbCtrl({}))
+  screen.draft.entered.remark = '夜间巡视'
+  answer(save, () => new Reply(500))
+  answer('POST /security/findListForOlvuJobRecode', () => new Reply(500))
+  await take(screen, 1).catch(() => {})
+  await tapSheet('再查一次')
+  await tapSheet('已经成功')
+  leave()
+  const { ctrl: next } = await open(() => XunshiSbCtrl({}))
+  expect(next.draft.form.remark).toBe('')
 })
 
 test('an existing record names the thing that lacks its photo; a finished one takes no more', async () => {

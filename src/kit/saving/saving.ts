@@ -4,7 +4,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { alert, busy, confirm, isAsked, isTyping, loading, once, showToastTop } from '@/core/feedback'
 import { answered, RequestFailed, withoutTelling } from '@/core/http'
 import { makeId } from '@/core/ids'
-import { back, type Life, nextToSend, onReconnected, onResumed, openedFor } from '@/core/screens'
+import { back, type Life, nextToSend, onReconnected, onResumed, openedFor, stack } from '@/core/screens'
 import { sortedJson } from '@/kit/form/compare'
 import { unlessLost } from '@/kit/load/unlessLost'
 import {
@@ -444,7 +444,9 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       tellSaved(attempt)
       await (how.lookUp?.leave ?? (form && back))?.()
     } else await how.settled?.(answer, ...((attempt.args ?? []) as A))
-    await next()
+    // where it leads on from the form, as to a pad, the others wait
+    const isLedOn = stack.at(-1)?.life !== host && stack.some(screen => screen.life === host)
+    if (!isLedOn) await next()
     return answer
   }
   /** Async, so that what fails here is told, and the record counts as saved all the same: it would go out again. */

@@ -335,7 +335,7 @@ test.each([0, 1])('among sign-ins without ids, %i of them earlier, none is taken
   halfAMinutePasses()
   void ctrl.qianDao(ctrl.visit.places[0])
   await settled()
-  expect(sheet()).toEqual(['没有成功，再次提交', '再查一次', '先做别的'])
+  expect(sheet()).toEqual(['没有成功，再次提交', '已经成功', '先做别的'])
   expect(askedAll(create)).toHaveLength(1)
 })
 

@@ -423,7 +423,7 @@ test('a reviewer rejects with a reason, and the lineman reads it', async () => {
   answer(`GET ${family}/getAlarmPatrolDetail`, () => no('系统繁忙', '0'))
   halfAMinutePasses()
   await ctrl.decide(false)
-  expect(sheet()).toEqual(['没有成功，再次提交', '再查一次', '先做别的'])
+  expect(sheet()).toEqual(['没有成功，再次提交', '已经成功', '先做别的'])
   answer(`GET ${family}/getAlarmPatrolDetail`, detail)
   await ctrl.decide(false)
   expect(shownScreen()?.name).toBe('dshwjlistDangerRecord')

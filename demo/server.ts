@@ -137,7 +137,7 @@ export async function handle(came: Came, world: World, answers?: Record<Server, 
   )
 }
 
-/** What becomes of the servers' answers before they reach the phone: a test makes them late. */
+/** What becomes of the servers' answers before they reach the phone: a test makes them late, or loses them (-1). */
 type OnWay = (path: string, reply: Reply) => Reply | Promise<Reply>
 
 async function answer(request: IncomingMessage, world: World, site: string, onWay: OnWay): Promise<Reply> {
@@ -171,6 +171,8 @@ function pack(body: string | Uint8Array, lasting?: string) {
 }
 
 function send(reply: Reply, request: IncomingMessage, response: ServerResponse) {
+  // the answer gets lost on its way: before its first word the browser would ask once more
+  if (reply.status < 0) return response.writeHead(200, { 'content-length': 9 }).write('{', () => response.destroy())
   const lasting = reply.status === 200 && request.url?.startsWith('/assets/') ? request.url : undefined
   // dozens of phones that test on one machine would wait for the packing, and gain nothing
   const zip =

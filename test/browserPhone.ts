@@ -107,8 +107,10 @@ export async function atRest(page: Page, patience = 120_000) {
     )
   while (Date.now() - from < patience) {
     await page.waitForTimeout(50)
-    if (await loading()) traffic.changed = Date.now()
-    if (!traffic.requests.size && Date.now() - Math.max(from, traffic.changed) >= 150) return true
+    // the page is asked only once its requests have ended: that costs it a layout
+    if (traffic.requests.size || Date.now() - Math.max(from, traffic.changed) < 150) continue
+    if (!(await loading())) return true
+    traffic.changed = Date.now()
   }
   return false
 }

@@ -37,6 +37,8 @@ async function photograph(name: string) {
 export const closeDemo = () => demo.close()
 export const demoUrl = () => demo.url
 export const demoWorld = () => demo.world
+/** From here on, all answers go through this. */
+export const passAnswers: typeof demo.pass = through => demo.pass(through)
 
 /** A phone of its own on the demo: its storage, camera and position are nobody else's. */
 export async function openPhone(options: BrowserContextOptions = {}): Promise<Page> {

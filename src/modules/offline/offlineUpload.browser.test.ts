@@ -1,11 +1,21 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { Reply } from '../../../demo/answers'
 import { dayPlan } from '../../../demo/dayplanpatrol/plans'
 import { visits } from '../../../demo/patrol/patrol'
 import { dangers, filesOf } from '../../../demo/risk/dangers'
 import { downloadAll } from '../../../test/browserDownloads'
 import { openState } from '../../../test/browserPhone'
-import { demoWorld, filesKept, login, openPhone, photographUnits, shutter, told } from '../../../test/e2e/browser'
+import {
+  demoWorld,
+  filesKept,
+  login,
+  openPhone,
+  passAnswers,
+  photographUnits,
+  shutter,
+  told,
+} from '../../../test/e2e/browser'
 
 const shown = (page: Page) => page.locator('[data-screen]:visible')
 const tap = (page: Page, name: string | RegExp) => shown(page).getByRole('button', { name, exact: true }).click()
@@ -90,7 +100,7 @@ test('a visit and a problem outlast restarts without a network, and a cut upload
   await reply(page, '确定')
   // the server takes the record, and its answer never arrives
   let posts = 0
-  await page.context().route('**/addOlvuJobOP', async route => (posts++, await route.fetch(), route.abort()))
+  passAnswers((path, reply) => (path.endsWith('/addOlvuJobOP') && ++posts === 1 ? new Reply(-1) : reply))
   await uploadAll(page)
   await page.getByText('上传失败，请稍后尝试重新上传').waitFor()
 

@@ -228,7 +228,7 @@ export default defineConfig({
         test: {
           name: 'browser',
           // a browser works on several cores: with as many browsers as cores, all together take longer
-          maxWorkers: '75%',
+          maxWorkers: '60%',
           environment: 'node',
           // files share workers here too, and with them the demo's code: each has a world of its own
           isolate: false,

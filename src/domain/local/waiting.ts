@@ -1,6 +1,6 @@
 import { account, context, isProvincial } from '@/core/context'
 import { daysFrom, formatDay, getNowDate } from '@/core/dates'
-import { choose, confirm } from '@/core/feedback'
+import { choose, confirm, feedback, showToastTop } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import { deleteRefused, outbox } from '@/core/outbox'
 import { backTo, type WayBack } from '@/core/screens'
@@ -162,6 +162,12 @@ function told(form: BegunForm) {
 function sendAll([first, ...rest]: BegunForm[]) {
   if (!first) return
   openDraft(first, () => {
+    // what was only said of this record would stand over the next form, and pass for its success
+    for (const { told, text, answer } of [...feedback.questions]) {
+      if (!told) continue
+      showToastTop(text)
+      answer(true)
+    }
     backTo(0)
     sendAll(rest.filter(({ name }) => hasDraft(name)))
   })

@@ -163,8 +163,7 @@ function sendAll([first, ...rest]: BegunForm[]) {
   if (!first) return
   openDraft(first, () => {
     // what was only said of this record would stand over the next form, and pass for its success
-    for (const { told, text, answer } of [...feedback.questions]) {
-      if (!told) continue
+    for (const { text, answer } of feedback.questions.filter(({ told }) => told)) {
       showToastTop(text)
       answer(true)
     }

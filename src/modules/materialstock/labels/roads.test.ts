@@ -55,7 +55,8 @@ const roads: Road<any>[] = [
     state: 'scanBatch',
     open: scanBatchCtrl,
     async fill(batch) {
-      await scanEach(batch, 41, 42)
+      // one that was refused is scanned once more
+      for (const label of [41, 41, 42, 42]) if (batch.list.data.length < label - 40) await scanEach(batch, label)
       await chooseDamper(batch.form)
       batch.form.pageData.pDate = '2026-03-04'
     },

@@ -1,15 +1,19 @@
 import { expect, test } from 'vitest'
 import { account } from '@/core/context'
-import { qavdb, setEngine } from '@/core/database'
+import { qavdb } from '@/core/database'
 import { signIn } from '../../../test/client'
 import { spotRecords } from './spotRecords'
-import { hasRecordsWaiting } from './waiting'
+import { knowsOfWaiting, recordsWaiting } from './waiting'
 
-test('a home says that records wait, and nothing where the phone has no database', async () => {
+test('a home knows at once whether offline records wait, and whose they are', async () => {
   signIn()
-  expect(await hasRecordsWaiting()).toBe(false)
   await qavdb.transaction([spotRecords.insert({ id: 's-1', account: account() })])
-  expect(await hasRecordsWaiting()).toBe(true)
-  setEngine(() => Promise.reject(new Error('none')))
-  expect(await hasRecordsWaiting()).toBe(false)
+  await recordsWaiting()
+  expect(knowsOfWaiting()).toBe(true)
+  signIn('wangfang')
+  expect(knowsOfWaiting()).toBe(false)
+  signIn()
+  await qavdb.transaction([spotRecords.remove({ id: 's-1' })])
+  await recordsWaiting()
+  expect(knowsOfWaiting()).toBe(false)
 })

@@ -27,6 +27,24 @@ import { waitingSpotVisits, waitingVisits } from './visitUploads'
  * pilots make them too, and have no upload of patrols in their menu.
  */
 export async function recordsWaiting() {
+  const waiting = await countWaiting()
+  try {
+    locals.setObject(waitingKey(), { waits: Object.values(waiting).some(Boolean) })
+  } catch {
+    // a full phone: only the home does not say it
+  }
+  return waiting
+}
+declare module '@/core/locals' {
+  interface Stored {
+    /** Whether offline records waited when they were last counted. */
+    [key: `offlineRecords_${string}`]: { waits?: boolean }
+  }
+}
+const waitingKey = () => `offlineRecords_${account()}` as const
+/** For the homes, at once: a line that comes late would move what the user is about to tap. */
+export const knowsOfWaiting = () => !!locals.getObject(waitingKey()).waits
+async function countWaiting() {
   // all kinds of measurements: the homes, which load this file, do without them
   const { measurementsWaiting } = await import('@/domain/measure/definitions')
   const spots = await visits.count(waitingSpotVisits())
@@ -44,13 +62,6 @@ export async function recordsWaiting() {
     ...(await measurementsWaiting()),
   }
 }
-/** Whether there are any, for the homes. A phone whose storage does not open tells that where it is needed. */
-export const hasRecordsWaiting = () =>
-  recordsWaiting().then(
-    waiting => Object.values(waiting).some(Boolean),
-    () => false,
-  )
-
 /**
  * Whether an application for leave is begun: what is typed into it goes up with its submission alone. One that was sent
  * without getting through is among the drafts.
@@ -163,7 +174,7 @@ function sendAll([first, ...rest]: BegunForm[]) {
   if (!first) return
   openDraft(first, () => {
     // what was only said of this record would stand over the next form, and pass for its success
-    for (const { text, answer } of feedback.questions.filter(({ told }) => told)) {
+    for (const { text, answer } of feedback.questions.filter(one => one.told && !one.grave)) {
       showToastTop(text)
       answer(true)
     }

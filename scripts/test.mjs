@@ -43,25 +43,30 @@ const checks = [
   ]),
 ]
 
-const report = join(cache, 'tests.json')
-async function tests() {
-  const build = `import('./scripts/setup.mjs').then(({ build }) => build())`
-  if (browser && !(await part('build', ['--input-type=module', '-e', build]))) return false
-  const options = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`, ...words]
-  const env = { CHROMIUM: browser ?? '' }
-  if (!browser) options.push('--project=unit')
-  else if (listFiles(folders).some(file => file.endsWith('screens.ts'))) {
-    options.push('every-screen', 'e2e/forms')
-    env.SCREENS = words.join()
-  }
-  return part('tests', [program('vitest/vitest.mjs'), 'run', ...options], { quiet: false, env })
+/** Runs the tests of a project; answers how many have passed and failed. */
+async function tests(project, more = [], env = {}) {
+  const report = join(cache, `${project}.json`)
+  rmSync(report, { force: true })
+  const options = [`--project=${project}`, '--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
+  const vitest = [program('vitest/vitest.mjs'), 'run', '--passWithNoTests', ...options, ...words, ...more]
+  const passed = await part(`${project} tests`, vitest, { quiet: false, env })
+  const { numPassedTests = 0, numFailedTests = 0 } = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : {}
+  return { passed, numPassedTests, numFailedTests }
 }
-rmSync(report, { force: true })
-const tested = await tests()
-const passed = [tested, ...(await Promise.all(checks))].every(Boolean)
+async function browserTests() {
+  const build = `import('./scripts/setup.mjs').then(({ build }) => build())`
+  if (!(await part('build', ['--input-type=module', '-e', build]))) return { passed: false }
+  const env = { CHROMIUM: browser }
+  if (!listFiles(folders).some(file => file.endsWith('screens.ts'))) return tests('browser', [], env)
+  return tests('browser', ['every-screen', 'e2e/forms'], { ...env, SCREENS: words.join() })
+}
+// the unit tests fill what the browsers leave of the processor
+const tested = await Promise.all(browser ? [browserTests(), tests('unit', ['--maxWorkers=50%'])] : [tests('unit')])
+const checked = await Promise.all(checks)
 
 if (!browser) console.log('No Chromium found: the browser tests were left out. Install it, or name it in CHROMIUM.')
 console.log(parts.join(', '))
-const { numPassedTests, numFailedTests } = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : {}
-console.log(`${numPassedTests ?? 0} passed, ${numFailedTests ?? 0} failed`)
+const sum = key => tested.reduce((all, project) => all + (project[key] ?? 0), 0)
+console.log(`${sum('numPassedTests')} passed, ${sum('numFailedTests')} failed`)
+const passed = sum('numPassedTests') > 0 && [...tested.map(project => project.passed), ...checked].every(Boolean)
 process.exit(passed ? 0 : 1)

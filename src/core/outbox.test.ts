@@ -28,6 +28,7 @@ import {
   writeOutbox,
 } from './outbox'
 import { outboxStore } from './outboxStore'
+import { storedBefore } from './upload'
 
 const photo = (name: string) => ({ file: localFile(name), url: '/image/upload', fields: { opid: 'r1' }, owner: 'r1' })
 const upload = 'POST /image/upload'
@@ -195,6 +196,16 @@ test('one whose answer got lost is looked up by its name, and not sent again', a
   expect(await sendWaiting()).toBe(0)
   expect(askedAll(upload).map(({ files }) => files[0].name)).toEqual(['a.jpg', 'b.jpg', 'b.jpg'])
   expect(client.files.size).toBe(0)
+})
+
+test('one that is still on its way is waited for, also after a look-up that failed', async () => {
+  vi.useFakeTimers()
+  signIn()
+  const answers = [new Reply(500), { t: { photos: [] } }, { t: { photos: [{ id: 'pic-1', path: '2026/a.jpg' }] } }]
+  answer('GET /photos', () => answers.shift())
+  const found = storedBefore({ method: 'get', url: '/photos' }, photo('a.jpg').file, Date.now())
+  await vi.runAllTimersAsync()
+  expect(await found).toMatchObject({ id: 'pic-1' })
 })
 
 test('one that is deleted while it goes up is deleted on the server too', async () => {

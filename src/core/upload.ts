@@ -142,7 +142,8 @@ export const longEnough = 30_000
  * would come twice. If the server cannot say, also when it is asked twice, the file is sent once more.
  */
 export async function storedBefore(listed: Request, file: string, sentAt = 0) {
-  for (let asked = 0; asked < 2; asked++) {
+  let failed = 0
+  while (failed < 2) {
     try {
       const found = await listedFile(listed, file)
       const underway = sentAt + longEnough - Date.now()
@@ -150,6 +151,7 @@ export async function storedBefore(listed: Request, file: string, sentAt = 0) {
       await new Promise(resolve => setTimeout(resolve, underway))
     } catch (failure) {
       if (stopsAll(failure)) throw failure
+      failed++
     }
   }
   return undefined

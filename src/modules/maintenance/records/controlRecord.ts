@@ -62,7 +62,14 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     ownNote: true,
     // these belong to the record under whose id they are filed
     madeByForm: ['id', 'addedPhotos'],
-    photos: () => recordPhotos({ under: photosUnder, stored: storedPhotos, filed: addPhoto }),
+    photos: () =>
+      recordPhotos({
+        under: photosUnder,
+        hasOwnId: () => !!loaded.value.id,
+        takeId: takeNewId,
+        stored: storedPhotos,
+        filed: addPhoto,
+      }),
   })
   const record = computed((): EnteredRecord => (editable.value ? draft.form : loadedForm()))
 

@@ -27,6 +27,9 @@ export function withPhotos(entered: EnteredRecord): ControlRecord {
 interface Filing {
   /** What the photos are filed under: the sheet, the record, and the code of its kind. */
   under(): { rwdId?: string; aqId?: string; photoCode?: string }
+  /** Whether the record gets its id before it is saved, and what fetches that where it is still missing. */
+  hasOwnId(): boolean
+  takeId(): Promise<boolean>
   /** The photos that the server has of the record; nothing where it refuses to say. */
   stored(): Promise<RecordPhoto[] | undefined>
   /** Called when the photo belongs to the record, in that group. */
@@ -37,7 +40,7 @@ interface Filing {
  * The photos of a control record that are on their way. Each is uploaded, and then filed under the record by a second
  * request; until both have succeeded it stays here, and can be sent again.
  */
-export function recordPhotos({ under, stored, filed }: Filing) {
+export function recordPhotos({ under, hasOwnId, takeId, stored, filed }: Filing) {
   const filing = shallowReactive(new Map<Photo, Promise<boolean>>())
   async function savePhotoData(photo: Photo) {
     const params = { ...under(), photoType: photo.group, photoPath: photo.path, 'createBy.id': context.user.id }
@@ -65,6 +68,7 @@ export function recordPhotos({ under, stored, filed }: Filing) {
     // `set` has nothing to enter: the photo joins the record only when it is filed there
     const upload = toMember<Photo>({ url: '/JxImage/upload', fields, set() {} })(all)
     async function uploadAndFile(photo: Photo) {
+      if (!(await takeId().catch(() => false))) return false
       if (photo.path) return file(photo, fileOnce)
       if (!(await upload.added(photo))) return false
       // the form was closed before the photo had arrived: the draft keeps it
@@ -91,7 +95,7 @@ export function recordPhotos({ under, stored, filed }: Filing) {
     to,
     camera: { quality: 100, targetWidth: 700, targetHeight: 900, saveToPhotoAlbum: true, correctOrientation: true },
     gallery: smallGallery,
-    mayAdd: () => passes([[!under().aqId, '请先保存后上传照片']], 'bottom'),
+    mayAdd: () => passes([[!under().aqId && !hasOwnId(), '请先保存后上传照片']], 'bottom'),
     notSent: '上传图片',
   })
   return list

@@ -163,7 +163,10 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     },
     // a form for a new record goes on with the next wire
     lookUp: item.id ? taken : { ...taken, leave: undefined },
-    aside: () => loading(state.again),
+    aside() {
+      if (!item.id) record.showNext()
+      return loading(state.again)
+    },
     settled() {
       say('保存成功！')
       back()

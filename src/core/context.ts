@@ -123,6 +123,8 @@ const atStart = () => ({
   ...noInitSettings,
 })
 export const context = reactive(atStart()) as Context
+/** The same for what a list remembers under a name of its own: its tab, or its conditions. */
+export const remembered = context as unknown as Record<string, unknown>
 
 const lasting = new Set<string>(Object.keys(atStart()))
 /** Names members that belong to the phone or the deployment. All others are the user's, and go with the logout. */

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { type Context, context } from '@/core/context'
+import { remembered } from '@/core/context'
 import { uriText } from '@/core/decodedTwice'
 import { openPopup } from '@/core/feedback'
 import type { Params } from '@/core/http'
@@ -80,7 +80,7 @@ interface FilterOptions {
   /** A reset searches too. */
   resetSearches?: boolean
   /** The context's member that keeps the conditions between visits. */
-  kept?: keyof Context
+  kept?: string
   /** The conditions of a first visit. */
   start?: Record<string, string>
   /** What the button of the search is called. */
@@ -93,7 +93,7 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
   const listeners = options.search ? [options.search] : []
   const load = () => Promise.all(listeners.map(listener => listener()))
   const conditions = given.map(withAll)
-  const stored = kept && (context[kept] as Record<string, string> | undefined)
+  const stored = kept ? (remembered[kept] as Record<string, string> | undefined) : undefined
   const form = reactive<Record<string, string>>({})
   const applied = reactive<Record<string, string>>({})
   for (const { key, labelKey } of conditions) {
@@ -102,7 +102,7 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
   }
   Object.assign(applied, form)
   const keep = () => {
-    if (kept) Object.assign(context, { [kept]: { ...form } })
+    if (kept) remembered[kept] = { ...form }
   }
   const daily = conditions.filter(({ cleared }) => typeof cleared === 'function')
   if (daily.length) {

@@ -1,5 +1,5 @@
 import { computed, reactive } from 'vue'
-import { context } from '@/core/context'
+import { remembered } from '@/core/context'
 import { alert, confirm, loading, notice } from '@/core/feedback'
 import { whenOutdated } from '@/core/screens'
 import type { Period } from '@/kit/dates/period'
@@ -132,7 +132,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
   }
   function turnTo(tab: string) {
     state.tab = tab
-    if (tabs?.kept) Object.assign(context, { [tabs.kept]: tab })
+    if (tabs?.kept) remembered[tabs.kept] = tab
   }
   filter?.onSearch(() => {
     state.tab = tabs?.searched ?? state.tab
@@ -299,8 +299,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
 }
 
 function firstTab(tabs?: Pick<Tabs<unknown>, 'items' | 'kept' | 'first'>) {
-  const remembered = tabs?.kept && context[tabs.kept]
-  const wanted = remembered || tabs?.first
+  const wanted = (tabs?.kept && remembered[tabs.kept]) || tabs?.first
   const tab = tabs?.items.find(({ code }) => code === wanted) ?? tabs?.items[0]
   return tab?.code ?? ''
 }

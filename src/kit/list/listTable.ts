@@ -1,4 +1,3 @@
-import type { Context } from '@/core/context'
 import type { confirm } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import type { Period } from '@/kit/dates/period'
@@ -94,7 +93,7 @@ export type Counts = Record<string, number | string | undefined>
 export interface Tabs<R> {
   items: readonly Tab[]
   /** The context's member that remembers the tab; without it the list opens on the first. */
-  kept?: keyof Context
+  kept?: string
   /** The tab that it opens on when none is remembered. */
   first?: string
   /** A finger that wipes across the rows turns to the next tab. */

@@ -1,5 +1,5 @@
 import { inject, ref } from 'vue'
-import { context, type Context } from '@/core/context'
+import { remembered } from '@/core/context'
 import { locals } from '@/core/locals'
 import { lifeKey, onShown, stack, type StateName, switchToNamed } from '@/core/screens'
 
@@ -46,19 +46,14 @@ function ownScreen() {
  * context until the client closes, under `lastKey` for longer. Where menus also open lists that have no tab, the screen
  * names in `ownKey` the tab that it marks.
  */
-export function rememberedTabs(
-  tabs: StripTab[],
-  member: keyof Context,
-  lastKey: `tiaozhanPage${string}`,
-  ownKey?: string,
-) {
+export function rememberedTabs(tabs: StripTab[], member: string, lastKey: `tiaozhanPage${string}`, ownKey?: string) {
   const screen = ownScreen()
   const tabsOfScreen = tabs.filter(tab => (ownKey ? tab.key === ownKey : screen && tab.url === screen.name))
   // a list that was opened from elsewhere shows its own tab, whichever was tapped last
   const ownTab = tabsOfScreen.find(tab => tab.item === screen?.params.item) ?? tabsOfScreen[0]
-  const lastTapped = locals.getObject(lastKey).type ?? (context[member] as string | undefined)
+  const lastTapped = locals.getObject(lastKey).type ?? (remembered[member] as string | undefined)
   const selected = ref(ownTab?.key ?? lastTapped ?? '')
-  const remember = () => Object.assign(context, { [member]: selected.value || undefined })
+  const remember = () => void (remembered[member] = selected.value || undefined)
   remember()
   onShown(remember)
 

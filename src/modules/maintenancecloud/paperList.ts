@@ -1,4 +1,4 @@
-import { type Context, context } from '@/core/context'
+import { context } from '@/core/context'
 import { whenOutdated } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Action, ListTable } from '@/kit/list/listTable'
@@ -13,7 +13,7 @@ interface PaperList<R> extends Pick<ListTable<R>, 'title' | 'row' | 'open' | 'st
   /** The name under which the tab is sent. */
   tab: string
   /** The context's member that remembers the tab. */
-  kept: keyof Context
+  kept: string
   /** The names of the tabs "1" to "3", where they are not the usual ones. */
   labels?: readonly string[]
   /** The first tab has papers that wait for others too: its count is not red. */

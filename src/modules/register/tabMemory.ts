@@ -7,7 +7,7 @@ declare module '@/core/context' {
     myDefectType?: Remembered
     /** The tab that is shown next time: a tap on a row sets it. */
     myDefectType2?: Remembered
-    /** The same for all lists of reviews. */
+    /** The same of the reviews; the list of acceptance reviews remembers its tab there too. */
     shenheType?: Remembered
     shenheType2?: Remembered
     /** The tab of the hazard report: "1" the form, "2" the user's own hazards. */

@@ -11,16 +11,6 @@ import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { defectLook, defectPage, get, ofStep, recheckStep, reviewStep } from './requests'
 
-declare module '@/core/context' {
-  interface Context {
-    /** The tab of the reviews that was open last. */
-    shenheType?: string | number
-    /** The same of the re-checks. */
-    xiaoqueType?: string
-    /** The same of the records. */
-    qxRcordType?: string
-  }
-}
 /** Tabs whose codes count up from `first`. The count of defects that wait for the user is red (`due`). */
 const tabsOf = (labels: string[], first = 0) =>
   labels.map((label, at) => ({

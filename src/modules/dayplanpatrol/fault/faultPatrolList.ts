@@ -14,12 +14,6 @@ import { isClosed, isUnsigned } from './assumed'
 import { orderLook } from './orderLook'
 import { type FaultOrder, isSubmitted } from './records'
 
-declare module '@/core/context' {
-  interface Context {
-    /** The tab of the fault orders that was shown last. */
-    faultPatrolType?: string
-  }
-}
 const [toPatrol, patrolled] = ['1', '2']
 
 const ordersPage = (pageNo: number, tab: string) =>

@@ -11,8 +11,6 @@ import { type GuardedPoint, me, pointFilter, pointRow, timeout, travelToPoint } 
 
 declare module '@/core/context' {
   interface Context {
-    /** The tab of the outsourced guarding tasks, and the status that its last search asked for. */
-    dundianListType?: string
     dundianStatus?: DictItem
   }
 }

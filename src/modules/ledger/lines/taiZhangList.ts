@@ -8,11 +8,6 @@ import { menuData } from '../equipment/menuData'
 import { ledgerPage } from '../ledgerPage'
 import { getSbMenu } from '@/domain/menus/lineLedgers'
 
-declare module '@/core/context' {
-  interface Context {
-    taiZhangSearchData?: Record<string, string>
-  }
-}
 export interface LineRow extends LineRef {
   voltageGradeStr?: string
   status?: string

@@ -23,9 +23,6 @@ interface SavedCard {
 }
 declare module '@/core/context' {
   interface Context {
-    /** The tabs of the two lists of cards. */
-    trainingCardStatus?: string
-    workSafetyCardStatus?: string
     savedCards?: SavedCard[]
   }
 }

@@ -18,13 +18,6 @@ import {
 import { beginRecord, updateRecordTask } from './requests'
 import { weatherAt } from './weather'
 
-declare module '@/core/context' {
-  interface Context {
-    /** The tab of the daily maintenance records. */
-    recordStatus?: string
-  }
-}
-
 const isToday = ({ someDateFlag }: DayRecord) => String(someDateFlag) === '1'
 
 /** What a record gets when its day begins: its name, the place, and the weather. */

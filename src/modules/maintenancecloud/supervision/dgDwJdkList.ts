@@ -9,8 +9,6 @@ import type { Card, CardType } from './requests'
 
 declare module '@/core/context' {
   interface Context {
-    /** The tab of the supervision cards, and their types. */
-    dgwAppStatus?: string
     dgDwDictArr?: CardType[]
   }
 }

@@ -9,14 +9,6 @@ import type { GroupTask, Ticket } from './requests'
 import { sheetKind } from './sheetKind'
 import { jxTypeOf, kinds, ticketKind } from './ticketKinds'
 
-declare module '@/core/context' {
-  interface Context {
-    /** The tabs of the tickets, and of the groups' sheets. */
-    appStatus?: string
-    groupAppStatus?: string
-  }
-}
-
 function stateOf<P>({ steps, endedStatus, statusOf }: AuditKind<P>, paper: P): Pick<RowLook, 'right' | 'tone'> {
   const status = String(statusOf(paper))
   if (status === endedStatus) return { right: '已完成', tone: 'good' }

@@ -7,14 +7,6 @@ import { inspectionPage, listRequest, ofUser, scrapPage } from './requests'
 import { searchByTab, searchIn } from './searches'
 import { savedSigning, unsignedRepairs, unsignedScraps } from './signSaved'
 
-declare module '@/core/context' {
-  interface Context {
-    /** The tabs that were opened last in the lists of the user's applications for repair, and for scrap. */
-    wxglTab?: string
-    bfglTab?: string
-  }
-}
-
 interface OwnPapers {
   kept: 'wxglTab' | 'bfglTab'
   /** What one of these applications is called. */

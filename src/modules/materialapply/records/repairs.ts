@@ -10,12 +10,6 @@ import type { Actions, RowLook } from '@/kit/list/listTable'
 import { listRequest } from '../applications/requests'
 import { searchByTab, searchIn } from '../applications/searches'
 
-declare module '@/core/context' {
-  interface Context {
-    /** The tab that was opened last in the list of repair records. */
-    wxjlTab?: string
-  }
-}
 /** An item that is out for repair. Once the repair is registered, it also says who has done what. */
 export interface Repair {
   id: string

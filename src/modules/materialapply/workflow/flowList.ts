@@ -17,15 +17,6 @@ import { currentStatus } from './assumed'
 import { type Mode, modes } from './decision'
 import { applicationSearch, requisitionSearch } from './searches'
 
-declare module '@/core/context' {
-  interface Context {
-    /** The tabs that were opened last in the lists of requisitions, of repairs and of scrap. */
-    listType?: string
-    listTypeWx?: string
-    listTypeBf?: string
-  }
-}
-
 interface FlowRow {
   id: string
   materialCode?: string

@@ -9,15 +9,6 @@ import { currentRow } from '../currentRow'
 import { requisitionLines, type ListedLine } from './assumed'
 import { type Application, ckRecord } from './requests'
 
-declare module '@/core/context' {
-  interface Context {
-    /** The tab that was opened last in the list of outbound applications. */
-    ckTab?: string
-    /** The filter of that list. */
-    rootParamsCk?: Record<string, string>
-  }
-}
-
 const units = async () => (await getMaterialMenu())?.officeList?.map(({ name }) => ({ label: name, value: name })) ?? []
 const named = (label: string, value: unknown) => (value ?? '') !== '' && `${label}：${value}`
 

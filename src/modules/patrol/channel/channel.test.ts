@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { context } from '@/core/context'
+import { context, remembered } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { locals, storedList } from '@/core/locals'
@@ -394,7 +394,7 @@ test('the map opens in place of the list; where it cannot, its tab can be tapped
   answer('GET /map/chooseSignTower', silence)
   await expect(strip.tap('map')).rejects.toThrow()
   expect(strip.selected).toBe('zhouqi')
-  expect(context.tongdaourl_tdxs).toBe('zhouqi')
+  expect(remembered.tongdaourl_tdxs).toBe('zhouqi')
   answer('GET /map/chooseSignTower', () => ({ t: [] }))
   await strip.tap('map')
   expect(stack.map(open => open.name)).toEqual(['index', 'tongdaoXunshiMap'])

@@ -2,13 +2,6 @@ import { gotoTdkh } from '@/domain/towers/navigation'
 import { switchTo } from '@/core/screens'
 import { rememberedTabs } from '@/kit/screen/strip'
 
-declare module '@/core/context' {
-  interface Context {
-    /** The tab of the channel pages that is open. */
-    tongdaourl_tdxs?: string
-  }
-}
-
 /** The tabs of the channel pages; `ChannelItem` says what a channel is. */
 export const menuOfBottom_tdxsCtrl = () =>
   rememberedTabs(

@@ -13,12 +13,6 @@ import { counted, serverPage } from '@/kit/list/serverPage'
 import { cameBack, isBegun, type Leave, olvuApplyApp, opened, type OpenedFor, rejected } from './application'
 import { forgetBegun } from './begunLeave'
 
-declare module '@/core/context' {
-  interface Context {
-    /** The tab that the user has opened last in the list of applications for leave. */
-    rsApplyListType?: string
-  }
-}
 /** The applicant has the next step: to submit, or to submit once more. */
 const withApplicant = (row: Leave) => cameBack(row) || isBegun(row)
 /** "明天，共1天" */

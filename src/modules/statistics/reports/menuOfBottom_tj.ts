@@ -2,13 +2,6 @@ import { switchTo } from '@/core/screens'
 import { patrolModel } from '@/domain/menus/patrolMenu'
 import { rememberedTabs } from '@/kit/screen/strip'
 
-declare module '@/core/context' {
-  interface Context {
-    /** The tab of the patrol statistics that is open. */
-    xunshiurl_tj?: string
-  }
-}
-
 /**
  * The tabs at the foot of the patrol statistics. Unless the patrol model says otherwise, patrols do not run by task.
  */

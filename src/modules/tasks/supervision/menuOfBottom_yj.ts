@@ -1,13 +1,6 @@
 import { patrolModel } from '@/domain/menus/patrolMenu'
 import { rememberedTabs } from '@/kit/screen/strip'
 
-declare module '@/core/context' {
-  interface Context {
-    /** The tab of the warnings that is open. */
-    xunshiurl_yj?: string
-  }
-}
-
 export type WarningTab = 'zhouqi' | 'teshu'
 
 /**

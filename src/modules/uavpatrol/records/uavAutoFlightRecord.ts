@@ -14,12 +14,6 @@ import { type RoutedTower, pointFlight } from '../requests'
 import { cityUpload } from './patrolRecordList'
 import { beginUpload, confirmContinue, dangersWaiting, deleteAction, onlineFlights } from './shared'
 
-declare module '@/core/context' {
-  interface Context {
-    /** The tab of the flights on routes: "1" unfinished, "2" finished. */
-    isfinsh_uav?: string
-  }
-}
 const title = '自主飞行记录'
 const inTab = (record: FlightRecord, tab: string) => record.opstatus === tab
 

@@ -11,12 +11,6 @@ import { type FlightRecord, isFinished, needsDownload } from '@/domain/local/fli
 import type { OfferedTower } from '../requests'
 import { beginUpload, confirmContinue, continueDownload, dangersWaiting, deleteAction, onlineFlights } from './shared'
 
-declare module '@/core/context' {
-  interface Context {
-    /** The tab of the manual flights. */
-    jiluType_uav?: string
-  }
-}
 const views = { abnormal: '1', all: '2', uploadable: '3' }
 const isAbnormal = (record: FlightRecord) => needsDownload(record) || !isFinished(record)
 

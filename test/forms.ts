@@ -50,8 +50,7 @@ export function endClient() {
 
 /** Taps the first of the unsent records at the home, and then that button; returns what the record is called there. */
 export async function tapUnsent(forms: ReturnType<typeof formsLeft>, button: string) {
-  void chooseFormLeft(forms)
-  await settled()
+  await settled(chooseFormLeft(forms))
   const [row] = sheet()!
   await tapSheet(row)
   await tapSheet(button)
@@ -91,8 +90,7 @@ export function walkForms(forms: readonly [what: string, Form<any>][]) {
       const third = await open(one)
       expect(one.entered(third.ctrl)).toEqual(entered)
 
-      void leave()
-      await settled()
+      await settled(leave())
       await tapQuestion('离开')
       third.close()
       expect((await open(one)).resumed).toBeUndefined()

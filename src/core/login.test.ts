@@ -32,8 +32,7 @@ beforeEach(() => setInstallation({ fileServerUrl: origin, vpnUrlArray: ['a', 'b'
 
 async function open(city = '泉城供电公司') {
   const { ctrl } = openScreen(loginCtrl)
-  void ctrl.choose()
-  await settled()
+  await settled(ctrl.choose())
   await tapSheet(city)
   Object.assign(ctrl.form, { empName: ' liwei ', password: '123456' })
   return ctrl
@@ -41,8 +40,7 @@ async function open(city = '泉城供电公司') {
 
 test('chooses a deployment, logs in and prepares the session', async () => {
   const { ctrl } = openScreen(loginCtrl)
-  void ctrl.choose()
-  await settled()
+  await settled(ctrl.choose())
   expect(sheet()).toEqual(['泉城供电公司', '岱东省电力公司', '泉城供电公司(VPN)', '泉城供电公司(运检版)'])
   await tapSheet('泉城供电公司')
   expect(context.city).toBe('泉城供电公司')
@@ -75,8 +73,7 @@ test.each([
   const { ctrl } = openScreen(loginCtrl)
   context.city = city
   Object.assign(ctrl.form, form)
-  void ctrl.login()
-  await settled()
+  await settled(ctrl.login())
   expect(question()?.text).toBe(text)
   expect({ form: ctrl.form, request: asked(login) }).toEqual({ form, request: undefined })
 })
@@ -90,8 +87,7 @@ test.each([
 ])('a login that is %s says so and can be repeated', async (_case, reply, text) => {
   const ctrl = await open()
   answer(login, reply)
-  void ctrl.login()
-  await settled()
+  await settled(ctrl.login())
   expect(question()?.text).toBe(text)
   expect({ loggedIn: isLogin(), overlays: feedback.overlays.length, password: ctrl.form.password }).toEqual({
     loggedIn: false,
@@ -225,8 +221,7 @@ test('a list that could not be had is asked for again by the next tap', async ()
   await ctrl.choose()
   expect(toasts()).toEqual(['地市列表获取失败，请检查网络后重试!'])
   client.network = 'wifi'
-  void ctrl.choose()
-  await settled()
+  await settled(ctrl.choose())
   expect(sheet()).toHaveLength(4)
 })
 

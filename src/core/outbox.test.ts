@@ -4,6 +4,8 @@ import {
   answer,
   askedAll,
   client,
+  failure,
+  holdAnswers,
   localFile,
   question,
   settled,
@@ -34,7 +36,7 @@ const upload = 'POST /image/upload'
 
 test.each([
   ['the connection is gone', () => new Reply(-1)],
-  ['the server errs', () => new Reply(500)],
+  ['the server errs', failure],
   ['a login page comes back', () => '<html>login</html>'],
   ['the server does not give an id', () => ''],
   ['the server says "error" in place of an id', () => 'error'],
@@ -180,7 +182,7 @@ test('one whose answer got lost is looked up by its name, and not sent again', a
   // a server that fails once is asked again
   answer('GET /photos', () => {
     answer('GET /photos', photos)
-    return new Reply(500)
+    return failure()
   })
   // the first arrives and its answer does not; the second breaks off on its way
   answer(upload, (_params, _world, { files: [{ name }] }) => {
@@ -199,8 +201,7 @@ test('one whose answer got lost is looked up by its name, and not sent again', a
 
 test('one that is deleted while it goes up is deleted on the server too', async () => {
   signIn()
-  let arrive = () => {}
-  answer(upload, async () => (await new Promise<void>(resolve => (arrive = resolve)), 'pic-1'))
+  const arrive = holdAnswers(upload, () => 'pic-1')
   const { file, ...rest } = photo('a.jpg')
   const sending = sendFile({ file, ...rest })
   await settled()
@@ -214,8 +215,7 @@ test('one that is deleted while it goes up is deleted on the server too', async 
 
 test('one that is deleted while it goes up is deleted on the server also when its answer gets lost', async () => {
   signIn()
-  let breakOff = () => {}
-  answer(upload, async () => (await new Promise<void>(resolve => (breakOff = resolve)), new Reply(-1)))
+  const breakOff = holdAnswers(upload, () => new Reply(-1))
   answer('GET /photos', () => ({ status: '0', t: { photos: [{ id: 'pic-1', path: '2026/a.jpg' }] } }))
   const { file, ...rest } = photo('a.jpg')
   const sending = sendFile({ file, ...rest, listed: { method: 'get', url: '/photos' } })
@@ -230,7 +230,7 @@ test('one that is deleted while it goes up is deleted on the server also when it
 
 test.each([
   ['without signal', silence],
-  ['while the server errs', () => new Reply(500)],
+  ['while the server errs', failure],
 ])('one that is deleted %s, after its answer got lost, is deleted on the server later', async (_case, noAnswer) => {
   signIn()
   answer(upload, silence)
@@ -288,8 +288,7 @@ test('a file that the server never takes is told, and goes when the user says so
 
   const again = sendAgain(() => outbox.entries)
   await settled()
-  expect(question()?.text).toContain('有2个文件没有被接收：\n记录已归档\n手机中的文件已无法读取\n')
-  await tapQuestion('保留')
+  expect(await tapQuestion('保留')).toContain('有2个文件没有被接收：\n记录已归档\n手机中的文件已无法读取\n')
   await again
   expect(outbox.entries).toHaveLength(2)
 
@@ -301,10 +300,10 @@ test('a file that the server never takes is told, and goes when the user says so
 })
 
 test('a file over which the server fails today and tomorrow can be deleted: its record may be gone', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 11, 28, 8), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 11, 28, 8))
   signIn()
   keepFile(photo('a.jpg'))
-  answer(upload, () => new Reply(500))
+  answer(upload, failure)
   await sendAgain(() => outbox.entries)
   expect(question()).toBeUndefined()
   await writeOutbox()
@@ -312,8 +311,7 @@ test('a file over which the server fails today and tomorrow can be deleted: its 
   vi.setSystemTime(new Date(2026, 11, 29, 9))
   const again = sendAgain(() => outbox.entries)
   await settled()
-  expect(question()?.text).toContain('服务器一直无法处理该文件')
-  await tapQuestion('删除')
+  expect(await tapQuestion('删除')).toContain('服务器一直无法处理该文件')
   await again
   expect(outbox.entries).toEqual([])
 })

@@ -82,8 +82,7 @@ test('a copy that is drawn while the record is saved goes to that record', async
   files.preview = picture
   let id = 'r1'
   const { ctrl: list } = openScreen(() => riskPhotos({ owner: () => id, mark: () => [], when: 'now', marking: true }))
-  void list.take()
-  await settled()
+  await settled(list.take())
   list.clear()
   id = 'r2'
   await tapQuestion('确定')

@@ -9,7 +9,7 @@ import {
   askedAll,
   client,
   localFile,
-  openScreen,
+  opened,
   settled,
   sheet,
   signIn,
@@ -56,8 +56,7 @@ test('a decision that got no answer leaves the next record out of doubt', async 
     mark: () => [],
   }
   const url = '/user/updateDangerRecord'
-  const { ctrl } = openScreen(() => shownRecord(kind, { item: 'a' }))
-  await settled()
+  const ctrl = await opened(() => shownRecord(kind, { item: 'a' }))
   answer(`GET ${url}`, silence)
   await expect(ctrl.sendStep(url, {})).rejects.toThrow()
   expect(sheet()).toEqual(['再查一次', '先做别的'])
@@ -111,8 +110,7 @@ test('who pulls a review sees what a colleague has corrected, and keeps his own 
     mark: () => [],
     marksTracking: true,
   }
-  const { ctrl } = openScreen(() => shownRecord(kind, { item: 'a' }))
-  await settled()
+  const ctrl = await opened(() => shownRecord(kind, { item: 'a' }))
   expect(ctrl.state.isShow).toBe(true)
   ctrl.texts.opinion = '同意'
   Object.assign(record, { recordRemarks: '塔吊', dangerRange: '3' })
@@ -149,8 +147,7 @@ test('a decision waits until its user has read what the reporter has corrected m
     actor: () => ({ deed: '审核' }),
     mark: () => [],
   }
-  const { ctrl } = openScreen(() => shownRecord(kind, { item: 'a' }))
-  await settled()
+  const ctrl = await opened(() => shownRecord(kind, { item: 'a' }))
   record.recordRemarks = '绝缘子破损3片'
   const url = '/user/updateDangerRecord'
   answer(`GET ${url}`, () => ({ status: '0' }))

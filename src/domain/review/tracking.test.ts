@@ -3,11 +3,12 @@ import { sendWaiting } from '@/core/outbox'
 import { Reply } from '../../../demo/answers'
 import { answers as risk } from '../../../demo/risk/risk'
 import {
-  halfAMinutePasses,
   answer,
   asked,
   askedAll,
   client,
+  failure,
+  halfAMinutePasses,
   localFile,
   openScreen,
   settled,
@@ -40,7 +41,7 @@ test('a tracking record is created once, and its files follow it under its own i
   expect(askedAll(upload)).toEqual([])
 
   answer(create, () => ({ status: '0', t: { id: 't1' } }))
-  answer(upload, () => (askedAll(upload).length === 1 ? new Reply(500) : 'pic'))
+  answer(upload, () => (askedAll(upload).length === 1 ? failure() : 'pic'))
   await ctrl.tailDanger()
   expect(toasts().at(-1)).toContain('还有1个文件未上传')
   await sendWaiting('t1')
@@ -108,8 +109,7 @@ test.each([
   await expect(ctrl.tailDanger()).rejects.toThrow()
   answer('POST /danger/findTailDangerList', () => list)
   halfAMinutePasses()
-  void ctrl.tailDanger().catch(() => {})
-  await settled()
+  await settled(ctrl.tailDanger().catch(() => {}))
   expect({ sent: askedAll(create).length, asks: sheet()?.[0] }).toEqual(expected)
 })
 

@@ -27,8 +27,7 @@ test('a tap during a search that fails looks again', async () => {
   ask.mockRejectedValueOnce(new RequestFailed('', -1))
   const near = nearTowers({ ask })
   near.look().catch(() => {})
-  void near.choose()
-  await settled()
+  await settled(near.choose())
   expect(sheet()).toEqual(['#001'])
 })
 
@@ -38,9 +37,8 @@ test('who has walked on since the search is offered the towers where he is now',
   const near = nearTowers({ ask: async () => [{ id: towerName, towerName }] as Tower[] })
   await near.look()
   towerName = '#013'
-  vi.useFakeTimers({ now: Date.now() + 300_000, toFake: ['Date'] })
-  void near.choose()
-  await settled()
+  vi.setSystemTime(Date.now() + 300_000)
+  await settled(near.choose())
   expect(sheet()).toEqual(['#013'])
 })
 
@@ -49,9 +47,8 @@ test('where the new place cannot be had, the towers of the last search are offer
   const ask = vi.fn(async () => [{ id: 'a', towerName: '#012' }] as Tower[])
   const near = nearTowers({ ask })
   await near.look()
-  vi.useFakeTimers({ now: Date.now() + 300_000, toFake: ['Date'] })
+  vi.setSystemTime(Date.now() + 300_000)
   ask.mockRejectedValue(new RequestFailed('', -1))
-  void near.choose()
-  await settled()
+  await settled(near.choose())
   expect(sheet()).toEqual(['#012'])
 })

@@ -26,8 +26,7 @@ test('who came along with one user is ticked for him the next time, and not for 
 test('the button that ends the visit names who is said to have come along', async () => {
   signIn('liwei')
   saveSetting('setting_peitongren', '1')
-  void chooseCompanions()
-  await settled()
+  await settled(chooseCompanions())
   const { confirmText } = feedback.popups.at(-1)!.props
   const text = (...names: string[]) => confirmText(names.map(empName => ({ id: empName, empName })))
   expect([text(), text('王芳'), text('王芳', '周强', '赵磊')]).toEqual([
@@ -57,8 +56,7 @@ test('without signal nobody is offered the team of the one who had the phone bef
   await forgetSession()
   signIn('zhaolei')
   saveSetting('setting_peitongren', '1')
-  void chooseCompanions()
-  await settled()
+  await settled(chooseCompanions())
   expect(feedback.popups.at(-1)!.props.rows).toEqual([])
 })
 

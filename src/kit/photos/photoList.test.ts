@@ -3,6 +3,7 @@ import {
   answer,
   askedAll,
   client,
+  failure,
   localFile,
   openScreen,
   question,
@@ -64,8 +65,7 @@ test('the form cannot be saved until a photo that was taken is among the others'
   let show = (_preview: string) => {}
   vi.spyOn(files, 'preview').mockReturnValueOnce(new Promise(done => (show = done)))
   const list = open({ when: 'later' })
-  void list.take()
-  await settled()
+  await settled(list.take())
   expect([list.photos.length, feedback.overlays.length]).toEqual([0, 1])
   show('blob:1')
   await settled()
@@ -75,10 +75,8 @@ test('the form cannot be saved until a photo that was taken is among the others'
 test('answers that come in another order than the photos went up belong to their own photos', async () => {
   holdUploads()
   const list = open()
-  void list.take()
-  await settled()
-  void list.take()
-  await settled()
+  await settled(list.take())
+  await settled(list.take())
   for (const name of ['2.jpg', '1.jpg']) {
     arrive.get(name)!()
     await settled()
@@ -92,8 +90,7 @@ test('answers that come in another order than the photos went up belong to their
 test('a photo deleted while it goes up does not stay on the server', async () => {
   holdUploads()
   const list = open()
-  void list.take()
-  await settled()
+  await settled(list.take())
   void list.remove(list.photos[0])
   await tapQuestion('确认')
   arrive.get('1.jpg')!()
@@ -108,8 +105,7 @@ test('a photo that arrives after its form has gone on or ended offers nothing an
   const to = toRecord({ ...target, owner: () => 'r1', when: 'now', remove })
   const { ctrl: list, leave } = openScreen(() => photoList({ to, taken }))
   const shootThen = async (name: string, then: () => unknown) => {
-    void list.take()
-    await settled()
+    await settled(list.take())
     then()
     arrive.get(name)!()
     await settled()
@@ -122,7 +118,7 @@ test('a photo that arrives after its form has gone on or ended offers nothing an
 })
 
 test('one that the server did not get stays, is shown as failed, and goes up when asked again', async () => {
-  answer(upload, () => new Reply(500))
+  answer(upload, failure)
   const list = open()
   await list.take()
   expect([list.state(list.photos[0]), client.files.size]).toEqual(['failed', 1])
@@ -232,7 +228,7 @@ test.each([
   const to = toRecord({ ...target, owner: () => 'r1', when: 'ahead' })
   const form = () =>
     openScreen(() => recordDraft({ name: 'drawn', fresh: () => ({}), photos: () => photoList({ to }) }))
-  answer(upload, () => new Reply(500))
+  answer(upload, failure)
   const first = form()
   await first.ctrl.photos.take()
   await first.ctrl.photos.goAhead()
@@ -306,8 +302,7 @@ function formWithPhoto() {
 test('a member gets the answered path and its save waits for it; a refused photo holds the save back', async () => {
   holdUploads()
   const { draft } = formWithPhoto()
-  void draft.photos.take()
-  await settled()
+  await settled(draft.photos.take())
   const saving = draft.photos.sendMissing().then(there => there && draft.form.picture)
   arrive.get('1.jpg')!()
   expect([await saving, askedAll(upload).length, client.files.size]).toEqual(['id of 1.jpg', 1, 0])
@@ -322,8 +317,7 @@ test('a member gets the answered path and its save waits for it; a refused photo
 test('a path that is answered when its form is closed costs no photo: the draft sends it again', async () => {
   holdUploads()
   const first = formWithPhoto()
-  void first.draft.photos.take()
-  await settled()
+  await settled(first.draft.photos.take())
   first.leave()
   arrive.get('1.jpg')!()
   await settled()

@@ -482,8 +482,7 @@ test('a photo that was drawn on is sent as it was drawn; without a drawing nothi
   client.script['Camera takePicture'] = () => localFile('a.jpg')
   goto('newJstx')
   for (const drawn of [undefined, new Blob(['drawn'])]) {
-    void ctrl.sendMarked()
-    await settled()
+    await settled(ctrl.sendMarked())
     expect(shownScreen()).toMatchObject({ name: 'wpaint', params: { item: 'file:///data/a.jpg' } })
     if (drawn) shownScreen()!.params.answer(drawn)
     else back()

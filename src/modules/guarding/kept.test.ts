@@ -24,8 +24,7 @@ walkForms([
           ['输电运维一班', 'u-liwei'],
           ['输电运维二班', 'u-zhaolei'],
         ]) {
-          void fill(guardFields[0], point)
-          await settled()
+          await settled(fill(guardFields[0], point))
           await tapChoice(office)
           point.palyers = [...point.palyers, guard]
         }

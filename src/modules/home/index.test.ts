@@ -6,12 +6,12 @@ import { dropStrayTaps } from '@/core/strayTaps'
 import type { NearbyTower } from '@/domain/towers/nearby'
 import { decided } from '@/domain/danger/events'
 import { phone } from '@/plugins/phone'
-import { Reply } from '../../../demo/answers'
 import {
   answer,
   asked,
   askedAll,
   client,
+  failure,
   openScreen,
   question,
   settled,
@@ -196,7 +196,7 @@ test('a failed section keeps what it showed, the others go on', async () => {
   signIn('yangfan')
   const { ctrl } = openScreen(indexCtrl)
   await settled()
-  answer('GET /xunshi/chooseTowerForIndexTwo', () => new Reply(500))
+  answer('GET /xunshi/chooseTowerForIndexTwo', failure)
   answer('GET /woderenwu/findRenwuForIndex', () => ({ t: [] }))
   await expect(ctrl.doRefresh(true)).rejects.toThrow()
   await settled()
@@ -276,15 +276,13 @@ test.each([
 test('leads to a tower, also along a recorded track', async () => {
   signIn()
   const entry = tower({ basCTower: { latitudeBaidu: '36.6', longitudeBaidu: '117.1' } })
-  void daohang(entry)
-  await settled()
+  await settled(daohang(entry))
   expect(sheet()).toEqual(['驾车', '骑行', '步行'])
   await tapSheet('步行')
   expect(asked('GET /bas/changeGpsToBaidu')?.wdgps, 'which lies south of its point on the Baidu map').toMatch(/^36.593/)
   expect(client.native.at(-1)?.[2]).toEqual(expect.arrayContaining(['3', entry.towerName]))
   answer('GET /bas/checkHaveGJDH', () => 'Y')
-  void daohang(entry)
-  await settled()
+  await settled(daohang(entry))
   await tapSheet('特殊轨迹导航')
   expect(shownScreen()?.params.root_guijiTower).toMatchObject({ id: 't-1' })
   expect(shownScreen()?.name).toBe('guijishow')
@@ -314,8 +312,7 @@ test('only the server can say that a user has no menus', async () => {
   await expect(addCommonMenu()).rejects.toThrow()
   expect(question()).toBeUndefined()
   answer('POST /getMenuData', () => ({ t: { menuList: [] } }))
-  void addCommonMenu()
-  await settled()
+  await settled(addCommonMenu())
   expect(question()?.text).toBe('请联系管理员分配菜单权限！')
   expect(shownScreen()).toBeUndefined()
 })

@@ -164,13 +164,12 @@ describe('the report', () => {
     const { editor, draft, next } = await report()
     await chooseTower(editor, '001')
     const { id } = draft
-    const server = client.answers['POST /lineReYs/saveDangerous']
     answer('POST /lineReYs/saveDangerous', () => ({}))
     await next('1')
     expect(question()?.title).toBe('缺陷上报失败')
     expect(draft.id).toEqual(id)
     await tapQuestion('确认')
-    answer('POST /lineReYs/saveDangerous', server)
+    answer('POST /lineReYs/saveDangerous')
     await next('1')
     expect(row(id).onFinish).toBe('0')
   })
@@ -262,8 +261,7 @@ describe('the report', () => {
     ['was refused', () => no('查询失败')],
   ])('a group that %s at the choice of the tower is asked for again', async (_what, reply) => {
     const group = 'POST /acceptancePlan/getTeamTypeByUser'
-    const server = client.answers[group]
-    answer(group, () => (answer(group, server), reply()))
+    answer(group, () => (answer(group), reply()))
     await (await filled()).next('2')
     expect(asked(submit)).toMatchObject({ majorType: '1', graveRemarks: '验收一组' })
   })
@@ -272,8 +270,7 @@ describe('the report', () => {
     answer('POST /acceptancePlan/getTeamTypeByUser', () => no('查询失败'))
     const { next } = await filled()
     for (const [tapped, posts] of [['稍后再试', 0] as const, ['继续', 1] as const]) {
-      void next('2')
-      await settled()
+      await settled(next('2'))
       await tapQuestion(tapped)
       await settled()
       expect(askedAll(submit)).toHaveLength(posts)
@@ -284,7 +281,7 @@ describe('the report', () => {
     const group = 'POST /acceptancePlan/getTeamTypeByUser'
     const server = client.answers[group]
     answer(group, (...call) => (call[0].acceptanceDate === '2026-12-21' ? server(...call) : { status: '0' }))
-    vi.useFakeTimers({ now: new Date(2026, 11, 21, 16), toFake: ['Date'] })
+    vi.setSystemTime(new Date(2026, 11, 21, 16))
     ;(await filled()).leave()
     vi.setSystemTime(new Date(2026, 11, 22, 9))
     await (await report()).next('2')
@@ -317,8 +314,7 @@ describe('the report', () => {
     for (let tap = 1; tap <= 2; tap++) {
       await run(nextDel())
       await tapQuestion('确定')
-      expect(question()?.text).toBe('该缺陷已进入新的环节，没有删除，请核对。')
-      await tapQuestion('确定')
+      expect(await tapQuestion('确定')).toBe('该缺陷已进入新的环节，没有删除，请核对。')
     }
     expect(asked('POST /lineReYs/delLineReYs')).toBeUndefined()
   })
@@ -461,8 +457,7 @@ describe('a change', () => {
     const description = editor.fields.find(({ key }) => key === 'recordFinishRemarks')!
     enter(description, editor.form(), '塔身弯曲')
     if (theirs) stored('ys-2').recordFinishRemarks = theirs
-    void next()
-    await settled()
+    await settled(next())
     expect(sheet()).toEqual(asksThen)
     if (!theirs) expect(asked('POST /lineReYs/updateDangerous')).toBeDefined()
   })
@@ -826,12 +821,9 @@ describe('the re-check', () => {
     const defect = stored('ys-3')
     defect.flows.push({ by: 'u-wangfang', current: '王芳', currentNode: '缺陷复检', endTime: '2099-12-21 09:05:00' })
     defect.stage = '4'
-    void tjshSave()
-    await settled()
-    expect(question()?.text).toBe('该记录已由王芳处理，您的提交未被采用。')
-    await tapQuestion('确定')
-    expect(question()?.text).toBe('3号螺栓仍未紧固')
-    await tapQuestion('确定')
+    await settled(tjshSave())
+    expect(await tapQuestion('确定')).toBe('该记录已由王芳处理，您的提交未被采用。')
+    expect(await tapQuestion('确定')).toBe('3号螺栓仍未紧固')
     expect(askedAll(step)).toEqual([])
     expect(shownScreen()?.name).toBe('lineYsDangerRe')
   })
@@ -868,8 +860,7 @@ describe('the re-check', () => {
     expect(feedback.overlays.at(-1)?.text).toBe('获取缺陷失败，请稍后重试')
     answer(detail, reads)
     await tjshSave()
-    expect(question()?.text).toBe('该缺陷已进入新的环节，请核对上次填写的内容。')
-    await tapQuestion('确定')
+    expect(await tapQuestion('确定')).toBe('该缺陷已进入新的环节，请核对上次填写的内容。')
     expect(asked(step)).toBeUndefined()
     expect(draft.photos.photos).toHaveLength(1)
     await tjshSave()
@@ -882,8 +873,7 @@ describe('the re-check', () => {
     const { draft, tjshSave } = await opened('yangfan', () => lineYsFujianCtrl({ item: row('ys-3') }))
     draft.entered.flag = 'yes'
     measureBolts('ys-3', 2)
-    void tjshSave()
-    await settled()
+    await settled(tjshSave())
     expect(question()?.text).toBe('该记录刚被修改（测量记录），请核对后重新提交')
     expect(asked(step)).toBeUndefined()
     await tapQuestion('确定')

@@ -4,7 +4,7 @@ import { goto, resumes } from '@/core/screens'
 import {
   answer,
   asked,
-  client,
+  loseAnswers,
   openScreen,
   question,
   settled,
@@ -87,8 +87,7 @@ test('ending begins with all unfinished towers, each once, and sends them in the
   // 009 stays open: it is the one that the buttons are about, and not what the screen is about
   expect(ctrl.title).toBe('结束验收')
   expect(ctrl.rows.filter(row => ctrl.look(row).right === '当前')).toEqual([ctrl.rows[8]])
-  await tapButton(ctrl.tickActions(), '结束 3 基')
-  await tapQuestion('确定')
+  await tapButton(ctrl.tickActions(), '结束 3 基', '确定')
   expect(asked(end)).toEqual({ planId: 'plan-1', towerIds: 'l-ds-003,l-ds-004,l-ds-002' })
   expect(shownScreen()?.name).toBe('woderenwuForList')
 })
@@ -117,8 +116,7 @@ test('towers whose numbers got no answer are not offered: they would all look th
 test('a refused ending keeps the screen and its choice; none is asked for without a tower', async () => {
   answer(end, () => ({ status: '0', flag: '还有缺陷未复检' }))
   const { ctrl } = await towers({ ysStatus: '1' })
-  await tapButton(ctrl.tickActions(), '结束 11 基')
-  await tapQuestion('确定')
+  await tapButton(ctrl.tickActions(), '结束 11 基', '确定')
   expect(toasts()).toEqual(['还有缺陷未复检'])
   expect(question()?.text).toBe('还有缺陷未复检')
   expect(shownScreen()?.name).toBe('woderenwuForTower')
@@ -130,11 +128,9 @@ test('a refused ending keeps the screen and its choice; none is asked for withou
 
 test('towers that were ended without an answer are not shown as open', async () => {
   const { ctrl, ticked } = await towers({ ysStatus: '1' })
-  const { [end]: ends } = client.answers
-  answer(end, (...given) => (ends(...given), silence()))
+  loseAnswers(end)
   await ctrl.open(ctrl.rows[1])
-  void tapButton(ctrl.tickActions(), '结束 10 基')
-  await settled()
+  await settled(tapButton(ctrl.tickActions(), '结束 10 基'))
   await tapQuestion('确定')
   expect(ctrl.rows.filter(row => ctrl.look(row).right !== '已完成')).toEqual([ctrl.rows[1]])
   expect(ticked()).toBe('')

@@ -13,6 +13,7 @@ import {
   askedAll,
   client,
   localFile,
+  opened,
   openScreen,
   question,
   settled,
@@ -126,8 +127,7 @@ describe('the check-out', () => {
     const { leave, tower } = await checkedIn(towerBody)
     leave()
     const { id, towerName, opId } = tower
-    const { ctrl } = openScreen(() => qianDaoCtrl({ qianDaoTowerParams: { id, towerName, opId, opstatus: '1' } }))
-    await settled()
+    const ctrl = await opened(() => qianDaoCtrl({ qianDaoTowerParams: { id, towerName, opId, opstatus: '1' } }))
     expect(await said(ctrl.out.run())).toBe('巡视: 通道必须拍摄一张以上照片！')
     for (const unit of ctrl.units.units) await ctrl.units.takeUnitPhoto(unit)
     await ctrl.out.run()
@@ -139,8 +139,7 @@ describe('the check-out', () => {
     const { leave, tower } = await checkedIn(corridor)
     leave()
     const { id, towerName, opId } = tower
-    const { ctrl } = openScreen(() => qianDaoCtrl({ qianDaoTowerParams: { id, towerName, opId, opstatus: '1' } }))
-    await settled()
+    const ctrl = await opened(() => qianDaoCtrl({ qianDaoTowerParams: { id, towerName, opId, opstatus: '1' } }))
     await ctrl.out.run()
     expect([question(), ctrl.finished()]).toEqual([undefined, true])
   })
@@ -154,8 +153,7 @@ describe('the check-out', () => {
     page.leave()
     const [{ opid }] = visits(client.world)
     const found = { id, towerName, opId: opid, opstatus: '1' }
-    const { ctrl } = openScreen(() => qianDaoCtrl({ qianDaoTowerParams: found }))
-    await settled()
+    const ctrl = await opened(() => qianDaoCtrl({ qianDaoTowerParams: found }))
     expect(await said(ctrl.out.run())).toBe('巡视: 通道必须拍摄一张以上照片！')
     for (const unit of ctrl.units.units) await ctrl.units.takeUnitPhoto(unit)
     await ctrl.out.run()

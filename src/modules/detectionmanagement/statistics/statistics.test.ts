@@ -10,7 +10,7 @@ import {
   answer,
   asked,
   askedAll,
-  openScreen,
+  opened,
   question,
   settled,
   shownScreen,
@@ -37,11 +37,7 @@ beforeEach(() => {
   signIn('liuyang')
 })
 afterEach(() => void vi.useRealTimers())
-async function open<T>(controller: () => T) {
-  const { ctrl } = openScreen(controller)
-  await settled()
-  return ctrl
-}
+const open = <T>(controller: () => T) => opened(controller)
 /** Answers the bounds of the picker that is open. */
 async function pickDay(day: string) {
   await settled()

@@ -6,13 +6,17 @@ import { enterInto } from '@/kit/form/entries'
 import { enter } from '@/kit/form/fields'
 import { storeSupervisionPlan, supervisionPlans } from '@/domain/local/supervision'
 import { noteOffered } from '@/domain/local/withdrawnPlans'
-import { no, Reply, yes } from '../../../../demo/answers'
+import { no, yes } from '../../../../demo/answers'
 import {
   answer,
   asked,
   askedAll,
   client,
+  failure,
+  holdAnswers,
   localFile,
+  loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
@@ -35,11 +39,7 @@ const towers = 'POST /jsjdPlanDay/getJsjdTowerPatrolList'
 const upload = 'POST /jsjdPlanDay/upload'
 const save = 'POST /jsjdPlanDay/savePatrolRecord'
 beforeEach(() => void signIn('liwei'))
-async function open<T>(controller: () => T) {
-  const { ctrl } = openScreen(controller)
-  await settled()
-  return ctrl
-}
+const open = <T>(controller: () => T) => opened(controller)
 const plan = { id: 'jd-2', projectName: '红外测温', planType: '2', towerNumbers: 8, yxsTowerNums: '3' }
 const towerList = () => open(() => jsjdDayTowerPatrolCtrl({ item: plan }))
 async function tap(screen: ReturnType<typeof jsjdDayTowerPatrolCtrl>, at: number) {
@@ -104,8 +104,7 @@ test('only a tower within reach opens its form, whose submit moves the counts', 
 
 test('a tab counts its towers once they are all there: a colleague may have finished some since the plan was read', async () => {
   answer(towers, ({ currentPage }) => yes(rowsOf(currentPage === '1' ? 10 : 2, currentPage), '1'))
-  const { ctrl: screen } = openScreen(() => jsjdDayTowerPatrolCtrl({ item: { ...plan, towerNumbers: 20 } }))
-  await settled()
+  const screen = await opened(() => jsjdDayTowerPatrolCtrl({ item: { ...plan, towerNumbers: 20 } }))
   expect(screen.counts).toEqual({ 1: 17, 2: 3 })
   await screen.list.loadMore()
   expect(screen.counts).toEqual({ 1: 12, 2: 8 })
@@ -270,8 +269,7 @@ test('who is overtaken by the submission of a colleague reads that his photos ha
     serves(params, world, { ...request, json: { JsjdPatrolRecord: record } })
     return silence()
   })
-  void late.saveRecord('2')
-  await settled()
+  await settled(late.saveRecord('2'))
   await tapSheet('再查一次')
   expect(question()!.text).toContain('您的照片已上传到该检测记录中')
 })
@@ -296,7 +294,6 @@ test('who submits a saved record reads first what a colleague has measured since
 })
 
 test('a photo whose record was refused joins the one that a colleague has made of the tower since', async () => {
-  const saving = client.answers[save]
   answer(save, () => no('保存失败'))
   const first = await formAt()
   first.fill()
@@ -304,7 +301,7 @@ test('a photo whose record was refused joins the one that a colleague has made o
   await first.saveRecord('1')
   expect(question()?.text).toContain('请返回列表')
   first.leave()
-  answer(save, saving)
+  answer(save)
   signIn('wangfang')
   const hers = await formAt()
   hers.fill('复测')
@@ -329,7 +326,7 @@ test('a draft with a reading opens with the time of that reading, one without wi
     [9, '36.5'],
     [15, ''],
   ] as const) {
-    vi.useFakeTimers({ now: new Date(2026, 11, 21, hour), toFake: ['Date'] })
+    vi.setSystemTime(new Date(2026, 11, 21, hour))
     const { draft, fields, leave } = await formAt()
     times.push(draft.form.detectionTime)
     const field = fields.value.find(({ key }) => key === (value ? 'value_jd-2-1' : 'instructions'))!
@@ -344,7 +341,7 @@ test.each([
   ['unchanged', undefined, '2026-12-21 13:00:00'],
   ['with another reading', '35.9', '2026-12-22 07:00:00'],
 ])('a saved record that is submitted %s the next day was measured at %s%s', async (_, value, time) => {
-  vi.useFakeTimers({ now: new Date(2026, 11, 21, 13), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 11, 21, 13))
   const first = await formAt()
   first.fill()
   await first.saveRecord('1')
@@ -361,11 +358,10 @@ test.each([
 test('a record whose answer got lost is looked up, and saved once', async () => {
   const { saveRecord, fill, answered } = await formAt()
   fill()
-  const saving = client.answers[save]
-  answer(save, (...asked) => (saving(...asked), silence()))
+  loseAnswers(save)
   await saveRecord('1')
   expect(feedback.overlays).toEqual([])
-  answer(save, saving)
+  answer(save)
   await tapSheet('再查一次')
   expect(sent()).toHaveLength(1)
   expect(answered).toHaveBeenCalledWith({ patrolRecordId: sent()[0].id, finished: 0 })
@@ -376,8 +372,7 @@ async function leftOver() {
   const list = await towerList()
   await list.show('2')
   const row = list.rows.find(one => one.towerId === 'l-qd-001')!
-  void tapButton(list.actions(row), '未提交的内容')
-  await settled()
+  await settled(tapButton(list.actions(row), '未提交的内容'))
   const params = shownScreen()!.params as Parameters<typeof jsjdDayPatrolJianCeCtrl>[0]
   const { ctrl } = openScreen(() => jsjdDayPatrolJianCeCtrl(params))
   await ctrl.state.again()
@@ -388,10 +383,9 @@ test('a submission whose answer got lost ends when it is taken up from the tower
   gotoNamed('jsjdDayPatrolJianCe')
   const { saveRecord, fill, leave } = await formAt()
   fill()
-  const saving = client.answers[save]
-  answer(save, (...asked) => (saving(...asked), silence()))
+  loseAnswers(save)
   await saveRecord('2')
-  answer(save, saving)
+  answer(save)
   leave()
   await leftOver()
   expect(toasts()).toContain('保存成功!')
@@ -403,12 +397,7 @@ test('the photos of a detection leave the phone also where the answer comes when
   const { saveRecord, fill, photos, leave } = await formAt()
   fill()
   await photos.put(localFile('a.jpg'))
-  const saving = client.answers[save]
-  let reply = () => {}
-  answer(save, async (...asked) => {
-    await new Promise<void>(resolve => (reply = resolve))
-    return saving(...asked)
-  })
+  const reply = holdAnswers(save)
   vi.useFakeTimers()
   const saved = saveRecord('2')
   await vi.advanceTimersByTimeAsync(30_000)
@@ -498,12 +487,11 @@ test('a stored photo goes only when the server says so; a record that cannot be 
   first.leave()
   await settled()
   const { photos, leave } = await formAt()
-  const deleting = client.answers['GET /jsjdPlanDay/deletePic']
   answer('GET /jsjdPlanDay/deletePic', () => ({ status: '1' }))
   await photos.remove(photos.photos[0])
   expect(question()!.text).toBe('网络不稳定，请重新删除!')
   expect(photos.photos.length).toBe(1)
-  answer('GET /jsjdPlanDay/deletePic', deleting)
+  answer('GET /jsjdPlanDay/deletePic')
   await photos.remove(photos.photos[0])
   expect(photos.photos).toEqual([])
   leave()
@@ -522,11 +510,10 @@ test('what is entered while the saved record cannot be read empties nothing of i
   first.fill()
   await first.saveRecord('1')
   first.leave()
-  const reading = client.answers['POST /jsjdPlanDay/jsjdDayPatrolDetails']
-  answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', () => new Reply(500))
+  answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', failure)
   const { draft, state } = await formAt()
   enterInto(draft.form, { instructions: '复测' })
-  answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', reading)
+  answer('POST /jsjdPlanDay/jsjdDayPatrolDetails')
   await state.again()
   expect(draft.form).toMatchObject({ instructions: '复测', 'value_jd-2-1': '36.5', 'name_jd-2-2': '晴' })
 })
@@ -537,13 +524,12 @@ test('a record that could not be read at first is saved with what it had, once i
   enterInto(first.draft.form, { detectionResult: '1' })
   await first.saveRecord('1')
   first.leave()
-  const reading = client.answers['POST /jsjdPlanDay/jsjdDayPatrolDetails']
-  answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', () => new Reply(500))
+  answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', failure)
   const { fill, saveRecord } = await formAt()
   fill('复测')
   await saveRecord('1')
   expect(sent()).toHaveLength(1)
-  answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', reading)
+  answer('POST /jsjdPlanDay/jsjdDayPatrolDetails')
   await saveRecord('1')
   expect(sent().at(-1)).toMatchObject({ instructions: '复测', detectionResult: '1' })
 })

@@ -4,6 +4,8 @@ import {
   asked,
   askedAll,
   client,
+  failure,
+  opened,
   openScreen,
   question,
   settled,
@@ -14,7 +16,6 @@ import {
   tapQuestion,
   tapSheet,
 } from '../../../../test/client'
-import { Reply } from '../../../../demo/answers'
 import { endClient, open } from '../../../../test/forms'
 import { recordIn } from '../../../../test/roads'
 import { labels, tapButton } from '../../../../test/lists'
@@ -43,8 +44,7 @@ async function openForm(params = shownScreen()!.params as LedgerFormParams) {
 }
 async function openList(type: string) {
   context.tzListType = type
-  const { ctrl } = openScreen(dsjTzApplyListCtrl)
-  await settled()
+  const ctrl = await opened(dsjTzApplyListCtrl)
   return ctrl
 }
 const conductorId = 'dsjDaoxian-l-tq-001'
@@ -53,8 +53,7 @@ test('a change goes to its approver, comes back, goes again under its name, and 
   signIn('liwei')
   const { ctrl: form } = await openForm({ item_detail: { id: conductorId, lineId: 'l-tq', show: mode.modify } })
   enterInto(form.record, { sbxh: '新型号' })
-  void form.saveSh()
-  await settled()
+  await settled(form.saveSh())
   await pickPeople('孙浩')
   expect(asked('POST /common/chooseUser')).toMatchObject({ roleEnnames: 'yjzjsy,yjzfzr,yjzr', userId: 'u-liwei' })
   expect(question()?.text).toBe('提交成功')
@@ -74,8 +73,7 @@ test('a change goes to its approver, comes back, goes again under its name, and 
   const before = saved()
   await shown.review.decide('驳回')
   shown.review.opinion.infoFlowRemark = '型号写全'
-  void shown.review.decide('驳回')
-  await settled()
+  await settled(shown.review.decide('驳回'))
   // first the reason was missing, then the signature
   expect(saved()).toEqual(before)
   expect(question()?.title).toBe('签名不能为空！')
@@ -96,8 +94,7 @@ test('a change goes to its approver, comes back, goes again under its name, and 
   expect(again.proposed).toEqual({})
   expect(again.saves).toBe(false)
   enterInto(again.record, { sbxh: 'JL/G1A-630/45' })
-  void again.saveSh()
-  await settled()
+  await settled(again.saveSh())
   await pickPeople('孙浩', '刘洋')
   const sent = askedAll('POST /dsjTzApply/save').at(-1)!.json
   expect(sent).toMatchObject({ id: own.list.rows[0].id, userIds: 'u-sunhao,u-liuyang' })
@@ -145,8 +142,7 @@ test('only a running application keeps a record from being stopped, and the appr
   signIn()
   const { ctrl } = openScreen(ledgerChanges)
   const stop = async () => {
-    void ctrl.stop('/dsjDaoxian/checkUpdate', { id: conductorId })
-    await settled()
+    await settled(ctrl.stop('/dsjDaoxian/checkUpdate', { id: conductorId }))
   }
   answer('POST /dsjTzApply/checkStatus', () => ({ status: 1 }))
   await stop()
@@ -177,12 +173,10 @@ test.each([
   ],
 ])('a %s is read again behind an overlay, and the user is told when it has gone', async (_, form, open) => {
   signIn()
-  const { ctrl } = openScreen<{ saveSh(): unknown }>(open)
-  await settled()
+  const ctrl = await opened<{ saveSh(): unknown }>(open)
   let arrive = (_answer: object) => {}
   answer(form, () => new Promise(resolve => (arrive = resolve)))
-  void ctrl.saveSh()
-  await settled()
+  await settled(ctrl.saveSh())
   // without it the user could go on to another screen, where the approvers would then be asked for
   expect(feedback.overlays).toHaveLength(1)
   arrive({ status: '0', t: {} })
@@ -210,9 +204,8 @@ test.each([
   const { ctrl: form } = await openForm({ item_detail: { lineId: 'l-tq', show: mode.add } })
   Object.assign(form.record, { name: '新装', startTowerNo: '001', endTowerNo: '002' })
   const save = 'POST /dsjTzApply/save'
-  answer(save, (...call) => (server[save](...call), new Reply(500)))
-  void form.saveSh().catch(() => {})
-  await settled()
+  answer(save, (...call) => (server[save](...call), failure()))
+  await settled(form.saveSh().catch(() => {}))
   await pickPeople('孙浩')
   answer(save, server[save])
   meanwhile()
@@ -227,20 +220,17 @@ test('an application that came back and went again without an answer is not reop
   signIn('liwei')
   const { ctrl } = openScreen(ledgerChanges)
   const stop = { applyId: conductorId, applyTypeName: '导线', operateType: mode.stop, hzdJson: '{}' }
-  void ctrl.submit(stop)
-  await settled()
+  await settled(ctrl.submit(stop))
   await pickPeople('孙浩')
   decideAll('驳回')
   const [application] = (await openList(listTypes.own)).list.rows
   const save = 'POST /dsjTzApply/save'
   answer(save, (...call) => (server[save](...call), silence()))
-  void ctrl.submit(application).catch(() => {})
-  await settled()
+  await settled(ctrl.submit(application).catch(() => {}))
   await pickPeople('孙浩')
   answer(save, server[save])
   decideAll('同意')
-  void ctrl.submit(application)
-  await settled()
+  await settled(ctrl.submit(application))
   await pickPeople('孙浩')
   expect(askedAll(save)).toHaveLength(2)
   expect((await openList(listTypes.own)).list.rows[0].applyState).toBe('2')
@@ -250,8 +240,7 @@ test('an application that was rejected again, before its answer came, does not g
   signIn('liwei')
   const { ctrl: first } = await openForm({ item_detail: { id: conductorId, lineId: 'l-tq', show: mode.modify } })
   enterInto(first.record, { sbxh: '新型号' })
-  void first.saveSh()
-  await settled()
+  await settled(first.saveSh())
   await pickPeople('孙浩')
   decideAll('驳回')
   const own = await openList(listTypes.own)
@@ -259,8 +248,7 @@ test('an application that was rejected again, before its answer came, does not g
   const { ctrl: form } = await openForm()
   const save = 'POST /dsjTzApply/save'
   answer(save, (...call) => (server[save](...call), silence()))
-  void form.saveSh().catch(() => {})
-  await settled()
+  await settled(form.saveSh().catch(() => {}))
   await pickPeople('孙浩')
   answer(save, server[save])
   decideAll('驳回')
@@ -283,8 +271,7 @@ test('a decision whose answer got lost is taken once, and the form then closes',
   await form.decide('同意').catch(() => {})
   expect(shownScreen()?.name).toBe('towerTaiZhangForm')
   answer(save, server[save])
-  void form.decide('同意')
-  await settled()
+  await settled(form.decide('同意'))
   expect(question()?.text).toBe('提交成功')
   expect(askedAll(save).length).toBe(1)
   expect(shownScreen()?.name).toBe('dsjTzApplyList')
@@ -300,11 +287,10 @@ test('a decision can be sent again after a lost answer, though the form had open
     applicationReview((shownScreen()!.params as LedgerFormParams).item_detail, listTypes.toDecide),
   )
   form.opinion.infoFlowImagePath = '/sign/1.png'
-  answer('POST /dsjTzApply/save', () => new Reply(500))
+  answer('POST /dsjTzApply/save', failure)
   await form.decide('同意').catch(() => {})
   answer('POST /dsjTzApply/save', server['POST /dsjTzApply/save'])
-  void form.decide('同意')
-  await settled()
+  await settled(form.decide('同意'))
   expect(question()?.text).toBe('提交成功')
 })
 
@@ -328,8 +314,7 @@ test.each([
     const decision = { ...json, comment: '同意', infoFlowImagePath: '/2.png' }
     void server[save]({}, client.world, { user: client.world.person('u-sunhao'), json: decision } as never)
   }
-  void form.decide('同意')
-  await settled()
+  await settled(form.decide('同意'))
   expect(question()?.text).toBe(text)
   expect(askedAll(save)).toEqual([])
 })
@@ -351,8 +336,7 @@ test.each([
     applicationReview((shownScreen()!.params as LedgerFormParams).item_detail, listTypes.toDecide),
   )
   form.opinion.infoFlowImagePath = '/sign/1.png'
-  void form.decide('同意')
-  await settled()
+  await settled(form.decide('同意'))
   expect(question()?.text).toBe(text)
 })
 
@@ -364,8 +348,7 @@ test('an application that was approved before it could be withdrawn shows that',
     client.world.person('u-liuyang'),
   ]
   void server['POST /dsjTzApply/save']({}, client.world, { user, json } as never)
-  await tapButton(actions(list.rows[0]), '撤回')
-  await tapQuestion('确定')
+  await tapButton(actions(list.rows[0]), '撤回', '确定')
   expect(question()?.text).toBe('该记录刚有变化，请核对后再操作。')
   expect(labels(actions(list.rows[0]))).toEqual([])
 })
@@ -376,8 +359,7 @@ test('an application whose withdrawal got no answer stands as the server has it'
   const buttons = () => actions(list.rows[0])
   const back = 'POST /dsjTzApply/backTask'
   answer(back, (...call) => (server[back](...call), silence()))
-  await tapButton(buttons(), '撤回')
-  await tapQuestion('确定')
+  await tapButton(buttons(), '撤回', '确定')
   expect(labels(buttons())).toEqual(['重新提交', '删除'])
 })
 
@@ -387,8 +369,7 @@ test('a stop that came back is submitted without a form', async () => {
   answer('POST /dsjTzApply/list', () => ({ status: '0', t: { list: [returned], count: 1 } }))
   const list = await openList(listTypes.own)
   await tapButton(list.actions(list.rows[0]), '重新提交')
-  expect(question()?.text).toBe('确定发起该停运申请吗？')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('确定发起该停运申请吗？')
   expect(feedback.popups).toHaveLength(1)
   expect(shownScreen()).toBeUndefined()
 })
@@ -398,10 +379,8 @@ test('nobody decides with the words and the signature of the approver before him
   const list = await openList(listTypes.toDecide)
   const before = { infoFlowRemark: '同意', infoFlowImagePath: '/sign/sunhao.png' }
   await list.open({ ...list.list.rows[0], ...before })
-  const { ctrl: form } = openScreen(() => towerTaiZhangFormCtrl(shownScreen()!.params as LedgerFormParams))
-  await settled()
-  void form.review.decide('同意')
-  await settled()
+  const form = await opened(() => towerTaiZhangFormCtrl(shownScreen()!.params as LedgerFormParams))
+  await settled(form.review.decide('同意'))
   expect(question()?.title).toBe('签名不能为空！')
   await tapQuestion('确定')
   shownScreen()!.params.answer('/sign/liuyang.png')
@@ -433,12 +412,10 @@ test('a value that has changed in the ledger while the approver reads is not ove
   signIn('liuyang')
   const list = await openList(listTypes.toDecide)
   await list.open(list.list.rows[0])
-  const { ctrl } = openScreen(() => towerTaiZhangFormCtrl(shownScreen()!.params as LedgerFormParams))
-  await settled()
+  const ctrl = await opened(() => towerTaiZhangFormCtrl(shownScreen()!.params as LedgerFormParams))
   ctrl.review.opinion.infoFlowImagePath = '/sign/1.png'
   Object.assign(client.world.tower('l-qd-009')!, { nominalHeight: '38' })
-  void ctrl.review.decide('同意')
-  await settled()
+  await settled(ctrl.review.decide('同意'))
   expect(question()?.text).toBe('该记录刚被修改（呼称高），请核对后重新提交')
   expect(ctrl.proposed.nominalHeight).toBe('39（台账已变化，现为38）')
   expect(askedAll('POST /dsjTzApply/save')).toEqual([])
@@ -471,14 +448,11 @@ test('an approver reads that the tower which is to be corrected has been replace
   const { item_detail, tzListType } = shownScreen()!.params as LedgerFormParams
   const qzdJson = '{"nominalHeight":"36","status":"1","dsjTower":{"sbState":"在运"}}'
   const dsjTzApply = { ...item_detail.dsjTzApply, qzdJson }
-  const { ctrl } = openScreen(() => towerTaiZhangFormCtrl({ item_detail: { ...item_detail, dsjTzApply }, tzListType }))
-  await settled()
+  const ctrl = await opened(() => towerTaiZhangFormCtrl({ item_detail: { ...item_detail, dsjTzApply }, tzListType }))
   expect(ctrl.record.dsjTower.sbState).toBe('停运')
   ctrl.review.opinion.infoFlowImagePath = '/sign/1.png'
-  void ctrl.review.decide('同意')
-  await settled()
-  expect(question()?.text).toMatch(/^该设备已停运或已被更换/)
-  await tapQuestion('返回')
+  await settled(ctrl.review.decide('同意'))
+  expect(await tapQuestion('返回')).toMatch(/^该设备已停运或已被更换/)
   expect(askedAll('POST /dsjTzApply/save')).toEqual([])
 })
 
@@ -488,8 +462,7 @@ test('two replacements of one record do not both go into the ledger unseen', asy
   const [first, second] = [await openForm({ item_detail }), await openForm({ item_detail })]
   const submit = async ({ ctrl }: typeof first, sbxh: string) => {
     enterInto(ctrl.record, { sbxh })
-    void ctrl.saveSh()
-    await settled()
+    await settled(ctrl.saveSh())
     await pickPeople('孙浩')
   }
   await submit(first, 'A')
@@ -505,10 +478,8 @@ test('two replacements of one record do not both go into the ledger unseen', asy
   ctrl.review.opinion.infoFlowImagePath = '/sign/1.png'
   const form = 'POST /dsjDaoxian/formForDsjDaoxian'
   answer(form, () => ({ status: '0', t: { beforeSb: { id: conductorId, sbState: '停运' } } }))
-  void ctrl.review.decide('同意')
-  await settled()
-  expect(question()?.text).toMatch(/^原设备已停运或已被更换/)
-  await tapQuestion('返回')
+  await settled(ctrl.review.decide('同意'))
+  expect(await tapQuestion('返回')).toMatch(/^原设备已停运或已被更换/)
   expect(askedAll('POST /dsjTzApply/save')).toHaveLength(1)
 })
 
@@ -523,9 +494,7 @@ test('a stop that waits for its approver is not entered twice unseen when the ow
   const { ctrl } = await openForm()
   ctrl.review.opinion.infoFlowImagePath = '/sign/1.png'
   Object.assign(recordIn(client.world, conductorId), { sbState: '停运' })
-  void ctrl.review.decide('同意')
-  await settled()
-  expect(question()?.text).toMatch(/^该设备已停运/)
-  await tapQuestion('返回')
+  await settled(ctrl.review.decide('同意'))
+  expect(await tapQuestion('返回')).toMatch(/^该设备已停运/)
   expect(askedAll(save)).toEqual([])
 })

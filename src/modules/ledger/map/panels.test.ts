@@ -23,7 +23,7 @@ import { towerTzTjCtrl } from './towerTzTj'
 
 beforeEach(() => {
   // the figures begin as those of this year: in the first days of January there are none
-  vi.useFakeTimers({ now: new Date(2026, 11, 15, 10), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 11, 15, 10))
   signIn()
 })
 async function open<T>(ctrl: () => T) {
@@ -234,8 +234,7 @@ test.each([
     t: { basCTower: { id: 't', towerName: '007号', ...place } },
   }))
   const panel = await tower()
-  void panel.daohang()
-  await settled()
+  await settled(panel.daohang())
   await tapSheet('步行')
   expect(asked('GET /bas/changeGpsToBaidu')).toEqual(expected)
 })

@@ -12,6 +12,7 @@ import {
   askedAll,
   client,
   failure,
+  opened,
   openScreen,
   question,
   settled,
@@ -53,8 +54,7 @@ test('the home gathers what is around the user and what waits for him', async ()
   const me = signIn('yangfan')
   answer('GET /backLogNew/findBackLogCount', () => ({ status: 1, t: 12 }))
   answer('POST /backLog/getDaiBanShuLiang', () => ({ status: 1, t: { dangerNum: 3, recordNum: '2' } }))
-  const { ctrl } = openScreen(indexCtrl)
-  await settled()
+  const ctrl = await opened(indexCtrl)
   expect(asked('GET /xunshi/chooseTowerForIndexTwo')).toEqual({
     opuserid: me.id,
     longitudeBaidu: '117.05',
@@ -88,8 +88,7 @@ test('who comes home from a review on the bus, where the phone has no position, 
 test('in the office, where the phone knows its place only roughly, the home shows what waits', async () => {
   signIn('yangfan')
   phone.fix = async ({ approximate } = {}) => (approximate ? client.fix : Promise.reject(new Error('定位误差过大')))
-  const { ctrl } = openScreen(indexCtrl)
-  await settled()
+  const ctrl = await opened(indexCtrl)
   expect(question()).toBeUndefined()
   expect(ctrl.woderenwuList.rows).toHaveLength(1)
 })
@@ -116,8 +115,7 @@ test('a home that was put away at the depot shows what is near when it is taken 
 
 test('the risks nearby are those of where the user is by now', async () => {
   signIn('yangfan')
-  const { ctrl } = openScreen(indexCtrl)
-  await settled()
+  const ctrl = await opened(indexCtrl)
   const risks = () => askedAll('GET /danger/getRecordByDistance').map(({ params }) => params.recordWdBaidu)
   client.fix = { ...client.fix, latitude: 36.7 }
   await ctrl.doRefresh(false, true)
@@ -131,8 +129,7 @@ test('the tower that the user has opened stays open when a nearer one comes befo
   const near = (...ids: string[]) =>
     answer('GET /xunshi/chooseTowerForIndexTwo', () => ({ status: 0, t: ids.map(id => tower({ id })) }))
   near('t-1', 't-2')
-  const { ctrl } = openScreen(indexCtrl)
-  await settled()
+  const ctrl = await opened(indexCtrl)
   expect(ctrl.openTower.value?.id).toBe('t-1')
   ctrl.openTower.value = ctrl.towerListsTwo.rows[1]
   near('t-3', 't-2', 't-1')
@@ -163,8 +160,7 @@ test('at the next tower the home opens that one, not the one tapped before', asy
   const near = (...ids: string[]) =>
     answer('GET /xunshi/chooseTowerForIndexTwo', () => ({ status: 0, t: ids.map(id => tower({ id })) }))
   near('t-1', 't-2')
-  const { ctrl } = openScreen(indexCtrl)
-  await settled()
+  const ctrl = await opened(indexCtrl)
   ctrl.openTower.value = ctrl.towerListsTwo.rows[0]
   client.fix = { ...client.fix, latitude: client.fix.latitude + 0.003 }
   near('t-2', 't-1')
@@ -194,8 +190,7 @@ test('a finger on its way to a menu opens nothing when the towers come and push 
 
 test('a failed section keeps what it showed, the others go on', async () => {
   signIn('yangfan')
-  const { ctrl } = openScreen(indexCtrl)
-  await settled()
+  const ctrl = await opened(indexCtrl)
   answer('GET /xunshi/chooseTowerForIndexTwo', failure)
   answer('GET /woderenwu/findRenwuForIndex', () => ({ t: [] }))
   await expect(ctrl.doRefresh(true)).rejects.toThrow()
@@ -207,8 +202,7 @@ test('a failed section keeps what it showed, the others go on', async () => {
 
 test('without a fix nothing is asked, the user is told, and can try again', async () => {
   signIn()
-  const { ctrl } = openScreen(indexCtrl)
-  await settled()
+  const ctrl = await opened(indexCtrl)
   const before = askedAll('GET /xunshi/chooseTowerForIndexTwo').length
   answer('GET /Location/getPosition', () => ({ status: '9' }))
   ctrl.pulled.value = true
@@ -354,7 +348,6 @@ test.each([
 ] as const)('a refused %s is not shown as nothing', async (request, section) => {
   signIn('liwei')
   answer(request, () => ({ status: '2', flag: '查询失败' }))
-  const { ctrl } = openScreen(indexCtrl)
-  await settled()
+  const ctrl = await opened(indexCtrl)
   expect(ctrl[section]).toMatchObject({ failed: true, refusal: '查询失败' })
 })

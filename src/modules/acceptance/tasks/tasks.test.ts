@@ -5,6 +5,7 @@ import {
   answer,
   asked,
   loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
@@ -30,15 +31,14 @@ async function towers(more: Partial<Task> = {}) {
   const item = { ...task, ...more }
   goto('woderenwuForList')
   goto('woderenwuForTower', { item })
-  const opened = openScreen(() => woderenwuForTowerCtrl({ item }))
+  const screen = openScreen(() => woderenwuForTowerCtrl({ item }))
   await settled()
-  return { ...opened, ticked: () => opened.ctrl.ticks!.chosen.map(tower => tower.towerNo).join() }
+  return { ...screen, ticked: () => screen.ctrl.ticks!.chosen.map(tower => tower.towerNo).join() }
 }
 
 test('the list searches with an encoded text, and opens a task for its ending', async () => {
   signIn('yangfan')
-  const { ctrl } = openScreen(woderenwuForListCtrl)
-  await settled()
+  const ctrl = await opened(woderenwuForListCtrl)
   await tapButton(ctrl.actions(ctrl.rows[0]), '结束验收')
   expect(shownScreen()).toMatchObject({ name: 'woderenwuForTower', params: { item: { id: 'plan-1', ysStatus: '1' } } })
   ctrl.text = '号'
@@ -139,8 +139,7 @@ test('towers that were ended without an answer are not shown as open', async () 
 test("a tower's defects are those of the user's type of group; the chosen one is checked again", async () => {
   signIn('yangfan')
   const item = { towerId: 'l-ds-003', lineId: 'l-ds' }
-  const { ctrl } = openScreen(() => woderenwuxqForLineCtrl({ item, group: { majorType: '1' } }))
-  await settled()
+  const ctrl = await opened(() => woderenwuxqForLineCtrl({ item, group: { majorType: '1' } }))
   expect(asked('GET /woderenwu/findqxlistbylineId')).toEqual({ towerId: 'l-ds-003', teamType: '1' })
   await tapButton(ctrl.buttons(), '复检')
   expect(noticed()).toBe('请先选择数据！')

@@ -39,9 +39,8 @@ const towers = 'POST /jsjdPlanDay/getJsjdTowerPatrolList'
 const upload = 'POST /jsjdPlanDay/upload'
 const save = 'POST /jsjdPlanDay/savePatrolRecord'
 beforeEach(() => void signIn('liwei'))
-const open = <T>(controller: () => T) => opened(controller)
 const plan = { id: 'jd-2', projectName: '红外测温', planType: '2', towerNumbers: 8, yxsTowerNums: '3' }
-const towerList = () => open(() => jsjdDayTowerPatrolCtrl({ item: plan }))
+const towerList = () => opened(() => jsjdDayTowerPatrolCtrl({ item: plan }))
 async function tap(screen: ReturnType<typeof jsjdDayTowerPatrolCtrl>, at: number) {
   await screen.open(screen.rows.at(at)!)
   await settled()
@@ -51,7 +50,7 @@ const rowsOf = (count: number, page: string) => Array.from({ length: count }, (_
 test('plans open on the tab that was chosen last, end after an empty page, and open their towers on that tab', async () => {
   context.onclickType = '2'
   answer(plans, ({ pageNo }) => yes(pageNo === '1' ? rowsOf(10, pageNo) : undefined, '1'))
-  const screen = await open(jsjdDayPlanListCtrl)
+  const screen = await opened(jsjdDayPlanListCtrl)
   for (let turn = 0; turn < 3; turn++) await screen.list.loadMore()
   expect(askedAll(plans).map(({ params }) => params)).toEqual(
     ['1', '2'].map(pageNo => ({ pageNo, userId: 'u-liwei', status: '2' })),
@@ -67,7 +66,7 @@ test('without signal everybody sees his own plans only', async () => {
   signIn('wangfang')
   await storeSupervisionPlan({ id: 'hers' }, nothing)
   signIn('liwei')
-  const screen = await open(jsjdDayPlanListOfflineCtrl)
+  const screen = await opened(jsjdDayPlanListOfflineCtrl)
   await vi.waitFor(() =>
     expect(screen.rows).toMatchObject([{ id: 'mine', companyName: '一班', orderColor: '#276569' }]),
   )
@@ -195,7 +194,7 @@ test('a saved record comes back with its values and photos, and is submitted for
   expect(sent()[1]).toMatchObject({ id: sent()[0].id, status: '2', jixuFlag: '1', ttshList: [{ towerId: 'l-tq-247' }] })
   expect(again.answered).toHaveBeenCalledWith({ patrolRecordId: sent()[0].id, finished: 2 })
 
-  const { facts, values, pictures } = await open(() =>
+  const { facts, values, pictures } = await opened(() =>
     jsjdDayPatrolDetailsCtrl({ item: { ...sent()[1], patrolRecordId: sent()[1].id } }),
   )
   expect(facts.value.slice(0, 2).map(([, text]) => text)).toEqual([
@@ -248,7 +247,7 @@ test('a record that a colleague has submitted is not written over from a list th
   signIn('wangfang')
   await (await formAt()).saveRecord('2')
   signIn('liwei')
-  const late = await open(() => jsjdDayPatrolJianCeCtrl({ item: listed }))
+  const late = await opened(() => jsjdDayPatrolJianCeCtrl({ item: listed }))
   await late.state.again()
   expect(question()!.text).toBe('该记录已进入下一步，请从列表重新打开。')
   enterInto(late.draft.form, { 'value_jd-2-1': '40' })

@@ -7,6 +7,7 @@ import {
   client,
   halfAMinutePasses,
   loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
@@ -54,8 +55,7 @@ test('each tab asks in its own way, and the last one is there again with its sta
   await first.ctrl.filter!.search()
   first.leave()
 
-  const { ctrl } = openScreen(yjDsTaskListCtrl)
-  await settled()
+  const ctrl = await opened(yjDsTaskListCtrl)
   expect(asked(list)).toMatchObject({ dundianListType: '4', status: '0' })
   await ctrl.show('3')
   expect(asked(list)).toMatchObject({ dundianListType: '3', status: '2' })
@@ -108,11 +108,10 @@ test('all tasks are reached, however many the server puts on a page', async () =
 })
 
 async function open(ref: Partial<TaskRef> = {}) {
-  const opened = { item_yjDsTaskDetail: { id: 'yjds-2', ...ref } }
+  const params = { item_yjDsTaskDetail: { id: 'yjds-2', ...ref } }
   goto('yjDsTaskList')
-  goto('yjDsTaskDetail', opened)
-  const { ctrl } = openScreen(() => yjDsTaskDetailCtrl(opened))
-  await settled()
+  goto('yjDsTaskDetail', params)
+  const ctrl = await opened(() => yjDsTaskDetailCtrl(params))
   return ctrl
 }
 
@@ -261,9 +260,9 @@ test('a decision whose answer got lost is not repeated for a task that has come 
 
 test('a signature and an opinion outlive the app, for the step that they were given for', async () => {
   signIn('sunhao')
-  const opened = { item_yjDsTaskDetail: { id: 'yjds-1' } }
+  const params = { item_yjDsTaskDetail: { id: 'yjds-1' } }
   const openTask = async () => {
-    const screen = openScreen(() => yjDsTaskDetailCtrl(opened))
+    const screen = openScreen(() => yjDsTaskDetailCtrl(params))
     await settled()
     return screen
   }
@@ -288,8 +287,7 @@ test('a signature and an opinion outlive the app, for the step that they were gi
 })
 
 test('only leads see the guarding of every station, and no search lifts that', async () => {
-  const { ctrl } = openScreen(yjDundianListCtrl)
-  await settled()
+  const ctrl = await opened(yjDundianListCtrl)
   expect(asked(query)).toMatchObject({ doListType: '7', pageSize: '10', dundianFlag: '1', stationId: 'o-2' })
   expect(asked('GET /fenraDundian/loadMenu2')?.stationId).toBe('o-2')
   await ctrl.filter!.search()
@@ -317,8 +315,7 @@ test('a message that wants a signature gets it with its own id, and a refusal ke
   goto('messageInform')
   goto('signaByMes', { item_yjDsTaskDetail: { id: 'yjds-1', messageId: 'n-1' } })
   const signed = 'POST /fenraDundian/saveSignaMes'
-  const { ctrl } = openScreen(() => signaByMesCtrl({ item_yjDsTaskDetail: { id: 'yjds-1', messageId: 'n-1' } }))
-  await settled()
+  const ctrl = await opened(() => signaByMesCtrl({ item_yjDsTaskDetail: { id: 'yjds-1', messageId: 'n-1' } }))
   expect(ctrl.caption).toBe('专责审核')
   const { image, save: sign } = signing(ctrl)
   const drawing = 'data:image/png;base64,AAAA'

@@ -6,7 +6,7 @@ import {
   askedAll,
   client,
   failure,
-  openScreen,
+  opened,
   question,
   settled,
   shownScreen,
@@ -32,8 +32,7 @@ const batch = 'POST /trans/plcl'
 
 async function open() {
   goto('sfPictureInfo')
-  const { ctrl } = openScreen(sfPictureInfoCtrl)
-  await settled()
+  const ctrl = await opened(sfPictureInfoCtrl)
   return ctrl
 }
 
@@ -210,8 +209,7 @@ test('the pictures of the ticked warnings are shared in the order of the list', 
 async function detail(kind: WarningDetailParams['kind'], item = 'warn-1', messageFlag?: string) {
   goto('sfPictureInfo')
   goto('warnPictureDetail', { item })
-  const { ctrl } = openScreen(() => warningDetailCtrl({ kind, item, messageFlag }))
-  await settled()
+  const ctrl = await opened(() => warningDetailCtrl({ kind, item, messageFlag }))
   return ctrl
 }
 

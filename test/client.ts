@@ -48,6 +48,8 @@ export interface Seen {
   body?: string | FormData
   timeout: number
 }
+let shots = 0
+const shoot = () => localFile(`shot-${++shots}.jpg`)
 /** All that a test can set, as it finds it at its beginning. */
 const untouched = () => ({
   requests: [] as Seen[],
@@ -59,8 +61,11 @@ const untouched = () => ({
   otherAnswers: { ...allAnswers.other },
   /** What the phone was asked natively: service, action, arguments. */
   native: [] as [string, string, unknown[]][],
-  /** Answers of the native commands by their type, or by service and action: "takePhoto", "MPushToast bind". */
-  script: {} as Record<string, unknown>,
+  /**
+   * Answers of the native commands by their type, or by service and action: "takePhoto", "MPushToast bind". The cameras
+   * take shot-1.jpg, shot-2.jpg and so on.
+   */
+  script: { takePhoto: shoot, 'Camera takePicture': shoot } as Record<string, unknown>,
   /** Local files by their address. */
   files: new Map<string, Blob>(),
   network: 'wifi',
@@ -150,6 +155,7 @@ export const shownScreen = () => {
 export function resetClient() {
   for (const scope of scopes.splice(0)) scope.stop()
   lives.clear()
+  shots = 0
   Object.assign(client, untouched(), { world: makeWorld() })
   localStorage.clear()
   Object.assign(outboxStore, memoryOutbox())

@@ -3,18 +3,7 @@ import { createApp, h, nextTick } from 'vue'
 import { locals } from '@/core/locals'
 import { RequestFailed } from '@/core/http'
 import type { DangerRecord, Flow } from '@/domain/danger/dangerRecord'
-import {
-  answer,
-  asked,
-  askedAll,
-  client,
-  localFile,
-  opened,
-  settled,
-  sheet,
-  signIn,
-  silence,
-} from '../../../test/client'
+import { answer, asked, askedAll, opened, settled, sheet, signIn, silence } from '../../../test/client'
 import { endClient, form, open } from '../../../test/forms'
 import { optionGroups } from './optionGroups'
 import OptionGroups from './OptionGroups.vue'
@@ -121,7 +110,6 @@ test('who pulls a review sees what a colleague has corrected, and keeps his own 
 
   // the leader grades it once more while the note is being written
   record.dangerRange = '2'
-  client.script['Camera takePicture'] = () => localFile('track.jpg')
   answer('POST /danger/tailDangerous', () => ({ status: '0', t: { id: 't1' } }))
   ctrl.tracking.draft.entered.remark = '已加固'
   await ctrl.tracking.draft.photos.take()

@@ -6,10 +6,8 @@ import {
   answer,
   asked,
   askedAll,
-  client,
   failure,
   halfAMinutePasses,
-  localFile,
   openScreen,
   settled,
   sheet,
@@ -19,11 +17,7 @@ import {
 import { trackingRecords } from './tracking'
 
 const upload = 'POST /image/upload'
-let shots = 0
-beforeEach(() => {
-  signIn('liwei')
-  client.script['Camera takePicture'] = () => localFile(`shot-${++shots}.jpg`)
-})
+beforeEach(() => void signIn('liwei'))
 
 test('a tracking record is created once, and its files follow it under its own id', async () => {
   const { ctrl } = openScreen(() => trackingRecords({ fields: () => ({ typeName: 'x' }) }))

@@ -6,7 +6,6 @@ import {
   asked,
   askedAll,
   client,
-  localFile,
   openScreen,
   settled,
   sheet,
@@ -24,7 +23,6 @@ import type { CheckInTarget } from './target'
 
 test('a photo whose sheet was open when the check-in happened by itself is deleted from the record too', async () => {
   signIn('liwei')
-  client.script.takePhoto = () => localFile('shot.jpg')
   const item = reactive<CheckInTarget>({ id: 'tower', towerName: '001' })
   const rules = { beforeCheckIn: true, quality: { rate: 100 } }
   const { ctrl } = openScreen(() =>
@@ -49,7 +47,6 @@ test('a photo whose sheet was open when the check-in happened by itself is delet
 
 test('a photo that has not gone up is marked on the phone, and goes up with its mark', async () => {
   signIn('liwei')
-  client.script.takePhoto = () => localFile('shot.jpg')
   const { ctrl } = openScreen(() =>
     photoUnits(
       { id: 'tower', towerName: '001', opId: 'visit' },
@@ -84,7 +81,6 @@ test('a photo that has not gone up is marked on the phone, and goes up with its 
 
 test('a refused photo that is deleted from the waiting files no longer counts for its unit', async () => {
   signIn('liwei')
-  client.script.takePhoto = () => localFile('shot.jpg')
   answer('POST /image/uploadImageForNewURL', () => new Reply(400))
   const { ctrl } = openScreen(() =>
     photoUnits(

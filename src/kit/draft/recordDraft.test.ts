@@ -33,11 +33,7 @@ import { byId, repeatable } from '@/kit/saving/lookUps'
 import { recordDraft } from './recordDraft'
 
 const upload = 'POST /image/upload'
-let shots = 0
-beforeEach(() => {
-  signIn('liwei')
-  client.script.takePhoto = () => localFile(`shot-${++shots}.jpg`)
-})
+beforeEach(() => void signIn('liwei'))
 const draftAt = (name = 'report', when: 'now' | 'later' = 'later') =>
   openScreen(() =>
     recordDraft({

@@ -39,8 +39,6 @@ const holdUploads = () =>
 beforeEach(() => {
   signIn()
   remove.mockClear()
-  let shots = 0
-  client.script.takePhoto = () => localFile(`${++shots}.jpg`)
 })
 
 test('time, name and place are burnt into a photo; one that was not taken adds nothing', async () => {
@@ -77,14 +75,14 @@ test('answers that come in another order than the photos went up belong to their
   const list = open()
   await settled(list.take())
   await settled(list.take())
-  for (const name of ['2.jpg', '1.jpg']) {
+  for (const name of ['shot-2.jpg', 'shot-1.jpg']) {
     arrive.get(name)!()
     await settled()
   }
   void list.remove(list.photos[0])
   await tapQuestion('确认')
-  expect(remove.mock.calls).toEqual([['id of 1.jpg']])
-  expect(list.photos.map(photo => photo.id)).toEqual(['id of 2.jpg'])
+  expect(remove.mock.calls).toEqual([['id of shot-1.jpg']])
+  expect(list.photos.map(photo => photo.id)).toEqual(['id of shot-2.jpg'])
 })
 
 test('a photo deleted while it goes up does not stay on the server', async () => {
@@ -93,9 +91,9 @@ test('a photo deleted while it goes up does not stay on the server', async () =>
   await settled(list.take())
   void list.remove(list.photos[0])
   await tapQuestion('确认')
-  arrive.get('1.jpg')!()
+  arrive.get('shot-1.jpg')!()
   await settled()
-  expect(remove.mock.calls).toEqual([['id of 1.jpg']])
+  expect(remove.mock.calls).toEqual([['id of shot-1.jpg']])
   expect([list.photos.length, client.files.size]).toEqual([0, 0])
 })
 
@@ -110,10 +108,10 @@ test('a photo that arrives after its form has gone on or ended offers nothing an
     arrive.get(name)!()
     await settled()
   }
-  await shootThen('1.jpg', () => {})
+  await shootThen('shot-1.jpg', () => {})
   expect(taken).toHaveBeenCalledOnce()
-  await shootThen('2.jpg', list.clear)
-  await shootThen('3.jpg', leave)
+  await shootThen('shot-2.jpg', list.clear)
+  await shootThen('shot-3.jpg', leave)
   expect(taken).toHaveBeenCalledOnce()
 })
 
@@ -132,11 +130,11 @@ test('kept for later, all go up with the record, and what is left over shows aga
   await list.take()
   await list.take()
   expect(askedAll(upload)).toHaveLength(0)
-  answer(upload, (_params, _world, { files }) => (files[0].name === '1.jpg' ? 'p1' : ''))
+  answer(upload, (_params, _world, { files }) => (files[0].name === 'shot-1.jpg' ? 'p1' : ''))
   expect(await list.send()).toBe(1)
   const again = open({ when: 'later' })
   await again.restore()
-  expect(again.photos.map(photo => photo.file)).toEqual(['file:///data/2.jpg'])
+  expect(again.photos.map(photo => photo.file)).toEqual(['file:///data/shot-2.jpg'])
 })
 
 test.each(['now', 'ahead'] as const)('photos (%s) that go up while their form opens count as sent', async when => {
@@ -222,8 +220,8 @@ test('one that went ahead of its record and got no answer waits until the record
 })
 
 test.each([
-  ['still waits', async () => {}, ['1.jpg', 'drawn.jpg']],
-  ['goes up meanwhile', async () => void (await sendWaiting('r1')), ['1.jpg', '1.jpg', 'drawn.jpg']],
+  ['still waits', async () => {}, ['shot-1.jpg', 'drawn.jpg']],
+  ['goes up meanwhile', async () => void (await sendWaiting('r1')), ['shot-1.jpg', 'shot-1.jpg', 'drawn.jpg']],
 ])('one that was not taken and is then drawn on goes up as drawn, where the old one %s', async (_, meanwhile, sent) => {
   const to = toRecord({ ...target, owner: () => 'r1', when: 'ahead' })
   const form = () =>
@@ -283,8 +281,8 @@ test('a slot holds one photo: the new replaces the old, unless the camera was cl
   await list.take('无人机')
   client.script.takePhoto = 'ERROR'
   await list.take('起降点')
-  expect([list.lacking(), list.inSlot('无人机')?.file]).toEqual([undefined, 'file:///data/3.jpg'])
-  expect([...client.files.keys()]).toEqual(['file:///data/2.jpg', 'file:///data/3.jpg'])
+  expect([list.lacking(), list.inSlot('无人机')?.file]).toEqual([undefined, 'file:///data/shot-3.jpg'])
+  expect([...client.files.keys()]).toEqual(['file:///data/shot-2.jpg', 'file:///data/shot-3.jpg'])
 })
 
 function formWithPhoto() {
@@ -304,14 +302,14 @@ test('a member gets the answered path and its save waits for it; a refused photo
   const { draft } = formWithPhoto()
   await settled(draft.photos.take())
   const saving = draft.photos.sendMissing().then(there => there && draft.form.picture)
-  arrive.get('1.jpg')!()
-  expect([await saving, askedAll(upload).length, client.files.size]).toEqual(['id of 1.jpg', 1, 0])
+  arrive.get('shot-1.jpg')!()
+  expect([await saving, askedAll(upload).length, client.files.size]).toEqual(['id of shot-1.jpg', 1, 0])
 
   answer(upload, () => '上传失败')
   await draft.photos.take()
   expect([await draft.photos.sendMissing(), draft.form.picture, question()?.text]).toEqual([false, '', '上传失败'])
-  answer(upload, () => '2026/2.jpg')
-  expect([await draft.photos.sendMissing(), draft.form.picture, outbox.entries]).toEqual([true, '2026/2.jpg', []])
+  answer(upload, () => '2026/shot-2.jpg')
+  expect([await draft.photos.sendMissing(), draft.form.picture, outbox.entries]).toEqual([true, '2026/shot-2.jpg', []])
 })
 
 test('a path that is answered when its form is closed costs no photo: the draft sends it again', async () => {
@@ -319,12 +317,12 @@ test('a path that is answered when its form is closed costs no photo: the draft 
   const first = formWithPhoto()
   await settled(first.draft.photos.take())
   first.leave()
-  arrive.get('1.jpg')!()
+  arrive.get('shot-1.jpg')!()
   await settled()
-  answer(upload, () => '2026/1.jpg')
+  answer(upload, () => '2026/shot-1.jpg')
   const { draft } = formWithPhoto()
   await draft.ready()
-  expect([await draft.photos.sendMissing(), draft.form.picture]).toEqual([true, '2026/1.jpg'])
+  expect([await draft.photos.sendMissing(), draft.form.picture]).toEqual([true, '2026/shot-1.jpg'])
 })
 
 test('on the phone nothing goes up unasked; asked, they go in order under their names, and none twice', async () => {
@@ -337,7 +335,7 @@ test('on the phone nothing goes up unasked; asked, they go in order under their 
   await sendWaiting()
   expect([askedAll(upload).length, list.caption(list.photos[1])]).toEqual([0, '巡视图片2'])
 
-  answer(upload, (_params, _world, { files }) => (files[0].name === '2.jpg' ? new Reply(-1) : 'p'))
+  answer(upload, (_params, _world, { files }) => (files[0].name === 'shot-2.jpg' ? new Reply(-1) : 'p'))
   expect([await list.send(), client.files.size]).toEqual([2, 2])
   answer(upload, () => 'p')
   expect([await list.send(), client.files.size]).toEqual([0, 0])

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { ysDefects, ysRow } from '../../../../demo/acceptance/defects'
 import { measurements, named } from '../../../../demo/acceptance/measurements'
 import { newTowers } from '../../../../demo/acceptance/newLine'
@@ -47,10 +47,6 @@ const said = () => toasts().at(-1)
 const notices = () => feedback.overlays.map(overlay => overlay.text)
 const noticed = () => notices().at(-1)
 
-beforeEach(() => {
-  let shots = 0
-  client.script.takePhoto = () => localFile(`shot${++shots}.jpg`)
-})
 async function opened<C>(who: string, controller: () => C) {
   signIn(who)
   goto('lineYsDangerRe')
@@ -179,13 +175,13 @@ describe('the report', () => {
     await shoot(draft.photos)
     const server = client.answers[photoUpload]
     answer(photoUpload, (...request) =>
-      request[2].files[0].name === 'shot2.jpg' ? no('上传失败') : server(...request),
+      request[2].files[0].name === 'shot-2.jpg' ? no('上传失败') : server(...request),
     )
     await next('2')
     expect(askedAll(submit)).toEqual([])
     answer(photoUpload, server)
     await next('2')
-    expect(askedAll(photoUpload).map(seen => seen.files[0].name)).toEqual(['shot1.jpg', 'shot2.jpg', 'shot2.jpg'])
+    expect(askedAll(photoUpload).map(seen => seen.files[0].name)).toEqual(['shot-1.jpg', 'shot-2.jpg', 'shot-2.jpg'])
     expect(askedAll(submit)).toHaveLength(1)
   })
 

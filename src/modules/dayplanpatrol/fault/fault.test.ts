@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { no } from '../../../../demo/answers'
 import { faultOrders as onServer } from '../../../../demo/dayplanpatrol/faults'
 import {
@@ -7,7 +7,6 @@ import {
   askedAll,
   client,
   failure,
-  localFile,
   loseAnswers,
   opened,
   openScreen,
@@ -53,12 +52,7 @@ const minute = expect.stringMatching(/^\d{4}-\d\d-\d\d \d\d:\d\d$/)
 const order = (id = 'fp-1') => onServer(client.world).find(one => one.id === id)!
 const ids = (rows: { id: string }[]) => rows.map(row => row.id)
 
-beforeEach(() => {
-  signIn('liwei')
-  let shots = 0
-  client.script.takePhoto = () => localFile(`shot${++shots}.jpg`)
-})
-afterEach(() => void vi.restoreAllMocks())
+beforeEach(() => void signIn('liwei'))
 
 async function openForm(params: FaultParams = { item: order() }) {
   const { ctrl, leave } = openScreen(() => faultPatrolCtrl(params))
@@ -403,9 +397,9 @@ describe('without signal', () => {
     await again.photos.drop(again.photos.photos[1])
     await again.next('2')
     expect(await patrolPhotos('o')).toMatchObject([
-      { order_num: 0, file_name: '巡视图片一', file_path: 'file:///data/shot1.jpg' },
-      { order_num: 1, file_name: '巡视图片二', file_path: 'file:///data/shot3.jpg' },
-      { order_num: 2, file_name: '巡视图片三', file_path: 'file:///data/shot4.jpg' },
+      { order_num: 0, file_name: '巡视图片一', file_path: 'file:///data/shot-1.jpg' },
+      { order_num: 1, file_name: '巡视图片二', file_path: 'file:///data/shot-3.jpg' },
+      { order_num: 2, file_name: '巡视图片三', file_path: 'file:///data/shot-4.jpg' },
     ])
     expect(client.files.size).toBe(3)
     expect(client.requests).toEqual([])

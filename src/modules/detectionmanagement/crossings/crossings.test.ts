@@ -12,7 +12,6 @@ import {
   askedAll,
   client,
   failure,
-  localFile,
   loseAnswers,
   opened,
   openScreen,
@@ -38,7 +37,6 @@ const records = 'GET /across/getAcrossRecords'
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 15, 10) })
   signIn('liwei')
-  client.script['Camera takePicture'] = () => localFile('pond.jpg')
 })
 async function choose<R extends object>(fields: Field<R>[], record: R, key: string, ...taps: string[]) {
   await settled(

@@ -42,13 +42,11 @@ import { xunjianKPICtrl, xunjianListCtrl } from './xunjianList'
 const save = 'POST /xunjian/addOlvuXjKpiRecord'
 const finish = 'POST /olvuXjKpiTask/addOlvuXjKpiRecord'
 const listing = 'POST /xunjian/findXjKpiRecordList'
-let made = 0
 beforeEach(() => {
-  made = 0
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 3, 20, 10) })
   signIn('liwei')
-  client.script['Camera takePicture'] = () => localFile(`sign-${++made}.jpg`)
-  const stop = async () => localFile(`voice-${++made}.amr`)
+  let notes = 0
+  const stop = async () => localFile(`voice-${++notes}.amr`)
   client.script['Recorder start'] = () => ({ stop, discard() {}, limit: new Promise(() => {}) })
 })
 async function choose<R extends object>(field: Field<R>, record: R, text: string) {
@@ -127,8 +125,8 @@ test('an inspection goes out, its latest photo and voice note follow, and the li
     kpiId: 'k-cw',
     kpiUser: 'u-liwei,',
     officeId: 'o-1',
-    signPic: 'sign-2.jpg',
-    signAudio: 'voice-4.amr',
+    signPic: 'shot-2.jpg',
+    signAudio: 'voice-2.amr',
     kpiStatis: '0',
     objIds: 'l-qd-002',
     objNames: encodeURIComponent('220kV泉东线002号杆塔'),
@@ -139,14 +137,14 @@ test('an inspection goes out, its latest photo and voice note follow, and the li
     jsonDataStr: encodeURIComponent('{"i-A01":"2","i-B11":"0"}'),
   })
   expect(askedAll('POST /image/upload').map(seen => seen.params)).toEqual([{ type: 'xjpz', fileType: '1' }])
-  expect(askedAll('POST /xunjian/audioRecorderUpload').map(seen => seen.files[0].name)).toEqual(['voice-4.amr'])
+  expect(askedAll('POST /xunjian/audioRecorderUpload').map(seen => seen.files[0].name)).toEqual(['voice-2.amr'])
   expect(shownScreen()).toEqual({ name: 'xunjianList', params: { item: 'JDCW' } })
 
   const list = await opened(() => xunjianListCtrl({ item: 'JDCW' }))
   const detail = await opened(() => xunjianDetailCtrl({ item: list.rows[0], code: 'JDCW' }))
   expect(detail.values).toEqual({ 'i-A01': '2', 'i-B11': '0' })
   await detail.play()
-  expect(phone.play).toHaveBeenCalledWith(expect.stringMatching(/voice-4.amr$/))
+  expect(phone.play).toHaveBeenCalledWith(expect.stringMatching(/voice-2.amr$/))
   expect(detail.recording.value).toBe('点击重新播放')
   client.world.uploads.clear()
   client.files.clear()
@@ -175,7 +173,7 @@ test.each([
     expect(await tapQuestion('提交')).toBe('签到时间为昨天 10:00，确定提交吗？')
   }
   await vi.waitFor(() => expect(asked('POST /image/upload')).toBeDefined())
-  expect(askedAll(key).map(({ params }) => params.signPic)).toEqual(['sign-1.jpg', 'sign-1.jpg'])
+  expect(askedAll(key).map(({ params }) => params.signPic)).toEqual(['shot-1.jpg', 'shot-1.jpg'])
 })
 
 test('towers of a KPI go out in the order of the list, also those that are out of reach by now', async () => {
@@ -254,7 +252,7 @@ test('a record that arrived without an answer gets its photo when its form is op
   expect(toasts()).toContain('保存成功！')
   const { draft } = await opened(() => thermometryCtrl({ item: 'JDCW' }))
   expect(draft).toMatchObject({ resumed: false, form: { remarks: '', signDateStr: '' } })
-  expect(askedAll('POST /image/upload').map(seen => seen.files[0].name)).toEqual(['sign-1.jpg'])
+  expect(askedAll('POST /image/upload').map(seen => seen.files[0].name)).toEqual(['shot-1.jpg'])
 })
 
 test('a task that was finished without an answer gets its photo when its form is opened again', async () => {

@@ -195,8 +195,6 @@ test('a guard signs in once however often he taps, and his photos go up under th
     remarks: '吊车作业',
   })
 
-  let shots = 0
-  client.script['Camera takePicture'] = () => localFile(`shot-${++shots}.jpg`)
   answer('POST /image/upload', () => 'pic')
   const remaining = []
   for (let shot = 0; shot < 4; shot++) {
@@ -241,7 +239,6 @@ test('the next photo can be taken while the last is still on its way', async () 
 test('a photo that does not go up stays on the phone; after the window none is taken', async () => {
   const ctrl = await arrive()
   await ctrl.qianDao(ctrl.visit.places[0])
-  client.script['Camera takePicture'] = () => localFile('shot.jpg')
   answer('POST /image/upload', silence)
   await settled(ctrl.takePhoto())
   expect(question()?.text).toBe('网络不稳定，请重新上传!')
@@ -369,7 +366,6 @@ test('a sign-in of the morning whose answer got lost does not stand for that of 
 test('where the phone ends the client for its camera, the guard goes on with his photos; who has left signs in anew', async () => {
   const first = await arrive()
   await first.qianDao(first.visit.places[0])
-  client.script['Camera takePicture'] = () => localFile('shot.jpg')
   await first.takePhoto()
   await settled()
 

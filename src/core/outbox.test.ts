@@ -286,16 +286,12 @@ test('a file that the server never takes is told, and goes when the user says so
   await expect(sendFile(photo('a.jpg'))).rejects.toThrow()
   client.files.delete((await sendFile(photo('b.jpg')).catch(() => outbox.entries[1]))!.file)
 
-  const again = sendAgain(() => outbox.entries)
-  await settled()
+  await settled(sendAgain(() => outbox.entries))
   expect(await tapQuestion('保留')).toContain('有2个文件没有被接收：\n记录已归档\n手机中的文件已无法读取\n')
-  await again
   expect(outbox.entries).toHaveLength(2)
 
-  const last = sendAgain(() => outbox.entries)
-  await settled()
+  await settled(sendAgain(() => outbox.entries))
   await tapQuestion('删除')
-  await last
   expect({ waiting: outbox.entries.length, files: client.files.size }).toEqual({ waiting: 0, files: 0 })
 })
 
@@ -309,10 +305,8 @@ test('a file over which the server fails today and tomorrow can be deleted: its 
   await writeOutbox()
   await reloadOutbox()
   vi.setSystemTime(new Date(2026, 11, 29, 9))
-  const again = sendAgain(() => outbox.entries)
-  await settled()
+  await settled(sendAgain(() => outbox.entries))
   expect(await tapQuestion('删除')).toContain('服务器一直无法处理该文件')
-  await again
   expect(outbox.entries).toEqual([])
 })
 

@@ -58,10 +58,8 @@ test('a photo that has not gone up is marked on the phone, and goes up with its 
   await ctrl.load([{ label: '塔号牌', value: '2', required: '1', beforeQiandao: '0' }])
   await haveBaseData()
   client.network = 'none'
-  const taking = ctrl.takeUnitPhoto(ctrl.units[0])
-  await settled()
+  await settled(ctrl.takeUnitPhoto(ctrl.units[0]))
   await tapQuestion('确定')
-  await taking
   const marking = ctrl.openPhotoMenu('2', ctrl.units[0].photoList[0])
   await tapSheet('异常')
   await tapSheet(sheet()![0])
@@ -91,14 +89,10 @@ test('a refused photo that is deleted from the waiting files no longer counts fo
     ),
   )
   await ctrl.load([{ label: '塔号牌', value: '2', required: '1', beforeQiandao: '0' }])
-  const taking = ctrl.takeUnitPhoto(ctrl.units[0])
-  await settled()
+  await settled(ctrl.takeUnitPhoto(ctrl.units[0]))
   await tapQuestion('确定')
-  await taking
   expect(ctrl.lacking()).toBeUndefined()
-  const deleting = sendAgain(() => outbox.entries)
-  await settled()
+  await settled(sendAgain(() => outbox.entries))
   await tapQuestion('删除')
-  await deleting
   expect(ctrl.lacking()?.label).toBe('塔号牌')
 })

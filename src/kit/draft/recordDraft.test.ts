@@ -209,10 +209,8 @@ test.each(['open', 'closed'])(
     await first.ctrl.photos.take()
     await settled()
     if (state === 'closed') first.leave()
-    const deleting = sendAgain(() => outbox.entries)
-    await settled()
+    await settled(sendAgain(() => outbox.entries))
     await tapQuestion('删除')
-    await deleting
     const { ctrl } = state === 'closed' ? draftAt('report', 'now') : first
     await ctrl.ready()
     expect(ctrl).toMatchObject({ form: { remarks: '绝缘子破损' }, photos: { photos: [] } })

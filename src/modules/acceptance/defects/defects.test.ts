@@ -353,10 +353,8 @@ test('a defect whose deletion got no answer counts as deleted at the next try', 
   const { nextDel, list } = await report({ onclickType: '2' })
   const shown = list.rows.find(one => one.id === 'ys-1')!
   loseAnswer('POST /lineReYs/delLineReYs')
-  const deleted = lost(nextDel(shown))
-  await settled()
+  await settled(lost(nextDel(shown)))
   await tapQuestion('确定')
-  await deleted
   await run(nextDel(shown))
   await tapQuestion('确定')
   await settled()

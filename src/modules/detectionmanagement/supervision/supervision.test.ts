@@ -428,12 +428,10 @@ test('what is left at a tower that a colleague has submitted since can be read, 
   expect(left.draft.form.instructions).toBe('正常')
   // a photo of hers could be deleted here from her record, and his would go up into it
   expect(left.draft.photos.photos.map(({ stored }) => !!stored)).toEqual([false])
-  const refused = left.saveRecord('2')
-  await settled()
+  await settled(left.saveRecord('2'))
   expect(sent().map(one => one.detectionUser)).toEqual(['u-wangfang'])
   expect(askedAll(upload).map(({ files }) => files[0].name)).toEqual(['hers.jpg'])
   await tapQuestion('确定')
-  await refused
 })
 
 test('who throws away his changes to a saved record goes on with that record', async () => {

@@ -99,10 +99,8 @@ test('four fixes are averaged, the distance is confirmed, then place and photo g
   for (const [latitude, longitude] of corners) {
     // a fix without a place in between does not count
     fixAt(0, 0)
-    const lost = check.getDingWei()
-    await settled()
+    await settled(check.getDingWei())
     await tapQuestion('确定')
-    await lost
     fixAt(latitude, longitude)
     await check.getDingWei()
   }
@@ -117,10 +115,8 @@ test('four fixes are averaged, the distance is confirmed, then place and photo g
   await settled(check.getDingWei())
   await tapQuestion('取消')
   expect(askedAll('GET /bas/jiaoYanTower')).toEqual([])
-  const submitted = check.getDingWei()
-  await settled()
+  await settled(check.getDingWei())
   expect(await tapQuestion('确定')).toMatch(/^此次定位的坐标与原坐标相距\d+米，确认提交？$/)
-  await submitted
   await settled()
   const sent = asked('GET /bas/jiaoYanTower')!
   expect(sent.id).toBe('l-qd-002')
@@ -217,8 +213,7 @@ test('the photo of a tower that may be verified goes up, also when the second tr
   await check.paizhao()
   answer('GET /bas/jiaoYanTower', silence)
   for (const button of ['确定', '取消']) {
-    check.getDingWei()?.catch(() => {})
-    await settled()
+    await settled(check.getDingWei()?.catch(() => {}))
     await tapQuestion(button)
   }
   leave()
@@ -233,8 +228,7 @@ test('the photo of a tower that may be verified goes up, also when the verificat
   for (const _ of corners) await check.getDingWei()
   await check.paizhao()
   answer('GET /bas/jiaoYanTower', silence)
-  check.getDingWei()?.catch(() => {})
-  await settled()
+  await settled(check.getDingWei()?.catch(() => {}))
   await tapQuestion('确定')
   await settled()
   vi.setSystemTime('2026-12-29T08:00:00')
@@ -286,10 +280,8 @@ test('coordinates measured elsewhere are typed in and recorded in all datums', a
   ctrl.text.value = ' 东山线  012'
   await ctrl.inspection()
   expect(asked('GET /bas/getTowerAndLine')).toEqual({ towerName: '东山线', towerNo: '012' })
-  const submitted = ctrl.submit(ctrl.list.towers[0], { longitude: '117.21', latitude: '36.58' })
-  await settled()
+  await settled(ctrl.submit(ctrl.list.towers[0], { longitude: '117.21', latitude: '36.58' }))
   await tapQuestion('确定')
-  await submitted
   expect(client.world.tower('l-ds-012')).toMatchObject({
     jdgps: '117.21',
     wdgps: '36.58',
@@ -324,11 +316,9 @@ test.each([
 test('the place that the user has recorded without an answer is not taken for one that a colleague has moved', async () => {
   const { ctrl } = await open(xiugaizuobiaoCtrl)
   const submit = () => ctrl.submit(client.world.tower('l-ds-012')!, { longitude: '117.21', latitude: '36.58' })
-  const lost = submit().catch(() => {})
-  await settled()
+  await settled(submit().catch(() => {}))
   answer('GET /bas/jiaoYanTower', silence)
   await tapQuestion('确定')
-  await lost
   answer('GET /bas/getDistance', () => '0.02')
   await settled(submit())
   expect(question()!.text).toBe('此次定位的坐标与原坐标相距0.02米，确认提交？')
@@ -338,11 +328,9 @@ test('whoever tries again after a lost answer is told that a colleague has put t
   const { ctrl } = await open(xiugaizuobiaoCtrl)
   const tower = client.world.tower('l-ds-012')!
   const submit = () => ctrl.submit(tower, { longitude: '117.21', latitude: '36.58' })
-  const lost = submit().catch(() => {})
-  await settled()
+  await settled(submit().catch(() => {}))
   answer('GET /bas/jiaoYanTower', silence)
   await tapQuestion('确定')
-  await lost
   Object.assign(tower, { jdgps: '117.3', wdgps: '36.6', longitudeGps: '117.3', latitudeGps: '36.6' })
   const again = submit()
   await settled()
@@ -355,11 +343,9 @@ test.each([
   ['is refused', () => '查询失败'],
 ])('a place that the user has agreed to is recorded, also where the second look at the tower %s', async (_, reply) => {
   const { ctrl } = await open(xiugaizuobiaoCtrl)
-  const submitted = ctrl.submit(client.world.tower('l-ds-012')!, { longitude: '117.21', latitude: '36.58' })
-  await settled()
+  await settled(ctrl.submit(client.world.tower('l-ds-012')!, { longitude: '117.21', latitude: '36.58' }))
   answer('GET /bas/getDistance', reply)
   await tapQuestion('确定')
-  await submitted
   expect(client.world.tower('l-ds-012')).toMatchObject({ jdgps: '117.21', wdgps: '36.58' })
 })
 
@@ -368,10 +354,8 @@ test('a place that is known by GPS alone brings neither NaN nor 0 into the ledge
   const at = { longitude: '117.21', latitude: '36.58' }
   const known = { lontitude: at.longitude, latitude: at.latitude, baidujd: '', baiduwd: '' }
   answer('GET /Location/getPosition', () => ({ status: '0', t: known }))
-  const submitted = ctrl.submit(client.world.tower('l-ds-012')!, at)
-  await settled()
+  await settled(ctrl.submit(client.world.tower('l-ds-012')!, at))
   await tapQuestion('确定')
-  await submitted
   const sent = asked('GET /bas/jiaoYanTower')!
   expect(sent).toMatchObject({ jdgps: '117.21', wdgps: '36.58' })
   expect(Object.keys(sent).filter(key => /Baidu|Gb/.test(key))).toEqual([])

@@ -269,12 +269,10 @@ test('a disposal does not take up again unasked what a colleague has reported as
   ctrl.draft.entered.disposalDescription = '已劝离'
   await ctrl.draft.photos.put(localFile('a.jpg'))
   order().status = '2'
-  const saving = ctrl.save(false)
-  await settled()
+  await settled(ctrl.save(false))
   expect(question()?.text).toBe('该工单已结束，可能已被报为误报，仍要提交吗？')
   expect(askedAll(disposal)).toEqual([])
   await tapQuestion('仍要提交')
-  await saving
   expect(askedAll(disposal)).toHaveLength(1)
 })
 test.each([

@@ -158,6 +158,13 @@ async function formAt(towerId = 'l-qd-001') {
     enterInto(ctrl.draft.form, { 'value_jd-2-1': '36.5', 'value_jd-2-2': '0', 'name_jd-2-2': '晴', instructions })
   return { ...ctrl, photos: ctrl.draft.photos, answered, fill, leave }
 }
+/** Somebody has saved a record of the first tower, and closed it. */
+async function saveFirst() {
+  const { fill, saveRecord, leave } = await formAt()
+  fill()
+  await saveRecord('1')
+  leave()
+}
 const sent = () => askedAll(save).map(({ json }) => json.JsjdPatrolRecord)
 
 test('the first empty parameter is named, and a record needs words or a photo', async () => {
@@ -212,19 +219,19 @@ test('a failed photo stops the save, and what has gone up is not sent again; a r
   const { saveRecord, fill, photos, answered } = await formAt()
   fill()
   for (const name of ['a', 'b', 'c']) await photos.put(localFile(`${name}.jpg`))
-  const [uploading, saving] = [client.answers[upload], client.answers[save]]
+  const uploading = client.answers[upload]
   answer(upload, (...asked) => (asked[2].files[0].name === 'b.jpg' ? silence() : uploading(...asked)))
   await saveRecord('2')
   expect(sent()).toEqual([])
   expect(question()!.title).toBe('上传图片')
 
-  answer(upload, uploading)
+  answer(upload)
   answer(save, () => no('保存失败'))
   await saveRecord('2')
   expect(toasts().at(-1)).toBe('保存失败!')
   expect(client.files.size).toBe(3)
   expect(answered.mock.calls).toEqual([])
-  answer(save, saving)
+  answer(save)
   await saveRecord('2')
   await settled()
   const uploads = askedAll(upload).map(({ files, params }) => [files[0].name[0], params.patrolRecordId])
@@ -239,10 +246,7 @@ test('a failed photo stops the save, and what has gone up is not sent again; a r
 })
 
 test('a record that a colleague has submitted is not written over from a list that still has it as saved', async () => {
-  const first = await formAt()
-  first.fill()
-  await first.saveRecord('1')
-  first.leave()
+  await saveFirst()
   const listed = (await towerList()).rows.find(row => row.towerId === 'l-qd-001')!
   signIn('wangfang')
   await (await formAt()).saveRecord('2')
@@ -256,10 +260,7 @@ test('a record that a colleague has submitted is not written over from a list th
 })
 
 test('who is overtaken by the submission of a colleague reads that his photos have gone up into it', async () => {
-  const first = await formAt()
-  first.fill()
-  await first.saveRecord('1')
-  first.leave()
+  await saveFirst()
   const late = await formAt()
   await late.photos.put(localFile('a.jpg'))
   const serves = client.answers[save]
@@ -274,10 +275,7 @@ test('who is overtaken by the submission of a colleague reads that his photos ha
 })
 
 test('who submits a saved record reads first what a colleague has measured since', async () => {
-  const first = await formAt()
-  first.fill()
-  await first.saveRecord('1')
-  first.leave()
+  await saveFirst()
   const late = await formAt()
   signIn('wangfang')
   const hers = await formAt()
@@ -341,10 +339,7 @@ test.each([
   ['with another reading', '35.9', '2026-12-22 07:00:00'],
 ])('a saved record that is submitted %s the next day was measured at %s%s', async (_, value, time) => {
   vi.setSystemTime(new Date(2026, 11, 21, 13))
-  const first = await formAt()
-  first.fill()
-  await first.saveRecord('1')
-  first.leave()
+  await saveFirst()
   vi.setSystemTime(new Date(2026, 11, 22, 7))
   const { fields, draft, saveRecord } = await formAt()
   if (value) enter(fields.value[0], draft.form, value)
@@ -435,10 +430,7 @@ test('what is left at a tower that a colleague has submitted since can be read, 
 })
 
 test('who throws away his changes to a saved record goes on with that record', async () => {
-  const first = await formAt()
-  first.fill()
-  await first.saveRecord('1')
-  first.leave()
+  await saveFirst()
   const { draft, fill, saveRecord } = await formAt()
   fill('复测')
   await draft.discard()
@@ -448,10 +440,7 @@ test('who throws away his changes to a saved record goes on with that record', a
 })
 
 test('photos that went up before their changes were thrown away are shown, and can be deleted', async () => {
-  const first = await formAt()
-  first.fill()
-  await first.saveRecord('1')
-  first.leave()
+  await saveFirst()
   const { draft, photos, saveRecord } = await formAt()
   await photos.put(localFile('a.jpg'))
   answer(save, () => no('系统繁忙'))
@@ -503,10 +492,7 @@ test('a stored photo goes only when the server says so; a record that cannot be 
 })
 
 test('what is entered while the saved record cannot be read empties nothing of it', async () => {
-  const first = await formAt()
-  first.fill()
-  await first.saveRecord('1')
-  first.leave()
+  await saveFirst()
   answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', failure)
   const { draft, state } = await formAt()
   enterInto(draft.form, { instructions: '复测' })

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { reactive } from 'vue'
 import { Reply } from '../../../demo/answers'
 import {
@@ -21,8 +21,9 @@ import { sendAgain } from '@/kit/photos/sendAgain'
 import { photoUnits } from './photoUnits'
 import type { CheckInTarget } from './target'
 
+beforeEach(() => void signIn('liwei'))
+
 test('a photo whose sheet was open when the check-in happened by itself is deleted from the record too', async () => {
-  signIn('liwei')
   const item = reactive<CheckInTarget>({ id: 'tower', towerName: '001' })
   const rules = { beforeCheckIn: true, quality: { rate: 100 } }
   const { ctrl } = openScreen(() =>
@@ -46,7 +47,6 @@ test('a photo whose sheet was open when the check-in happened by itself is delet
 })
 
 test('a photo that has not gone up is marked on the phone, and goes up with its mark', async () => {
-  signIn('liwei')
   const { ctrl } = openScreen(() =>
     photoUnits(
       { id: 'tower', towerName: '001', opId: 'visit' },
@@ -78,7 +78,6 @@ test('a photo that has not gone up is marked on the phone, and goes up with its 
 })
 
 test('a refused photo that is deleted from the waiting files no longer counts for its unit', async () => {
-  signIn('liwei')
   answer('POST /image/uploadImageForNewURL', () => new Reply(400))
   const { ctrl } = openScreen(() =>
     photoUnits(

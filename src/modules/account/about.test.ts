@@ -1,14 +1,15 @@
 import { phone } from '@/plugins/phone'
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { answer, client, opened, question, settled, signIn, silence, tapQuestion, toasts } from '../../../test/client'
 import { aboutCtrl } from './about'
+
+beforeEach(() => void signIn())
 
 test.each([
   { shell: 'V4', opens: [['https://files/APP_VERSION_TYPE', true]] },
   { shell: 'V5', opens: [['https://files/APP_VERSION_V5', true]] },
   { shell: 'V9', opens: [] },
 ])('a newer version is offered, with the installer for a shell of $shell', async ({ shell, opens }) => {
-  signIn()
   client.script.getSdkVersion = shell
   answer('GET /getAppVersion', () => ({ t: { value: '2.11.0', remarks: '修复问题' } }))
   answer('GET /getAppSetting', ({ code }) => ({ t: { value: `https://files/${code}` } }))
@@ -21,7 +22,6 @@ test.each([
 })
 
 test('without an answer the user is not told that all is well; the button asks again', async () => {
-  signIn()
   answer('GET /getAppVersion', silence)
   const { state, update } = await opened(aboutCtrl)
   await expect(update()).rejects.toThrow()
@@ -33,7 +33,6 @@ test('without an answer the user is not told that all is well; the button asks a
 })
 
 test('nothing is offered when the server has nothing newer', async () => {
-  signIn()
   const { state, update } = await opened(aboutCtrl)
   await update()
   expect(state.newest).toBe('2.10.0')

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import {
   answer,
   asked,
@@ -30,6 +30,8 @@ import { listTypes, mode, type Mode } from './changes'
 import { dsjTzApplyListCtrl } from './dsjTzApplyList'
 import { type Application, ledgerChanges } from './flow'
 import { applicationReview, type LedgerFormParams } from './review'
+
+beforeEach(() => void signIn('liuyang'))
 
 async function pickPeople(...names: string[]) {
   const { props, done } = feedback.popups.at(-1)!
@@ -258,7 +260,6 @@ test('an application that was rejected again, before its answer came, does not g
 })
 
 test('a decision whose answer got lost is taken once, and the form then closes', async () => {
-  signIn('liuyang')
   const list = await openList(listTypes.toDecide)
   goto('dsjTzApplyList')
   await list.open(list.list.rows[0])
@@ -278,7 +279,6 @@ test('a decision whose answer got lost is taken once, and the form then closes',
 })
 
 test('a decision can be sent again after a lost answer, though the form had opened without the passed steps', async () => {
-  signIn('liuyang')
   const list = await openList(listTypes.toDecide)
   answer('POST /dsjTzApply/form', silence)
   await list.open(list.list.rows[0])
@@ -298,7 +298,6 @@ test.each([
   ['waits again', '该记录已撤回或退回，您的提交未被采用。'],
   ['was then decided by a colleague', '该记录已由孙浩处理，您的提交未被采用。'],
 ])('an application that its applicant has corrected, and that %s, is not decided unseen', async (since, text) => {
-  signIn('liuyang')
   const list = await openList(listTypes.toDecide)
   const [application] = list.list.rows
   await list.open(application)
@@ -323,7 +322,6 @@ test.each([
   ['withdrawn', 'u-wangfang', '该记录已撤回或退回，您的提交未被采用。'],
   ['decided', 'u-liuyang', '该记录已进入下一步，您的提交未被采用。'],
 ])('who opens an application from a list that is older than its being %s is told so', async (how, who, text) => {
-  signIn('liuyang')
   const list = await openList(listTypes.toDecide)
   const [application] = list.list.rows
   const user = client.world.person(who)
@@ -375,7 +373,6 @@ test('a stop that came back is submitted without a form', async () => {
 })
 
 test('nobody decides with the words and the signature of the approver before him', async () => {
-  signIn('liuyang')
   const list = await openList(listTypes.toDecide)
   const before = { infoFlowRemark: '同意', infoFlowImagePath: '/sign/sunhao.png' }
   await list.open({ ...list.list.rows[0], ...before })
@@ -391,7 +388,6 @@ test('nobody decides with the words and the signature of the approver before him
 })
 
 test('why an application was rejected does not go out with the next decision on it', async () => {
-  signIn('liuyang')
   const [dsjTzApply] = (await openList(listTypes.toDecide)).list.rows
   async function openDecision(passed: number) {
     const detail = { show: mode.view, dsjTzApply, histoicFlowList: Array<object>(passed).fill({}) }
@@ -409,7 +405,6 @@ test('why an application was rejected does not go out with the next decision on 
 })
 
 test('a value that has changed in the ledger while the approver reads is not overwritten unseen', async () => {
-  signIn('liuyang')
   const list = await openList(listTypes.toDecide)
   await list.open(list.list.rows[0])
   const ctrl = await opened(() => towerTaiZhangFormCtrl(shownScreen()!.params as LedgerFormParams))
@@ -440,7 +435,6 @@ test('an approver reads where the ledger has changed since the change was applie
 })
 
 test('an approver reads that the tower which is to be corrected has been replaced since', async () => {
-  signIn('liuyang')
   const towers = ledgers.find(({ label }) => label === '杆塔')!
   saveRecord(client.world, towers, { lineId: 'l-qd', towerNo: '009', dsjTower: {}, beforeId: 'l-qd-009' })
   const list = await openList(listTypes.toDecide)

@@ -124,10 +124,11 @@ test('the risks nearby are those of where the user is by now', async () => {
   expect(risks()).toHaveLength(3)
 })
 
+/** The towers near the user, the nearest first. */
+const near = (...ids: string[]) =>
+  answer('GET /xunshi/chooseTowerForIndexTwo', () => ({ status: 0, t: ids.map(id => tower({ id })) }))
 test('the tower that the user has opened stays open when a nearer one comes before it', async () => {
   signIn('yangfan')
-  const near = (...ids: string[]) =>
-    answer('GET /xunshi/chooseTowerForIndexTwo', () => ({ status: 0, t: ids.map(id => tower({ id })) }))
   near('t-1', 't-2')
   const ctrl = await opened(indexCtrl)
   expect(ctrl.openTower.value?.id).toBe('t-1')
@@ -157,8 +158,6 @@ test('of a tower with more problems than the home lists, the gravest are seen, a
 
 test('at the next tower the home opens that one, not the one tapped before', async () => {
   signIn('yangfan')
-  const near = (...ids: string[]) =>
-    answer('GET /xunshi/chooseTowerForIndexTwo', () => ({ status: 0, t: ids.map(id => tower({ id })) }))
   near('t-1', 't-2')
   const ctrl = await opened(indexCtrl)
   ctrl.openTower.value = ctrl.towerListsTwo.rows[0]

@@ -13,6 +13,7 @@ import {
   askedAll,
   client,
   localFile,
+  loseAnswers,
   opened,
   openScreen,
   question,
@@ -107,7 +108,7 @@ describe('the check-in', () => {
     const page = await visit(towerBody)
     answer(inUrl, () => ({ status: '1', flag: '计划未开始' }))
     expect(await said(page.qiandao())).toBe('巡视: 计划未开始')
-    answer(inUrl, answers.main[inUrl])
+    answer(inUrl)
     await page.qiandao()
     expect(page.tower.opId).toBeTruthy()
   })
@@ -146,7 +147,7 @@ describe('the check-out', () => {
 
   test('counts for the plan also where the answer of the check-in got lost, and the phone then ended the client', async () => {
     const page = await visit(towerBody)
-    answer(inUrl, (...call) => (answers.main[inUrl](...call), silence()))
+    loseAnswers(inUrl)
     await said(page.qiandao())
     const { id, towerName, opId } = page.tower
     expect(opId).toBeUndefined()
@@ -238,7 +239,7 @@ describe('the check-out', () => {
     expect(await said(page.out.run())).toBe('巡视: 网络不稳定，请重新签退!')
     // it goes with the next attempt
     const taken = shots
-    answer(outUrl, answers.main[outUrl])
+    answer(outUrl)
     await page.out.run()
     expect(String(client.native.findLast(([, , [type]]) => type === 'takePhoto'))).toContain('001号杆塔(签退)<br/>')
     expect(askedAll(outUrl)[1]).toMatchObject({ params: { paizhaoFlag: '1', dayTaskId: corridor }, files: [{}] })
@@ -262,7 +263,7 @@ describe('at the tower', () => {
     expect(await said(page.units.gotoTakePhoto())).toContain('巡视: 网络不稳定，已拍的照片保存在手机上')
     const arrived = () => visits(client.world)[0].photos.map(photo => photo.typeId)
     expect(arrived()).toEqual(['1', '4'])
-    answer(photoUrl, answers.main[photoUrl])
+    answer(photoUrl)
     await sendWaiting()
     expect(arrived()).toEqual(['1', '4', '3'])
   })
@@ -298,7 +299,7 @@ describe('at the tower', () => {
     await page.clips.video()
     // not "请重新录像": the clip goes up later
     expect(toasts()).toContain('网络不稳定，请重新上传!')
-    answer(clipUrl, answers.main[clipUrl])
+    answer(clipUrl)
     answer('POST /image/upload', silence)
     expect(await said(page.clips.video())).toBe('上传图片: 网络不稳定，请重新上传!')
     expect(outbox.entries.map(entry => entry.file).at(-1)).toBe(`file:///data/shot-${shots}.jpg`)

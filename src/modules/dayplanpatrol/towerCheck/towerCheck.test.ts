@@ -3,7 +3,6 @@ import { qavdb } from '@/core/database'
 import { goto, newLife } from '@/core/screens'
 import { planTowers } from '@/domain/local/plans'
 import { checkIn, visitFiles } from '@/domain/local/visits'
-import { answers } from '../../../../demo'
 import {
   answer,
   asked,
@@ -53,7 +52,7 @@ test('with signal it goes up at once; one that was refused can be sent again wit
   await ctrl.submitTower()
   expect(question()!.text).toBe('图片格式错误')
   expect(shownScreen()!.name).toBe('jiaoyanTower')
-  answer(photoUrl, answers.main[photoUrl])
+  answer(photoUrl)
   await ctrl.submitTower()
   expect(asked(photoUrl)).toMatchObject({
     id: 'l-qd-001',

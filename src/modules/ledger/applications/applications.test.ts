@@ -5,6 +5,7 @@ import {
   askedAll,
   client,
   failure,
+  loseAnswers,
   opened,
   openScreen,
   question,
@@ -206,10 +207,10 @@ test.each([
   const { ctrl: form } = await openForm({ item_detail: { lineId: 'l-tq', show: mode.add } })
   Object.assign(form.record, { name: '新装', startTowerNo: '001', endTowerNo: '002' })
   const save = 'POST /dsjTzApply/save'
-  answer(save, (...call) => (server[save](...call), failure()))
+  loseAnswers(save, failure)
   await settled(form.saveSh().catch(() => {}))
   await pickPeople('孙浩')
-  answer(save, server[save])
+  answer(save)
   meanwhile()
   await tapSheet('再查一次')
   expect(sheet()).toEqual([expect.stringMatching(/^是：新装/), '不是，再次提交', '先做别的'])
@@ -227,10 +228,10 @@ test('an application that came back and went again without an answer is not reop
   decideAll('驳回')
   const [application] = (await openList(listTypes.own)).list.rows
   const save = 'POST /dsjTzApply/save'
-  answer(save, (...call) => (server[save](...call), silence()))
+  loseAnswers(save)
   await settled(ctrl.submit(application).catch(() => {}))
   await pickPeople('孙浩')
-  answer(save, server[save])
+  answer(save)
   decideAll('同意')
   await settled(ctrl.submit(application))
   await pickPeople('孙浩')
@@ -249,29 +250,34 @@ test('an application that was rejected again, before its answer came, does not g
   await tapButton(own.actions(own.rows[0]), '重新提交')
   const { ctrl: form } = await openForm()
   const save = 'POST /dsjTzApply/save'
-  answer(save, (...call) => (server[save](...call), silence()))
+  loseAnswers(save)
   await settled(form.saveSh().catch(() => {}))
   await pickPeople('孙浩')
-  answer(save, server[save])
+  answer(save)
   decideAll('驳回')
   await tapSheet('再查一次')
   expect(question()?.text).toContain('已被退回')
   expect(askedAll(save)).toHaveLength(2)
 })
 
+/** The review that the last screen led to, signed. */
+function signedReview() {
+  const { item_detail } = shownScreen()!.params as LedgerFormParams
+  const { ctrl } = openScreen(() => applicationReview(item_detail, listTypes.toDecide))
+  ctrl.opinion.infoFlowImagePath = '/sign/1.png'
+  return ctrl
+}
+
 test('a decision whose answer got lost is taken once, and the form then closes', async () => {
   const list = await openList(listTypes.toDecide)
   goto('dsjTzApplyList')
   await list.open(list.list.rows[0])
-  const { ctrl: form } = openScreen(() =>
-    applicationReview((shownScreen()!.params as LedgerFormParams).item_detail, listTypes.toDecide),
-  )
-  form.opinion.infoFlowImagePath = '/sign/1.png'
+  const form = signedReview()
   const save = 'POST /dsjTzApply/save'
-  answer(save, (...call) => (server[save](...call), silence()))
+  loseAnswers(save)
   await form.decide('同意').catch(() => {})
   expect(shownScreen()?.name).toBe('towerTaiZhangForm')
-  answer(save, server[save])
+  answer(save)
   await settled(form.decide('同意'))
   expect(question()?.text).toBe('提交成功')
   expect(askedAll(save).length).toBe(1)
@@ -282,14 +288,11 @@ test('a decision can be sent again after a lost answer, though the form had open
   const list = await openList(listTypes.toDecide)
   answer('POST /dsjTzApply/form', silence)
   await list.open(list.list.rows[0])
-  answer('POST /dsjTzApply/form', server['POST /dsjTzApply/form'])
-  const { ctrl: form } = openScreen(() =>
-    applicationReview((shownScreen()!.params as LedgerFormParams).item_detail, listTypes.toDecide),
-  )
-  form.opinion.infoFlowImagePath = '/sign/1.png'
+  answer('POST /dsjTzApply/form')
+  const form = signedReview()
   answer('POST /dsjTzApply/save', failure)
   await form.decide('同意').catch(() => {})
-  answer('POST /dsjTzApply/save', server['POST /dsjTzApply/save'])
+  answer('POST /dsjTzApply/save')
   await settled(form.decide('同意'))
   expect(question()?.text).toBe('提交成功')
 })
@@ -301,10 +304,7 @@ test.each([
   const list = await openList(listTypes.toDecide)
   const [application] = list.list.rows
   await list.open(application)
-  const { ctrl: form } = openScreen(() =>
-    applicationReview((shownScreen()!.params as LedgerFormParams).item_detail, listTypes.toDecide),
-  )
-  form.opinion.infoFlowImagePath = '/sign/1.png'
+  const form = signedReview()
   const [save, user] = ['POST /dsjTzApply/save', client.world.person('u-wangfang')]
   void server['POST /dsjTzApply/backTask']({ id: application.id! }, client.world, { user } as never)
   const json = { ...application, hzdJson: '{"nominalHeight":"42"}' }
@@ -330,10 +330,7 @@ test.each([
     void server['POST /dsjTzApply/backTask']({ id: application.id! }, client.world, { user } as never)
   else void server['POST /dsjTzApply/save']({}, client.world, { user, json } as never)
   await list.open(application)
-  const { ctrl: form } = openScreen(() =>
-    applicationReview((shownScreen()!.params as LedgerFormParams).item_detail, listTypes.toDecide),
-  )
-  form.opinion.infoFlowImagePath = '/sign/1.png'
+  const form = signedReview()
   await settled(form.decide('同意'))
   expect(question()?.text).toBe(text)
 })
@@ -356,7 +353,7 @@ test('an application whose withdrawal got no answer stands as the server has it'
   const { list, actions } = await openList(listTypes.own)
   const buttons = () => actions(list.rows[0])
   const back = 'POST /dsjTzApply/backTask'
-  answer(back, (...call) => (server[back](...call), silence()))
+  loseAnswers(back)
   await tapButton(buttons(), '撤回', '确定')
   expect(labels(buttons())).toEqual(['重新提交', '删除'])
 })

@@ -209,8 +209,7 @@ test('the pictures of the ticked warnings are shared in the order of the list', 
 async function detail(kind: WarningDetailParams['kind'], item = 'warn-1', messageFlag?: string) {
   goto('sfPictureInfo')
   goto('warnPictureDetail', { item })
-  const ctrl = await opened(() => warningDetailCtrl({ kind, item, messageFlag }))
-  return ctrl
+  return opened(() => warningDetailCtrl({ kind, item, messageFlag }))
 }
 
 test.each([

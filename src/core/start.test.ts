@@ -1,9 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import {
   answer,
-  askedAll,
   asked,
+  askedAll,
   client,
+  holdAnswers,
   localFile,
   openScreen,
   question,
@@ -429,18 +430,13 @@ test('positions are completed one at a time, the latest next; a rough one moves 
   const follow = vi.fn()
   openScreen(() => onMoved(follow))
   const key = 'GET /Location/getPosition'
-  const complete = client.answers[key]
-  let arrive = () => {}
-  answer(key, async (...request) => {
-    await new Promise<void>(resolve => (arrive = resolve))
-    return complete(...request)
-  })
+  const arrive = holdAnswers(key)
   client.requests = []
   for (const latitude of [36.6, 36.7, 36.8]) events.fix({ latitude, longitude: 117, altitude: null })
   events.fix({ latitude: 36.9, longitude: 117, altitude: null, accuracy: 800 })
   await settled()
   expect(askedAll(key)).toHaveLength(1)
-  answer(key, complete)
+  answer(key)
   arrive()
   await settled()
   expect(follow.mock.calls).toMatchObject([[{ latitude: '36.6' }], [{ latitude: '36.8' }]])

@@ -8,6 +8,7 @@ import {
   askedAll,
   client,
   localFile,
+  loseAnswers,
   openScreen,
   question,
   settled,
@@ -16,7 +17,6 @@ import {
   toasts,
 } from '../../../test/client'
 import { Reply } from '../../../demo/answers'
-import { answers as risk } from '../../../demo/risk/risk'
 import { riskPhotos, riskVoices } from './attachments'
 import { newRecord } from './dangerRecord'
 
@@ -102,9 +102,9 @@ test('a photo whose deletion got no answer is gone once the server knows it no m
   await list.take()
   const [first, second] = list.photos
   const erase = 'POST /danger/deletePic'
-  answer(erase, (...call) => (risk[erase](...call), new Reply(-1)))
+  loseAnswers(erase)
   await expect(list.drop(first)).rejects.toThrow()
-  answer(erase, risk[erase])
+  answer(erase)
   await list.drop(first)
   answer(erase, () => ({ status: '1', flag: '删除失败' }))
   await expect(list.drop(second)).rejects.toThrow()

@@ -4,7 +4,7 @@ import {
   answer,
   asked,
   askedAll,
-  client,
+  loseAnswers,
   opened,
   question,
   settled,
@@ -35,14 +35,14 @@ test('asks a person once to become a friend, and says how that stands', async ()
 
 test('a group whose answer got lost is not made twice unasked', async () => {
   showContactsOf(signIn('liwei').id)
-  const [save, real] = ['POST /im/snsGroupSave', client.answers['POST /im/snsGroupSave']]
+  const save = 'POST /im/snsGroupSave'
   async function make() {
     const made = applyGroupFunc().catch(() => {})
     question()!.input = '特巡一组'
     await tapQuestion('确定')
     return made
   }
-  answer(save, (...call) => (real(...call), silence()))
+  loseAnswers(save)
   await make()
   await settled(make())
   expect(await tapQuestion('取消')).toContain('已有群聊“特巡一组”')

@@ -11,6 +11,7 @@ import {
   askedAll,
   client,
   failure,
+  holdAnswers,
   loseAnswers,
   opened,
   question,
@@ -90,12 +91,7 @@ test("a group's name needs its type, brings its last crew, and goes with another
 })
 
 test('a leader whom the server suggests late does not replace the one who was chosen', async () => {
-  let suggest = () => {}
-  const server = client.answers['POST /acceptancePlan/getOlvuLinePlan']
-  answer('POST /acceptancePlan/getOlvuLinePlan', async (...call) => {
-    await new Promise<void>(resolve => (suggest = resolve))
-    return server(...call)
-  })
+  const suggest = holdAnswers('POST /acceptancePlan/getOlvuLinePlan')
   const { form } = await open()
   form.teamLeader = 'u-wangfang'
   suggest()

@@ -310,11 +310,7 @@ describe('the form', () => {
   })
 
   test('a photo whose answer got lost and which is then deleted goes from the server too', async () => {
-    const taking = client.answers[upload]
-    answer(upload, (...call) => {
-      taking(...call)
-      return silence()
-    })
+    loseAnswers(upload)
     const form = await openForm()
     await form.shoot(1)
     await form.next('1')

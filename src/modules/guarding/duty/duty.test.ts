@@ -337,12 +337,11 @@ test('a sign-in whose answer got lost is found at the next visit, not made again
 
 test('without the earlier sign-ins, the one that the server has made right then is the lost one', async () => {
   const list = 'POST /dunshou/getDunDianRecord'
-  const { [create]: make, [list]: records } = client.answers
   answer(list, silence)
-  answer(create, (...call) => (make(...call), silence()))
+  loseAnswers(create)
   const ctrl = await arrive()
   await ctrl.qianDao(ctrl.visit.places[0]).catch(() => {})
-  answer(list, records)
+  answer(list)
   await ctrl.qianDao(ctrl.visit.places[0])
   expect(ctrl.visit.recordId).toEqual(guarding(client.world).records[0].id)
   expect(askedAll(create)).toHaveLength(1)

@@ -45,8 +45,7 @@ test('chooses a deployment, logs in and prepares the session', async () => {
   await tapSheet('泉城供电公司')
   expect(context.city).toBe('泉城供电公司')
   Object.assign(ctrl.form, { empName: 'liwei', password: '123456' })
-  await ctrl.login()
-  await settled()
+  await settled(ctrl.login())
   expect(asked(login)).toEqual({ loginName: 'liwei', password: '123456', vpnAddress: '' })
   expect(shownScreen()?.name).toBe('index')
   expect(context.user).toMatchObject({ id: 'u-liwei', vpnAddress: '' })
@@ -160,8 +159,7 @@ test('a deployment behind a VPN gives its settings as soon as that connects', as
     isConnected = true
     return 'ok'
   }
-  await ctrl.login()
-  await settled()
+  await settled(ctrl.login())
   expect({ serverStaticUrl: context.serverStaticUrl, toasts: toasts() }).toEqual({
     serverStaticUrl: 'http://img',
     toasts: [],

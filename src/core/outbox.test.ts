@@ -228,15 +228,12 @@ test.each([
   const { file, ...rest } = photo('a.jpg')
   await expect(sendFile({ file, ...rest, listed: { method: 'get', url: '/photos' } })).rejects.toThrow()
   const undo = vi.fn()
-  await takeBack(file, undo)
-  await settled()
-  await sendWaiting()
-  await settled()
+  await settled(takeBack(file, undo))
+  await settled(sendWaiting())
   expect(undo).not.toHaveBeenCalled()
   answer('GET /photos', () => ({ status: '0', t: { photos: [{ id: 'pic-1', path: '2026/a.jpg' }] } }))
   for (let runs = 0; runs < 2; runs++) {
-    await sendWaiting()
-    await settled()
+    await settled(sendWaiting())
   }
   expect(undo.mock.calls).toEqual([[expect.objectContaining({ id: 'pic-1' })]])
 })

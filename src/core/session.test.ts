@@ -169,8 +169,7 @@ test('a confirmed logout clears the session and keeps the deployment, the recent
   for (const [key, text] of Object.entries(kept)) localStorage.setItem(key, text!)
   // the code that writes these rows is not loaded
   localStorage.setItem('nextList', '[{"id":"a"}]')
-  await exitLogin()
-  await settled()
+  await settled(exitLogin())
   expect(asked('POST /logout')).toEqual({ loginName: 'liwei' })
   expect({ loggedIn: isLogin(), headers: currentHeaders(), user: context.user, screen: shownScreen()?.name }).toEqual({
     loggedIn: false,

@@ -46,8 +46,7 @@ async function restart(name = 'liwei') {
   locals.set('LOCAL_TOKEN_KEY', [...client.world.sessions.keys()].at(-1)!)
   context.serverUrl = ''
   context.user = {} as typeof context.user
-  await start()
-  await settled()
+  await settled(start())
 }
 /** A start with nobody logged in. */
 async function startAnew() {
@@ -534,8 +533,7 @@ test('entering offline mode brings the kept photo settings; leaving it sends the
 
   answer('POST /image/upload', () => 'pic-1')
   client.network = 'wifi'
-  await quitOffLine()
-  await settled()
+  await settled(quitOffLine())
   expect(outbox.entries).toEqual([])
 })
 

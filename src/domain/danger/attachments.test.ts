@@ -118,8 +118,7 @@ test('a photo whose answer got lost, and that the user deletes, goes from the se
   let id: unknown
   answer(upload, async (...call) => ((id = await store(...call)), new Reply(-1)))
   await list.take()
-  await list.drop(list.photos[0])
-  await settled()
+  await settled(list.drop(list.photos[0]))
   expect(asked('POST /danger/deletePic')).toEqual({ id })
 })
 

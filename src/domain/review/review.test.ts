@@ -77,8 +77,7 @@ test('an opinion that was typed before a restart is gone when its record comes r
     fill: ({ texts }) => (texts.opinion = '同意'),
     entered: ({ texts }) => texts.opinion,
   })
-  await page.fill((await open(page)).ctrl)
-  await settled()
+  await settled(page.fill((await open(page)).ctrl))
   // the server may not say how often the record was here
   for (isRefused of [true, false]) {
     endClient()

@@ -143,8 +143,7 @@ test.each(['now', 'ahead'] as const)('photos (%s) that go up while their form op
   const { ctrl, leave } = openDraft()
   answer(upload, silence)
   for (const name of ['a.jpg', 'b.jpg']) await ctrl.photos.put(localFile(name))
-  await ctrl.photos.goAhead()
-  await settled()
+  await settled(ctrl.photos.goAhead())
   leave()
 
   // the second preview takes until both are on the server
@@ -232,8 +231,7 @@ test.each([
   await first.ctrl.photos.goAhead()
   answer(upload, () => 'p1')
   client.script.editPhoto = () => meanwhile().then(() => localFile('drawn.jpg'))
-  await first.ctrl.photos.edit(first.ctrl.photos.photos[0])
-  await settled()
+  await settled(first.ctrl.photos.edit(first.ctrl.photos.photos[0]))
   first.leave()
 
   const { ctrl } = form()

@@ -70,14 +70,12 @@ async function visit(id: string) {
   await settled()
   await towers.ctrl.open(towers.ctrl.rows[0])
   const screen = openScreen(() => manualPatrolQianDaoCtrl(shownScreen()!.params as never))
-  await screen.ctrl.loading.again().catch(() => {})
-  await settled()
+  await settled(screen.ctrl.loading.again().catch(() => {}))
   return { ...screen, ...screen.ctrl, towers }
 }
 async function checkedIn(id: string) {
   const page = await visit(id)
-  await page.qiandao()
-  await settled()
+  await settled(page.qiandao())
   return page
 }
 /** Starts something that ends in an alert, and reads that. */

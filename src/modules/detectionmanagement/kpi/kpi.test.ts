@@ -266,8 +266,7 @@ test('a task that was finished without an answer gets its photo when its form is
 })
 
 test('for an inspection that was begun and never sent, the list does not ask for the finished tasks', async () => {
-  await filledIn(await mission())
-  await settled()
+  await settled(filledIn(await mission()))
   const tasks = 'GET /olvuXjKpiTask/getDetectionList'
   answer(tasks, () => ({ t: [] }))
   const before = askedAll(tasks).length

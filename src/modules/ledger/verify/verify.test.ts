@@ -235,8 +235,7 @@ test('the photo of a tower that may be verified goes up, also when the verificat
 test('fixes and photo of a verification outlast a restart and a session, and go with who leaves by himself', async () => {
   const { check } = await verifying()
   await check.getDingWei()
-  await check.paizhao()
-  await settled()
+  await settled(check.paizhao())
   const restarted = await verifying()
   expect(restarted.check.fixes.left).toBe(3)
   expect(restarted.check.photo?.file).toEqual(check.photo!.file)
@@ -258,8 +257,7 @@ test('fixes and photo of a verification outlast a restart and a session, and go 
 test('the fixes of a verification count as unsent on their day alone: on the next they are taken anew', async () => {
   vi.setSystemTime(new Date('2026-12-28T16:00:00'))
   const { check } = await verifying()
-  await check.getDingWei()
-  await settled()
+  await settled(check.getDingWei())
   expect(recordsBegun()).toBe(1)
   vi.setSystemTime('2026-12-29T08:00:00')
   expect(recordsBegun()).toBe(0)
@@ -517,8 +515,7 @@ test.each([
 ])('the fixes of an earlier draft do not become those of another tower: %j, then %j', async (line, then, left) => {
   const { ctrl } = await open(ganTaXinZenCtrl)
   enterInto(ctrl.draft.form, { ...line, towerNo: '121' })
-  await ctrl.fixes.take()
-  await settled()
+  await settled(ctrl.fixes.take())
   const { ctrl: resumed } = await open(ganTaXinZenCtrl)
   expect(resumed.fixes.left).toBe(3)
   enterInto(resumed.draft.form, then)
@@ -529,8 +526,7 @@ test.each([
 test('a draft without a number loses its earlier fixes, and keeps those that are taken before the number is entered', async () => {
   const { ctrl } = await open(ganTaXinZenCtrl)
   enterInto(ctrl.draft.form, onLine)
-  await ctrl.fixes.take()
-  await settled()
+  await settled(ctrl.fixes.take())
   const { ctrl: resumed } = await open(ganTaXinZenCtrl)
   expect(resumed.fixes.left).toBe(4)
   await resumed.fixes.take()

@@ -176,8 +176,7 @@ test('a disposal goes out after all its photos, under one id however often it is
   await tapQuestion('确定')
 
   answer(upload, takes)
-  await save(false)
-  await settled()
+  await settled(save(false))
   const ids = new Set(askedAll(upload).map(seen => seen.params.relaId))
   expect([...ids]).toEqual([draft.id])
   expect(askedAll(upload).map(seen => seen.files[0].name)).toEqual(['a.jpg', 'b.jpg', 'c.jpg', 'b.jpg'])
@@ -198,8 +197,7 @@ test('a disposal goes out after all its photos, under one id however often it is
 test('what was begun for one order waits there, and shows in no other', async () => {
   const first = await form()
   first.draft.entered.disposalDescription = '已劝离'
-  await first.draft.photos.put(localFile('a.jpg'))
-  await settled()
+  await settled(first.draft.photos.put(localFile('a.jpg')))
   first.leave()
   const other = await form('alarm-4')
   expect(other.draft.form.disposalDescription).toBe('')

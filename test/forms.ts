@@ -50,8 +50,7 @@ export function endClient() {
 
 /** Taps the first of the unsent records at the home, and then that button; returns what the record is called there. */
 export async function tapUnsent(forms: ReturnType<typeof formsLeft>, button: string) {
-  void chooseFormLeft(forms)
-  await settled()
+  await settled(chooseFormLeft(forms))
   const [row] = sheet()!
   await tapSheet(row)
   await tapSheet(button)
@@ -66,12 +65,12 @@ export async function deleteUnsent(list: typeof formsLeft) {
 }
 
 /**
- * Whatever is entered into these forms is there again after the phone has ended the client, or the server the session.
- * Each row is named for what is entered. Forms in which one only types need none: `test/e2e/forms.test.ts` finds them.
+ * Whatever is entered into this form is there again after the phone has ended the client, or the server the session. It
+ * is named for what is entered. Forms in which one only types need no such test: `test/e2e/forms.test.ts` finds them.
  */
-export function walkForms(forms: readonly [what: string, Form<any>][]) {
-  describe.each(forms)('%s', (_what, one) => {
-    test('come back after the phone has ended the client, or the server the session, and go when they are left', async () => {
+export function keptForm<C>(what: string, one: Form<C>) {
+  describe(what, () => {
+    test('comes back after the phone has ended the client, or the server the session, and goes when it is left', async () => {
       const first = await open(one)
       const blank = one.entered(first.ctrl)
       await one.fill(first.ctrl)
@@ -91,13 +90,12 @@ export function walkForms(forms: readonly [what: string, Form<any>][]) {
       const third = await open(one)
       expect(one.entered(third.ctrl)).toEqual(entered)
 
-      void leave()
-      await settled()
+      await settled(leave())
       await tapQuestion('离开')
       third.close()
       expect((await open(one)).resumed).toBeUndefined()
     })
-    test('can be thrown away at the home, and leave nothing', async () => {
+    test('can be thrown away at the home, and leaves nothing', async () => {
       const { ctrl } = await open(one)
       await one.fill(ctrl)
       await settled()
@@ -108,4 +106,7 @@ export function walkForms(forms: readonly [what: string, Form<any>][]) {
       expect(draftsNamed('').filter(({ decides }) => !decides)).toEqual([])
     })
   })
+  return one
 }
+export const walkForms = (forms: readonly [what: string, Form<any>][]) =>
+  forms.forEach(([what, one]) => keptForm(what, one))

@@ -1,12 +1,15 @@
 import type { ListButton } from '@/kit/list/listScreen'
-import { settled } from './client'
+import { settled, tapQuestion } from './client'
 
 export const labels = (buttons: readonly ListButton[]) => buttons.map(button => button.label)
 
-/** Taps a button of a list, and returns when it is done or waits for the user: `tapButton(ctrl.actions(row), '删除')`. */
-export async function tapButton(buttons: readonly (ListButton | undefined)[], label: string) {
+/**
+ * Taps a button of a list, then those of the questions that follow: `tapButton(ctrl.actions(row), '删除', '确定')`. Returns
+ * when that is done, or waits for the user.
+ */
+export async function tapButton(buttons: readonly (ListButton | undefined)[], label: string, ...answers: string[]) {
   const button = buttons.find(one => one?.label === label)
   if (!button) throw new Error(`no button ${label} among ${buttons.map(one => one?.label)}`)
-  void button.tap()
-  await settled()
+  await settled(button.tap())
+  for (const answer of answers) await tapQuestion(answer)
 }

@@ -7,7 +7,7 @@ import type { MeasureScreen } from '@/domain/measure/measureScreen'
 import { change, enter, shownText, visible } from '@/kit/form/fields'
 import type { ListScreen } from '@/kit/list/listScreen'
 import { spanLines } from '../demo/offline/downloads'
-import { client, openScreen, question, settled, tapQuestion } from './client'
+import { client, opened, openScreen, question, settled, tapQuestion } from './client'
 import { download } from './downloads'
 import { tapButton } from './lists'
 import type { Road } from './roads'
@@ -48,8 +48,7 @@ export async function openMeasure<R extends object>(controller: () => MeasureScr
 
 /** A list of the measurements that wait on the phone. */
 export async function openList<R>(controller: () => ListScreen<R>) {
-  const { ctrl } = openScreen(controller)
-  await settled()
+  const ctrl = await opened(controller)
   return Object.assign(ctrl, {
     /** Answers the question that came before. */
     async upload() {

@@ -51,8 +51,7 @@ export async function openForm<R extends Detection>(controller: () => DetectionF
 }
 /** Taps a field, and then those texts in the sheets and lists that follow. */
 export async function choose<R extends object>(field: Field<R>, record: R, ...labels: string[]) {
-  void fill(field, record)
-  await settled()
+  await settled(fill(field, record))
   for (const label of labels) {
     const list = feedback.popups.at(-1)
     if (list) list.done(list.props.rows.filter((row: object) => list.props.label(row) === label))

@@ -288,7 +288,6 @@ test.each<[keyof typeof waitingWork, keyof typeof send, string, string]>([
   ['faults', 'faults', '/faultPatrol/uploadYsDangerImages', '图片上传: 上传出错了，请联系管理员？'],
 ])('%s by %s: what %s refuses is told, and keeps its record waiting', async (kind, by, url, text) => {
   await waitingWork[kind]()
-  const usual = client.answers[`POST ${url}`]
   answer(`POST ${url}`, () => ({ resultInfo: 'error' }))
   const told = await through(send[by]())
   expect(told).toContain(text)
@@ -296,7 +295,7 @@ test.each<[keyof typeof waitingWork, keyof typeof send, string, string]>([
 
   const refused = deliveries(askedAll(`POST ${url}`))
   client.requests.length = 0
-  answer(`POST ${url}`, usual)
+  answer(`POST ${url}`)
   await through(send[by]())
   expect(deliveries()).toEqual(expect.arrayContaining(refused))
   expect(await rowsLeft()).toBe(0)

@@ -45,8 +45,7 @@ test('five hazards that are reported without any signal wait on the home, and on
     await ctrl.draft.ready()
     enterInto(ctrl.draft.form, { recordRemarks, defectType: 'c1' })
     await ctrl.draft.photos.put(localFile(`${recordRemarks}.jpg`))
-    void ctrl.next()
-    await settled()
+    await settled(ctrl.next())
     // after the last one he goes home
     if (recordRemarks !== '打桩机') await tapSheet('先做别的')
   }
@@ -55,8 +54,7 @@ test('five hazards that are reported without any signal wait on the home, and on
 
   signalIsBack()
   gotoNamed('index')
-  void chooseFormLeft()
-  await settled()
+  await settled(chooseFormLeft())
   await tapSheet(sheet()![0])
   let shown: OpenScreen | undefined
   for (let turn = 0; turn < 3000 && formsLeft().length; turn++) {
@@ -86,14 +84,12 @@ test('a report that was begun at a tower, and goes on from the menu, comes back 
   ctrl.begun.goOn(ctrl.begun.rows[0].name)
   await ctrl.draft.ready()
   const signalIsBack = loseSignal()
-  void ctrl.next()
-  await settled()
+  await settled(ctrl.next())
   await tapSheet('先做别的')
   leave()
   signalIsBack()
   gotoNamed('index')
-  void chooseFormLeft()
-  await settled()
+  await settled(chooseFormLeft())
   await tapSheet(sheet()![0])
   await tapSheet('继续填写')
   const again = open(stack.at(-1)!).ctrl.draft

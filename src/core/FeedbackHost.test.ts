@@ -34,8 +34,7 @@ test('a third way out closes its question', async () => {
 })
 
 test('a question that needs a text waits for it: its button is pale until then', async () => {
-  void prompt('切换账号', '请输入王芳的密码', { secret: true, required: true })
-  await settled()
+  await settled(prompt('切换账号', '请输入王芳的密码', { secret: true, required: true }))
   const ok = page.querySelector<HTMLButtonElement>('.question .primary')!
   expect(ok.disabled).toBe(true)
   question()!.input = '123456'
@@ -64,8 +63,7 @@ test.each([
   leave()
   await settled()
   expect(question()?.text).toBe('勾选还没有确定，要放弃吗？')
-  await keep()
-  await settled()
+  await settled(keep())
   button('确定(1)')!.click()
   expect(await picked).toEqual(['孙浩'])
 })

@@ -69,8 +69,7 @@ test.each([
 ])('a file that is %s is said, and nothing of it is kept', async (_case, reply) => {
   vi.useFakeTimers()
   served['http://img/a.pdf'] = reply()
-  void gotoDetailFile({ type: '02', fileName: 'a.pdf', filePath: 'http://img/a.pdf' })
-  await settled()
+  await settled(gotoDetailFile({ type: '02', fileName: 'a.pdf', filePath: 'http://img/a.pdf' }))
   expect({ overlays: overlays(), files: client.files.size }).toEqual({ overlays: ['下载失败'], files: 0 })
   await vi.advanceTimersByTimeAsync(3000)
   expect(overlays()).toEqual([])
@@ -82,8 +81,7 @@ test('what an app that was closed in the middle has left of a file does not pass
   vi.spyOn(files, 'save').mockImplementation((path, content) =>
     path.endsWith('.pdf') ? save(path, new Blob(['who'])).then(() => new Promise(() => {})) : save(path, content),
   )
-  void downloadFileAndImg('http://img/a.pdf')
-  await settled()
+  await settled(downloadFileAndImg('http://img/a.pdf'))
   expect(await [...client.files.values()].at(-1)!.text()).toBe('who')
   vi.mocked(files.save).mockRestore()
   const path = await downloadFileAndImg('http://img/a.pdf')
@@ -126,8 +124,7 @@ test('a file the phone cannot open says so', async () => {
   expect(toasts()).toEqual(['打开失败!'])
   context.helpDownloadUrl = 'http://img/a.jpg'
   vi.useFakeTimers()
-  void help()
-  await settled()
+  await settled(help())
   expect(overlays()).toEqual(['打开失败'])
 })
 

@@ -32,8 +32,7 @@ beforeEach(() => setInstallation({ fileServerUrl: origin, vpnUrlArray: ['a', 'b'
 
 async function open(city = '泉城供电公司') {
   const { ctrl } = openScreen(loginCtrl)
-  void ctrl.choose()
-  await settled()
+  await settled(ctrl.choose())
   await tapSheet(city)
   Object.assign(ctrl.form, { empName: ' liwei ', password: '123456' })
   return ctrl
@@ -41,14 +40,12 @@ async function open(city = '泉城供电公司') {
 
 test('chooses a deployment, logs in and prepares the session', async () => {
   const { ctrl } = openScreen(loginCtrl)
-  void ctrl.choose()
-  await settled()
+  await settled(ctrl.choose())
   expect(sheet()).toEqual(['泉城供电公司', '岱东省电力公司', '泉城供电公司(VPN)', '泉城供电公司(运检版)'])
   await tapSheet('泉城供电公司')
   expect(context.city).toBe('泉城供电公司')
   Object.assign(ctrl.form, { empName: 'liwei', password: '123456' })
-  await ctrl.login()
-  await settled()
+  await settled(ctrl.login())
   expect(asked(login)).toEqual({ loginName: 'liwei', password: '123456', vpnAddress: '' })
   expect(shownScreen()?.name).toBe('index')
   expect(context.user).toMatchObject({ id: 'u-liwei', vpnAddress: '' })
@@ -75,8 +72,7 @@ test.each([
   const { ctrl } = openScreen(loginCtrl)
   context.city = city
   Object.assign(ctrl.form, form)
-  void ctrl.login()
-  await settled()
+  await settled(ctrl.login())
   expect(question()?.text).toBe(text)
   expect({ form: ctrl.form, request: asked(login) }).toEqual({ form, request: undefined })
 })
@@ -90,8 +86,7 @@ test.each([
 ])('a login that is %s says so and can be repeated', async (_case, reply, text) => {
   const ctrl = await open()
   answer(login, reply)
-  void ctrl.login()
-  await settled()
+  await settled(ctrl.login())
   expect(question()?.text).toBe(text)
   expect({ loggedIn: isLogin(), overlays: feedback.overlays.length, password: ctrl.form.password }).toEqual({
     loggedIn: false,
@@ -164,8 +159,7 @@ test('a deployment behind a VPN gives its settings as soon as that connects', as
     isConnected = true
     return 'ok'
   }
-  await ctrl.login()
-  await settled()
+  await settled(ctrl.login())
   expect({ serverStaticUrl: context.serverStaticUrl, toasts: toasts() }).toEqual({
     serverStaticUrl: 'http://img',
     toasts: [],
@@ -225,8 +219,7 @@ test('a list that could not be had is asked for again by the next tap', async ()
   await ctrl.choose()
   expect(toasts()).toEqual(['地市列表获取失败，请检查网络后重试!'])
   client.network = 'wifi'
-  void ctrl.choose()
-  await settled()
+  await settled(ctrl.choose())
   expect(sheet()).toHaveLength(4)
 })
 

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { answer, asked, askedAll, client, origin, question, settled, signIn, silence, toasts } from '../../test/client'
 import { phone } from '@/plugins/phone'
 import { context } from './context'
@@ -7,6 +7,8 @@ import { locals } from './locals'
 import { mapService } from './offered'
 import { checkPosition, getPosition, uploadDw } from './position'
 import { goto } from './screens'
+
+beforeEach(() => void signIn())
 
 test.each([
   ['117.05', true],
@@ -19,7 +21,6 @@ test.each([
 })
 
 test('a fix is completed by the server, offline it stays as measured', async () => {
-  signIn()
   expect(await getPosition()).toMatchObject({ latitude: '36.66', lontitude: '117.05', city: '泉城市' })
   locals.setObject('u-liwei_settings', { isOffLine: true })
   expect(await getPosition()).toEqual({ latitude: 36.66, lontitude: 117.05, dwfs: '1', dwjk: '1' })
@@ -39,7 +40,6 @@ test('on Android the shell knows the whole position', async () => {
 })
 
 test('a position that fails when the user has gone on is not told over his next form', async () => {
-  signIn()
   goto('index')
   phone.fix = () => Promise.reject(new Error('定位超时'))
   const position = getPosition()
@@ -70,14 +70,12 @@ test.each([
   ['the server cannot convert it', () => answer('GET /Location/getPosition', () => ({ status: '1' })), '坐标转换异常'],
   ['the conversion has no content', () => answer('GET /Location/getPosition', () => ({ status: '0' })), '坐标转换异常'],
 ])('when %s, the user is told and the screen stops', async (_case, prepare, text) => {
-  signIn()
   prepare()
   await expect(getPosition()).rejects.toMatchObject({ name: 'RequestFailed' })
   expect(question()).toMatchObject({ title: '实时定位', text })
 })
 
 test('a fix that nobody has asked for fails without a word', async () => {
-  signIn()
   answer('GET /Location/getPosition', silence)
   await expect(getPosition({ quiet: true })).rejects.toThrow()
   expect({ question: question(), toasts: toasts() }).toEqual({ question: undefined, toasts: [] })
@@ -86,7 +84,6 @@ test('a fix that nobody has asked for fails without a word', async () => {
 })
 
 test('uploads the position once at a time, and says nothing about it', async () => {
-  signIn()
   context.canUploadDwjl = true
   await Promise.all([uploadDw('主动定位'), uploadDw('主动定位')])
   const [seen, ...more] = askedAll('POST /Location/uploadimmediately')
@@ -116,7 +113,6 @@ test('uploads the position once at a time, and says nothing about it', async () 
 })
 
 test('addresses are an addition: without one the texts are empty', async () => {
-  signIn()
   const [address, province, city, district] = await mapService.getPositionStr(117.0626, 36.6665)
   expect([province, city, district]).toEqual(['岱东省', '泉城市', '历山区'])
   expect(address).toContain('号塔附近')
@@ -127,7 +123,6 @@ test('addresses are an addition: without one the texts are empty', async () => {
 })
 
 test('a private network asks nobody for an address', async () => {
-  signIn()
   setInstallation({ fileServerUrl: origin, isZhuanWang: true })
   expect(await mapService.getPositionStr(117, 36)).toEqual(['', '', '', ''])
   await settled()

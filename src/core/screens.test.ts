@@ -233,7 +233,7 @@ test('the back key asks a screen that has something to lose; the screen itself e
 })
 
 test('what was renewed on the way back to it in the morning stays as it is while the user takes a photo', () => {
-  vi.useFakeTimers({ now: new Date(2026, 11, 1, 20), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 11, 1, 20))
   const renew = vi.fn()
   const { cover, show } = openScreen(() => whenOutdated(renew))
   cover()

@@ -5,6 +5,7 @@ import {
   asked,
   askedAll,
   client,
+  failure,
   localFile,
   question,
   settled,
@@ -115,8 +116,7 @@ test('a face that is not recognised leaves the session, to be asked again at the
   client.script['15'] = () => '{"status":"no"}'
   faceCheck()
   await vi.advanceTimersByTimeAsync(2000)
-  expect(question()?.text).toBe('人脸识别未通过，请重试!')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('人脸识别未通过，请重试!')
   expect({ faceCheckStatus: context.faceCheckStatus, loggedIn: isLogin() }).toEqual({
     faceCheckStatus: '',
     loggedIn: true,
@@ -169,8 +169,7 @@ test('a confirmed logout clears the session and keeps the deployment, the recent
   for (const [key, text] of Object.entries(kept)) localStorage.setItem(key, text!)
   // the code that writes these rows is not loaded
   localStorage.setItem('nextList', '[{"id":"a"}]')
-  await exitLogin()
-  await settled()
+  await settled(exitLogin())
   expect(asked('POST /logout')).toEqual({ loginName: 'liwei' })
   expect({ loggedIn: isLogin(), headers: currentHeaders(), user: context.user, screen: shownScreen()?.name }).toEqual({
     loggedIn: false,
@@ -196,7 +195,7 @@ test('a confirmed logout clears the session and keeps the deployment, the recent
 test.each([
   ['does not answer', silence, true],
   ['refuses', () => ({ status: '0' }), true],
-  ['errs', () => new Reply(500), true],
+  ['errs', failure, true],
   ['does not know the session any more', () => new Reply(401), false],
   ['has moved, and another one answers at its address', () => new Reply(404), false],
 ])('when the server %s, the session stays: %3$s', async (_case, reply, stays) => {

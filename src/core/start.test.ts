@@ -1,9 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import {
   answer,
-  askedAll,
   asked,
+  askedAll,
   client,
+  holdAnswers,
   localFile,
   openScreen,
   question,
@@ -45,8 +46,7 @@ async function restart(name = 'liwei') {
   locals.set('LOCAL_TOKEN_KEY', [...client.world.sessions.keys()].at(-1)!)
   context.serverUrl = ''
   context.user = {} as typeof context.user
-  await start()
-  await settled()
+  await settled(start())
 }
 /** A start with nobody logged in. */
 async function startAnew() {
@@ -429,18 +429,13 @@ test('positions are completed one at a time, the latest next; a rough one moves 
   const follow = vi.fn()
   openScreen(() => onMoved(follow))
   const key = 'GET /Location/getPosition'
-  const complete = client.answers[key]
-  let arrive = () => {}
-  answer(key, async (...request) => {
-    await new Promise<void>(resolve => (arrive = resolve))
-    return complete(...request)
-  })
+  const arrive = holdAnswers(key)
   client.requests = []
   for (const latitude of [36.6, 36.7, 36.8]) events.fix({ latitude, longitude: 117, altitude: null })
   events.fix({ latitude: 36.9, longitude: 117, altitude: null, accuracy: 800 })
   await settled()
   expect(askedAll(key)).toHaveLength(1)
-  answer(key, complete)
+  answer(key)
   arrive()
   await settled()
   expect(follow.mock.calls).toMatchObject([[{ latitude: '36.6' }], [{ latitude: '36.8' }]])
@@ -538,8 +533,7 @@ test('entering offline mode brings the kept photo settings; leaving it sends the
 
   answer('POST /image/upload', () => 'pic-1')
   client.network = 'wifi'
-  await quitOffLine()
-  await settled()
+  await settled(quitOffLine())
   expect(outbox.entries).toEqual([])
 })
 

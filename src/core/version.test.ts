@@ -22,8 +22,7 @@ beforeEach(() => {
 })
 /** Looks for a new version until it is done or asks something. */
 async function check() {
-  void checkUpdate()
-  await settled()
+  await settled(checkUpdate())
   if (!question()) await vi.advanceTimersByTimeAsync(1000)
 }
 const hotUpdates = () => client.native.filter(([service]) => service === 'HotCodePush').map(([, action]) => action)
@@ -66,8 +65,7 @@ test('an optional installer is offered once for each version', async () => {
   // a second return to the app while the question stands
   await check()
   expect(question()).toMatchObject({ title: '版本升级', cancel: '免下载更新', ok: '重新下载安装更新' })
-  expect(question()!.text).toContain('新增功能')
-  await tapQuestion('免下载更新')
+  expect(await tapQuestion('免下载更新')).toContain('新增功能')
   await vi.advanceTimersByTimeAsync(1000)
   expect({ question: question(), updates: hotUpdates().length }).toEqual({ question: undefined, updates: 2 })
   await check()
@@ -196,8 +194,7 @@ test.each(['javascript:alert(1)', ' JavaScript://%0aalert(1)', 'file:///data/qav
     expect(phone.browse).not.toHaveBeenCalled()
     expect(toasts()).toEqual(['地址无效，请联系管理员!'])
     const fetching = vi.spyOn(globalThis, 'fetch')
-    void downApkUrl(value)
-    await settled()
+    await settled(downApkUrl(value))
     expect(fetching).not.toHaveBeenCalled()
   },
 )

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { Reply } from '../../../demo/answers'
 import { answer, askedAll, settled, signIn, silence, toasts } from '../../../test/client'
 import { feedback } from '@/core/feedback'
@@ -7,8 +7,9 @@ import { settle } from './settle'
 import { storedSignature } from './signatures'
 import { storeSignature } from './stepSignature'
 
+beforeEach(() => void signIn())
+
 test("given candidates need no request, and are answered in the list's order", async () => {
-  signIn()
   const given: Approver[] = ['a', 'b'].map(id => ({ id, name: id }))
   const ids = approverPicker({ given: () => given })('role')
   await settled()
@@ -23,14 +24,12 @@ test.each([
   [silence, undefined],
   [() => ({ status: '-1', flag: '系统错误' }), undefined],
 ])('a stored signature, none, and no answer are told apart (%#)', async (reply, path) => {
-  signIn()
   answer('POST /flowSign/getSignPath', reply)
   expect(await storedSignature()).toEqual(path)
   expect(toasts()).toEqual([])
 })
 
 test('a signature without a path was not stored', async () => {
-  signIn()
   answer('POST /fenraDundian/getSignaImgPath', () => ({ status: '0', t: null }))
   expect(await storeSignature('data:image/png;base64,AAAA')).toBe(undefined)
   expect(feedback.questions[0].title).toBe('保存签名失败！')
@@ -38,7 +37,6 @@ test('a signature without a path was not stored', async () => {
 })
 
 test('who was logged out while he signed is offered the login', async () => {
-  signIn()
   answer('POST /fenraDundian/getSignaImgPath', () => new Reply(401, ''))
   expect(await storeSignature('data:image/png;base64,AAAA')).toBe(undefined)
   expect(feedback.questions.map(({ title }) => title)).toEqual(['登录已失效'])
@@ -49,7 +47,6 @@ test.each([
   ['0', { status: '1', flag: '已办结' }, '已办结', false],
   ['any', { status: '1', flag: '撤回失败' }, '撤回失败', false],
 ] as const)('where success is %s, a withdrawal answered %o says %s', async (success, reply, said, done) => {
-  signIn()
   answer('POST /dsjTzApply/backTask', () => reply)
   const withdraw = settle('撤回', {
     url: '/dsjTzApply/backTask',

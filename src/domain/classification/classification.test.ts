@@ -27,8 +27,7 @@ test('a device type brings its facility and empties what lies below', async () =
   answer('GET /danger/findDangerFXSBList', () => entries)
   const tapping = chain.select('sblx')
   // a second tap while the list is on its way opens no second sheet
-  void chain.select('sblx')
-  await settled()
+  await settled(chain.select('sblx'))
   expect(asked('GET /danger/findDangerFXSBList')).toEqual({ type: '2', id: '', dangerType: '2' })
   await tapSheet('绝缘子')
   await tapping
@@ -60,12 +59,10 @@ test('the older chain keeps what lies below an entry chosen again, and names dev
       ? [{ id: 'x', partId: 'p1', deviceId: 'd1', name: '绝缘子-钢帽-上' }]
       : [{ id: 'sblx0', typeName: '金具' }],
   )
-  void chain.select('sblx')
-  await settled()
+  await settled(chain.select('sblx'))
   await tapSheet('金具')
   expect(chosen).toEqual(full)
-  void chain.select('sbbj')
-  await settled()
+  await settled(chain.select('sbbj'))
   expect(asked('GET /danger/getFengXianShiBie')).toMatchObject({ type: '3', id: 'sblx0' })
   await tapSheet('绝缘子-钢帽-上')
   expect(texts()).toEqual(['sdss', 'sblx', '绝缘子-钢帽-上', '请选择', ''])
@@ -113,8 +110,7 @@ test.each([
     answer('GET /danger/findFXSBList', () => [{ ...entry, facilitiesId: 'f', facilitiesName: '设施' }])
     const chosen: Classification = { ...full }
     async function find() {
-      void classifyByWords(chosen, '瓷 瓶', 1)
-      await settled()
+      await settled(classifyByWords(chosen, '瓷 瓶', 1))
       expect(asked('GET /danger/findFXSBList')).toEqual({ name: encodeURI('瓷 瓶'), dangerType: '1' })
       await tapSheet(button)
     }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { no, yes } from '../../../demo/answers'
-import { answer, asked, question, shownScreen, signIn, tapQuestion, toasts } from '../../../test/client'
+import { answer, asked, shownScreen, signIn, tapQuestion, toasts } from '../../../test/client'
 import { RequestFailed } from '@/core/http'
 import { kindOf } from './kinds'
 import { newCrossingRecord } from './newCrossingRecord'
@@ -26,8 +26,7 @@ test.each([
   answer(`POST ${path}`, ({ id }) => (id === 'd-1' ? yes({ id }) : id === 'empty' ? yes(undefined) : no('')))
   for (const id of ['gone', 'empty']) {
     await kindOf(code)!.open(id)
-    expect(question()?.text).toBe('记录不存在')
-    await tapQuestion('确定')
+    expect(await tapQuestion('确定')).toBe('记录不存在')
   }
   expect(shownScreen()).toBeUndefined()
   await kindOf(code)!.open('d-1')

@@ -20,8 +20,7 @@ test.each([0, 1, 2, 3, 4, 5])(
       return spy.mockImplementation((...given) => (done++ < steps ? step(...given) : new Promise(() => {})))
     }
     const spies = [ending(qavdb, 'transaction'), ending(uavdb, 'transaction'), ending(files, 'remove')]
-    void deleteRecords([a], bothFiles)
-    await settled()
+    await settled(deleteRecords([a], bothFiles))
     for (const spy of spies) spy.mockRestore()
 
     await deleteRecords([b])

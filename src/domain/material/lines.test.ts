@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answer, question, settled, signIn, tapQuestion, toasts } from '../../../test/client'
+import { answer, settled, signIn, tapQuestion, toasts } from '../../../test/client'
 import { feedback } from '@/core/feedback'
 import { firstFailure } from '@/kit/form/checks'
 import { lineChecks, type MaterialLine, materialLines } from './lines'
@@ -13,8 +13,7 @@ const groups = [
 ]
 const line = (mId: string, rNum?: MaterialLine['rNum']): MaterialLine => ({ mId, infoName: mId, rNum })
 async function tick(edit: ReturnType<typeof materialLines>, ids?: string[]) {
-  void edit.pick()
-  await settled()
+  await settled(edit.pick())
   const popup = feedback.popups.at(-1)!
   popup.done(ids && materialsOf(groups).filter(one => ids.includes(one.id)))
   await settled()
@@ -36,8 +35,7 @@ test('ticks become lines; a line that stays keeps its quantity, and one of anoth
   expect(held()).toEqual({ elsewhere: 1, c: 0 })
 
   void edit.remove(form.lines[1])
-  expect(question()?.text).toBe('您要移除第2个物资，确认继续？')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('您要移除第2个物资，确认继续？')
   expect(held()).toEqual({ elsewhere: 1 })
 })
 

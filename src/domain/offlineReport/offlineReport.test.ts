@@ -8,7 +8,7 @@ import { enterInto } from '@/kit/form/entries'
 import {
   client,
   localFile,
-  openScreen,
+  opened,
   question,
   settled,
   sheet,
@@ -33,8 +33,7 @@ test('who walks on between two reports is offered the towers where he is now', a
   goto('defectsReport_offline')
   client.network = 'none'
   stand(36.66)
-  const { ctrl } = openScreen(() => offlineReportCtrl({ edition: 'plain' }))
-  await settled()
+  const ctrl = await opened(() => offlineReportCtrl({ edition: 'plain' }))
   void ctrl.chooseTower()
   await tapSheet('001')
   ctrl.draft.entered.recordRemarks = '锈蚀'
@@ -54,17 +53,15 @@ test('who walks on between two reports is offered the towers where he is now', a
 
   // nor do the towers of a search count for long
   stand(36.66)
-  vi.useFakeTimers({ now: Date.now() + 300_000, toFake: ['Date'] })
-  void ctrl.chooseTower()
-  await settled()
+  vi.setSystemTime(Date.now() + 300_000)
+  await settled(ctrl.chooseTower())
   expect(sheet()).toEqual(['001'])
   await tapSheet('001')
 
   // in a gorge the phone finds no position
   phone.fix = () => Promise.reject(new Error('定位失败'))
   vi.setSystemTime(Date.now() + 300_000)
-  void ctrl.chooseTower()
-  await settled()
+  await settled(ctrl.chooseTower())
   expect(sheet()).toEqual(['001'])
 })
 
@@ -77,13 +74,11 @@ test.each([
   await storeTowers('group', [{ id: '001', towerName: '001', lineId: 'l', jdgps: '117.05', wdgps: '36.66' }])
   goto('defectsReport_offline')
   client.fix = { latitude: 36.66, longitude: 117.05, altitude: 80 }
-  const { ctrl } = openScreen(() => offlineReportCtrl({ edition: 'plain' }))
-  await settled()
+  const ctrl = await opened(() => offlineReportCtrl({ edition: 'plain' }))
   void ctrl.chooseTower()
   await tapSheet('001')
   ctrl.draft.entered.recordRemarks = '锈蚀'
   await ctrl.draft.photos.put(localFile('shot.jpg'))
-  void ctrl.next()
-  await settled()
+  await settled(ctrl.next())
   expect(question()?.emphasis).toBe(emphasis)
 })

@@ -19,8 +19,7 @@ function place(given: object) {
     tower: { key: 'tower', labelKey: 'towerNo', label: '', empties: ['span'] },
   })
   async function tap(level: 'grade' | 'line' | 'tower') {
-    void fill({ grade, line, tower }[level], record)
-    await settled()
+    await settled(fill({ grade, line, tower }[level], record))
   }
   return { record, tap }
 }

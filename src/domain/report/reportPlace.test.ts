@@ -3,7 +3,7 @@ import { nextTick, reactive, ref } from 'vue'
 import { context } from '@/core/context'
 import type { Position } from '@/core/position'
 import type { Photo } from '@/kit/photos/photoList'
-import { answer, client, openScreen, settled, signIn, silence } from '../../../test/client'
+import { answer, openScreen, settled, signIn, silence } from '../../../test/client'
 import { reportPlace } from './reportPlace'
 
 const tower = { latitude: 36.66, lontitude: 117.05 }
@@ -23,13 +23,12 @@ function form(locatedAt?: Position) {
 }
 
 test('a report that was begun without signal and is finished in the office names the place of its photo', async () => {
-  const complete = client.answers['GET /Location/getPosition']
   answer('GET /Location/getPosition', silence)
   const { here, place, shoot } = form()
   context.lastPosition = tower
   await shoot()
   expect(place()).toEqual(tower)
-  answer('GET /Location/getPosition', complete)
+  answer('GET /Location/getPosition')
   here.value = office
   await settled()
   expect(place()).toMatchObject({ latitude: '36.66', lontitude: '117.05', addr: expect.stringMatching(/./) })

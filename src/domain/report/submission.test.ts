@@ -17,7 +17,6 @@ test.each([
   })
   await expect(save()).rejects.toThrow()
   halfAMinutePasses()
-  void save().catch(() => {})
-  await settled()
+  await settled(save().catch(() => {}))
   expect({ asks: sheet(), sent: askedAll(`POST ${url}`).length }).toEqual({ asks, sent })
 })

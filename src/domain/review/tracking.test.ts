@@ -3,12 +3,11 @@ import { sendWaiting } from '@/core/outbox'
 import { Reply } from '../../../demo/answers'
 import { answers as risk } from '../../../demo/risk/risk'
 import {
-  halfAMinutePasses,
   answer,
   asked,
   askedAll,
-  client,
-  localFile,
+  failure,
+  halfAMinutePasses,
   openScreen,
   settled,
   sheet,
@@ -18,11 +17,7 @@ import {
 import { trackingRecords } from './tracking'
 
 const upload = 'POST /image/upload'
-let shots = 0
-beforeEach(() => {
-  signIn('liwei')
-  client.script['Camera takePicture'] = () => localFile(`shot-${++shots}.jpg`)
-})
+beforeEach(() => void signIn('liwei'))
 
 test('a tracking record is created once, and its files follow it under its own id', async () => {
   const { ctrl } = openScreen(() => trackingRecords({ fields: () => ({ typeName: 'x' }) }))
@@ -40,7 +35,7 @@ test('a tracking record is created once, and its files follow it under its own i
   expect(askedAll(upload)).toEqual([])
 
   answer(create, () => ({ status: '0', t: { id: 't1' } }))
-  answer(upload, () => (askedAll(upload).length === 1 ? new Reply(500) : 'pic'))
+  answer(upload, () => (askedAll(upload).length === 1 ? failure() : 'pic'))
   await ctrl.tailDanger()
   expect(toasts().at(-1)).toContain('还有1个文件未上传')
   await sendWaiting('t1')
@@ -67,8 +62,7 @@ test('a tracking record whose answer got lost is not made twice', async () => {
   })
   // the same words as before are another note all the same
   await expect(save()).rejects.toThrow()
-  await ctrl.tailDanger()
-  await settled()
+  await settled(ctrl.tailDanger())
   expect(askedAll(create)).toHaveLength(2)
   expect(ctrl.tailDangerList).toHaveLength(2)
   expect(asked(upload)!.opid).toBe(ctrl.tailDangerList[1].id)
@@ -89,8 +83,7 @@ test('a tracking record is found again though its list had not come before it we
   await expect(ctrl.tailDanger()).rejects.toThrow()
   answer(list, risk[list])
   halfAMinutePasses()
-  await ctrl.tailDanger()
-  await settled()
+  await settled(ctrl.tailDanger())
   expect(askedAll(create)).toHaveLength(1)
   expect(asked(upload)!.opid).toBe(ctrl.tailDangerList.at(-1)!.id)
 })
@@ -108,8 +101,7 @@ test.each([
   await expect(ctrl.tailDanger()).rejects.toThrow()
   answer('POST /danger/findTailDangerList', () => list)
   halfAMinutePasses()
-  void ctrl.tailDanger().catch(() => {})
-  await settled()
+  await settled(ctrl.tailDanger().catch(() => {}))
   expect({ sent: askedAll(create).length, asks: sheet()?.[0] }).toEqual(expected)
 })
 

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import {
   answer,
   asked,
@@ -25,11 +25,12 @@ import {
   travelSheet,
 } from './navigation'
 
+beforeEach(() => void signIn())
+
 const native = () => client.native.map(([, , args]) => args.filter(arg => arg !== undefined))
 const staff = [{ id: 'u-2' }]
 
 test('hands the destination to the phone in the datum of its navigation', async () => {
-  signIn()
   answer('GET /bas/changeGpsToBaidu', ({ wdgps, jdgps }) => ({ wdbaidu: `${wdgps}1`, jdbaidu: `${jdgps}1` }))
   await daohang('3', { wdgps: '36.5', jdgps: '117.5' }, '泉东线1号')
   expect([native(), context.isDaohang]).toEqual([[['3', '36.51,117.51', '泉东线1号']], true])
@@ -39,14 +40,12 @@ test.each([
   ['a conversion that answers nothing', { wdgps: '36.5', jdgps: '117.5' }, '坐标转换失败，无法导航'],
   ['a tower without a place', {}, '目的地没有坐标，无法导航'],
 ])('%s leads nowhere, and says so', async (_case, place, text) => {
-  signIn()
   answer('GET /bas/changeGpsToBaidu', () => ({}))
   await daohang('1', place, '泉东线1号')
   expect([native(), context.isDaohang, toasts()]).toEqual([[], undefined, [text]])
 })
 
 test('a recorded special track is a way of its own', async () => {
-  signIn()
   const place = { wdgps: '36.5', jdgps: '117.5' }
   void travelSheet(place, '泉东线1号')
   expect(sheet()).toEqual(['驾车', '骑行', '步行'])
@@ -61,7 +60,6 @@ test.each([
   [true, { type: 'online', unitId: 'o-1', leaderGroupFlag: '1' }],
   [undefined, { type: 'online', unitId: 'o-1' }],
 ])('the position board opens around the user with the staff online; leading group: %s', async (leader, params) => {
-  signIn()
   saveSetting('leader_group', leader)
   answer('GET /map/chooseuser', () => ({ t: staff }))
   await gotoPositon()
@@ -88,7 +86,6 @@ test.each([
   ['a channel', [{ signLng: '117.3', signLat: '36.7' }, [{ id: 'c-1' }]], '117.3', false, [{ id: 'c-1' }]],
   ['a channel without a sign point', [{}], '117.05', false, []],
 ] as const)('the channel map opened from %s', async (_case, args, longitudeBaidu, showBottom, tongdaoList) => {
-  signIn()
   answer('GET /map/chooseSignTower', () => ({ t: [{ id: 't-1' }] }))
   await gotoTdkh(...(args as unknown as Parameters<typeof gotoTdkh>))
   expect(asked('GET /map/chooseSignTower')).toMatchObject({ longitudeBaidu, taskFlag: '1', tdkhFlag: '1' })
@@ -99,7 +96,6 @@ test.each([
 })
 
 test('a silent server uncovers the screen and opens nothing', async () => {
-  signIn()
   answer('GET /map/chooseuser', silence)
   await expect(gotoPositon()).rejects.toThrow()
   expect([feedback.overlays, shownScreen()]).toEqual([[], undefined])
@@ -109,7 +105,6 @@ test.each([
   ['op-1', { opId: 'op-1' }],
   [undefined, { opstatus: '-1' }],
 ])('the check-in from a map goes on with the open record %s', async (t, record) => {
-  signIn()
   answer('POST /xunshi/getOpIdByTowerIdForZYXS', () => ({ t }))
   await gotoZYQD({ id: 't-1', towerName: '泉东线1号' })
   expect(asked('POST /xunshi/getOpIdByTowerIdForZYXS')).toEqual({ major: '2', id: 't-1', userid: 'u-liwei' })
@@ -118,7 +113,6 @@ test.each([
 })
 
 test('menus open pages of the shell by name, and no others', async () => {
-  signIn()
   answer('GET /passageway/getConfigure', () => ({ t: { height: 30 } }))
   for (const page of ['uavTongdao', 'uavDangerPoint', 'uavScreenView', 'toString']) await gotoNoHtml(page)
   await settled()

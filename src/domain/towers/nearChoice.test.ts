@@ -1,11 +1,12 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { settled, sheet, signIn } from '../../../test/client'
 import { RequestFailed } from '@/core/http'
 import { nearTowers } from './nearChoice'
 import type { Tower } from './records'
 
+beforeEach(() => void signIn())
+
 test('of two searches at once the later one counts, whichever answers last', async () => {
-  signIn()
   const answers: ((towers: Tower[]) => void)[] = []
   const near = nearTowers({ ask: () => new Promise(resolve => answers.push(resolve)) })
   const towers = (towerName: string) => [{ id: towerName, towerName }] as Tower[]
@@ -22,36 +23,30 @@ test('of two searches at once the later one counts, whichever answers last', asy
 })
 
 test('a tap during a search that fails looks again', async () => {
-  signIn()
   const ask = vi.fn(async () => [{ id: 'a', towerName: '#001' }] as Tower[])
   ask.mockRejectedValueOnce(new RequestFailed('', -1))
   const near = nearTowers({ ask })
   near.look().catch(() => {})
-  void near.choose()
-  await settled()
+  await settled(near.choose())
   expect(sheet()).toEqual(['#001'])
 })
 
 test('who has walked on since the search is offered the towers where he is now', async () => {
-  signIn()
   let towerName = '#012'
   const near = nearTowers({ ask: async () => [{ id: towerName, towerName }] as Tower[] })
   await near.look()
   towerName = '#013'
-  vi.useFakeTimers({ now: Date.now() + 300_000, toFake: ['Date'] })
-  void near.choose()
-  await settled()
+  vi.setSystemTime(Date.now() + 300_000)
+  await settled(near.choose())
   expect(sheet()).toEqual(['#013'])
 })
 
 test('where the new place cannot be had, the towers of the last search are offered', async () => {
-  signIn()
   const ask = vi.fn(async () => [{ id: 'a', towerName: '#012' }] as Tower[])
   const near = nearTowers({ ask })
   await near.look()
-  vi.useFakeTimers({ now: Date.now() + 300_000, toFake: ['Date'] })
+  vi.setSystemTime(Date.now() + 300_000)
   ask.mockRejectedValue(new RequestFailed('', -1))
-  void near.choose()
-  await settled()
+  await settled(near.choose())
   expect(sheet()).toEqual(['#012'])
 })

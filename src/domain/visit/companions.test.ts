@@ -1,9 +1,11 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { saveSetting } from '@/core/locals'
 import { forgetSession } from '@/core/session'
 import { answer, client, settled, signIn, toasts } from '../../../test/client'
 import { askCompanions, chooseCompanions } from './companions'
+
+beforeEach(() => void signIn('liwei'))
 
 test('who came along with one user is ticked for him the next time, and not for a colleague on the same phone', async () => {
   const team = [{ id: 'u1', empName: '甲' }]
@@ -24,10 +26,8 @@ test('who came along with one user is ticked for him the next time, and not for 
 })
 
 test('the button that ends the visit names who is said to have come along', async () => {
-  signIn('liwei')
   saveSetting('setting_peitongren', '1')
-  void chooseCompanions()
-  await settled()
+  await settled(chooseCompanions())
   const { confirmText } = feedback.popups.at(-1)!.props
   const text = (...names: string[]) => confirmText(names.map(empName => ({ id: empName, empName })))
   expect([text(), text('王芳'), text('王芳', '周强', '赵磊')]).toEqual([
@@ -38,7 +38,6 @@ test('the button that ends the visit names who is said to have come along', asyn
 })
 
 test('where the server refuses to list the team, the one known so far is offered, so that the visit can end', async () => {
-  signIn('liwei')
   client.world.settings.qiantui_show_ptr = { value: '1' }
   const team = [{ id: 'u1', empName: '甲' }]
   saveSetting('users_banzu', team)
@@ -52,18 +51,15 @@ test('where the server refuses to list the team, the one known so far is offered
 })
 
 test('without signal nobody is offered the team of the one who had the phone before him', async () => {
-  signIn('liwei')
   saveSetting('users_banzu', [{ id: 'u1', empName: '甲' }])
   await forgetSession()
   signIn('zhaolei')
   saveSetting('setting_peitongren', '1')
-  void chooseCompanions()
-  await settled()
+  await settled(chooseCompanions())
   expect(feedback.popups.at(-1)!.props.rows).toEqual([])
 })
 
 test('who closes the list is told that his visit goes on, and to untick only where somebody is ticked', async () => {
-  signIn('liwei')
   saveSetting('setting_peitongren', '1')
   saveSetting('users_banzu', [{ id: 'u1', empName: '甲' }])
   async function toldAfter(close: (popup: (typeof feedback.popups)[number]) => unknown) {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { reactive } from 'vue'
 import { Reply } from '../../../demo/answers'
 import {
@@ -6,7 +6,6 @@ import {
   asked,
   askedAll,
   client,
-  localFile,
   openScreen,
   settled,
   sheet,
@@ -22,9 +21,9 @@ import { sendAgain } from '@/kit/photos/sendAgain'
 import { photoUnits } from './photoUnits'
 import type { CheckInTarget } from './target'
 
+beforeEach(() => void signIn('liwei'))
+
 test('a photo whose sheet was open when the check-in happened by itself is deleted from the record too', async () => {
-  signIn('liwei')
-  client.script.takePhoto = () => localFile('shot.jpg')
   const item = reactive<CheckInTarget>({ id: 'tower', towerName: '001' })
   const rules = { beforeCheckIn: true, quality: { rate: 100 } }
   const { ctrl } = openScreen(() =>
@@ -48,8 +47,6 @@ test('a photo whose sheet was open when the check-in happened by itself is delet
 })
 
 test('a photo that has not gone up is marked on the phone, and goes up with its mark', async () => {
-  signIn('liwei')
-  client.script.takePhoto = () => localFile('shot.jpg')
   const { ctrl } = openScreen(() =>
     photoUnits(
       { id: 'tower', towerName: '001', opId: 'visit' },
@@ -61,10 +58,8 @@ test('a photo that has not gone up is marked on the phone, and goes up with its 
   await ctrl.load([{ label: '塔号牌', value: '2', required: '1', beforeQiandao: '0' }])
   await haveBaseData()
   client.network = 'none'
-  const taking = ctrl.takeUnitPhoto(ctrl.units[0])
-  await settled()
+  await settled(ctrl.takeUnitPhoto(ctrl.units[0]))
   await tapQuestion('确定')
-  await taking
   const marking = ctrl.openPhotoMenu('2', ctrl.units[0].photoList[0])
   await tapSheet('异常')
   await tapSheet(sheet()![0])
@@ -83,8 +78,6 @@ test('a photo that has not gone up is marked on the phone, and goes up with its 
 })
 
 test('a refused photo that is deleted from the waiting files no longer counts for its unit', async () => {
-  signIn('liwei')
-  client.script.takePhoto = () => localFile('shot.jpg')
   answer('POST /image/uploadImageForNewURL', () => new Reply(400))
   const { ctrl } = openScreen(() =>
     photoUnits(
@@ -95,14 +88,10 @@ test('a refused photo that is deleted from the waiting files no longer counts fo
     ),
   )
   await ctrl.load([{ label: '塔号牌', value: '2', required: '1', beforeQiandao: '0' }])
-  const taking = ctrl.takeUnitPhoto(ctrl.units[0])
-  await settled()
+  await settled(ctrl.takeUnitPhoto(ctrl.units[0]))
   await tapQuestion('确定')
-  await taking
   expect(ctrl.lacking()).toBeUndefined()
-  const deleting = sendAgain(() => outbox.entries)
-  await settled()
+  await settled(sendAgain(() => outbox.entries))
   await tapQuestion('删除')
-  await deleting
   expect(ctrl.lacking()?.label).toBe('塔号牌')
 })

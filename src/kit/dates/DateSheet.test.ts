@@ -5,7 +5,7 @@ import type { DateOptions } from './pickDate'
 
 /** What is answered when these buttons are tapped one after the other. */
 async function answersOf(options: DateOptions, ...buttons: string[]) {
-  vi.useFakeTimers({ now: new Date(2026, 11, 27, 9), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 11, 27, 9))
   const onDone = vi.fn()
   const page = document.createElement('div')
   createApp(DateSheet, { ...options, onDone }).mount(page)
@@ -37,7 +37,7 @@ test.each([
 })
 
 test('the time is answered at which a wheel comes to rest, also when 确定 is tapped while it still turns', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 11, 27, 9), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 11, 27, 9))
   const onDone = vi.fn()
   const page = document.createElement('div')
   createApp(DateSheet, { kind: 'minute', value: '2026-12-27 08:00', onDone }).mount(page)

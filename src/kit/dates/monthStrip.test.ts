@@ -52,7 +52,7 @@ test('a strip opens on the month that another was turned to, not on one that was
 })
 
 test('on the next day a strip opens on the month of that day again', () => {
-  vi.useFakeTimers({ now: new Date(2026, 11, 28), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 11, 28))
   opened(undefined, { remembersTap: true }).TurnLeft()
   expect(opened().time).toBe('2027-6')
   vi.setSystemTime(new Date(2026, 11, 29))

@@ -78,11 +78,12 @@ test('"全部" among the choices of a condition lifts it again', async () => {
   const offers = async () => [{ label: '一班', value: 'o-1' }]
   const filter = listFilter([...conditions, { key: 'team', label: '班组', offers }], { search: () => {} })
   const choose = async (key: string, text: string) => {
-    void fill(
-      filter.conditions.find(one => one.key === key)!,
-      filter.form,
+    await settled(
+      fill(
+        filter.conditions.find(one => one.key === key)!,
+        filter.form,
+      ),
     )
-    await settled()
     const offered = sheet()
     await tapSheet(text)
     void filter.search()

@@ -67,8 +67,7 @@ test('another choice empties what hangs on it and brings what comes with it; the
     offers: async () => [items[0], { ...items[1], also: { unit: 'm' } }],
   }
   async function choose(label: string) {
-    void fill(field, form)
-    await settled()
+    await settled(fill(field, form))
     await tapChoice(label)
     return form
   }
@@ -210,7 +209,7 @@ test.each([
 ])(
   'a form left open overnight goes on to today, and is not left without a question after %s',
   (_case, entered, asks) => {
-    vi.useFakeTimers({ now: new Date(2026, 11, 28, 20), toFake: ['Date'] })
+    vi.setSystemTime(new Date(2026, 11, 28, 20))
     const { ctrl } = openScreen(() => {
       const form = reactive({ day: '2026-12-28', remarks: '' })
       timesGoOn(() => form, ['day'])

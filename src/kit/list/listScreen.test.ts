@@ -5,7 +5,7 @@ import { http, RequestFailed } from '@/core/http'
 import { type Life, newLife, resumes } from '@/core/screens'
 import { weekStrip } from '@/kit/dates/weekStrip'
 import { listFilter } from '@/kit/filter/listFilter'
-import { answer, openScreen, question, settled, signIn, silence, tapQuestion } from '../../../test/client'
+import { answer, openScreen, question, settled, signIn, silence } from '../../../test/client'
 import { tapButton } from '../../../test/lists'
 import { listScreen } from './listScreen'
 import type { Asked, ListTable } from './listTable'
@@ -46,7 +46,7 @@ test('a tab is remembered, shows none of the rows of the other, and is counted a
 })
 
 test('a list that was left open in the evening is loaded anew in the morning, and not at each look at the phone', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 11, 21, 17), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 11, 21, 17))
   const { pages } = await opened()
   resumes.tell()
   expect(pages).toHaveBeenCalledTimes(1)
@@ -56,7 +56,7 @@ test('a list that was left open in the evening is loaded anew in the morning, an
 })
 
 test('a list whose day goes on in the morning asks for that day once', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 11, 21, 17), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 11, 21, 17))
   const life = newLife()
   const period = openScreen(weekStrip, life).ctrl
   const { pages, cover, show } = await opened({ period }, life)
@@ -179,8 +179,7 @@ test('an action asks first, runs once for two taps, and takes its row out only w
   expect(ctrl.actions('1b')).toEqual([])
   async function tapTwice(reply: string) {
     await tapButton(ctrl.actions('1a'), '删除')
-    await tapButton(ctrl.actions('1a'), '删除')
-    await tapQuestion(reply)
+    await tapButton(ctrl.actions('1a'), '删除', reply)
     return { runs: run.mock.calls.length, rows: ctrl.rows }
   }
   expect(await tapTwice('取消')).toEqual({ runs: 0, rows: ['1a', '1b'] })
@@ -243,8 +242,7 @@ test.each<[string, (pageNo: number) => Brought<Deletable>, string]>([
   )
   await settled()
   load = now
-  void tapButton(ctrl.actions(ctrl.rows[0]), '删除')
-  await settled()
+  await settled(tapButton(ctrl.actions(ctrl.rows[0]), '删除'))
   expect(question()?.text).toBe(becomes === 'asked' ? '该记录刚有变化，请核对后再操作。' : undefined)
   expect(deleted).toHaveBeenCalledTimes(becomes === 'deleted' ? 1 : 0)
 })

@@ -3,6 +3,7 @@ import {
   answer,
   askedAll,
   client,
+  failure,
   localFile,
   openScreen,
   question,
@@ -38,8 +39,6 @@ const holdUploads = () =>
 beforeEach(() => {
   signIn()
   remove.mockClear()
-  let shots = 0
-  client.script.takePhoto = () => localFile(`${++shots}.jpg`)
 })
 
 test('time, name and place are burnt into a photo; one that was not taken adds nothing', async () => {
@@ -64,8 +63,7 @@ test('the form cannot be saved until a photo that was taken is among the others'
   let show = (_preview: string) => {}
   vi.spyOn(files, 'preview').mockReturnValueOnce(new Promise(done => (show = done)))
   const list = open({ when: 'later' })
-  void list.take()
-  await settled()
+  await settled(list.take())
   expect([list.photos.length, feedback.overlays.length]).toEqual([0, 1])
   show('blob:1')
   await settled()
@@ -75,30 +73,27 @@ test('the form cannot be saved until a photo that was taken is among the others'
 test('answers that come in another order than the photos went up belong to their own photos', async () => {
   holdUploads()
   const list = open()
-  void list.take()
-  await settled()
-  void list.take()
-  await settled()
-  for (const name of ['2.jpg', '1.jpg']) {
+  await settled(list.take())
+  await settled(list.take())
+  for (const name of ['shot-2.jpg', 'shot-1.jpg']) {
     arrive.get(name)!()
     await settled()
   }
   void list.remove(list.photos[0])
   await tapQuestion('确认')
-  expect(remove.mock.calls).toEqual([['id of 1.jpg']])
-  expect(list.photos.map(photo => photo.id)).toEqual(['id of 2.jpg'])
+  expect(remove.mock.calls).toEqual([['id of shot-1.jpg']])
+  expect(list.photos.map(photo => photo.id)).toEqual(['id of shot-2.jpg'])
 })
 
 test('a photo deleted while it goes up does not stay on the server', async () => {
   holdUploads()
   const list = open()
-  void list.take()
-  await settled()
+  await settled(list.take())
   void list.remove(list.photos[0])
   await tapQuestion('确认')
-  arrive.get('1.jpg')!()
+  arrive.get('shot-1.jpg')!()
   await settled()
-  expect(remove.mock.calls).toEqual([['id of 1.jpg']])
+  expect(remove.mock.calls).toEqual([['id of shot-1.jpg']])
   expect([list.photos.length, client.files.size]).toEqual([0, 0])
 })
 
@@ -108,21 +103,20 @@ test('a photo that arrives after its form has gone on or ended offers nothing an
   const to = toRecord({ ...target, owner: () => 'r1', when: 'now', remove })
   const { ctrl: list, leave } = openScreen(() => photoList({ to, taken }))
   const shootThen = async (name: string, then: () => unknown) => {
-    void list.take()
-    await settled()
+    await settled(list.take())
     then()
     arrive.get(name)!()
     await settled()
   }
-  await shootThen('1.jpg', () => {})
+  await shootThen('shot-1.jpg', () => {})
   expect(taken).toHaveBeenCalledOnce()
-  await shootThen('2.jpg', list.clear)
-  await shootThen('3.jpg', leave)
+  await shootThen('shot-2.jpg', list.clear)
+  await shootThen('shot-3.jpg', leave)
   expect(taken).toHaveBeenCalledOnce()
 })
 
 test('one that the server did not get stays, is shown as failed, and goes up when asked again', async () => {
-  answer(upload, () => new Reply(500))
+  answer(upload, failure)
   const list = open()
   await list.take()
   expect([list.state(list.photos[0]), client.files.size]).toEqual(['failed', 1])
@@ -136,11 +130,11 @@ test('kept for later, all go up with the record, and what is left over shows aga
   await list.take()
   await list.take()
   expect(askedAll(upload)).toHaveLength(0)
-  answer(upload, (_params, _world, { files }) => (files[0].name === '1.jpg' ? 'p1' : ''))
+  answer(upload, (_params, _world, { files }) => (files[0].name === 'shot-1.jpg' ? 'p1' : ''))
   expect(await list.send()).toBe(1)
   const again = open({ when: 'later' })
   await again.restore()
-  expect(again.photos.map(photo => photo.file)).toEqual(['file:///data/2.jpg'])
+  expect(again.photos.map(photo => photo.file)).toEqual(['file:///data/shot-2.jpg'])
 })
 
 test.each(['now', 'ahead'] as const)('photos (%s) that go up while their form opens count as sent', async when => {
@@ -149,8 +143,7 @@ test.each(['now', 'ahead'] as const)('photos (%s) that go up while their form op
   const { ctrl, leave } = openDraft()
   answer(upload, silence)
   for (const name of ['a.jpg', 'b.jpg']) await ctrl.photos.put(localFile(name))
-  await ctrl.photos.goAhead()
-  await settled()
+  await settled(ctrl.photos.goAhead())
   leave()
 
   // the second preview takes until both are on the server
@@ -226,20 +219,19 @@ test('one that went ahead of its record and got no answer waits until the record
 })
 
 test.each([
-  ['still waits', async () => {}, ['1.jpg', 'drawn.jpg']],
-  ['goes up meanwhile', async () => void (await sendWaiting('r1')), ['1.jpg', '1.jpg', 'drawn.jpg']],
+  ['still waits', async () => {}, ['shot-1.jpg', 'drawn.jpg']],
+  ['goes up meanwhile', async () => void (await sendWaiting('r1')), ['shot-1.jpg', 'shot-1.jpg', 'drawn.jpg']],
 ])('one that was not taken and is then drawn on goes up as drawn, where the old one %s', async (_, meanwhile, sent) => {
   const to = toRecord({ ...target, owner: () => 'r1', when: 'ahead' })
   const form = () =>
     openScreen(() => recordDraft({ name: 'drawn', fresh: () => ({}), photos: () => photoList({ to }) }))
-  answer(upload, () => new Reply(500))
+  answer(upload, failure)
   const first = form()
   await first.ctrl.photos.take()
   await first.ctrl.photos.goAhead()
   answer(upload, () => 'p1')
   client.script.editPhoto = () => meanwhile().then(() => localFile('drawn.jpg'))
-  await first.ctrl.photos.edit(first.ctrl.photos.photos[0])
-  await settled()
+  await settled(first.ctrl.photos.edit(first.ctrl.photos.photos[0]))
   first.leave()
 
   const { ctrl } = form()
@@ -287,8 +279,8 @@ test('a slot holds one photo: the new replaces the old, unless the camera was cl
   await list.take('无人机')
   client.script.takePhoto = 'ERROR'
   await list.take('起降点')
-  expect([list.lacking(), list.inSlot('无人机')?.file]).toEqual([undefined, 'file:///data/3.jpg'])
-  expect([...client.files.keys()]).toEqual(['file:///data/2.jpg', 'file:///data/3.jpg'])
+  expect([list.lacking(), list.inSlot('无人机')?.file]).toEqual([undefined, 'file:///data/shot-3.jpg'])
+  expect([...client.files.keys()]).toEqual(['file:///data/shot-2.jpg', 'file:///data/shot-3.jpg'])
 })
 
 function formWithPhoto() {
@@ -306,31 +298,29 @@ function formWithPhoto() {
 test('a member gets the answered path and its save waits for it; a refused photo holds the save back', async () => {
   holdUploads()
   const { draft } = formWithPhoto()
-  void draft.photos.take()
-  await settled()
+  await settled(draft.photos.take())
   const saving = draft.photos.sendMissing().then(there => there && draft.form.picture)
-  arrive.get('1.jpg')!()
-  expect([await saving, askedAll(upload).length, client.files.size]).toEqual(['id of 1.jpg', 1, 0])
+  arrive.get('shot-1.jpg')!()
+  expect([await saving, askedAll(upload).length, client.files.size]).toEqual(['id of shot-1.jpg', 1, 0])
 
   answer(upload, () => '上传失败')
   await draft.photos.take()
   expect([await draft.photos.sendMissing(), draft.form.picture, question()?.text]).toEqual([false, '', '上传失败'])
-  answer(upload, () => '2026/2.jpg')
-  expect([await draft.photos.sendMissing(), draft.form.picture, outbox.entries]).toEqual([true, '2026/2.jpg', []])
+  answer(upload, () => '2026/shot-2.jpg')
+  expect([await draft.photos.sendMissing(), draft.form.picture, outbox.entries]).toEqual([true, '2026/shot-2.jpg', []])
 })
 
 test('a path that is answered when its form is closed costs no photo: the draft sends it again', async () => {
   holdUploads()
   const first = formWithPhoto()
-  void first.draft.photos.take()
-  await settled()
+  await settled(first.draft.photos.take())
   first.leave()
-  arrive.get('1.jpg')!()
+  arrive.get('shot-1.jpg')!()
   await settled()
-  answer(upload, () => '2026/1.jpg')
+  answer(upload, () => '2026/shot-1.jpg')
   const { draft } = formWithPhoto()
   await draft.ready()
-  expect([await draft.photos.sendMissing(), draft.form.picture]).toEqual([true, '2026/1.jpg'])
+  expect([await draft.photos.sendMissing(), draft.form.picture]).toEqual([true, '2026/shot-1.jpg'])
 })
 
 test('on the phone nothing goes up unasked; asked, they go in order under their names, and none twice', async () => {
@@ -343,7 +333,7 @@ test('on the phone nothing goes up unasked; asked, they go in order under their 
   await sendWaiting()
   expect([askedAll(upload).length, list.caption(list.photos[1])]).toEqual([0, '巡视图片2'])
 
-  answer(upload, (_params, _world, { files }) => (files[0].name === '2.jpg' ? new Reply(-1) : 'p'))
+  answer(upload, (_params, _world, { files }) => (files[0].name === 'shot-2.jpg' ? new Reply(-1) : 'p'))
   expect([await list.send(), client.files.size]).toEqual([2, 2])
   answer(upload, () => 'p')
   expect([await list.send(), client.files.size]).toEqual([0, 0])

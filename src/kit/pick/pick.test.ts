@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { openScreen, question, settled, tapQuestion } from '../../../test/client'
+import { opened, question, tapQuestion } from '../../../test/client'
 import type { ManyOptions } from './pickRows'
 import { treeChoice } from './pickTree'
 import { rowChoice } from './rowChoice'
@@ -12,8 +12,7 @@ interface Person {
 async function open(options: Partial<ManyOptions<Person>>) {
   const done = vi.fn()
   const all = { title: '', label: (one: Person) => one.name, many: true, ...options }
-  const { ctrl } = openScreen(() => rowChoice(all, done))
-  await settled()
+  const ctrl = await opened(() => rowChoice(all, done))
   return { ...ctrl, done, shown: () => ctrl.list.rows.map(({ row }) => row) }
 }
 

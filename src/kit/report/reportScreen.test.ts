@@ -84,11 +84,9 @@ test.each([
 
 test('a choice loads and is named; a sheet that is closed does nothing', async () => {
   const { screen, grade, loads } = await report()
-  void screen.choose(grade)
-  await settled()
+  await settled(screen.choose(grade))
   feedback.sheets[0].choose(undefined)
-  void screen.choose(grade)
-  await settled()
+  await settled(screen.choose(grade))
   await tapSheet('220kV')
   await loads[1].answer(2)
   expect(loads).toHaveLength(2)

@@ -10,7 +10,6 @@ import {
   answer,
   client,
   openScreen,
-  question,
   settled,
   sheet,
   signIn,
@@ -239,8 +238,7 @@ test.each([
   at = { step: 'done', by }
   const second = save()
   await settled()
-  expect(question()?.text).toBe(text)
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe(text)
   expect([await second, left.mock.calls.length, server, draftsNamed('')]).toEqual([undefined, 1, [], []])
 })
 
@@ -249,8 +247,7 @@ test('a step that the user has taken on another phone is not called saved with w
   const { save } = await open({ ...decision, lookUp: { ...decision.lookUp!, asksFirst: true } })
   const saved = save()
   await settled()
-  expect(question()?.text).toBe('您已处理过该记录，本次提交未被采用。')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('您已处理过该记录，本次提交未被采用。')
   expect([await saved, followed.mock.calls.length, server]).toEqual([undefined, 0, []])
 })
 
@@ -277,8 +274,7 @@ test('where a colleague has reported it already, the user is asked before it goe
   const { save } = await open({ ...known, already: async () => '已有相同的记录' })
   const saved = save()
   await settled()
-  expect(question()?.text).toBe('已有相同的记录，仍要提交吗？')
-  await tapQuestion('仍要提交')
+  expect(await tapQuestion('仍要提交')).toBe('已有相同的记录，仍要提交吗？')
   expect(await saved).toBe('r1')
 })
 
@@ -377,8 +373,7 @@ test('what is about the same waits for it, from whichever form or button it come
   fates = [lost]
   await expect(list1(['001', '002'])).rejects.toThrow(RequestFailed)
   expect(await list2(['003'])).toBe('r2')
-  void list2(['002'])
-  await settled()
+  await settled(list2(['002']))
   expect([server.length, sheet()]).toEqual([2, doubt])
 })
 

@@ -9,6 +9,7 @@ import {
   askedAll,
   client,
   localFile,
+  opened,
   openScreen,
   question,
   settled,
@@ -106,7 +107,7 @@ test.each(['a photo that its record needs', 'the question what colleagues have d
   async what => {
     signIn()
     client.network = 'none'
-    const { ctrl } = openScreen(() => {
+    const ctrl = await opened(() => {
       const photos = photoList({ to: onPhone() })
       const draft = recordDraft({ name: 'valley', fresh: () => ({ remarks: '' }), photos: () => photos })
       const already = () => http<never>({ method: 'get', url: '/alike' }).then(() => false as const)
@@ -116,7 +117,6 @@ test.each(['a photo that its record needs', 'the question what colleagues have d
       })
       return { draft, photos, tap: save.by(async () => void ((await photos.sendMissing()) && (await save()))) }
     })
-    await settled()
     ctrl.draft.entered.remarks = '塔材锈蚀'
     if (what.includes('photo')) await ctrl.photos.put(localFile('rust.jpg'))
     await ctrl.tap().catch(() => {})

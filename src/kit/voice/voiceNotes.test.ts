@@ -1,7 +1,6 @@
 import { riskVoices } from '@/domain/danger/attachments'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { answer, asked, client, localFile, openScreen, settled, signIn, toasts } from '../../../test/client'
-import { Reply } from '../../../demo/answers'
+import { answer, asked, client, failure, localFile, openScreen, settled, signIn, toasts } from '../../../test/client'
 import { isCovered } from '@/core/feedback'
 import { barWidth } from './voiceNotes'
 
@@ -69,11 +68,10 @@ test('nothing can be tapped until the recorder has given the file, and the note 
 })
 
 test('a note that could not go up stays and can be sent again', async () => {
-  answer(upload, () => new Reply(500))
+  answer(upload, failure)
   client.script['16'] = { message: 'x', filePath: localFile('s.wav'), fileSize: 350_000 }
   const list = open()
-  await list.speak('')
-  await settled()
+  await settled(list.speak(''))
   expect(list.state(list.notes[0])).toBe('failed')
   expect(client.files.size, 'the recording is still on the phone').toBe(1)
   expect(toasts()).toContain('网络不稳定，语音稍后自动上传')

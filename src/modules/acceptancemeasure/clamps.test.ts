@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { hoursAgo, measured } from '../../../demo/acceptance/measurements'
-import { answer, asked, client, openScreen, settled, sheet, shownScreen, signIn, silence } from '../../../test/client'
+import { answer, asked, client, opened, settled, sheet, shownScreen, signIn, silence } from '../../../test/client'
 import { openMeasure } from '../../../test/measuring'
 import { gotoNamed } from '@/core/screens'
 import { allSizes, type Clamp, type Fitting } from '@/domain/measure/clamps'
@@ -110,13 +110,12 @@ test("a ground wire's sleeve has no verdict, and its re-check is an edit", async
   expect(asked(save)).toMatchObject({ id: item.id, spacerDistance: '12345678.12' })
   expect(shownScreen()?.name).toBe('tubeLinedj')
 
-  const { ctrl } = openScreen(() => measureList(groundSleeve))
-  await settled()
+  const ctrl = await opened(() => measureList(groundSleeve))
   expect(ctrl.rows.map(row => ctrl.look(row).title)).toEqual([`${line} 005 - 006`])
 })
 
 test('a clamp that is submitted the next day keeps its time, though its sizes are laid out anew', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 4, 6, 17), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 4, 6, 17))
   const begun = await open('1', { type: '0' })
   await begun.choose('lineId', line)
   await begun.choose('towerId', '001 - 002')

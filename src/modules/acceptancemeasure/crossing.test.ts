@@ -5,7 +5,7 @@ import {
   asked,
   askedAll,
   client,
-  openScreen,
+  opened,
   question,
   settled,
   sheet,
@@ -251,8 +251,7 @@ test('an angle keeps its minus while it is typed', async () => {
 })
 
 test('the list opens each row in the form of its instrument, and asks which one is to be added', async () => {
-  const { ctrl } = openScreen(() => measureList(theodolite))
-  await settled()
+  const ctrl = await opened(() => measureList(theodolite))
   for (const [at, state] of ['editJckyRecord', 'editDetectionJcky'].entries()) {
     await ctrl.open!(ctrl.rows[at])
     expect(shownScreen()?.name).toBe(state)

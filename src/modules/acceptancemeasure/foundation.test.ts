@@ -51,8 +51,7 @@ test('that a tower has no design is told once, and not again while a correction 
   answer(design, () => ({}))
   const { dangerId: _, ...item } = measured(client.world, 'F')[0].record
   const form = await openMeasure(() => measureForm(foundation, { item, type: '2' }))
-  expect(question()?.text).toBe('所选杆塔未录入基础工程信息！')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('所选杆塔未录入基础工程信息！')
   form.type({ centerOffseta: '4' })
   await form.save()
   expect(asked('POST /basicInspect/save')).toMatchObject({ centerOffseta: '4' })
@@ -64,8 +63,7 @@ test('where two have measured the same leg, the question says of which item', as
   const form = await openMeasure(() => measureForm(foundation, { item: structuredClone(record), type: '2' }))
   form.type({ smallOpenaRel2: '262' })
   record.smallOpenaRel2 = '261'
-  void form.save().catch(() => {})
-  await settled()
+  await settled(form.save().catch(() => {}))
   expect(feedback.sheets.at(-1)?.title).toContain('地脚螺栓小根开S2 A腿：261mm')
 })
 
@@ -103,8 +101,7 @@ test.each([
   answer('GET /sys/chooseTowerByDistance', () => ({ status: '0', t: [near] }))
   answer('GET /olvuDetectionJcky/getTTSHMsg', () => ({ t }))
   const form = await at003()
-  void form.ctrl.chooseNearTower!()
-  await settled()
+  await settled(form.ctrl.chooseNearTower!())
   await tapSheet('东山线007')
   expect(form.shows('towerId')).toEqual([towerNo])
   expect(asked(design)?.towerId).toBe(`l-ds-${towerNo}`)

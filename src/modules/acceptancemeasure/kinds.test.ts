@@ -81,12 +81,12 @@ describe('slant', () => {
 
   test("is not saved by the last tower's data when the next one's do not come", async () => {
     const form = await leaning()
-    const real = client.answers['POST /olvuTowerSlant/getTowerData']
-    answer('POST /olvuTowerSlant/getTowerData', silence)
+    const design = 'POST /olvuTowerSlant/getTowerData'
+    answer(design, silence)
     await form.choose('towerId', '004')
     expect(form.verdict()).toBeUndefined()
     expect(await form.tap()).toBe('缺少杆塔全高，无法判定，请重新选择杆塔！')
-    answer('POST /olvuTowerSlant/getTowerData', real)
+    answer(design)
     expect(await form.tap()).toBe('测量记录为合格，确定提交吗？')
   })
 })
@@ -96,8 +96,7 @@ describe('earthing', () => {
     const form = await openMeasure(() => measureForm(earthing, { type: '0' }))
     async function near(towerNo: string, t?: object) {
       answer('GET /olvuDetectionJcky/getTTSHMsg', () => ({ t }))
-      void form.ctrl.chooseNearTower!()
-      await settled()
+      await settled(form.ctrl.chooseNearTower!())
       await tapSheet(`${line}${towerNo}号杆塔`)
     }
     return { ...form, near }
@@ -130,8 +129,7 @@ describe('earthing', () => {
 
   test('a tower whose values break off on their way has them all the same', async () => {
     const design = 'GET /olvuLineResistance/getDsjBytowerId'
-    const real = client.answers[design]
-    answer(design, () => (answer(design, real), silence()))
+    answer(design, () => (answer(design), silence()))
     const form = await open()
     await form.choose('lineId', line)
     await form.choose('towerId', '004')
@@ -143,7 +141,6 @@ describe('earthing', () => {
     ['its coefficient, beside a design that was typed', { design: '12' }, '12'],
   ])('a tower that was chosen without signal gets %s when the form is opened again', async (_, typed, designed) => {
     const design = 'GET /olvuLineResistance/getDsjBytowerId'
-    const real = client.answers[design]
     const form = await open()
     await form.choose('lineId', line)
     answer(design, silence)
@@ -151,7 +148,7 @@ describe('earthing', () => {
     form.type({ gaugeda: '7.1', ...typed })
     await settled()
     form.leave()
-    answer(design, real)
+    answer(design)
     const again = await open()
     expect(again.shows('towerType', 'design', 'jjxs', 'gaugeda')).toEqual(['2', designed, '1.4', '7.1'])
   })
@@ -248,18 +245,17 @@ describe('sub-spans', () => {
     [25 * 60, '测量记录超过24时，不允许修改！'],
   ])('a change after %i minutes is met with %s', async (minutes, text) => {
     const item = last('3').record
-    vi.useFakeTimers({ now: Number(readDate(item.createDateStr)) + minutes * 60_000, toFake: ['Date'] })
+    vi.setSystemTime(Number(readDate(item.createDateStr)) + minutes * 60_000)
     expect(await (await openMeasure(() => measureForm(subSpans, { item, type: '2' }))).tap()).toBe(text)
   })
 
   test('a change that got no answer does not take the record as it was for its own', async () => {
     const item = { ...last('3').record, realIds: undefined }
     const form = await openMeasure(() => measureForm(subSpans, { item, type: '2' }))
-    const real = client.answers[save]
     answer(save, silence)
     form.type({ remarks: '已复核' })
     await form.save()
-    answer(save, real)
+    answer(save)
     await form.save()
     expect(last('3').record.remarks).toBe('已复核')
   })

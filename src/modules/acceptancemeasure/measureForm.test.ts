@@ -6,6 +6,7 @@ import {
   asked,
   askedAll,
   client,
+  loseAnswers,
   openScreen,
   question,
   settled,
@@ -41,7 +42,7 @@ function open(params: FormParams<BoltRate> = {}) {
 beforeEach(() => void signIn('yangfan'))
 
 test('a new record asks for what it lacks, keeps the time of its opening, and leads to its list', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 4, 6, 9, 30), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 4, 6, 9, 30))
   const form = await open({ type: '0' })
   expect(form.ctrl.title).toBe('新增螺栓紧固率')
   expect(form.verdict()).toBeUndefined()
@@ -111,10 +112,9 @@ test('a mistyped tower is put right in the stored record, which keeps its time',
   const { id, inspectionDate } = record
   const form = await open({ item: { ...record }, type: '2' })
   await form.choose('towerId', '009')
-  const real = client.answers[save]
   answer(save, silence)
   await form.save()
-  answer(save, real)
+  answer(save)
   await form.choose('towerId', '010')
   await form.save()
   expect(records().find(one => one.id === id)).toMatchObject({ towerId: 'l-ds-010', boltrate: '90', inspectionDate })
@@ -256,11 +256,10 @@ test('a save without an answer is not repeated while the server refuses the list
 
 async function unanswered(params: FormParams<BoltRate>, opened?: Awaited<ReturnType<typeof open>>) {
   const form = opened ?? (await open(params))
-  const real = client.answers[save]
-  answer(save, (...call) => (real(...call), silence()))
+  loseAnswers(save)
   form.type({ boltrate: '90' })
   await form.save()
-  answer(save, real)
+  answer(save)
   return form
 }
 
@@ -276,8 +275,7 @@ test('the next measurement does not overwrite one that arrived without an answer
 })
 
 test('a reading that is taken anew days later, and refused, keeps its time until it is sent', async () => {
-  vi.useFakeTimers({ now: new Date(2038, 4, 6, 9), toFake: ['Date'] })
-  const real = client.answers[save]
+  vi.setSystemTime(new Date(2038, 4, 6, 9))
   answer(save, () => no('系统错误'))
   for (const [day, boltrate] of [
     [6, '97'],
@@ -289,7 +287,7 @@ test('a reading that is taken anew days later, and refused, keeps its time until
     await form.save()
     form.leave()
   }
-  answer(save, real)
+  answer(save)
   vi.setSystemTime(new Date(2038, 4, 9, 8))
   await (await open({ type: '5', tower })).save()
   expect(asked(save)).toMatchObject({ boltrate: '98', inspectionDateStr: '2038-05-08 09:00:00' })
@@ -310,7 +308,7 @@ test('a re-check that arrived without an answer is not asked for again', async (
 })
 
 test('a draft in which nothing was measured gets the time of the measurement', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 4, 6, 9), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 4, 6, 9))
   const begun = await open({ type: '5', tower })
   begun.type({ remarks: '下雨，改天测' })
   await settled()
@@ -326,7 +324,7 @@ test.each([
   ['sent', '98', '2026-05-06 09:00:00'],
   ['taken anew', '97', '2026-05-08 09:00:00'],
 ])('a reading that is %s days later has its own time', async (_, boltrate, inspectionDateStr) => {
-  vi.useFakeTimers({ now: new Date(2026, 4, 6, 9), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 4, 6, 9))
   const begun = await open({ type: '5', tower })
   begun.type({ boltrate: '98' })
   await settled()
@@ -345,7 +343,7 @@ test.each([
 ])(
   'a form left open overnight, saved with %s at %s, has the time of %s',
   async (boltrate, towerNo, inspectionDateStr) => {
-    vi.useFakeTimers({ now: new Date(2026, 4, 6, 9), toFake: ['Date'] })
+    vi.setSystemTime(new Date(2026, 4, 6, 9))
     const form = await open({ type: '5', tower })
     form.type({ boltrate: '98' })
     await settled()
@@ -360,7 +358,7 @@ test.each([
 )
 
 test('a reading in a form that was left open empty keeps its own time until it is saved', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 4, 6, 17), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 4, 6, 17))
   const form = await open({ type: '5', tower })
   vi.setSystemTime(new Date(2026, 4, 7, 8))
   resumes.tell()
@@ -373,7 +371,7 @@ test('a reading in a form that was left open empty keeps its own time until it i
 })
 
 test('a reading that is taken to another tower days later has the time of that one', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 4, 6, 9), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 4, 6, 9))
   const begun = await open({ type: '5', tower })
   begun.type({ boltrate: '98' })
   await settled()

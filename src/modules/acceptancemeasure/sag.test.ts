@@ -9,7 +9,8 @@ import {
   asked,
   askedAll,
   client,
-  openScreen,
+  holdAnswers,
+  opened,
   question,
   settled,
   signIn,
@@ -53,8 +54,7 @@ async function atSpanEnd() {
 test('line and span are not offered before what they hang on; the phase names the wire', async () => {
   const form = await openMeasure(() => measureForm(spanEnd, {}))
   async function refusal(key: string) {
-    void fill(form.field(key), form.ctrl.record)
-    await settled()
+    await settled(fill(form.field(key), form.ctrl.record))
     return feedback.overlays.at(-1)?.text
   }
   expect(await refusal('lineId')).toBe('请先选择电压等级！')
@@ -181,14 +181,8 @@ test('a span whose design sags do not come is not judged by those of the last, a
 
 test('the rows of a list come with the names of their wires, which would move them later', async () => {
   const names = 'GET /olvuLineResistance/getDictByType'
-  const server = client.answers[names]
-  let goOn = () => {}
-  answer(names, async (...call) => {
-    await new Promise<void>(resolve => (goOn = resolve))
-    return server(...call)
-  })
-  const { ctrl } = openScreen(() => measureList(isolatedSpan))
-  await settled()
+  const goOn = holdAnswers(names)
+  const ctrl = await opened(() => measureList(isolatedSpan))
   expect(ctrl.rows).toEqual([])
   goOn()
   await settled()
@@ -276,12 +270,10 @@ test('across a span the direction says which neighbour is the near span', async 
   sight(form, 'contactAngle', '7', '0', '0')
   expect(question()).toBeUndefined()
   sight(form, 'farAngle', '4', '30', '0')
-  expect(question()?.text).toBe('切点角度不能大于远挂点角度！')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('切点角度不能大于远挂点角度！')
   sight(form, 'nearAngle', '6', '0', '0')
   sight(form, 'contactAngle', '7', '0', '0')
-  expect(question()?.text).toBe('切点角度不能大于近挂点角度！')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('切点角度不能大于近挂点角度！')
 
   sight(form, 'contactAngle', '2', '0', '0')
   form.type({ nearTowerSpan: '350', farTowerSpan: '400', temperature: '20' })

@@ -67,7 +67,7 @@ test("a conductor's sizes are laid out anew with each line, and a failed fitting
 })
 
 test('a clamp that is submitted the next day keeps its time, though its sizes are laid out anew', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 4, 6, 17), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 4, 6, 17))
   const begun = await onSpan('1')
   begun.type({ weldingSize: '34', oppositeCrimping: '34.6' })
   await settled()

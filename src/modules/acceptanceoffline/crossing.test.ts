@@ -115,7 +115,6 @@ test('crossings go up with their readings, stay when refused, and leave nothing 
   const list = await openList(() => localList(theodolite))
   const [ranged, sighted] = list.rows
   list.rows.forEach(row => list.ticks!.tap(row))
-  const accept = client.answers[upload]
   answer(upload, () => ({ res: 0 }))
   expect(await list.upload()).toBe('确定进行上传吗？')
   expect(toasts().at(-1)).toBe('上传异常')
@@ -131,7 +130,7 @@ test('crossings go up with their readings, stay when refused, and leave nothing 
     jckyRecordList: [{ jckyid: ranged.id, jkjj: '6.9', ifhg: '0', surveyuser: 'u-yangfan', voltageGrade: '110' }],
   })
 
-  answer(upload, accept)
+  answer(upload)
   await list.upload()
   expect((await measurementsWaiting()).offline_jckyList).toBe(0)
   expect(measured(client.world, '9').filter(one => one.record.towerNo === '009')).toHaveLength(2)

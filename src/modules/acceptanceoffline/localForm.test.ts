@@ -5,6 +5,8 @@ import {
   answer,
   askedAll,
   client,
+  failure,
+  loseAnswers,
   question,
   settled,
   shownScreen,
@@ -92,7 +94,7 @@ test('a straight tower without a height is not saved without a verdict: the heig
 })
 
 test('a measurement that is finished days later keeps its time, one that was hardly begun or is read anew does not', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 4, 6, 9), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 4, 6, 9))
   const begun = await openMeasure(() => localForm(slant))
   begun.type({ remarks: '下雨，改天测' })
   await settled()
@@ -121,7 +123,7 @@ test('a measurement that is finished days later keeps its time, one that was har
 })
 
 test('a measurement that was left open overnight keeps its time too', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 4, 6, 17), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 4, 6, 17))
   const form = await slantAt('012', '60')
   await settled()
   vi.setSystemTime(new Date(2026, 4, 7, 8))
@@ -132,7 +134,7 @@ test('a measurement that was left open overnight keeps its time too', async () =
 })
 
 test('unless it was taken to another tower since, also when that stays open for another night', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 4, 6, 17), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 4, 6, 17))
   const form = await slantAt('012', '60')
   await settled()
   vi.setSystemTime(new Date(2026, 4, 7, 8))
@@ -147,7 +149,7 @@ test('unless it was taken to another tower since, also when that stays open for 
 })
 
 test('the form shows the time of its latest reading', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 4, 6, 11, 18), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 4, 6, 11, 18))
   const form = await slantAt('012', '60')
   vi.setSystemTime(new Date(2026, 4, 6, 12, 34))
   form.type({ forntOffset: '61' })
@@ -156,7 +158,7 @@ test('the form shows the time of its latest reading', async () => {
 })
 
 test('an earthing that was begun on Monday goes up with the time at which it was taken to another tower', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 4, 4, 9), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 4, 4, 9))
   const begun = await openMeasure(() => localForm(earthing))
   await begun.choose('lineId', line)
   await begun.choose('towerId', '004')
@@ -229,7 +231,7 @@ test('the upload wants a network and ticks, warns of defects, and takes just the
 
 test.each([
   [() => ({ res: 0 }), '上传失败，请联系管理员处理！'],
-  [() => new Reply(500), '网络异常，请稍后尝试重新上传'],
+  [failure, '网络异常，请稍后尝试重新上传'],
   [silence, '网络异常，请稍后尝试重新上传'],
   [() => new Reply(401), expect.stringContaining('密码')],
 ])('an upload that is not accepted leaves rows and ticks (%#)', async (reply, text) => {
@@ -244,12 +246,11 @@ test.each([
 
 test('what arrived without an answer is not sent again, whatever is ticked the next time', async () => {
   const list = await twoSlants()
-  const real = client.answers[upload]
-  answer(upload, (...call) => (real(...call), silence()))
+  loseAnswers(upload)
   list.ticks!.tap(list.rows[1])
   await list.upload()
   await tapQuestion('确定')
-  answer(upload, real)
+  answer(upload)
   list.ticks!.tapAll()
   await list.upload()
   expect(uploaded().map(one => one.record.towerNo)).toEqual(['011', '012'])
@@ -258,8 +259,7 @@ test('what arrived without an answer is not sent again, whatever is ticked the n
 
 test('what arrived without an answer is found behind a page of later measurements', async () => {
   const list = await twoSlants()
-  const real = client.answers[upload]
-  answer(upload, (...call) => (real(...call), silence()))
+  loseAnswers(upload)
   list.ticks!.tapAll()
   await list.upload()
   await tapQuestion('确定')
@@ -274,8 +274,7 @@ test('what arrived without an answer is found behind a page of later measurement
 test('deleting one row leaves nothing ticked', async () => {
   const list = await twoSlants()
   list.ticks!.tapAll()
-  await tapButton(list.actions(list.rows[0]), '删除')
-  await tapQuestion('确定')
+  await tapButton(list.actions(list.rows[0]), '删除', '确定')
   expect(list.rows.map(row => row.towerNo)).toEqual(['011'])
   expect(list.ticks!.chosen).toEqual([])
   expect(toasts().at(-1)).toBe('删除成功')
@@ -283,18 +282,14 @@ test('deleting one row leaves nothing ticked', async () => {
 
 test('who deletes a row whose upload got no answer is told that it may be on the server', async () => {
   const list = await twoSlants()
-  const real = client.answers[upload]
-  answer(upload, (...call) => (real(...call), silence()))
+  loseAnswers(upload)
   list.ticks!.tap(list.rows[1])
   await list.upload()
   await tapQuestion('确定')
-  await tapButton(list.actions(list.rows[1]), '删除')
-  await tapQuestion('确定')
-  expect(question()?.text).toContain('服务器可能已有这条记录')
-  await tapQuestion('取消')
+  await tapButton(list.actions(list.rows[1]), '删除', '确定')
+  expect(await tapQuestion('取消')).toContain('服务器可能已有这条记录')
   expect(list.rows.map(row => row.towerNo)).toEqual(['012', '011'])
-  await tapButton(list.actions(list.rows[0]), '删除')
-  await tapQuestion('确定')
+  await tapButton(list.actions(list.rows[0]), '删除', '确定')
   expect(list.rows.map(row => row.towerNo)).toEqual(['011'])
 })
 
@@ -314,8 +309,7 @@ test.each([
   ])
   client.fix = { ...client.fix, longitude: 117.0523, latitude: 36.59998 }
   const form = await openMeasure<object>(controller as never)
-  void form.ctrl.chooseNearTower!()
-  await settled()
+  await settled(form.ctrl.chooseNearTower!())
   expect(choices()?.slice(0, 2)).toEqual(['001', '002'])
   expect(choices()).not.toContain('003')
   await tapChoice('001')
@@ -380,8 +374,7 @@ test('the rows of a span are one measurement, apart from that of another span in
   expect(['real1', 'real2'].map(key => detail.field(key).warns!(detail.ctrl.record))).toEqual([false, true])
 
   const key = 'POST /olvuTimeSpan/uploadCdjRecord'
-  const real = client.answers[key]
-  answer(key, (...call) => (real(...call), silence()))
+  loseAnswers(key)
   list.ticks!.tap(list.rows[0])
   await list.upload()
   await tapQuestion('确定')

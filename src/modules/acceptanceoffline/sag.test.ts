@@ -158,7 +158,7 @@ test('a sag that was saved without a rating has not passed, and goes up without 
 })
 
 test('the next phase of a span begins with its place, without the readings, and at its own time', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 4, 6, 9, 20), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 4, 6, 9, 20))
   const form = await atSpan(() => localForm(spanEnd))
   form.type({ temperature: '15', meterHigh: '1.5', insulatorLength: '1.5' })
   enterInto(form.ctrl.record, { ...angle('verticalAngle', '5', '0'), ...angle('sag', '4', '24') })
@@ -169,8 +169,7 @@ test('the next phase of a span begins with its place, without the readings, and 
   const list = await listed(spanEnd)
   expect(list.look(list.rows[0]).lines?.at(-1)).toContain('09:20')
 
-  void tapButton(list.actions(list.rows[0]), '同档再测')
-  await settled()
+  await settled(tapButton(list.actions(list.rows[0]), '同档再测'))
   await tapChoice('B相')
   const { name, params: again } = shownScreen()!
   /** The form as the screen on top opens it. */

@@ -72,8 +72,7 @@ const [me, company, file] = ['QAV_liwei', '泉城供电公司', 'file:///data/fa
 test('the first face of a company makes its group', async () => {
   // how the server says "none" is not known: it may be this
   answer('POST /sys/getGroupId', () => ({ flag: 'error' }))
-  void face().zhuce()
-  await settled()
+  await settled(face().zhuce())
   expect(steps()).toEqual([
     { does: 'register', person: me, group: '', groupName: company, picture: file },
     { does: 'createGroup', person: me, group: '', groupName: company, picture: '' },
@@ -94,8 +93,7 @@ test('the first face of a company makes its group', async () => {
 
 test('a new face replaces the old one', async () => {
   answer('POST /sys/getGroupId', () => ({ flag: 'ok', t: 'g1' }))
-  void face('/old.jpg').reZhuce()
-  await settled()
+  await settled(face('/old.jpg').reZhuce())
   expect(steps()).toMatchObject([
     { does: 'unregister' },
     { does: 'register' },
@@ -107,8 +105,7 @@ test('a new face replaces the old one', async () => {
 
 test('who has a picture and no face yet can register one', async () => {
   answer('POST /sys/getGroupId', () => ({ flag: 'ok', t: 'g1' }))
-  void face('/old.jpg', 'unregister').reZhuce()
-  await settled()
+  await settled(face('/old.jpg', 'unregister').reZhuce())
   expect(steps().map(({ does }) => does)).toEqual(['unregister', 'register', 'join'])
   expect(question()?.text).toBe('注册成功!')
 })
@@ -116,20 +113,16 @@ test('who has a picture and no face yet can register one', async () => {
 test('the old face stays when the new picture cannot be read', async () => {
   const ctrl = face('/old.jpg')
   client.files.clear()
-  void ctrl.reZhuce()
-  await settled()
+  await settled(ctrl.reZhuce())
   expect(steps()).toEqual([])
   expect(question()?.text).toBe('网络不稳定，请重新注册!')
 })
 
 test('who has lost the old face and got no new one is told so, and can try again', async () => {
   const ctrl = face('/old.jpg', 'register')
-  void ctrl.reZhuce()
-  await settled()
-  expect(question()?.text).toContain('当前没有已注册的人脸')
-  await tapQuestion('确定')
+  await settled(ctrl.reZhuce())
+  expect(await tapQuestion('确定')).toContain('当前没有已注册的人脸')
   client.native = []
-  void ctrl.reZhuce()
-  await settled()
+  await settled(ctrl.reZhuce())
   expect(steps().map(({ does }) => does)).toEqual(['register'])
 })

@@ -15,11 +15,12 @@ import {
   asked,
   askedAll,
   client,
+  opened,
   openScreen,
   question,
   settled,
-  shownScreen,
   sheet,
+  shownScreen,
   signIn,
   silence,
   tapQuestion,
@@ -197,8 +198,7 @@ test('a switch whose change was not saved goes back', async () => {
   await expect(receiveMessages(false)).rejects.toThrow()
   expect(context.user.messageFlag).toBe('1')
 
-  const { groups, set } = openScreen(newInfoCtrl).ctrl
-  await settled()
+  const { groups, set } = await opened(newInfoCtrl)
   const [preference] = groups.rows[0]
   await set(preference, false)
   expect(asked('POST /sys/saveSysUserSetting')).toEqual({

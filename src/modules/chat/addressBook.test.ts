@@ -1,13 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import { phone } from '@/plugins/phone'
-import { openScreen, question, settled, sheet, signIn, tapSheet } from '../../../test/client'
+import { opened, question, settled, sheet, signIn, tapSheet } from '../../../test/client'
 import { addressBookCtrl } from './addressBook'
 
 test('a person is called or written to, unless the number is wrong', async () => {
   signIn('liwei')
   const sms = vi.spyOn(phone, 'sms').mockImplementation(() => {})
-  const { ctrl } = openScreen(addressBookCtrl)
-  await settled()
+  const ctrl = await opened(addressBookCtrl)
   expect(ctrl.people.value.map(person => person.empName)).toEqual(['李伟', '王芳'])
   ctrl.chooseOffice(2)
   await settled()

@@ -71,13 +71,32 @@ beforeEach(() => {
 /** Logged in as 李伟, whose friend is 王芳, and connected. */
 async function connected() {
   signIn('liwei')
-  context.websocketurl = 'ws://chat.test/im'
+  Object.assign(context, { websocketurl: 'ws://chat.test/im', serveIP: 'demo.test', servePort: '80' })
   answer('POST /user/getOffLineMsg', () => [])
   startChat()
   await vi.advanceTimersByTimeAsync(800)
   last().accept()
   await settled()
 }
+/** The signal goes, and comes back. */
+async function reconnect() {
+  last().drop()
+  await vi.advanceTimersByTimeAsync(2000)
+  last().accept()
+  await settled()
+}
+/** Connected, and in a conversation. */
+async function talking(type: 'friend' | 'group' = 'friend') {
+  await connected()
+  const { ctrl } = openScreen(() => chatWindowCtrl({ type, id: type === 'friend' ? 'u-wangfang' : 'g-tq' }))
+  function say(text: string) {
+    ctrl.text.value = text
+    ctrl.sendText()
+  }
+  return { ctrl, say }
+}
+const upload = 'POST /QAV/upload/uploadFile'
+const uploaded = (name: string) => `{"code":0,"data":{"src":"\\http://chat.test/${name}.jpg"}}`
 const heard = () =>
   chat.conversations.map(({ id, unread, messages }) => ({ id, unread, said: messages.map(one => one.content) }))
 
@@ -111,16 +130,12 @@ test('connects after a login and tells who is there, who speaks and what', async
 })
 
 test('a dropped connection comes back after two seconds, and nothing said meanwhile is lost', async () => {
-  await connected()
-  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'group', id: 'g-tq' }))
-  ctrl.text.value = '  '
-  ctrl.sendText()
+  const { ctrl, say } = await talking('group')
+  say('  ')
   expect(toasts()).toEqual(['请输入要发送的消息!'])
   last().drop()
-  ctrl.text.value = '<b>1</b>'
-  ctrl.sendText()
-  ctrl.text.value = '2'
-  ctrl.sendText()
+  say('<b>1</b>')
+  say('2')
   expect(ctrl.conversation.messages.map(message => message.state)).toEqual(['waiting', 'waiting'])
 
   await vi.advanceTimersByTimeAsync(1999)
@@ -139,10 +154,7 @@ test('a dropped connection comes back after two seconds, and nothing said meanwh
   expect(heard()[0]).toEqual({ id: 'u-wangfang', unread: 1, said: ['在吗'] })
 
   // the server has not heard that the message was read, and gives it once more
-  last().drop()
-  await vi.advanceTimersByTimeAsync(2000)
-  last().accept()
-  await settled()
+  await reconnect()
   expect(heard()[0]).toEqual({ id: 'u-wangfang', unread: 1, said: ['在吗'] })
   expect(last().messages()).toEqual([])
   expect(askedAll('POST /user/readOffLineMsg')[0].params).toEqual({ userId: 'u-liwei', count: '1' })
@@ -171,37 +183,23 @@ test('what was typed in a conversation outlasts the session, also where no messa
 })
 
 test('what is said after hours in the pocket does not go into a connection that has died there', async () => {
-  await connected()
-  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'friend', id: 'u-wangfang' }))
+  const { say } = await talking()
   await vi.advanceTimersByTimeAsync(60_000)
   await comeBack()
-  ctrl.text.value = '出发'
-  ctrl.sendText()
+  say('出发')
   await vi.advanceTimersByTimeAsync(3_600_000)
   await comeBack()
-  ctrl.text.value = '到了'
-  ctrl.sendText()
-  last().drop()
-  await vi.advanceTimersByTimeAsync(2000)
-  last().accept()
-  await settled()
+  say('到了')
+  await reconnect()
   expect(Socket.all.map(socket => socket.messages().map(({ content }) => content))).toEqual([['出发'], ['到了']])
 })
 
 test('what was said just before the signal went may be lost: the user sees it, and can send it again', async () => {
-  await connected()
-  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'friend', id: 'u-wangfang' }))
-  function say(text: string) {
-    ctrl.text.value = text
-    ctrl.sendText()
-  }
+  const { ctrl, say } = await talking()
   say('出发')
   last().say({ cmd: 2 })
   say('到了')
-  last().drop()
-  await vi.advanceTimersByTimeAsync(2000)
-  last().accept()
-  await settled()
+  await reconnect()
   const [heard, lost] = ctrl.conversation.messages
   expect([heard.state, lost.state]).toEqual([undefined, 'unsure'])
   expect(last().messages()).toEqual([])
@@ -212,27 +210,18 @@ test('what was said just before the signal went may be lost: the user sees it, a
 })
 
 test('what was said just before the signal went is in no doubt once the server lists it', async () => {
-  await connected()
-  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'friend', id: 'u-wangfang' }))
-  for (const text of ['到了', '收到', '收到']) {
-    ctrl.text.value = text
-    ctrl.sendText()
-  }
+  const { ctrl, say } = await talking()
+  for (const text of ['到了', '收到', '收到']) say(text)
   const listed = (content: string) => ({ id: 'u-liwei', username: '李伟', timestamp: Date.now() + 5000, content })
   answer('GET /im/getHistoryMessage', () => [listed('到了'), listed('收到')])
-  last().drop()
-  await vi.advanceTimersByTimeAsync(2000)
-  last().accept()
-  await settled()
+  await reconnect()
   expect(ctrl.conversation.messages.map(({ state }) => state)).toEqual([undefined, 'unsure', 'unsure'])
 })
 
 test('what was said just before the user left, or the phone ended the client, may be lost too', async () => {
-  await connected()
-  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'friend', id: 'u-wangfang' }))
+  const { say } = await talking()
   for (const text of ['出发', '到了']) {
-    ctrl.text.value = text
-    ctrl.sendText()
+    say(text)
     if (text === '出发') last().say({ cmd: 2 })
   }
   forgetUser()
@@ -254,38 +243,30 @@ test('an address that cannot be used is tried twice', async () => {
 })
 
 test('pictures and recordings go up first, and wait on the phone until they can', async () => {
-  await connected()
-  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'friend', id: 'u-wangfang' }))
+  const { ctrl, say } = await talking()
   const photo = localFile('a.jpg')
   client.script['Camera takePicture'] = photo
-  Object.assign(context, { serveIP: 'demo.test', servePort: '80' })
-  answer('POST /QAV/upload/uploadFile', silence)
-  await ctrl.sendPicture()
-  await settled()
+  answer(upload, silence)
+  await settled(ctrl.sendPicture())
   expect(ctrl.conversation.messages[0]).toMatchObject({ state: 'failed', file: photo })
   expect(client.files.has(photo)).toBe(true)
   const given = localFile('wrong.jpg')
   client.script['Camera takePicture'] = given
-  await ctrl.sendPicture()
-  await settled()
+  await settled(ctrl.sendPicture())
   void ctrl.unsent(ctrl.conversation.messages[1])
   await tapSheet('删除')
   expect(ctrl.conversation.messages).toHaveLength(1)
   expect(client.files.has(given)).toBe(false)
 
-  answer('POST /QAV/upload/uploadFile', () => '{"code":0,"data":{"src":"\\http://chat.test/1.jpg"}}')
+  answer(upload, () => uploaded('1'))
   const sound = localFile('b.amr')
   client.script['Recorder start'] = { stop: async () => sound, discard: vi.fn(), limit: new Promise(() => {}) }
   answer('POST /user/audioRecorderUploadIM', () => ({ status: 0, t: { voiceSrc: '/v/1' } }))
   void ctrl.talk.press()
   await vi.advanceTimersByTimeAsync(3500)
   await ctrl.talk.release()
-  ctrl.text.value = '听到吗'
-  ctrl.sendText()
-  last().drop()
-  await vi.advanceTimersByTimeAsync(2000)
-  last().accept()
-  await settled()
+  say('听到吗')
+  await reconnect()
   const [spoken, typed] = Socket.all[0].messages()
   expect(spoken).toMatchObject({
     pcContent: '/v/1',
@@ -297,43 +278,30 @@ test('pictures and recordings go up first, and wait on the phone until they can'
 
   last().drop()
   feedback.toasts.splice(0)
-  answer('POST /QAV/upload/uploadFile', silence)
-  client.script['Camera takePicture'] = localFile('c.jpg')
-  await ctrl.sendPicture()
-  await settled()
+  answer(upload, silence)
+  await settled(ctrl.sendPicture())
   expect(ctrl.conversation.messages.at(-1)).toMatchObject({ state: 'waiting' })
   expect(toasts(), 'nothing asks to try again what goes out by itself').toEqual([])
 })
 
 test('a photo that failed on a weak signal goes out when the user comes back, also on the same connection', async () => {
-  await connected()
-  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'group', id: 'g-tq' }))
-  client.script['Camera takePicture'] = localFile('a.jpg')
-  Object.assign(context, { serveIP: 'demo.test', servePort: '80' })
-  answer('POST /QAV/upload/uploadFile', silence)
-  await ctrl.sendPicture()
-  await settled()
-  answer('POST /QAV/upload/uploadFile', () => '{"code":0,"data":{"src":"\\http://chat.test/1.jpg"}}')
-  await comeBack()
-  await settled()
+  const { ctrl } = await talking('group')
+  answer(upload, silence)
+  await settled(ctrl.sendPicture())
+  answer(upload, () => uploaded('1'))
+  await settled(comeBack())
   expect(Socket.all).toHaveLength(1)
   expect(last().messages()).toMatchObject([{ to: 'g-tq', content: 'img[http://chat.test/1.jpg]' }])
 })
 
 test('what is said of a photo does not overtake it, unless the photo takes long', async () => {
-  await connected()
-  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'group', id: 'g-tq' }))
-  Object.assign(context, { serveIP: 'demo.test', servePort: '80' })
+  const { ctrl, say } = await talking('group')
   const arrive: ((name: string) => void)[] = []
-  const uploaded = (name: string) => `{"code":0,"data":{"src":"\\http://chat.test/${name}.jpg"}}`
-  const upload = () => new Promise<string>(resolve => arrive.push(name => resolve(uploaded(name))))
-  answer('POST /QAV/upload/uploadFile', upload)
+  answer(upload, () => new Promise<string>(resolve => arrive.push(name => resolve(uploaded(name)))))
   async function show(text: string) {
     client.script['Camera takePicture'] = localFile(`${text}.jpg`)
     await ctrl.sendPicture()
-    ctrl.text.value = text
-    ctrl.sendText()
-    await settled()
+    await settled(say(text))
   }
   const said = () =>
     last()
@@ -356,19 +324,12 @@ test('what is said of a photo does not overtake it, unless the photo takes long'
 })
 
 test.each(['重新发送', '删除'])('%s comes too late for a message that the connection has sent meanwhile', async way => {
-  await connected()
-  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'friend', id: 'u-wangfang' }))
-  client.script['Camera takePicture'] = localFile('a.jpg')
-  Object.assign(context, { serveIP: 'demo.test', servePort: '80' })
-  answer('POST /QAV/upload/uploadFile', silence)
-  await ctrl.sendPicture()
-  await settled()
+  const { ctrl } = await talking()
+  answer(upload, silence)
+  await settled(ctrl.sendPicture())
   void ctrl.unsent(ctrl.conversation.messages[0])
-  answer('POST /QAV/upload/uploadFile', () => '{"code":0,"data":{"src":"\\http://chat.test/1.jpg"}}')
-  last().drop()
-  await vi.advanceTimersByTimeAsync(2000)
-  last().accept()
-  await settled()
+  answer(upload, () => uploaded('1'))
+  await reconnect()
   await tapSheet(way)
   await settled()
   expect(last().messages()).toHaveLength(1)
@@ -376,24 +337,16 @@ test.each(['重新发送', '删除'])('%s comes too late for a message that the 
 })
 
 test('a photo that is deleted while it goes up is not sent; one whose user logs out meanwhile is, when he is back', async () => {
-  await connected()
-  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'friend', id: 'u-wangfang' }))
-  Object.assign(context, { serveIP: 'demo.test', servePort: '80' })
-  const uploaded = (name: string) => `{"code":0,"data":{"src":"\\http://chat.test/${name}.jpg"}}`
+  const { ctrl } = await talking()
   async function takePhoto() {
-    client.script['Camera takePicture'] = localFile('a.jpg')
-    await ctrl.sendPicture()
-    await settled()
+    await settled(ctrl.sendPicture())
   }
-  answer('POST /QAV/upload/uploadFile', silence)
+  answer(upload, silence)
   await takePhoto()
   void ctrl.unsent(ctrl.conversation.messages[0])
   let arrive = (_answer: string) => {}
-  answer('POST /QAV/upload/uploadFile', () => new Promise<string>(resolve => (arrive = resolve)))
-  last().drop()
-  await vi.advanceTimersByTimeAsync(2000)
-  last().accept()
-  await settled()
+  answer(upload, () => new Promise<string>(resolve => (arrive = resolve)))
+  await reconnect()
   await tapSheet('删除')
   arrive(uploaded('deleted'))
   await settled()
@@ -412,11 +365,9 @@ test('a photo that is deleted while it goes up is not sent; one whose user logs 
 })
 
 test('long messages leave room for drafts, and what waits to be sent stays', async () => {
-  await connected()
-  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'group', id: 'g-tq' }))
+  const { say } = await talking('group')
   last().drop()
-  ctrl.text.value = '收到'
-  ctrl.sendText()
+  say('收到')
   await vi.advanceTimersByTimeAsync(2000)
   for (const sender of ['u-wangfang', 'u-nobody', 'g-tq'].flatMap(one => Array(30).fill(one) as string[]))
     last().say({ cmd: 5, sender, groupid: sender === 'g-tq' ? sender : '' }, 'x'.repeat(20_000))
@@ -446,44 +397,33 @@ test.each([
 })
 
 test('a full phone neither stops a message nor keeps its text for a second one; who has to wait is told', async () => {
-  await connected()
-  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'friend', id: 'u-wangfang' }))
+  const { ctrl, say } = await talking()
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const full = vi.spyOn(locals, 'setObject').mockImplementation(() => {
     throw new DOMException('exceeded the quota', 'QuotaExceededError')
   })
-  function say(text: string) {
-    ctrl.text.value = text
-    ctrl.sendText()
-    return settled()
-  }
-  await say('到了')
+  await settled(say('到了'))
   expect(ctrl.text.value).toBe('')
   expect(last().messages()).toMatchObject([{ content: '到了' }])
   expect(toasts()).toEqual([])
   const isFull = '手机存储空间不足，记录未保存，请清理后重试!'
-  answer('POST /QAV/upload/uploadFile', silence)
-  client.script['Camera takePicture'] = localFile('a.jpg')
-  await ctrl.sendPicture()
-  await settled()
+  answer(upload, silence)
+  await settled(ctrl.sendPicture())
   expect(toasts()).toContain(isFull)
   feedback.toasts.splice(0)
   last().drop()
-  await say('等网络')
+  await settled(say('等网络'))
   expect(toasts()).toEqual([isFull])
   full.mockRestore()
 })
 
 test('a photo that was drawn on is sent as it was drawn; without a drawing nothing is', async () => {
-  await connected()
-  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'friend', id: 'u-wangfang' }))
-  Object.assign(context, { serveIP: 'demo.test', servePort: '80' })
-  answer('POST /QAV/upload/uploadFile', silence)
+  const { ctrl } = await talking()
+  answer(upload, silence)
   client.script['Camera takePicture'] = () => localFile('a.jpg')
   goto('newJstx')
   for (const drawn of [undefined, new Blob(['drawn'])]) {
-    void ctrl.sendMarked()
-    await settled()
+    await settled(ctrl.sendMarked())
     expect(shownScreen()).toMatchObject({ name: 'wpaint', params: { item: 'file:///data/a.jpg' } })
     if (drawn) shownScreen()!.params.answer(drawn)
     else back()

@@ -4,8 +4,8 @@ import {
   answer,
   asked,
   askedAll,
-  client,
-  openScreen,
+  loseAnswers,
+  opened,
   question,
   settled,
   signIn,
@@ -35,19 +35,17 @@ test('asks a person once to become a friend, and says how that stands', async ()
 
 test('a group whose answer got lost is not made twice unasked', async () => {
   showContactsOf(signIn('liwei').id)
-  const [save, real] = ['POST /im/snsGroupSave', client.answers['POST /im/snsGroupSave']]
+  const save = 'POST /im/snsGroupSave'
   async function make() {
     const made = applyGroupFunc().catch(() => {})
     question()!.input = '特巡一组'
     await tapQuestion('确定')
     return made
   }
-  answer(save, (...call) => (real(...call), silence()))
+  loseAnswers(save)
   await make()
-  void make()
-  await settled()
-  expect(question()?.text).toContain('已有群聊“特巡一组”')
-  await tapQuestion('取消')
+  await settled(make())
+  expect(await tapQuestion('取消')).toContain('已有群聊“特巡一组”')
   expect(askedAll(save)).toHaveLength(1)
 })
 
@@ -79,8 +77,7 @@ test('the message box tells requests and decisions apart', () => {
 
 test('a request is decided once; a closed dialog decides nothing', async () => {
   signIn('liwei')
-  const { entries, shenqingchuli } = openScreen(msgBoxCtrl).ctrl
-  await settled()
+  const { entries, shenqingchuli } = await opened(msgBoxCtrl)
   void shenqingchuli(entries.value[0])
   feedback.popups[0].done()
   await settled()
@@ -99,8 +96,7 @@ test('a request is decided once; a closed dialog decides nothing', async () => {
 test('a decision that the server refuses stays in the box', async () => {
   signIn('liwei')
   answer('GET /im/agree', () => ({ flag: '操作失败' }))
-  const { entries, shenqingchuli } = openScreen(msgBoxCtrl).ctrl
-  await settled()
+  const { entries, shenqingchuli } = await opened(msgBoxCtrl)
   void shenqingchuli(entries.value[0])
   feedback.popups[0].done({ status: 1, remark: '' })
   await settled()
@@ -111,8 +107,7 @@ test('a decision that the server refuses stays in the box', async () => {
 test('a request that is agreed to again after a lost answer keeps the name that the user has given', async () => {
   signIn('liwei')
   answer('GET /im/agree', () => silence())
-  const { entries, shenqingchuli } = openScreen(msgBoxCtrl).ctrl
-  await settled()
+  const { entries, shenqingchuli } = await opened(msgBoxCtrl)
   shenqingchuli(entries.value[0]).catch(() => {})
   feedback.popups[0].done({ status: 1, remark: '飞手' })
   await settled()
@@ -122,8 +117,7 @@ test('a request that is agreed to again after a lost answer keeps the name that 
 
 test('to agree to what was refused on another phone is no success', async () => {
   showContactsOf(signIn('liwei').id)
-  const { entries, shenqingchuli } = openScreen(msgBoxCtrl).ctrl
-  await settled()
+  const { entries, shenqingchuli } = await opened(msgBoxCtrl)
   const [asks] = entries.value
   await agree(2, 1, asks.request!.id, '', asks.request!.fromId)
   void shenqingchuli(asks)

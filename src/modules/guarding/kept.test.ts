@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { tapChoice } from '../../../test/choices'
 import { settled } from '../../../test/client'
-import { endClient, form, open, type, walkForms } from '../../../test/forms'
+import { endClient, form, keptForm, open, type } from '../../../test/forms'
 import { fill } from '@/kit/form/fields'
 import { dunShouTaskAddCtrl } from './dispatch/dunShouTaskAdd'
 import { renwupaifaCtrl } from './dispatch/renwupaifa'
@@ -11,53 +11,41 @@ import { warningDetailCtrl } from './monitoring/warnings/warningDetail'
 const task = { id: 'gt-1', taskName: '泉东线外破蹲守' }
 const picture = { id: 'p-1', equipid: 'cam-l-qd-001', filepath: '/a.jpg' }
 
-walkForms([
-  [
-    'a guarding point, with co-guards of two offices',
-    form({
-      as: 'wangfang',
-      state: 'renwupaifa',
-      params: { item: task },
-      open: () => renwupaifaCtrl({ item: task }),
-      async fill({ form: point, guardFields }) {
-        for (const [office, guard] of [
-          ['输电运维一班', 'u-liwei'],
-          ['输电运维二班', 'u-zhaolei'],
-        ]) {
-          void fill(guardFields[0], point)
-          await settled()
-          await tapChoice(office)
-          point.palyers = [...point.palyers, guard]
-        }
-      },
-      entered: ({ form: { officeId, palyers }, players }) => [officeId, palyers, players.rows],
-    }),
-  ],
-  [
-    'a guarding task with its rules',
-    form({
-      as: 'wangfang',
-      state: 'dunShouTaskAdd',
-      open: dunShouTaskAddCtrl,
-      fill({ form: made, fields }) {
-        type(fields, made, { taskName: '元旦保电' })
-        made.rules = ['gr-1', 'gr-3']
-      },
-      entered: ({ form: { taskName, rules } }) => [taskName, rules],
-    }),
-  ],
-  [
-    'the people who get a picture',
-    form({
-      as: 'wangfang',
-      state: 'messagePush',
-      params: { item: picture },
-      open: () => messagePushCtrl(picture),
-      fill: ({ offices, staffOf, people }) => people.tap(staffOf(offices.value[0])[0]),
-      entered: ({ people }) => people.keys,
-    }),
-  ],
-])
+keptForm('a guarding point, with co-guards of two offices', {
+  as: 'wangfang',
+  state: 'renwupaifa',
+  params: { item: task },
+  open: () => renwupaifaCtrl({ item: task }),
+  async fill({ form: point, guardFields }) {
+    for (const [office, guard] of [
+      ['输电运维一班', 'u-liwei'],
+      ['输电运维二班', 'u-zhaolei'],
+    ]) {
+      await settled(fill(guardFields[0], point))
+      await tapChoice(office)
+      point.palyers = [...point.palyers, guard]
+    }
+  },
+  entered: ({ form: { officeId, palyers }, players }) => [officeId, palyers, players.rows],
+})
+keptForm('a guarding task with its rules', {
+  as: 'wangfang',
+  state: 'dunShouTaskAdd',
+  open: dunShouTaskAddCtrl,
+  fill({ form: made, fields }) {
+    type(fields, made, { taskName: '元旦保电' })
+    made.rules = ['gr-1', 'gr-3']
+  },
+  entered: ({ form: { taskName, rules } }) => [taskName, rules],
+})
+keptForm('the people who get a picture', {
+  as: 'wangfang',
+  state: 'messagePush',
+  params: { item: picture },
+  open: () => messagePushCtrl(picture),
+  fill: ({ offices, staffOf, people }) => people.tap(staffOf(offices.value[0])[0]),
+  entered: ({ people }) => people.keys,
+})
 
 test('an answer that was begun from a message comes back when its warning is opened from the list', async () => {
   const warning = form({

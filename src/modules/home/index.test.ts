@@ -6,12 +6,13 @@ import { dropStrayTaps } from '@/core/strayTaps'
 import type { NearbyTower } from '@/domain/towers/nearby'
 import { decided } from '@/domain/danger/events'
 import { phone } from '@/plugins/phone'
-import { Reply } from '../../../demo/answers'
 import {
   answer,
   asked,
   askedAll,
   client,
+  failure,
+  opened,
   openScreen,
   question,
   settled,
@@ -53,8 +54,7 @@ test('the home gathers what is around the user and what waits for him', async ()
   const me = signIn('yangfan')
   answer('GET /backLogNew/findBackLogCount', () => ({ status: 1, t: 12 }))
   answer('POST /backLog/getDaiBanShuLiang', () => ({ status: 1, t: { dangerNum: 3, recordNum: '2' } }))
-  const { ctrl } = openScreen(indexCtrl)
-  await settled()
+  const ctrl = await opened(indexCtrl)
   expect(asked('GET /xunshi/chooseTowerForIndexTwo')).toEqual({
     opuserid: me.id,
     longitudeBaidu: '117.05',
@@ -88,8 +88,7 @@ test('who comes home from a review on the bus, where the phone has no position, 
 test('in the office, where the phone knows its place only roughly, the home shows what waits', async () => {
   signIn('yangfan')
   phone.fix = async ({ approximate } = {}) => (approximate ? client.fix : Promise.reject(new Error('定位误差过大')))
-  const { ctrl } = openScreen(indexCtrl)
-  await settled()
+  const ctrl = await opened(indexCtrl)
   expect(question()).toBeUndefined()
   expect(ctrl.woderenwuList.rows).toHaveLength(1)
 })
@@ -116,8 +115,7 @@ test('a home that was put away at the depot shows what is near when it is taken 
 
 test('the risks nearby are those of where the user is by now', async () => {
   signIn('yangfan')
-  const { ctrl } = openScreen(indexCtrl)
-  await settled()
+  const ctrl = await opened(indexCtrl)
   const risks = () => askedAll('GET /danger/getRecordByDistance').map(({ params }) => params.recordWdBaidu)
   client.fix = { ...client.fix, latitude: 36.7 }
   await ctrl.doRefresh(false, true)
@@ -126,13 +124,13 @@ test('the risks nearby are those of where the user is by now', async () => {
   expect(risks()).toHaveLength(3)
 })
 
+/** The towers near the user, the nearest first. */
+const near = (...ids: string[]) =>
+  answer('GET /xunshi/chooseTowerForIndexTwo', () => ({ status: 0, t: ids.map(id => tower({ id })) }))
 test('the tower that the user has opened stays open when a nearer one comes before it', async () => {
   signIn('yangfan')
-  const near = (...ids: string[]) =>
-    answer('GET /xunshi/chooseTowerForIndexTwo', () => ({ status: 0, t: ids.map(id => tower({ id })) }))
   near('t-1', 't-2')
-  const { ctrl } = openScreen(indexCtrl)
-  await settled()
+  const ctrl = await opened(indexCtrl)
   expect(ctrl.openTower.value?.id).toBe('t-1')
   ctrl.openTower.value = ctrl.towerListsTwo.rows[1]
   near('t-3', 't-2', 't-1')
@@ -160,11 +158,8 @@ test('of a tower with more problems than the home lists, the gravest are seen, a
 
 test('at the next tower the home opens that one, not the one tapped before', async () => {
   signIn('yangfan')
-  const near = (...ids: string[]) =>
-    answer('GET /xunshi/chooseTowerForIndexTwo', () => ({ status: 0, t: ids.map(id => tower({ id })) }))
   near('t-1', 't-2')
-  const { ctrl } = openScreen(indexCtrl)
-  await settled()
+  const ctrl = await opened(indexCtrl)
   ctrl.openTower.value = ctrl.towerListsTwo.rows[0]
   client.fix = { ...client.fix, latitude: client.fix.latitude + 0.003 }
   near('t-2', 't-1')
@@ -194,9 +189,8 @@ test('a finger on its way to a menu opens nothing when the towers come and push 
 
 test('a failed section keeps what it showed, the others go on', async () => {
   signIn('yangfan')
-  const { ctrl } = openScreen(indexCtrl)
-  await settled()
-  answer('GET /xunshi/chooseTowerForIndexTwo', () => new Reply(500))
+  const ctrl = await opened(indexCtrl)
+  answer('GET /xunshi/chooseTowerForIndexTwo', failure)
   answer('GET /woderenwu/findRenwuForIndex', () => ({ t: [] }))
   await expect(ctrl.doRefresh(true)).rejects.toThrow()
   await settled()
@@ -207,8 +201,7 @@ test('a failed section keeps what it showed, the others go on', async () => {
 
 test('without a fix nothing is asked, the user is told, and can try again', async () => {
   signIn()
-  const { ctrl } = openScreen(indexCtrl)
-  await settled()
+  const ctrl = await opened(indexCtrl)
   const before = askedAll('GET /xunshi/chooseTowerForIndexTwo').length
   answer('GET /Location/getPosition', () => ({ status: '9' }))
   ctrl.pulled.value = true
@@ -276,15 +269,13 @@ test.each([
 test('leads to a tower, also along a recorded track', async () => {
   signIn()
   const entry = tower({ basCTower: { latitudeBaidu: '36.6', longitudeBaidu: '117.1' } })
-  void daohang(entry)
-  await settled()
+  await settled(daohang(entry))
   expect(sheet()).toEqual(['驾车', '骑行', '步行'])
   await tapSheet('步行')
   expect(asked('GET /bas/changeGpsToBaidu')?.wdgps, 'which lies south of its point on the Baidu map').toMatch(/^36.593/)
   expect(client.native.at(-1)?.[2]).toEqual(expect.arrayContaining(['3', entry.towerName]))
   answer('GET /bas/checkHaveGJDH', () => 'Y')
-  void daohang(entry)
-  await settled()
+  await settled(daohang(entry))
   await tapSheet('特殊轨迹导航')
   expect(shownScreen()?.params.root_guijiTower).toMatchObject({ id: 't-1' })
   expect(shownScreen()?.name).toBe('guijishow')
@@ -314,8 +305,7 @@ test('only the server can say that a user has no menus', async () => {
   await expect(addCommonMenu()).rejects.toThrow()
   expect(question()).toBeUndefined()
   answer('POST /getMenuData', () => ({ t: { menuList: [] } }))
-  void addCommonMenu()
-  await settled()
+  await settled(addCommonMenu())
   expect(question()?.text).toBe('请联系管理员分配菜单权限！')
   expect(shownScreen()).toBeUndefined()
 })
@@ -357,7 +347,6 @@ test.each([
 ] as const)('a refused %s is not shown as nothing', async (request, section) => {
   signIn('liwei')
   answer(request, () => ({ status: '2', flag: '查询失败' }))
-  const { ctrl } = openScreen(indexCtrl)
-  await settled()
+  const ctrl = await opened(indexCtrl)
   expect(ctrl[section]).toMatchObject({ failed: true, refusal: '查询失败' })
 })

@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { resumes } from '@/core/screens'
-import { Reply } from '../../../demo/answers'
-import { answer, askedAll, openScreen, settled, signIn } from '../../../test/client'
+import { answer, askedAll, failure, opened, settled, signIn } from '../../../test/client'
 import { boardCtrl } from './indexForManagers'
 
 test.each(['dishi', 'province'] as const)('the board of %s counts troubles and defects', async board => {
@@ -11,8 +10,7 @@ test.each(['dishi', 'province'] as const)('the board of %s counts troubles and d
     dangerTodayCount: 2,
     dangerTodayFinishCount: 1,
   }))
-  const { ctrl } = openScreen(() => boardCtrl(board))
-  await settled()
+  const ctrl = await opened(() => boardCtrl(board))
   const shown = ctrl.rows.map(({ group, counters }) =>
     Object.fromEntries(Object.entries(group.counters).map(([field, label]) => [label, counters?.[field]])),
   )
@@ -24,10 +22,9 @@ test.each(['dishi', 'province'] as const)('the board of %s counts troubles and d
 })
 
 test('a board that was open overnight counts the new day', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 11, 21, 17), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 11, 21, 17))
   signIn('liuyang')
-  const { ctrl } = openScreen(() => boardCtrl('dishi'))
-  await settled()
+  const ctrl = await opened(() => boardCtrl('dishi'))
   answer('POST /dishi/dangerStatistics', () => ({ dangerTodayCount: 0 }))
   vi.setSystemTime(new Date(2026, 11, 22, 8))
   resumes.tell()
@@ -37,10 +34,9 @@ test('a board that was open overnight counts the new day', async () => {
 
 test('a group that fails keeps its counters and ends the refresh all the same', async () => {
   signIn('liuyang')
-  const { ctrl } = openScreen(() => boardCtrl('dishi'))
-  await settled()
+  const ctrl = await opened(() => boardCtrl('dishi'))
   const before = ctrl.rows[0].counters
-  answer('POST /dishi/personStatistics', () => new Reply(500))
+  answer('POST /dishi/personStatistics', failure)
   ctrl.pulled.value = true
   await ctrl.loadData()
   expect(ctrl.pulled.value).toBe(false)

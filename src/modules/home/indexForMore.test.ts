@@ -7,8 +7,8 @@ import { monthStrip } from '@/kit/dates/monthStrip'
 import {
   answer,
   asked,
+  opened,
   openScreen,
-  question,
   settled,
   shownScreen,
   signIn,
@@ -54,10 +54,8 @@ test.each([
   for (const name of ['index', 'indexForMore'] as const) goto(name)
   const { ctrl } = openScreen(() => indexForMoreCtrl({ item: 1 }), stack.at(-1)!.life)
   ctrl.changeMenuStatus(menu('8'))
-  void leaves()
-  await settled()
-  expect(question()?.text).toContain('还没有保存')
-  await tapQuestion('继续填写')
+  await settled(leaves())
+  expect(await tapQuestion('继续填写')).toContain('还没有保存')
   expect(shownScreen()?.name).toBe('indexForMore')
 })
 
@@ -95,8 +93,7 @@ test('a feature begins with the present month, also after a strip of another one
 
 test('menus that arrive late are shown', async () => {
   Object.assign(context, { menuList: undefined, menuListForCommon: [] })
-  const { ctrl } = openScreen(indexForMoreCtrl)
-  await settled()
+  const ctrl = await opened(indexForMoreCtrl)
   expect(context.menuList?.length).toBeGreaterThan(0)
   expect(ctrl.menuCommonList.value.length).toBeGreaterThan(0)
 })

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import { answer, asked, openScreen, settled, signIn } from '../../../test/client'
-import { Reply } from '../../../demo/answers'
+import { answer, asked, failure, opened, openScreen, settled, signIn } from '../../../test/client'
 import { signListCtrl } from './signList'
 
 test('grows page by page until all pending items are there', async () => {
@@ -34,10 +33,9 @@ test('a page that failed is asked for again, not skipped', async () => {
   signIn()
   let broken = false
   answer('POST /flowSign/signList', ({ pageNo }) =>
-    broken ? new Reply(500) : { status: '0', t: { list: [{ objId: pageNo }], count: 11 } },
+    broken ? failure() : { status: '0', t: { list: [{ objId: pageNo }], count: 11 } },
   )
-  const { ctrl } = openScreen(signListCtrl)
-  await settled()
+  const ctrl = await opened(signListCtrl)
   broken = true
   await expect(ctrl.list.loadMore()).rejects.toThrow()
   expect(ctrl.list.failed).toBe(true)

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
 import { context } from '@/core/context'
-import { answer, asked, client, openScreen, settled, signIn, silence } from '../../../test/client'
+import { answer, asked, client, opened, openScreen, settled, signIn, silence } from '../../../test/client'
 import { monthChoices, quarterChoices, statsPanelCtrl } from './statsPanel'
 import StatsPanel from './statsPanel.vue'
 import { charts, share, stackedBars } from './statsPanelCharts'
@@ -9,11 +9,10 @@ import { charts, share, stackedBars } from './statsPanelCharts'
 // it draws on a canvas, which tests do not have
 vi.mock('@/kit/chart/Chart.vue', () => ({ default: () => null }))
 
-beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 4, 8), toFake: ['Date'] }))
+beforeEach(() => void vi.setSystemTime(new Date(2026, 4, 8)))
 const open = async (who: string) => {
   signIn(who)
-  const { ctrl } = openScreen(statsPanelCtrl)
-  await settled()
+  const ctrl = await opened(statsPanelCtrl)
   client.requests = []
   return ctrl
 }
@@ -104,8 +103,7 @@ test('a slow answer does not replace the figures of a later choice', async () =>
   const ctrl = await open('wangfang')
   let slow = (_answer: unknown) => {}
   answer('POST /deptPatrolTJ/deptMonthTJIndex', () => new Promise(resolve => (slow = resolve)))
-  void ctrl.choseSelect(2)
-  await settled()
+  await settled(ctrl.choseSelect(2))
   answer('POST /deptPatrolTJ/deptYearTJIndex', () => ({ t: { monthData: ['later'] } }))
   await ctrl.choseSelect(3)
   slow({ t: { monthData: ['sooner'] } })

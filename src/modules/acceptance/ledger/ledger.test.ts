@@ -1,8 +1,17 @@
 import { expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { files } from '@/plugins/files'
-import { Reply } from '../../../../demo/answers'
-import { answer, asked, client, openScreen, settled, shownScreen, signIn } from '../../../../test/client'
+import {
+  answer,
+  asked,
+  client,
+  failure,
+  opened,
+  openScreen,
+  settled,
+  shownScreen,
+  signIn,
+} from '../../../../test/client'
 import { tzgtlbCtrl, ytyzDangerRecordCtrl } from './lists'
 import { factsOf, help, ytyzCtrl } from './ytyz'
 
@@ -13,8 +22,7 @@ test('a line leads to its towers, which come in tens until a page brings none', 
   await lines.restart()
   expect(asked('GET /basCTowerwh/findxjxlList')).toEqual({ lineName: encodeURI('东山'), currentPage: '1' })
   await lines.open(lines.rows[0])
-  const towers = openScreen(() => tzgtlbCtrl({ lineId: shownScreen()!.params.lineId })).ctrl
-  await settled()
+  const towers = await opened(() => tzgtlbCtrl({ lineId: shownScreen()!.params.lineId }))
   while (towers.list.more) await towers.list.loadMore()
   expect(towers.rows.length).toBe(60)
   expect(towers.list.failed).toBe(false)
@@ -29,10 +37,9 @@ test('a line leads to its towers, which come in tens until a page brings none', 
 test('each of the thirteen sections is filled, empty or failed by itself', async () => {
   signIn()
   answer('GET /basCTowerwh/finddx', () => ({}))
-  answer('GET /basCTowerwh/finddxx', () => new Reply(500))
+  answer('GET /basCTowerwh/finddxx', failure)
   answer('GET /basCTowerwh/findgl', () => ({ t: { model: 'OPGW' } }))
-  const { groups } = openScreen(() => ytyzCtrl({ lineId: 'l-ds', towerId: 'l-ds-003' })).ctrl
-  await settled()
+  const { groups } = await opened(() => ytyzCtrl({ lineId: 'l-ds', towerId: 'l-ds-003' }))
   expect(new Set(client.requests.map(({ key }) => key)).size).toBe(13)
   expect(groups.map(group => group.folded)).toEqual([false, true, true, true, true, true])
   expect(groups[3].sections.map(({ rows, state }) => ({ rows: rows.length, failed: state.failed }))).toEqual([
@@ -63,7 +70,6 @@ test("a drawing is fetched once, and is not another tower's of the same name", a
   expect(first[1]).toBe('application/pdf')
   expect(other[0]).not.toBe(first[0])
   void help({ filePath: '/file/接地装置图.pdf' })
-  void help({ fileName: '图纸.pdf' })
-  await settled()
+  await settled(help({ fileName: '图纸.pdf' }))
   expect(feedback.overlays.map(({ text }) => text)).toEqual(['无图纸文件', '下载失败'])
 })

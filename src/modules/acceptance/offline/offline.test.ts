@@ -16,6 +16,7 @@ import {
   askedAll,
   client,
   localFile,
+  loseAnswers,
   openScreen,
   question,
   settled,
@@ -209,8 +210,7 @@ test('a change that was left without being submitted is not lost in silence when
   await ctrl.restart()
   ctrl.ticks!.tapAll()
   const asks = async () => {
-    void tapButton(ctrl.tickActions(), '上传')
-    await settled()
+    await settled(tapButton(ctrl.tickActions(), '上传'))
     const { text } = question()!
     await tapQuestion('取消')
     return text
@@ -233,8 +233,7 @@ test('the list offers what was submitted, and deletes a defect but not its photo
   ctrl.ticks!.tapAll()
   expect(ctrl.ticks!.chosen.map(row => row.id)).toEqual(['d1'])
   expect(ctrl.look(ctrl.rows[0]).lines![0]).toBe('塔身(A)松动')
-  await tapButton(ctrl.actions(ctrl.rows[0]), '删除')
-  await tapQuestion('确定')
+  await tapButton(ctrl.actions(ctrl.rows[0]), '删除', '确定')
   await vi.waitFor(() => expect(ctrl.rows).toMatchObject([{ id: 'd2' }]))
   expect(await dangerFiles.count()).toBe(2)
   expect(await chosenParts.count()).toBe(2)
@@ -321,10 +320,9 @@ test('a file that was refused together with its defect goes again with it', asyn
 
 test('files that went up go again when their defect is corrected to another tower', async () => {
   const item = await kept('d1')
-  const takes = client.answers[post]
   answer(post, () => ({ status: '1' }))
   await uploadDefects([item])
-  answer(post, takes)
+  answer(post)
   const { editor, loading, next } = openScreen(() => myDangerUpdate_offlineCtrl({ item })).ctrl
   await loading.again()
   editor.draft.found.tower = { ...editor.draft.form.tower!, id: 'l-ds-004', towerNo: '004' }
@@ -358,8 +356,7 @@ test('a photo that was taken out is still out when the change is gone on with, a
 
 test('a defect whose answer got lost is found on the server, and not posted again', async () => {
   const chosen = [await kept('d1')]
-  const takes = client.answers[post]
-  answer(post, (...call) => (takes(...call), silence()))
+  loseAnswers(post)
   expect(await uploadDefects(chosen)).toBe(false)
   await settled()
   expect(await uploadDefects(chosen)).toBe(true)
@@ -368,18 +365,17 @@ test('a defect whose answer got lost is found on the server, and not posted agai
 
 test('a photo whose answer got lost is found on the server, and stands once; under another tower it goes again', async () => {
   const item = await kept('d1')
-  const takes = client.answers[file]
-  const loses = () => answer(file, (...call) => (takes(...call), silence()))
+  const loses = () => loseAnswers(file)
   loses()
   expect(await uploadDefects([item])).toBe(false)
-  answer(file, takes)
+  answer(file)
   await uploadDefects([item])
   expect(sent()).toEqual(['d1-amr', 'd1-jpg', 'd1'])
 
   const other = await kept('d2')
   loses()
   await uploadDefects([other])
-  answer(file, takes)
+  answer(file)
   const { editor, loading, next } = openScreen(() => myDangerUpdate_offlineCtrl({ item: other })).ctrl
   await loading.again()
   editor.draft.found.tower = { ...editor.draft.form.tower!, id: 'l-ds-004', towerNo: '004' }
@@ -412,8 +408,7 @@ test('a defect that may have arrived is not changed before its next upload has f
   await uploadDefects([item])
   form.editor.draft.entered.recordFinishRemarks = '东山线003缺失'
   await form.next()
-  expect(question()?.text).toContain('请先再次上传')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toContain('请先再次上传')
   const { ctrl } = openScreen(myDangerRecord_offlineCtrl)
   await ctrl.restart()
   await tapButton(ctrl.actions(ctrl.rows[0]), '修改')

@@ -4,7 +4,8 @@ import { goto, resumes } from '@/core/screens'
 import {
   answer,
   asked,
-  client,
+  loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
@@ -30,15 +31,14 @@ async function towers(more: Partial<Task> = {}) {
   const item = { ...task, ...more }
   goto('woderenwuForList')
   goto('woderenwuForTower', { item })
-  const opened = openScreen(() => woderenwuForTowerCtrl({ item }))
+  const screen = openScreen(() => woderenwuForTowerCtrl({ item }))
   await settled()
-  return { ...opened, ticked: () => opened.ctrl.ticks!.chosen.map(tower => tower.towerNo).join() }
+  return { ...screen, ticked: () => screen.ctrl.ticks!.chosen.map(tower => tower.towerNo).join() }
 }
 
 test('the list searches with an encoded text, and opens a task for its ending', async () => {
   signIn('yangfan')
-  const { ctrl } = openScreen(woderenwuForListCtrl)
-  await settled()
+  const ctrl = await opened(woderenwuForListCtrl)
   await tapButton(ctrl.actions(ctrl.rows[0]), '结束验收')
   expect(shownScreen()).toMatchObject({ name: 'woderenwuForTower', params: { item: { id: 'plan-1', ysStatus: '1' } } })
   ctrl.text = '号'
@@ -80,15 +80,13 @@ test('ending begins with all unfinished towers, each once, and sends them in the
   const { ctrl, ticked } = await towers({ ysStatus: '1' })
   ctrl.text = '00'
   await ctrl.pull()
-  await ctrl.pull()
-  await settled()
+  await settled(ctrl.pull())
   expect(ticked()).toBe('002,003,004,005,006,007,008,009')
   for (const at of [1, 1, 4, 5, 6, 7, 8]) await ctrl.open(ctrl.rows[at])
   // 009 stays open: it is the one that the buttons are about, and not what the screen is about
   expect(ctrl.title).toBe('结束验收')
   expect(ctrl.rows.filter(row => ctrl.look(row).right === '当前')).toEqual([ctrl.rows[8]])
-  await tapButton(ctrl.tickActions(), '结束 3 基')
-  await tapQuestion('确定')
+  await tapButton(ctrl.tickActions(), '结束 3 基', '确定')
   expect(asked(end)).toEqual({ planId: 'plan-1', towerIds: 'l-ds-003,l-ds-004,l-ds-002' })
   expect(shownScreen()?.name).toBe('woderenwuForList')
 })
@@ -117,8 +115,7 @@ test('towers whose numbers got no answer are not offered: they would all look th
 test('a refused ending keeps the screen and its choice; none is asked for without a tower', async () => {
   answer(end, () => ({ status: '0', flag: '还有缺陷未复检' }))
   const { ctrl } = await towers({ ysStatus: '1' })
-  await tapButton(ctrl.tickActions(), '结束 11 基')
-  await tapQuestion('确定')
+  await tapButton(ctrl.tickActions(), '结束 11 基', '确定')
   expect(toasts()).toEqual(['还有缺陷未复检'])
   expect(question()?.text).toBe('还有缺陷未复检')
   expect(shownScreen()?.name).toBe('woderenwuForTower')
@@ -130,11 +127,9 @@ test('a refused ending keeps the screen and its choice; none is asked for withou
 
 test('towers that were ended without an answer are not shown as open', async () => {
   const { ctrl, ticked } = await towers({ ysStatus: '1' })
-  const { [end]: ends } = client.answers
-  answer(end, (...given) => (ends(...given), silence()))
+  loseAnswers(end)
   await ctrl.open(ctrl.rows[1])
-  void tapButton(ctrl.tickActions(), '结束 10 基')
-  await settled()
+  await settled(tapButton(ctrl.tickActions(), '结束 10 基'))
   await tapQuestion('确定')
   expect(ctrl.rows.filter(row => ctrl.look(row).right !== '已完成')).toEqual([ctrl.rows[1]])
   expect(ticked()).toBe('')
@@ -143,8 +138,7 @@ test('towers that were ended without an answer are not shown as open', async () 
 test("a tower's defects are those of the user's type of group; the chosen one is checked again", async () => {
   signIn('yangfan')
   const item = { towerId: 'l-ds-003', lineId: 'l-ds' }
-  const { ctrl } = openScreen(() => woderenwuxqForLineCtrl({ item, group: { majorType: '1' } }))
-  await settled()
+  const ctrl = await opened(() => woderenwuxqForLineCtrl({ item, group: { majorType: '1' } }))
   expect(asked('GET /woderenwu/findqxlistbylineId')).toEqual({ towerId: 'l-ds-003', teamType: '1' })
   await tapButton(ctrl.buttons(), '复检')
   expect(noticed()).toBe('请先选择数据！')

@@ -1,19 +1,20 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { no, Reply } from '../../../../demo/answers'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { no } from '../../../../demo/answers'
 import { faultOrders as onServer } from '../../../../demo/dayplanpatrol/faults'
 import {
   answer,
   asked,
   askedAll,
   client,
-  localFile,
+  failure,
+  loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
   shownScreen,
   signIn,
   silence,
-  tapQuestion,
   tapSheet,
   toasts,
 } from '../../../../test/client'
@@ -51,12 +52,7 @@ const minute = expect.stringMatching(/^\d{4}-\d\d-\d\d \d\d:\d\d$/)
 const order = (id = 'fp-1') => onServer(client.world).find(one => one.id === id)!
 const ids = (rows: { id: string }[]) => rows.map(row => row.id)
 
-beforeEach(() => {
-  signIn('liwei')
-  let shots = 0
-  client.script.takePhoto = () => localFile(`shot${++shots}.jpg`)
-})
-afterEach(() => void vi.restoreAllMocks())
+beforeEach(() => void signIn('liwei'))
 
 async function openForm(params: FaultParams = { item: order() }) {
   const { ctrl, leave } = openScreen(() => faultPatrolCtrl(params))
@@ -90,11 +86,7 @@ const search = (text: string) => (sheet: ReturnType<typeof rowChoice<LineTower>>
 }
 
 describe('the orders', () => {
-  async function openList() {
-    const { ctrl } = openScreen(faultPatrolListCtrl)
-    await settled()
-    return ctrl
-  }
+  const openList = () => opened(faultPatrolListCtrl)
 
   test('come by tab, and the list opens on the tab that was shown last', async () => {
     const first = await openList()
@@ -107,8 +99,7 @@ describe('the orders', () => {
   test("signing says the server's word either way, and reloads only when it was taken", async () => {
     const ctrl = await openList()
     for (let round = 0; round < 2; round++) {
-      await tapButton(ctrl.actions(ctrl.rows[0]), '签到')
-      await tapQuestion('确定')
+      await tapButton(ctrl.actions(ctrl.rows[0]), '签到', '确定')
     }
     expect(toasts()).toEqual(['签到成功', '已经签到过了'])
     // once it opens, before each signing, and after the first
@@ -118,25 +109,21 @@ describe('the orders', () => {
   test('an order whose signing got no answer is found signed, and does not ask for it again', async () => {
     looksAfterLoss.waits = [0]
     const sign = 'POST /faultPatrol/sign'
-    const take = client.answers[sign]
-    answer(sign, (...call) => (take(...call), silence()))
+    loseAnswers(sign)
     const ctrl = await openList()
     const mainOf = () => ctrl.actions(ctrl.rows[0]).find(({ look }) => look === 'main')?.label
     expect(mainOf()).toBe('签到')
-    await tapButton(ctrl.actions(ctrl.rows[0]), '签到')
-    await tapQuestion('确定')
+    await tapButton(ctrl.actions(ctrl.rows[0]), '签到', '确定')
     await vi.waitFor(() => expect(mainOf()).toBe('巡视'))
     expect({ sent: askedAll(sign).length, toasts: toasts() }).toEqual({ sent: 1, toasts: ['签到成功！'] })
   })
 
   test('a signing that got lost does not pass for done where the server writes its status as a code', async () => {
     order('fp-1').patrolStatus = '0'
-    answer('POST /faultPatrol/sign', () => new Reply(500))
+    answer('POST /faultPatrol/sign', failure)
     const ctrl = await openList()
-    await tapButton(ctrl.actions(ctrl.rows[0]), '签到').catch(() => {})
-    await tapQuestion('确定')
-    await tapButton(ctrl.actions(ctrl.rows[0]), '签到').catch(() => {})
-    await tapQuestion('确定')
+    await tapButton(ctrl.actions(ctrl.rows[0]), '签到', '确定')
+    await tapButton(ctrl.actions(ctrl.rows[0]), '签到', '确定')
     expect(askedAll('POST /faultPatrol/sign')).toHaveLength(2)
     expect(toasts()).not.toContain('签到成功！')
   })
@@ -155,8 +142,7 @@ describe('the orders', () => {
     answer('POST /faultPatrol/detailed', () => reply)
     const ctrl = await openList()
     await ctrl.show('2')
-    await tapButton(ctrl.actions(ctrl.rows[0]), '消单')
-    await tapQuestion('确认')
+    await tapButton(ctrl.actions(ctrl.rows[0]), '消单', '确认')
     expect(asked('POST /faultPatrol/detailed')).toEqual({ id: 'fp-3' })
     expect({ toasts: toasts(), loads: askedAll(list).length, tab: ctrl.tab }).toEqual({ toasts: said, loads, tab: '2' })
   })
@@ -243,7 +229,7 @@ describe('the form', () => {
   })
 
   test('the search began when the form was first filled, however often it is left', async () => {
-    vi.useFakeTimers({ now: new Date('2027-01-05T13:04:00'), toFake: ['Date'] })
+    vi.setSystemTime(new Date('2027-01-05T13:04:00'))
     const first = await openForm()
     first.draft.entered.profile = '001-004塔正常'
     await first.leave()
@@ -258,8 +244,7 @@ describe('the form', () => {
     const form = await openForm()
     enter(form.textFields[1], form.draft.form, '005-007塔正常')
     order().profile = '008塔B相闪络'
-    void form.next('1')
-    await settled()
+    await settled(form.next('1'))
     expect(feedback.sheets[0].title).toBe('同事已改写“排查情况”：008塔B相闪络')
     await tapSheet('两段都保留')
     expect(order().profile).toBe('008塔B相闪络\n005-007塔正常')
@@ -325,11 +310,7 @@ describe('the form', () => {
   })
 
   test('a photo whose answer got lost and which is then deleted goes from the server too', async () => {
-    const taking = client.answers[upload]
-    answer(upload, (...call) => {
-      taking(...call)
-      return silence()
-    })
+    loseAnswers(upload)
     const form = await openForm()
     await form.shoot(1)
     await form.next('1')
@@ -412,9 +393,9 @@ describe('without signal', () => {
     await again.photos.drop(again.photos.photos[1])
     await again.next('2')
     expect(await patrolPhotos('o')).toMatchObject([
-      { order_num: 0, file_name: '巡视图片一', file_path: 'file:///data/shot1.jpg' },
-      { order_num: 1, file_name: '巡视图片二', file_path: 'file:///data/shot3.jpg' },
-      { order_num: 2, file_name: '巡视图片三', file_path: 'file:///data/shot4.jpg' },
+      { order_num: 0, file_name: '巡视图片一', file_path: 'file:///data/shot-1.jpg' },
+      { order_num: 1, file_name: '巡视图片二', file_path: 'file:///data/shot-3.jpg' },
+      { order_num: 2, file_name: '巡视图片三', file_path: 'file:///data/shot-4.jpg' },
     ])
     expect(client.files.size).toBe(3)
     expect(client.requests).toEqual([])
@@ -422,8 +403,7 @@ describe('without signal', () => {
     expect(await ordersToUpload()).toMatchObject([{ profile: '断股', start_time: minute, sign_time: minute }])
 
     // he remembers one more tower
-    const { ctrl: records } = openScreen(offineFaultPatrolRecordCtrl)
-    await settled()
+    const records = await opened(offineFaultPatrolRecordCtrl)
     await tapButton(records.actions(records.rows[0]), '修改')
     expect(await ordersToUpload()).toEqual([])
     const changed = await openForm(shownScreen()!.params as unknown as FaultParams)
@@ -455,8 +435,7 @@ describe('without signal', () => {
   test('an order is signed for once, and a new download does not undo it', async () => {
     const { ctrl } = openScreen(offineFaultPatrolListCtrl)
     await ctrl.restart()
-    await tapButton(ctrl.actions(ctrl.rows[0]), '签到')
-    await tapQuestion('确定')
+    await tapButton(ctrl.actions(ctrl.rows[0]), '签到', '确定')
     await download()
     await ctrl.restart()
     expect(labels(ctrl.actions(ctrl.rows[0]))).toEqual(['巡视'])
@@ -487,8 +466,7 @@ test('what is still to be done is true with and without signal', async () => {
   }
   await download()
   await savePatrol('fp-1', { ...found, submitted: false })
-  const there = openScreen(faultPatrolListCtrl).ctrl
-  await settled()
+  const there = await opened(faultPatrolListCtrl)
   expect(there.rows.map(row => there.look(row).right)).toEqual(['离线巡视中', '待签到'])
 
   // submitted with signal: only what he has found here is left, and he can delete it
@@ -502,8 +480,7 @@ test('what is still to be done is true with and without signal', async () => {
   expect(await rowsHere()).toContainEqual(['fp-1', '已保存'])
   await download([])
   await here.restart()
-  await tapButton(here.actions(here.rows[0]), '删除')
-  await tapQuestion('确定')
+  await tapButton(here.actions(here.rows[0]), '删除', '确定')
   expect(await rowsHere()).toEqual([])
 })
 
@@ -515,8 +492,7 @@ test.each([
   await choose(['003'])
   await shoot(1)
   Object.assign(draft.entered, { spotWeather: '晴', profile: '003塔闪络\n' })
-  const real = client.answers[save]
-  answer(save, (...all) => (real(...all), silence()))
+  loseAnswers(save)
   await next('2').catch(() => {})
   await settled()
   // some servers trim a text, and add the seconds to a time

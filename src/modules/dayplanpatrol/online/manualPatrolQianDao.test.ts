@@ -13,6 +13,8 @@ import {
   askedAll,
   client,
   localFile,
+  loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
@@ -68,14 +70,12 @@ async function visit(id: string) {
   await settled()
   await towers.ctrl.open(towers.ctrl.rows[0])
   const screen = openScreen(() => manualPatrolQianDaoCtrl(shownScreen()!.params as never))
-  await screen.ctrl.loading.again().catch(() => {})
-  await settled()
+  await settled(screen.ctrl.loading.again().catch(() => {}))
   return { ...screen, ...screen.ctrl, towers }
 }
 async function checkedIn(id: string) {
   const page = await visit(id)
-  await page.qiandao()
-  await settled()
+  await settled(page.qiandao())
   return page
 }
 /** Starts something that ends in an alert, and reads that. */
@@ -106,7 +106,7 @@ describe('the check-in', () => {
     const page = await visit(towerBody)
     answer(inUrl, () => ({ status: '1', flag: '计划未开始' }))
     expect(await said(page.qiandao())).toBe('巡视: 计划未开始')
-    answer(inUrl, answers.main[inUrl])
+    answer(inUrl)
     await page.qiandao()
     expect(page.tower.opId).toBeTruthy()
   })
@@ -126,8 +126,7 @@ describe('the check-out', () => {
     const { leave, tower } = await checkedIn(towerBody)
     leave()
     const { id, towerName, opId } = tower
-    const { ctrl } = openScreen(() => qianDaoCtrl({ qianDaoTowerParams: { id, towerName, opId, opstatus: '1' } }))
-    await settled()
+    const ctrl = await opened(() => qianDaoCtrl({ qianDaoTowerParams: { id, towerName, opId, opstatus: '1' } }))
     expect(await said(ctrl.out.run())).toBe('巡视: 通道必须拍摄一张以上照片！')
     for (const unit of ctrl.units.units) await ctrl.units.takeUnitPhoto(unit)
     await ctrl.out.run()
@@ -139,23 +138,21 @@ describe('the check-out', () => {
     const { leave, tower } = await checkedIn(corridor)
     leave()
     const { id, towerName, opId } = tower
-    const { ctrl } = openScreen(() => qianDaoCtrl({ qianDaoTowerParams: { id, towerName, opId, opstatus: '1' } }))
-    await settled()
+    const ctrl = await opened(() => qianDaoCtrl({ qianDaoTowerParams: { id, towerName, opId, opstatus: '1' } }))
     await ctrl.out.run()
     expect([question(), ctrl.finished()]).toEqual([undefined, true])
   })
 
   test('counts for the plan also where the answer of the check-in got lost, and the phone then ended the client', async () => {
     const page = await visit(towerBody)
-    answer(inUrl, (...call) => (answers.main[inUrl](...call), silence()))
+    loseAnswers(inUrl)
     await said(page.qiandao())
     const { id, towerName, opId } = page.tower
     expect(opId).toBeUndefined()
     page.leave()
     const [{ opid }] = visits(client.world)
     const found = { id, towerName, opId: opid, opstatus: '1' }
-    const { ctrl } = openScreen(() => qianDaoCtrl({ qianDaoTowerParams: found }))
-    await settled()
+    const ctrl = await opened(() => qianDaoCtrl({ qianDaoTowerParams: found }))
     expect(await said(ctrl.out.run())).toBe('巡视: 通道必须拍摄一张以上照片！')
     for (const unit of ctrl.units.units) await ctrl.units.takeUnitPhoto(unit)
     await ctrl.out.run()
@@ -240,7 +237,7 @@ describe('the check-out', () => {
     expect(await said(page.out.run())).toBe('巡视: 网络不稳定，请重新签退!')
     // it goes with the next attempt
     const taken = shots
-    answer(outUrl, answers.main[outUrl])
+    answer(outUrl)
     await page.out.run()
     expect(String(client.native.findLast(([, , [type]]) => type === 'takePhoto'))).toContain('001号杆塔(签退)<br/>')
     expect(askedAll(outUrl)[1]).toMatchObject({ params: { paizhaoFlag: '1', dayTaskId: corridor }, files: [{}] })
@@ -264,7 +261,7 @@ describe('at the tower', () => {
     expect(await said(page.units.gotoTakePhoto())).toContain('巡视: 网络不稳定，已拍的照片保存在手机上')
     const arrived = () => visits(client.world)[0].photos.map(photo => photo.typeId)
     expect(arrived()).toEqual(['1', '4'])
-    answer(photoUrl, answers.main[photoUrl])
+    answer(photoUrl)
     await sendWaiting()
     expect(arrived()).toEqual(['1', '4', '3'])
   })
@@ -300,7 +297,7 @@ describe('at the tower', () => {
     await page.clips.video()
     // not "请重新录像": the clip goes up later
     expect(toasts()).toContain('网络不稳定，请重新上传!')
-    answer(clipUrl, answers.main[clipUrl])
+    answer(clipUrl)
     answer('POST /image/upload', silence)
     expect(await said(page.clips.video())).toBe('上传图片: 网络不稳定，请重新上传!')
     expect(outbox.entries.map(entry => entry.file).at(-1)).toBe(`file:///data/shot-${shots}.jpg`)

@@ -18,7 +18,7 @@ import { dayPlan } from '../../../../demo/dayplanpatrol/plans'
 import { openProblems } from '../../../../demo/risk/openProblems'
 import { visits as visitsOf } from '../../../../demo/patrol/patrol'
 import { dangers, recordFiles } from '../../../../demo/risk/dangers'
-import { answer, asked, askedAll, client, shownScreen, signIn, silence } from '../../../../test/client'
+import { answer, asked, askedAll, client, loseAnswers, shownScreen, signIn, silence } from '../../../../test/client'
 import { download } from '../../../../test/downloads'
 import { faultList, photo, send, through, visitList, waiting } from '../../../../test/waiting'
 
@@ -100,11 +100,11 @@ test.each([false, true])('a visit that was begun with signal stays one (answer o
   await waiting.visit('003')
   await waiting.problem('p1', '002', ['p1.jpg'])
   if (lost) {
-    answer(checkOut, (...call) => (answers.main[checkOut](...call), silence()))
+    loseAnswers(checkOut)
     const list = await visitList()
     list.ticks!.tapAll()
     await through(list.tickActions()[0].tap())
-    answer(checkOut, answers.main[checkOut])
+    answer(checkOut)
     expect(list.ticks!.chosen.map(({ opobjid }) => opobjid)).toEqual(['l-qd-002', 'l-qd-003'])
   }
   await through(send.visits())
@@ -167,7 +167,7 @@ const own = 'POST /offline/addDangerRecord'
 async function sendVisitAlone() {
   answer(own, silence)
   await through(send.visits())
-  answer(own, answers.main[own])
+  answer(own)
   expect((await visits.one())!.remark).toBe('1')
   expect(await dangerRecords.count()).toBe(1)
 }
@@ -182,9 +182,9 @@ test.each([
   await waiting.problem('p1', '002', ['p1.jpg'], whole)
   if (next) {
     const request = lost.includes('visit') ? post : own
-    answer(request, (...call) => (answers.main[request](...call), silence()))
+    loseAnswers(request)
     await through(send.visits())
-    answer(request, answers.main[request])
+    answer(request)
   }
   await through((next ?? send.visits)())
   expect(askedAll(own).at(-1)?.params).toMatchObject({ id: 'p1', ...whole, fxlx: 'type' })
@@ -422,7 +422,7 @@ test('a spot visit whose photo was cut off stays in the list until the photo has
   const { rows, actions } = await visitList()
   expect(rows.map(row => row.opid)).toEqual(['v002'])
   expect(actions(rows[0])).toEqual([])
-  answer(sendPhoto, answers.main[sendPhoto])
+  answer(sendPhoto)
   await through(send.visits())
   expect((await visitList()).rows).toEqual([])
   expect(askedAll('POST /offline/addOlvuJobOP')).toHaveLength(1)

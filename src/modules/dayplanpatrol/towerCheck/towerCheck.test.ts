@@ -3,12 +3,10 @@ import { qavdb } from '@/core/database'
 import { goto, newLife } from '@/core/screens'
 import { planTowers } from '@/domain/local/plans'
 import { checkIn, visitFiles } from '@/domain/local/visits'
-import { answers } from '../../../../demo'
 import {
   answer,
   asked,
   client,
-  localFile,
   openScreen,
   question,
   settled,
@@ -21,11 +19,8 @@ import { jiaoyanTowerCtrl } from './jiaoyanTower'
 import { rgJiaoyanTowerOfflineCtrl } from './rgJiaoyanTower_offline'
 
 const photoUrl = 'POST /image/uploadImageForNewURL'
-let shots = 0
 beforeEach(() => {
   signIn('liwei')
-  shots = 0
-  client.script.takePhoto = () => localFile(`tower-${++shots}.jpg`)
   client.fix = { latitude: 36.661, longitude: 117.05, altitude: 80 }
 })
 function online() {
@@ -57,7 +52,7 @@ test('with signal it goes up at once; one that was refused can be sent again wit
   await ctrl.submitTower()
   expect(question()!.text).toBe('图片格式错误')
   expect(shownScreen()!.name).toBe('jiaoyanTower')
-  answer(photoUrl, answers.main[photoUrl])
+  answer(photoUrl)
   await ctrl.submitTower()
   expect(asked(photoUrl)).toMatchObject({
     id: 'l-qd-001',
@@ -67,7 +62,7 @@ test('with signal it goes up at once; one that was refused can be sent again wit
     wdgps: '36.661',
     longitudeBaidu: expect.stringMatching(/^117\.06/),
     type: 'gtjy',
-    fileName: 'tower-1.jpg',
+    fileName: 'shot-1.jpg',
   })
   expect(toasts().at(-1)).toBe('杆塔校验成功')
   expect(shownScreen()!.name).toBe('manualPatrolList')
@@ -118,8 +113,8 @@ test('without signal the last photo waits for the check-in, and that of an earli
   await check()
   const rows = await visitFiles.all()
   expect(rows.map(({ filepath, opid: visit }) => ({ filepath, visit }))).toEqual([
-    { filepath: 'file:///data/tower-2.jpg', visit: opid },
-    { filepath: 'file:///data/tower-3.jpg' },
+    { filepath: 'file:///data/shot-2.jpg', visit: opid },
+    { filepath: 'file:///data/shot-3.jpg' },
   ])
   for (const { filepath } of rows) expect(client.files.has(filepath!)).toBe(true)
   expect(rows[1]).toMatchObject({ type: '99', buiid: 't1', itemid: 'row-1', filedesc: '杆号牌' })

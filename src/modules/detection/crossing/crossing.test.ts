@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import { no, Reply, yes } from '../../../../demo/answers'
+import { no, yes } from '../../../../demo/answers'
 import { crossings, mainCrossings, records } from '../../../../demo/ledger/crossings'
 import { closeChoices } from '../../../../test/choices'
 import {
@@ -7,13 +7,15 @@ import {
   asked,
   askedAll,
   client,
+  failure,
+  loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
   sheet,
   shownScreen,
   signIn,
-  silence,
   tapQuestion,
   tapSheet,
   tapThrough,
@@ -175,8 +177,7 @@ describe('a clearance record', () => {
     form.record.surveydate = '2026-12-01 09:00:00'
     form.type({ angle: '71' })
     await form.save()
-    expect(question()?.text).toBe('仪器距离、测量温度仍为上次测量的值，确定提交吗？')
-    await tapQuestion('返回修改')
+    expect(await tapQuestion('返回修改')).toBe('仪器距离、测量温度仍为上次测量的值，确定提交吗？')
     form.type({ distancesm: '40.2', surveywd: '3' })
     await form.save()
     expect(asked(saveRecord)).toMatchObject({ jckyid: entry.item, jkjj: '3.6', surveyuser: 'u-wangfang' })
@@ -188,13 +189,12 @@ describe('a clearance record', () => {
   })
 
   test('whose answer got lost is not held against its own readings', async () => {
-    const good = client.answers[saveRecord]
-    answer(saveRecord, (...call) => (good(...call), silence()))
+    loseAnswers(saveRecord)
     const form = await openForm(() => addJckyTaiZhangRecodeCtrl({ ...entry, type: '0' }))
     form.type({ ddjl: '15.6', bkywgd: '12', angle: '71', distancesm: '40.2', surveywd: '3' })
     enterInto(form.record, { surveyuser: 'u-wangfang', surveydate: getNowFormatDate() })
     await form.save()
-    answer(saveRecord, good)
+    answer(saveRecord)
     await form.save()
     expect(question()).toBeUndefined()
     expect(sheet()).toContain('提交检测并加入问题库')
@@ -219,12 +219,11 @@ describe('a clearance record', () => {
     const form = await openForm(() => addJckyTaiZhangRecodeCtrl({}))
     enterInto(form.record, { ...place, ...river, surveyuser: 'u-wangfang', surveydate: '2026-12-01 09:00:00' })
     form.type({ ddjl: '20', bkywgd: '2' })
-    const accept = client.answers[saveRecord]
     answer(saveRecord, () => no('保存失败'))
     await form.save()
     expect(asked(saveRecord)?.jckyid).toBe(known.id)
     await tapQuestion('确定')
-    answer(saveRecord, accept)
+    answer(saveRecord)
     enterInto(form.record, { kywName: '大沙河' })
     await form.save()
     expect(askedAll(saveRecord)).toHaveLength(2)
@@ -234,11 +233,10 @@ describe('a clearance record', () => {
   test('keeps its entry after a lost answer, also where the list of records does not name that', async () => {
     const form = await openForm(() => addJckyTaiZhangRecodeCtrl({ ...entry, type: '0' }))
     enterInto(form.record, { surveyuser: 'u-wangfang', surveydate: '2026-12-01 09:00:00' })
-    const real = client.answers[saveRecord]
-    answer(saveRecord, (...call) => (real(...call), new Reply(500)))
+    loseAnswers(saveRecord, failure)
     await form.save()
     await tapQuestion('提交')
-    answer(saveRecord, real)
+    answer(saveRecord)
     const { jckyid: _, ...listed } = records(client.world)[0]
     answer('POST /olvuDetectionJcky/listRecode', () => yes({ list: [listed], count: 1 }))
     await tapThrough(() => tapSheet('再查一次'), '是：')
@@ -326,8 +324,7 @@ describe('the lists', () => {
 
   test("an entry's records are asked for as the entry says, and after a reset by its id and the own team", async () => {
     signIn('wangfang')
-    const { ctrl } = openScreen(() => jcgljiaokuataizhangRecodeCtrl({ item: 'jk-l-ds-020' }))
-    await settled()
+    const ctrl = await opened(() => jcgljiaokuataizhangRecodeCtrl({ item: 'jk-l-ds-020' }))
     const list = 'POST /olvuDetectionJcky/listRecode'
     expect(asked(list)).toMatchObject({
       jckyid: 'jk-l-ds-020',
@@ -335,8 +332,7 @@ describe('the lists', () => {
       towerId: 'l-ds-020',
       voltageGrade: '110',
     })
-    await tapButton(ctrl.actions(ctrl.rows[0]), '删除')
-    await tapQuestion('确定')
+    await tapButton(ctrl.actions(ctrl.rows[0]), '删除', '确定')
     expect(askedAll('POST /olvuDetectionJcky/deleteRecode')).toMatchObject([
       { body: '', params: { id: 'jk-l-ds-020-1' } },
     ])
@@ -392,8 +388,7 @@ test('a main crossing takes towers, partners and positions side by side, and is 
     bkyPhone: encodeURI(bkyPhone),
     kyDTtLineId: 'l-tq',
   })
-  const { ctrl } = openScreen(accrossListCtrl)
-  await settled()
+  const ctrl = await opened(accrossListCtrl)
   expect(ctrl.look(ctrl.rows[0]).title).toBe('京沪高铁')
 })
 
@@ -421,10 +416,9 @@ test('a main crossing that was moved to another line is corrected once more afte
   const line = ['l-qd', 'l-ds'].find(id => id !== item.lineId)!
   enterInto(form.record, { lineId: line, kyXTowerId: `${line}-003`, kyDTowerId: `${line}-004` })
   const key = 'POST /detect/saveAcross'
-  const real = client.answers[key]
-  answer(key, (...call) => (real(...call), silence()))
+  loseAnswers(key)
   await form.save()
-  answer(key, real)
+  answer(key)
   form.type({ milestone: 'K12' })
   await form.save()
   expect(item).toMatchObject({ lineId: line, milestone: 'K12' })

@@ -4,7 +4,7 @@ import { no, yes } from '../../../../demo/answers'
 import {
   answer,
   askedAll,
-  openScreen,
+  opened,
   question,
   settled,
   sheet,
@@ -34,13 +34,12 @@ test('participants come in the order of the list, without the user, behind those
   ].map(([id, empName]) => ({ id, empName }))
   answer('GET /olvuXjKpiTask/getUserListBydeptId', () => yes(people, '1'))
   const record = reactive<Detection & { officeId: string }>({ officeId: 'o-1', canyurenIds: 'x' })
-  const { ctrl } = openScreen(() =>
+  const ctrl = await opened(() =>
     participants(
       () => record,
       () => record.officeId,
     ),
   )
-  await settled()
   function afterTap(at: number) {
     ctrl.tap(ctrl.people.value[at])
     return { ids: record.canyurenIds, text: ctrl.text.value }
@@ -70,8 +69,7 @@ test('who taps before the phone has found the towers nearby waits for them; a re
   expect(take).toHaveBeenCalledOnce()
 
   answer('GET /sys/chooseTowerByDistance', () => yes([{ id: 'x', towerName: 'x' }], '9'))
-  void choose({})
-  await settled()
+  await settled(choose({}))
   expect(feedback.overlays.at(-1)!.text).toBe('附近没有杆塔！')
   expect(sheet()).toBeUndefined()
 })
@@ -94,7 +92,7 @@ test('a signature is answered only when the server has its picture', async () =>
 test('a refused record keeps its signature, but not when it has been changed since', async () => {
   answer('POST /save', () => no('保存失败'))
   goto('detectionTask')
-  const { ctrl } = openScreen(() =>
+  const ctrl = await opened(() =>
     detectionForm<Detection & { imagePath?: string }>({
       title: '',
       draft: 'signed',
@@ -107,15 +105,13 @@ test('a refused record keeps its signature, but not when it has been changed sin
       leave: vi.fn(),
     }),
   )
-  await settled()
   for (const [path, towerId] of [
     ['a.png', '1'],
     ['b.png', '1'],
     ['c.png', '2'],
   ]) {
     ctrl.record.towerId = towerId
-    void ctrl.submit()
-    await settled()
+    await settled(ctrl.submit())
     shownScreen()!.params.answer?.(path)
     await settled()
   }

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { no, Reply, yes } from '../../../../demo/answers'
+import { no, yes } from '../../../../demo/answers'
 import { problems } from '../../../../demo/detection/problems'
 import { detectionsOf } from '../../../../demo/detection/store'
 import {
@@ -7,6 +7,8 @@ import {
   asked,
   askedAll,
   client,
+  failure,
+  opened,
   openScreen,
   question,
   settled,
@@ -71,19 +73,18 @@ test('an infrared record goes out with its ratio, its people, and the other circ
 test('the other circuit of a tower that was chosen without signal is asked for once more at the save', async () => {
   const form = await openForm(() => addInfraredCtrl({}))
   const key = 'GET /detect/getTsshInfo'
-  const real = client.answers[key]
   answer(key, silence)
   change(form.field('towerId'), form.record, tower)
   await settled()
   expect(form.field('lineTtName').computed!(form.record)).toBe('')
-  answer(key, real)
+  answer(key)
   Object.assign(form.record, spot, heat, { conclusion: '1' })
   await form.save()
   expect(asked('POST /detect/saveInfrared')).toMatchObject({ towerId: 'l-qd-005', towerTtId: 'l-tq-247' })
 })
 
 test('a server that cannot say whether there is another circuit does not keep the record back', async () => {
-  answer('GET /detect/getTsshInfo', () => new Reply(500))
+  answer('GET /detect/getTsshInfo', failure)
   const form = await openForm(() => addInfraredCtrl({ hwItem: tower }))
   Object.assign(form.record, spot, heat, { conclusion: '1' })
   await form.save()
@@ -168,8 +169,7 @@ test('whoever corrects a failed record so that it passes is led to the problem t
   const form = await openForm(() => addInfraredCtrl({ item: { ...record } }))
   await form.choose('conclusion', '正常')
   await form.save()
-  expect(question()?.text).toBe('该检测已改为合格，但问题库中还有它的问题，是否去忽略？')
-  await tapQuestion('去处理')
+  expect(await tapQuestion('去处理')).toBe('该检测已改为合格，但问题库中还有它的问题，是否去忽略？')
   expect(shownScreen()?.name).toBe('olvuDetectionRroblemList')
 })
 
@@ -201,8 +201,7 @@ test('a record that is only shown names no team where it has none', async () => 
 })
 
 test('a stored record is changed under its id, date and people; a refusal keeps the form', async () => {
-  const { ctrl } = openScreen(infraredListCtrl)
-  await settled()
+  const ctrl = await opened(infraredListCtrl)
   expect(labels(ctrl.actions(ctrl.rows[0]))).toEqual(['修改'])
   await tapButton(ctrl.actions(ctrl.rows[0]), '修改')
   const { item } = shownScreen()!.params
@@ -221,8 +220,7 @@ test('a stored record is changed under its id, date and people; a refusal keeps 
 })
 
 test('a stored record that is moved to another tower takes the other circuit of that one, and what colleagues wrote', async () => {
-  const { ctrl } = openScreen(infraredListCtrl)
-  await settled()
+  const ctrl = await opened(infraredListCtrl)
   const item = { ...ctrl.rows[0], towerId: 'l-qd-032', lineTtId: '', towerTtId: '' }
   const { record } = detectionsOf<Spot>(client.world, 'HWJC').find(({ id }) => id === item.id)!
   Object.assign(record, { towerId: 'l-qd-032', lineTtId: '', towerTtId: '' })
@@ -245,8 +243,7 @@ test.each([
   [xRayListCtrl, 'B相 · 大号侧 · 子导线1'],
 ])('%o says where on the tower each spot lies: "%s"', async (list, place) => {
   for (const code of ['HWJC', 'XGJC'] as const) detectionsOf<Spot>(client.world, code)[0].record.phase = '02'
-  const { ctrl } = openScreen(list)
-  await settled()
+  const ctrl = await opened(list)
   expect(ctrl.look(ctrl.rows[0]).lines).toContain(place)
 })
 

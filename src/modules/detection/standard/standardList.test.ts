@@ -1,11 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
 import { no, yes } from '../../../../demo/answers'
 import {
-  client,
   answer,
   asked,
   askedAll,
-  openScreen,
+  opened,
   question,
   settled,
   signIn,
@@ -15,11 +14,7 @@ import {
 import { codeOf } from '../../../../test/standardForms'
 import { standardListCtrl } from './standardList'
 
-async function open(family: 'Cjgc' | 'Lzjc' | 'Ymjc' | 'Zxjc') {
-  const { ctrl } = openScreen(() => standardListCtrl({ code: codeOf(family) }))
-  await settled()
-  return ctrl
-}
+const open = (family: 'Cjgc' | 'Lzjc' | 'Ymjc' | 'Zxjc') => opened(() => standardListCtrl({ code: codeOf(family) }))
 beforeEach(() => void signIn('liwei'))
 
 test.each([
@@ -72,18 +67,16 @@ test('only an owner changes and deletes; a refusal keeps the row', async () => {
   const screen = await open('Lzjc')
   const [row] = screen.rows
   async function remove() {
-    void screen.actions(row)[1].tap()
-    await settled()
+    await settled(screen.actions(row)[1].tap())
     await tapQuestion('确定')
     const { text } = question()!
     await tapQuestion('确定')
     return { text, listed: screen.rows.some(({ id }) => id === row.id) }
   }
   const url = 'POST /olvuDetectionLzjc/deleteApply'
-  const deletes = client.answers[url]
   answer(url, () => no('已归档'))
   expect(await remove()).toEqual({ text: '已归档', listed: true })
-  answer(url, deletes)
+  answer(url)
   expect(await remove()).toEqual({ text: '删除成功', listed: false })
   expect(asked(url)).toEqual({ id: row.id, userId: 'u-liwei' })
 

@@ -1,13 +1,16 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { change, fill } from '@/kit/form/fields'
-import { Reply } from '../../../../demo/answers'
 import { tapChoice } from '../../../../test/choices'
 import {
   answer,
   asked,
   askedAll,
   client,
+  failure,
+  holdAnswers,
+  loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
@@ -27,11 +30,12 @@ const save = 'POST /olvuXjKpiTask/saveTask'
 beforeEach(() => void signIn('wangfang'))
 const lastNotice = () => feedback.overlays.at(-1)?.text
 async function choose({ firstFields, nextFields, form }: DispatchScreen, key: string, text: string) {
-  void fill(
-    [...firstFields, ...nextFields].find(field => field.key === key)!,
-    form,
+  await settled(
+    fill(
+      [...firstFields, ...nextFields].find(field => field.key === key)!,
+      form,
+    ),
   )
-  await settled()
   await tapChoice(text)
 }
 /** Fills the form in the order in which it asks. */
@@ -97,10 +101,9 @@ test('a refusal keeps the form; another team or line empties what hangs on it, a
 test('a task whose answer got lost is given out again only when the user says so, if no list shows it', async () => {
   answer('GET /olvuXjKpiTask/getDetectionList', () => ({ t: [] }))
   const { submit } = await filledIn()
-  const good = client.answers[save]
-  answer(save, (...request) => (good(...request), new Reply(500)))
+  loseAnswers(save, failure)
   await expect(submit()).rejects.toThrow()
-  answer(save, good)
+  answer(save)
   await tapSheet('再查一次')
   expect(askedAll(save)).toHaveLength(1)
   expect(shownScreen()).toBeUndefined()
@@ -112,7 +115,7 @@ test('a task whose answer got lost is given out again only when the user says so
 test('a task that never arrived does not pass for the part of it that a colleague has given out meanwhile', async () => {
   const { submit } = await filledIn()
   const good = client.answers[save]
-  answer(save, (params, ...rest) => (good({ ...params, towerIds: 'l-qd-009' }, ...rest), new Reply(500)))
+  answer(save, (params, ...rest) => (good({ ...params, towerIds: 'l-qd-009' }, ...rest), failure()))
   await expect(submit()).rejects.toThrow()
   answer(save, good)
   await tapSheet('再查一次')
@@ -129,11 +132,10 @@ test('a task whose answer got lost is remembered in a form that is opened for mo
     const screen = { as: 'wangfang', state: 'xdDetectionTask', params, fill() {}, entered() {} } as const
     const { ctrl, close } = await open({ ...screen, open: () => xdDetectionTaskCtrl(params) })
     ctrl.form.executors.push('u-zhaolei')
-    void ctrl.submit().catch(() => {})
-    await settled()
+    await settled(ctrl.submit().catch(() => {}))
     return close
   }
-  answer(saveDetections, () => new Reply(500))
+  answer(saveDetections, failure)
   const leaveForm = await dispatchAt('l-qd-001')
   leaveForm()
   await dispatchAt('l-qd-001,l-qd-002')
@@ -158,11 +160,7 @@ test('the towers are those of the latest line, however late the earlier answer c
 })
 
 test('a line without towers is not told over the next screen', async () => {
-  let release = () => {}
-  answer('GET /olvuXjKpiTask/getTowerListByLineId', async () => {
-    await new Promise<void>(resolve => (release = resolve))
-    return { status: '1' }
-  })
+  const release = holdAnswers('GET /olvuXjKpiTask/getTowerListByLineId', () => ({ status: '1' }))
   const { ctrl, leave } = openScreen(dispatchDetectionTaskCtrl)
   change(ctrl.nextFields[1], ctrl.form, { lineId: 'l-qd' })
   await settled()
@@ -183,8 +181,7 @@ test('a form of several kinds begins with what is handed over, and sends them in
     dispatcheDateStr: '2027-01-05',
   }
   const kind = { title: '', kpis, several: true, towers: getTowerListByLineId, texts: [], send: saved }
-  const { form, submit } = openScreen(() => dispatchForm(kind, handed)).ctrl
-  await settled()
+  const { form, submit } = await opened(() => dispatchForm(kind, handed))
   form.executors.push('u-zhaolei')
   form.kpiIds.push('XGJC')
   await submit()
@@ -195,13 +192,12 @@ test('a form of several kinds begins with what is handed over, and sends them in
 
 test('a task that came back before the choices are there goes out with their names', async () => {
   const users = 'GET /olvuXjKpiTask/getUserListBydeptId'
-  const good = client.answers[users]
   answer(users, silence)
   const { form, submit } = openScreen(dispatchDetectionTaskCtrl).ctrl
   Object.assign(form, { kpiId: 'k-cw', deptId: 'o-1', executors: ['u-liwei'], lineId: 'l-qd', towers: ['l-qd-004'] })
   form.dispatcheDateStr = '2027-01-05'
   await settled()
-  answer(users, good)
+  answer(users)
   await submit()
   expect(asked(save)).toMatchObject({ executiverId: 'u-liwei', executiverName: encodeURI('李伟') })
 })

@@ -4,9 +4,8 @@ import {
   answer,
   asked,
   askedAll,
-  openScreen,
+  opened,
   question,
-  settled,
   shownScreen,
   signIn,
   silence,
@@ -17,11 +16,7 @@ import { tapButton } from '../../../../test/lists'
 import { olvuDetectionRroblemListCtrl } from './problemList'
 
 const listed = 'POST /olvuDetectionRroblem/listForOlvuDetectionRroblem'
-async function open() {
-  const { ctrl } = openScreen(olvuDetectionRroblemListCtrl)
-  await settled()
-  return ctrl
-}
+const open = () => opened(olvuDetectionRroblemListCtrl)
 beforeEach(() => void signIn('sunhao'))
 
 test.each([

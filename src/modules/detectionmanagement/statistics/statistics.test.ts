@@ -10,7 +10,7 @@ import {
   answer,
   asked,
   askedAll,
-  openScreen,
+  opened,
   question,
   settled,
   shownScreen,
@@ -37,11 +37,6 @@ beforeEach(() => {
   signIn('liuyang')
 })
 afterEach(() => void vi.useRealTimers())
-async function open<T>(controller: () => T) {
-  const { ctrl } = openScreen(controller)
-  await settled()
-  return ctrl
-}
 /** Answers the bounds of the picker that is open. */
 async function pickDay(day: string) {
   await settled()
@@ -60,7 +55,7 @@ test.each([
 })
 
 test('several stations are listed; of a single one its kinds of detection are; a refusal lists neither', async () => {
-  const { list, loadRwTjData } = await open(detectRwTjCtrl)
+  const { list, loadRwTjData } = await opened(detectRwTjCtrl)
   expect(list.rows.map(one => one.subject)).toEqual(['station', 'station'])
   expect(asked(items)).toBeUndefined()
   answer(stations, () => no('无权查看', '0'))
@@ -75,7 +70,7 @@ test('several stations are listed; of a single one its kinds of detection are; a
 })
 
 test('a period goes down to a station and its tasks, and is published only on the way', async () => {
-  const top = await open(detectRwTjCtrl)
+  const top = await opened(detectRwTjCtrl)
   void top.period.openEndDatePicker()
   expect(await pickDay('2026-10-31')).toEqual([newYear, today])
   const chosen = { ...year, endCreateDate: '2026-10-31' }
@@ -84,14 +79,14 @@ test('a period goes down to a station and its tasks, and is published only on th
   expect(context.jcRwEndCreateDate).toBeUndefined()
 
   top.gotoYjzRwTj({ deptId: 'o-2', deptName: '二班' })
-  const station = await open(() => detectRwTjCtrl(shownScreen()!.params))
+  const station = await opened(() => detectRwTjCtrl(shownScreen()!.params))
   expect(station.title).toBe('二班巡视统计')
   expect(context.jcRwBeginCreateDate).toEqual(newYear)
   expect(context.jcRwEndCreateDate).toBe('')
   for (const request of [sum, items]) expect(asked(request)).toMatchObject({ ...chosen, deptId: 'o-2' })
 
   station.gotoRwTjDetail({ rwTjDeptId: 'o-1', rwTjStatus: '1' })
-  const list = await open(() => detectRwTjListCtrl(shownScreen()!.params))
+  const list = await opened(() => detectRwTjListCtrl(shownScreen()!.params))
   const unset = { voltageGrade: '', lineId: '', kpiId: '', pageNo: '1', pageSize: '8' }
   expect(asked(tasks)).toEqual({ ...unset, ...chosen, deptId: 'o-2', status: '1' })
   expect(list.filter!.summary()).toBe('二班 · 已完成 · 2026-01-01 至 2026-10-31')
@@ -101,20 +96,20 @@ test('a period goes down to a station and its tasks, and is published only on th
 })
 
 test('figures until today end today on the next day too, where they stand open and where they are opened anew', async () => {
-  const top = await open(detectRwTjCtrl)
+  const top = await opened(detectRwTjCtrl)
   top.gotoXlRwTj()
   vi.setSystemTime('2026-11-21T08:00:00')
   resumes.tell()
   await settled()
   const tomorrow = { ...year, endCreateDate: '2026-11-21' }
   expect(asked(sum)).toMatchObject(tomorrow)
-  await open(detectRwXlTjCtrl)
+  await opened(detectRwXlTjCtrl)
   expect(asked(lines)).toMatchObject(tomorrow)
 })
 
 test('a refused sum leaves the last one, under its own period; the rows of that period go', async () => {
   answer(sum, () => yes({ ywc: '1', wwc: '2' }, '1'))
-  const top = await open(detectRwTjCtrl)
+  const top = await opened(detectRwTjCtrl)
   answer(sum, () => no('统计失败'))
   answer(stations, silence)
   expect(top.list.rows).not.toEqual([])
@@ -127,7 +122,7 @@ test('a refused sum leaves the last one, under its own period; the rows of that 
 
 test('the lines are asked for with their filter from the first search on, and a reset forgets the period', async () => {
   context.jcRwBeginCreateDate = '2026-05-01'
-  const { screen, gotoRwTjDetail } = await open(() => detectRwXlTjCtrl({ yjzRwItem: { deptId: 'o-1' } }))
+  const { screen, gotoRwTjDetail } = await opened(() => detectRwXlTjCtrl({ yjzRwItem: { deptId: 'o-1' } }))
   const filter = screen.filter!
   expect(asked(lines)).toEqual({ ...year, beginCreateDate: '2026-05-01', userId: 'u-liuyang', deptId: 'o-1' })
   filter.reset()
@@ -146,7 +141,7 @@ test('the lines are asked for with their filter from the first search on, and a 
   void fill(filter.conditions.at(-1)!, filter.form)
   expect(await pickDay('2026-07-01')).toEqual(['2026-05-01', today])
   gotoRwTjDetail(presetOf(screen.rows[0], 'line')!)
-  await open(() => detectRwTjListCtrl(shownScreen()!.params))
+  await opened(() => detectRwTjListCtrl(shownScreen()!.params))
   expect(asked(tasks)).toMatchObject({ lineId: 'l-qd', deptId: 'o-1', endCreateDate: '2026-07-01' })
   filter.reset()
   await settled()
@@ -155,7 +150,7 @@ test('the lines are asked for with their filter from the first search on, and a 
 })
 
 test('lines that fill the page of a search are followed by the next, until one brings nothing new', async () => {
-  const { screen } = await open(() => detectRwXlTjCtrl())
+  const { screen } = await opened(() => detectRwXlTjCtrl())
   const all = Array.from({ length: 11 }, (_, at) => ({ lineId: `l-${at}` }))
   answer(lines, ({ pageNo }) => yes(all.slice(Number(pageNo) * 8 - 8, Number(pageNo) * 8), '1'))
   await screen.filter!.search()
@@ -172,7 +167,7 @@ test('lines that fill the page of a search are followed by the next, until one b
 
 test('counts that come as text are added up, and stay when an answer has none', async () => {
   answer(all, () => yes({ LZJC: { hgsl: '3', bhgsl: '2' }, YHMDJC: { zsl: 7 } }, '1'))
-  const screen = await open(detectTjCtrl)
+  const screen = await opened(detectTjCtrl)
   for (const reply of [{ status: '1' }, no('统计失败', '0')]) {
     answer(all, () => reply)
     await screen.pull().catch(() => {})
@@ -183,7 +178,7 @@ test('counts that come as text are added up, and stay when an answer has none', 
 })
 
 test("a list opens with the conditions of the charts, and what it makes of them is no other list's", async () => {
-  const { filter, rows, open: tap, actions } = await open(detectTjCtrl)
+  const { filter, rows, open: tap, actions } = await opened(detectTjCtrl)
   Object.assign(filter!.form, { lineId: 'l-qd', beginDetectDate: '2026-03-01' })
   await filter!.search()
   filter!.reset()
@@ -191,7 +186,7 @@ test("a list opens with the conditions of the charts, and what it makes of them 
   async function list(code: KindCode, type?: '2') {
     const card = rows.find(row => row.code === code)!
     await (type ? tapButton(actions(card), '交跨台账') : tap(card))
-    return open(() => resultListCtrl({ ...shownScreen()!.params, code }))
+    return opened(() => resultListCtrl({ ...shownScreen()!.params, code }))
   }
 
   const earthing = await list('GPJDDZCL')
@@ -216,7 +211,7 @@ test.each<[KindCode, string, string[], string?]>([
     results.map(([key]) => key),
   ]),
 ])('the list of %s asks %s for this year, and names its results', async (code, key, fields, result) => {
-  const screen = await open(() => resultListCtrl({ code }))
+  const screen = await opened(() => resultListCtrl({ code }))
   const [begin, end] =
     code === 'GPJDDZCL' ? ['examineTimeStart', 'examineTimeEnd'] : ['beginDetectDate', 'endDetectDate']
   const unset = ['voltageGrade', 'lineId', 'officeId', 'kpiId', 'isNew', ...fields].map(name => [name, ''])
@@ -232,7 +227,7 @@ test.each<[KindCode, string, string[], string?]>([
 })
 
 test('only the refusal of a first page is told', async () => {
-  const screen = await open(() => resultListCtrl({ code: 'LZJC' }))
+  const screen = await opened(() => resultListCtrl({ code: 'LZJC' }))
   answer('POST /olvuDetectionTj/lzjcList', () => no('系统繁忙'))
   await screen.list.loadMore()
   expect(screen.rows.length).toBe(8)

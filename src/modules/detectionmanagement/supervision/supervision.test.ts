@@ -6,13 +6,17 @@ import { enterInto } from '@/kit/form/entries'
 import { enter } from '@/kit/form/fields'
 import { storeSupervisionPlan, supervisionPlans } from '@/domain/local/supervision'
 import { noteOffered } from '@/domain/local/withdrawnPlans'
-import { no, Reply, yes } from '../../../../demo/answers'
+import { no, yes } from '../../../../demo/answers'
 import {
   answer,
   asked,
   askedAll,
   client,
+  failure,
+  holdAnswers,
   localFile,
+  loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
@@ -35,23 +39,17 @@ const towers = 'POST /jsjdPlanDay/getJsjdTowerPatrolList'
 const upload = 'POST /jsjdPlanDay/upload'
 const save = 'POST /jsjdPlanDay/savePatrolRecord'
 beforeEach(() => void signIn('liwei'))
-async function open<T>(controller: () => T) {
-  const { ctrl } = openScreen(controller)
-  await settled()
-  return ctrl
-}
 const plan = { id: 'jd-2', projectName: '红外测温', planType: '2', towerNumbers: 8, yxsTowerNums: '3' }
-const towerList = () => open(() => jsjdDayTowerPatrolCtrl({ item: plan }))
+const towerList = () => opened(() => jsjdDayTowerPatrolCtrl({ item: plan }))
 async function tap(screen: ReturnType<typeof jsjdDayTowerPatrolCtrl>, at: number) {
-  await screen.open(screen.rows.at(at)!)
-  await settled()
+  await settled(screen.open(screen.rows.at(at)!))
 }
 const rowsOf = (count: number, page: string) => Array.from({ length: count }, (_, at) => ({ id: `${page}-${at}` }))
 
 test('plans open on the tab that was chosen last, end after an empty page, and open their towers on that tab', async () => {
   context.onclickType = '2'
   answer(plans, ({ pageNo }) => yes(pageNo === '1' ? rowsOf(10, pageNo) : undefined, '1'))
-  const screen = await open(jsjdDayPlanListCtrl)
+  const screen = await opened(jsjdDayPlanListCtrl)
   for (let turn = 0; turn < 3; turn++) await screen.list.loadMore()
   expect(askedAll(plans).map(({ params }) => params)).toEqual(
     ['1', '2'].map(pageNo => ({ pageNo, userId: 'u-liwei', status: '2' })),
@@ -67,7 +65,7 @@ test('without signal everybody sees his own plans only', async () => {
   signIn('wangfang')
   await storeSupervisionPlan({ id: 'hers' }, nothing)
   signIn('liwei')
-  const screen = await open(jsjdDayPlanListOfflineCtrl)
+  const screen = await opened(jsjdDayPlanListOfflineCtrl)
   await vi.waitFor(() =>
     expect(screen.rows).toMatchObject([{ id: 'mine', companyName: '一班', orderColor: '#276569' }]),
   )
@@ -104,8 +102,7 @@ test('only a tower within reach opens its form, whose submit moves the counts', 
 
 test('a tab counts its towers once they are all there: a colleague may have finished some since the plan was read', async () => {
   answer(towers, ({ currentPage }) => yes(rowsOf(currentPage === '1' ? 10 : 2, currentPage), '1'))
-  const { ctrl: screen } = openScreen(() => jsjdDayTowerPatrolCtrl({ item: { ...plan, towerNumbers: 20 } }))
-  await settled()
+  const screen = await opened(() => jsjdDayTowerPatrolCtrl({ item: { ...plan, towerNumbers: 20 } }))
   expect(screen.counts).toEqual({ 1: 17, 2: 3 })
   await screen.list.loadMore()
   expect(screen.counts).toEqual({ 1: 12, 2: 8 })
@@ -160,6 +157,13 @@ async function formAt(towerId = 'l-qd-001') {
     enterInto(ctrl.draft.form, { 'value_jd-2-1': '36.5', 'value_jd-2-2': '0', 'name_jd-2-2': '晴', instructions })
   return { ...ctrl, photos: ctrl.draft.photos, answered, fill, leave }
 }
+/** Somebody has saved a record of the first tower, and closed it. */
+async function saveFirst() {
+  const { fill, saveRecord, leave } = await formAt()
+  fill()
+  await saveRecord('1')
+  leave()
+}
 const sent = () => askedAll(save).map(({ json }) => json.JsjdPatrolRecord)
 
 test('the first empty parameter is named, and a record needs words or a photo', async () => {
@@ -196,7 +200,7 @@ test('a saved record comes back with its values and photos, and is submitted for
   expect(sent()[1]).toMatchObject({ id: sent()[0].id, status: '2', jixuFlag: '1', ttshList: [{ towerId: 'l-tq-247' }] })
   expect(again.answered).toHaveBeenCalledWith({ patrolRecordId: sent()[0].id, finished: 2 })
 
-  const { facts, values, pictures } = await open(() =>
+  const { facts, values, pictures } = await opened(() =>
     jsjdDayPatrolDetailsCtrl({ item: { ...sent()[1], patrolRecordId: sent()[1].id } }),
   )
   expect(facts.value.slice(0, 2).map(([, text]) => text)).toEqual([
@@ -214,21 +218,20 @@ test('a failed photo stops the save, and what has gone up is not sent again; a r
   const { saveRecord, fill, photos, answered } = await formAt()
   fill()
   for (const name of ['a', 'b', 'c']) await photos.put(localFile(`${name}.jpg`))
-  const [uploading, saving] = [client.answers[upload], client.answers[save]]
+  const uploading = client.answers[upload]
   answer(upload, (...asked) => (asked[2].files[0].name === 'b.jpg' ? silence() : uploading(...asked)))
   await saveRecord('2')
   expect(sent()).toEqual([])
   expect(question()!.title).toBe('上传图片')
 
-  answer(upload, uploading)
+  answer(upload)
   answer(save, () => no('保存失败'))
   await saveRecord('2')
   expect(toasts().at(-1)).toBe('保存失败!')
   expect(client.files.size).toBe(3)
   expect(answered.mock.calls).toEqual([])
-  answer(save, saving)
-  await saveRecord('2')
-  await settled()
+  answer(save)
+  await settled(saveRecord('2'))
   const uploads = askedAll(upload).map(({ files, params }) => [files[0].name[0], params.patrolRecordId])
   const [refused, taken] = sent().map(one => one.id)
   expect(refused).not.toBe(taken)
@@ -241,15 +244,12 @@ test('a failed photo stops the save, and what has gone up is not sent again; a r
 })
 
 test('a record that a colleague has submitted is not written over from a list that still has it as saved', async () => {
-  const first = await formAt()
-  first.fill()
-  await first.saveRecord('1')
-  first.leave()
+  await saveFirst()
   const listed = (await towerList()).rows.find(row => row.towerId === 'l-qd-001')!
   signIn('wangfang')
   await (await formAt()).saveRecord('2')
   signIn('liwei')
-  const late = await open(() => jsjdDayPatrolJianCeCtrl({ item: listed }))
+  const late = await opened(() => jsjdDayPatrolJianCeCtrl({ item: listed }))
   await late.state.again()
   expect(question()!.text).toBe('该记录已进入下一步，请从列表重新打开。')
   enterInto(late.draft.form, { 'value_jd-2-1': '40' })
@@ -258,10 +258,7 @@ test('a record that a colleague has submitted is not written over from a list th
 })
 
 test('who is overtaken by the submission of a colleague reads that his photos have gone up into it', async () => {
-  const first = await formAt()
-  first.fill()
-  await first.saveRecord('1')
-  first.leave()
+  await saveFirst()
   const late = await formAt()
   await late.photos.put(localFile('a.jpg'))
   const serves = client.answers[save]
@@ -270,17 +267,13 @@ test('who is overtaken by the submission of a colleague reads that his photos ha
     serves(params, world, { ...request, json: { JsjdPatrolRecord: record } })
     return silence()
   })
-  void late.saveRecord('2')
-  await settled()
+  await settled(late.saveRecord('2'))
   await tapSheet('再查一次')
   expect(question()!.text).toContain('您的照片已上传到该检测记录中')
 })
 
 test('who submits a saved record reads first what a colleague has measured since', async () => {
-  const first = await formAt()
-  first.fill()
-  await first.saveRecord('1')
-  first.leave()
+  await saveFirst()
   const late = await formAt()
   signIn('wangfang')
   const hers = await formAt()
@@ -296,7 +289,6 @@ test('who submits a saved record reads first what a colleague has measured since
 })
 
 test('a photo whose record was refused joins the one that a colleague has made of the tower since', async () => {
-  const saving = client.answers[save]
   answer(save, () => no('保存失败'))
   const first = await formAt()
   first.fill()
@@ -304,7 +296,7 @@ test('a photo whose record was refused joins the one that a colleague has made o
   await first.saveRecord('1')
   expect(question()?.text).toContain('请返回列表')
   first.leave()
-  answer(save, saving)
+  answer(save)
   signIn('wangfang')
   const hers = await formAt()
   hers.fill('复测')
@@ -329,7 +321,7 @@ test('a draft with a reading opens with the time of that reading, one without wi
     [9, '36.5'],
     [15, ''],
   ] as const) {
-    vi.useFakeTimers({ now: new Date(2026, 11, 21, hour), toFake: ['Date'] })
+    vi.setSystemTime(new Date(2026, 11, 21, hour))
     const { draft, fields, leave } = await formAt()
     times.push(draft.form.detectionTime)
     const field = fields.value.find(({ key }) => key === (value ? 'value_jd-2-1' : 'instructions'))!
@@ -344,11 +336,8 @@ test.each([
   ['unchanged', undefined, '2026-12-21 13:00:00'],
   ['with another reading', '35.9', '2026-12-22 07:00:00'],
 ])('a saved record that is submitted %s the next day was measured at %s%s', async (_, value, time) => {
-  vi.useFakeTimers({ now: new Date(2026, 11, 21, 13), toFake: ['Date'] })
-  const first = await formAt()
-  first.fill()
-  await first.saveRecord('1')
-  first.leave()
+  vi.setSystemTime(new Date(2026, 11, 21, 13))
+  await saveFirst()
   vi.setSystemTime(new Date(2026, 11, 22, 7))
   const { fields, draft, saveRecord } = await formAt()
   if (value) enter(fields.value[0], draft.form, value)
@@ -361,11 +350,10 @@ test.each([
 test('a record whose answer got lost is looked up, and saved once', async () => {
   const { saveRecord, fill, answered } = await formAt()
   fill()
-  const saving = client.answers[save]
-  answer(save, (...asked) => (saving(...asked), silence()))
+  loseAnswers(save)
   await saveRecord('1')
   expect(feedback.overlays).toEqual([])
-  answer(save, saving)
+  answer(save)
   await tapSheet('再查一次')
   expect(sent()).toHaveLength(1)
   expect(answered).toHaveBeenCalledWith({ patrolRecordId: sent()[0].id, finished: 0 })
@@ -376,8 +364,7 @@ async function leftOver() {
   const list = await towerList()
   await list.show('2')
   const row = list.rows.find(one => one.towerId === 'l-qd-001')!
-  void tapButton(list.actions(row), '未提交的内容')
-  await settled()
+  await settled(tapButton(list.actions(row), '未提交的内容'))
   const params = shownScreen()!.params as Parameters<typeof jsjdDayPatrolJianCeCtrl>[0]
   const { ctrl } = openScreen(() => jsjdDayPatrolJianCeCtrl(params))
   await ctrl.state.again()
@@ -388,10 +375,9 @@ test('a submission whose answer got lost ends when it is taken up from the tower
   gotoNamed('jsjdDayPatrolJianCe')
   const { saveRecord, fill, leave } = await formAt()
   fill()
-  const saving = client.answers[save]
-  answer(save, (...asked) => (saving(...asked), silence()))
+  loseAnswers(save)
   await saveRecord('2')
-  answer(save, saving)
+  answer(save)
   leave()
   await leftOver()
   expect(toasts()).toContain('保存成功!')
@@ -403,12 +389,7 @@ test('the photos of a detection leave the phone also where the answer comes when
   const { saveRecord, fill, photos, leave } = await formAt()
   fill()
   await photos.put(localFile('a.jpg'))
-  const saving = client.answers[save]
-  let reply = () => {}
-  answer(save, async (...asked) => {
-    await new Promise<void>(resolve => (reply = resolve))
-    return saving(...asked)
-  })
+  const reply = holdAnswers(save)
   vi.useFakeTimers()
   const saved = saveRecord('2')
   await vi.advanceTimersByTimeAsync(30_000)
@@ -425,8 +406,7 @@ test('the photos of a detection leave the phone also where the answer comes when
 test('what is left at a tower that a colleague has submitted since can be read, and does not go over his record', async () => {
   const first = await formAt()
   first.fill()
-  await first.photos.put(localFile('his.jpg'))
-  await settled()
+  await settled(first.photos.put(localFile('his.jpg')))
   first.leave()
   signIn('wangfang')
   const hers = await formAt()
@@ -440,19 +420,14 @@ test('what is left at a tower that a colleague has submitted since can be read, 
   expect(left.draft.form.instructions).toBe('正常')
   // a photo of hers could be deleted here from her record, and his would go up into it
   expect(left.draft.photos.photos.map(({ stored }) => !!stored)).toEqual([false])
-  const refused = left.saveRecord('2')
-  await settled()
+  await settled(left.saveRecord('2'))
   expect(sent().map(one => one.detectionUser)).toEqual(['u-wangfang'])
   expect(askedAll(upload).map(({ files }) => files[0].name)).toEqual(['hers.jpg'])
   await tapQuestion('确定')
-  await refused
 })
 
 test('who throws away his changes to a saved record goes on with that record', async () => {
-  const first = await formAt()
-  first.fill()
-  await first.saveRecord('1')
-  first.leave()
+  await saveFirst()
   const { draft, fill, saveRecord } = await formAt()
   fill('复测')
   await draft.discard()
@@ -462,10 +437,7 @@ test('who throws away his changes to a saved record goes on with that record', a
 })
 
 test('photos that went up before their changes were thrown away are shown, and can be deleted', async () => {
-  const first = await formAt()
-  first.fill()
-  await first.saveRecord('1')
-  first.leave()
+  await saveFirst()
   const { draft, photos, saveRecord } = await formAt()
   await photos.put(localFile('a.jpg'))
   answer(save, () => no('系统繁忙'))
@@ -498,12 +470,11 @@ test('a stored photo goes only when the server says so; a record that cannot be 
   first.leave()
   await settled()
   const { photos, leave } = await formAt()
-  const deleting = client.answers['GET /jsjdPlanDay/deletePic']
   answer('GET /jsjdPlanDay/deletePic', () => ({ status: '1' }))
   await photos.remove(photos.photos[0])
   expect(question()!.text).toBe('网络不稳定，请重新删除!')
   expect(photos.photos.length).toBe(1)
-  answer('GET /jsjdPlanDay/deletePic', deleting)
+  answer('GET /jsjdPlanDay/deletePic')
   await photos.remove(photos.photos[0])
   expect(photos.photos).toEqual([])
   leave()
@@ -518,15 +489,11 @@ test('a stored photo goes only when the server says so; a record that cannot be 
 })
 
 test('what is entered while the saved record cannot be read empties nothing of it', async () => {
-  const first = await formAt()
-  first.fill()
-  await first.saveRecord('1')
-  first.leave()
-  const reading = client.answers['POST /jsjdPlanDay/jsjdDayPatrolDetails']
-  answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', () => new Reply(500))
+  await saveFirst()
+  answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', failure)
   const { draft, state } = await formAt()
   enterInto(draft.form, { instructions: '复测' })
-  answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', reading)
+  answer('POST /jsjdPlanDay/jsjdDayPatrolDetails')
   await state.again()
   expect(draft.form).toMatchObject({ instructions: '复测', 'value_jd-2-1': '36.5', 'name_jd-2-2': '晴' })
 })
@@ -537,13 +504,12 @@ test('a record that could not be read at first is saved with what it had, once i
   enterInto(first.draft.form, { detectionResult: '1' })
   await first.saveRecord('1')
   first.leave()
-  const reading = client.answers['POST /jsjdPlanDay/jsjdDayPatrolDetails']
-  answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', () => new Reply(500))
+  answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', failure)
   const { fill, saveRecord } = await formAt()
   fill('复测')
   await saveRecord('1')
   expect(sent()).toHaveLength(1)
-  answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', reading)
+  answer('POST /jsjdPlanDay/jsjdDayPatrolDetails')
   await saveRecord('1')
   expect(sent().at(-1)).toMatchObject({ instructions: '复测', detectionResult: '1' })
 })

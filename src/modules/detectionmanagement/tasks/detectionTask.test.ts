@@ -1,17 +1,17 @@
-import { expect, test } from 'vitest'
-import { answer, openScreen, settled, shownScreen, signIn, silence } from '../../../../test/client'
+import { beforeEach, expect, test } from 'vitest'
+import { answer, opened, openScreen, shownScreen, signIn, silence } from '../../../../test/client'
 import { yes } from '../../../../demo/answers'
 import { myDetectionCtrl } from '../kpi/myDetection'
 import { xunjianListCtrl } from '../kpi/xunjianList'
 import { detectionTaskCtrl } from './detectionTask'
 
+beforeEach(() => void signIn('liwei'))
+
 test('two inspections of one tower are told apart by what is inspected', async () => {
-  signIn('liwei')
   const task = { towerId: 't', towerName: '005号杆塔' }
   const tasks = ['k-cw', 'k-bs'].map(kpiId => ({ ...task, id: kpiId, kpiId, kpiCode: kpiId }))
   answer('GET /olvuXjKpiTask/getDetectionList', () => yes(tasks, '1'))
-  const { ctrl } = openScreen(myDetectionCtrl)
-  await settled()
+  const ctrl = await opened(myDetectionCtrl)
   expect(ctrl.rows.map(row => ctrl.look(row).title)).toEqual(['接点测温 · 005号杆塔', '标识牌检查 · 005号杆塔'])
 })
 
@@ -19,17 +19,13 @@ test.each([
   ['GET /olvuXjKpiTask/getKpis', () => myDetectionCtrl()],
   ['POST /xunjian/findListByDictType', () => xunjianListCtrl({ item: 'JDCW' })],
 ])('a list is there before the words that only complete its rows: %s', async (words, open) => {
-  signIn('liwei')
   answer(words, () => new Promise(() => {}))
-  const { ctrl } = openScreen<{ rows: object[] }>(open)
-  await settled()
+  const ctrl = await opened<{ rows: object[] }>(open)
   expect(ctrl.rows.length).toBeGreaterThan(0)
 })
 
 test('an open task begins a record at its tower, and a finished one shows it', async () => {
-  signIn('liwei')
-  const { ctrl } = openScreen(() => detectionTaskCtrl({ detectionTaskType: '1' }))
-  await settled()
+  const ctrl = await opened(() => detectionTaskCtrl({ detectionTaskType: '1' }))
   const buttons = () => ctrl.actions(ctrl.rows.find(task => task.kpiId === 'LZJC')!)
   await buttons()[0].tap()
   expect(buttons().length).toBe(1)
@@ -50,9 +46,7 @@ test('an open task begins a record at its tower, and a finished one shows it', a
 })
 
 test.each(['0', '1'] as const)('a task of the other list leads there, and a detection to its tab "%s"', async tab => {
-  signIn('liwei')
-  const { ctrl } = openScreen(() => detectionTaskCtrl({ detectionTaskType: tab }))
-  await settled()
+  const ctrl = await opened(() => detectionTaskCtrl({ detectionTaskType: tab }))
   const inspection = { id: 'k', kpiId: 'kpi-1', towerId: 't' }
   expect(ctrl.actions(inspection)).toEqual([])
   await ctrl.open(inspection)

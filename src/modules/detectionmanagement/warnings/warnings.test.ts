@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
-import { no, Reply } from '../../../../demo/answers'
+import { no } from '../../../../demo/answers'
 import { taskRecords } from '../../../../demo/detectionmanagement/tasks'
 import { warnings } from '../../../../demo/detectionmanagement/warnings'
 import {
@@ -8,7 +8,8 @@ import {
   asked,
   askedAll,
   client,
-  openScreen,
+  failure,
+  opened,
   question,
   settled,
   shownScreen,
@@ -26,11 +27,7 @@ const list = 'POST /olvuDetectionWarn/listForOlvuDetectionWarn'
 const ignore = 'POST /olvuDetectionWarn/ignoreYj'
 const save = 'POST /olvuDetectionWarn/saveTask'
 beforeEach(() => void signIn('wangfang'))
-async function open(yjTowerNo?: string) {
-  const { ctrl } = openScreen(() => jcWarningDetailCtrl({ yjLineId: 'l-qd', yjTowerNo, jc_month: '' }))
-  await settled()
-  return ctrl
-}
+const open = (yjTowerNo?: string) => opened(() => jcWarningDetailCtrl({ yjLineId: 'l-qd', yjTowerNo, jc_month: '' }))
 const warning = (own: Partial<Warning>): Warning => ({ id: 'w', xmCode: 'LZJC', towerid: 't-1', ...own })
 
 test.each([
@@ -79,13 +76,11 @@ test('the list begins with the tower; a task state goes only with a reset, which
 test('ignoring wants a reason, and leaves warnings that cannot be ticked', async () => {
   const screen = await open('007')
   await tapButton(screen.tickActions(), '暂不处理')
-  expect(question()!.text).toBe('请选择未下达任务的预警')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('请选择未下达任务的预警')
 
   screen.ticks!.tapAll()
   const ids = screen.rows.map(row => row.id).join(',')
-  await tapButton(screen.tickActions(), '暂不处理')
-  await tapQuestion('保存')
+  await tapButton(screen.tickActions(), '暂不处理', '保存')
   expect(question()!.title).toBe('请输入暂不处理的原因')
   question()!.input = '  '
   await tapQuestion('保存')
@@ -144,7 +139,7 @@ test.each([
 test('warnings can be ignored where the server fails to say whether they are still open', async () => {
   const screen = await open('007')
   screen.ticks!.tapAll()
-  answer(list, () => new Reply(500))
+  answer(list, failure)
   await tapButton(screen.tickActions(), '暂不处理')
   question()!.input = '线路停运'
   await tapQuestion('保存')
@@ -156,8 +151,7 @@ async function dispatching(tick = (screen: Awaited<ReturnType<typeof open>>) => 
   tick(screen)
   await tapButton(screen.tickActions(), '下达任务')
   const { jcTaskItme, isStillDue } = shownScreen()!.params
-  const { ctrl } = openScreen(() => xdDetectionTaskCtrl({ jcTaskItme, isStillDue }))
-  await settled()
+  const ctrl = await opened(() => xdDetectionTaskCtrl({ jcTaskItme, isStillDue }))
   ctrl.form.executors.push('u-liwei')
   return { ...ctrl, due: screen.rows[1].periodyear }
 }
@@ -201,10 +195,8 @@ test('a kind that was added in the form, and that a colleague has just given out
   const other = warnings(client.world).find(warning => isOther(warning) && warning.xmCode !== 'DTJC')!
   form.kpiIds = ['DTJC', other.xmCode]
   form.towers.push(other.towerid)
-  void submit()
-  await settled()
-  expect(question()!.text).toMatch(/^将下达4项检测，其中\d项没有预警/)
-  await tapQuestion('返回修改')
+  await settled(submit())
+  expect(await tapQuestion('返回修改')).toMatch(/^将下达4项检测，其中\d项没有预警/)
   // a long line has hundreds of warnings, and the latest may stand last
   const all = warnings(client.world)
   all.unshift(...Array.from({ length: 300 }, (_, at) => ({ ...other, id: `w-${at}`, towerid: `t-${at}` })))
@@ -219,10 +211,8 @@ test('who has ticked kinds at different towers is told what else the task has, b
     const at = (towerNo: string, count: number) => rows.filter(row => row.towerNo === towerNo).slice(0, count)
     for (const row of [...at('004', 1), ...at('007', 2)]) ticks!.tap(row)
   }, '')
-  void submit()
-  await settled()
-  expect(question()!.text).toMatch(/^将下达6项检测，其中3项没有预警，期限均为\d{4}-\d\d-\d\d。$/)
-  await tapQuestion('返回修改')
+  await settled(submit())
+  expect(await tapQuestion('返回修改')).toMatch(/^将下达6项检测，其中3项没有预警，期限均为\d{4}-\d\d-\d\d。$/)
   expect(asked(save)).toBeUndefined()
 })
 
@@ -230,8 +220,7 @@ test('"0" is a refusal of a task, after which the form stays', async () => {
   answer(save, () => ({ status: '0' }))
   const { submit, form } = await dispatching()
   form.kpiIds = ['ZXJC', 'LZJC']
-  void submit()
-  await settled()
+  await settled(submit())
   await tapQuestion('继续下达')
   expect(askedAll(save)[0].json).toMatchObject({ periodCode: 'LZJC,ZXJC', kpiName: '零值检测,走线检测' })
   expect(question()!.title).toBe('保存失败，请重新提交！')

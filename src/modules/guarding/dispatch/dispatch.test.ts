@@ -5,22 +5,23 @@ import { guarding } from '../../../../demo/guarding/store'
 import { openProblems } from '../../../../demo/risk/openProblems'
 import { choices, closeChoices, tapChoice } from '../../../../test/choices'
 import {
-  halfAMinutePasses,
   answer,
   asked,
   askedAll,
   client,
-  openScreen,
+  halfAMinutePasses,
+  loseAnswers,
+  opened,
   question,
   saveUnlisted,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
   tapQuestion,
   tapSheet,
   toasts,
-  sheet,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
 import { feedback } from '@/core/feedback'
@@ -34,11 +35,12 @@ beforeEach(() => void signIn('wangfang'))
 const save = 'POST /dunshou/save'
 
 async function choose<F extends object>(fields: Field<F>[], form: F, key: string, label?: string) {
-  void fill(
-    fields.find(one => one.key === key)!,
-    form,
+  await settled(
+    fill(
+      fields.find(one => one.key === key)!,
+      form,
+    ),
   )
-  await settled()
   if (label) await tapChoice(label)
 }
 
@@ -46,8 +48,7 @@ async function dispatchForm() {
   goto('dunShouTask')
   const item = { id: 'gt-1', taskName: '泉东线外破蹲守' }
   goto('renwupaifa', { item })
-  const { ctrl } = openScreen(() => renwupaifaCtrl({ item }))
-  await settled()
+  const ctrl = await opened(() => renwupaifaCtrl({ item }))
   const { form, guardFields, pointFields } = ctrl
   return {
     ctrl,
@@ -125,11 +126,10 @@ test('each missing choice is named in turn, and nothing goes out', async () => {
 test('a point is sent with its co-guards, also those of another office; the guard then has it', async () => {
   const { ctrl, form, take } = await filled()
   form.palyers = ['u-wangfang']
-  const people = client.answers['GET /dunshou/fiaDunShouRenYuan']
   answer('GET /dunshou/fiaDunShouRenYuan', silence)
   await take('officeId', '输电运维二班')
   expect(ctrl.players.rows.map(row => row.label)).toEqual(['王芳'])
-  answer('GET /dunshou/fiaDunShouRenYuan', people)
+  answer('GET /dunshou/fiaDunShouRenYuan')
   await ctrl.players.retry()
   form.palyers = ['u-zhaolei', 'u-wangfang']
   await ctrl.sumbit()
@@ -158,16 +158,15 @@ test('a point is sent with its co-guards, also those of another office; the guar
 
 test('a refused point is said and keeps its form; one whose answer got lost is not made twice', async () => {
   const { ctrl } = await filled()
-  const make = client.answers[save]
   answer(save, () => no('保存失败，该蹲守点已存在'))
   await ctrl.sumbit()
   expect(question()?.text).toBe('保存失败，该蹲守点已存在')
   expect(shownScreen()?.name).toBe('renwupaifa')
   await tapQuestion('确定')
 
-  answer(save, (...call) => (make(...call), silence()))
+  loseAnswers(save)
   await ctrl.sumbit().catch(() => {})
-  answer(save, make)
+  answer(save)
   expect(await saveUnlisted('GET /dunshou/findolvuDundianLocationList', ctrl.sumbit)).toBe('先做别的')
   await ctrl.sumbit()
   expect(askedAll(save)).toHaveLength(2)
@@ -177,15 +176,13 @@ test('a refused point is said and keeps its form; one whose answer got lost is n
 
 test('where the server lists no more of a point than its name, the user says whether it is the one that got no answer', async () => {
   const { ctrl } = await filled()
-  const make = client.answers[save]
-  answer(save, (...call) => (make(...call), silence()))
+  loseAnswers(save)
   await ctrl.sumbit().catch(() => {})
-  answer(save, make)
+  answer(save)
   const { locationName } = ctrl.form
   answer('GET /dunshou/findolvuDundianLocationList', () => [{ id: 'x', locationName }])
   halfAMinutePasses()
-  void ctrl.sumbit()
-  await settled()
+  await settled(ctrl.sumbit())
   expect(sheet()).toEqual([`是：${locationName}`, '不是，再次提交', '先做别的'])
   expect(askedAll(save)).toHaveLength(1)
 })
@@ -193,8 +190,7 @@ test('where the server lists no more of a point than its name, the user says whe
 async function taskForm() {
   goto('dunShouTask')
   goto('dunShouTaskAdd')
-  const { ctrl } = openScreen(dunShouTaskAddCtrl)
-  await settled()
+  const ctrl = await opened(dunShouTaskAddCtrl)
   const { form, fields } = ctrl
   form.taskName = '元旦保电'
   for (const [key, label] of [
@@ -230,14 +226,12 @@ test('a task that never arrived is not taken for an earlier one of the same name
   answer('POST /dunshou/insertDunShouTask', silence)
   await ctrl.sumbit().catch(() => {})
   halfAMinutePasses()
-  void ctrl.sumbit()
-  await settled()
+  await settled(ctrl.sumbit())
   expect(sheet()).toEqual(['是：元旦保电', '不是，再次提交', '先做别的'])
 })
 
 test('a position whose robot was bound without an answer asks for no other', async () => {
-  const { ctrl } = openScreen(robotPostionCtrl)
-  await settled()
+  const ctrl = await opened(robotPostionCtrl)
   const [position, ...others] = ctrl.rows
   answer('GET /dunshou/bindRobot', (...sent) => {
     void robots['GET /dunshou/bindRobot'](...sent)
@@ -251,8 +245,7 @@ test('a position whose robot was bound without an answer asks for no other', asy
 })
 
 test('a robot is bound to a position, which then leaves the list; a refusal leaves it there', async () => {
-  const { ctrl } = openScreen(robotPostionCtrl)
-  await settled()
+  const ctrl = await opened(robotPostionCtrl)
   expect(asked('GET /dunshou/findRobotPostion')).toEqual({
     longitudeGps: '117.05',
     latitudeGps: '36.66',
@@ -275,8 +268,7 @@ test('a robot is bound to a position, which then leaves the list; a refusal leav
   expect(ctrl.rows.length).toBe(before - 1)
 
   await ctrl.show('2')
-  void ctrl.open(ctrl.rows[0])
-  await settled()
+  await settled(ctrl.open(ctrl.rows[0]))
   expect(asked('GET /dunshou/unbindRobotList')).toEqual({ boundStatus: '2', postionId: ctrl.rows[0].id })
   feedback.sheets.at(-1)!.choose(undefined)
 })

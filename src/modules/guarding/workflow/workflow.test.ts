@@ -1,20 +1,21 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { no, Reply, yes } from '../../../../demo/answers'
 import {
-  halfAMinutePasses,
   answer,
   asked,
   askedAll,
   client,
+  halfAMinutePasses,
+  loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
-  silence,
   tapQuestion,
   toasts,
-  sheet,
 } from '../../../../test/client'
 import { getNowDate } from '@/core/dates'
 import { http } from '@/core/http'
@@ -54,8 +55,7 @@ test('each tab asks in its own way, and the last one is there again with its sta
   await first.ctrl.filter!.search()
   first.leave()
 
-  const { ctrl } = openScreen(yjDsTaskListCtrl)
-  await settled()
+  const ctrl = await opened(yjDsTaskListCtrl)
   expect(asked(list)).toMatchObject({ dundianListType: '4', status: '0' })
   await ctrl.show('3')
   expect(asked(list)).toMatchObject({ dundianListType: '3', status: '2' })
@@ -83,7 +83,7 @@ test.each([
   // the guarding that began in December is still under way
   ['2027-01-04', '2026-01-01'],
 ])('a list that was left open overnight ends today, %s, and begins on %s', async (endDateStr, startDateStr) => {
-  vi.useFakeTimers({ now: new Date(2026, 4, 6, 20), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 4, 6, 20))
   const { ctrl } = openScreen(yjDsTaskListCtrl)
   await ctrl.show('3')
   vi.setSystemTime(`${endDateStr}T08:00:00`)
@@ -108,11 +108,10 @@ test('all tasks are reached, however many the server puts on a page', async () =
 })
 
 async function open(ref: Partial<TaskRef> = {}) {
-  const opened = { item_yjDsTaskDetail: { id: 'yjds-2', ...ref } }
+  const params = { item_yjDsTaskDetail: { id: 'yjds-2', ...ref } }
   goto('yjDsTaskList')
-  goto('yjDsTaskDetail', opened)
-  const { ctrl } = openScreen(() => yjDsTaskDetailCtrl(opened))
-  await settled()
+  goto('yjDsTaskDetail', params)
+  const ctrl = await opened(() => yjDsTaskDetailCtrl(params))
   return ctrl
 }
 
@@ -129,10 +128,8 @@ test.each([
 
 test('a step is signed and sent on with its opinion; without either end or signature it stays', async () => {
   const ctrl = await open({ messageId: 'n-1' })
-  void ctrl.submit('申请终结')
-  await settled()
-  expect(question()?.text).toBe('请先签名，才能提交！')
-  await tapQuestion('确定')
+  await settled(ctrl.submit('申请终结'))
+  expect(await tapQuestion('确定')).toBe('请先签名，才能提交！')
 
   const year = Number(getNowDate().slice(0, 4)) + 3
   change(ctrl.fields[0], ctrl.draft.form, { dundianEndTimeStr: `${year}-01-05` })
@@ -144,8 +141,7 @@ test('a step is signed and sent on with its opinion; without either end or signa
   const end = `${String(ctrl.detail.value!.dundian.dundianTime).slice(0, 4)}-12-31`
   change(ctrl.fields[0], ctrl.draft.form, { dundianEndTimeStr: end })
   ctrl.draft.entered.remark = '现场已恢复'
-  void ctrl.signPost()
-  await settled()
+  await settled(ctrl.signPost())
   expect(asked('POST /fenraDundian/updateDundian')).toEqual({
     id: 'yjds-2',
     dundianEndTimeStr: end,
@@ -171,8 +167,7 @@ test('a step is signed and sent on with its opinion; without either end or signa
 
 test('who signs does not take back the end that a colleague has set meanwhile', async () => {
   const ctrl = await open()
-  void ctrl.signPost()
-  await settled()
+  await settled(ctrl.signPost())
   expect(shownScreen()?.name).toBe('signa')
   expect(askedAll('POST /fenraDundian/updateDundian')).toEqual([])
 })
@@ -188,8 +183,7 @@ test.each([
   const theirs = { id: 'yjds-2', dundianEndTimeStr: `${end.slice(0, 4)}-12-31`, signDistance: '500' }
   if (distance) await http({ method: 'post', url: '/fenraDundian/updateDundian', params: theirs })
   else answer('GET /fenraDundian/yjDsTaskDetail', () => new Reply(500, ''))
-  void ctrl.signPost()
-  await settled()
+  await settled(ctrl.signPost())
   expect(asked('POST /fenraDundian/updateDundian')).toEqual({
     id: 'yjds-2',
     dundianEndTimeStr: end,
@@ -204,8 +198,7 @@ test('an end that a colleague has set since is read before the step goes out wit
   const end = String(dundianTime).slice(0, 10)
   const params = { id: 'yjds-2', dundianEndTimeStr: end, signDistance }
   await http({ method: 'post', url: '/fenraDundian/updateDundian', params })
-  void ctrl.submit('申请终结')
-  await settled()
+  await settled(ctrl.submit('申请终结'))
   expect(question()?.text).toBe('该记录刚被修改（终结时间），请核对后重新提交')
   expect([askedAll(save), ctrl.draft.form.dundianEndTimeStr]).toEqual([[], end])
   await tapQuestion('确定')
@@ -216,24 +209,20 @@ test('an end that a colleague has set since is read before the step goes out wit
 test('a refused step can be sent again; one whose answer got lost does not decide the next step too', async () => {
   const ctrl = await open()
   ctrl.draft.entered.imagePath = '/upload/sign/1.png'
-  const make = client.answers[save]
   answer(save, () => no(''))
-  void ctrl.submit('申请终结')
-  await settled()
+  await settled(ctrl.submit('申请终结'))
   expect(question()?.text).toBe('保存失败，请重新提交！')
   expect(ctrl.draft.form.imagePath).toBe('/upload/sign/1.png')
   await tapQuestion('确定')
 
-  answer(save, (...call) => (make(...call), silence()))
+  loseAnswers(save)
   await ctrl.submit('申请终结').catch(() => {})
-  answer(save, make)
-  const task = client.answers['GET /fenraDundian/yjDsTaskDetail']
+  answer(save)
   answer('GET /fenraDundian/yjDsTaskDetail', () => no('系统繁忙'))
   halfAMinutePasses()
-  void ctrl.submit('申请终结')
-  await settled()
+  await settled(ctrl.submit('申请终结'))
   expect(sheet()).toContain('没有成功，再次提交')
-  answer('GET /fenraDundian/yjDsTaskDetail', task)
+  answer('GET /fenraDundian/yjDsTaskDetail')
   await ctrl.submit('申请终结')
   expect(askedAll(save)).toHaveLength(2)
   expect(toasts().at(-1)).toBe('保存成功！')
@@ -249,8 +238,7 @@ test('a step that a colleague has taken since the form was opened is not decided
     const { t } = (await detail(...call)) as { t: TaskDetail }
     return yes({ ...t, histoicFlowList: [...t.histoicFlowList!, { assigneeName: '王芳' }] }, '1')
   })
-  void ctrl.submit('同意')
-  await settled()
+  await settled(ctrl.submit('同意'))
   expect(question()?.text).toBe('该记录已由王芳处理，您的提交未被采用。')
   expect(askedAll(save)).toEqual([])
 })
@@ -259,24 +247,22 @@ test('a decision whose answer got lost is not repeated for a task that has come 
   signIn('wangfang')
   const ctrl = await open({ id: 'yjds-3' })
   ctrl.draft.entered.imagePath = '/upload/sign/1.png'
-  const make = client.answers[save]
-  answer(save, (...call) => (make(...call), silence()))
+  loseAnswers(save)
   await ctrl.submit('继续蹲守').catch(() => {})
-  answer(save, make)
+  answer(save)
   const { current: _, ...sent } = asked(save)!
   const params = { ...sent, current: 'u-zhaolei', comment: '申请终结' }
   await http({ method: 'post', url: '/fenraDundian/saveFlowAndActivity', params })
-  void ctrl.submit('继续蹲守')
-  await settled()
+  await settled(ctrl.submit('继续蹲守'))
   expect(question()?.text).toBe('您上次提交的“继续蹲守”已成功，之后该记录又回到本环节，请查看后重新办理。')
   expect(askedAll(save)).toHaveLength(2)
 })
 
 test('a signature and an opinion outlive the app, for the step that they were given for', async () => {
   signIn('sunhao')
-  const opened = { item_yjDsTaskDetail: { id: 'yjds-1' } }
+  const params = { item_yjDsTaskDetail: { id: 'yjds-1' } }
   const openTask = async () => {
-    const screen = openScreen(() => yjDsTaskDetailCtrl(opened))
+    const screen = openScreen(() => yjDsTaskDetailCtrl(params))
     await settled()
     return screen
   }
@@ -301,8 +287,7 @@ test('a signature and an opinion outlive the app, for the step that they were gi
 })
 
 test('only leads see the guarding of every station, and no search lifts that', async () => {
-  const { ctrl } = openScreen(yjDundianListCtrl)
-  await settled()
+  const ctrl = await opened(yjDundianListCtrl)
   expect(asked(query)).toMatchObject({ doListType: '7', pageSize: '10', dundianFlag: '1', stationId: 'o-2' })
   expect(asked('GET /fenraDundian/loadMenu2')?.stationId).toBe('o-2')
   await ctrl.filter!.search()
@@ -330,19 +315,17 @@ test('a message that wants a signature gets it with its own id, and a refusal ke
   goto('messageInform')
   goto('signaByMes', { item_yjDsTaskDetail: { id: 'yjds-1', messageId: 'n-1' } })
   const signed = 'POST /fenraDundian/saveSignaMes'
-  const { ctrl } = openScreen(() => signaByMesCtrl({ item_yjDsTaskDetail: { id: 'yjds-1', messageId: 'n-1' } }))
-  await settled()
+  const ctrl = await opened(() => signaByMesCtrl({ item_yjDsTaskDetail: { id: 'yjds-1', messageId: 'n-1' } }))
   expect(ctrl.caption).toBe('专责审核')
   const { image, save: sign } = signing(ctrl)
   const drawing = 'data:image/png;base64,AAAA'
   image.value = drawing
-  const take = client.answers[signed]
   answer(signed, () => no('该消息已签名'))
   await sign()
   expect(question()?.title).toBe('该消息已签名')
   expect(image.value).toBe(drawing)
   expect(shownScreen()?.name).toBe('signaByMes')
-  answer(signed, take)
+  answer(signed)
   await sign()
   expect(askedAll(signed).at(-1)!.json).toEqual({
     base64Str: drawing,

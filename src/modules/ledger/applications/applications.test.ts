@@ -1,9 +1,12 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import {
   answer,
   asked,
   askedAll,
   client,
+  failure,
+  loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
@@ -14,7 +17,6 @@ import {
   tapQuestion,
   tapSheet,
 } from '../../../../test/client'
-import { Reply } from '../../../../demo/answers'
 import { endClient, open } from '../../../../test/forms'
 import { recordIn } from '../../../../test/roads'
 import { labels, tapButton } from '../../../../test/lists'
@@ -30,6 +32,8 @@ import { dsjTzApplyListCtrl } from './dsjTzApplyList'
 import { type Application, ledgerChanges } from './flow'
 import { applicationReview, type LedgerFormParams } from './review'
 
+beforeEach(() => void signIn('liuyang'))
+
 async function pickPeople(...names: string[]) {
   const { props, done } = feedback.popups.at(-1)!
   done(props.rows.filter((row: { name: string }) => names.includes(row.name)))
@@ -43,8 +47,7 @@ async function openForm(params = shownScreen()!.params as LedgerFormParams) {
 }
 async function openList(type: string) {
   context.tzListType = type
-  const { ctrl } = openScreen(dsjTzApplyListCtrl)
-  await settled()
+  const ctrl = await opened(dsjTzApplyListCtrl)
   return ctrl
 }
 const conductorId = 'dsjDaoxian-l-tq-001'
@@ -53,8 +56,7 @@ test('a change goes to its approver, comes back, goes again under its name, and 
   signIn('liwei')
   const { ctrl: form } = await openForm({ item_detail: { id: conductorId, lineId: 'l-tq', show: mode.modify } })
   enterInto(form.record, { sbxh: '新型号' })
-  void form.saveSh()
-  await settled()
+  await settled(form.saveSh())
   await pickPeople('孙浩')
   expect(asked('POST /common/chooseUser')).toMatchObject({ roleEnnames: 'yjzjsy,yjzfzr,yjzr', userId: 'u-liwei' })
   expect(question()?.text).toBe('提交成功')
@@ -74,8 +76,7 @@ test('a change goes to its approver, comes back, goes again under its name, and 
   const before = saved()
   await shown.review.decide('驳回')
   shown.review.opinion.infoFlowRemark = '型号写全'
-  void shown.review.decide('驳回')
-  await settled()
+  await settled(shown.review.decide('驳回'))
   // first the reason was missing, then the signature
   expect(saved()).toEqual(before)
   expect(question()?.title).toBe('签名不能为空！')
@@ -96,8 +97,7 @@ test('a change goes to its approver, comes back, goes again under its name, and 
   expect(again.proposed).toEqual({})
   expect(again.saves).toBe(false)
   enterInto(again.record, { sbxh: 'JL/G1A-630/45' })
-  void again.saveSh()
-  await settled()
+  await settled(again.saveSh())
   await pickPeople('孙浩', '刘洋')
   const sent = askedAll('POST /dsjTzApply/save').at(-1)!.json
   expect(sent).toMatchObject({ id: own.list.rows[0].id, userIds: 'u-sunhao,u-liuyang' })
@@ -145,8 +145,7 @@ test('only a running application keeps a record from being stopped, and the appr
   signIn()
   const { ctrl } = openScreen(ledgerChanges)
   const stop = async () => {
-    void ctrl.stop('/dsjDaoxian/checkUpdate', { id: conductorId })
-    await settled()
+    await settled(ctrl.stop('/dsjDaoxian/checkUpdate', { id: conductorId }))
   }
   answer('POST /dsjTzApply/checkStatus', () => ({ status: 1 }))
   await stop()
@@ -177,12 +176,10 @@ test.each([
   ],
 ])('a %s is read again behind an overlay, and the user is told when it has gone', async (_, form, open) => {
   signIn()
-  const { ctrl } = openScreen<{ saveSh(): unknown }>(open)
-  await settled()
+  const ctrl = await opened<{ saveSh(): unknown }>(open)
   let arrive = (_answer: object) => {}
   answer(form, () => new Promise(resolve => (arrive = resolve)))
-  void ctrl.saveSh()
-  await settled()
+  await settled(ctrl.saveSh())
   // without it the user could go on to another screen, where the approvers would then be asked for
   expect(feedback.overlays).toHaveLength(1)
   arrive({ status: '0', t: {} })
@@ -210,11 +207,10 @@ test.each([
   const { ctrl: form } = await openForm({ item_detail: { lineId: 'l-tq', show: mode.add } })
   Object.assign(form.record, { name: '新装', startTowerNo: '001', endTowerNo: '002' })
   const save = 'POST /dsjTzApply/save'
-  answer(save, (...call) => (server[save](...call), new Reply(500)))
-  void form.saveSh().catch(() => {})
-  await settled()
+  loseAnswers(save, failure)
+  await settled(form.saveSh().catch(() => {}))
   await pickPeople('孙浩')
-  answer(save, server[save])
+  answer(save)
   meanwhile()
   await tapSheet('再查一次')
   expect(sheet()).toEqual([expect.stringMatching(/^是：新装/), '不是，再次提交', '先做别的'])
@@ -227,20 +223,17 @@ test('an application that came back and went again without an answer is not reop
   signIn('liwei')
   const { ctrl } = openScreen(ledgerChanges)
   const stop = { applyId: conductorId, applyTypeName: '导线', operateType: mode.stop, hzdJson: '{}' }
-  void ctrl.submit(stop)
-  await settled()
+  await settled(ctrl.submit(stop))
   await pickPeople('孙浩')
   decideAll('驳回')
   const [application] = (await openList(listTypes.own)).list.rows
   const save = 'POST /dsjTzApply/save'
-  answer(save, (...call) => (server[save](...call), silence()))
-  void ctrl.submit(application).catch(() => {})
-  await settled()
+  loseAnswers(save)
+  await settled(ctrl.submit(application).catch(() => {}))
   await pickPeople('孙浩')
-  answer(save, server[save])
+  answer(save)
   decideAll('同意')
-  void ctrl.submit(application)
-  await settled()
+  await settled(ctrl.submit(application))
   await pickPeople('孙浩')
   expect(askedAll(save)).toHaveLength(2)
   expect((await openList(listTypes.own)).list.rows[0].applyState).toBe('2')
@@ -250,61 +243,57 @@ test('an application that was rejected again, before its answer came, does not g
   signIn('liwei')
   const { ctrl: first } = await openForm({ item_detail: { id: conductorId, lineId: 'l-tq', show: mode.modify } })
   enterInto(first.record, { sbxh: '新型号' })
-  void first.saveSh()
-  await settled()
+  await settled(first.saveSh())
   await pickPeople('孙浩')
   decideAll('驳回')
   const own = await openList(listTypes.own)
   await tapButton(own.actions(own.rows[0]), '重新提交')
   const { ctrl: form } = await openForm()
   const save = 'POST /dsjTzApply/save'
-  answer(save, (...call) => (server[save](...call), silence()))
-  void form.saveSh().catch(() => {})
-  await settled()
+  loseAnswers(save)
+  await settled(form.saveSh().catch(() => {}))
   await pickPeople('孙浩')
-  answer(save, server[save])
+  answer(save)
   decideAll('驳回')
   await tapSheet('再查一次')
   expect(question()?.text).toContain('已被退回')
   expect(askedAll(save)).toHaveLength(2)
 })
 
+/** The review that the last screen led to, signed. */
+function signedReview() {
+  const { item_detail } = shownScreen()!.params as LedgerFormParams
+  const { ctrl } = openScreen(() => applicationReview(item_detail, listTypes.toDecide))
+  ctrl.opinion.infoFlowImagePath = '/sign/1.png'
+  return ctrl
+}
+
 test('a decision whose answer got lost is taken once, and the form then closes', async () => {
-  signIn('liuyang')
   const list = await openList(listTypes.toDecide)
   goto('dsjTzApplyList')
   await list.open(list.list.rows[0])
-  const { ctrl: form } = openScreen(() =>
-    applicationReview((shownScreen()!.params as LedgerFormParams).item_detail, listTypes.toDecide),
-  )
-  form.opinion.infoFlowImagePath = '/sign/1.png'
+  const form = signedReview()
   const save = 'POST /dsjTzApply/save'
-  answer(save, (...call) => (server[save](...call), silence()))
+  loseAnswers(save)
   await form.decide('同意').catch(() => {})
   expect(shownScreen()?.name).toBe('towerTaiZhangForm')
-  answer(save, server[save])
-  void form.decide('同意')
-  await settled()
+  answer(save)
+  await settled(form.decide('同意'))
   expect(question()?.text).toBe('提交成功')
   expect(askedAll(save).length).toBe(1)
   expect(shownScreen()?.name).toBe('dsjTzApplyList')
 })
 
 test('a decision can be sent again after a lost answer, though the form had opened without the passed steps', async () => {
-  signIn('liuyang')
   const list = await openList(listTypes.toDecide)
   answer('POST /dsjTzApply/form', silence)
   await list.open(list.list.rows[0])
-  answer('POST /dsjTzApply/form', server['POST /dsjTzApply/form'])
-  const { ctrl: form } = openScreen(() =>
-    applicationReview((shownScreen()!.params as LedgerFormParams).item_detail, listTypes.toDecide),
-  )
-  form.opinion.infoFlowImagePath = '/sign/1.png'
-  answer('POST /dsjTzApply/save', () => new Reply(500))
+  answer('POST /dsjTzApply/form')
+  const form = signedReview()
+  answer('POST /dsjTzApply/save', failure)
   await form.decide('同意').catch(() => {})
-  answer('POST /dsjTzApply/save', server['POST /dsjTzApply/save'])
-  void form.decide('同意')
-  await settled()
+  answer('POST /dsjTzApply/save')
+  await settled(form.decide('同意'))
   expect(question()?.text).toBe('提交成功')
 })
 
@@ -312,14 +301,10 @@ test.each([
   ['waits again', '该记录已撤回或退回，您的提交未被采用。'],
   ['was then decided by a colleague', '该记录已由孙浩处理，您的提交未被采用。'],
 ])('an application that its applicant has corrected, and that %s, is not decided unseen', async (since, text) => {
-  signIn('liuyang')
   const list = await openList(listTypes.toDecide)
   const [application] = list.list.rows
   await list.open(application)
-  const { ctrl: form } = openScreen(() =>
-    applicationReview((shownScreen()!.params as LedgerFormParams).item_detail, listTypes.toDecide),
-  )
-  form.opinion.infoFlowImagePath = '/sign/1.png'
+  const form = signedReview()
   const [save, user] = ['POST /dsjTzApply/save', client.world.person('u-wangfang')]
   void server['POST /dsjTzApply/backTask']({ id: application.id! }, client.world, { user } as never)
   const json = { ...application, hzdJson: '{"nominalHeight":"42"}' }
@@ -328,8 +313,7 @@ test.each([
     const decision = { ...json, comment: '同意', infoFlowImagePath: '/2.png' }
     void server[save]({}, client.world, { user: client.world.person('u-sunhao'), json: decision } as never)
   }
-  void form.decide('同意')
-  await settled()
+  await settled(form.decide('同意'))
   expect(question()?.text).toBe(text)
   expect(askedAll(save)).toEqual([])
 })
@@ -338,7 +322,6 @@ test.each([
   ['withdrawn', 'u-wangfang', '该记录已撤回或退回，您的提交未被采用。'],
   ['decided', 'u-liuyang', '该记录已进入下一步，您的提交未被采用。'],
 ])('who opens an application from a list that is older than its being %s is told so', async (how, who, text) => {
-  signIn('liuyang')
   const list = await openList(listTypes.toDecide)
   const [application] = list.list.rows
   const user = client.world.person(who)
@@ -347,12 +330,8 @@ test.each([
     void server['POST /dsjTzApply/backTask']({ id: application.id! }, client.world, { user } as never)
   else void server['POST /dsjTzApply/save']({}, client.world, { user, json } as never)
   await list.open(application)
-  const { ctrl: form } = openScreen(() =>
-    applicationReview((shownScreen()!.params as LedgerFormParams).item_detail, listTypes.toDecide),
-  )
-  form.opinion.infoFlowImagePath = '/sign/1.png'
-  void form.decide('同意')
-  await settled()
+  const form = signedReview()
+  await settled(form.decide('同意'))
   expect(question()?.text).toBe(text)
 })
 
@@ -364,8 +343,7 @@ test('an application that was approved before it could be withdrawn shows that',
     client.world.person('u-liuyang'),
   ]
   void server['POST /dsjTzApply/save']({}, client.world, { user, json } as never)
-  await tapButton(actions(list.rows[0]), '撤回')
-  await tapQuestion('确定')
+  await tapButton(actions(list.rows[0]), '撤回', '确定')
   expect(question()?.text).toBe('该记录刚有变化，请核对后再操作。')
   expect(labels(actions(list.rows[0]))).toEqual([])
 })
@@ -375,9 +353,8 @@ test('an application whose withdrawal got no answer stands as the server has it'
   const { list, actions } = await openList(listTypes.own)
   const buttons = () => actions(list.rows[0])
   const back = 'POST /dsjTzApply/backTask'
-  answer(back, (...call) => (server[back](...call), silence()))
-  await tapButton(buttons(), '撤回')
-  await tapQuestion('确定')
+  loseAnswers(back)
+  await tapButton(buttons(), '撤回', '确定')
   expect(labels(buttons())).toEqual(['重新提交', '删除'])
 })
 
@@ -387,21 +364,17 @@ test('a stop that came back is submitted without a form', async () => {
   answer('POST /dsjTzApply/list', () => ({ status: '0', t: { list: [returned], count: 1 } }))
   const list = await openList(listTypes.own)
   await tapButton(list.actions(list.rows[0]), '重新提交')
-  expect(question()?.text).toBe('确定发起该停运申请吗？')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('确定发起该停运申请吗？')
   expect(feedback.popups).toHaveLength(1)
   expect(shownScreen()).toBeUndefined()
 })
 
 test('nobody decides with the words and the signature of the approver before him', async () => {
-  signIn('liuyang')
   const list = await openList(listTypes.toDecide)
   const before = { infoFlowRemark: '同意', infoFlowImagePath: '/sign/sunhao.png' }
   await list.open({ ...list.list.rows[0], ...before })
-  const { ctrl: form } = openScreen(() => towerTaiZhangFormCtrl(shownScreen()!.params as LedgerFormParams))
-  await settled()
-  void form.review.decide('同意')
-  await settled()
+  const form = await opened(() => towerTaiZhangFormCtrl(shownScreen()!.params as LedgerFormParams))
+  await settled(form.review.decide('同意'))
   expect(question()?.title).toBe('签名不能为空！')
   await tapQuestion('确定')
   shownScreen()!.params.answer('/sign/liuyang.png')
@@ -412,7 +385,6 @@ test('nobody decides with the words and the signature of the approver before him
 })
 
 test('why an application was rejected does not go out with the next decision on it', async () => {
-  signIn('liuyang')
   const [dsjTzApply] = (await openList(listTypes.toDecide)).list.rows
   async function openDecision(passed: number) {
     const detail = { show: mode.view, dsjTzApply, histoicFlowList: Array<object>(passed).fill({}) }
@@ -430,15 +402,12 @@ test('why an application was rejected does not go out with the next decision on 
 })
 
 test('a value that has changed in the ledger while the approver reads is not overwritten unseen', async () => {
-  signIn('liuyang')
   const list = await openList(listTypes.toDecide)
   await list.open(list.list.rows[0])
-  const { ctrl } = openScreen(() => towerTaiZhangFormCtrl(shownScreen()!.params as LedgerFormParams))
-  await settled()
+  const ctrl = await opened(() => towerTaiZhangFormCtrl(shownScreen()!.params as LedgerFormParams))
   ctrl.review.opinion.infoFlowImagePath = '/sign/1.png'
   Object.assign(client.world.tower('l-qd-009')!, { nominalHeight: '38' })
-  void ctrl.review.decide('同意')
-  await settled()
+  await settled(ctrl.review.decide('同意'))
   expect(question()?.text).toBe('该记录刚被修改（呼称高），请核对后重新提交')
   expect(ctrl.proposed.nominalHeight).toBe('39（台账已变化，现为38）')
   expect(askedAll('POST /dsjTzApply/save')).toEqual([])
@@ -463,7 +432,6 @@ test('an approver reads where the ledger has changed since the change was applie
 })
 
 test('an approver reads that the tower which is to be corrected has been replaced since', async () => {
-  signIn('liuyang')
   const towers = ledgers.find(({ label }) => label === '杆塔')!
   saveRecord(client.world, towers, { lineId: 'l-qd', towerNo: '009', dsjTower: {}, beforeId: 'l-qd-009' })
   const list = await openList(listTypes.toDecide)
@@ -471,14 +439,11 @@ test('an approver reads that the tower which is to be corrected has been replace
   const { item_detail, tzListType } = shownScreen()!.params as LedgerFormParams
   const qzdJson = '{"nominalHeight":"36","status":"1","dsjTower":{"sbState":"在运"}}'
   const dsjTzApply = { ...item_detail.dsjTzApply, qzdJson }
-  const { ctrl } = openScreen(() => towerTaiZhangFormCtrl({ item_detail: { ...item_detail, dsjTzApply }, tzListType }))
-  await settled()
+  const ctrl = await opened(() => towerTaiZhangFormCtrl({ item_detail: { ...item_detail, dsjTzApply }, tzListType }))
   expect(ctrl.record.dsjTower.sbState).toBe('停运')
   ctrl.review.opinion.infoFlowImagePath = '/sign/1.png'
-  void ctrl.review.decide('同意')
-  await settled()
-  expect(question()?.text).toMatch(/^该设备已停运或已被更换/)
-  await tapQuestion('返回')
+  await settled(ctrl.review.decide('同意'))
+  expect(await tapQuestion('返回')).toMatch(/^该设备已停运或已被更换/)
   expect(askedAll('POST /dsjTzApply/save')).toEqual([])
 })
 
@@ -488,8 +453,7 @@ test('two replacements of one record do not both go into the ledger unseen', asy
   const [first, second] = [await openForm({ item_detail }), await openForm({ item_detail })]
   const submit = async ({ ctrl }: typeof first, sbxh: string) => {
     enterInto(ctrl.record, { sbxh })
-    void ctrl.saveSh()
-    await settled()
+    await settled(ctrl.saveSh())
     await pickPeople('孙浩')
   }
   await submit(first, 'A')
@@ -505,10 +469,8 @@ test('two replacements of one record do not both go into the ledger unseen', asy
   ctrl.review.opinion.infoFlowImagePath = '/sign/1.png'
   const form = 'POST /dsjDaoxian/formForDsjDaoxian'
   answer(form, () => ({ status: '0', t: { beforeSb: { id: conductorId, sbState: '停运' } } }))
-  void ctrl.review.decide('同意')
-  await settled()
-  expect(question()?.text).toMatch(/^原设备已停运或已被更换/)
-  await tapQuestion('返回')
+  await settled(ctrl.review.decide('同意'))
+  expect(await tapQuestion('返回')).toMatch(/^原设备已停运或已被更换/)
   expect(askedAll('POST /dsjTzApply/save')).toHaveLength(1)
 })
 
@@ -523,9 +485,7 @@ test('a stop that waits for its approver is not entered twice unseen when the ow
   const { ctrl } = await openForm()
   ctrl.review.opinion.infoFlowImagePath = '/sign/1.png'
   Object.assign(recordIn(client.world, conductorId), { sbState: '停运' })
-  void ctrl.review.decide('同意')
-  await settled()
-  expect(question()?.text).toMatch(/^该设备已停运/)
-  await tapQuestion('返回')
+  await settled(ctrl.review.decide('同意'))
+  expect(await tapQuestion('返回')).toMatch(/^该设备已停运/)
   expect(askedAll(save)).toEqual([])
 })

@@ -7,7 +7,7 @@ import {
   asked,
   askedAll,
   client,
-  openScreen,
+  opened,
   question,
   settled,
   shownScreen,
@@ -23,16 +23,11 @@ import { towerTzTjCtrl } from './towerTzTj'
 
 beforeEach(() => {
   // the figures begin as those of this year: in the first days of January there are none
-  vi.useFakeTimers({ now: new Date(2026, 11, 15, 10), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 11, 15, 10))
   signIn()
 })
-async function open<T>(ctrl: () => T) {
-  const opened = openScreen(ctrl).ctrl
-  await settled()
-  return opened
-}
-const line = (lineIds = 'l-qd') => open(() => lineTzTjCtrl({ item: { type: 'line', lineIds } }))
-const tower = (towerIds = 'l-qd-007') => open(() => towerTzTjCtrl({ item: { type: 'tower', towerIds } }))
+const line = (lineIds = 'l-qd') => opened(() => lineTzTjCtrl({ item: { type: 'line', lineIds } }))
+const tower = (towerIds = 'l-qd-007') => opened(() => towerTzTjCtrl({ item: { type: 'tower', towerIds } }))
 
 test('a new period renews what belongs to it, and nothing else', async () => {
   context.jcRwEndCreateDate = '2026-06-30'
@@ -234,8 +229,7 @@ test.each([
     t: { basCTower: { id: 't', towerName: '007号', ...place } },
   }))
   const panel = await tower()
-  void panel.daohang()
-  await settled()
+  await settled(panel.daohang())
   await tapSheet('步行')
   expect(asked('GET /bas/changeGpsToBaidu')).toEqual(expected)
 })
@@ -257,7 +251,7 @@ test('the map takes the room that the panel leaves', async () => {
 })
 
 test('a station shows its posts, and hands its lists the station', async () => {
-  const panel = await open(() => deptTzTjCtrl({ item: { type: 'office', officeIds: 'o-1' } }))
+  const panel = await opened(() => deptTzTjCtrl({ item: { type: 'office', officeIds: 'o-1' } }))
   expect(asked('GET /trans/getXsSumTj')).toEqual({ tjtype: '7', officeId: 'o-1' })
   expect(panel.dataMap.value).toMatchObject({ officeName: '输电运维一班', yzcou: 10 })
   panel.gotoList('lineList')
@@ -266,7 +260,7 @@ test('a station shows its posts, and hands its lists the station', async () => {
 
 test('the patrols of a station that did not come do not stand there as none', async () => {
   answer('GET /trans/getXsSumTj', silence)
-  const panel = await open(() => deptTzTjCtrl({ item: { type: 'office', officeIds: 'o-1' } }))
+  const panel = await opened(() => deptTzTjCtrl({ item: { type: 'office', officeIds: 'o-1' } }))
   expect(panel.links.value.at(-1)![0]).toBe('巡视记录 —')
   expect(panel.shared.figures.xsData.xunshiRate).toBe('—')
 })
@@ -274,7 +268,7 @@ test('the patrols of a station that did not come do not stand there as none', as
 test('a station whose server calls its counts otherwise shows none, and leads to its patrols', async () => {
   answer('GET /dsjTzTj/getTztjYjzInfo', () => ({ list: [{ yzcou: '4', linecou: 2 }] }))
   answer('GET /trans/getXsSumTj', () => ({ list: [] }))
-  const panel = await open(() => deptTzTjCtrl({ item: { type: 'office', officeIds: 'o-1' } }))
+  const panel = await opened(() => deptTzTjCtrl({ item: { type: 'office', officeIds: 'o-1' } }))
   expect(panel.subject.value).toBe('运检站')
   expect(panel.links.value.map(([text]) => text)).toEqual(['线路 2', '杆塔', '人员', '巡视记录 0'])
   expect(panel.shared.figures.xsData.xunshiRate).toBe('0%')

@@ -4,6 +4,7 @@ import {
   asked,
   askedAll,
   client,
+  opened,
   openScreen,
   question,
   settled,
@@ -19,8 +20,7 @@ import { towerlistCtrl, towerSearch } from './towerlist'
 
 test('towers ticked on several pages are added together', async () => {
   signIn()
-  const { ctrl } = openScreen(() => chooseTowerCtrl({ item: { xlid: 'l-qd' } }))
-  await settled()
+  const ctrl = await opened(() => chooseTowerCtrl({ item: { xlid: 'l-qd' } }))
   await tapButton(ctrl.tickActions(), '添加')
   expect(question()).toMatchObject({ title: '添加杆塔', text: '请先选择一个杆塔!' })
   question()!.answer(true)
@@ -32,8 +32,7 @@ test('towers ticked on several pages are added together', async () => {
   await tapButton(ctrl.tickActions(), '添加')
   expect(asked('POST /user/addMyTower')).toEqual({ towerIds: 'l-qd-002,l-qd-061', ownerId: 'u-liwei' })
   expect(shownScreen()?.name).toBe('myTower')
-  const own = openScreen(myTowerCtrl).ctrl
-  await settled()
+  const own = await opened(myTowerCtrl)
   expect(own.list.rows.map(row => row.id)).toContain('l-qd-061')
 })
 
@@ -76,11 +75,9 @@ test('a tower with a recorded track can be reached by it', async () => {
   signIn()
   const tower = { towerName: 'A', distance: '1米', latitudeBaidu: '36.6', longitudeBaidu: '117.1' }
   answer('GET /bas/towerDaohang', () => ({ status: '0', t: [{ ...tower, basCMapPlacemarkList: [{}] }] }))
-  const { ctrl } = openScreen(towerlistCtrl)
-  await settled()
+  const ctrl = await opened(towerlistCtrl)
   expect(asked('GET /bas/towerDaohang')).toEqual({ towerName: '', longitudeBaidu: '117.05', latitudeBaidu: '36.66' })
-  void ctrl.open(ctrl.list.rows[0])
-  await settled()
+  await settled(ctrl.open(ctrl.list.rows[0]))
   await tapSheet('特殊轨迹导航')
   expect(shownScreen()?.name).toBe('guijishow')
   expect(shownScreen()?.params.root_guijiTower).toMatchObject(tower)

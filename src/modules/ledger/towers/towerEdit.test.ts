@@ -9,7 +9,7 @@ import {
   asked,
   askedAll,
   client,
-  openScreen,
+  opened,
   question,
   settled,
   shownScreen,
@@ -26,8 +26,7 @@ const notices = () => feedback.overlays.map(one => one.text)
 
 test('marked towers are locked in the order of the page, and the list starts anew', async () => {
   signIn()
-  const { ctrl } = openScreen(() => towerModifyCtrl({ item: 'l-qd' }))
-  await settled()
+  const ctrl = await opened(() => towerModifyCtrl({ item: 'l-qd' }))
   await tapButton(ctrl.tickActions(), '锁定')
   expect(notices()).toEqual(['请先选择杆塔!'])
   for (const at of [2, 0, 1, 2]) ctrl.ticks!.tap(ctrl.rows[at])
@@ -45,8 +44,7 @@ test('marked towers are locked in the order of the page, and the list starts ane
 
 test('a whole line is locked only after a question', async () => {
   signIn()
-  const { ctrl } = openScreen(() => towerModifyCtrl({ item: 'l-qd' }))
-  await settled()
+  const ctrl = await opened(() => towerModifyCtrl({ item: 'l-qd' }))
   await tapButton([ctrl.corner()], '整条线路')
   await tapSheet('锁定全部杆塔')
   await tapQuestion('取消')
@@ -61,8 +59,7 @@ async function openTower(id = 'l-qd-003') {
   signIn()
   goto('towerModify', { item: 'l-qd' })
   goto('towerDetailsModify', { item: id, lineId: 'l-qd' })
-  const { ctrl } = openScreen(() => towerDetailsModifyCtrl(id, 'l-qd'))
-  await settled()
+  const ctrl = await opened(() => towerDetailsModifyCtrl(id, 'l-qd'))
   return ctrl
 }
 
@@ -71,8 +68,7 @@ test('who goes back to his form when he reads what a colleague has entered is to
   const height = ctrl.sections.flatMap(({ fields }) => fields).find(({ key }) => key === 'nominalHeight')!
   enter(height, ctrl.tower, '32')
   Object.assign(client.world.tower('l-qd-003')!, { nominalHeight: '35' })
-  void ctrl.saveModify()
-  await settled()
+  await settled(ctrl.saveModify())
   expect(feedback.sheets[0].title).toContain('（您填写：32')
   feedback.sheets[0].choose(undefined)
   await settled()
@@ -127,14 +123,11 @@ test('a tower whose GPS position is corrected moves on all maps', async () => {
 test('a tower does not get the number of another unawares', async () => {
   const ctrl = await openTower()
   enterInto(ctrl.tower, { towerNo: '020' })
-  void ctrl.saveModify()
-  await settled()
-  expect(question()?.text).toMatch(/^该线路已有编号为020的杆塔/)
-  await tapQuestion('返回')
+  await settled(ctrl.saveModify())
+  expect(await tapQuestion('返回')).toMatch(/^该线路已有编号为020的杆塔/)
   expect(askedAll('POST /appTowerModify/saveTowerModify')).toEqual([])
   // a whole section is renumbered one by one
-  void ctrl.saveModify()
-  await settled()
+  await settled(ctrl.saveModify())
   await tapQuestion('继续')
   expect(askedAll('POST /appTowerModify/saveTowerModify')).toHaveLength(1)
 })
@@ -156,8 +149,7 @@ test('a station no longer counts a deleted tower, nor one that now stands on a l
   const deleted = await openTower('l-qd-005')
   void deleted.deleteTower()
   await tapQuestion('确定')
-  const { ctrl } = openScreen(deptListCtrl)
-  await settled()
+  const ctrl = await opened(deptListCtrl)
   expect(ctrl.rows.slice(0, 2).map(row => row.towercou)).toEqual([618, 61])
 })
 
@@ -173,8 +165,7 @@ test('a province keeps its towers in the cloud and their locks on the main serve
   await ctrl.lockUnlockTowerById()
   expect(ctrl.tower.lockStatus).toBe('1')
   expect(asked('POST /appTowerModify/lockUnlockTowerById')?.objType).toBe('1')
-  const { ctrl: list } = openScreen(() => towerModifyCtrl({ item: 'l-qd' }))
-  await settled()
+  const list = await opened(() => towerModifyCtrl({ item: 'l-qd' }))
   // without a count there is no further page
   expect(list.list.rows.length).toBe(12)
   expect(list.list.more).toBe(false)

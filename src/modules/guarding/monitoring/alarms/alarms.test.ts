@@ -10,21 +10,23 @@ import { files } from '@/plugins/files'
 import { no } from '../../../../../demo/answers'
 import { orders } from '../../../../../demo/monitoring/alarms'
 import {
-  halfAMinutePasses,
   answer,
   asked,
   askedAll,
   client,
+  halfAMinutePasses,
   localFile,
+  loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
   tapQuestion,
   toasts,
-  sheet,
 } from '../../../../../test/client'
 import { labels, tapButton } from '../../../../../test/lists'
 import { alarmPatrolCtrl, type AlarmPatrolParams } from './alarmPatrol'
@@ -48,11 +50,7 @@ const [counts, wubao, upload, disposal, approval] = [
 ]
 const order = (id = 'alarm-2') => orders(client.world).find(one => one.id === id)!
 
-async function list() {
-  const { ctrl } = openScreen(alarmPatrolListCtrl)
-  await settled()
-  return ctrl
-}
+const list = () => opened(alarmPatrolListCtrl)
 
 test('the counts follow a false alarm and a reset, not a tab; a reset asks for this year', async () => {
   const screen = await list()
@@ -71,12 +69,10 @@ test('the counts follow a false alarm and a reset, not a tab; a reset asks for t
   expect(asked(`GET ${family}/getAlarmPatrolList`)).toMatchObject({ orderStatus: '2', pageNo: '1', ...year })
 
   await screen.show('0')
-  await tapButton(screen.actions(screen.rows[0]), '误报')
-  await tapQuestion('否')
+  await tapButton(screen.actions(screen.rows[0]), '误报', '否')
   expect(askedAll(wubao)).toEqual([])
   const { deviceId, id, changjiaName, alarmPicPath } = screen.rows[0]
-  await tapButton(screen.actions(screen.rows[0]), '误报')
-  await tapQuestion('是')
+  await tapButton(screen.actions(screen.rows[0]), '误报', '是')
   expect(asked(wubao)).toEqual({ deviceId, id, changjiaName, alarmPicPath })
   expect(toasts()).toEqual(['提交成功!'])
   expect(screen.badge('0')).toBe('7')
@@ -107,11 +103,9 @@ test('the detail sends a false alarm with the path of its picture encoded once, 
   const row = { ...order(), alarmPicPath: '/监拍/a b.jpg' }
   const encoded = '/%E7%9B%91%E6%8B%8D/a%20b.jpg'
   for (const _ of [1, 2]) {
-    const { ctrl } = openScreen(() => alarmPatrolDetailCtrl(row))
-    await settled()
+    const ctrl = await opened(() => alarmPatrolDetailCtrl(row))
     answer(wubao, () => no('', '1'))
-    void ctrl.goWubao()
-    await settled()
+    await settled(ctrl.goWubao())
     await tapQuestion('是')
     expect(asked(wubao)!.alarmPicPath).toEqual(encoded)
     expect(toasts()).toEqual(['服务异常!'])
@@ -130,8 +124,7 @@ test.each([
   const t = { ...done, ...found, disposalList: [done], approvalRecordsList: [{}] }
   for (const path of ['getLatestAlarm', 'getAlarmPatrolDetail'])
     answer(`GET ${family}/${path}`, () => (found ? { status: '1', t } : no('', '0')))
-  const { ctrl } = openScreen(() => alarmPatrolDetailCtrl(order()))
-  await settled()
+  const ctrl = await opened(() => alarmPatrolDetailCtrl(order()))
   const { history } = ctrl
   expect(history.ticker).toContain(ticker)
   expect({
@@ -154,8 +147,7 @@ test('the history of a tower opens only when there is one', async () => {
   expect(toasts()).toEqual(['暂未发现处置记录'])
   expect(feedback.popups).toEqual([])
   const done = openScreen(() => alarmPatrolDetailCtrl(order('alarm-3'))).ctrl
-  void done.showDisposalDetail()
-  await settled()
+  await settled(done.showDisposalDetail())
   expect(feedback.popups[0].props.disposals).toHaveLength(1)
 })
 
@@ -170,8 +162,7 @@ const noticed = () => feedback.overlays.at(-1)?.text
 
 test('a disposal goes out after all its photos, under one id however often it is tried', async () => {
   const { draft, save } = await form()
-  void save(false)
-  await settled()
+  await settled(save(false))
   expect(noticed()).toBe('请输入处置描述！')
   draft.entered.disposalDescription = ' '
   await settled()
@@ -179,15 +170,13 @@ test('a disposal goes out after all its photos, under one id however often it is
 
   const takes = client.answers[upload]
   answer(upload, (...sent) => (sent[2].files[0].name === 'b.jpg' ? silence() : takes(...sent)))
-  void save(false)
-  await settled()
+  await settled(save(false))
   expect(question()?.title).toBe('上传图片')
   expect(askedAll(disposal)).toEqual([])
   await tapQuestion('确定')
 
   answer(upload, takes)
-  await save(false)
-  await settled()
+  await settled(save(false))
   const ids = new Set(askedAll(upload).map(seen => seen.params.relaId))
   expect([...ids]).toEqual([draft.id])
   expect(askedAll(upload).map(seen => seen.files[0].name)).toEqual(['a.jpg', 'b.jpg', 'c.jpg', 'b.jpg'])
@@ -208,8 +197,7 @@ test('a disposal goes out after all its photos, under one id however often it is
 test('what was begun for one order waits there, and shows in no other', async () => {
   const first = await form()
   first.draft.entered.disposalDescription = '已劝离'
-  await first.draft.photos.put(localFile('a.jpg'))
-  await settled()
+  await settled(first.draft.photos.put(localFile('a.jpg')))
   first.leave()
   const other = await form('alarm-4')
   expect(other.draft.form.disposalDescription).toBe('')
@@ -227,13 +215,11 @@ test('photos that went up by themselves after a failed save are those of the nex
   const first = await form()
   first.draft.entered.disposalDescription = '已劝离'
   await first.draft.photos.put(localFile('a.jpg'))
-  const takes = client.answers[upload]
   answer(upload, () => no('上传失败'))
-  void first.save(false)
-  await settled()
+  await settled(first.save(false))
   await tapQuestion('确定')
   first.leave()
-  answer(upload, takes)
+  answer(upload)
   await sendWaiting()
 
   const again = await form()
@@ -246,8 +232,7 @@ test('a disposal whose answer got lost is not made twice, and leads on to the ha
   const { draft, save } = await form()
   draft.entered.disposalDescription = '已劝离'
   await draft.photos.put(localFile('a.jpg'))
-  const takes = client.answers[disposal]
-  answer(disposal, (...sent) => (takes(...sent), silence()))
+  loseAnswers(disposal)
   await expect(save(true)).rejects.toThrow()
   await save(true)
   expect(askedAll(disposal)).toHaveLength(1)
@@ -260,8 +245,7 @@ test('a disposal that turns out to have arrived when the form is opened again le
   const first = await form()
   first.draft.entered.disposalDescription = '已劝离'
   await first.draft.photos.put(localFile('a.jpg'))
-  const takes = client.answers[disposal]
-  answer(disposal, (...sent) => (takes(...sent), silence()))
+  loseAnswers(disposal)
   await first.save(true).catch(() => {})
   first.leave()
   await form()
@@ -283,12 +267,10 @@ test('a disposal does not take up again unasked what a colleague has reported as
   ctrl.draft.entered.disposalDescription = '已劝离'
   await ctrl.draft.photos.put(localFile('a.jpg'))
   order().status = '2'
-  const saving = ctrl.save(false)
-  await settled()
+  await settled(ctrl.save(false))
   expect(question()?.text).toBe('该工单已结束，可能已被报为误报，仍要提交吗？')
   expect(askedAll(disposal)).toEqual([])
   await tapQuestion('仍要提交')
-  await saving
   expect(askedAll(disposal)).toHaveLength(1)
 })
 test.each([
@@ -301,8 +283,7 @@ test.each([
   await ctrl.draft.ready()
   ctrl.draft.entered.disposalDescription = '已劝离'
   await ctrl.draft.photos.put(localFile('a.jpg'))
-  void ctrl.save(false)
-  await settled()
+  await settled(ctrl.save(false))
   expect([question()?.text, askedAll(disposal).length]).toEqual(outcome)
 })
 test('what a colleague has disposed meanwhile is neither called a false alarm nor disposed again', async () => {
@@ -314,17 +295,14 @@ test('what a colleague has disposed meanwhile is neither called a false alarm no
   await mine.save(false)
   await tapQuestion('确定')
   expect(shownScreen()?.name).toBe('alarmPatrolList')
-  await tapButton(screen.actions(screen.rows.find(({ id }) => id === 'alarm-2')!), '误报')
-  await tapQuestion('是')
-  expect(question()?.text).toBe('该记录刚有变化，请核对后再操作。')
-  await tapQuestion('确定')
+  await tapButton(screen.actions(screen.rows.find(({ id }) => id === 'alarm-2')!), '误报', '是')
+  expect(await tapQuestion('确定')).toBe('该记录刚有变化，请核对后再操作。')
   expect(screen.rows.map(({ id }) => id)).not.toContain('alarm-2')
   expect([...askedAll(disposal), ...askedAll(wubao)]).toEqual([])
 
   // who has read the disposal in the details may add his own
   context.alarmPatrolType = '1'
-  const { ctrl } = openScreen(() => alarmPatrolDetailCtrl(order()))
-  await settled()
+  const ctrl = await opened(() => alarmPatrolDetailCtrl(order()))
   ctrl.goXunshi()
   const again = openScreen(() => alarmPatrolCtrl(shownScreen()!.params as AlarmPatrolParams)).ctrl
   await again.save(false)
@@ -347,11 +325,10 @@ test('a disposal that has arrived without an answer, and was rejected, is not wh
   const first = await form()
   first.draft.entered.disposalDescription = '已劝离'
   await first.draft.photos.put(localFile('a.jpg'))
-  const takes = client.answers[disposal]
-  answer(disposal, (...sent) => (takes(...sent), silence()))
+  loseAnswers(disposal)
   await first.save(false).catch(() => {})
   first.leave()
-  answer(disposal, takes)
+  answer(disposal)
   await form()
   await settled()
   const again = await form()
@@ -364,8 +341,7 @@ test('a disposal that has arrived without an answer, and was rejected, is not wh
 
 test('a disposal that comes while its order is reviewed is read before it is decided on', async () => {
   signIn('sunhao')
-  const { ctrl } = openScreen(() => shenheAlarmOrderCtrl(order('alarm-3')))
-  await settled()
+  const ctrl = await opened(() => shenheAlarmOrderCtrl(order('alarm-3')))
   ctrl.approvalOpinion.value = '照片不清'
   disposes('alarm-3', '赵磊')
   await ctrl.decide(false)
@@ -380,27 +356,22 @@ test('a disposal that comes while its order is reviewed is read before it is dec
 test('a review that a colleague has made meanwhile is not undone', async () => {
   signIn('sunhao')
   goto('shenheAlarmOrder', { item: order('alarm-3') })
-  const { ctrl } = openScreen(() => shenheAlarmOrderCtrl(order('alarm-3')))
-  await settled()
+  const ctrl = await opened(() => shenheAlarmOrderCtrl(order('alarm-3')))
   const { approvals } = order('alarm-3') as { approvals: object[] }
   approvals.unshift({ result: '1', approvalPersonnelName: '王芳' })
-  void ctrl.decide(true)
-  await settled()
+  await settled(ctrl.decide(true))
   expect(question()?.text).toBe('该记录已由王芳处理，您的提交未被采用。')
   expect(askedAll(approval)).toEqual([])
 })
 
 test('a disposal made since a rejection without an answer does not count as rejected too', async () => {
   signIn('sunhao')
-  const { ctrl } = openScreen(() => shenheAlarmOrderCtrl(order('alarm-3')))
-  await settled()
+  const ctrl = await opened(() => shenheAlarmOrderCtrl(order('alarm-3')))
   ctrl.approvalOpinion.value = '照片不清'
-  const takes = client.answers[approval]
-  answer(approval, (...sent) => (takes(...sent), silence()))
+  loseAnswers(approval)
   await ctrl.decide(false).catch(() => {})
   disposes('alarm-3', '赵磊')
-  void ctrl.decide(false)
-  await settled()
+  await settled(ctrl.decide(false))
   expect(question()?.text).toBe('您上次提交的“驳回”已成功，之后该记录又回到本环节，请查看后重新办理。')
   expect(toasts()).not.toContain('已驳回！')
 })
@@ -409,29 +380,25 @@ test('a reviewer rejects with a reason, and the lineman reads it', async () => {
   signIn('sunhao')
   goto('dshwjlistDangerRecord')
   goto('shenheAlarmOrder', { item: order('alarm-3') })
-  const { ctrl } = openScreen(() => shenheAlarmOrderCtrl(order('alarm-3')))
-  await settled()
+  const ctrl = await opened(() => shenheAlarmOrderCtrl(order('alarm-3')))
   expect(ctrl.disposals()).toHaveLength(1)
   await ctrl.decide(false)
   expect(shownScreen()?.name).toBe('shenheAlarmOrder')
   ctrl.approvalOpinion.value = '缺少警示牌照片'
   // the first answer gets lost: the order is asked before the decision would go out again
-  const takes = client.answers[approval]
-  answer(approval, (...sent) => (takes(...sent), silence()))
+  loseAnswers(approval)
   await expect(ctrl.decide(false)).rejects.toThrow()
-  const detail = client.answers[`GET ${family}/getAlarmPatrolDetail`]
   answer(`GET ${family}/getAlarmPatrolDetail`, () => no('系统繁忙', '0'))
   halfAMinutePasses()
   await ctrl.decide(false)
   expect(sheet()).toEqual(['没有成功，再次提交', '已经成功', '先做别的'])
-  answer(`GET ${family}/getAlarmPatrolDetail`, detail)
+  answer(`GET ${family}/getAlarmPatrolDetail`)
   await ctrl.decide(false)
   expect(shownScreen()?.name).toBe('dshwjlistDangerRecord')
   expect(askedAll(approval)).toHaveLength(1)
 
   signIn('liwei')
   context.alarmPatrolType = '1'
-  const { history } = openScreen(() => alarmPatrolDetailCtrl(order('alarm-3'))).ctrl
-  await settled()
+  const { history } = await opened(() => alarmPatrolDetailCtrl(order('alarm-3')))
   expect(history).toMatchObject({ rejected: true, approvals: [{ approvalOpinion: '缺少警示牌照片' }] })
 })

@@ -1,7 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
-import { Reply } from '../../../../../demo/answers'
-import { answer, asked, openScreen, settled, shownScreen, signIn } from '../../../../../test/client'
+import { answer, asked, failure, opened, settled, shownScreen, signIn } from '../../../../../test/client'
 import { tapButton } from '../../../../../test/lists'
 import { jiancelistCtrl } from './jiancelist'
 import { onlineMonitoringCtrl } from './onlineMonitoring'
@@ -10,8 +9,7 @@ beforeEach(() => void signIn('sunhao'))
 const list = 'POST /onlineDevice/getJcViewList'
 
 test('the list sends only what is chosen; a history of a tower is not narrowed by it', async () => {
-  const { ctrl } = openScreen(jiancelistCtrl)
-  await settled()
+  const ctrl = await opened(jiancelistCtrl)
   expect(asked(list)).toEqual({ pageNo: '1', pageSize: '12' })
   ctrl.text = '泉东'
   Object.assign(ctrl.filter!.form, { sfjgval: '1', ygjlxval: '1,3' })
@@ -43,15 +41,13 @@ test.each([
   [{ deviceType: '77' }, []],
 ])('a record of %j is called %j', async (record, names) => {
   answer('POST /onlineDevice/getRecordDtails', () => ({ t: { record } }))
-  const { detail, typeName, statusName } = openScreen(() => onlineMonitoringCtrl('jc-1')).ctrl
-  await settled()
+  const { detail, typeName, statusName } = await opened(() => onlineMonitoringCtrl('jc-1'))
   expect([typeName(detail.record?.deviceType), statusName(detail.record?.status)].filter(Boolean)).toEqual(names)
 })
 
 test('a record stands without its dictionaries, and when a pull brings nothing', async () => {
-  answer('GET /user/getDictByType', () => new Reply(500))
-  const { state, detail } = openScreen(() => onlineMonitoringCtrl('jc-4')).ctrl
-  await settled()
+  answer('GET /user/getDictByType', failure)
+  const { state, detail } = await opened(() => onlineMonitoringCtrl('jc-4'))
   expect(state.ready).toBe(true)
   expect(detail.record?.deviceName).toContain('微气象站')
   answer('POST /onlineDevice/getRecordDtails', () => ({}))

@@ -5,28 +5,24 @@ import {
   asked,
   askedAll,
   client,
-  openScreen,
+  failure,
+  loseAnswers,
+  opened,
   question,
   settled,
   signIn,
-  silence,
   tapQuestion,
 } from '../../../../../test/client'
 import { http } from '@/core/http'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
-import { Reply } from '../../../../../demo/answers'
 import { tapButton } from '../../../../../test/lists'
 import { fill, shownText } from '@/kit/form/fields'
 import { transPictureInfoIndexCtrl } from './transPictureInfoIndex'
 
 beforeEach(() => void signIn('sunhao'))
 const list = 'GET /trans/findMsEquiplinetxListForUserTransPage'
-async function open() {
-  const { ctrl } = openScreen(transPictureInfoIndexCtrl)
-  await settled()
-  return ctrl
-}
+const open = () => opened(transPictureInfoIndexCtrl)
 
 test('the devices are numbered through all pages; outside a cycle that is said', async () => {
   const { screen, xunshiCycle } = await open()
@@ -46,11 +42,12 @@ test('a search leads to the devices that are not patrolled, by a tower that its 
   await screen.show('1')
   const { form, conditions, search } = screen.filter!
   async function choose(key: string, ...texts: string[]) {
-    void fill(
-      conditions.find(one => one.key === key)!,
-      form,
+    await settled(
+      fill(
+        conditions.find(one => one.key === key)!,
+        form,
+      ),
     )
-    await settled()
     for (const text of texts) await tapChoice(text)
   }
   await choose('voltageGrade', '220kV')
@@ -92,8 +89,7 @@ test('a device without pictures is reported once, and stays in the list when the
   for (const flag of ['1', undefined]) {
     const next = Object.assign(screen.rows[0], { haveReportFlag: flag })
     await tapButton(screen.actions(next), '上报无图片')
-    expect(question()?.text).toBe('该设备已上报，不需再次上报！')
-    await tapQuestion('确定')
+    expect(await tapQuestion('确定')).toBe('该设备已上报，不需再次上报！')
   }
   expect(askedAll(report)).toHaveLength(length)
 })
@@ -101,8 +97,7 @@ test('a device without pictures is reported once, and stays in the list when the
 test('a device that a colleague has reported since the list was loaded is not reported again', async () => {
   const [mine, theirs] = [await open(), await open()]
   for (const { screen } of [theirs, mine]) {
-    await tapButton(screen.actions(screen.rows[0]), '上报无图片')
-    await tapQuestion('确定')
+    await tapButton(screen.actions(screen.rows[0]), '上报无图片', '确定')
   }
   expect(feedback.questions.map(({ text }) => text)).toContain('该设备已上报，不需再次上报！')
   expect(askedAll('POST /trans/reportXunshiEquip')).toHaveLength(1)
@@ -110,9 +105,8 @@ test('a device that a colleague has reported since the list was loaded is not re
 
 test('a device is reported all the same where the list cannot be read again', async () => {
   const { screen } = await open()
-  answer(list, () => new Reply(500))
-  await tapButton(screen.actions(screen.rows[0]), '上报无图片')
-  await tapQuestion('确定')
+  answer(list, failure)
+  await tapButton(screen.actions(screen.rows[0]), '上报无图片', '确定')
   expect(question()?.text).toBe('设备未上传图片，上报成功！')
 })
 
@@ -120,11 +114,9 @@ test('a device whose report got no answer is not reported a second time', async 
   const { screen } = await open()
   const report = 'POST /trans/reportXunshiEquip'
   const [row] = screen.rows
-  const { [report]: accept } = client.answers
-  answer(report, (...given) => (accept(...given), silence()))
+  loseAnswers(report)
   for (const _ of [1, 2]) {
-    await tapButton(screen.actions(row), '上报无图片')
-    await tapQuestion('确定')
+    await tapButton(screen.actions(row), '上报无图片', '确定')
   }
   expect(question()?.text).toBe('设备未上传图片，上报成功！')
   expect(screen.rows.includes(row)).toBe(false)
@@ -134,12 +126,9 @@ test('a device whose report got no answer is not reported a second time', async 
 test('a device that has left the list moves the others up, and does not keep the user from deciding on them', async () => {
   goto('transPictureInfoIndex')
   const { screen } = await open()
-  await tapButton(screen.actions(screen.rows[0]), '上报无图片')
-  await tapQuestion('确定')
-  await tapQuestion('确定')
+  await tapButton(screen.actions(screen.rows[0]), '上报无图片', '确定', '确定')
   screen.ticks!.tap(screen.rows[0])
-  await tapButton(screen.tickActions(), '误报')
-  await tapQuestion('确定')
+  await tapButton(screen.tickActions(), '误报', '确定')
   expect(askedAll('POST /trans/plcl')).toHaveLength(1)
 })
 
@@ -161,7 +150,6 @@ test('pictures are shared as one text', async () => {
   const { screen } = await open()
   const shown = screen.rows.filter(row => row.picFilePath).slice(0, 2)
   for (const row of shown) screen.ticks!.tap(row)
-  await tapButton(screen.tickActions(), '分享')
-  await tapQuestion('确定')
+  await tapButton(screen.tickActions(), '分享', '确定')
   expect(client.native[0][2].slice(0, 2)).toEqual(['99', JSON.stringify({ data: shown.map(row => row.picFilePath) })])
 })

@@ -4,6 +4,8 @@ import {
   answer,
   asked,
   askedAll,
+  holdAnswers,
+  opened,
   openScreen,
   question,
   settled,
@@ -23,11 +25,9 @@ beforeEach(() => {
 afterEach(() => void vi.useRealTimers())
 
 async function open(edition: PictureListParams['edition']) {
-  const { ctrl } = openScreen(() => pictureListCtrl({ edition }))
-  await settled()
+  const ctrl = await opened(() => pictureListCtrl({ edition }))
   async function choose(menu: number, ...texts: string[]) {
-    void ctrl.menus()[menu].open()
-    await settled()
+    await settled(ctrl.menus()[menu].open())
     for (const text of texts) await tapChoice(text)
   }
   return { ...ctrl, choose }
@@ -55,8 +55,7 @@ test('a device narrows the list to its own pictures, page by page; chosen again 
 test('a tapped picture opens, also where the rows have one id', async () => {
   answer(latest, () => ({ status: '1', t: { list: ['/a.jpg', '/b.jpg'].map(filepath => ({ id: 'l-qd', filepath })) } }))
   const { screen } = await open('latest')
-  void screen.open(screen.rows[1])
-  await settled()
+  await settled(screen.open(screen.rows[1]))
   expect(feedback.popups[0].props).toMatchObject({
     start: 1,
     pictures: [/a.jpg$/, /b.jpg$/].map(path => expect.stringMatching(path)),
@@ -111,11 +110,7 @@ test('what comes late about a device is not said of the next', async () => {
   expect(feedback.overlays.map(overlay => overlay.text)).toEqual(['l-qd-041'])
 })
 test('what comes late about a device is not said over the next screen', async () => {
-  let tell = () => {}
-  answer('GET /trans/xunShiNoPict', async () => {
-    await new Promise<void>(resolve => (tell = resolve))
-    return { status: '1', flag: '本周期无图片' }
-  })
+  const tell = holdAnswers('GET /trans/xunShiNoPict', () => ({ status: '1', flag: '本周期无图片' }))
   const item = { equipId: 'cam-l-qd-021', towerId: 'l-qd-021' }
   const { leave } = openScreen(() => pictureListCtrl({ edition: 'patrol', item }))
   await settled()
@@ -127,12 +122,10 @@ test('what comes late about a device is not said over the next screen', async ()
 
 test('a picture goes to those who are ticked, and to nobody in silence', async () => {
   const push = 'GET /trans/weiPaiTuiSong'
-  const { ctrl } = openScreen(() => messagePushCtrl({ equipid: 'cam-l-qd-001', filepath: '/a.jpg' }))
-  await settled()
+  const ctrl = await opened(() => messagePushCtrl({ equipid: 'cam-l-qd-001', filepath: '/a.jpg' }))
   const tap = (id: string) => ctrl.people.tap({ value: id, label: '' })
   for (const id of ['u-liwei', 'u-liwei']) tap(id)
-  void ctrl.submit()
-  await settled()
+  await settled(ctrl.submit())
   expect(question()?.text).toBe('请选择人员！')
   expect(askedAll(push)).toEqual([])
   question()!.answer(true)
@@ -140,8 +133,7 @@ test('a picture goes to those who are ticked, and to nobody in silence', async (
 
   for (const id of ['u-sunhao', 'u-liwei']) tap(id)
   answer(push, () => ({ status: '0', flag: '推送服务未启动' }))
-  void ctrl.submit()
-  await settled()
+  await settled(ctrl.submit())
   expect(question()?.text).toBe('推送服务未启动')
   expect(shownScreen()).toBeUndefined()
   question()!.answer(true)

@@ -10,8 +10,7 @@ async function open() {
   const { ctrl, leave } = openScreen(videoInfoCtrl)
   await settled()
   async function choose(menu: number, ...texts: string[]) {
-    void ctrl.menus()[menu].open()
-    await settled()
+    await settled(ctrl.menus()[menu].open())
     for (const text of texts) await tapChoice(text)
   }
   return { ...ctrl, leave, choose }
@@ -75,16 +74,16 @@ test('a line narrows what is there, a tower, a type and a vendor ask the server'
 test('a further page takes the place of the one before; a search that finds nothing takes nothing away', async () => {
   const page = (name: string, count: number) =>
     Array.from({ length: count }, (_, at) => ({ id: `${name}${at}`, name: `${name}${at}` }))
-  answer(list, ({ currentPage }) => ({
+  const pages = ({ currentPage }: Record<string, string | undefined>) => ({
     status: '1',
     t: { basCVideos: { 1: page('a', 600), 2: page('b', 600) }[currentPage!] ?? [] },
-  }))
-  const takes = client.answers[list]
+  })
+  answer(list, pages)
   const { screen } = await open()
   answer(list, silence)
   await expect(screen.list.loadMore()).rejects.toThrow()
   expect(screen.rows).toHaveLength(600)
-  answer(list, takes)
+  answer(list, pages)
   screen.text = 'a1'
   expect(screen.rows).toHaveLength(111)
   // the end of the few that were found is in sight at once

@@ -1,12 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { closeChoices, tapChoice } from '../../../../../test/choices'
-import { Reply } from '../../../../../demo/answers'
 import {
   answer,
   asked,
   askedAll,
   client,
-  openScreen,
+  failure,
+  opened,
   question,
   settled,
   shownScreen,
@@ -32,8 +32,7 @@ const batch = 'POST /trans/plcl'
 
 async function open() {
   goto('sfPictureInfo')
-  const { ctrl } = openScreen(sfPictureInfoCtrl)
-  await settled()
+  const ctrl = await opened(sfPictureInfoCtrl)
   return ctrl
 }
 
@@ -42,8 +41,7 @@ test('a reset loads nothing; the next search asks for today and for what nobody 
   const filter = screen.filter!
   const line = filter.conditions.find(one => one.key === 'lineId')!
   filter.form.inputSearch = '泉东'
-  void fill(line, filter.form)
-  await settled()
+  await settled(fill(line, filter.form))
   await tapChoice('220kV')
   await tapChoice('220kV泉东线')
   expect(asked('GET /bas/getAllLine')).toEqual({ status: '1', voltageGrade: '220', lineName: encodeURI('泉东') })
@@ -62,14 +60,12 @@ test('a reset loads nothing; the next search asks for today and for what nobody 
 test('a day that was chosen can be lifted again', async () => {
   const { filter } = await open()
   const day = filter!.conditions.find(one => one.key === 'warnTimeStrs')!
-  void fill(day, filter!.form)
-  await settled()
+  await settled(fill(day, filter!.form))
   feedback.popups[0].done('2026-03-04')
   await settled()
   await filter!.search()
   expect(asked(list)).toMatchObject({ warnTimeStrs: '2026-03-04' })
-  void fill(day, filter!.form)
-  await settled()
+  await settled(fill(day, filter!.form))
   await tapChoice('全部日期')
   await filter!.search()
   expect(asked(list)).toMatchObject({ warnTimeStrs: '' })
@@ -103,11 +99,12 @@ test('all warnings can be reached, also where the server has a page size of its 
 test('without the voltage levels no sheet opens', async () => {
   const { filter } = await open()
   answer('GET /bas/getAllLine', () => ({}))
-  void fill(
-    filter!.conditions.find(one => one.key === 'lineId')!,
-    filter!.form,
+  await settled(
+    fill(
+      filter!.conditions.find(one => one.key === 'lineId')!,
+      filter!.form,
+    ),
   )
-  await settled()
   await expect(closeChoices()).rejects.toThrow()
 })
 
@@ -120,16 +117,13 @@ test.each([
   const [first, second, third] = screen.rows
   for (const row of [third, first, second, second]) screen.ticks!.tap(row)
   answer(batch, () => ({ status: '9' }))
-  await tapButton(screen.tickActions(), label)
-  await tapQuestion('取消')
+  await tapButton(screen.tickActions(), label, '取消')
   expect(askedAll(batch)).toEqual([])
-  await tapButton(screen.tickActions(), label)
-  await tapQuestion('确定')
+  await tapButton(screen.tickActions(), label, '确定')
   expect(toasts()).toEqual(['保存失败，请重试！'])
   expect(screen.ticks!.chosen).toHaveLength(2)
   answer(batch, () => ({ status: '0' }))
-  await tapButton(screen.tickActions(), label)
-  await tapQuestion('确定')
+  await tapButton(screen.tickActions(), label, '确定')
   expect(asked(batch)).toEqual({ ids: `${third.id},${first.id}`, ...decision })
   expect(toasts().at(-1)).toBe('处理成功！')
   expect(shownScreen()?.name).toBe('sfPictureInfo')
@@ -145,8 +139,7 @@ test('a ticked warning that newer ones have pushed off its page is handled all t
   const screen = await open()
   screen.ticks!.tap(screen.rows.at(-1)!)
   newest = 0
-  await tapButton(screen.tickActions(), '确认')
-  await tapQuestion('确定')
+  await tapButton(screen.tickActions(), '确认', '确定')
   expect(asked(batch)).toMatchObject({ ids: 'w11' })
 })
 
@@ -155,12 +148,9 @@ test('a warning that a colleague has confirmed since the list was loaded is not 
   const [theirs, mine] = screen.rows
   for (const row of [theirs, mine]) screen.ticks!.tap(row)
   await http({ method: 'post', url: '/trans/plcl', params: { ids: theirs.id, clFlag: 1, scgd: 1 } })
-  await tapButton(screen.tickActions(), '误报')
-  await tapQuestion('确定')
-  expect(question()?.text).toBe('所选2条中有1条刚有变化，已取消勾选，请核对后再操作。')
-  await tapQuestion('确定')
-  await tapButton(screen.tickActions(), '误报')
-  await tapQuestion('确定')
+  await tapButton(screen.tickActions(), '误报', '确定')
+  expect(await tapQuestion('确定')).toBe('所选2条中有1条刚有变化，已取消勾选，请核对后再操作。')
+  await tapButton(screen.tickActions(), '误报', '确定')
   expect(asked(batch)).toEqual({ ids: mine.id, clFlag: '-1' })
 })
 
@@ -168,14 +158,11 @@ test('a confirmation that got no answer does not replace what a colleague has de
   const screen = await open()
   const [row] = screen.rows
   screen.ticks!.tap(row)
-  const { [batch]: decides } = client.answers
   answer(batch, silence)
-  await tapButton(screen.tickActions(), '确认')
-  await tapQuestion('确定')
-  answer(batch, decides)
+  await tapButton(screen.tickActions(), '确认', '确定')
+  answer(batch)
   await http({ method: 'post', url: '/trans/plcl', params: { ids: row.id, clFlag: -1 } })
-  await tapButton(screen.tickActions(), '确认')
-  await tapQuestion('确定')
+  await tapButton(screen.tickActions(), '确认', '确定')
   expect(question()?.text).toBe('该记录刚有变化，请核对后再操作。')
   expect(asked(batch)).toMatchObject({ clFlag: '-1' })
 })
@@ -189,8 +176,7 @@ test('an answer that comes late leaves the screen alone that the user has gone o
     opened = stack.at(-1)
     return { status: '0' }
   })
-  await tapButton(screen.tickActions(), '确认')
-  await tapQuestion('确定')
+  await tapButton(screen.tickActions(), '确认', '确定')
   expect(toasts()).toEqual(['处理成功！'])
   expect(stack.at(-1)).toBe(opened)
 })
@@ -211,8 +197,7 @@ test('the pictures of the ticked warnings are shared in the order of the list', 
   const screen = await open()
   const [first, second] = screen.rows
   for (const row of [second, first]) screen.ticks!.tap(row)
-  await tapButton(screen.tickActions(), '分享')
-  await tapQuestion('确定')
+  await tapButton(screen.tickActions(), '分享', '确定')
   await vi.waitFor(() => expect(client.native).toHaveLength(1))
   const [, , [command, kind, paths]] = client.native[0]
   expect(command).toBe('170')
@@ -224,9 +209,7 @@ test('the pictures of the ticked warnings are shared in the order of the list', 
 async function detail(kind: WarningDetailParams['kind'], item = 'warn-1', messageFlag?: string) {
   goto('sfPictureInfo')
   goto('warnPictureDetail', { item })
-  const { ctrl } = openScreen(() => warningDetailCtrl({ kind, item, messageFlag }))
-  await settled()
-  return ctrl
+  return opened(() => warningDetailCtrl({ kind, item, messageFlag }))
 }
 
 test.each([
@@ -239,8 +222,7 @@ test.each([
   expect(askedAll(save)).toEqual([])
   ctrl.fkRemark.value = '吊车已撤离'
   answer(save, () => ({ flag: '保存失败' }))
-  void ctrl.sendFeedback()
-  await settled()
+  await settled(ctrl.sendFeedback())
   expect(question()?.text).toBe('保存失败')
   expect(shownScreen()?.name).toBe('warnPictureDetail')
   await tapQuestion('确定')
@@ -256,8 +238,7 @@ test('a feedback that a colleague has given meanwhile stands', async () => {
   theirs.fkRemark.value = '吊车已撤离'
   await theirs.sendFeedback()
   mine.fkRemark.value = '已处理'
-  void mine.sendFeedback()
-  await settled()
+  await settled(mine.sendFeedback())
   expect(question()?.text).toBe('该告警已提交反馈，请查看。')
   expect(mine.fkRemark.value).toBe('吊车已撤离')
   expect(askedAll('GET /trans/updateWarnCenterDealFkRemark')).toHaveLength(1)
@@ -268,8 +249,7 @@ test('who answers a pushed picture first reads what a colleague has answered mea
   theirs.fkRemark.value = '吊车已撤离'
   await theirs.sendFeedback()
   mine.fkRemark.value = '已告知司机'
-  void mine.sendFeedback()
-  await settled()
+  await settled(mine.sendFeedback())
   expect(question()?.text).toBe('该记录刚被修改，请核对后重新提交')
   expect(mine.warning.value.fkRemark).toBe('吊车已撤离')
   await tapQuestion('确定')
@@ -279,7 +259,7 @@ test('who answers a pushed picture first reads what a colleague has answered mea
 
 test('a pushed picture is answered all the same where it cannot be read again', async () => {
   const ctrl = await detail('warning')
-  answer('GET /trans/getWarnRecordsRtDetail', () => new Reply(500))
+  answer('GET /trans/getWarnRecordsRtDetail', failure)
   ctrl.fkRemark.value = '已告知司机'
   await ctrl.sendFeedback()
   expect(asked('GET /trans/updateWarnRecordsRt')).toMatchObject({ fkRemark: '已告知司机' })

@@ -27,7 +27,6 @@ export {
   Tag,
   TimePicker,
 } from 'vant'
-export { default as AddRow } from './form/AddRow.vue'
 export { default as AngleField } from './form/AngleField.vue'
 export { default as CellStrip } from './chart/CellStrip.vue'
 export { default as Chart } from './chart/Chart.vue'
@@ -92,6 +91,7 @@ export { default as VoiceBar } from './voice/VoiceBar.vue'
 export { default as VoiceStrip } from './voice/VoiceStrip.vue'
 export { default as WaitingFiles } from './photos/WaitingFiles.vue'
 export { default as WeekStrip } from './dates/WeekStrip.vue'
+export { default as WideButton } from './form/WideButton.vue'
 export { Tabs } from './screen/tabs'
 
 type Blocks = typeof import('./blocks')

@@ -60,6 +60,34 @@ const iconFont: Plugin = {
   },
 }
 
+/** A page names the blocks of `src/kit/blocks.ts` without importing them: the import is added here. */
+const blocks: Plugin = {
+  name: 'blocks',
+  transform: {
+    // the core lies below the blocks
+    filter: { id: /\/src\/(?!core\/).*\.vue/, code: 'resolveComponent' },
+    handler(code) {
+      const imports = new Set<string>()
+      const resolved = code.replace(/_resolveComponent\("(\w+)"\)/g, (call, name: string) => {
+        const source = blockSources.get(name)
+        if (!source) return call
+        imports.add(`import { ${source.exported} as _${name} } from '${source.file}';`)
+        return `_${name}`
+      })
+      return { code: [...imports].join('') + resolved, map: null }
+    },
+  },
+}
+const blockList = readFileSync(new URL('src/kit/blocks.ts', import.meta.url), 'utf8')
+const blockSources = new Map(
+  [...blockList.matchAll(/^export \{([^}]+)\} from '([^']+)'/gm)].flatMap(([, names, from]) =>
+    [...names.matchAll(/(default as )?(\w+)/g)].map(([, isDefault, name]) => [
+      name,
+      { exported: isDefault ? 'default' : name, file: from.replace(/^\./, '@/kit') },
+    ]),
+  ),
+)
+
 /** A page that imports a component of the library gets that component's styles with it, ahead of its own. */
 const componentStyles: Plugin = {
   name: 'component-styles',
@@ -176,7 +204,7 @@ class LongestFirst extends BaseSequencer {
 const browserTests = ['src/**/*.browser.test.ts', 'test/e2e/**/*.test.ts']
 
 export default defineConfig({
-  plugins: [vue(), componentStyles, firstStyles, iconFont, compileAhead, globeLibrary, keptFiles],
+  plugins: [vue(), blocks, componentStyles, firstStyles, iconFont, compileAhead, globeLibrary, keptFiles],
   // the client lies beside its servers in the demo and in the app package of the shell: relative addresses serve both
   base: './',
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },

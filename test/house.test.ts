@@ -1,5 +1,6 @@
 import { posix } from 'node:path'
 import { expect, test } from 'vitest'
+import { parse } from 'vue/compiler-sfc'
 import { tables } from '@/modules/tables'
 import { screenRows } from '../scripts/screenRows'
 
@@ -85,6 +86,23 @@ test('`npm run where` tells the file of each screen', () => {
     .flatMap(({ path, text }) => screenRows(`src/${path}`, text, fileAt))
   expect(rows.length).toBeGreaterThan(500)
   expect(rows.filter(({ file }) => file.endsWith('/screens.ts'))).toEqual([])
+})
+
+test('a page fills only slots that its block has: the types let any other pass, and it is not drawn', () => {
+  const pages = sources.filter(({ path }) => path.endsWith('.vue'))
+  const blocks = new Map(pages.map(({ path, text }) => [posix.basename(path, '.vue'), text]))
+  const filled: [path: string, slot: string, block: string][] = []
+  function read(path: string, node: any) {
+    for (const child of node.children ?? []) {
+      const slot = child.props?.find((prop: any) => prop.name === 'slot')?.arg?.content ?? 'default'
+      if (slot !== 'default' && blocks.has(node.tag)) filled.push([path, slot, node.tag])
+      read(path, child)
+    }
+  }
+  for (const { path, text } of pages) read(path, parse(text).descriptor.template?.ast)
+  expect(filled.length).toBeGreaterThan(100)
+  const has = (block: string, slot: string) => new RegExp(`<slot\\b[^>]*\\bname="${slot}"`).test(blocks.get(block)!)
+  expect(filled.filter(([, slot, block]) => !has(block, slot))).toEqual([])
 })
 
 test('the styles of a feature hold for its own page only', () => {

@@ -16,7 +16,7 @@ test('a description that the reporter has corrected stands in the list of his re
   } = openScreen(() => pagedList(async () => ({ rows: [{ ...record }], more: false })), life)
   const page = { view: 'defects' as const, report() {}, defects: async () => {} }
   const html = document.createElement('div')
-  const app = createApp(ReportFrame, { page, list, next: { text: '', run() {} } }).provide(lifeKey, life)
+  const app = createApp(ReportFrame, { page, list, next: '' }).provide(lifeKey, life)
   app.mount(html)
   await settled()
   cover()

@@ -27,9 +27,9 @@ import { memoryOutbox } from './memoryOutbox'
 /**
  * The client as a test meets it: the real core on the stand-in servers, in one process, with a scripted phone.
  *
- *     const me = signIn('liwei')
- *     const { ctrl } = openScreen(() => signListCtrl())
- *     await settled()
+ *     signIn('liwei')
+ *     const list = await opened(signListCtrl)
+ *     await settled(list.pull())
  *     expect(asked('POST /flowSign/signList')).toMatchObject({ pageNo: '1' })
  */
 export const origin = 'http://demo.test'

@@ -101,8 +101,7 @@ test('who does not wait for a film is free at once, and finds it on the phone la
   feedback.overlays[0].cancel!()
   await first
   expect(overlays()).toEqual([])
-  arrive(new Response('film'))
-  await settled()
+  await settled(arrive(new Response('film')))
   expect(opened).not.toHaveBeenCalled()
   await open()
   expect(opened).toHaveBeenCalledOnce()

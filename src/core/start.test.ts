@@ -82,8 +82,7 @@ test('who has come to another team since his login works for that one after a re
   expect(isLogin()).toBe(true)
   expect(context.user).toMatchObject({ empName: '李伟', office })
   expect(setting('user_roleList')).toEqual([{ enname: 'banzuzhang' }])
-  events.network(true)
-  await settled()
+  await settled(events.network(true))
   expect(askedAll(key)).toHaveLength(1)
 })
 
@@ -95,8 +94,7 @@ test('on a slow line the roles are renewed later, without a word', async () => {
   await settled()
   expect({ asked: !!asked(key), toasts: toasts() }).toEqual({ asked: true, toasts: [] })
   answer(key, () => ({ status: '0', t: [{ enname: 'banzuzhang' }] }))
-  events.network(true)
-  await settled()
+  await settled(events.network(true))
   expect(setting('user_roleList')).toEqual([{ enname: 'banzuzhang' }])
 })
 
@@ -110,8 +108,7 @@ test.each([
   before()
   await vi.advanceTimersByTimeAsync(5000)
   await settled()
-  events.network(true)
-  await settled()
+  await settled(events.network(true))
   expect(askedAll(key)).toHaveLength(times)
 })
 
@@ -230,8 +227,7 @@ test('a return to the app refreshes the session', async () => {
   context.isDaohang = true
   const feature = vi.fn()
   onComeBack(feature)
-  events.resume()
-  await settled()
+  await settled(events.resume())
   expect({
     isDaohang: context.isDaohang,
     versionAsked: asked('GET /getAppVersion'),
@@ -258,8 +254,7 @@ test('what a weak signal has cost at the login comes when the user is back, with
   expect(setting('XUNSHI_MODEL_ALL')).toBeUndefined()
   for (const key of silent) answer(key, answers[key])
   client.requests = []
-  events.resume()
-  await settled()
+  await settled(events.resume())
   expect(setting('XUNSHI_MODEL_ALL')).toBe('4')
   expect(context.dangerRecordProcessId).toBe('p-danger')
   // the phone has told of no change of the network
@@ -269,8 +264,7 @@ test('without a network neither version nor face is looked at', async () => {
   await restart()
   client.requests = []
   client.network = 'none'
-  events.resume()
-  await settled()
+  await settled(events.resume())
   expect(client.requests).toEqual([])
 })
 test('nobody logged in: only the screen in front hears of the return to the app', async () => {
@@ -312,12 +306,10 @@ test('the daily check of the face waits until a home is in front, and does not o
   locals.set('loginType', '1')
   context.user.loginTime = Date.now() - 2 * 24 * 60 * 60 * 1000
   goto('signList')
-  events.resume()
-  await settled()
+  await settled(events.resume())
   expect(context.faceCheckStatus).toBeUndefined()
   back()
-  events.resume()
-  await settled()
+  await settled(events.resume())
   expect(context.faceCheckStatus).toBe('1')
 })
 
@@ -360,10 +352,8 @@ test.each([
   if (time) feedbackGone()
   await vi.advanceTimersByTimeAsync(time)
   expect(question()?.title).toBe(title)
-  events.network(false)
-  await settled()
-  events.network(true)
-  await settled()
+  await settled(events.network(false))
+  await settled(events.network(true))
   expect({ question: question(), loggedIn: isLogin() }).toEqual({ question: undefined, loggedIn: true })
 })
 test('who is being asked something else is not asked that too', async () => {
@@ -401,13 +391,11 @@ test('a new position reaches the screen that follows the user', async () => {
     requests: [],
   })
   openScreen(() => onMoved(follow))
-  events.fix({ latitude: 36.7, longitude: 117, altitude: null })
-  await settled()
+  await settled(events.fix({ latitude: 36.7, longitude: 117, altitude: null }))
   expect(follow).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ latitude: '36.7', city: '泉城市' }))
   // a server that cannot complete it must not put a question before the user at every step
   answer('GET /Location/getPosition', () => ({ status: '1' }))
-  events.fix({ latitude: 36.8, longitude: 117, altitude: null })
-  await settled()
+  await settled(events.fix({ latitude: 36.8, longitude: 117, altitude: null }))
   expect({ follow: follow.mock.calls.length, question: question() }).toEqual({ follow: 1, question: undefined })
   // a photo that is taken there has its place all the same
   expect(context.lastPosition?.latitude).toBe(36.8)
@@ -432,12 +420,10 @@ test('positions are completed one at a time, the latest next; a rough one moves 
   const arrive = holdAnswers(key)
   client.requests = []
   for (const latitude of [36.6, 36.7, 36.8]) events.fix({ latitude, longitude: 117, altitude: null })
-  events.fix({ latitude: 36.9, longitude: 117, altitude: null, accuracy: 800 })
-  await settled()
+  await settled(events.fix({ latitude: 36.9, longitude: 117, altitude: null, accuracy: 800 }))
   expect(askedAll(key)).toHaveLength(1)
   answer(key)
-  arrive()
-  await settled()
+  await settled(arrive())
   expect(follow.mock.calls).toMatchObject([[{ latitude: '36.6' }], [{ latitude: '36.8' }]])
   expect(context.lastPosition?.latitude).toBe(36.8)
 })
@@ -497,16 +483,14 @@ test('a start without a network has the settings of the last time, says nothing,
 
   answer('GET /sys/getInitSettings', () => ({ status: '1', t: { platform_image: 'http://new' } }))
   client.network = 'wifi'
-  events.network(true)
-  await settled()
+  await settled(events.network(true))
   expect(context).toMatchObject({ serverStaticUrl: 'http://new', dangerRecordProcessId: 'p-danger' })
 })
 
 test('a cloud whose address did not come at the login is asked for when the network is back', async () => {
   await restart()
   locals.empty('kvd_cloud_overhaul_url')
-  events.network(true)
-  await settled()
+  await settled(events.network(true))
   expect(setting('kvd_cloud_overhaul_url')).toBe('http://demo.test')
 })
 
@@ -544,11 +528,9 @@ test('in offline mode the files wait, but not those of a user who has gone back 
   await sendFile({ file: localFile('a.jpg'), url: '/image/upload', fields: {}, owner: 'r1' }).catch(() => {})
   answer('POST /image/upload', () => 'pic-1')
   client.network = 'wifi'
-  events.network(true)
-  await settled()
+  await settled(events.network(true))
   expect(outbox.entries).toHaveLength(1)
   goto('index')
-  events.network(true)
-  await settled()
+  await settled(events.network(true))
   expect(outbox.entries).toEqual([])
 })

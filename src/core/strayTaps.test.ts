@@ -86,8 +86,7 @@ test('a question that opens by itself is not answered by a finger on its way; on
 
 test('rows that are renewed when the app is opened again do not come under a finger on its way', async () => {
   openScreen(() => onLongAway(async () => {}))
-  resumes.tell(20 * 60_000)
-  await settled()
+  await settled(resumes.tell(20 * 60_000))
   tap()
   expect(heard).toEqual([])
   vi.advanceTimersByTime(400)
@@ -100,8 +99,7 @@ test('a list that is renewed below the screen that is in front holds up no tap t
   const list = openScreen(() => onLongAway(() => new Promise<void>(resolve => (arrive = resolve))))
   resumes.tell(20 * 60_000)
   list.cover()
-  arrive()
-  await settled()
+  await settled(arrive())
   tap()
   expect(heard).toEqual(['⋯'])
 })

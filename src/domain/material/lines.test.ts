@@ -15,8 +15,7 @@ const line = (mId: string, rNum?: MaterialLine['rNum']): MaterialLine => ({ mId,
 async function tick(edit: ReturnType<typeof materialLines>, ids?: string[]) {
   await settled(edit.pick())
   const popup = feedback.popups.at(-1)!
-  popup.done(ids && materialsOf(groups).filter(one => ids.includes(one.id)))
-  await settled()
+  await settled(popup.done(ids && materialsOf(groups).filter(one => ids.includes(one.id))))
   return popup.props.ticked
 }
 

@@ -22,8 +22,7 @@ test('a description that the reporter has corrected stands in the list of his re
   cover()
   record.recordRemarks = '绝缘子破损两片'
   corrected.tell('a')
-  show()
-  await settled()
+  await settled(show())
   await nextTick()
   expect(html.textContent).toContain('绝缘子破损两片')
   app.unmount()

@@ -15,10 +15,8 @@ test('of two searches at once the later one counts, whichever answers last', asy
   void near.look()
   void near.choose()
   await expect.poll(() => answers.length).toBe(2)
-  answers[1](towers('#002'))
-  await settled()
-  answers[0](towers('#001'))
-  await settled()
+  await settled(answers[1](towers('#002')))
+  await settled(answers[0](towers('#001')))
   expect(sheet()).toEqual(['#002'])
 })
 

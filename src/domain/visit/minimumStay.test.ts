@@ -1,9 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
 import { minimumStay } from './minimumStay'
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 4, 6, 10, 10, 0) }))
-afterEach(() => void vi.useRealTimers())
 const stayOf = (...given: Parameters<typeof minimumStay>) => effectScope().run(() => minimumStay(...given))!
 
 test.each([

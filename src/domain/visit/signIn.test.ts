@@ -1,10 +1,8 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { phone } from '@/plugins/phone'
 import { client, openScreen, settled, signIn as logIn } from '../../../test/client'
 import { signIn } from './signIn'
-
-afterEach(() => void vi.useRealTimers())
 
 test('who no longer waits for the position is not checked in when it comes', async () => {
   logIn('liwei')

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { format, spokenDays, spokenSpan, spokenTime } from './format'
 
 test.each([
@@ -9,7 +9,6 @@ test.each([
   ['ddd d', '05 d'],
 ])('%s is written %s', (pattern, text) => expect(format(new Date(2024, 2, 5, 14, 7, 9, 45), pattern)).toBe(text))
 
-afterEach(() => vi.useRealTimers())
 test.each([
   ['2026-01-01 07:09:31', '今天 07:09'],
   ['2025-12-31 23:59', '昨天 23:59'],

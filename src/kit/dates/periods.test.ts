@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { resumes } from '@/core/screens'
@@ -8,7 +8,6 @@ import { monthStrip } from './monthStrip'
 import { weekStrip } from './weekStrip'
 
 beforeEach(() => vi.useFakeTimers({ now: new Date(2026, 2, 3, 10) }))
-afterEach(() => vi.useRealTimers())
 
 test.each([
   ['first', '2026-03-04', '2026-02-25'],

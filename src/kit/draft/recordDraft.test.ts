@@ -618,8 +618,7 @@ async function endedWhileWriting({ leave }: { leave: () => void }, work: () => u
   // what the ended client would still have done leaves no trace
   client.network = 'none'
   leave()
-  end()
-  await settled()
+  await settled(end())
   write.mockRestore()
   client.network = 'wifi'
   localStorage.clear()
@@ -855,8 +854,7 @@ test('photos of the day before go from a form that was left open overnight, also
   await settled()
   expect(ctrl.photos.photos).toHaveLength(1)
   vi.setSystemTime(new Date('2026-12-22 08:00'))
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   expect(ctrl.photos.photos).toEqual([])
 })
 
@@ -879,8 +877,7 @@ test('a record that is being sent when a new day begins goes out as it was', asy
   const saved = save()
   await settled()
   vi.setSystemTime(new Date('2026-12-22 00:01'))
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   giveNumber()
   expect(await saved).toBeUndefined()
   expect(askedAll('POST /save').at(-1)?.json).toEqual({ number: 'A1', label: 'l-1', item: '绝缘子' })

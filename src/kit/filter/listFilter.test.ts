@@ -57,8 +57,7 @@ test('a reset counts also when the sheet is closed without a search', async () =
   async function closeSheet(edit = () => {}) {
     void openFilter(filter)
     edit()
-    feedback.popups[0].done()
-    await settled()
+    await settled(feedback.popups[0].done())
   }
   filter.form.name = '泉东'
   await filter.search()
@@ -117,5 +116,4 @@ test('a list that was left open on today goes on to the new day, and stays on da
     { firstDateStr: '2026-12-20', endDateStr: '2026-12-24', name: '' },
   ])
   expect(search).toHaveBeenCalledTimes(2)
-  vi.useRealTimers()
 })

@@ -78,7 +78,6 @@ test('a step button goes on while it is held, and the click that ends the hold i
   const pressed = new Event('mousedown', { cancelable: true })
   sign.dispatchEvent(pressed)
   expect(pressed.defaultPrevented, 'the number is not left before it has its sign').toBe(true)
-  vi.useRealTimers()
 })
 
 test('a comma in an angle becomes a point also while the keyboard still composes', async () => {

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { http, RequestFailed } from '@/core/http'
@@ -37,8 +37,7 @@ test('a tab is remembered, shows none of the rows of the other, and is counted a
   expect(ctrl.rows).toEqual([])
   await shown
   open = 2
-  show()
-  await settled()
+  await settled(show())
   expect(ctrl).toMatchObject({ rows: ['done1a', 'done1b'], counts: { open: 2 } })
   expect((await opened(table)).ctrl.tab).toBe('done')
   context.tabOfTest = 'of another list'
@@ -62,8 +61,7 @@ test('a list whose day goes on in the morning asks for that day once', async () 
   const { pages, cover, show } = await opened({ period }, life)
   cover()
   vi.setSystemTime(new Date(2026, 11, 22, 8))
-  show()
-  await settled()
+  await settled(show())
   expect(pages).toHaveBeenCalledTimes(2)
   vi.setSystemTime(new Date(2026, 11, 23, 8))
   resumes.tell()
@@ -92,8 +90,7 @@ test('a renewal asks for what was searched for, not for what was typed since; wh
   ctrl.text = '泉东'
   answer('GET /rows', silence)
   pages.mockImplementationOnce(() => http({ method: 'get', url: '/rows' }) as never)
-  show()
-  await settled()
+  await settled(show())
   expect(pages.mock.lastCall![0].text).toBe('')
   expect(ctrl).toMatchObject({ rows: ['1a', '1b'], list: { failed: true, loading: false } })
   expect(feedback).toMatchObject({ toasts: [], overlays: [], questions: [] })
@@ -141,7 +138,6 @@ test('further pages go on with what was searched for; a search on the phone asks
 
 test('a search that is in force ends as soon as its text is erased, also by the keyboard', async () => {
   vi.useFakeTimers()
-  onTestFinished(() => void vi.useRealTimers())
   const { ctrl, pages } = await opened({ search: { placeholder: '', onEnter: true } })
   async function type(text: string) {
     ctrl.text = text

@@ -24,5 +24,4 @@ test('a record that is gone holds up no other, but a refused part of its page do
   await nextTick()
   vi.advanceTimersByTime(5000)
   expect(whenSent).toHaveBeenCalledOnce()
-  vi.useRealTimers()
 })

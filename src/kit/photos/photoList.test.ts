@@ -65,8 +65,7 @@ test('the form cannot be saved until a photo that was taken is among the others'
   const list = open({ when: 'later' })
   await settled(list.take())
   expect([list.photos.length, feedback.overlays.length]).toEqual([0, 1])
-  show('blob:1')
-  await settled()
+  await settled(show('blob:1'))
   expect([list.photos.length, feedback.overlays.length]).toEqual([1, 0])
 })
 
@@ -76,8 +75,7 @@ test('answers that come in another order than the photos went up belong to their
   await settled(list.take())
   await settled(list.take())
   for (const name of ['shot-2.jpg', 'shot-1.jpg']) {
-    arrive.get(name)!()
-    await settled()
+    await settled(arrive.get(name)!())
   }
   void list.remove(list.photos[0])
   await tapQuestion('确认')
@@ -91,8 +89,7 @@ test('a photo deleted while it goes up does not stay on the server', async () =>
   await settled(list.take())
   void list.remove(list.photos[0])
   await tapQuestion('确认')
-  arrive.get('shot-1.jpg')!()
-  await settled()
+  await settled(arrive.get('shot-1.jpg')!())
   expect(remove.mock.calls).toEqual([['id of shot-1.jpg']])
   expect([list.photos.length, client.files.size]).toEqual([0, 0])
 })
@@ -105,8 +102,7 @@ test('a photo that arrives after its form has gone on or ended offers nothing an
   const shootThen = async (name: string, then: () => unknown) => {
     await settled(list.take())
     then()
-    arrive.get(name)!()
-    await settled()
+    await settled(arrive.get(name)!())
   }
   await shootThen('shot-1.jpg', () => {})
   expect(taken).toHaveBeenCalledOnce()
@@ -315,8 +311,7 @@ test('a path that is answered when its form is closed costs no photo: the draft 
   const first = formWithPhoto()
   await settled(first.draft.photos.take())
   first.leave()
-  arrive.get('shot-1.jpg')!()
-  await settled()
+  await settled(arrive.get('shot-1.jpg')!())
   answer(upload, () => '2026/shot-1.jpg')
   const { draft } = formWithPhoto()
   await draft.ready()

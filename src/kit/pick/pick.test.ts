@@ -1,10 +1,9 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { opened, question, tapQuestion } from '../../../test/client'
 import type { ManyOptions } from './pickRows'
 import { treeChoice } from './pickTree'
 import { rowChoice } from './rowChoice'
 
-afterEach(() => void vi.useRealTimers())
 interface Person {
   id: number
   name: string

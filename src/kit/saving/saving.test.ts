@@ -383,8 +383,7 @@ test('what has not arrived by a button is free again as soon as that is known', 
   await expect(ctrl()).rejects.toThrow(RequestFailed)
   expect(sheet()).toEqual(doubt)
   pass(1)
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   expect([sheet(), toasts(), draftsNamed('')]).toEqual([undefined, ['上次提交没有成功，请重新提交'], []])
 })
 

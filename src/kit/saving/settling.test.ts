@@ -91,8 +91,7 @@ test('who taps while his record is being looked for saves it once, and not the e
   const { save, looks, arrived } = await inDoubt()
   const sent = vi.fn(() => ({ t: 'again' }))
   answer('POST /save', sent)
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   const tap = save()
   await settled()
   for (const go of looks) {
@@ -104,22 +103,18 @@ test('who taps while his record is being looked for saves it once, and not the e
 })
 test.each(['draft', 'kept'])('a record in doubt is found as soon as the signal is back: %s', async kind => {
   const { looks, arrived } = await inDoubt(kind)
-  reconnections.tell()
-  await settled()
-  looks[0]()
-  await settled()
+  await settled(reconnections.tell())
+  await settled(looks[0]())
   expect(arrived).toHaveBeenCalledOnce()
 })
 test.each(['draft', 'kept'])(
   'a record that is found after its form was left closes no other screen: %s',
   async kind => {
     const { screen, looks, arrived, leave } = await inDoubt(kind)
-    resumes.tell()
-    await settled()
+    await settled(resumes.tell())
     expect(looks).toHaveLength(1)
     screen.leave()
-    looks[0]()
-    await settled()
+    await settled(looks[0]())
     expect([arrived.mock.calls.length, leave.mock.calls.length]).toEqual([0, 0])
   },
 )
@@ -130,10 +125,8 @@ test.each(['draft', 'kept'])(
     const sent = vi.fn(() => ({ t: 'again' }))
     answer('POST /save', sent)
     const submitting = confirm('温馨提示', '确定提交吗?').then(yes => (yes ? save() : undefined))
-    resumes.tell()
-    await settled()
-    looks[0]()
-    await settled()
+    await settled(resumes.tell())
+    await settled(looks[0]())
     expect(leave).not.toHaveBeenCalled()
     await tapQuestion('确定')
     looks[1]?.()
@@ -143,10 +136,8 @@ test.each(['draft', 'kept'])(
 )
 test.each(['draft', 'kept'])('a signal that flickers ends a record that is found only once: %s', async kind => {
   const { looks, reads, arrived, leave } = await inDoubt(kind, true)
-  reconnections.tell()
-  await settled()
-  reconnections.tell()
-  await settled()
+  await settled(reconnections.tell())
+  await settled(reconnections.tell())
   // the server has named the record to both looks, before it gives what the form needs of it
   for (const go of looks) go()
   await settled()
@@ -158,10 +149,8 @@ test.each(['draft', 'kept'])(
   'a form stays while its user types, though nothing of it is in the form yet: %s',
   async kind => {
     const { looks, reads, leave } = await inDoubt(kind, true)
-    reconnections.tell()
-    await settled()
-    looks[0]()
-    await settled()
+    await settled(reconnections.tell())
+    await settled(looks[0]())
     const box = document.body.appendChild(document.createElement('textarea'))
     onTestFinished(() => box.remove())
     // the keyboard stays open below what covers the screen
@@ -177,10 +166,8 @@ test.each(['draft', 'kept'])('a photo that is being taken meanwhile finds its fo
   client.script.takePhoto = () => new Promise(shot => (shoot = () => shot(localFile('shot.jpg'))))
   const taking = photos.take()
   await settled()
-  reconnections.tell()
-  await settled()
-  looks[0]?.()
-  await settled()
+  await settled(reconnections.tell())
+  await settled(looks[0]?.())
   shoot()
   await taking
   expect([leave.mock.calls.length, form.remarks, photos.photos.length]).toEqual([0, '塔材锈蚀', 1])
@@ -189,16 +176,12 @@ test('a form stays while the phone shows a page of its own over it, such as the 
   const { looks, arrived, leave } = await inDoubt()
   const state = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
   onTestFinished(() => state.mockRestore())
-  reconnections.tell()
-  await settled()
-  looks[0]()
-  await settled()
+  await settled(reconnections.tell())
+  await settled(looks[0]())
   expect(leave).not.toHaveBeenCalled()
   state.mockReturnValue('visible')
-  resumes.tell()
-  await settled()
-  looks[1]()
-  await settled()
+  await settled(resumes.tell())
+  await settled(looks[1]())
   expect(arrived).toHaveBeenCalledOnce()
 })
 
@@ -279,8 +262,7 @@ test('who leaves the same form above without saving keeps on the phone what he h
   const above = formAt()
   await settled()
   above.leave()
-  below.show()
-  await settled()
+  await settled(below.show())
   // the phone ends the client
   const again = formAt()
   await settled()
@@ -343,8 +325,7 @@ test('nor is one that got no answer there', async () => {
 
 test('beside a record that is looked for, the user is told what fails that he waits for', async () => {
   const { looks } = await inDoubt()
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   feedback.toasts.length = 0
   answer('GET /towers', silence)
   await expect(busy('加载中...', () => http({ method: 'get', url: '/towers' }))).rejects.toThrow()
@@ -354,8 +335,7 @@ test('beside a record that is looked for, the user is told what fails that he wa
 
 test('nor does it keep from him that his own save has failed', async () => {
   await inDoubt()
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   feedback.toasts.length = 0
   const { ctrl } = openScreen(() => recordDraft({ name: 'other', fresh: () => ({}) }))
   answer('POST /save', () => new Reply(404))

@@ -184,8 +184,7 @@ test('the rows of a list come with the names of their wires, which would move th
   const goOn = holdAnswers(names)
   const ctrl = await opened(() => measureList(isolatedSpan))
   expect(ctrl.rows).toEqual([])
-  goOn()
-  await settled()
+  await settled(goOn())
   expect(ctrl.look(ctrl.rows[0]).lines?.[0]).toMatch('相')
 })
 

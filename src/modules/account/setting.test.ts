@@ -144,8 +144,7 @@ async function switchTo(name: string, password: string) {
   )
   await tapSheet(name)
   question()!.input = password
-  question()!.answer(true)
-  await settled()
+  await settled(question()!.answer(true))
   await settled()
 }
 /** What the phone was told to do with its VPN, and for whom. */

@@ -348,8 +348,7 @@ test('a photo that is deleted while it goes up is not sent; one whose user logs 
   answer(upload, () => new Promise<string>(resolve => (arrive = resolve)))
   await reconnect()
   await tapSheet('删除')
-  arrive(uploaded('deleted'))
-  await settled()
+  await settled(arrive(uploaded('deleted')))
   expect(last().messages()).toEqual([])
 
   await takePhoto()
@@ -357,10 +356,8 @@ test('a photo that is deleted while it goes up is not sent; one whose user logs 
   forgetUser()
   await settled()
   await connected()
-  arriveTooLate(uploaded('first'))
-  await settled()
-  arrive(uploaded('second'))
-  await settled()
+  await settled(arriveTooLate(uploaded('first')))
+  await settled(arrive(uploaded('second')))
   expect(last().messages()).toMatchObject([{ content: 'img[http://chat.test/second.jpg]' }])
 })
 

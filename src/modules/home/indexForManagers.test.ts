@@ -27,8 +27,7 @@ test('a board that was open overnight counts the new day', async () => {
   const ctrl = await opened(() => boardCtrl('dishi'))
   answer('POST /dishi/dangerStatistics', () => ({ dangerTodayCount: 0 }))
   vi.setSystemTime(new Date(2026, 11, 22, 8))
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   expect(ctrl.rows.at(-1)!.counters?.dangerTodayCount).toBe(0)
 })
 

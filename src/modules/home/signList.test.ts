@@ -24,8 +24,7 @@ test('grows page by page until all pending items are there', async () => {
   // what has been signed is gone when the user is back
   await ctrl.open(ctrl.list.rows[0])
   rows.shift()
-  show()
-  await settled()
+  await settled(show())
   expect(ctrl.list.rows.map(row => row.objId)).toEqual(['1', '2', '3', '4', '5'])
 })
 

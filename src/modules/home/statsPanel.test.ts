@@ -81,8 +81,7 @@ test("the day's progress is that of now when the user comes back from a tower", 
   await ctrl.hideShowFunc('0')
   answer(today, () => ({ t: { deptPatrolTJApp: { allNums: 9 } } }))
   cover()
-  show()
-  await settled()
+  await settled(show())
   expect(ctrl.summary.value?.deptPatrolTJApp?.allNums).toBe(9)
 })
 
@@ -106,8 +105,7 @@ test('a slow answer does not replace the figures of a later choice', async () =>
   await settled(ctrl.choseSelect(2))
   answer('POST /deptPatrolTJ/deptYearTJIndex', () => ({ t: { monthData: ['later'] } }))
   await ctrl.choseSelect(3)
-  slow({ t: { monthData: ['sooner'] } })
-  await settled()
+  await settled(slow({ t: { monthData: ['sooner'] } }))
   expect(ctrl.barCharts.value?.[0].option.xAxis).toMatchObject({ data: ['later'] })
 })
 

@@ -69,8 +69,7 @@ async function choose({ fields, form }: DefectEditor, label: string, ...texts: s
   )
   if (feedback.sheets.length) return tapChoice(texts[0])
   const { props, done } = feedback.popups.at(-1)!
-  done(texts.map(text => props.rows.find((one: { name: string }) => one.name === text)))
-  await settled()
+  await settled(done(texts.map(text => props.rows.find((one: { name: string }) => one.name === text))))
 }
 async function chooseTower(editor: DefectEditor, towerNo: string) {
   await run(editor.chooseTower())
@@ -539,8 +538,7 @@ test('a defect that was begun at the tower of a task is offered by the menu, and
   atTower.leave()
   const { begun, draft, next } = await report()
   expect(begun.rows).toMatchObject([{ towerName: '110kV东山线009' }])
-  begun.goOn(begun.rows[0].name)
-  await settled()
+  await settled(begun.goOn(begun.rows[0].name))
   expect(draft.photos.photos).toHaveLength(1)
   await next('2')
   expect(asked(submit)).toMatchObject({ recordTower: 'l-ds-009', majorType: '1', dateSilp: '2' })

@@ -111,8 +111,7 @@ test('a correction that lacks the library offers its parts as soon as it has bee
   const lacks = [lacksLibrary.value]
   cover()
   await downloadPartLibrary(unwatched())
-  show()
-  await settled()
+  await settled(show())
   void fill(
     fields.find(({ label }) => label === '缺陷部位')!,
     draft.form,

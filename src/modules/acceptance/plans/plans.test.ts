@@ -94,8 +94,7 @@ test('a leader whom the server suggests late does not replace the one who was ch
   const suggest = holdAnswers('POST /acceptancePlan/getOlvuLinePlan')
   const { form } = await open()
   form.teamLeader = 'u-wangfang'
-  suggest()
-  await settled()
+  await settled(suggest())
   expect(form.teamLeader).toBe('u-wangfang')
 })
 

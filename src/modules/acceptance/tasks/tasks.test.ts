@@ -56,8 +56,7 @@ test('the buttons are about the tower that was tapped last, which is forgotten o
   await tapButton(ctrl.buttons(), '上报缺陷')
   const group = { majorType: '1', graveRemarks: '一组', dateSilp: '2' }
   expect(shownScreen()?.params).toMatchObject({ myRTowerItem: { towerId: 'l-ds-003' }, group })
-  show()
-  await settled()
+  await settled(show())
   await tapButton(ctrl.buttons(), '测量')
   expect(noticed()).toBe('请先选择杆塔！')
   expect(sheet()).toBeUndefined()
@@ -97,11 +96,9 @@ test('the towers that the user has left out of the ending stay out, also when he
   await ctrl.open(ctrl.rows[1])
   const chosen = ticked()
   expect(chosen).not.toBe(before)
-  resumes.tell(11 * 60_000)
-  await settled()
+  await settled(resumes.tell(11 * 60_000))
   expect(ticked()).toBe(chosen)
-  show()
-  await settled()
+  await settled(show())
   expect(ticked()).toBe(chosen)
 })
 

@@ -237,7 +237,6 @@ describe('the form', () => {
     const again = await openForm()
     await again.next('1')
     expect(asked(save)).toMatchObject({ profile: '001-004塔正常', startTimeStr: '2027-01-05 13:04' })
-    vi.useRealTimers()
   })
 
   test('what a colleague has found meanwhile is read before it is replaced', async () => {

@@ -93,8 +93,7 @@ test('the tabs count the towers that the office has added during a visit', async
   const plan = dayPlan(client.world, 'dp-1')!
   plan.towers[0].done = true
   plan.towers.push({ id: 'new-1', towerId: 'l-qd-005', done: false }, { id: 'new-2', towerId: 'l-qd-006', done: false })
-  show()
-  await settled()
+  await settled(show())
   expect({ left: ctrl.badge('1'), rows: ctrl.rows.length, done: ctrl.badge('2') }).toEqual({
     left: '5',
     rows: 5,

@@ -172,8 +172,7 @@ describe('the check-out', () => {
     expect(shownScreen()!.name).toBe('towerPatrol')
 
     const { ctrl: list, show } = page.towers
-    show()
-    await settled()
+    await settled(show())
     expect(list.badge('1')).toBe('3')
     expect(list.badge('2')).toBe('1')
     expect(list.rows).toHaveLength(3)
@@ -312,16 +311,14 @@ describe('at the tower', () => {
     await tapSheet('隐患')
     const { hazards } = openProblems(client.world)
     hazards.push({ ...hazards[0], id: 'new', towerId: 'l-qd-001' })
-    page.show()
-    await settled()
+    await settled(page.show())
     expect(page.tower.dangers).toMatchObject([{ id: 'new' }])
     // he has not asked for that list: where it does not come, he is not told
     void page.gotoDefectsReport()
     await tapSheet('隐患')
     answer('POST /xunshi/getManualPatrolTower', silence)
     const told = toasts()
-    page.show()
-    await settled()
+    await settled(page.show())
     expect(toasts()).toEqual(told)
   })
 })

@@ -339,8 +339,7 @@ describe('the lists', () => {
     expect(toasts()).toEqual(['删除成功!'])
     expect(ctrl.rows.length).toBe(1)
 
-    ctrl.filter!.reset()
-    await settled()
+    await settled(ctrl.filter!.reset())
     expect(asked(list)).toMatchObject({ jckyid: 'jk-l-ds-020', deptId: 'o-1', towerId: '' })
     expect(asked(list)).not.toHaveProperty('ifhg')
     expect(ctrl.filter!.summary()).toBe('输电运维一班')

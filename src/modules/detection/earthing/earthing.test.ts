@@ -52,8 +52,7 @@ async function atTower(towerNo: string, leader = '李伟') {
   return form
 }
 async function sign() {
-  shownScreen()!.params.answer('/upload/sign/1.png')
-  await settled()
+  await settled(shownScreen()!.params.answer('/upload/sign/1.png'))
 }
 
 test('a measurement is signed and saved with its corrected readings and its verdict', async () => {
@@ -121,8 +120,7 @@ test('no tower is judged by the design value of another', async () => {
   )
   await form.choose('towerId', '002')
   await form.choose('towerId', '003')
-  late('15')
-  await settled()
+  await settled(late('15'))
   expect(form.record.design).toBe('')
   expect(toasts()).toEqual(['设计电阻值获取失败，请手动填写'])
 })
@@ -154,8 +152,7 @@ test('a design value that is typed while the ledger is asked for it stays, also 
   void form.chooseNearTower!()
   await tapSheet('泉东线002')
   form.type({ design: '5' })
-  late('15')
-  await settled()
+  await settled(late('15'))
   expect(form.record).toMatchObject({ towerId: near.id, design: '5' })
 })
 
@@ -566,8 +563,7 @@ test('nobody signs readings that he has taken over from a colleague after he had
   const form = await correct({ gaugeda: '4', gaugedb: '3' })
   expect(askedAll(save).length).toBe(2)
   await settled(form.save())
-  shownScreen()!.params.answer('/upload/sign/2.png')
-  await settled()
+  await settled(shownScreen()!.params.answer('/upload/sign/2.png'))
   expect(asked(save)).toMatchObject({ gaugeda: '4.1', gaugedb: '3', imagePath: '/upload/sign/2.png' })
 })
 
@@ -593,8 +589,7 @@ test('who goes back to his own remarks is not told that the record could not be 
   await settled(form.save())
   await sign()
   expect(sheet()).toContain('只保留我填写的')
-  feedback.sheets.at(-1)!.choose(undefined)
-  await settled()
+  await settled(feedback.sheets.at(-1)!.choose(undefined))
   expect([question(), toasts(), askedAll(save)]).toEqual([undefined, [], []])
 })
 

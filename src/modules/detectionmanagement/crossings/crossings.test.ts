@@ -265,8 +265,7 @@ test('a check whose answer got lost ends when its form is opened again, and the 
     loseAnswers(saveCheck)
     await expect(submit()).rejects.toThrow()
     leave()
-    openScreen(() => acrossCheckReportCtrl({ item: 'ap-2' }))
-    await settled()
+    await opened(() => acrossCheckReportCtrl({ item: 'ap-2' }))
   }
   const ids = askedAll(saveCheck).map(({ params }) => params.id)
   expect(new Set(ids).size).toBe(2)

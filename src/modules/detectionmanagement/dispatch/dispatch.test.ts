@@ -154,8 +154,7 @@ test('the towers are those of the latest line, however late the earlier answer c
   })
   for (const lineId of ['l-qd', 'l-ds']) change(nextFields[1], form, { lineId })
   await settled()
-  release()
-  await settled()
+  await settled(release())
   expect(towerList.rows[0].value).toBe('l-ds-001')
 })
 
@@ -165,8 +164,7 @@ test('a line without towers is not told over the next screen', async () => {
   change(ctrl.nextFields[1], ctrl.form, { lineId: 'l-qd' })
   await settled()
   leave()
-  release()
-  await settled()
+  await settled(release())
   expect(lastNotice()).toBeUndefined()
 })
 

@@ -180,8 +180,7 @@ test('towers of a KPI go out in the order of the list, also those that are out o
   const { place, draft } = await opened(() => thermometryCtrl({ item: 'BSJC' }))
   await settled(fill(place[0], draft.form))
   const { props, done } = feedback.popups[0]
-  done([props.rows[1], props.rows[0]])
-  await settled()
+  await settled(done([props.rows[1], props.rows[0]]))
   expect(draft.form).toMatchObject({
     objIds: 'l-qd-001,l-qd-002,',
     objNames: '220kV泉东线001号杆塔——220kV泉东线002号杆塔',
@@ -191,8 +190,7 @@ test('towers of a KPI go out in the order of the list, also those that are out o
   await settled(fill(place[0], draft.form))
   const next = feedback.popups.at(-1)!
   expect(next.props.chosen).toHaveLength(2)
-  next.done(next.props.rows)
-  await settled()
+  await settled(next.done(next.props.rows))
   expect(draft.form.objIds).toBe('l-qd-001,l-qd-002,l-qd-009,')
 })
 

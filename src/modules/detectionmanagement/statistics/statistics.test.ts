@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { resumes } from '@/core/screens'
@@ -36,13 +36,11 @@ beforeEach(() => {
   vi.setSystemTime(`${today}T10:00:00`)
   signIn('liuyang')
 })
-afterEach(() => void vi.useRealTimers())
 /** Answers the bounds of the picker that is open. */
 async function pickDay(day: string) {
   await settled()
   const { props, done } = feedback.popups.at(-1)!
-  done(day)
-  await settled()
+  await settled(done(day))
   return [props.min, props.max]
 }
 
@@ -90,8 +88,7 @@ test('a period goes down to a station and its tasks, and is published only on th
   const unset = { voltageGrade: '', lineId: '', kpiId: '', pageNo: '1', pageSize: '8' }
   expect(asked(tasks)).toEqual({ ...unset, ...chosen, deptId: 'o-2', status: '1' })
   expect(list.filter!.summary()).toBe('二班 · 已完成 · 2026-01-01 至 2026-10-31')
-  list.filter!.reset()
-  await settled()
+  await settled(list.filter!.reset())
   expect(asked(tasks)).toEqual({ ...unset, ...year, deptId: '', status: '' })
 })
 
@@ -99,8 +96,7 @@ test('figures until today end today on the next day too, where they stand open a
   const top = await opened(detectRwTjCtrl)
   top.gotoXlRwTj()
   vi.setSystemTime('2026-11-21T08:00:00')
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   const tomorrow = { ...year, endCreateDate: '2026-11-21' }
   expect(asked(sum)).toMatchObject(tomorrow)
   await opened(detectRwXlTjCtrl)
@@ -125,8 +121,7 @@ test('the lines are asked for with their filter from the first search on, and a 
   const { screen, gotoRwTjDetail } = await opened(() => detectRwXlTjCtrl({ yjzRwItem: { deptId: 'o-1' } }))
   const filter = screen.filter!
   expect(asked(lines)).toEqual({ ...year, beginCreateDate: '2026-05-01', userId: 'u-liuyang', deptId: 'o-1' })
-  filter.reset()
-  await settled()
+  await settled(filter.reset())
   expect(asked(lines)).not.toHaveProperty('pageSize')
   filter.form.beginCreateDate = '2026-05-01'
   filter.form.lineIds = 'l-qd,l-ds'
@@ -143,8 +138,7 @@ test('the lines are asked for with their filter from the first search on, and a 
   gotoRwTjDetail(presetOf(screen.rows[0], 'line')!)
   await opened(() => detectRwTjListCtrl(shownScreen()!.params))
   expect(asked(tasks)).toMatchObject({ lineId: 'l-qd', deptId: 'o-1', endCreateDate: '2026-07-01' })
-  filter.reset()
-  await settled()
+  await settled(filter.reset())
   expect(asked(lines)).toMatchObject(year)
   expect(asked(lines)!.lineIds).toBeFalsy()
 })
@@ -192,8 +186,7 @@ test("a list opens with the conditions of the charts, and what it makes of them 
   const earthing = await list('GPJDDZCL')
   const key = 'POST /olvuDetectionTj/jddzclList'
   expect(asked(key)).toMatchObject({ lineId: 'l-qd', beginDetectDate: '2026-03-01', examineTimeStart: '2026-03-01' })
-  earthing.filter!.reset()
-  await settled()
+  await settled(earthing.filter!.reset())
   expect(asked(key)).toMatchObject({ lineId: '', beginDetectDate: '2026-03-01', examineTimeStart: newYear })
 
   expect((await list('JKJC', '2')).title).toBe('交跨台账')

@@ -95,8 +95,7 @@ test('only a tower within reach opens its form, whose submit moves the counts', 
   expect(shownScreen()).toBeUndefined()
   await tap(screen, 0)
   expect(shownScreen()!.params.item).toMatchObject({ towerId: 'l-qd-001', projectName: '红外测温' })
-  shownScreen()!.params.answer({ patrolRecordId: 'r1', finished: 3 })
-  await settled()
+  await settled(shownScreen()!.params.answer({ patrolRecordId: 'r1', finished: 3 }))
   expect(screen.counts).toEqual({ 1: 2, 2: 6 })
 })
 
@@ -141,8 +140,7 @@ test('a tower goes on with its record also while the list could not be renewed',
   for (const finished of [0, 1]) {
     await tap(screen, 0)
     if (finished) expect(shownScreen()!.params.item).toMatchObject({ status: '1', patrolRecordId: 'r1' })
-    shownScreen()!.params.answer({ patrolRecordId: 'r1', finished })
-    await settled()
+    await settled(shownScreen()!.params.answer({ patrolRecordId: 'r1', finished }))
   }
   expect(screen.rows.map(row => row.towerId)).not.toContain('l-qd-001')
 })
@@ -397,8 +395,7 @@ test('the photos of a detection leave the phone also where the answer comes when
   await saved
   leave()
   expect(client.files.size).toBe(1)
-  reply()
-  await settled()
+  await settled(reply())
   expect(toasts()).toContain('上次提交的记录已保存成功')
   expect(client.files.size).toBe(0)
 })

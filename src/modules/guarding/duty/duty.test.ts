@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { no, yes } from '../../../../demo/answers'
 import { dayOf, guarding } from '../../../../demo/guarding/store'
 import {
@@ -50,7 +50,6 @@ beforeEach(async () => {
   duty = { dayTaskItem: task, guiZeItem: rule }
   answer(clock, ({ type }) => (type === '1' ? dayOf().replaceAll('-', '') : '093000'))
 })
-afterEach(() => void vi.useRealTimers())
 
 test.each([
   ['083000', '08:30:00', '20:00:00', true],
@@ -94,8 +93,7 @@ test('a list that was left open overnight goes on to the new day, unless another
   const ctrl = await opened(dunShouListCtrl)
   async function resumeOn(day: number) {
     vi.setSystemTime(new Date(2026, 11, day, 7))
-    resumes.tell()
-    await settled()
+    await settled(resumes.tell())
     return asked('POST /dunshou/getMyDunShouList')?.locationDateStr
   }
   expect(await resumeOn(30)).toBe('2026-12-30')
@@ -384,12 +382,10 @@ test('a sign-in that was begun and never made is not counted as unsent on the ne
   ctrl.draft.entered.remarks = '夜班无异常'
   await settled()
   close()
-  openScreen(dunShouListCtrl)
-  await settled()
+  await opened(dunShouListCtrl)
   expect(recordsBegun()).toBe(1)
   vi.setSystemTime(new Date(2026, 11, 30, 8))
-  openScreen(dunShouListCtrl)
-  await settled()
+  await opened(dunShouListCtrl)
   expect(recordsBegun()).toBe(0)
 })
 
@@ -427,7 +423,6 @@ test.each([
   [new Date(2026, 6, 15), '2026-07-15'],
 ])('the records of the robots are asked for in a form of their own: %s', async (now, warnDateStr) => {
   vi.useFakeTimers({ now, toFake: ['Date'] })
-  openScreen(dunShouFormCtrl)
-  await settled()
+  await opened(dunShouFormCtrl)
   expect(asked('POST /dunshou/OlvuDunshouRobotRecordList')).toEqual({ userId: 'u-zhaolei', warnDateStr })
 })

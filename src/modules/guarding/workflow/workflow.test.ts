@@ -87,8 +87,7 @@ test.each([
   const { ctrl } = openScreen(yjDsTaskListCtrl)
   await ctrl.show('3')
   vi.setSystemTime(`${endDateStr}T08:00:00`)
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   expect(asked(list)).toMatchObject({ startDateStr, endDateStr, status: '2' })
 })
 
@@ -148,8 +147,7 @@ test('a step is signed and sent on with its opinion; without either end or signa
     signDistance: '200',
   })
   expect(shownScreen()).toMatchObject({ name: 'signa', params: { item: { titleName: '蹲守执行' } } })
-  shownScreen()!.params.answer('/upload/sign/1.png')
-  await settled()
+  await settled(shownScreen()!.params.answer('/upload/sign/1.png'))
   await ctrl.submit('申请终结')
   expect(asked(save)).toEqual({
     current: 'u-zhaolei',
@@ -306,8 +304,7 @@ test('only leads see the guarding of every station, and no search lifts that', a
   expect(asked(query)).not.toHaveProperty('subcontract')
 
   signIn('sunhao')
-  openScreen(yjDundianListCtrl)
-  await settled()
+  await opened(yjDundianListCtrl)
   expect(asked(query)).not.toHaveProperty('stationId')
 })
 

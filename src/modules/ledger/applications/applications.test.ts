@@ -36,8 +36,7 @@ beforeEach(() => void signIn('liuyang'))
 
 async function pickPeople(...names: string[]) {
   const { props, done } = feedback.popups.at(-1)!
-  done(props.rows.filter((row: { name: string }) => names.includes(row.name)))
-  await settled()
+  await settled(done(props.rows.filter((row: { name: string }) => names.includes(row.name))))
 }
 /** Opens the form that the last screen led to. */
 async function openForm(params = shownScreen()!.params as LedgerFormParams) {
@@ -82,8 +81,7 @@ test('a change goes to its approver, comes back, goes again under its name, and 
   expect(question()?.title).toBe('签名不能为空！')
   await tapQuestion('确定')
   expect(shownScreen()).toMatchObject({ name: 'sign', params: { item: { title: '线路台账审批签名' } } })
-  shownScreen()!.params.answer('/sign/1.png')
-  await settled()
+  await settled(shownScreen()!.params.answer('/sign/1.png'))
   expect(shown.review.opinion).toEqual({ infoFlowRemark: '型号写全', infoFlowImagePath: '/sign/1.png' })
   await shown.review.decide('驳回')
   expect(saved()).toBe(before + 1)
@@ -182,8 +180,7 @@ test.each([
   await settled(ctrl.saveSh())
   // without it the user could go on to another screen, where the approvers would then be asked for
   expect(feedback.overlays).toHaveLength(1)
-  arrive({ status: '0', t: {} })
-  await settled()
+  await settled(arrive({ status: '0', t: {} }))
   expect(feedback.overlays).toEqual([])
   expect(question()?.text).toMatch(/^该(杆塔|导线)已不在台账中，无法提交$/)
 })
@@ -377,8 +374,7 @@ test('nobody decides with the words and the signature of the approver before him
   await settled(form.review.decide('同意'))
   expect(question()?.title).toBe('签名不能为空！')
   await tapQuestion('确定')
-  shownScreen()!.params.answer('/sign/liuyang.png')
-  await settled()
+  await settled(shownScreen()!.params.answer('/sign/liuyang.png'))
   await form.review.decide('同意')
   const sent = askedAll('POST /dsjTzApply/save').map(({ json }) => json)
   expect(sent).toMatchObject([{ infoFlowRemark: '', infoFlowImagePath: '/sign/liuyang.png' }])

@@ -269,8 +269,7 @@ test('neither the way to the ledger nor a refused load closes the form that lies
   answer('POST /dsjBileiqi/formForDsjBileiqi', () => ({ status: '9', flag: '没有权限' }))
   const item_detail = { ...line, id: 'x', show: mode.view }
   goto('BileiqiForm', { item_detail })
-  openScreen(() => equipmentFormCtrl('Bileiqi', { item_detail }), stack.at(-1)!.life)
-  await settled()
+  await opened(() => equipmentFormCtrl('Bileiqi', { item_detail }), stack.at(-1)!.life)
   await tapQuestion('确定')
   expect(names()).toEqual([...form, 'BaseChangeList', 'taiZhangList'])
 })

@@ -61,8 +61,7 @@ test('a search of the lines starts at their first page, a reset waits for the ne
   await ctrl.filter!.search()
   expect(ctrl.list.rows).toHaveLength(8)
   expect(asked('POST /taiZhang/listForTaiZhang')).toMatchObject({ pageNo: '1', lineName: encodeURI('泉东') })
-  ctrl.filter!.reset()
-  await settled()
+  await settled(ctrl.filter!.reset())
   expect(askedAll('POST /taiZhang/listForTaiZhang')).toHaveLength(3)
 })
 
@@ -166,8 +165,7 @@ test('what a colleague has added to a line meanwhile is read before it is replac
 test('the lists behind the statistics ask for what their panel meant', async () => {
   signIn()
   context.jcRwBeginCreateDate = '2026-03-01'
-  openScreen(() => scribblingsTzListCtrl({ tjTower: 'l-qd-007', jcRwBeginCreateDate: '2026-01-01' }))
-  await settled()
+  await opened(() => scribblingsTzListCtrl({ tjTower: 'l-qd-007', jcRwBeginCreateDate: '2026-01-01' }))
   expect(asked('GET /dsjTzTj/getScribblingsByLineOrTower')).toEqual({
     userId: 'u-liwei',
     towerId: 'l-qd-007',
@@ -188,8 +186,7 @@ test('the crossings of a line stay with that line, and a reset leaves the own te
   signIn()
   const ctrl = await opened(() => dsjJcglJiaokuaTaizhangCtrl({ item: { lineId: 'l-tq', towerId: 'l-tq-020' } }))
   expect([ctrl.list.rows.map(one => one.towerId), ctrl.filter!.summary()]).toEqual([['l-tq-020'], '本塔'])
-  ctrl.filter!.reset()
-  await settled()
+  await settled(ctrl.filter!.reset())
   expect(ctrl.filter!.summary()).toBe('输电运维一班')
   expect(asked('POST /olvuDetectionJcky/list')).toMatchObject({
     lineId: 'l-tq',

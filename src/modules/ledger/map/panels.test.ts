@@ -68,8 +68,7 @@ test('a late answer about an earlier period does not stand under the new dates',
       answer(`GET ${key}`, reply)
     }
     void panel.period.openBeginDatePicker()
-    feedback.popups.at(-1)!.done(day)
-    await settled()
+    await settled(feedback.popups.at(-1)!.done(day))
   }
   await choose('2026-02-01')
   await choose('2026-03-01')
@@ -89,8 +88,7 @@ test('where those of a new period do not come, the figures of the earlier one do
   for (const key of ['/olvuDetectionTj/getAllSumData', '/dsjTj/yhQxData', '/dsjTzTj/getScribblingsByLineOrTower'])
     answer(`GET ${key}`, silence)
   panel.period.openBeginDatePicker().catch(() => {})
-  feedback.popups.at(-1)!.done('2026-02-01')
-  await settled()
+  await settled(feedback.popups.at(-1)!.done('2026-02-01'))
   expect([shown(), panel.figures.state]).toEqual([['—', '—', '—'], 'failed'])
 })
 
@@ -157,8 +155,7 @@ test('a slow answer about another tower does not overwrite the one now shown', a
   answer('GET /dsjTj/towerBaseData', () => ({ status: '0', t: { basCTower: { towerName: '008' } } }))
   panel.detail.dinwei('l-qd-008')
   await settled()
-  arrive({ status: '0', t: { basCTower: { towerName: '007' } } })
-  await settled()
+  await settled(arrive({ status: '0', t: { basCTower: { towerName: '007' } } }))
   expect(panel.tower.value.towerName).toBe('008')
   expect(panel.figures.state).toBe('ready')
 })

@@ -70,8 +70,7 @@ test('who goes back to his form when he reads what a colleague has entered is to
   Object.assign(client.world.tower('l-qd-003')!, { nominalHeight: '35' })
   await settled(ctrl.saveModify())
   expect(feedback.sheets[0].title).toContain('（您填写：32')
-  feedback.sheets[0].choose(undefined)
-  await settled()
+  await settled(feedback.sheets[0].choose(undefined))
   expect([notices(), asked('POST /appTowerModify/saveTowerModify')]).toEqual([[], undefined])
 })
 

@@ -28,8 +28,7 @@ const line = { lineId: 'l-qd', lineName: '220kV泉东线' }
 async function approve() {
   await settled()
   const { props, done } = feedback.popups.at(-1)!
-  done([props.rows[0]])
-  await settled()
+  await settled(done([props.rows[0]]))
 }
 
 async function openList(name = 'liwei') {

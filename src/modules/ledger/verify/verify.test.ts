@@ -14,6 +14,7 @@ import {
   client,
   failure,
   loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
@@ -34,9 +35,9 @@ import { xiugaizuobiaoCtrl } from './xiugaizuobiao'
 
 beforeEach(() => void signIn('wangfang'))
 async function open<T>(ctrl: () => T) {
-  const opened = openScreen(ctrl)
+  const screen = openScreen(ctrl)
   await settled()
-  return opened
+  return screen
 }
 const fixAt = (latitude: number, longitude: number) => void (client.fix = { ...client.fix, latitude, longitude })
 
@@ -83,13 +84,11 @@ test.each([
 ])('the %s of the towers around the user is asked for again when he has walked on', async (_name, ctrl) => {
   const { show } = await open<unknown>(ctrl)
   fixAt(36.67, 117.06)
-  show()
-  await settled()
+  await settled(show())
   expect(askedAll('GET /bas/chooseSignTower')).toHaveLength(2)
   // a look at a message, then a walk
   for (const away of [10_000, 300_000]) {
-    resumes.tell(away)
-    await settled()
+    await settled(resumes.tell(away))
   }
   expect(askedAll('GET /bas/chooseSignTower')).toHaveLength(3)
 })
@@ -147,8 +146,7 @@ test('who has gone on to another tower is not told that the photo of the last on
   await settled(check.getDingWei())
   await tapQuestion('确定')
   leave()
-  arrive('p-1')
-  await settled()
+  await settled(arrive('p-1'))
   expect(question()).toBeUndefined()
   expect(client.files.size).toBe(0)
 })
@@ -229,7 +227,6 @@ test('the photo of a tower that may be verified goes up, also when the verificat
   expect((await verifying()).check.photo).toBeUndefined()
   await sendWaiting()
   expect(asked('POST /image/uploadImageForNewURL')).toMatchObject({ type: 'gtjy', id: 'l-qd-002' })
-  vi.useRealTimers()
 })
 
 test('fixes and photo of a verification outlast a restart and a session, and go with who leaves by himself', async () => {
@@ -261,7 +258,6 @@ test('the fixes of a verification count as unsent on their day alone: on the nex
   expect(recordsBegun()).toBe(1)
   vi.setSystemTime('2026-12-29T08:00:00')
   expect(recordsBegun()).toBe(0)
-  vi.useRealTimers()
 })
 
 test('coordinates measured elsewhere are typed in and recorded in all datums', async () => {
@@ -543,8 +539,7 @@ test('who leaves a new tower that he began earlier is asked first', async () => 
   signIn('wangfang')
   goto('index')
   goto('ganTaXinZen')
-  openScreen(ganTaXinZenCtrl, stack.at(-1)!.life)
-  await settled()
+  await opened(ganTaXinZenCtrl, stack.at(-1)!.life)
   await settled(leave())
   expect(question()?.text).toBe('填写的内容还没有保存，确定离开吗？')
 })

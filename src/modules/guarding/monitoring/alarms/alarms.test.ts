@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
@@ -39,7 +39,6 @@ beforeEach(() => {
   vi.setSystemTime('2026-12-26T10:00:00')
   signIn('liwei')
 })
-afterEach(() => void vi.useRealTimers())
 const family = '/gdglAlarmPatrol'
 const [counts, wubao, upload, disposal, approval] = [
   `GET ${family}/getOrderStatusNum`,
@@ -61,8 +60,7 @@ test('the counts follow a false alarm and a reset, not a tab; a reset asks for t
   expect(askedAll(counts)).toHaveLength(2)
   Object.assign(screen.filter!.form, { firstDateStr: '2026-05-01' })
   expect(askedAll(counts)).toHaveLength(2)
-  screen.filter!.reset()
-  await settled()
+  await settled(screen.filter!.reset())
   const year = { firstDateStr: `${getNowDate().slice(0, 4)}-01-01`, endDateStr: getNowDate() }
   expect(asked(counts)).toEqual({ xunshiUser: 'u-liwei', ...year })
   expect(askedAll(counts)).toHaveLength(4)

@@ -30,8 +30,7 @@ test('the list sends only what is chosen; a history of a tower is not narrowed b
   expect(props.title).toBe(`${lineName} ${towerNo}`)
   expect(asked(list)).toEqual({ lineId, towerId, pageNo: '2', pageSize: '12' })
   expect(rows).toEqual([])
-  done([{ id: 'jc-3' }])
-  await settled()
+  await settled(done([{ id: 'jc-3' }]))
   expect(shownScreen()).toMatchObject({ name: 'onlineMonitoring', params: { item: 'jc-3' } })
 })
 

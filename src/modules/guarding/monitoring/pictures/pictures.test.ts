@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { tapChoice } from '../../../../../test/choices'
 import {
   answer,
@@ -22,7 +22,6 @@ beforeEach(() => {
   vi.setSystemTime('2026-03-12T10:00:00')
   signIn('wangfang')
 })
-afterEach(() => void vi.useRealTimers())
 
 async function open(edition: PictureListParams['edition']) {
   const ctrl = await opened(() => pictureListCtrl({ edition }))
@@ -115,8 +114,7 @@ test('what comes late about a device is not said over the next screen', async ()
   const { leave } = openScreen(() => pictureListCtrl({ edition: 'patrol', item }))
   await settled()
   leave()
-  tell()
-  await settled()
+  await settled(tell())
   expect(feedback.overlays).toEqual([])
 })
 
@@ -128,16 +126,14 @@ test('a picture goes to those who are ticked, and to nobody in silence', async (
   await settled(ctrl.submit())
   expect(question()?.text).toBe('请选择人员！')
   expect(askedAll(push)).toEqual([])
-  question()!.answer(true)
-  await settled()
+  await settled(question()!.answer(true))
 
   for (const id of ['u-sunhao', 'u-liwei']) tap(id)
   answer(push, () => ({ status: '0', flag: '推送服务未启动' }))
   await settled(ctrl.submit())
   expect(question()?.text).toBe('推送服务未启动')
   expect(shownScreen()).toBeUndefined()
-  question()!.answer(true)
-  await settled()
+  await settled(question()!.answer(true))
   answer(push, () => ({ status: 1, flag: '已推送' }))
   await ctrl.submit()
   expect(asked(push)).toEqual({

@@ -31,8 +31,7 @@ test('the logins are given back however the screen ends, also those that come to
   answer(list, () => ({ status: 1, t: { basCVideos: [], map: { b: 2, 10: 'x', 9: 'y' } } }))
   const { leave } = await open()
   leave()
-  openScreen(videoInfoCtrl).leave()
-  await settled()
+  await settled(openScreen(videoInfoCtrl).leave())
   const map = '9_y,10_x,b_2,'
   expect(askedAll('GET /video/logout').map(({ params }) => params.map)).toEqual([map, '', map])
 })
@@ -42,8 +41,7 @@ test('a renewal ends the logins whose place it takes', async () => {
   answer(list, () => ({ status: 1, t: { basCVideos: [], map } }))
   const { leave } = await open()
   map = { a: 1, b: 2 }
-  resumes.tell(20 * 60_000)
-  await settled()
+  await settled(resumes.tell(20 * 60_000))
   leave()
   await settled()
   expect(askedAll('GET /video/logout').map(({ params }) => params.map)).toEqual(['b_1,', 'a_1,b_2,'])

@@ -49,8 +49,7 @@ test('a reset loads nothing; the next search asks for today and for what nobody 
   expect(asked(list)).toMatchObject({ inputSearch: '泉东', lineId: 'l-qd', warnClflag: '0', warnTimeStrs: '' })
 
   const before = askedAll(list).length
-  filter.reset()
-  await settled()
+  await settled(filter.reset())
   expect(askedAll(list)).toHaveLength(before)
   await filter.search()
   const cleared = { inputSearch: '', lineId: '', warnQrzt: '', warnFkzt: '' }
@@ -61,8 +60,7 @@ test('a day that was chosen can be lifted again', async () => {
   const { filter } = await open()
   const day = filter!.conditions.find(one => one.key === 'warnTimeStrs')!
   await settled(fill(day, filter!.form))
-  feedback.popups[0].done('2026-03-04')
-  await settled()
+  await settled(feedback.popups[0].done('2026-03-04'))
   await filter!.search()
   expect(asked(list)).toMatchObject({ warnTimeStrs: '2026-03-04' })
   await settled(fill(day, filter!.form))

@@ -50,8 +50,7 @@ walkForms([
         return GzrwdAddCtrl({ item: { id: 'rwd-work' } })
       },
       async fill({ correct }) {
-        void correct(correctable[1])
-        await settled()
+        await settled(correct(correctable[1]))
         feedback.popups.at(-1)!.props.onTyped('停电')
       },
       entered: ({ corrections }) => ({ ...corrections }),

@@ -12,8 +12,7 @@ walkForms([
       params,
       open: () => dgDwShenHeDetailCtrl(params),
       async fill({ signUser }) {
-        void signUser()
-        await settled()
+        await settled(signUser())
         shownScreen()!.params.answer('data:image/png;base64,leader')
       },
       entered: ({ message }) => ({ ...message }),

@@ -14,11 +14,12 @@ walkForms([
       open: basCTowerAreaFormCtrl,
       async fill({ fields, form: area }) {
         Object.assign(area, { lineId: 'l-ds', lineName: '110kV东山线' })
-        void fill(
-          fields.find(({ key }) => key === 'towerIds')!,
-          area,
+        await settled(
+          fill(
+            fields.find(({ key }) => key === 'towerIds')!,
+            area,
+          ),
         )
-        await settled()
         const { props, done } = feedback.popups.at(-1)!
         done(props.rows.slice(1, 3))
         await settled()
@@ -34,11 +35,12 @@ walkForms([
       open: basCTowerAreaForm2Ctrl,
       async fill({ fields, form: area }) {
         area.showType = '3'
-        void fill(
-          fields.find(({ key }) => key === 'positionType')!,
-          area,
+        await settled(
+          fill(
+            fields.find(({ key }) => key === 'positionType')!,
+            area,
+          ),
         )
-        await settled()
         await tapChoice('当前位置')
         await settled()
         enter(

@@ -38,8 +38,7 @@ walkForms([
       open: () => flowFormCtrl({ kind: 'wx', item: 'wx2-1', ddType: '2' }),
       async fill({ application, signPost }) {
         application.infoFlowRemark = '须返厂'
-        void signPost()
-        await settled()
+        await settled(signPost())
         shownScreen()!.params.answer(signature.path)
         await settled()
       },
@@ -65,8 +64,7 @@ walkForms([
       params: { item: { id: 'lyo-1' }, type: '1' },
       open: () => lyDetailCtrl(writtenRow(client.world, 'lyo-1'), true),
       async fill({ showKQ, materialInfoList }) {
-        void showKQ(materialInfoList[0])
-        await settled()
+        await settled(showKQ(materialInfoList[0]))
         // the phone ends the client while the sheet is open
         const { rows, check } = feedback.popups[0].props as { rows: AreaRow[]; check: (row: AreaRow) => void }
         enterInto(rows[0], { pNums: '1' })

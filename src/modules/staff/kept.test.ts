@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { examTypes, openExam } from '../../../demo/staff/exam'
-import { answer, client, openScreen, settled, signIn, silence } from '../../../test/client'
+import { answer, client, opened, openScreen, settled, signIn, silence } from '../../../test/client'
 import { form, type, walkForms } from '../../../test/forms'
 import { formsBegun, isLeaveBegun } from '@/domain/local/waiting'
 import { tapItem } from '@/kit/form/fields'
@@ -53,8 +53,7 @@ test('before a logout count the answers of an exam that have not gone up, and a 
   const { ctrl: exam } = openScreen(() =>
     ExampaperCtrl({ ...type, id: openExam(client.world, 'u-liwei', type.id).id, photoupload: 0 }),
   )
-  const { apply } = openScreen(() => rsApplyFormCtrl('')).ctrl
-  await settled()
+  const { apply } = await opened(() => rsApplyFormCtrl(''))
   expect([formsBegun(), isLeaveBegun()]).toEqual([[], false])
   answer('POST /exam/saveAnswer', silence)
   exam.answer.value = 'C'

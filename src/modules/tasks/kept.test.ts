@@ -30,8 +30,7 @@ walkForms([
       open: () => taskForm(special(lines, 1)),
       async fill({ rules, entries, groups, people, participants, tapPlace }) {
         tapPlace(groups.value[1], groups.value[1].places[2])
-        void fill(rules.fields.team![0], entries)
-        await settled()
+        await settled(fill(rules.fields.team![0], entries))
         await tapChoice('输电运维二班')
         participants.tap(people.rows[0])
       },
@@ -101,7 +100,7 @@ test('what a colleague has ticked meanwhile stays ticked when the change of a ta
 })
 
 test('the December of a plan that comes back in January is not ticked as that of the new year', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 11, 31, 17), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 11, 31, 17))
   const plan: Form<ReturnType<typeof monthTaskXiaDaCtrl>> = {
     as: 'wangfang',
     state: 'monthTaskXiaDa',

@@ -1,5 +1,4 @@
 import { road } from '../../../../test/roads'
-import { client, localFile } from '../../../../test/client'
 import { getNowDate } from '@/core/dates'
 import { dunShouQianDaoCtrl } from './dunShouQianDao'
 
@@ -18,7 +17,6 @@ road('a guard signs in and takes his photo', {
   as: 'zhaolei',
   open: () => dunShouQianDaoCtrl(duty()),
   fill({ draft, visit }) {
-    client.script['Camera takePicture'] = () => localFile('shot.jpg')
     if (!visit.recordId) draft.entered.remarks ||= '吊车作业'
   },
   async save({ state, visit, qianDao, takePhoto }) {

@@ -8,12 +8,14 @@ import type { VoiceNotesOf } from '@/kit/voice/voiceNotes'
 import { Reply } from '../../../../demo/answers'
 import { answers as notes } from '../../../../demo/patrol/notes'
 import {
-  halfAMinutePasses,
   answer,
   asked,
   askedAll,
   client,
+  failure,
+  halfAMinutePasses,
   localFile,
+  opened,
   openScreen,
   question,
   settled,
@@ -50,8 +52,7 @@ async function talk({ talk: button }: VoiceNotesOf, ms: number, discard = () => 
     discard,
     limit: new Promise(() => {}),
   })
-  void button.press()
-  await settled()
+  await settled(button.press())
   vi.advanceTimersByTime(ms)
   await button.release()
 }
@@ -62,8 +63,7 @@ test('a record goes up first, then its photos in their order, and the list begin
   const [list] = stack
   goto('suiShouPaiForUploadPic')
   const { ctrl } = await capture('picture')
-  void ctrl.upload()
-  await settled()
+  await settled(ctrl.upload())
   expect(question()).toMatchObject({ title: '随手拍', text: '请先进行拍照！' })
   await tapQuestion('确定')
 
@@ -111,7 +111,7 @@ test('a broken connection costs neither the record nor a photo, and nothing is s
   expect(toasts()).toContain('记录被拒绝')
 
   answer(record, () => ({ status: '1', t: 'r1' }))
-  answer(picture, ({ orderNum }) => (orderNum === '2' ? new Reply(500) : 'p1'))
+  answer(picture, ({ orderNum }) => (orderNum === '2' ? failure() : 'p1'))
   await ctrl.upload()
   expect(toasts().at(-1)).toBe('随手拍记录已保存，还有1个文件未上传，联网后自动上传')
   expect(ctrl.draft.photos.photos).toEqual([])
@@ -170,13 +170,12 @@ test.each<[string, 'picture' | 'voice', 'none' | 'wifi']>([
 
 test('a record that was begun before the weather had come goes out with it', async () => {
   signIn('liwei')
-  const weather = client.answers['POST /user/getWeatherInfo']
   answer('POST /user/getWeatherInfo', silence)
   const first = await capture('picture')
   await first.ctrl.draft.photos.add()
   await settled()
   first.leave()
-  answer('POST /user/getWeatherInfo', weather)
+  answer('POST /user/getWeatherInfo')
   const { ctrl } = await capture('picture')
   await ctrl.upload()
   expect(asked(record)!.patWeather).toBe('晴')
@@ -259,7 +258,7 @@ test('a voice note whose record got no answer waits for the id of that', async (
   const { ctrl } = await capture('voice')
   await talk(ctrl.draft.voices, 3000)
   answer(record, silence)
-  answer('POST /pat/findListForOlvuPatRecode', () => new Reply(500))
+  answer('POST /pat/findListForOlvuPatRecode', failure)
   await ctrl.upload().catch(() => {})
   halfAMinutePasses()
   await tapSheet('再查一次')
@@ -337,15 +336,12 @@ test('a team leader audits what his people recorded; an audit needs an opinion',
   await ctrl.upload()
 
   signIn('wangfang')
-  const { ctrl: week } = openScreen(suiShouPaiCtrl)
-  await settled()
+  const week = await opened(suiShouPaiCtrl)
   const [row] = week.list.rows
-  const { ctrl: detail } = openScreen(() => suiShouPaiDetailsCtrl(row.id))
-  await settled()
+  const detail = await opened(() => suiShouPaiDetailsCtrl(row.id))
   expect(mediaOf(detail.state.record).pictures).toHaveLength(1)
   void detail.audit()
-  expect(question()?.text).toBe('请输入审核意见！')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('请输入审核意见！')
   detail.state.opinion = ' '
   await detail.audit()
   expect(asked('POST /pat/updateOlvuPatRecord')).toEqual({ id: row.id, auditContent: ' ', auditUser: 'u-wangfang' })

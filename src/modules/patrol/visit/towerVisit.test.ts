@@ -16,6 +16,7 @@ import {
   asked,
   askedAll,
   client,
+  failure,
   localFile,
   openScreen,
   question,
@@ -100,14 +101,11 @@ test.each([
   const page = await visit()
   const [tap, again] = [page.qiandao(), page.qiandao()]
   await settled()
-  expect(question()!.text).toMatch('已在“离线作业”中签到该杆塔')
-  await tapQuestion('取消')
+  expect(await tapQuestion('取消')).toMatch('已在“离线作业”中签到该杆塔')
   await Promise.all([tap, again])
   expect(asked(signInUrl)).toBeUndefined()
-  const wanted = page.qiandao()
-  await settled()
+  await settled(page.qiandao())
   await tapQuestion('仍要继续')
-  await wanted
   expect(askedAll(signInUrl)).toHaveLength(1)
   // he is not asked the same again, but where he has gone on without signal: left open, it is ended by that one's upload
   const leaves = async () => {
@@ -133,8 +131,7 @@ test.each([
   const begun = { opid: 'op', opobjid: 'l-qd-001', account: account(), opstatus: '1', intime, day_task_id }
   await qavdb.transaction([visitsOnPhone.insert(begun)])
   const page = await visit({ workIdForDay: 'dp-1' })
-  void page.qiandao()
-  await settled()
+  await settled(page.qiandao())
   expect(question()?.text.split('，')[0]).toBe(said)
 })
 
@@ -242,8 +239,7 @@ describe('an answer that comes late', () => {
     await page.qiandao()
     await page.units.gotoTakePhoto()
     const arrive = late(signOutUrl)
-    void page.out.run()
-    await settled()
+    await settled(page.out.run())
     goto('signList')
     page.cover()
     await arrive()
@@ -261,8 +257,7 @@ describe('an answer that comes late', () => {
     await page.units.gotoTakePhoto()
     const [settings, leaving] = [late('GET /getAppSetting'), late(signOutUrl)]
     client.script.takePhoto = () => new Promise(resolve => setTimeout(resolve, 90_000, shoot()))
-    void page.out.run()
-    await settled()
+    await settled(page.out.run())
     const covered = [feedback.overlays.length > 0]
     await settings()
     await pass(100_000)
@@ -277,8 +272,7 @@ describe('an answer that comes late', () => {
     const page = await visit()
     await page.qiandao()
     await page.units.gotoTakePhoto()
-    void page.out.run()
-    await settled()
+    await settled(page.out.run())
     feedback.popups.at(-1)!.done()
     await settled()
     expect([toasts().at(-1), page.finished()]).toEqual([expect.stringContaining('尚未签退'), false])
@@ -353,10 +347,8 @@ describe('the connection breaks', () => {
     const page = await visit()
     await page.qiandao()
     answer(photoUrl, () => new Reply(-1))
-    const shooting = page.units.gotoTakePhoto()
-    await settled()
+    await settled(page.units.gotoTakePhoto())
     await tapQuestion('确定')
-    await shooting
     expect(waitingFor(page.state.item.opId!)).toHaveLength(2)
     page.leave()
 
@@ -376,8 +368,7 @@ describe('the page ends', () => {
     await page.qiandao()
     // the client is closed before the first answer
     answer(photoUrl, () => new Promise(() => {}))
-    void page.units.gotoTakePhoto()
-    await settled()
+    await settled(page.units.gotoTakePhoto())
     page.leave()
     await reloadOutbox()
     answer(photoUrl, () => ({ id: 'p1' }))
@@ -391,8 +382,7 @@ describe('the page ends', () => {
     await page.qiandao()
     const camera = client.script['10']
     client.script['10'] = () => new Promise(() => {})
-    void page.units.gotoTakePhoto()
-    await settled()
+    await settled(page.units.gotoTakePhoto())
     page.leave()
     client.script['10'] = camera
     await visit({ opId: page.state.item.opId })
@@ -408,8 +398,7 @@ describe('the page ends', () => {
     const page = await visit()
     await page.qiandao()
     client.script['10'] = () => new Promise(() => {})
-    void page.units.gotoTakePhoto()
-    await settled()
+    await settled(page.units.gotoTakePhoto())
     page.leave()
     const again = openScreen(() => qianDaoCtrl({ qianDaoTowerParams: page.state.item }))
     again.cover()
@@ -428,16 +417,13 @@ describe('the page ends', () => {
     await page.qiandao()
     const camera = client.script['10']
     client.script['10'] = () => new Promise(() => {})
-    void page.units.gotoTakePhoto()
-    await settled()
+    await settled(page.units.gotoTakePhoto())
     page.leave()
     client.script['10'] = camera
     const again = await visit({ opId: page.state.item.opId })
     await tapQuestion('暂不')
-    const leaving = again.out.run()
-    await settled()
+    await settled(again.out.run())
     await tapQuestion('继续拍照')
-    await leaving
     const sent = client.requests.map(({ key }) => key).filter(key => [photoUrl, signOutUrl].includes(key))
     expect(sent).toEqual([photoUrl, photoUrl, signOutUrl])
   })
@@ -563,8 +549,7 @@ test('opened without a connection, the page still asks for the photos that are r
   expect(page.loading.failed).toBe(true)
   client.network = 'wifi'
   await page.qiandao()
-  void page.out.run()
-  await settled()
+  await settled(page.out.run())
   expect(question()?.text).toBe('塔全貌必须拍摄一张以上照片！')
 })
 
@@ -592,8 +577,7 @@ test('a check-out whose answer is missing is told to a visit without signal, unt
   await page.out.run().catch(() => {})
   expect(ended()).toBe('sent')
   answer('POST /xunshi/towerSignOut', () => ({ status: '1', flag: '签退失败' }))
-  void page.out.run()
-  await settled()
+  await settled(page.out.run())
   expect([question()?.text, ended()]).toEqual(['签退失败', undefined])
 })
 
@@ -687,7 +671,7 @@ test('a visit that is taken up again has its photos, its remark and an address f
 
 test.each([
   ['is refused stays', () => ({ status: '1', flag: '删除失败' }), 1, '删除失败'],
-  ['meets a fault of the server stays', () => new Reply(500), 1, '系统错误，请稍后再试!'],
+  ['meets a fault of the server stays', failure, 1, '系统错误，请稍后再试!'],
   ['is answered without a word is gone', () => new Reply(200), 0, '删除图片成功！'],
 ])('a photo whose deletion %s', async (_, reply, left, told) => {
   stand()
@@ -718,8 +702,7 @@ test('a photo whose deletion got no answer does not count, and is deleted again 
 
   const page = await visit(first.state.item)
   expect([page.units.units[1].photoList, page.units.others]).toEqual([[], []])
-  void page.out.run()
-  await settled()
+  await settled(page.out.run())
   const [lost, again] = askedAll(key)
   expect([again.params, askedAll(signOutUrl)]).toEqual([lost.params, []])
 })
@@ -748,11 +731,8 @@ test('a check-out whose answer got lost is not sent again, and a remark typed si
   })
   await expect(page.out.run()).rejects.toThrow()
   page.state.remark = '塔基有积水'
-  const leaving = page.out.run()
-  await settled()
-  expect(question()?.text).toMatch(/不含此后修改的备注.*\n塔基有积水$/)
-  await tapQuestion('确定')
-  await leaving
+  await settled(page.out.run())
+  expect(await tapQuestion('确定')).toMatch(/不含此后修改的备注.*\n塔基有积水$/)
   expect(askedAll(signOutUrl)).toHaveLength(1)
   expect([page.finished(), stack.at(-1)?.name]).toEqual([true, 'riChangXunShi'])
 })
@@ -824,11 +804,8 @@ test.each([
   await page.units.gotoTakePhoto()
   page.state.remark = '塔基有积水'
   end()
-  const leaving = page.out.run()
-  await settled()
-  expect(question()?.text).toMatch(/可能不含备注.*\n塔基有积水$/)
-  await tapQuestion('确定')
-  await leaving
+  await settled(page.out.run())
+  expect(await tapQuestion('确定')).toMatch(/可能不含备注.*\n塔基有积水$/)
   expect([page.finished(), askedAll(signOutUrl).length]).toEqual([true, sent])
 })
 
@@ -845,10 +822,8 @@ test('a photo that was marked here, and whose visit was ended on another phone, 
   await marking
   const risksShown = async (opstatus: string) => (await visit({ ...page.state.item, opstatus })).unsentRisks
   expect([await risksShown('1'), await risksShown('2')]).toEqual([0, 1])
-  const leaving = page.out.run()
-  await settled()
+  await settled(page.out.run())
   await tapQuestion('确定')
-  await leaving
   expect(await risksShown('2')).toBe(0)
 })
 
@@ -856,25 +831,21 @@ test('a marked photo that goes up after the check-out has been counted by it', a
   stand()
   const page = await visit()
   await page.qiandao()
-  const arrives = client.answers[photoUrl]
   answer(photoUrl, () => new Reply(429))
   const [, unit] = page.units.units
-  void page.units.gotoTakePhoto()
-  await settled()
+  await settled(page.units.gotoTakePhoto())
   await tapQuestion('确定')
   const marking = page.units.openPhotoMenu(unit.value, unit.photoList[0])
   await tapSheet('异常')
   await vi.waitFor(() => expect(sheet()).toContain('绝缘子破损'))
   await tapSheet('绝缘子破损')
   await marking
-  const leaving = page.out.run()
-  await settled()
+  await settled(page.out.run())
   await tapQuestion('确定')
-  await leaving
   expect(asked(signOutUrl)).toMatchObject({ fenxiancount: '1' })
   const risksShown = async () => (await visit({ ...page.state.item })).unsentRisks
   expect(await risksShown()).toBe(0)
-  answer(photoUrl, arrives)
+  answer(photoUrl)
   await sendWaiting()
   expect([await risksShown(), outbox.entries.length]).toEqual([0, 0])
 })
@@ -892,11 +863,10 @@ test('a photo that is marked after a check-out whose answer got lost is named, a
   await vi.waitFor(() => expect(sheet()).toContain('绝缘子破损'))
   await tapSheet('绝缘子破损')
   await marking
-  const leaving = page.out.run()
-  await settled()
-  expect(question()?.text).toBe(`签退已成功，但不含此后标为异常的照片（${unit.label}），如有需要请通过“上报”另行记录。`)
-  await tapQuestion('确定')
-  await leaving
+  await settled(page.out.run())
+  expect(await tapQuestion('确定')).toBe(
+    `签退已成功，但不含此后标为异常的照片（${unit.label}），如有需要请通过“上报”另行记录。`,
+  )
   expect(page.finished()).toBe(true)
 })
 
@@ -924,8 +894,7 @@ test('photos taken on the way wait for the check-in, also when the page is left'
   const channel = () => first.units.units[0]
   await first.units.takeUnitPhoto(channel())
   const refused = first.units.takeUnitPhoto(first.units.units[1])
-  expect(question()?.text).toBe('请先签到再进行操作')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('请先签到再进行操作')
   await refused
   first.leave()
 
@@ -996,22 +965,18 @@ test('the check-out names what is missing, and counts the seconds that remain', 
   stand()
   const page = await visit({ needRemarks: '1' })
   await page.qiandao()
-  const missing = page.out.run()
-  await settled()
+  await settled(page.out.run())
   const said = [question()?.text]
   await tapQuestion('确定')
   said.push(question()?.text)
   await tapQuestion('确定')
-  await missing
   expect(said).toEqual(['塔全貌必须拍摄一张以上照片！', '请填写巡视备注信息哦'])
 
   await page.units.gotoTakePhoto()
   page.state.remark = '正常'
   answer('POST /xunshi/towerSignOut', () => ({ status: 6, count: 3, flag: '巡视时间不足' }))
-  const early = page.out.run()
-  await settled()
+  await settled(page.out.run())
   await tapQuestion('确定')
-  await early
   expect(page.out.secondsLeft).toBe(3)
   // timers rest while the phone is in the pocket
   vi.setSystemTime(Date.now() + 2000)
@@ -1031,11 +996,8 @@ test('an abnormal photo becomes a risk record, and its user is told', async () =
   await tapSheet('绝缘子破损')
   await marking
   expect(asked('GET /xunshi/changDanger')).toMatchObject({ isdanger: '1', contentId: 'pc-2', filedesc: '异常' })
-  const leaving = page.out.run()
-  await settled()
-  expect(question()?.text).toBe('本次巡视将会自动上传1条风险记录！')
-  await tapQuestion('确定')
-  await leaving
+  await settled(page.out.run())
+  expect(await tapQuestion('确定')).toBe('本次巡视将会自动上传1条风险记录！')
   expect(asked('POST /xunshi/towerSignOut')).toMatchObject({ fenxiancount: '1' })
   const [risk] = dangers(client.world)
   expect(risk).toMatchObject({ recordTower: 'l-qd-001', recordUserId: 'u-liwei', recordRemarks: '绝缘子破损' })
@@ -1056,11 +1018,8 @@ test('an abnormal photo whose mark got no answer counts at the check-out, also a
   await expect(marking).rejects.toThrow()
   answer('GET /xunshi/changDanger', () => ({ t: '1' }))
   const page = await visit(first.state.item)
-  const leaving = page.out.run()
-  await settled()
-  expect(question()?.text).toBe('本次巡视将会自动上传1条风险记录！')
-  await tapQuestion('确定')
-  await leaving
+  await settled(page.out.run())
+  expect(await tapQuestion('确定')).toBe('本次巡视将会自动上传1条风险记录！')
   expect(asked('POST /xunshi/towerSignOut')).toMatchObject({ fenxiancount: '1' })
 })
 
@@ -1069,10 +1028,8 @@ test('the simpler page asks less: no early photos, one text for every refusal', 
   const page = await visit({ richang_type: 2 }, qiandao_yiganliutaCtrl)
   await pass(1000)
   expect(asked('GET /xunshi/checkDistanceFromTower')).not.toHaveProperty('major')
-  void page.units.takeUnitPhoto(page.units.units[0])
-  await settled()
-  expect(question()?.text).toBe('请先签到再进行操作')
-  await tapQuestion('确定')
+  await settled(page.units.takeUnitPhoto(page.units.units[0]))
+  expect(await tapQuestion('确定')).toBe('请先签到再进行操作')
   await page.qiandao()
   answer(photoUrl, () => new Reply(-1))
   await page.units.gotoTakePhoto()
@@ -1091,10 +1048,7 @@ test('the simpler page asks less: no early photos, one text for every refusal', 
   expect(Object.keys(asked('GET /xunshi/deletePic')!)).toEqual(['opid', 'filepath'])
 
   answer('POST /xunshi/towerSignOut', () => ({ status: '6', count: 30 }))
-  const leaving = page.out.run()
-  await settled()
-  expect(question()?.text).toBe('签退失败，请尝试重新签退！')
-  await tapQuestion('确定')
-  await leaving
+  await settled(page.out.run())
+  expect(await tapQuestion('确定')).toBe('签退失败，请尝试重新签退！')
   expect(page.out.secondsLeft).toBe(0)
 })

@@ -1,5 +1,4 @@
-import { road, shot } from '../../../../test/roads'
-import { client } from '../../../../test/client'
+import { road } from '../../../../test/roads'
 import { XunshiSbCtrl } from './photoRecord'
 
 road('one thing after the other is photographed for a supervision', {
@@ -8,7 +7,6 @@ road('one thing after the other is photographed for a supervision', {
   fill: ({ draft }) => (draft.entered.remark ||= '夜间巡视'),
   /** The first photo begins the record. */
   async save({ steps, completeOP }) {
-    client.script['Camera takePicture'] = shot
     for (const { photos } of steps) if (!photos.photos.length) await photos.add()
     await completeOP()
   },

@@ -4,12 +4,13 @@ import {
   askedAll,
   client,
   localFile,
+  loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
   shownScreen,
   signIn,
-  silence,
   tapQuestion,
   tapSheet,
   toasts,
@@ -27,8 +28,7 @@ import { materialInsuranceCtrl } from './insurance'
 beforeEach(() => void signIn('tianjing'))
 
 async function start(action: () => unknown) {
-  void action()
-  await settled()
+  await settled(action())
 }
 /** The text of a code, or the serial of a printed one. */
 function scan(shown: number | string, action: () => unknown) {
@@ -132,8 +132,7 @@ test('a device is bound with the model that was chosen, and can be insured; the 
 test('a binding whose answer got lost is found by its code; nothing of it reaches the next device', async () => {
   const { ctrl } = openScreen(uavScanBindCtrl)
   const saving = 'POST /uavMaterialApp/saveMaterialBind'
-  const save = client.answers[saving]
-  answer(saving, (...call) => (save(...call), silence()))
+  loseAnswers(saving)
   await scan(free, ctrl.scan)
   const entered = { modelId: 'em-fx2', rcSerialNo: 'RC-1', serialNo: 'SN-3' }
   Object.assign(ctrl.newTask, { materialModelName: 'FX-200 四旋翼', ...entered })
@@ -146,7 +145,7 @@ test('a binding whose answer got lost is found by its code; nothing of it reache
   ctrl.insure()
   expect(shownScreen()).toMatchObject({ params: { item: 'SN-3' } })
 
-  answer(saving, save)
+  answer(saving)
   await scan(other, ctrl.scan)
   Object.assign(ctrl.newTask, { materialModelName: 'FX-200 四旋翼', modelId: 'em-fx2' })
   await ctrl.save()
@@ -232,10 +231,9 @@ test('a location whose save got no answer is not sent again after the phone has 
   await scan(free, ctrl.scan)
   await choose(ctrl, 'areaName', ['无人机库房', 'A2 货架', '顶层左'])
   const key = 'POST /uavMaterialApp/saveArea'
-  const store = client.answers[key]
-  answer(key, (...call) => (store(...call), silence()))
+  loseAnswers(key)
   await ctrl.save().catch(() => {})
-  answer(key, store)
+  answer(key)
   await settled()
   endClient()
   await open(place)
@@ -278,8 +276,7 @@ test('a new location needs a code, a shelf, a name and a position; both screens 
 test('the way home from a new location asks about the form below', async () => {
   goto('indexForMore')
   goto('uavMaterialArea')
-  const { ctrl: below } = openScreen(uavMaterialAreaCtrl, stack.at(-1)!.life)
-  await settled()
+  const below = await opened(uavMaterialAreaCtrl, stack.at(-1)!.life)
   below.form.remark = '靠窗'
   async function goHome() {
     await start(below.another.run)

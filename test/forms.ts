@@ -108,5 +108,3 @@ export function keptForm<C>(what: string, one: Form<C>) {
   })
   return one
 }
-export const walkForms = (forms: readonly [what: string, Form<any>][]) =>
-  forms.forEach(([what, one]) => keptForm(what, one))

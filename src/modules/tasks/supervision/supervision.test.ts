@@ -7,11 +7,11 @@ import { keptDays } from '@/kit/dates/keptDays'
 import type { ListFilter } from '@/kit/filter/listFilter'
 import { fill } from '@/kit/form/fields'
 import {
-  opened,
   answer,
   asked,
   askedAll,
   client,
+  opened,
   openScreen,
   settled,
   shownScreen,

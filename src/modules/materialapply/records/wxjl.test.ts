@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { answers } from '../../../../demo/materials/applications'
 import { code, takeOut, unitByCode } from '../../../../demo/materials/stock'
 import {
@@ -14,8 +14,9 @@ import {
 } from '../../../../test/client'
 import { wxjlCtrl } from './wxjl'
 
+beforeEach(() => void signIn('tianjing'))
+
 test('a repair that a colleague has registered meanwhile keeps what he has written', async () => {
-  signIn('tianjing')
   const { mcrId: id } = takeOut(unitByCode(client.world, code(33).id)!, '070')
   const { mcontent, save } = openScreen(() => wxjlCtrl({ id, materialName: '验电器' })).ctrl
   answers['POST /Material/saveWxJl']({}, client.world, {
@@ -28,7 +29,6 @@ test('a repair that a colleague has registered meanwhile keeps what he has writt
 })
 
 test('a repair is registered also when the server fails to say whether it still waits for that, but not without signal', async () => {
-  signIn('tianjing')
   const { mcrId: id } = takeOut(unitByCode(client.world, code(33).id)!, '070')
   const { mcontent, save } = openScreen(() => wxjlCtrl({ id, materialName: '验电器' })).ctrl
   mcontent.value = '更换伸缩杆'
@@ -41,7 +41,6 @@ test('a repair is registered also when the server fails to say whether it still 
 })
 
 test('an earlier repair of the same item does not pass for the one whose save was lost', async () => {
-  signIn('tianjing')
   const { mcrId: id } = takeOut(unitByCode(client.world, code(33).id)!, '070')
   const url = 'POST /Material/saveWxJl'
   answer('GET /Material/getWzWxJl', () => ({ status: '0', t: [{ id, mcontent: '更换电池' }] }))

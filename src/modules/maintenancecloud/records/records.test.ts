@@ -356,7 +356,6 @@ test('who leaves the crew at noon stays named for what was done before, and can 
 
 test('a day that was opened without signal is not finished without its crew and its towers', async () => {
   const [crew, detail] = [key('recordTeamUser'), key('recordTaskDetail')]
-  const answers = { ...client.cloudAnswers }
   for (const lost of [crew, detail]) answer(lost, silence)
   const { ctrl } = await open(() => jxRecordStartCtrl({ ...day('day-2'), towerCheckUser: undefined }))
   ctrl.draft.entered.finishWork = '更换绝缘子'
@@ -364,7 +363,7 @@ test('a day that was opened without signal is not finished without its crew and 
   expect(question()).toBeUndefined()
   expect(posted()).toBeUndefined()
 
-  answer(crew, answers[crew])
+  answer(crew)
   answer(detail, () => ({ RT_F: '0', DTS: { towerList: [{ towerId: 'l-qd-011', orderNum: 11 }] } }))
   await settled(ctrl.finish())
   await tapQuestion('确定')

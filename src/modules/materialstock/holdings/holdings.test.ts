@@ -364,7 +364,7 @@ test.each([
   await scan()
   const [line] = client.world.lines
   Object.assign(shown.pageData, { useLine: line.id, useTower: line.towers[0].id })
-  answer(use, (...request) => (answers[use](...request), failure()))
+  loseAnswers(use, failure)
   await save().catch(() => {})
   await settled()
   endClient()

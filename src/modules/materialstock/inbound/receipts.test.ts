@@ -89,10 +89,9 @@ test('a receipt is checked, kept through a failure, and left when it has been re
   })
 
   answer('POST /Material/saveRkSq')
-  const { 'GET /Material/getRkSqInfo': tells } = client.answers
   answer('GET /Material/getRkSqInfo', () => ({ status: '1' }))
   await told(ctrl.save(), '保存失败！')
-  answer('GET /Material/getRkSqInfo', tells)
+  answer('GET /Material/getRkSqInfo')
   receipts(client.world)[0].lines[0].pNum = 1
   await settled(ctrl.save())
   expect(question()?.text).toBe('保存失败，该申请单已审核！')

@@ -10,6 +10,7 @@ import {
   client,
   failure,
   localFile,
+  loseAnswers,
   opened,
   question,
   settled,
@@ -240,10 +241,9 @@ test('items that come back are known to be in store after a lost answer, and the
   await scan(first, 31, 20)
   await first.draft.photos.put(localFile('a.jpg'))
   await complete(first)
-  const { 'POST /Material/saveRuku': books } = client.answers
-  answer('POST /Material/saveRuku', (...request) => (books(...request), silence()))
+  loseAnswers('POST /Material/saveRuku')
   await expect(first.save()).rejects.toThrow()
-  answer('POST /Material/saveRuku', books)
+  answer('POST /Material/saveRuku')
   await (await open()).draft.settle()
   await settled()
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)

@@ -71,12 +71,11 @@ test('a label that is not free only shows its cargo space, whatever was chosen b
 test('a label that could not be looked up is scanned again, and the one before it does not take its place', async () => {
   const ctrl = await opened(cargoSpaceCtrl)
   await scan(41, ctrl.saoma)
-  const { 'GET /Material/checkQrCode': works } = client.answers
   answer('GET /Material/checkQrCode', silence)
   await scan(42, () => ctrl.saoma().catch(() => {}))
   await choose(ctrl, '工器具库', 'C货架')
   expect(ctrl.saveCheck()).toBe(true)
-  answer('GET /Material/checkQrCode', works)
+  answer('GET /Material/checkQrCode')
   await scan(42, ctrl.saoma)
   await choose(ctrl, '工器具库', 'C货架', 'C-1-2')
   await start(ctrl.save)

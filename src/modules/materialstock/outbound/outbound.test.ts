@@ -185,11 +185,10 @@ test('sub-materials: what is left of one item does not lower the count of the ne
   expect(await said()).toEqual({ title: '二维码扫描', text: '您扫描的二维码无法识别' })
   expect(screen.state.saveCheck).toBe(true)
   await scan(screen, 21)
-  const { 'GET /Material/getMaterialIdByQrCode': works } = client.answers
   answer('GET /Material/getMaterialIdByQrCode', silence)
   await scan(screen, 22).catch(() => {})
   expect(screen.state.saveCheck).toBe(true)
-  answer('GET /Material/getMaterialIdByQrCode', works)
+  answer('GET /Material/getMaterialIdByQrCode')
   await scan(screen, 21)
   const { 'GET /Material/getMaterialInfoById': tells } = client.answers
   answer('GET /Material/getMaterialInfoById', () => ({ status: '1' }))

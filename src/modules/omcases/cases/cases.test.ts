@@ -13,6 +13,7 @@ import {
   failure,
   halfAMinutePasses,
   localFile,
+  loseAnswers,
   opened,
   openScreen,
   question,
@@ -47,7 +48,7 @@ async function open<T>(ctrl: () => T, life?: Life) {
   return { ...screen.ctrl, leave: screen.leave, resumed: screen.resumed }
 }
 /** The server takes the request, and its answer gets lost. */
-const loseAnswer = (key: string) => answer(key, (...what) => (demo[key](...what), silence()))
+const loseAnswer = (key: string) => loseAnswers(key)
 let shots = 0
 beforeEach(() => {
   signIn('liwei', { om: true })

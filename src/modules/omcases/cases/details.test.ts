@@ -2,7 +2,6 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { sendWaiting } from '@/core/outbox'
 import { goto } from '@/core/screens'
-import { answers as demo } from '../../../../demo/omcases/cases'
 import { caseStore, findCase, moveCase } from '../../../../demo/omcases/caseStore'
 import {
   answer,
@@ -11,13 +10,13 @@ import {
   client,
   failure,
   localFile,
+  loseAnswers,
   opened,
   openScreen,
   question,
   settled,
   shownScreen,
   signIn,
-  silence,
   tapQuestion,
   tapSheet,
   toasts,
@@ -112,7 +111,7 @@ test('the dossier of trees is written in its order, and a flow record whose answ
   }
   // a photo that failed counts, and follows
   expect(draft.photos.state(draft.photos.photos[0])).toBe('failed')
-  answer(saveFlow, (...what) => (demo[saveFlow](...what), silence()))
+  loseAnswers(saveFlow)
   await expect(flow.saveFlow()).rejects.toThrow()
   expect(asked(saveFlow)).toEqual({
     id,
@@ -211,7 +210,7 @@ test('a step of the to-do: its row and its count go, the server is told, and the
   answer(audit, () => ({ status: '0' }))
   await submit(page)
   expect({ isShow: page.audit.isShow, rows: toDo.rows.length }).toEqual({ isShow: true, rows: 3 })
-  answer(audit, demo[audit])
+  answer(audit)
   await submit(page)
   expect(asked(audit)).toEqual({
     id: 'case-1',
@@ -274,7 +273,7 @@ test('who takes a step is asked first about a record of his work that he has onl
 test('a step whose answer got lost is not taken twice, and leaves the case as any other', async () => {
   signIn('liwei', { om: true })
   const page = await details('case-6')
-  answer(audit, (...what) => (demo[audit](...what), silence()))
+  loseAnswers(audit)
   for (let attempt = 0; attempt < 2; attempt++) {
     const opening = page.audit.open().catch(() => {})
     await tapSheet('误报')
@@ -288,7 +287,7 @@ test('a step whose answer got lost is not taken again unseen when the case has c
   const page = await details('case-6')
   const stored = caseStore(client.world).cases.find(one => one.id === 'case-6')!
   const { taskDefinitionKey } = stored
-  answer(audit, (...what) => (demo[audit](...what), silence()))
+  loseAnswers(audit)
   for (let attempt = 0; attempt < 2; attempt++) {
     page.audit.open().catch(() => {})
     await tapSheet('误报')
@@ -306,7 +305,7 @@ test('an opinion whose answer got lost is not given again at the next step, whic
   for (const code of ['RECORD_TYPE_SH', 'DANGER_AGREED_DISAGREED']) tap(page, code, '1')
   panel.opinion = '现场已核实'
   await panel.photos.put(localFile('a.jpg'))
-  answer(audit, (...what) => (demo[audit](...what), silence()))
+  loseAnswers(audit)
   const opening = page.audit.open().catch(() => {})
   await settled()
   feedback.popups.at(-1)!.done(true)

@@ -9,7 +9,6 @@ import { gotoQianDao, type PatrolEntry } from '@/domain/towers/patrolEntry'
 import { photographUnits } from '@/domain/visit/checklist'
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
-import { Reply } from '../../../../demo/answers'
 import { answers as demo, channelVisits, channelsNear } from '../../../../demo/patrol/channel'
 import {
   answer,
@@ -173,7 +172,7 @@ describe('the connection breaks', () => {
     const intime = getNowFormatDate(new Date(Date.now() - 10 * 60_000))
     const earlier = { channelId, opid: 'earlier', opuserid: 'u-liwei', opusername: '李伟', intime }
     channelVisits(client.world).push({ ...earlier, fileList: [], towers: [] } as never)
-    answer(signInUrl, (...call) => (demo[signInUrl](...call), new Reply(-1)))
+    answer(signInUrl, (...call) => (demo[signInUrl](...call), silence()))
     await answering(page.qiandao())
     if (leaves) {
       page.leave()
@@ -240,7 +239,7 @@ test('a channel that is checked in can be photographed without signal, also when
 test('a photo and a clip that arrived though their answers got lost are not sent again', async () => {
   const page = await open()
   await page.qiandao()
-  answer(fileUrl, (...call) => (demo[fileUrl](...call), new Reply(-1)))
+  answer(fileUrl, (...call) => (demo[fileUrl](...call), silence()))
   await answering(page.takePhoto()!)
   client.script['Camera recordVideo'] = { fullPath: localFile('clip.mp4'), name: 'clip.mp4', picPath: shoot() }
   await page.video()
@@ -460,7 +459,7 @@ describe('the lists', () => {
 
   test.each([
     ['is checked in', demo[signInUrl], '已签到'],
-    ['has got no answer yet', () => new Reply(-1), '0米'],
+    ['has got no answer yet', silence, '0米'],
   ])('a list that is loaded again below the check-in knows that the channel %s', async (_case, signedIn, right) => {
     const listUrl = 'GET /xunshi/getTongdaoXunShiListForRenwu'
     const below = openScreen(() => channelListCtrl('task'))

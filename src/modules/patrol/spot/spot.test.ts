@@ -5,7 +5,6 @@ import { outbox, sendWaiting } from '@/core/outbox'
 import { goto, stack } from '@/core/screens'
 import type { WeekStrip } from '@/kit/dates/weekStrip'
 import type { VoiceNotesOf } from '@/kit/voice/voiceNotes'
-import { Reply } from '../../../../demo/answers'
 import { answers as notes } from '../../../../demo/patrol/notes'
 import {
   answer,
@@ -237,7 +236,7 @@ test('a record whose answer got lost is found by what it says, also after a rest
   await first.ctrl.draft.photos.add()
   answer(record, (params, world, call) => {
     notes[record](params, world, call)
-    return new Reply(-1)
+    return silence()
   })
   await expect(first.ctrl.upload()).rejects.toThrow()
   first.leave()

@@ -2,7 +2,6 @@ import { expect, test, vi } from 'vitest'
 import { readDate } from '@/core/dates'
 import { goto, stack } from '@/core/screens'
 import type { CheckInTarget } from '@/domain/visit/target'
-import { Reply } from '../../../../demo/answers'
 import { answers as patrol, rules } from '../../../../demo/patrol/patrol'
 import {
   answer,
@@ -14,6 +13,7 @@ import {
   sheet,
   shownScreen,
   signIn,
+  silence,
   tapQuestion,
   tapSheet,
 } from '../../../../test/client'
@@ -99,7 +99,7 @@ test('a check-in whose answer got lost is not made again from there', async () =
   const first = await arrived()
   answer(signInUrl, (...call) => {
     patrol[signInUrl](...call)
-    return new Reply(-1)
+    return silence()
   })
   await first.ctrl.qiandao()
   const ctrl = await crossings(first)

@@ -89,7 +89,7 @@ test("the city's files stay; a refused part order is told beside the flights' su
   expect(client.files.size).toBe(12)
   expect(await partOrders.all({ tower_id: behind.tower_id })).toEqual([])
 
-  answer(key, answers[key])
+  answer(key)
   await tap(screen, '数据上传', [], '确定')
   expect(question()?.text).toBe('数据上传成功！')
   expect(await partOrders.all()).toEqual([{ ...order, user_id: 'u-liwei' }])

@@ -111,10 +111,9 @@ test('a document is fetched once, and another of the same name does not open in 
 test('a builder who signs after a review got lost has not reviewed the document', async () => {
   const { form, save } = await review('sunhao', 'document-1', '2')
   Object.assign(form, { result: '1', appssrid: 'u-liuyang' })
-  const { 'POST /Wjcy/savewjsh': works } = client.answers
   answer('POST /Wjcy/savewjsh', failure)
   await save().catch(() => {})
-  answer('POST /Wjcy/savewjsh', works)
+  answer('POST /Wjcy/savewjsh')
   documents(client.world)[0].records.push({ czlx: '方案签名', userName: '周强' })
   await save()
   expect(documents(client.world)[0].reviewer).toBe('u-liuyang')

@@ -1,8 +1,8 @@
-import { enter, fill } from '@/kit/form/fields'
+import { enter } from '@/kit/form/fields'
 import { feedback } from '@/core/feedback'
 import { tapChoice } from '../../../test/choices'
 import { settled } from '../../../test/client'
-import { keptForm } from '../../../test/forms'
+import { keptForm, tapField } from '../../../test/forms'
 import { basCTowerAreaForm2Ctrl, basCTowerAreaFormCtrl } from './areas/areaForm'
 
 keptForm('the ticked towers of an area', {
@@ -11,12 +11,7 @@ keptForm('the ticked towers of an area', {
   open: basCTowerAreaFormCtrl,
   async fill({ fields, form: area }) {
     Object.assign(area, { lineId: 'l-ds', lineName: '110kV东山线' })
-    await settled(
-      fill(
-        fields.find(({ key }) => key === 'towerIds')!,
-        area,
-      ),
-    )
+    await tapField(fields, area, 'towerIds')
     const { props, done } = feedback.popups.at(-1)!
     done(props.rows.slice(1, 3))
     await settled()
@@ -29,12 +24,7 @@ keptForm('a circle around the place where the user stood', {
   open: basCTowerAreaForm2Ctrl,
   async fill({ fields, form: area }) {
     area.showType = '3'
-    await settled(
-      fill(
-        fields.find(({ key }) => key === 'positionType')!,
-        area,
-      ),
-    )
+    await tapField(fields, area, 'positionType')
     await tapChoice('当前位置')
     await settled()
     enter(

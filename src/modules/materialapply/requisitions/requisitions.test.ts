@@ -22,7 +22,7 @@ import {
   tapThrough,
   toasts,
 } from '../../../../test/client'
-import { endClient, open as openForm } from '../../../../test/forms'
+import { endClient, open as openForm, tapField } from '../../../../test/forms'
 import { tapButton } from '../../../../test/lists'
 import { feedback } from '@/core/feedback'
 import { formsBegun } from '@/domain/local/waiting'
@@ -55,12 +55,7 @@ async function said(work?: Promise<unknown>) {
 test('type, area and use type of an application take their lines, number and date along', async () => {
   const { draft, fields, materialCode } = await openedBy('zhaolei', () => twoApplyCtrl('lyt-3'))
   async function choose(key: string, label: string) {
-    await settled(
-      fill(
-        fields.find(field => field.key === key)!,
-        draft.form,
-      ),
-    )
+    await tapField(fields, draft.form, key)
     await tapSheet(label)
   }
   await choose('mApplyType', '绝缘子')
@@ -90,12 +85,7 @@ test('a new application gets its lines back with the type that they had', async 
     ['金具', lines],
     ['金具', []],
   ] as const) {
-    await settled(
-      fill(
-        fields.find(field => field.key === 'mApplyType')!,
-        draft.form,
-      ),
-    )
+    await tapField(fields, draft.form, 'mApplyType')
     await tapSheet(type)
     expect(draft.form.materialLists).toEqual(left)
     // the user removes all lines, and the type check then leaves no type

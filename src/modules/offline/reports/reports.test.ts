@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { tapField } from '../../../../test/forms'
 import { qavdb } from '@/core/database'
 import { feedback } from '@/core/feedback'
 import { account } from '@/core/context'
@@ -14,7 +15,6 @@ import { offlineReportCtrl, type OfflineReportParams } from '@/domain/offlineRep
 import { defectsDetail_offlineCtrl } from './defectsDetail_offline'
 import { openOfflineReport } from './openReport'
 import type { TowerRow } from '@/domain/offlineReport/reportTower'
-import { fill } from '@/kit/form/fields'
 import { unwatched } from '@/kit/download/download'
 import { baseData } from '../../../../demo/offline/baseData'
 import { entries } from '../../../../demo/risk/riskLibrary'
@@ -67,14 +67,7 @@ async function tap(open: () => unknown, text: string) {
   await tapSheet(text)
 }
 const choose = (ctrl: Form, key: string, text: string) =>
-  tap(
-    () =>
-      fill(
-        ctrl.edition.fields.find(field => field.key === key)!,
-        ctrl.draft.form,
-      ),
-    text,
-  )
+  tap(() => tapField(ctrl.edition.fields, ctrl.draft.form, key), text)
 async function classify(ctrl: Form, keys: string, symptom: string) {
   ctrl.draft.entered.keys = keys
   void ctrl.setKeys()

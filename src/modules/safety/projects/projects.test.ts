@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { tapField } from '../../../../test/forms'
 import { feedback } from '@/core/feedback'
 import { resumes } from '@/core/screens'
 import { hasDraft } from '@/kit/draft/recordDraft'
@@ -46,12 +47,7 @@ async function open<T>(ctrl: () => T) {
 const fieldsOf = <F extends object>({ parts }: PartsScreen<F>) => parts.flatMap(({ fields }) => fields)
 async function choose<F extends object>(fields: Parameters<typeof fill<F>>[0][], form: F, choices: [string, string][]) {
   for (const [label, choice] of choices) {
-    await settled(
-      fill(
-        fields.find(field => field.label === label)!,
-        form,
-      ),
-    )
+    await tapField(fields, form, label)
     await tapChoice(choice)
   }
 }

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { tapField } from '../../../../test/forms'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { locals, saveSetting } from '@/core/locals'
 import { goto, leave, resumes, stack } from '@/core/screens'
 import { keptDays } from '@/kit/dates/keptDays'
 import type { ListFilter } from '@/kit/filter/listFilter'
-import { fill } from '@/kit/form/fields'
 import {
   answer,
   asked,
@@ -39,14 +39,7 @@ async function choosing(start: () => unknown, ...taps: string[]) {
   await done
 }
 const choose = (filter: ListFilter, key: string, ...taps: string[]) =>
-  choosing(
-    () =>
-      fill(
-        filter.conditions.find(one => one.key === key)!,
-        filter.form,
-      ),
-    ...taps,
-  )
+  choosing(() => tapField(filter.conditions, filter.form, key), ...taps)
 
 test('a month whose tasks the server refuses to list does not pass for one without tasks', async () => {
   const { report } = await opened(monthTaskCtrl)

@@ -17,7 +17,7 @@ import {
 } from '../../../../test/client'
 import { beforeEach, expect, test } from 'vitest'
 import { areaByCode, code, codeText, deviceByCode, equipment } from '../../../../demo/equipment/stock'
-import { endClient, form, open } from '../../../../test/forms'
+import { endClient, form, open, tapField } from '../../../../test/forms'
 import { tapTree } from '../../../../test/trees'
 import { goto, stack } from '@/core/screens'
 import { type Field, fill } from '@/kit/form/fields'
@@ -46,12 +46,7 @@ async function choose<R extends object>(
   key: string,
   path: string[],
 ) {
-  await start(() =>
-    fill(
-      fields.find(field => field.key === key)!,
-      form,
-    ),
-  )
+  await start(() => tapField(fields, form, key))
   await tapTree(...path)
 }
 const [device, location, free, other] = [21, 1, 7, 8]

@@ -4,7 +4,7 @@ import { feedback } from '@/core/feedback'
 import { setInstallation } from '@/core/installation'
 import { goto, leave, resumes, stack } from '@/core/screens'
 import { saving } from '@/kit/saving/saving'
-import { change as enter, type Field, fill } from '@/kit/form/fields'
+import { change as enter, type Field } from '@/kit/form/fields'
 import { monthPlans, tasks } from '../../../../../demo/tasks/work'
 import { choices, closeChoices, tapChoice } from '../../../../../test/choices'
 import {
@@ -25,7 +25,7 @@ import {
   tapQuestion,
   toasts,
 } from '../../../../../test/client'
-import { endClient, type Form, open as formIn } from '../../../../../test/forms'
+import { endClient, type Form, open as formIn, tapField } from '../../../../../test/forms'
 import { dispatching, type PublishedTask } from '../requests'
 import { monthTaskXiaDaCtrl } from './monthTaskXiaDa'
 import { fengeList, type TaskForm, taskForm, type TaskRules } from './taskForm'
@@ -49,14 +49,7 @@ const today = { startDateStr: getNowDate(), endDateStr: getNowDate() }
 beforeEach(() => void signIn('wangfang'))
 
 async function choose<R extends object>(fields: Record<string, Field<R>[]>, record: R, label: string, entry?: string) {
-  await settled(
-    fill(
-      Object.values(fields)
-        .flat()
-        .find(field => field.label === label)!,
-      record,
-    ),
-  )
+  await tapField(Object.values(fields).flat(), record, label)
   if (entry) await tapChoice(entry)
 }
 /** Submits, and says yes to whatever is said or asked; answers that. */

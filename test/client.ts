@@ -49,7 +49,8 @@ export interface Seen {
   timeout: number
 }
 let shots = 0
-const shoot = () => localFile(`shot-${++shots}.jpg`)
+/** A photo that was just taken. */
+export const shot = () => localFile(`shot-${++shots}.jpg`)
 /** All that a test can set, as it finds it at its beginning. */
 const untouched = () => ({
   requests: [] as Seen[],
@@ -65,7 +66,7 @@ const untouched = () => ({
    * Answers of the native commands by their type, or by service and action: "takePhoto", "MPushToast bind". The cameras
    * take shot-1.jpg, shot-2.jpg and so on.
    */
-  script: { takePhoto: shoot, 'Camera takePicture': shoot } as Record<string, unknown>,
+  script: { takePhoto: shot, 'Camera takePicture': shot } as Record<string, unknown>,
   /** Local files by their address. */
   files: new Map<string, Blob>(),
   network: 'wifi',

@@ -95,6 +95,8 @@ export function connect(record: string, cut: Cut | undefined, tell: (line: strin
     latestArrived: false,
     /** The app has ended, and is not started again yet. */
     appEnded: false,
+    /** Ends the requests that were on their way as the app has ended. */
+    hanging: [] as (() => void)[],
     /** The next request gets no answer either. */
     isAway: false,
     /** Each answer takes a second. */
@@ -154,7 +156,7 @@ export function connect(record: string, cut: Cut | undefined, tell: (line: strin
       if (fate?.startsWith('arrives') && fate !== 'arrives, and the app ends') return { status: -1, text: '' }
       if (fate === 'arrives, and the app ends') {
         connection.appEnded = true
-        return new Promise(() => {})
+        return new Promise(resolve => connection.hanging.push(() => resolve({ status: -1, text: '' })))
       }
       return connection.isThursday && !isRecord ? { ...answer, text: corrected(answer.text) } : answer
     }

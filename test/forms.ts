@@ -5,7 +5,7 @@ import { gotoNamed, leave, type Resumed, stack, type StateName } from '@/core/sc
 import { exitVpnLogin } from '@/core/session'
 import { chooseFormLeft, formsBegun, type formsLeft } from '@/domain/local/waiting'
 import { draftsNamed } from '@/kit/draft/keptDraft'
-import { enter, type Field } from '@/kit/form/fields'
+import { enter, type Field, fill } from '@/kit/form/fields'
 import { openScreen, settled, sheet, signIn, tapQuestion, tapSheet } from './client'
 
 /** A form that no draft keeps, and how its user fills it: he types, scans, ticks or signs. */
@@ -30,6 +30,15 @@ export function type<R extends object>(fields: readonly Field<R>[], record: R, t
       text,
     )
 }
+
+/** Taps the field of that key or label, and waits for what it offers. */
+export const tapField = <R extends object>(fields: readonly Field<R>[], record: R, name: string) =>
+  settled(
+    fill(
+      fields.find(({ key, label }) => key === name || label === name)!,
+      record,
+    ),
+  )
 
 /** Opens the form as the client does, over the home. */
 export async function open<C>({ as, state, params, open: controller }: Form<C>, user = as) {
@@ -108,5 +117,3 @@ export function keptForm<C>(what: string, one: Form<C>) {
   })
   return one
 }
-export const walkForms = (forms: readonly [what: string, Form<any>][]) =>
-  forms.forEach(([what, one]) => keptForm(what, one))

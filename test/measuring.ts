@@ -73,7 +73,7 @@ export async function downloadNewLine() {
   )
 }
 
-interface Measuring extends Pick<Road, 'name' | 'open' | 'record' | 'meanwhile' | 'mayLack'> {
+export interface Measuring extends Pick<Road, 'open' | 'record' | 'meanwhile' | 'mayLack'> {
   /** Line and tower, or span, in the order in which they are chosen. */
   place?: Record<string, object>
   /** The members that the form looks up when the place is chosen. */
@@ -97,12 +97,11 @@ function give({ parts, record }: Form, given: Given) {
   }
 }
 /** The road of an online form, from its list. Where a look-up got no answer, the tower is chosen once more. */
-export const measuringRoad = ({ place = {}, found = [], given, changes, next, ...road }: Measuring): Road<Form> => ({
+export const measuringRoad = ({ place = {}, found = [], given, changes, next, ...road }: Measuring) => ({
   as: 'yangfan',
-  from: 'boltRate',
-  state: 'addBoltRate',
+  state: 'addBoltRate' as const,
   ...road,
-  async fill(form) {
+  async fill(form: Form) {
     const { loading, record } = form
     if (loading && !loading.ready) await loading.again()
     const lacks = (key: string) => !String(Reflect.get(record, key) ?? '')
@@ -116,7 +115,7 @@ export const measuringRoad = ({ place = {}, found = [], given, changes, next, ..
     for (const [key, values] of Object.entries(given)) if (lacks(key)) give(form, { [key]: values })
     await settled()
   },
-  save: async ({ submit }) => submit!(),
-  changes: changes && (form => give(form, changes)),
-  next: next && (form => give(form, next)),
+  save: ({ submit }: Form) => submit!(),
+  changes: changes && ((form: Form) => give(form, changes)),
+  next: next && ((form: Form) => give(form, next)),
 })

@@ -157,7 +157,6 @@ test.each<any>(handing)('a $what that was corrected after a try without signal g
 
 test('a measurement that did not get through has its verdict when it goes out from the home', async () => {
   const { open, fill, save } = measuringRoad({
-    name: '',
     open: () => measureForm(isolatedSpan, {}),
     record: '',
     place: {

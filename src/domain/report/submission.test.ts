@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { recordDraft } from '@/kit/draft/recordDraft'
-import { halfAMinutePasses, answer, askedAll, openScreen, settled, sheet, signIn, silence } from '../../../test/client'
+import { answer, askedAll, halfAMinutePasses, openScreen, settled, sheet, signIn, silence } from '../../../test/client'
 import { reportById, sendReport } from './submission'
 
 test.each([

@@ -1,53 +1,37 @@
-import { enter, fill } from '@/kit/form/fields'
+import { enter } from '@/kit/form/fields'
 import { feedback } from '@/core/feedback'
 import { tapChoice } from '../../../test/choices'
 import { settled } from '../../../test/client'
-import { form, walkForms } from '../../../test/forms'
+import { keptForm, tapField } from '../../../test/forms'
 import { basCTowerAreaForm2Ctrl, basCTowerAreaFormCtrl } from './areas/areaForm'
 
-walkForms([
-  [
-    'the ticked towers of an area',
-    form({
-      as: 'liwei',
-      state: 'basCTowerAreaForm',
-      open: basCTowerAreaFormCtrl,
-      async fill({ fields, form: area }) {
-        Object.assign(area, { lineId: 'l-ds', lineName: '110kV东山线' })
-        void fill(
-          fields.find(({ key }) => key === 'towerIds')!,
-          area,
-        )
-        await settled()
-        const { props, done } = feedback.popups.at(-1)!
-        done(props.rows.slice(1, 3))
-        await settled()
-      },
-      entered: ({ form: { lineId, towerIds, towerCount } }) => [lineId, towerIds, towerCount],
-    }),
-  ],
-  [
-    'a circle around the place where the user stood',
-    form({
-      as: 'liwei',
-      state: 'basCTowerAreaForm2',
-      open: basCTowerAreaForm2Ctrl,
-      async fill({ fields, form: area }) {
-        area.showType = '3'
-        void fill(
-          fields.find(({ key }) => key === 'positionType')!,
-          area,
-        )
-        await settled()
-        await tapChoice('当前位置')
-        await settled()
-        enter(
-          fields.find(({ key }) => key === 'radius')!,
-          area,
-          '50',
-        )
-      },
-      entered: ({ form: { centre, radius } }) => [centre?.latitude, radius],
-    }),
-  ],
-])
+keptForm('the ticked towers of an area', {
+  as: 'liwei',
+  state: 'basCTowerAreaForm',
+  open: basCTowerAreaFormCtrl,
+  async fill({ fields, form: area }) {
+    Object.assign(area, { lineId: 'l-ds', lineName: '110kV东山线' })
+    await tapField(fields, area, 'towerIds')
+    const { props, done } = feedback.popups.at(-1)!
+    done(props.rows.slice(1, 3))
+    await settled()
+  },
+  entered: ({ form: { lineId, towerIds, towerCount } }) => [lineId, towerIds, towerCount],
+})
+keptForm('a circle around the place where the user stood', {
+  as: 'liwei',
+  state: 'basCTowerAreaForm2',
+  open: basCTowerAreaForm2Ctrl,
+  async fill({ fields, form: area }) {
+    area.showType = '3'
+    await tapField(fields, area, 'positionType')
+    await tapChoice('当前位置')
+    await settled()
+    enter(
+      fields.find(({ key }) => key === 'radius')!,
+      area,
+      '50',
+    )
+  },
+  entered: ({ form: { centre, radius } }) => [centre?.latitude, radius],
+})

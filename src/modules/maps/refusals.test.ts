@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answer, openScreen, settled, shownScreen, signIn, toasts } from '../../../test/client'
+import { answer, opened, shownScreen, signIn, toasts } from '../../../test/client'
 import { RequestFailed } from '@/core/http'
 import { openMenu } from '@/modules/home/openMenu'
 import { createMap } from '@/kit/map/map'
@@ -17,8 +17,7 @@ const map = () => createMap({ center: [117, 36], zoom: 14 })
 /** Opens a menu over the board, and waits for its types. */
 async function openTypes(name: 'devices' | 'areas') {
   await openMenu({ url: 'position' })
-  const { ctrl } = openScreen(() => PositionCtrl(shownScreen()!.params as { item: BoardItem }))
-  await settled()
+  const ctrl = await opened(() => PositionCtrl(shownScreen()!.params as { item: BoardItem }))
   ctrl.showMenuList(name)
   await ctrl.menu.value!.loading!.again()
 }

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { resumes } from '@/core/screens'
 import { expect, test } from 'vitest'
-import { askedAll, client, openScreen, settled, signIn, tapQuestion, toasts } from '../../../test/client'
+import { askedAll, client, opened, openScreen, settled, signIn, tapQuestion, toasts } from '../../../test/client'
 import { sendPush } from '../../../demo/messages/messages'
 import { messageInformCtrl } from './messageInform'
 import { repeatedTitles } from './messageList'
@@ -11,8 +11,7 @@ import { marked } from './push'
 test('messages read on the way do not make the next page skip others', async () => {
   const me = signIn()
   for (let at = 0; at < 5; at++) sendPush(client.world, me, { title: `新消息${at}` })
-  const { unread } = openScreen(messageInformCtrl).ctrl
-  await settled()
+  const { unread } = await opened(messageInformCtrl)
   expect(unread.rows).toHaveLength(15)
   expect(unread.more).toBe(true)
   for (const row of unread.rows.slice(0, 4)) await marked(row, '1')
@@ -24,8 +23,7 @@ test('messages read on the way do not make the next page skip others', async () 
 
 test('a title that several messages have tells none of them apart', async () => {
   sendPush(client.world, signIn(), { title: '停电通知' })
-  const { unread } = openScreen(messageInformCtrl).ctrl
-  await settled()
+  const { unread } = await opened(messageInformCtrl)
   const repeats = repeatedTitles(unread)
   expect(unread.rows.slice(0, 2).map(row => [row.title, repeats(row)])).toEqual([
     ['停电通知', false],

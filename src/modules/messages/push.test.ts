@@ -1,7 +1,7 @@
 import { context, forgetUser } from '@/core/context'
 import { busy, confirm } from '@/core/feedback'
 import { ask, back, goto, stack } from '@/core/screens'
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import {
   answer,
   asked,
@@ -16,6 +16,8 @@ import {
 } from '../../../test/client'
 import { marked, openNotification, receiveNotification, type SysPushSendRef } from './push'
 import { startVideoIM } from './videoCall'
+
+beforeEach(() => void signIn())
 
 const push = (more: Partial<SysPushSendRef> = {}): SysPushSendRef => ({
   id: 'p1',
@@ -38,7 +40,6 @@ test.each([
   { status: '0', flag: '', screen: undefined, mark: '2', says: ['该业务已处理'] },
   { status: '5', flag: '已由他人处理', screen: undefined, mark: undefined, says: ['已由他人处理'] },
 ])('a message whose check answers $status "$flag"', async ({ status, flag, screen, mark, says }) => {
-  signIn()
   answer('POST /fenraDundian/statusContrast', () => ({ status, flag }))
   answer('POST /updateSysPushSendRefStatus', () => ({ status: '1' }))
   await openNotification(JSON.stringify(push()))
@@ -52,7 +53,6 @@ test.each([
 })
 
 test('a message is marked once, and stays unread when the server does not take it', async () => {
-  signIn()
   let status = '0'
   answer('POST /updateSysPushSendRefStatus', () => ({ status }))
   const message = push()
@@ -67,7 +67,6 @@ test('a message is marked once, and stays unread when the server does not take i
 })
 
 test('a message that arrives asks before it leads away', async () => {
-  signIn()
   answer('POST /fenraDundian/statusContrast', () => ({ status: '1' }))
   void receiveNotification(push({ title: '隐患审核' }))
   expect(question()).toMatchObject({ title: '新消息', text: '隐患审核' })
@@ -81,7 +80,6 @@ test('a message that arrives asks before it leads away', async () => {
 })
 
 test('a notification opens its message once, though the client has asked about it too', async () => {
-  signIn()
   answer('POST /fenraDundian/statusContrast', () => ({ status: '1' }))
   goto('index')
   void receiveNotification(push())
@@ -96,15 +94,13 @@ test.each([
   ['stays in it', '继续填写', undefined, false],
   ['leaves it with its signature pad', '离开', 'p1', true],
 ])('a message opens no second form of its record: the user %s', async (_case, choice, messageId, signs) => {
-  signIn()
   answer('POST /fenraDundian/statusContrast', () => ({ status: '1' }))
   answer('POST /updateSysPushSendRefStatus', () => ({ status: '1' }))
   goto('index')
   goto('defectsDetail', { item: 'risk7' })
   stack.at(-1)!.life.holds.add(() => confirm('提示', '填写的内容还没有保存', { ok: '离开', cancel: '继续填写' }))
   if (signs) void ask('signa', { item: { titleName: '' }, whose: 'user' })
-  void openNotification(push())
-  await settled()
+  await settled(openNotification(push()))
   await tapQuestion(choice)
   expect(stack.map(({ name }) => name)).toEqual(['index', 'defectsDetail'])
   expect(shownScreen()?.params.messageId).toBe(messageId)
@@ -112,7 +108,6 @@ test.each([
 })
 
 test('a call is asked about once, though its notification is tapped too', async () => {
-  signIn()
   const call = push({ urlApp: 'videoChat', objectId: 'call1' })
   void receiveNotification(call)
   void openNotification(call)
@@ -127,7 +122,6 @@ test.each([
   ['a message', push(), 'defectsDetail'],
   ['a notification without one', undefined, 'messageInform'],
 ])('%s that is opened during a save waits until the form has closed', async (_case, data, screen) => {
-  signIn()
   answer('POST /fenraDundian/statusContrast', () => ({ status: '1' }))
   answer('POST /updateSysPushSendRefStatus', () => ({ status: '1' }))
   goto('index')
@@ -146,7 +140,6 @@ test.each([
   { status: '2', calls: [], says: ['聊天进行中'] },
   { status: '3', calls: [], says: ['对方已关闭'] },
 ])('an invitation to a call in state $status', async ({ status, calls, says }) => {
-  signIn()
   Object.assign(context, { sys_rtmp_server: 'rtmp://s/', sys_rtmp_bufferTime: '1', sys_rtmp_maxBufferTime: '3' })
   answer('POST /im/getSysImRecord', () => ({ t: { id: 'call1', formUser: 'u-wangfang', status } }))
   answer('POST /im/updateIMRecord', () => ({ status: '1' }))
@@ -165,7 +158,6 @@ test.each([
 })
 
 test('a call that the server refuses says why, and opens nothing', async () => {
-  signIn()
   answer('GET /im/saveIMRecord', () => ({ status: '0', flag: '对方不在线' }))
   await startVideoIM('u-liwei', 'u-wangfang')
   expect(toasts()).toEqual(['对方不在线'])

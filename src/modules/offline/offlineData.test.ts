@@ -68,7 +68,7 @@ test('what was patrolled yesterday is due again today, where it is a task of eve
   const daily = (await dayTasks.one({ workType: '-1' }))!
   await qavdb.transaction([visits.insert({ account: account(), opid: 'v', day_task_id: daily.id, opstatus: '2' })])
   expect(await openTaskCount()).toBe(before - 1)
-  vi.useFakeTimers({ now: Date.now() + 24 * 3_600_000, toFake: ['Date'] })
+  vi.setSystemTime(Date.now() + 24 * 3_600_000)
   await refreshTasks()
   const visited = await visits.all({ day_task_id: (await dayTasks.all()).map(task => task.id) })
   expect(visited).toEqual([])
@@ -114,7 +114,7 @@ test('after the login only the part that failed is fetched again, and the towers
   answer(search, answers.main[search])
   await afterLogin()
   expect([await haveLibrary(), askedAll(group).length]).toEqual([true, 1])
-  vi.useFakeTimers({ now: Date.now() + 7 * 24 * 3_600_000, toFake: ['Date'] })
+  vi.setSystemTime(Date.now() + 7 * 24 * 3_600_000)
   await afterLogin()
   await afterLogin()
   expect(askedAll(group)).toHaveLength(2)

@@ -4,7 +4,7 @@ import { detailsOf, publishedRow } from '../../../demo/tasks/dispatch'
 import { tasks } from '../../../demo/tasks/work'
 import { tapChoice } from '../../../test/choices'
 import { client, settled } from '../../../test/client'
-import { endClient, type Form, form, open, walkForms } from '../../../test/forms'
+import { endClient, type Form, keptForm, open } from '../../../test/forms'
 import { monthTaskXiaDaCtrl } from './dispatch/forms/monthTaskXiaDa'
 import { type TaskForm, taskForm } from './dispatch/forms/taskForm'
 import { special } from './dispatch/forms/taskRules'
@@ -20,63 +20,51 @@ const published = () => {
   return { ...publishedRow(client.world, task), ...detailsOf(client.world, task) }
 }
 
-walkForms([
-  [
-    'towers, a team and its people for a task',
-    form({
-      as: 'wangfang',
-      state: 'renwuxiadaForTeShu',
-      params: { item: lines, type_teshu: 1 },
-      open: () => taskForm(special(lines, 1)),
-      async fill({ rules, entries, groups, people, participants, tapPlace }) {
-        tapPlace(groups.value[1], groups.value[1].places[2])
-        void fill(rules.fields.team![0], entries)
-        await settled()
-        await tapChoice('输电运维二班')
-        participants.tap(people.rows[0])
-      },
-      entered: task => [task.entries.officeid, ticked(task)],
-    }),
-  ],
-  [
-    'a tower and a lineman taken off a published task',
-    form({
-      as: 'wangfang',
-      state: 'xiugairenwuForTeShu',
-      params: { item: { id: 'task-today' } },
-      open: () => taskForm(changeRules(published(), 'xiugairenwuForTeShu')),
-      fill({
-        groups: {
-          value: [group],
-        },
-        participants,
-        tapPlace,
-      }) {
-        tapPlace(
-          group,
-          group.ticks.chosen.find(place => !place.finished)!,
-        )
-        participants.tap(participants.chosen[0])
-      },
-      entered: ticked,
-    }),
-  ],
-  [
-    'months and towers of a plan',
-    form({
-      as: 'wangfang',
-      state: 'monthTaskXiaDa',
-      open: () => monthTaskXiaDaCtrl(false),
-      async fill({ plan, months, yuefenList, towers, towerList }) {
-        Object.assign(plan, { year: '2031', voltageLevel: '220', manager: 'u-liwei', lineId: 'l-qd' })
-        await settled()
-        months.tap(yuefenList.value[2])
-        towers.tap(towerList.rows[11])
-      },
-      entered: ({ months, towers }) => [months.chosen, towers.chosen.map(tower => tower.towerId)],
-    }),
-  ],
-])
+keptForm('towers, a team and its people for a task', {
+  as: 'wangfang',
+  state: 'renwuxiadaForTeShu',
+  params: { item: lines, type_teshu: 1 },
+  open: () => taskForm(special(lines, 1)),
+  async fill({ rules, entries, groups, people, participants, tapPlace }) {
+    tapPlace(groups.value[1], groups.value[1].places[2])
+    await settled(fill(rules.fields.team![0], entries))
+    await tapChoice('输电运维二班')
+    participants.tap(people.rows[0])
+  },
+  entered: task => [task.entries.officeid, ticked(task)],
+})
+keptForm('a tower and a lineman taken off a published task', {
+  as: 'wangfang',
+  state: 'xiugairenwuForTeShu',
+  params: { item: { id: 'task-today' } },
+  open: () => taskForm(changeRules(published(), 'xiugairenwuForTeShu')),
+  fill({
+    groups: {
+      value: [group],
+    },
+    participants,
+    tapPlace,
+  }) {
+    tapPlace(
+      group,
+      group.ticks.chosen.find(place => !place.finished)!,
+    )
+    participants.tap(participants.chosen[0])
+  },
+  entered: ticked,
+})
+keptForm('months and towers of a plan', {
+  as: 'wangfang',
+  state: 'monthTaskXiaDa',
+  open: () => monthTaskXiaDaCtrl(false),
+  async fill({ plan, months, yuefenList, towers, towerList }) {
+    Object.assign(plan, { year: '2031', voltageLevel: '220', manager: 'u-liwei', lineId: 'l-qd' })
+    await settled()
+    months.tap(yuefenList.value[2])
+    towers.tap(towerList.rows[11])
+  },
+  entered: ({ months, towers }) => [months.chosen, towers.chosen.map(tower => tower.towerId)],
+})
 
 test('what a colleague has ticked meanwhile stays ticked when the change of a task comes back', async () => {
   const change: Form<TaskForm> = {
@@ -101,7 +89,7 @@ test('what a colleague has ticked meanwhile stays ticked when the change of a ta
 })
 
 test('the December of a plan that comes back in January is not ticked as that of the new year', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 11, 31, 17), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 11, 31, 17))
   const plan: Form<ReturnType<typeof monthTaskXiaDaCtrl>> = {
     as: 'wangfang',
     state: 'monthTaskXiaDa',

@@ -14,14 +14,14 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
-  sheet,
   silence,
   tapQuestion,
   tapSheet,
-  toasts,
   tapThrough,
+  toasts,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
 import { feedback } from '@/core/feedback'

@@ -1,11 +1,8 @@
 import { localFile } from '../../../../test/client'
-import { type Road, walkRoads } from '../../../../test/roads'
+import { road } from '../../../../test/roads'
 import { jiaoyanTowerCtrl } from './jiaoyanTower'
 
-const check: Road<ReturnType<typeof jiaoyanTowerCtrl>> = {
-  name: 'a tower’s place is checked',
-  as: 'liwei',
-  from: 'manualPatrolList',
+road('a tower’s place is checked', {
   state: 'jiaoyanTower',
   open: () => jiaoyanTowerCtrl({ item: { towerId: 'l-qd-001' } }),
   async fill({ getDingWei, photos }) {
@@ -16,6 +13,4 @@ const check: Road<ReturnType<typeof jiaoyanTowerCtrl>> = {
   record: 'POST /image/uploadImageForNewURL',
   onSite: true,
   untold: 'nobody lists the checks',
-}
-
-walkRoads([check])
+})

@@ -1,12 +1,11 @@
 import type { StateName } from '@/core/screens'
-import { type Road, walkRoads } from '../../../../test/roads'
+import { road } from '../../../../test/roads'
 import { dispatchDetectionTaskCtrl } from './dispatchDetectionTask'
 import type { DispatchScreen } from './dispatchForm'
 import { xdDetectionTaskCtrl } from './xdDetectionTask'
 
-const given = (name: string, state: StateName, open: () => DispatchScreen, kpiId: string, record: string) => {
-  const road: Road<DispatchScreen> = {
-    name,
+const given = (name: string, state: StateName, open: () => DispatchScreen, kpiId: string, record: string) =>
+  road(name, {
     as: 'wangfang',
     state,
     open,
@@ -16,25 +15,20 @@ const given = (name: string, state: StateName, open: () => DispatchScreen, kpiId
       await userList.restart()
     },
     changes: ({ form }) => void Object.assign(form, { towers: ['l-qd-004', 'l-qd-005'] }),
-    save: ({ submit }) => submit(),
     record,
-  }
-  return road
-}
+  })
 
-walkRoads([
-  given(
-    'the inspection of a KPI is given out',
-    'dispatchDetectionTask',
-    dispatchDetectionTaskCtrl,
-    'k-cw',
-    'POST /olvuXjKpiTask/saveTask',
-  ),
-  given(
-    'a detection that is due is given out',
-    'xdDetectionTask',
-    () => xdDetectionTaskCtrl({ jcTaskItme: { kpiId: 'LZJC' } }),
-    'LZJC',
-    'POST /olvuDetectionWarn/saveTask',
-  ),
-])
+given(
+  'the inspection of a KPI is given out',
+  'dispatchDetectionTask',
+  dispatchDetectionTaskCtrl,
+  'k-cw',
+  'POST /olvuXjKpiTask/saveTask',
+)
+given(
+  'a detection that is due is given out',
+  'xdDetectionTask',
+  () => xdDetectionTaskCtrl({ jcTaskItme: { kpiId: 'LZJC' } }),
+  'LZJC',
+  'POST /olvuDetectionWarn/saveTask',
+)

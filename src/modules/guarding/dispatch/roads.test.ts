@@ -1,4 +1,4 @@
-import { type Road, walkRoads } from '../../../../test/roads'
+import { road } from '../../../../test/roads'
 import { dunShouTaskAddCtrl } from './dunShouTaskAdd'
 import { renwupaifaCtrl } from './renwupaifa'
 
@@ -11,10 +11,8 @@ const entered = {
   dundianType: '1',
   objectId: 'l-qd-007',
 }
-const point: Road<ReturnType<typeof renwupaifaCtrl>> = {
-  name: 'a point joins a guarding task',
+road('a point joins a guarding task', {
   as: 'wangfang',
-  from: 'dunShouTask',
   state: 'renwupaifa',
   open: () => renwupaifaCtrl({ item: { id: 'gt-1', taskName: '泉东线外破蹲守' } }),
   fill: ({ form }) => void Object.assign(form, entered, { locationName: form.locationName || '007号塔' }),
@@ -22,11 +20,9 @@ const point: Road<ReturnType<typeof renwupaifaCtrl>> = {
   changes: ({ form }) => void (form.locationName = '007号塔东侧'),
   save: ({ sumbit }) => sumbit(),
   record: 'POST /dunshou/save',
-}
-const task: Road<ReturnType<typeof dunShouTaskAddCtrl>> = {
-  name: 'a guarding task is made',
+})
+road('a guarding task is made', {
   as: 'wangfang',
-  from: 'dunShouTask',
   open: dunShouTaskAddCtrl,
   async fill({ form, rules }) {
     if (!rules.rows.length) await rules.refresh()
@@ -38,6 +34,4 @@ const task: Road<ReturnType<typeof dunShouTaskAddCtrl>> = {
   save: ({ sumbit }) => sumbit(),
   record: 'POST /dunshou/insertDunShouTask',
   untold: 'the list does not say when a task was made, and each crew may guard the same event',
-}
-
-walkRoads([point, task])
+})

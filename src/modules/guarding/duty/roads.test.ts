@@ -1,5 +1,4 @@
-import { type Road, walkRoads } from '../../../../test/roads'
-import { client, localFile } from '../../../../test/client'
+import { road } from '../../../../test/roads'
 import { getNowDate } from '@/core/dates'
 import { dunShouQianDaoCtrl } from './dunShouQianDao'
 
@@ -14,27 +13,20 @@ const duty = () => ({
   },
   guiZeItem: { id: 'gr-1', startTime: '00:00:00', endTime: '23:59:59', shootNum: 1 },
 })
-const roads: Road<ReturnType<typeof dunShouQianDaoCtrl>>[] = [
-  {
-    name: 'a guard signs in and takes his photo',
-    as: 'zhaolei',
-    from: 'dunShouList',
-    open: () => dunShouQianDaoCtrl(duty()),
-    fill({ draft, visit }) {
-      client.script['Camera takePicture'] = () => localFile('shot.jpg')
-      if (!visit.recordId) draft.entered.remarks ||= '吊车作业'
-    },
-    async save({ state, visit, qianDao, takePhoto }) {
-      if (state.failed) await state.again()
-      if (!visit.recordId) await qianDao(visit.places[0])
-      if (visit.recordId) await takePhoto()
-    },
-    changes: ({ draft, visit }) => !visit.recordId && (draft.entered.remarks = '塔吊作业'),
-    goesOn: true,
-    isDone: ({ photos }) => photos.photos.length > 0,
-    record: 'POST /dunshou/createDunDianRecord',
-    onSite: true,
+road('a guard signs in and takes his photo', {
+  as: 'zhaolei',
+  open: () => dunShouQianDaoCtrl(duty()),
+  fill({ draft, visit }) {
+    if (!visit.recordId) draft.entered.remarks ||= '吊车作业'
   },
-]
-
-walkRoads(roads)
+  async save({ state, visit, qianDao, takePhoto }) {
+    if (state.failed) await state.again()
+    if (!visit.recordId) await qianDao(visit.places[0])
+    if (visit.recordId) await takePhoto()
+  },
+  changes: ({ draft, visit }) => !visit.recordId && (draft.entered.remarks = '塔吊作业'),
+  goesOn: true,
+  isDone: ({ photos }) => photos.photos.length > 0,
+  record: 'POST /dunshou/createDunDianRecord',
+  onSite: true,
+})

@@ -14,6 +14,8 @@ import {
   asked,
   askedAll,
   client,
+  loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
@@ -35,8 +37,7 @@ async function list(width: number, height: number) {
   vi.spyOn(document.documentElement, 'clientWidth', 'get').mockReturnValue(width)
   vi.spyOn(document.documentElement, 'clientHeight', 'get').mockReturnValue(height)
   signIn('sunhao')
-  const { ctrl } = openScreen(jjbPlanLogSearchListCtrl)
-  await settled()
+  const ctrl = await opened(jjbPlanLogSearchListCtrl)
   return ctrl
 }
 async function form() {
@@ -78,13 +79,11 @@ test('the list comes by fours, adds nothing on a phone, and withdraws a log once
   expect(question()?.text).toBe('该设备不支持交接班添加，请使用pad登录!')
   const row = ctrl.rows[0]
   const buttons = ctrl.actions(row)
-  await tapButton(buttons, '撤回')
-  await tapQuestion('是')
+  await tapButton(buttons, '撤回', '是')
   expect(ctrl.rows[0].id).toBe('log-1')
   expect(ctrl.actions(ctrl.rows[0])).toEqual([])
   // the list was drawn before that
-  await tapButton(buttons, '撤回')
-  await tapQuestion('是')
+  await tapButton(buttons, '撤回', '是')
   expect(askedAll('POST /jjbPlanLog/jjbPlanLogReback').map(seen => seen.params)).toEqual([{ id: 'log-1', status: '0' }])
   expect(question()?.text).toBe('该记录刚有变化，请核对后再操作。')
 })
@@ -104,20 +103,16 @@ test.each([
   back()
   answer('GET /jjbPlanLog/checkAdd', () => ({ status: '1', params: '2030-01-01' }))
   const ctrl = await list(520, 790)
-  void tapButton(ctrl.buttons(), '新增')
-  await settled()
-  expect(question()?.text).toBe('2029-12-31的日志尚未提交，继续填写？')
-  await tapQuestion(answered)
+  await settled(tapButton(ctrl.buttons(), '新增'))
+  expect(await tapQuestion(answered)).toBe('2029-12-31的日志尚未提交，继续填写？')
   expect(shownScreen()).toMatchObject({ name: 'jjbPlanLogAdd', params: { dutyDateStr } })
 })
 
 test('a log that was withdrawn without an answer does not stand there as submitted', async () => {
   const ctrl = await list(390, 844)
   const key = 'POST /jjbPlanLog/jjbPlanLogReback'
-  const real = client.answers[key]
-  answer(key, (...call) => (real(...call), silence()))
-  await tapButton(ctrl.actions(ctrl.rows[0]), '撤回')
-  await tapQuestion('是')
+  loseAnswers(key)
+  await tapButton(ctrl.actions(ctrl.rows[0]), '撤回', '是')
   await settled()
   expect(ctrl.rows[0]).toMatchObject({ id: 'log-1', status: '0' })
 })
@@ -228,8 +223,7 @@ test('an edited log keeps its id also when its form comes without one', async ()
   Object.assign(log, { status: '0', signList: [{ name: '何静', filePath: '' }] }) // signed, and then withdrawn
   answer('GET /jjbPlanLog/jjbAppForm', () => yes(log, '1'))
   signIn('sunhao')
-  const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ item: { ...log, id } }))
-  await settled()
+  const ctrl = await opened(() => jjbPlanLogAddCtrl({ item: { ...log, id } }))
   await ctrl.save('0')
   expect(askedAll(save)[0].json.id).toBe(id)
 })
@@ -237,8 +231,7 @@ test('an edited log keeps its id also when its form comes without one', async ()
 test('a remark goes to its work also when a colleague has ticked that meanwhile', async () => {
   signIn('sunhao')
   logs(client.world)[0].status = '0'
-  const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ item: { id: 'log-1' } }))
-  await settled()
+  const ctrl = await opened(() => jjbPlanLogAddCtrl({ item: { id: 'log-1' } }))
   enterInto(ctrl.draft.form.workInfo01List![0], { remarks: '已报调度' })
   logs(client.world)[0].workInfo01List![0].workCompletion = '0'
   await ctrl.save('0')
@@ -249,8 +242,7 @@ test('who submits a log reads first what a colleague has written into it, and is
   signIn('sunhao')
   const [log] = logs(client.world)
   log.status = '0'
-  const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ item: { id: 'log-1' } }))
-  await settled()
+  const ctrl = await opened(() => jjbPlanLogAddCtrl({ item: { id: 'log-1' } }))
   enterInto(ctrl.draft.form.workInfo01List![0], { remarks: '已报调度' })
   log.riskControlList = [{ content: '鱼塘' }]
   await ctrl.save('1')
@@ -272,8 +264,7 @@ test.each([
   signIn('sunhao')
   const [log] = logs(client.world)
   log.status = '0'
-  const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ item: { id: 'log-1' } }))
-  await settled()
+  const ctrl = await opened(() => jjbPlanLogAddCtrl({ item: { id: 'log-1' } }))
   Object.assign(log, meanwhile)
   await ctrl.save('0')
   expect([question()?.text, askedAll(save)]).toEqual([told, []])
@@ -283,18 +274,16 @@ test('a row that is corrected after a lost answer and a restart stands in the lo
   logs(client.world)[0].status = '0'
   async function corrected(content: string) {
     signIn('sunhao')
-    const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ item: { id: 'log-1' } }))
-    await settled()
+    const ctrl = await opened(() => jjbPlanLogAddCtrl({ item: { id: 'log-1' } }))
     const { field } = ctrl.sections.find(one => one.field.key === 'keepElecList')!
     if (!ctrl.draft.resumed) addRow(field, ctrl.draft.form)
     enterInto(rowsOf(field, ctrl.draft.form).at(-1)!, { content })
     await ctrl.save('0').catch(() => {})
   }
   const before = logs(client.world)[0].keepElecList?.length ?? 0
-  const real = client.answers[save]
-  answer(save, (...call) => (real(...call), silence()))
+  loseAnswers(save)
   await corrected('医院保店')
-  answer(save, real)
+  answer(save)
   await corrected('医院保电')
   const rows = logs(client.world)[0].keepElecList!
   expect([rows.length, rows.at(-1)!.content]).toEqual([before + 1, '医院保电'])
@@ -303,8 +292,7 @@ test('a row that is corrected after a lost answer and a restart stands in the lo
 test('the day has one log: who saves his after a colleague is told, and his own is written over after a lost answer', async () => {
   signIn('sunhao')
   const life = newLife()
-  const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ dutyDateStr: getNowDate() }), life)
-  await settled()
+  const ctrl = await opened(() => jjbPlanLogAddCtrl({ dutyDateStr: getNowDate() }), life)
   enterInto(ctrl.draft.form.workInfo01List![0], { remarks: '已报调度' })
   logs(client.world).unshift({ ...logs(client.world)[1], dutyDate: getNowDate(), createName: '何静', signList: [] })
   await ctrl.save('1')
@@ -314,18 +302,16 @@ test('the day has one log: who saves his after a colleague is told, and his own 
   expect(recordsBegun()).toBe(0)
 
   logs(client.world).shift()
-  const real = client.answers[save]
-  answer(save, (...call) => (real(...call), silence()))
+  loseAnswers(save)
   await ctrl.save('1').catch(() => {})
-  answer(save, real)
+  answer(save)
   await ctrl.save('1')
   expect(toasts().at(-1)).toBe('提交成功!')
 })
 
 test('a new log goes out also where the server fails to say whether the day has one', async () => {
   signIn('sunhao')
-  const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ dutyDateStr: getNowDate() }))
-  await settled()
+  const ctrl = await opened(() => jjbPlanLogAddCtrl({ dutyDateStr: getNowDate() }))
   answer('GET /jjbPlanLog/findJjbPlanLogList', () => new Reply(500))
   await ctrl.save('1')
   expect(askedAll(save)).toHaveLength(1)
@@ -333,12 +319,10 @@ test('a new log goes out also where the server fails to say whether the day has 
 
 test('a new log that arrived unanswered, and is signed, is not sent again', async () => {
   signIn('sunhao')
-  const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ dutyDateStr: getNowDate() }))
-  await settled()
-  const real = client.answers[save]
-  answer(save, (...call) => (real(...call), silence()))
+  const ctrl = await opened(() => jjbPlanLogAddCtrl({ dutyDateStr: getNowDate() }))
+  loseAnswers(save)
   await ctrl.save('1').catch(() => {})
-  answer(save, real)
+  answer(save)
   logs(client.world)[0].signList = [{ name: '何静', filePath: '' }]
   await ctrl.save('1')
   expect([toasts().at(-1), askedAll(save).length]).toEqual(['提交成功!', 1])
@@ -349,11 +333,10 @@ test('a refused log stays on the tablet; it goes out without its empty rows', as
   first.add('keepElecList')
   first.add('keepElecList')
   enter(...first.cell('keepElecList', 'content'), '医院保电')
-  const real = client.answers[save]
   answer(save, () => no('保存失败'))
   await first.save('1')
   first.leave()
-  answer(save, real)
+  answer(save)
   await (await form()).save('1')
   expect(logs(client.world)[0]).toMatchObject({ status: '1', keepElecList: [{ content: '医院保电' }] })
   expect((await form()).draft.resumed).toBe(false)
@@ -368,8 +351,7 @@ test('a stored row goes back also when the form shows none of its members', asyn
 
 async function signaturePage(more: Partial<LogSignatureParams> = {}) {
   signIn('hejing')
-  const { ctrl } = openScreen(() => jjbPlanLogSignatureCtrl({ tablet: false, item: { id: 'log-1' }, ...more }))
-  await settled()
+  const ctrl = await opened(() => jjbPlanLogSignatureCtrl({ tablet: false, item: { id: 'log-1' }, ...more }))
   ctrl.image.value = 'data:image/png;base64,AA'
   return ctrl
 }
@@ -382,12 +364,11 @@ test.each([
   const ctrl = await signaturePage()
   // it is no record of his own that he would lose
   expect(recordsBegun()).toBe(0)
-  const real = client.answers[key]
   answer(key, reply)
   await ctrl.saveSignature().catch(() => {})
   expect(question()?.text ?? toasts()[0]).toEqual(text)
   expect(feedback.overlays).toEqual([])
-  answer(key, real)
+  answer(key)
   await ctrl.saveSignature()
   expect(shownScreen()?.name).toBe('dshwjlistDangerRecord')
   expect(question()?.text).toBe('交接班已完成')
@@ -397,10 +378,9 @@ test.each([
 test('a signature whose answer got lost stands on the log once, and its page closes', async () => {
   const ctrl = await signaturePage()
   const key = 'GET /jjbPlanLog/savePlanLogSig'
-  const real = client.answers[key]
-  answer(key, (...call) => (real(...call), silence()))
+  loseAnswers(key)
   await ctrl.saveSignature().catch(() => {})
-  answer(key, real)
+  answer(key)
   await ctrl.saveSignature()
   expect(question()?.text).toBe('签名已保存')
   expect([askedAll(key), askedAll('POST /jjbPlanLog/signSave')].map(all => all.length)).toEqual([1, 1])
@@ -442,8 +422,7 @@ test('where a log comes without its signatures, the user is asked whether his ha
   answer(key, () => new Reply(500))
   await ctrl.saveSignature().catch(() => {})
   answer('GET /jjbPlanLog/findPlanLogDetail', () => yes({ id: 'log-1', status: '1' }, '1'))
-  void ctrl.saveSignature()
-  await settled()
+  await settled(ctrl.saveSignature())
   expect(askedAll(key)).toHaveLength(1)
   expect(sheet()).toContain('没有成功，再次提交')
 })

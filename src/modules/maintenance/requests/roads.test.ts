@@ -1,20 +1,15 @@
-import { walkRoads } from '../../../../test/roads'
+import { road } from '../../../../test/roads'
 import { drawing } from '../../../../test/signature'
 import { signing } from '@/kit/signature/signing'
 import { JxglCtrl } from './jxgl'
 
 const item = { id: 'rwd-new', pushType: 'workSign', workStatus: '010', content: '工作任务单签发人签名' } as const
 
-walkRoads([
-  {
-    name: 'a task sheet is signed',
-    as: 'wujun',
-    from: 'message',
-    state: 'jxgl',
-    open: () => signing(JxglCtrl({ item, signType: '2', whose: 'user' })),
-    fill: ({ image }) => void (image.value = drawing),
-    save: ({ save }) => save(),
-    record: 'POST /jxgl/saveSign',
-    single: true,
-  },
-])
+road('a task sheet is signed', {
+  as: 'wujun',
+  state: 'jxgl',
+  open: () => signing(JxglCtrl({ item, signType: '2', whose: 'user' })),
+  fill: ({ image }) => void (image.value = drawing),
+  record: 'POST /jxgl/saveSign',
+  single: true,
+})

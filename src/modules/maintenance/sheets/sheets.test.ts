@@ -4,14 +4,17 @@ import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { lifeKey, newLife } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
-import { no, page, Reply, yes } from '../../../../demo/answers'
+import { no, page, yes } from '../../../../demo/answers'
 import { sheetOf, type StoredSheet } from '../../../../demo/maintenance/sheets'
 import {
   answer,
   asked,
   askedAll,
   client,
+  failure,
   localFile,
+  loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
@@ -33,11 +36,6 @@ import { correctable, GzrwdAddCtrl } from './jxgzrwdAdd'
 import jxgzrwdAdd from './jxgzrwdAdd.vue'
 import { textKinds } from './workTexts'
 
-async function opened<T>(ctrl: () => T) {
-  const screen = openScreen(ctrl)
-  await settled()
-  return screen.ctrl
-}
 const list = 'POST /jxWorkTask/getGzrwdList'
 const save = 'POST /User/saveGzrwdList'
 
@@ -107,8 +105,7 @@ describe('the list', () => {
     await tapButton(ctrl.actions(working), '开工')
     expect(shownScreen()).toMatchObject({ name: 'jxgkRecords', params: { item: 'rwd-work' } })
 
-    await tapButton(ctrl.actions(early), '删除')
-    await tapQuestion('确定')
+    await tapButton(ctrl.actions(early), '删除', '确定')
     await settled()
     expect(ctrl.rows.map(row => row.id)).toEqual(['rwd-new', 'rwd-work'])
   })
@@ -117,10 +114,8 @@ describe('the list', () => {
     signIn('wujun')
     const ctrl = await opened(JxGzrwdCtrl)
     const key = 'POST /jxWorkTask/deleteRwd'
-    const real = client.answers[key]
-    answer(key, (...call) => (real(...call), silence()))
-    await tapButton(ctrl.actions(ctrl.rows[2]), '删除')
-    await tapQuestion('确定')
+    loseAnswers(key)
+    await tapButton(ctrl.actions(ctrl.rows[2]), '删除', '确定')
     await settled()
     expect(ctrl.rows.map(row => row.id)).toEqual(['rwd-new', 'rwd-work'])
   })
@@ -151,17 +146,15 @@ describe('a sheet', () => {
 
   it('is permitted also where the server fails to say how it stands now', async () => {
     const ctrl = await detail('wujun', { workStatus: '030' })
-    answer('POST /User/getGzrwdDetail', () => new Reply(500))
-    void ctrl.chooseMode(permitStep)
-    await settled()
+    answer('POST /User/getGzrwdDetail', failure)
+    await settled(ctrl.chooseMode(permitStep))
     expect(sheet()).toEqual(permitStep.mode!.texts)
   })
 
   it('is looked at again before its user reads that a colleague has still to do his part', async () => {
     const ctrl = await detail('wujun', { workStatus: '020' })
     sheetOf(client.world, 'rwd-work')!.workStatus = '030'
-    void ctrl.chooseMode(permitStep)
-    await settled()
+    await settled(ctrl.chooseMode(permitStep))
     await tapSheet('电话许可')
     expect(toasts()).toEqual([])
     expect(asked(save)).toMatchObject({ licenseMode: '01' })
@@ -177,8 +170,7 @@ describe('a sheet', () => {
   it('sends the end type together with the permit mode, and does not show a choice that was refused', async () => {
     const ctrl = await detail('wujun', { workStatus: '080', licenseMode: '01' })
     answer(save, () => no('保存失败：已锁定'))
-    void ctrl.chooseMode(endStep)
-    await settled()
+    await settled(ctrl.chooseMode(endStep))
     await tapSheet('当面终结')
     expect(askedAll(save)).toMatchObject([{ body: '', params: { licenseMode: '01', endType: '02' } }])
     expect(toasts()).toEqual(['保存失败：已锁定'])
@@ -191,8 +183,7 @@ describe('a sheet', () => {
   ])('after the answer %o to a choice tells %o, and shows %s', async (reply, told, shown) => {
     const ctrl = await detail('wujun', { workStatus: '030', licenseMode: undefined })
     answer(save, () => reply)
-    void ctrl.chooseMode(permitStep)
-    await settled()
+    await settled(ctrl.chooseMode(permitStep))
     await tapSheet('电话许可')
     expect(toasts()).toEqual(told)
     expect(ctrl.modeText(permitStep)).toBe(shown)
@@ -205,8 +196,7 @@ describe('a sheet', () => {
   ])('answers the completion request of %s', async (who, flags, text) => {
     sends(flags)
     const { ending } = await detail(who)
-    void ending.request()
-    await settled()
+    await settled(ending.request())
     expect(question()?.text).toEqual(text)
     expect(ending.isEntryOpen).toBe(false)
   })
@@ -236,8 +226,7 @@ describe('a sheet', () => {
       expect(toasts()).toEqual(['终结时间不可迟于当前系统时间！'])
 
       enterInto(ending.entry, { finishTime: '2020-01-01 08:00' })
-      void ending.save()
-      await settled()
+      await settled(ending.save())
       expect(question()?.text).toBe(text)
       expect(askedAll(save)).toHaveLength(isguazai && ischaichu ? 1 : 0)
       await tapQuestion('确定')
@@ -251,16 +240,13 @@ describe('a sheet', () => {
     await ctrl.ending.request()
     enterInto(ctrl.ending.entry, { finishTime: '2020-01-01 08:00' })
     sheetOf(client.world, 'rwd-work')!.ticketManagerId = 'u-malin'
-    void ctrl.ending.save()
-    await settled()
-    expect(question()?.text).toBe('暂无操作权限!')
-    await tapQuestion('确定')
+    await settled(ctrl.ending.save())
+    expect(await tapQuestion('确定')).toBe('暂无操作权限!')
 
     sends({ workStatus: '030', ticketManagerId: 'u-wujun' })
     const permit = await detail('wujun', { workStatus: '030' })
     sends({ workStatus: '030', ticketManagerId: 'u-malin' })
-    void permit.chooseMode(permitStep)
-    await settled()
+    await settled(permit.chooseMode(permitStep))
     expect([toasts(), sheet(), askedAll(save)]).toEqual([['此处应由工作负责人操作！'], undefined, []])
   })
 
@@ -290,10 +276,9 @@ describe('a sheet', () => {
     const before = (await open(end)).ctrl
     await before.ending.request()
     await end.fill(before)
-    const real = client.answers[save]
-    answer(save, (...call) => (real(...call), silence()))
+    loseAnswers(save)
     await before.ending.save().catch(() => {})
-    answer(save, real)
+    answer(save)
     endClient()
 
     await open(end)
@@ -306,14 +291,12 @@ describe('a sheet', () => {
     const { ending } = await detail('wujun', { wRemarks: '更换2片' })
     await ending.request()
     enterInto(ending.entry, { finishTime: '2020-01-01 08:00' })
-    void ending.save()
-    await settled()
+    await settled(ending.save())
     sheetOf(client.world, 'rwd-work')!.wRemarks = '更换3片'
     await tapQuestion('确定')
     await settled()
     expect([question()?.text, askedAll(save)]).toEqual(['该记录刚被修改（备注），请核对后重新提交', []])
-    void ending.save()
-    await settled()
+    await settled(ending.save())
     await tapQuestion('确定')
     await settled()
     expect([question()?.text, asked(save)]).toMatchObject(['保存成功!', { wRemarks: '更换3片' }])
@@ -336,10 +319,8 @@ describe('a sheet', () => {
   it('gets its permit mode before the signature, after which nobody could choose it', async () => {
     const { sign } = await detail('wujun', { workStatus: '030', licenseMode: undefined })
     const place = steps.find(step => step.code === '030')!
-    const leaving = sign(place)
-    await settled()
+    await settled(sign(place))
     await tapSheet('当面许可')
-    await leaving
     expect([asked(save), shownScreen()?.name]).toMatchObject([{ licenseMode: '02' }, 'jxgl'])
   })
 
@@ -492,13 +473,12 @@ describe('a sheet', () => {
     ['taken back', '500kV泰泉I线021-024号', '500kV泰泉I线021-024号', false],
   ])('shows a corrected text that has arrived without an answer, and is %s', async (_, typed, stands, isOther) => {
     const key = 'POST /User/updateBusiness'
-    const arrive = client.answers[key]
     const ctrl = await detail('malin')
-    answer(key, (...call) => (arrive(...call), silence()))
+    loseAnswers(key)
     const correcting = ctrl.correct(correctable[0])
     feedback.popups[0].done('泰泉I线')
     await settled()
-    answer(key, arrive)
+    answer(key)
     feedback.popups[0].done(typed)
     await correcting
     expect([ctrl.sheet.value!.equipName, sheetOf(client.world, 'rwd-work')!.equipName]).toEqual([stands, stands])
@@ -508,16 +488,15 @@ describe('a sheet', () => {
 
   it('names who has signed also where the client has ended before the answer to a correction came', async () => {
     const key = 'POST /User/updateBusiness'
-    const arrive = client.answers[key]
     const before = await detail('malin')
-    answer(key, (...call) => (arrive(...call), silence()))
+    loseAnswers(key)
     void before.correct(correctable[0])
     feedback.popups[0].props.onTyped('泰泉I线')
     feedback.popups[0].done('泰泉I线')
     await settled()
     const kept = { ...before.corrections }
     feedback.popups.splice(0)
-    answer(key, arrive)
+    answer(key)
     const ctrl = await detail('malin')
     Object.assign(ctrl.corrections, kept)
     const correcting = ctrl.correct(correctable[0])
@@ -528,7 +507,6 @@ describe('a sheet', () => {
 
   it('does not take the stored text for a colleague’s after a lost answer and a restart', async () => {
     const key = 'POST /User/updateBusiness'
-    const arrive = client.answers[key]
     const before = await detail('malin')
     answer(key, silence)
     void before.correct(correctable[0])
@@ -537,7 +515,7 @@ describe('a sheet', () => {
     feedback.popups[0].props.onTyped('泰泉II线')
     const kept = { ...before.corrections }
     feedback.popups.splice(0)
-    answer(key, arrive)
+    answer(key)
     const ctrl = await detail('malin')
     Object.assign(ctrl.corrections, kept)
     const correcting = ctrl.correct(correctable[0])
@@ -565,8 +543,7 @@ describe('a sheet', () => {
     feedback.popups[0].props.onTyped('更换3片')
     feedback.popups[0].done('更换3片')
     await settled()
-    expect(question()?.text).toBe('同事已将内容改为：更换2片，缺销钉\n请核对后重新保存。')
-    await tapQuestion('确定')
+    expect(await tapQuestion('确定')).toBe('同事已将内容改为：更换2片，缺销钉\n请核对后重新保存。')
     expect([feedback.popups[0].props.text, askedAll('POST /User/updateBusiness')]).toEqual(['更换3片', []])
     feedback.popups[0].done('更换3片，缺销钉')
     await correcting
@@ -590,8 +567,7 @@ describe('a sheet', () => {
 
   it('looks for a photo whose answer got lost before it sends it again', async () => {
     const key = 'POST /Image/upload'
-    const upload = client.answers[key]
-    answer(key, (...call) => (upload(...call), silence()))
+    loseAnswers(key)
     const { photos } = await detail('malin')
     await photos.put(localFile('a.jpg'))
     expect(await photos.send()).toBe(0)
@@ -613,8 +589,7 @@ it('closes security lines and control cards of a sheet that has ended', async ()
   // the sheet has not come yet when the first tile is tapped
   const { ctrl } = openScreen(() => JxgkRecordsCtrl({ item: 'rwd-ended' }))
   async function tap(label: string) {
-    void ctrl.tiles.find(tile => tile.label === label)!.open()
-    await settled()
+    await settled(ctrl.tiles.find(tile => tile.label === label)!.open())
     return shownScreen()!
   }
   const wires = { userId: 'u-zhouqiang', rwdId: 'rwd-ended' }

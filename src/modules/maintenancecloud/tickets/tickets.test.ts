@@ -1,11 +1,12 @@
 import { describe, expect, test } from 'vitest'
-import { Reply } from '../../../../demo/answers'
 import { done, groupTasks, refused, tickets } from '../../../../demo/maintenancecloud/papers'
 import {
   answer,
   askedAll,
   client,
-  openScreen,
+  failure,
+  loseAnswers,
+  opened,
   question,
   settled,
   shownScreen,
@@ -29,18 +30,15 @@ const posted = (name = 'saveOneTicketSign') => askedAll(path(name)).map(seen => 
 const picture = (who: string) => `data:image/png;base64,${who}`
 const ticket = (at: number) => tickets(client.world)[at - 1]
 
-async function opened<C>(who: string, controller: () => C) {
+function openedBy<C>(who: string, controller: () => C) {
   signIn(who)
   goto('wospLists')
   goto('gzpsh', { item: ticket(1) })
-  const { ctrl } = openScreen(controller)
-  await settled()
-  return ctrl
+  return opened(controller)
 }
-const openTicket = (who: string, item: Ticket) => opened(who, () => ticketAuditCtrl({ item, jxType: jxTypeOf(item) }))
+const openTicket = (who: string, item: Ticket) => openedBy(who, () => ticketAuditCtrl({ item, jxType: jxTypeOf(item) }))
 async function sign(begin: () => unknown, who: string) {
-  void begin()
-  await settled()
+  await settled(begin())
   shownScreen()!.params.answer(picture(who))
   await settled()
 }
@@ -58,7 +56,7 @@ test.each([
   [2, 'twoTicketSh'],
   [3, 'threeTicketSh'],
 ])('ticket %i opens as %s', async (at, state) => {
-  const list = await opened('wujun', () => wospListsCtrl({ title: '检修工作票' }))
+  const list = await openedBy('wujun', () => wospListsCtrl({ title: '检修工作票' }))
   list.table.open!(ticket(at), '1')
   expect(shownScreen()?.name).toBe(state)
 })
@@ -68,7 +66,7 @@ test.each([
   ['is refused', () => refused('该工作票已作废'), ['签名失败\n该工作票已作废'], 'gzpsh'],
   ['gets no answer', silence, [], 'gzpsh'],
 ])("the issuer's signature %s", async (_what, cloud, said, state) => {
-  const ctrl = await opened('sunhao', () => (wospListsCtrl({ title: '' }), GzpqfCtrl({ item: ticket(1) })))
+  const ctrl = await openedBy('sunhao', () => (wospListsCtrl({ title: '' }), GzpqfCtrl({ item: ticket(1) })))
   if (cloud) answer(path('saveSignaturePicApp'), cloud)
   await sign(() => ctrl.save(ctrl.offered.value[0]), 'a')
   expect([toasts(), shownScreen()?.name]).toEqual([said, state])
@@ -80,7 +78,7 @@ test.each([
 test.each([{ workContent: '014号更换绝缘子' }, { ticketStatus: '2' }])(
   'a ticket that has changed meanwhile is not issued unread: %o',
   async changed => {
-    const ctrl = await opened('sunhao', () => GzpqfCtrl({ item: ticket(1) }))
+    const ctrl = await openedBy('sunhao', () => GzpqfCtrl({ item: ticket(1) }))
     Object.assign(ticket(1), changed)
     await save(ctrl)
     expect([question()?.text, shownScreen()?.name]).toEqual(['该记录刚被修改，请核对后重新提交', 'gzpsh'])
@@ -89,21 +87,19 @@ test.each([{ workContent: '014号更换绝缘子' }, { ticketStatus: '2' }])(
 
 test('a ticket is issued by its issuer alone', async () => {
   const item = ticket(1)
-  const actions = (await opened('wujun', () => wospListsCtrl({ title: '' }))).table.actions!
+  const actions = (await openedBy('wujun', () => wospListsCtrl({ title: '' }))).table.actions!
   expect(['1', '2'].map(tab => actions(item, tab).filter(Boolean).length)).toEqual([1, 0])
   const leader = await openTicket('wujun', item)
   expect(whoseTurn(leader.steps.value)).toBe('等待 签发人 签发')
-  void leader.save(leader.offered.value[0])
-  await settled()
+  await settled(leader.save(leader.offered.value[0]))
   expect(shownScreen()?.params.whose.name).toBe('签发人')
-  const issuer = await opened('sunhao', () => GzpqfCtrl({ item }))
+  const issuer = await openedBy('sunhao', () => GzpqfCtrl({ item }))
   expect(whoseTurn(issuer.steps.value)).toBe('轮到您：签发')
 })
 
 test('a ticket that is changed while its issuer signs is read before it is issued', async () => {
-  const ctrl = await opened('sunhao', () => GzpqfCtrl({ item: ticket(1) }))
-  void ctrl.save(ctrl.offered.value[0])
-  await settled()
+  const ctrl = await openedBy('sunhao', () => GzpqfCtrl({ item: ticket(1) }))
+  await settled(ctrl.save(ctrl.offered.value[0]))
   ticket(1).workContent = '014号更换绝缘子'
   shownScreen()!.params.answer(picture('a'))
   await settled()
@@ -112,17 +108,16 @@ test('a ticket that is changed while its issuer signs is read before it is issue
 })
 
 test('a ticket is issued also where the cloud fails to read it again', async () => {
-  const ctrl = await opened('sunhao', () => GzpqfCtrl({ item: ticket(1) }))
-  answer(path('oneTicketDetail'), () => new Reply(500))
+  const ctrl = await openedBy('sunhao', () => GzpqfCtrl({ item: ticket(1) }))
+  answer(path('oneTicketDetail'), failure)
   await sign(() => ctrl.save(ctrl.offered.value[0]), 'a')
   expect(posted('saveSignaturePicApp')).toHaveLength(1)
 })
 
 test('an issue whose answer got lost is not sent twice, and nobody calls it saved', async () => {
-  const ctrl = await opened('sunhao', () => (wospListsCtrl({ title: '' }), GzpqfCtrl({ item: ticket(1) })))
+  const ctrl = await openedBy('sunhao', () => (wospListsCtrl({ title: '' }), GzpqfCtrl({ item: ticket(1) })))
   const key = path('saveSignaturePicApp')
-  const cloud = client.cloudAnswers[key]
-  answer(key, (...request) => (cloud(...request), silence()))
+  loseAnswers(key)
   await sign(() => ctrl.save(ctrl.offered.value[0]), 'a')
   await tapSheet('再查一次')
   expect(question()?.text).toBe('该记录已进入下一步，请核对是否为您提交的结果。')
@@ -135,8 +130,7 @@ test('a ticket that is opened before any list knows its user by his name', async
   signIn('hejing')
   const item = { ...ticket(3), ticketStatus: '3', permitUser: 'cg-hejing', permitUserName: '何静' }
   answer(path('oneTicketDetail'), () => done(item))
-  const { ctrl } = openScreen(() => ticketAuditCtrl({ item, jxType: '2' }))
-  await settled()
+  const ctrl = await opened(() => ticketAuditCtrl({ item, jxType: '2' }))
   expect(whoseTurn(ctrl.steps.value)).toBe('轮到您：许可')
 })
 
@@ -144,8 +138,7 @@ describe('accepting a ticket', () => {
   test('the phone goes round the crew, and its pad names whose turn it is', async () => {
     const ctrl = await openTicket('wujun', ticket(2))
     await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')
-    void ctrl.signMember(ctrl.members.value[1])
-    await settled()
+    await settled(ctrl.signMember(ctrl.members.value[1]))
     expect(shownScreen()?.params.whose).toEqual({ name: '马林' })
   })
   test('the crew signs after the leader, and only who has signed is sent', async () => {
@@ -198,8 +191,7 @@ describe('accepting a ticket', () => {
   ])('a member who has the ticket open while its leader accepts it can sign %s', async (_, corrected, pad) => {
     const ctrl = await openTicket('malin', ticket(2))
     Object.assign(ticket(2), { ticketStatus: '21', kpWorkLeaderSign: picture('leader') }, corrected)
-    void ctrl.signMember(ctrl.members.value[1])
-    await settled()
+    await settled(ctrl.signMember(ctrl.members.value[1]))
     expect([toasts(), shownScreen()?.params.title, !!question()]).toEqual([[], pad, !pad])
     if (!pad) return
     shownScreen()!.params.answer(picture('member'))
@@ -294,7 +286,7 @@ describe('accepting a ticket', () => {
     const ctrl = await openTicket('wujun', ticket(2))
     await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')
     const cloud = client.cloudAnswers[path('saveOneTicketSign')]
-    answer(path('saveOneTicketSign'), (...request) => (arrives && cloud(...request), new Reply(500)))
+    answer(path('saveOneTicketSign'), (...request) => (arrives && cloud(...request), failure()))
     await save(ctrl)
     expect(question()?.title).toBe('上传失败')
     await tapQuestion(question()!.ok)
@@ -330,8 +322,7 @@ test('the permit changes the guardian under the signatures of the crew only afte
   await sign(() => ctrl.signUser('kpPermitUserSign'), 'permit')
   ctrl.entered.form.specialGuardian = '赵磊'
   await save(ctrl)
-  expect(question()?.text).toMatch(/^吴军、.*马林.*已签名，修改后请通知签名人重新核对，是否保存？$/)
-  await tapQuestion('取消')
+  expect(await tapQuestion('取消')).toMatch(/^吴军、.*马林.*已签名，修改后请通知签名人重新核对，是否保存？$/)
   expect(posted()).toEqual([])
   ctrl.entered.form.specialGuardian = '马林'
   await save(ctrl)
@@ -362,8 +353,7 @@ describe('a step belongs to the person whom the paper names', () => {
     ticket(4).ticketStatus = '3'
     const ctrl = await openTicket('malin', ticket(4))
     expect(buttons(ctrl)).toEqual([])
-    void ctrl.signUser('kpPermitUserSign')
-    await settled()
+    await settled(ctrl.signUser('kpPermitUserSign'))
     expect(shownScreen()?.params.whose).toMatchObject({ name: '何静' })
     shownScreen()!.params.answer(picture('permitter'))
     await settled()
@@ -462,8 +452,7 @@ describe('ending a ticket', () => {
     await save(accept)
     ticket(3).ticketStatus = '4'
     const own = await openTicket('wujun', ticket(3))
-    void own.save(own.offered.value[0])
-    await settled()
+    await settled(own.save(own.offered.value[0]))
     expect([question(), posted()[1].zjWorkLeaderSign]).toEqual([undefined, picture('wujun')])
 
     Object.assign(ticket(3), { ticketStatus: '4', workLeader: 'cg-zhouqiang', workLeaderName: '周强' })
@@ -505,7 +494,7 @@ describe('ending a ticket', () => {
 })
 
 describe("a group's sheet", () => {
-  const openSheet = (who: string) => opened(who, () => jxGroupTaskShCtrl({ item: { id: 'sheet-1' } }))
+  const openSheet = (who: string) => openedBy(who, () => jxGroupTaskShCtrl({ item: { id: 'sheet-1' } }))
 
   test('goes from its issue to its end', async () => {
     let ctrl = await openSheet('wujun')

@@ -48,12 +48,10 @@ async function openBoard() {
     map,
     tap: (layer: string, id?: string) => map.tapped(id ? markOf(map, layer, id) : seen(map, layer)[0]),
     async act(text: string) {
-      void ctrl.actions.value.find(action => action.text === text)!.go()
-      await settled()
+      await settled(ctrl.actions.value.find(action => action.text === text)!.go())
     },
     async flip(label: string) {
-      void ctrl.menu.value!.switches.find(one => one.label === label)!.tap()
-      await settled()
+      await settled(ctrl.menu.value!.switches.find(one => one.label === label)!.tap())
     },
   }
 }
@@ -69,8 +67,7 @@ const names = (map: FieldMap) =>
   )
 /** Opens a popup, and closes it with what `choose` finds in it. */
 async function choosing(open: () => unknown, choose: (props: Record<string, any>) => unknown) {
-  void open()
-  await settled()
+  await settled(open())
   const popup = feedback.popups.at(-1)!
   popup.done(await choose(popup.props))
   await settled()
@@ -93,8 +90,7 @@ describe('staff', () => {
     expect(names(map)).toEqual({ 专业: ['丁'], 属地: ['孙浩'], 群众: ['甲'] })
     expect(map.unplaced).toBe(1)
     expect(ctrl.onlineNums.value).toBe(4)
-    void ctrl.selectOffice()
-    await settled()
+    await settled(ctrl.selectOffice())
     await tapSheet('全部')
     expect(ctrl.onlineNums.value).toBe(3)
   })
@@ -106,8 +102,7 @@ describe('staff', () => {
     ctrl.showMenuList('layers')
     await flip('属地')
     expect(names(map).属地).toEqual([])
-    void ctrl.selectOffice()
-    await settled()
+    await settled(ctrl.selectOffice())
     await tapSheet('输电运维二班')
     expect(names(map)).toEqual({ 专业: ['赵磊'], 属地: ['孟宪河'], 群众: [] })
     expect(ctrl.menu.value!.switches.find(({ label }) => label === '属地')!.on).toBe(true)
@@ -123,8 +118,7 @@ describe('staff', () => {
 
   test('a layer that is switched on again has the people of the chosen office; who is looked for is seen', async () => {
     const { ctrl, map, flip } = await openBoard()
-    void ctrl.selectOffice()
-    await settled()
+    await settled(ctrl.selectOffice())
     await tapSheet('输电运维二班')
     ctrl.showMenuList('layers')
     for (const _ of [1, 2]) await flip('专业')
@@ -140,8 +134,7 @@ describe('staff', () => {
     let t = [a, b]
     answer('GET /map/chooseuser', () => ({ t }))
     const { ctrl, map } = await openBoard()
-    void ctrl.selectOffice()
-    await settled()
+    await settled(ctrl.selectOffice())
     await tapSheet('输电运维二班')
     t = [
       { ...b, lontitude: '117.2' },
@@ -160,8 +153,7 @@ describe('staff', () => {
     const { ctrl } = await openBoard()
     expect(question()).toMatchObject({ title: '位置看板', text: '没有权限' })
     expect(ctrl.onlineNums.value).toBeUndefined()
-    void ctrl.selectOffice()
-    await settled()
+    await settled(ctrl.selectOffice())
     expect(sheet()).toEqual(['全部'])
   })
 
@@ -340,8 +332,7 @@ describe('actions', () => {
   test('one key checks in at the towers around, and a second time finds none', async () => {
     const { ctrl } = await openBoard()
     expect(ctrl.canSignIn.value).toBe(true)
-    void ctrl.yijianqiandao()
-    await settled()
+    await settled(ctrl.yijianqiandao())
     expect(question()).toMatchObject({ title: '本次待签到2基杆塔', text: expect.stringContaining('001号杆塔\n') })
     await tapQuestion('确认')
     expect(asked('POST /xunshi/signTowerZXXJ')).toMatchObject({
@@ -349,10 +340,8 @@ describe('actions', () => {
       groupid: 'o-9',
       towerIds: 'l-qd-001,l-qd-002,',
     })
-    expect(question()!.text).toBe('本次签到2基杆塔')
-    await tapQuestion('确定')
-    void ctrl.yijianqiandao()
-    await settled()
+    expect(await tapQuestion('确定')).toBe('本次签到2基杆塔')
+    await settled(ctrl.yijianqiandao())
     expect(question()!.text).toBe('附近暂无可签到杆塔')
     expect(askedAll('POST /xunshi/signTowerZXXJ')).toHaveLength(1)
   })

@@ -3,7 +3,7 @@ import {
   answer,
   asked,
   askedAll,
-  openScreen,
+  opened,
   question,
   settled,
   shownScreen,
@@ -22,11 +22,9 @@ beforeEach(() => void signIn('gaolin'))
 
 async function openBoard() {
   await gotoPositon_shenji()
-  const { ctrl } = openScreen(() => position_shenjiCtrl(shownScreen()!.params as { item: BoardItem }))
-  await settled()
+  const ctrl = await opened(() => position_shenjiCtrl(shownScreen()!.params as { item: BoardItem }))
   async function chooseCities(...ids: string[]) {
-    void ctrl.showCitysSelect()
-    await settled()
+    await settled(ctrl.showCitysSelect())
     const popup = feedback.popups.at(-1)!
     for (const city of popup.props.citys as CityChoice[]) city.selected = ids.includes(city.id)
     popup.done(true)

@@ -57,8 +57,7 @@ test('a start needs a target; the service is told of the row after 700 ms, and t
   expect(await tracks.count()).toBe(0)
   await tapQuestion('确定')
 
-  void target.changeDianyadengji()
-  await settled()
+  await settled(target.changeDianyadengji())
   await tapSheet('220kV')
   expect(asked('GET /bas/getAllLine')).toEqual({ status: '1', voltageGrade: '220' })
   await tapSheet('220kV泉东线')

@@ -28,14 +28,13 @@ async function openViewer(recordId?: string) {
 test('each track of the tower is fetched once, and one that fails leaves nothing of the last', async () => {
   const { map, view, loading, changeRecord } = await openViewer()
   const [first, second] = view.records.map(record => record.id)
-  const works = client.answers[detail]
   answer(detail, silence)
   await changeRecord(second).catch(() => {})
   expect(drawn(map, 'line')).toEqual([])
   expect(drawn(map, 'marks')).toEqual([])
   expect(loading.failed).toBe(true)
   expect(feedback.overlays).toEqual([])
-  answer(detail, works)
+  answer(detail)
   await loading.again()
   await changeRecord(first)
   expect(askedAll(detail).map(({ params }) => params.id)).toEqual([first, second, second])

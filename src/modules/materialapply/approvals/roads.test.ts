@@ -1,16 +1,14 @@
 import { paperRow, papers } from '../../../../demo/materials/applications'
 import { client } from '../../../../test/client'
-import { type Road, walkRoads } from '../../../../test/roads'
+import { road } from '../../../../test/roads'
 import type { Paper } from '../applications/papers'
 import { type Approval, BfshCtrl, JcshCtrl, WxshCtrl } from './approval'
 
-const road = (name: string, open: (item: Paper) => Approval, id: string, save: string): Road<Approval> => {
+function allowed(name: string, open: (item: Paper) => Approval, id: string, save: string) {
   // the form is opened from the row that the list had
   const listed = new WeakMap<object, Paper>()
-  return {
-    name,
+  road(name, {
     as: 'sunhao',
-    from: 'wxshlb',
     open() {
       const { world } = client
       if (!listed.has(world)) listed.set(world, paperRow(world, id))
@@ -20,18 +18,15 @@ const road = (name: string, open: (item: Paper) => Approval, id: string, save: s
       Object.assign(form, { result: '01', remark: '同意' })
       signed.signature = { path: '/s.png', name: 's' }
     },
-    save: ({ save }) => save(),
     changes: ({ form }) => (form.result = '02'),
     record: `POST /Material/${save}`,
     overtakes(world) {
       const paper = papers(world).find(one => one.id === id)!
       paper.status = `0${Number(paper.status) + 1}`
     },
-  }
+  })
 }
 
-walkRoads([
-  road('a repair is allowed', item => WxshCtrl({ item }), 'wx-33', 'saveWxsh'),
-  road('an inspection is allowed', item => JcshCtrl({ item }), 'jc-28', 'saveJcSh'),
-  road('scrap is allowed', item => BfshCtrl({ item }), 'bf-25', 'saveBfsh'),
-])
+allowed('a repair is allowed', item => WxshCtrl({ item }), 'wx-33', 'saveWxsh')
+allowed('an inspection is allowed', item => JcshCtrl({ item }), 'jc-28', 'saveJcSh')
+allowed('scrap is allowed', item => BfshCtrl({ item }), 'bf-25', 'saveBfsh')

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { Reply, yes } from '../../../../demo/answers'
+import { yes } from '../../../../demo/answers'
 import { arrivals, damages, inspections } from '../../../../demo/materials/arrivals'
 import { code, labelText } from '../../../../demo/materials/stock'
 import {
@@ -7,12 +7,13 @@ import {
   asked,
   askedAll,
   client,
-  openScreen,
+  failure,
+  loseAnswers,
+  opened,
   question,
   settled,
   shownScreen,
   signIn,
-  silence,
   tapQuestion,
   toasts,
 } from '../../../../test/client'
@@ -35,15 +36,9 @@ beforeEach(() => {
 })
 const png = 'data:image/png;base64,AAAA'
 const showing = (serial: number) => (client.script['BarcodeScanner scan'] = { text: labelText(serial) })
-async function opened<T>(controller: () => T) {
-  const { ctrl } = openScreen(controller)
-  await settled()
-  return ctrl
-}
 async function told(_work: unknown, text: string) {
   await settled()
-  expect(question()?.text).toBe(text)
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe(text)
 }
 
 test('the stock is asked for by what is filled in, and no result empties the list', async () => {
@@ -153,10 +148,8 @@ test('a head does not sign for numbers that the inspector has corrected since', 
   const [record] = arrivals(client.world)
   const info = await opened(() => dhysInfoCtrl({ item: 'dhys-1' }))
   Object.assign(record, { aNum: 2, pFlag: '02', signPath: '/1.png' })
-  void info.leader1Sign()
-  await settled()
-  expect(question()?.text).toContain('该记录刚被修改')
-  await tapQuestion('确定')
+  await settled(info.leader1Sign())
+  expect(await tapQuestion('确定')).toContain('该记录刚被修改')
   expect(shownScreen()?.name).toBe('index')
   expect(info.record.value.aNum).toBe(2)
   record.signPath = undefined
@@ -181,10 +174,8 @@ test('who signs from a message reads above the pad what he signs, and nothing el
   const signing = await opened(() => dhysSignCtrl({ item: 'dhys-1' }))
   expect(signing.caption).toContain('合格 4')
   record.aNum = 2
-  void signing.store!(png)
-  await settled()
-  expect(question()?.text).toContain('该记录刚被修改')
-  await tapQuestion('确定')
+  await settled(signing.store!(png))
+  expect(await tapQuestion('确定')).toContain('该记录刚被修改')
   expect(askedAll('POST /Material/dhysSignaSave1')).toEqual([])
   expect(shownScreen()).toMatchObject({ name: 'dhysInfo', params: { item: 'dhys-1' } })
 })
@@ -200,8 +191,7 @@ test.each([
   await info.leader1Sign()
   const signing = await opened(() => dhysSignCtrl({ item: shownScreen()!.params.item }))
   Object.assign(record, change)
-  void signing.store!(png)
-  await settled()
+  await settled(signing.store!(png))
   expect(question()?.text).toContain('该记录刚被修改')
   expect(askedAll('POST /Material/dhysSignaSave1')).toEqual([])
   expect(shownScreen()?.name).not.toBe('dhysSign')
@@ -212,7 +202,7 @@ test('a head signs what he has read also where the server fails to give the reco
   Object.assign(arrivals(client.world)[0], { pFlag: '02', signPath: '/1.png' })
   await (await opened(() => dhysInfoCtrl({ item: 'dhys-1' }))).leader1Sign()
   const signing = await opened(() => dhysSignCtrl({ item: shownScreen()!.params.item }))
-  answer('POST /Material/infoDhys', () => new Reply(500))
+  answer('POST /Material/infoDhys', failure)
   await signing.store!(png)
   expect(toasts()).toContain('保存签名成功!')
   expect(askedAll('POST /Material/dhysSignaSave1')).toHaveLength(1)
@@ -223,8 +213,7 @@ test('a head who signs his own inspection from a message does not sign as the he
   arrivals(client.world)[0].operaterId = 'u-sunhao'
   const signing = await opened(() => dhysSignCtrl({ item: 'dhys-1' }))
   const sign = 'POST /Material/dhysSignaSave'
-  const { [sign]: signs } = client.answers
-  answer(sign, (...request) => (signs(...request), silence()))
+  loseAnswers(sign)
   await signing.store!(png)
   await signing.store!(png)
   expect(toasts()).toContain('保存成功!')
@@ -236,7 +225,7 @@ test('an inspector who signs anew is not told that it is saved when it never lef
   Object.assign(arrivals(client.world)[0], { pFlag: '02', signPath: '/1.png' })
   await (await opened(() => dhysInfoCtrl({ item: 'dhys-1' }))).leaderSign()
   const signing = await opened(() => dhysSignCtrl({ item: shownScreen()!.params.item }))
-  answer('POST /Material/dhysSignaSave', () => new Reply(500))
+  answer('POST /Material/dhysSignaSave', failure)
   for (const _ of [1, 2]) await signing.store!(png)
   expect(askedAll('POST /Material/dhysSignaSave')).toHaveLength(2)
   expect(toasts()).not.toContain('保存签名成功!')
@@ -245,8 +234,7 @@ test('an inspector who signs anew is not told that it is saved when it never lef
 test('a refusal does not pass for the record that a head is to sign', async () => {
   signIn('sunhao')
   answer('POST /Material/infoDhys', () => ({ status: '1', t: '没有权限' }))
-  void (await opened(() => dhysSignCtrl({ item: 'dhys-1' }))).store!(png)
-  await settled()
+  await settled((await opened(() => dhysSignCtrl({ item: 'dhys-1' }))).store!(png))
   expect(question()?.text).toBe('未找到该验收记录!')
 })
 
@@ -258,15 +246,13 @@ test('who also takes the next step of an appraisal does not sign it by a second 
   const open = () => materialSignCtrl({ item: 'damage-1,MATERIAL_DAMAGE_HANDLE', pFlag: '02' })
   const { store } = await opened(open)
   const sign = 'POST /Material/saveMaterialSign'
-  const { [sign]: signs } = client.answers
-  answer(sign, (...request) => (signs(...request), silence()))
+  loseAnswers(sign)
   await store!(png)
   await store!(png)
   expect(toasts()).toContain('保存签名成功!')
   expect(damage.pFlag).toBe('03')
   // nor does he when he has gone back to the form, and signs from there once more
-  void (await opened(open)).store!(png)
-  await settled()
+  await settled((await opened(open)).store!(png))
   expect(question()?.text).toBe('您已处理过该记录，本次提交未被采用。')
   expect(askedAll(sign)).toHaveLength(1)
 })
@@ -315,13 +301,11 @@ test('an appraisal whose save got no answer raises no question at one of another
   // an empty id is none
   answer('POST /Material/getDamageHandleDetail', () => yes({ id: '', pFlag: '01' }))
   const key = 'POST /Material/saveDamageHandle'
-  const saves = client.answers[key]
-  answer(key, (...request) => (saves(...request), silence()))
+  loseAnswers(key)
   for (const mCId of ['mc-1', 'mc-2']) {
     const { form, save } = await opened(() => damageHandleFormCtrl({}))
     Object.assign(form, { mCId, shResult: '断裂', officeLeader: { id: 'u-sunhao' } })
-    void save().catch(() => {})
-    await settled()
+    await settled(save().catch(() => {}))
   }
   expect(askedAll(key)).toHaveLength(2)
 })
@@ -332,15 +316,13 @@ test('an appraisal whose save got no answer is corrected from the list, and asks
   await first.scan()
   Object.assign(first.form, { shResult: '断裂', officeLeader: { id: 'u-sunhao' } })
   const key = 'POST /Material/saveDamageHandle'
-  const saves = client.answers[key]
-  answer(key, (...request) => (saves(...request), silence()))
+  loseAnswers(key)
   await first.save().catch(() => {})
-  answer(key, saves)
+  answer(key)
 
   const [{ id }] = damages(client.world)
   const stored = await opened(() => damageHandleFormCtrl({ item: { id } }))
   stored.form.shResult = '锈蚀'
-  void stored.save()
-  await settled()
+  await settled(stored.save())
   expect(damages(client.world)[0].shResult).toBe('锈蚀')
 })

@@ -2,7 +2,7 @@ import { answers, arrivals, damages } from '../../../../demo/materials/arrivals'
 import { labelText, materialOf } from '../../../../demo/materials/stock'
 import type { World } from '../../../../demo/world'
 import { client } from '../../../../test/client'
-import { type Road, walkRoads } from '../../../../test/roads'
+import { road } from '../../../../test/roads'
 import { enterInto } from '@/kit/form/entries'
 import { damageHandleFormCtrl } from './damageHandleForm'
 import { dhysAddCtrl } from './dhysAdd'
@@ -21,110 +21,84 @@ const sampled = { pNum: '5', aNum: '5', jcResult: '外观完好' }
 const fillEmpty = (form: Record<string, unknown>, values: object) =>
   enterInto(form, Object.fromEntries(Object.entries(values).filter(([key]) => !form[key])))
 
-const roads: Road<any>[] = [
-  {
-    name: 'a delivery is inspected',
-    as: 'tianjing',
-    open: () => dhysAddCtrl(),
-    fill: ({ form }) =>
-      fillEmpty(form, {
-        ...sampled,
-        mCode: 'GB 6095',
-        gsyId: 'gys-3',
-        materialInfo: materialOf('wz-belt'),
-        leader: '韩梅',
-        rNum: '8',
-        oTime: '2026-12-21 08:30',
-      }),
-    save: ({ save }) => save(),
-    next: ({ form }) => enterInto(form, { leader: '孙立', rNum: '6' }),
-    record: 'POST /Material/saveDhys',
+road('a delivery is inspected', {
+  as: 'tianjing',
+  open: () => dhysAddCtrl(),
+  fill: ({ form }) =>
+    fillEmpty(form, {
+      ...sampled,
+      mCode: 'GB 6095',
+      gsyId: 'gys-3',
+      materialInfo: materialOf('wz-belt'),
+      leader: '韩梅',
+      rNum: '8',
+      oTime: '2026-12-21 08:30',
+    }),
+  next: ({ form }) => enterInto(form, { leader: '孙立', rNum: '6' }),
+  record: 'POST /Material/saveDhys',
+})
+road('an inspection is corrected', {
+  as: 'tianjing',
+  open: () => dhysAddCtrl({ ...listed(), bjFlag: false }),
+  fill: ({ form }) => enterInto(form, sampled),
+  record: 'POST /Material/saveDhys',
+  meanwhile: world => Object.assign(stored(world), { leader: '钱进、孙立' }),
+})
+road('the inspector signs', {
+  as: 'tianjing',
+  state: 'dhysSign',
+  open: () => dhysSignCtrl({ item: { id: 'dhys-1', pFlag: '02' } }),
+  save: signing => signing.store!(png),
+  record: 'POST /Material/dhysSignaSave',
+  single: true,
+})
+road('the head of the department signs', {
+  as: 'sunhao',
+  open() {
+    if (stored(client.world).pFlag === '01') stored(client.world).pFlag = '02'
+    return dhysSignCtrl({ item: 'dhys-1' })
   },
-  {
-    name: 'an inspection is corrected',
-    as: 'tianjing',
-    open: () => dhysAddCtrl({ ...listed(), bjFlag: false }),
-    fill: ({ form }) => enterInto(form, sampled),
-    save: ({ save }) => save(),
-    record: 'POST /Material/saveDhys',
-    meanwhile: world => Object.assign(stored(world), { leader: '钱进、孙立' }),
+  save: signing => signing.store!(png),
+  record: 'POST /Material/dhysSignaSave1',
+  overtakes: world => Object.assign(stored(world), { pFlag: '11', signPath1: '/2.png' }),
+})
+road('a damage is reported', {
+  as: 'tianjing',
+  open: () => damageHandleFormCtrl({}),
+  async fill({ form, scan }) {
+    client.script['BarcodeScanner scan'] = { text: labelText(27) }
+    if (!form.mCId) await scan()
+    fillEmpty(form, { shResult: '断裂', officeLeader: { id: 'u-sunhao' } })
   },
-  {
-    name: 'the inspector signs',
-    as: 'tianjing',
-    from: 'dhys',
-    state: 'dhysSign',
-    open: () => dhysSignCtrl({ item: { id: 'dhys-1', pFlag: '02' } }),
-    fill: () => {},
-    save: signing => signing.store(png),
-    record: 'POST /Material/dhysSignaSave',
-    single: true,
+  next: ({ form }) => enterInto(form, { shResult: '锈蚀' }),
+  record: 'POST /Material/saveDamageHandle',
+  single: true,
+})
+road('a damage is judged', {
+  as: 'sunhao',
+  open: () => damageHandleFormCtrl({ item: { id: 'damage-1' } }),
+  fill: ({ form }) => enterInto(form, { expertOpinion: '不可用', damageHandle: '报废', leader: { id: 'u-liuyang' } }),
+  record: 'POST /Material/saveDamageHandle',
+})
+road('the judgement is signed', {
+  as: 'sunhao',
+  open() {
+    const judged = { expertOpinion: '不可用', damageHandle: '报废', 'leader.id': 'u-liuyang' }
+    Object.assign(
+      damages(client.world).find(one => one.id === 'damage-1')!,
+      judged,
+    )
+    return materialSignCtrl({ item: 'damage-1,MATERIAL_DAMAGE_HANDLE', pFlag: '02' })
   },
-  {
-    name: 'the head of the department signs',
-    as: 'sunhao',
-    from: 'dhys',
-    open() {
-      if (stored(client.world).pFlag === '01') stored(client.world).pFlag = '02'
-      return dhysSignCtrl({ item: 'dhys-1' })
-    },
-    fill: () => {},
-    save: signing => signing.store(png),
-    record: 'POST /Material/dhysSignaSave1',
-    overtakes: world => Object.assign(stored(world), { pFlag: '11', signPath1: '/2.png' }),
-  },
-  {
-    name: 'a damage is reported',
-    as: 'tianjing',
-    from: 'damageHandleList',
-    open: () => damageHandleFormCtrl({}),
-    async fill({ form, scan }) {
-      client.script['BarcodeScanner scan'] = { text: labelText(27) }
-      if (!form.mCId) await scan()
-      fillEmpty(form, { shResult: '断裂', officeLeader: { id: 'u-sunhao' } })
-    },
-    save: ({ save }) => save(),
-    next: ({ form }) => enterInto(form, { shResult: '锈蚀' }),
-    record: 'POST /Material/saveDamageHandle',
-    single: true,
-  },
-  {
-    name: 'a damage is judged',
-    as: 'sunhao',
-    from: 'damageHandleList',
-    open: () => damageHandleFormCtrl({ item: { id: 'damage-1' } }),
-    fill: ({ form }) => enterInto(form, { expertOpinion: '不可用', damageHandle: '报废', leader: { id: 'u-liuyang' } }),
-    save: ({ save }) => save(),
-    record: 'POST /Material/saveDamageHandle',
-  },
-  {
-    name: 'the judgement is signed',
-    as: 'sunhao',
-    from: 'damageHandleList',
-    open() {
-      const judged = { expertOpinion: '不可用', damageHandle: '报废', 'leader.id': 'u-liuyang' }
-      Object.assign(
-        damages(client.world).find(one => one.id === 'damage-1')!,
-        judged,
-      )
-      return materialSignCtrl({ item: 'damage-1,MATERIAL_DAMAGE_HANDLE', pFlag: '02' })
-    },
-    fill: () => {},
-    save: signing => signing.store(png),
-    record: 'POST /Material/saveMaterialSign',
-    single: true,
-  },
-  {
-    name: 'a tool is looked over',
-    as: 'tianjing',
-    from: 'scanVisualInspectionInfo',
-    state: 'materialVisualInspectionInfo',
-    open: () => materialVisualInspectionInfoCtrl({ id: 'wz-belt', materialName: '全身式安全带', mcrId: 'mcr-17' }),
-    fill: ({ form }) => Object.assign(form, { jcResult: '合格', jcContent: '无破损' }),
-    save: ({ save }) => save(),
-    record: 'POST /Material/saveVisualInspection',
-    untold: 'nobody lists the inspections',
-  },
-]
-
-walkRoads(roads)
+  save: signing => signing.store!(png),
+  record: 'POST /Material/saveMaterialSign',
+  single: true,
+})
+road('a tool is looked over', {
+  as: 'tianjing',
+  state: 'materialVisualInspectionInfo',
+  open: () => materialVisualInspectionInfoCtrl({ id: 'wz-belt', materialName: '全身式安全带', mcrId: 'mcr-17' }),
+  fill: ({ form }) => Object.assign(form, { jcResult: '合格', jcContent: '无破损' }),
+  record: 'POST /Material/saveVisualInspection',
+  untold: 'nobody lists the inspections',
+})

@@ -7,6 +7,7 @@ import {
   asked,
   askedAll,
   client,
+  opened,
   openScreen,
   question,
   settled,
@@ -30,16 +31,13 @@ beforeEach(() => {
   goto('rkgllb')
 })
 async function told(work: unknown, text: string) {
-  void Promise.resolve(work).catch(() => {})
-  await settled()
-  expect(question()?.text).toBe(text)
-  await tapQuestion('确定')
+  await settled(Promise.resolve(work).catch(() => {}))
+  expect(await tapQuestion('确定')).toBe(text)
 }
 
 test('the conditions travel from the first search on, also to the other tab', async () => {
   const key = 'POST /MeterialCKrecord/getCgrkList'
-  const { ctrl } = openScreen(rkgllbCtrl)
-  await settled()
+  const ctrl = await opened(rkgllbCtrl)
   expect(asked(key)).toEqual({ userId: 'u-tianjing', pFlag: "'01','02'", pageNo: '1', pageSize: '5' })
   ctrl.filter!.form.cgLeaderName = '孙'
   await ctrl.filter!.search()
@@ -51,8 +49,7 @@ test('the conditions travel from the first search on, also to the other tab', as
 
 test('a pushed receipt asks its first page as 0, and hands on what is left of a line', async () => {
   Object.assign(receipts(client.world)[0].lines[0], { rNum: 10, pNum: 4 })
-  const { ctrl } = openScreen(() => rksqdmxCtrl({ item: 'rk-1,more' }))
-  await settled()
+  const ctrl = await opened(() => rksqdmxCtrl({ item: 'rk-1,more' }))
   expect(asked('POST /MeterialCKrecord/getrkApplicationFormDetail')).toMatchObject({ rId: 'rk-1', pageNo: '0' })
   await ctrl.actions(ctrl.rows[0])[0].tap()
   expect(shownScreen()).toMatchObject({ name: 'wuziruku', params: { rkType: '01', rksqInfo: { rNum: 6 } } })
@@ -60,26 +57,23 @@ test('a pushed receipt asks its first page as 0, and hands on what is left of a 
 
   // a line whose list could not be renewed is asked for again: some of it may be in store by now
   const key = 'POST /MeterialCKrecord/getrkApplicationFormDetail'
-  const listed = client.answers[key]
   answer(key, silence)
   await ctrl.list.renew().catch(() => {})
   receipts(client.world)[0].lines[0].pNum = 7
-  answer(key, listed)
+  answer(key)
   await ctrl.actions(ctrl.rows[0])[0].tap()
   expect(shownScreen()).toMatchObject({ params: { rksqInfo: { rNum: 3 } } })
 })
 
 test('a receipt is checked, kept through a failure, and left when it has been reviewed meanwhile', async () => {
   goto('rkSq')
-  const { ctrl } = openScreen(() => rkSqCtrl({ id: 'rk-1', applyTime: '2026-03-04 10:00:00' }))
-  await settled()
+  const ctrl = await opened(() => rkSqCtrl({ id: 'rk-1', applyTime: '2026-03-04 10:00:00' }))
   const count = (rNum: string) => enterInto(ctrl.form.materialLists[1], { rNum })
   count('-1')
   await told(ctrl.save(), '请填写申请数量！')
   count('4')
   await told(ctrl.save(), '请填写申请备注！')
   enterInto(ctrl.form, { remark: '改', applyTime: '2026-03-04' })
-  const saves = client.answers['POST /Material/saveRkSq']
   answer('POST /Material/saveRkSq', silence)
   await told(ctrl.save(), '网络错误！')
   const me = 'u-tianjing'
@@ -94,21 +88,18 @@ test('a receipt is checked, kept through a failure, and left when it has been re
     materialRkRequisitionInfoList: [{ infoName: '悬垂线夹', materialDw: '套' }, { rNum: 4 }, {}],
   })
 
-  answer('POST /Material/saveRkSq', saves)
-  const { 'GET /Material/getRkSqInfo': tells } = client.answers
+  answer('POST /Material/saveRkSq')
   answer('GET /Material/getRkSqInfo', () => ({ status: '1' }))
   await told(ctrl.save(), '保存失败！')
-  answer('GET /Material/getRkSqInfo', tells)
+  answer('GET /Material/getRkSqInfo')
   receipts(client.world)[0].lines[0].pNum = 1
-  void ctrl.save()
-  await settled()
+  await settled(ctrl.save())
   expect(question()?.text).toBe('保存失败，该申请单已审核！')
   expect(shownScreen()?.name).toBe('rkgllb')
 })
 
 test('a receipt takes no number that a colleague has used while it was written', async () => {
-  const { ctrl } = openScreen(() => rkSqCtrl())
-  await settled()
+  const ctrl = await opened(() => rkSqCtrl())
   const mCode = ctrl.form.materialCode
   const lines = [{ mId: 'wz-clamp', infoName: '悬垂线夹', rNum: 2 }]
   const json = {
@@ -178,8 +169,7 @@ test('a number that was booked does not come back', async () => {
   client.script['BarcodeScanner scan'] = { text: labelText(21) }
   await ctrl.scanMaterial()
   ctrl.form.rkNum = '3'
-  void ctrl.save()
-  await settled()
+  await settled(ctrl.save())
   await tapQuestion('确定')
   expect(question()?.title).toBe('入库成功')
   endClient()
@@ -200,8 +190,7 @@ async function topUp(serial: number, rkNum: string) {
   client.script['BarcodeScanner scan'] = { text: labelText(serial) }
   await ctrl.scanMaterial()
   ctrl.form.rkNum = rkNum
-  void ctrl.save().catch(() => {})
-  await settled()
+  await settled(ctrl.save().catch(() => {}))
   await tapQuestion('确定')
   await settled()
 }

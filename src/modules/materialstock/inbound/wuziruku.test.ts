@@ -8,7 +8,10 @@ import {
   asked,
   askedAll,
   client,
-  openScreen,
+  failure,
+  localFile,
+  loseAnswers,
+  opened,
   question,
   settled,
   sheet,
@@ -19,7 +22,6 @@ import {
   tapSheet,
   tapThrough,
   toasts,
-  localFile,
   unconfirmed,
 } from '../../../../test/client'
 import { goto } from '@/core/screens'
@@ -38,8 +40,7 @@ beforeEach(() => {
 type Ctrl = ReturnType<typeof wuzirukuCtrl>
 async function open(params: InboundParams = {}, way?: string) {
   goto('wuziruku', params)
-  const { ctrl } = openScreen(() => wuzirukuCtrl(params))
-  await settled()
+  const ctrl = await opened(() => wuzirukuCtrl(params))
   if (way) await chooseWay(ctrl, way)
   return ctrl
 }
@@ -51,19 +52,16 @@ async function scan(ctrl: { saoma(): unknown }, ...serials: number[]) {
   for (const serial of serials) {
     const shown = [labelText(serial)]
     client.script['BarcodeScanner scan'] = () => ({ text: shown.shift() ?? '' })
-    void ctrl.saoma()
-    await settled()
+    await settled(ctrl.saoma())
   }
 }
 async function told(text: string) {
   await settled()
-  expect(question()?.text).toBe(text)
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe(text)
 }
 async function picker() {
   await settled()
-  const { ctrl } = openScreen(() => chooseHuoweiCtrl(shownScreen()!.params as SpaceParams))
-  await settled()
+  const ctrl = await opened(() => chooseHuoweiCtrl(shownScreen()!.params as SpaceParams))
   return ctrl
 }
 /** Puts all rows into the first recommended cargo space, and counts them. */
@@ -83,7 +81,7 @@ function failOver(arrives = true) {
   answer(key, (...request) => {
     if (arrives) books(...request)
     answer(key, books)
-    return new Reply(500)
+    return failure()
   })
 }
 const unit = (serial: number) => unitByCode(client.world, code(serial).id)
@@ -169,8 +167,7 @@ test('what was labelled, but never in store, comes in as a purchase; what was is
   ctrl.chooseDelete()
   const issued = stock(client.world).units.find(({ useFlag, codeId }) => useFlag === '01' && codeId)!
   client.script['BarcodeScanner scan'] = () => ({ text: issued.codeId! })
-  void ctrl.saoma()
-  await settled()
+  await settled(ctrl.saoma())
   // it goes back to where it lay, but not when it is scrap by now
   expect(ctrl.draft.form).toMatchObject({ rkType: '03', rows: [{ mdId: issued.codeId, huoweiId: issued.layIn }] })
   enter(ctrl.fields[0], ctrl.draft.form, '06')
@@ -184,8 +181,7 @@ test('what was labelled, but never in store, comes in as a purchase; what was is
   ctrl.all(true)
   ctrl.chooseDelete()
   enter(ctrl.fields[0], ctrl.draft.form, '01')
-  void ctrl.saoma()
-  await settled()
+  await settled(ctrl.saoma())
   expect(ctrl.draft.form).toMatchObject({ rkType: '01', rows: [{ mdId: issued.codeId }] })
 })
 
@@ -196,8 +192,7 @@ test.each([
   const ctrl = await open(params, '扫码入库')
   await scan(ctrl, 36)
   await chooseWay(ctrl, '无码入库')
-  expect(question()?.text).toBe('您正在进行扫码入库操作，是否放弃?')
-  await tapQuestion('否')
+  expect(await tapQuestion('否')).toBe('您正在进行扫码入库操作，是否放弃?')
   expect(ctrl.draft.form).toMatchObject({ way: 'scan', rows: [{}] })
   await chooseWay(ctrl, '无码入库')
   await tapQuestion('是')
@@ -232,8 +227,7 @@ test('attachments follow only a booked inbound, and one whose answer got lost is
   expect(attached(client.world)).toEqual([])
 
   const again = await open()
-  void again.save()
-  await settled()
+  await settled(again.save())
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
   await tapSheet('没有成功，再次提交')
   await settled()
@@ -247,10 +241,9 @@ test('items that come back are known to be in store after a lost answer, and the
   await scan(first, 31, 20)
   await first.draft.photos.put(localFile('a.jpg'))
   await complete(first)
-  const { 'POST /Material/saveRuku': books } = client.answers
-  answer('POST /Material/saveRuku', (...request) => (books(...request), silence()))
+  loseAnswers('POST /Material/saveRuku')
   await expect(first.save()).rejects.toThrow()
-  answer('POST /Material/saveRuku', books)
+  answer('POST /Material/saveRuku')
   await (await open()).draft.settle()
   await settled()
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
@@ -267,8 +260,7 @@ test('who comes back to a line that lacks less by now is still asked about his s
   await expect(ctrl.save()).rejects.toThrow()
   goto('rksqdmx', { item: { id: 'rk-1' } })
   const again = await open({ rkType: '01', rksqInfo: { ...clamps, rNum: 1 } })
-  void again.save()
-  await settled()
+  await settled(again.save())
   expect(unconfirmed().at(-1)?.text).toContain('提交前待入库 3，现在待入库 1')
   await tapSheet('已经成功')
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
@@ -292,9 +284,8 @@ test.each<[string, () => InboundParams]>([
   const ctrl = await open(params(), '扫码入库')
   if (params().rksqInfo) await scan(ctrl, 36, 37)
   await complete(ctrl)
-  answer(list, () => new Reply(500))
-  void ctrl.save()
-  await settled()
+  answer(list, failure)
+  await settled(ctrl.save())
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
 })
 
@@ -303,37 +294,30 @@ test('of two lines with one material, the second can be booked when the first is
   const ctrl = await open({ rkType: '01', rksqInfo: clamps }, '扫码入库')
   await scan(ctrl, 36, 37)
   await complete(ctrl)
-  void ctrl.save()
-  await settled()
+  await settled(ctrl.save())
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
 })
 
 test('scrap comes from its list, goes to the scrap store whole, and its application is ended', async () => {
   goto('bfrk')
-  const { ctrl: list } = openScreen(bfrkCtrl)
-  await settled()
+  const list = await opened(bfrkCtrl)
   await list.actions(list.rows[0])[0].tap()
-  const { ctrl } = openScreen(() => wuzirukuCtrl(shownScreen()!.params))
-  await settled()
+  const ctrl = await opened(() => wuzirukuCtrl(shownScreen()!.params))
   await settled()
   // it lay among the tools before
   expect(ctrl.draft.form.rows[0].huoweiId).toBeUndefined()
   await complete(ctrl)
   const [row] = ctrl.draft.form.rows
   ctrl.draft.found.rows = [{ ...row, mdName: 'other' }]
-  void ctrl.save()
-  await settled()
-  expect(question()?.text).toContain(`申请单中还有物资未添加：${code(10).name}`)
-  await tapQuestion('取消')
+  await settled(ctrl.save())
+  expect(await tapQuestion('取消')).toContain(`申请单中还有物资未添加：${code(10).name}`)
   expect(askedAll('POST /Material/saveRuku')).toEqual([])
 
   ctrl.draft.found.rows = [row]
-  const ends = client.answers['GET /Material/updateRkStatus']
   answer('GET /Material/updateRkStatus', silence)
-  void ctrl.save()
+  await settled(ctrl.save())
   await settled()
-  await settled()
-  answer('GET /Material/updateRkStatus', ends)
+  answer('GET /Material/updateRkStatus')
   await tapQuestion('重试')
   expect(unit(10)).toMatchObject({ spaceId: 'cs-6', mcrMFlag: '040' })
   expect([...takenIn(client.world)]).toEqual(['02 bf-stored'])
@@ -395,11 +379,9 @@ test.each(['saveFujian', 'updateRkStatus'])(
     await ctrl.draft.photos.put(localFile('a.jpg'))
     await complete(ctrl)
     const step = `GET /Material/${cut}`
-    const { [step]: goesOn } = client.answers
     answer(step, () => new Promise(() => {}))
-    void ctrl.save()
-    await settled()
-    answer(step, goesOn)
+    await settled(ctrl.save())
+    answer(step)
 
     goto('index')
     goto('wxrk')
@@ -420,8 +402,7 @@ test('the attachments of a booked inbound wait until the user has logged in agai
   await complete(ctrl)
   const { 'GET /Material/saveFujian': files } = client.answers
   answer('GET /Material/saveFujian', () => new Reply(401, ''))
-  void ctrl.save()
-  await settled()
+  await settled(ctrl.save())
   expect(question()?.title).toBe('登录已失效')
   answer('GET /Material/saveFujian', files)
   await tapQuestion('稍后')
@@ -505,10 +486,8 @@ test('repairs that name no label are counted, and are ended short only when the 
   const ctrl = await open({ ids: 'a,b,', sqdType: '01', rkType: '05', wzwxrkList: [{}, {}] }, '扫码入库')
   await scan(ctrl, 36)
   await complete(ctrl)
-  void ctrl.save()
-  await settled()
-  expect(question()?.text).toContain('申请单中还有物资未添加：1件')
-  await tapQuestion('仍要入库')
+  await settled(ctrl.save())
+  expect(await tapQuestion('仍要入库')).toContain('申请单中还有物资未添加：1件')
   await settled()
   expect(asked('GET /Material/updateRkStatus')).toEqual({ sqdId: 'a,b,', sqdType: '01' })
 })
@@ -517,8 +496,7 @@ test('repairs whose ids are numbers are not taken for ended ones', async () => {
   const ctrl = await open({ ...repaired, ids: '7,' }, '扫码入库')
   await complete(ctrl)
   answer('GET /Material/getWxrkJl', () => ({ status: '0', t: [{ id: 7 }] }))
-  void ctrl.save()
-  await settled()
+  await settled(ctrl.save())
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
 })
 
@@ -526,10 +504,8 @@ test('repairs that a colleague has taken in meanwhile are booked again only when
   const ctrl = await open(repaired, '扫码入库')
   await complete(ctrl)
   answer('GET /Material/getWxrkJl', () => ({ status: '1' }))
-  void ctrl.save()
-  await settled()
-  expect(question()?.text).toBe('所选申请中有1个已办理入库，是否仍要入库？')
-  await tapQuestion('取消')
+  await settled(ctrl.save())
+  expect(await tapQuestion('取消')).toBe('所选申请中有1个已办理入库，是否仍要入库？')
   await settled()
   expect(askedAll('POST /Material/saveRuku')).toEqual([])
 })
@@ -543,14 +519,11 @@ test('what a colleague has taken in and issued again since it was scanned is tak
   // the next morning the draft comes back, and the store is asked about its items
   const again = await open()
   await again.draft.ready()
-  void again.save()
-  await settled()
-  expect(question()?.text).toBe(`${code(31).name}在添加后已重新出库，是否仍要入库？`)
-  await tapQuestion('取消')
+  await settled(again.save())
+  expect(await tapQuestion('取消')).toBe(`${code(31).name}在添加后已重新出库，是否仍要入库？`)
   await settled()
   expect(askedAll('POST /Material/saveRuku')).toEqual([])
-  void again.save()
-  await settled()
+  await settled(again.save())
   await tapQuestion('仍要入库')
   await settled()
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
@@ -573,10 +546,8 @@ test('an inspection is ended with an item still away only when the user says so'
   const ctrl = await open({ sqdId: 'jc-28,', sqdType: '03', rkType: '04' }, '扫码入库')
   await scan(ctrl, 36)
   await complete(ctrl)
-  void ctrl.save()
-  await settled()
-  expect(question()?.text).toContain(`申请单中还有物资未添加：${code(28).name}\n`)
-  await tapQuestion('取消')
+  await settled(ctrl.save())
+  expect(await tapQuestion('取消')).toContain(`申请单中还有物资未添加：${code(28).name}\n`)
   await settled()
   expect(askedAll('POST /Material/saveRuku')).toEqual([])
 })
@@ -657,8 +628,7 @@ test('only a new label that is refused stops the inbound, and a lost save does n
   answer('POST /Material/saveRuku', silence)
   await expect(ctrl.save()).rejects.toThrow()
   await settled()
-  void ctrl.save()
-  await settled()
+  await settled(ctrl.save())
   expect(sheet()).toHaveLength(2)
   expect(askedAll('GET /Material/saveCodeRelation')).toHaveLength(3)
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)

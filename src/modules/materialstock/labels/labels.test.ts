@@ -3,7 +3,8 @@ import {
   asked,
   askedAll,
   client,
-  openScreen,
+  failure,
+  opened,
   question,
   settled,
   shownScreen,
@@ -13,7 +14,6 @@ import {
   toasts,
 } from '../../../../test/client'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { Reply } from '../../../../demo/answers'
 import { addUnit, code, labelText, unitByCode } from '../../../../demo/materials/stock'
 import { choices, tapChoice } from '../../../../test/choices'
 import { tapButton } from '../../../../test/lists'
@@ -31,15 +31,9 @@ import { suggestions } from './suggestions'
 beforeEach(() => void signIn('tianjing'))
 
 const by = { 'updateBy.id': 'u-tianjing', 'createBy.id': 'u-tianjing' }
-async function opened<T>(controller: () => T) {
-  const { ctrl } = openScreen(controller)
-  await settled()
-  return ctrl
-}
 /** Starts something that may wait for the user. */
 async function start(action: () => unknown) {
-  void action()
-  await settled()
+  await settled(action())
 }
 function scan(serial: number, action: () => unknown) {
   const shown = [labelText(serial)]
@@ -77,12 +71,11 @@ test('a label that is not free only shows its cargo space, whatever was chosen b
 test('a label that could not be looked up is scanned again, and the one before it does not take its place', async () => {
   const ctrl = await opened(cargoSpaceCtrl)
   await scan(41, ctrl.saoma)
-  const { 'GET /Material/checkQrCode': works } = client.answers
   answer('GET /Material/checkQrCode', silence)
   await scan(42, () => ctrl.saoma().catch(() => {}))
   await choose(ctrl, '工器具库', 'C货架')
   expect(ctrl.saveCheck()).toBe(true)
-  answer('GET /Material/checkQrCode', works)
+  answer('GET /Material/checkQrCode')
   await scan(42, ctrl.saoma)
   await choose(ctrl, '工器具库', 'C货架', 'C-1-2')
   await start(ctrl.save)
@@ -156,7 +149,7 @@ test.each([
   const saves = client.answers['GET /Material/saveCargoSpace']
   answer('GET /Material/saveCargoSpace', async (sent, ...call) => {
     await saves({ ...sent, bRow: String(bRow) }, ...call)
-    return new Reply(500)
+    return failure()
   })
   await start(() => ctrl.save().catch(() => {}))
   answer('GET /Material/saveCargoSpace', saves)
@@ -255,27 +248,25 @@ test('one label is bound to the material that is shown, with its own sub-materia
 
 test('a material whose record did not come is bound with its sub-materials all the same', async () => {
   const key = 'GET /Material/getMaterialInfoById'
-  const { [key]: record } = client.answers
   answer(key, silence)
   const { form, save } = (await opened(() => scanBindCtrl({ qrCode: code(41).id, qrCodeName: 'BM', materialId: null })))
     .free!
   await name(form, '金具', '防盗螺栓').catch(() => {})
   form.pageData.pDate = '2023-04-05'
   await expect(save()).rejects.toThrow()
-  answer(key, record)
+  answer(key)
   await save()
   expect(askedAll('GET /Material/saveQrCodeRelation')).toMatchObject([{ params: { sub: 'true', subNum: '50' } }])
 })
 
 test('sub-materials that were counted before the record came are bound as they were counted', async () => {
   const key = 'GET /Material/getMaterialInfoById'
-  const { [key]: record } = client.answers
   answer(key, silence)
   const { form, save } = (await opened(() => scanBindCtrl({ qrCode: code(41).id, qrCodeName: 'BM', materialId: null })))
     .free!
   await name(form, '金具', '防盗螺栓').catch(() => {})
   Object.assign(form.pageData, { pDate: '2023-04-05', isSub: 'true', subNum: '40' })
-  answer(key, record)
+  answer(key)
   await save()
   expect(askedAll('GET /Material/saveQrCodeRelation')).toMatchObject([{ params: { sub: 'true', subNum: '40' } }])
 })

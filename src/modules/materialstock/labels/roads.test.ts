@@ -1,6 +1,6 @@
 import { code, labelText } from '../../../../demo/materials/stock'
 import { client, settled } from '../../../../test/client'
-import { type Road, walkRoads } from '../../../../test/roads'
+import { road } from '../../../../test/roads'
 import { orNothing } from '@/kit/load/orNothing'
 import { scanBatchCtrl, scanBindCtrl } from './binding'
 import { cargoBatchCtrl } from './cargoBatch'
@@ -33,87 +33,69 @@ async function chooseDamper({ state, typeInput, nameInput, types }: ReturnType<t
   }
 }
 
-const roads: Road<any>[] = [
-  {
-    name: 'a label is bound to a material',
-    as: 'tianjing',
-    from: 'scanList',
-    state: 'scanBind',
-    open: () => scanBindCtrl({ qrCode: code(41).id, qrCodeName: code(41).name, materialId: null }).free!,
-    async fill({ form }) {
-      await chooseDamper(form)
-      form.pageData.pDate = '2026-03-04'
-    },
-    save: ({ save }) => save(),
-    record: 'GET /Material/saveQrCodeRelation',
-    single: true,
+road('a label is bound to a material', {
+  as: 'tianjing',
+  state: 'scanBind',
+  open: () => scanBindCtrl({ qrCode: code(41).id, qrCodeName: code(41).name, materialId: null }).free!,
+  async fill({ form }) {
+    await chooseDamper(form)
+    form.pageData.pDate = '2026-03-04'
   },
-  {
-    name: 'many labels are bound to a material',
-    as: 'tianjing',
-    from: 'scanList',
-    state: 'scanBatch',
-    open: scanBatchCtrl,
-    async fill(batch) {
-      // one that was refused is scanned once more
-      for (const label of [41, 41, 42, 42]) if (batch.list.data.length < label - 40) await scanEach(batch, label)
-      await chooseDamper(batch.form)
-      batch.form.pageData.pDate = '2026-03-04'
-    },
-    async changes(batch) {
-      await orNothing(scanEach(batch, 41, 42, 43))
-      // nobody may have said whether the label is free
-      return batch.list.data.length === 3
-    },
-    save: ({ save }) => save(),
-    record: 'GET /Material/saveQrCodeRelationBatch',
-    single: true,
+  record: 'GET /Material/saveQrCodeRelation',
+  single: true,
+})
+road('many labels are bound to a material', {
+  as: 'tianjing',
+  state: 'scanBatch',
+  open: scanBatchCtrl,
+  async fill(batch) {
+    // one that was refused is scanned once more
+    for (const label of [41, 41, 42, 42]) if (batch.list.data.length < label - 40) await scanEach(batch, label)
+    await chooseDamper(batch.form)
+    batch.form.pageData.pDate = '2026-03-04'
   },
-  {
-    name: 'a cargo space is set up',
-    as: 'tianjing',
-    from: 'scanInfo',
-    state: 'cargoSpace',
-    open: cargoSpaceCtrl,
-    async fill({ state, place, saoma }) {
-      scans(41)
-      if (!state.free) await saoma()
-      Object.assign(place, { mwaId: 'area-1', msId: 'shelf-1' })
-      Object.assign(state.Onedata, { csName: 'A-3-1', bRow: '3', bColumn: '1' })
-    },
-    save: ({ save }) => save(),
-    record: 'GET /Material/saveCargoSpace',
-    single: true,
+  async changes(batch) {
+    await orNothing(scanEach(batch, 41, 42, 43))
+    // nobody may have said whether the label is free
+    return batch.list.data.length === 3
   },
-  {
-    name: 'a row of a shelf gets its labels',
-    as: 'tianjing',
-    from: 'scanInfo',
-    state: 'cargoBatch',
-    open: cargoBatchCtrl,
-    fill({ codes, form }) {
-      if (!codes.length) codes.push(code(41))
-      Object.assign(form, { bShelvesId: 'shelf-1', bRow: '3' })
-    },
-    changes: ({ codes }) => codes.length < 2 && codes.push(code(42)),
-    save: ({ save }) => save(),
-    record: 'POST /Material/test',
-    untold: 'nobody lists the labels of a row',
+  record: 'GET /Material/saveQrCodeRelationBatch',
+  single: true,
+})
+road('a cargo space is set up', {
+  as: 'tianjing',
+  state: 'cargoSpace',
+  open: cargoSpaceCtrl,
+  async fill({ state, place, saoma }) {
+    scans(41)
+    if (!state.free) await saoma()
+    Object.assign(place, { mwaId: 'area-1', msId: 'shelf-1' })
+    Object.assign(state.Onedata, { csName: 'A-3-1', bRow: '3', bColumn: '1' })
   },
-  {
-    name: 'a label is replaced',
-    as: 'tianjing',
-    from: 'scanInfo',
-    state: 'materialInfo',
-    open: () => materialInfoCtrl({ item: old }),
-    async fill({ state, check }) {
-      state.replacement = code(41).name
-      if (!state.confirmed) await check()
-    },
-    save: ({ replace }) => replace(),
-    record: 'GET /Material/appChangeQrCode',
-    single: true,
+  record: 'GET /Material/saveCargoSpace',
+  single: true,
+})
+road('a row of a shelf gets its labels', {
+  as: 'tianjing',
+  state: 'cargoBatch',
+  open: cargoBatchCtrl,
+  fill({ codes, form }) {
+    if (!codes.length) codes.push(code(41))
+    Object.assign(form, { bShelvesId: 'shelf-1', bRow: '3' })
   },
-]
-
-walkRoads(roads)
+  changes: ({ codes }) => codes.length < 2 && codes.push(code(42)),
+  record: 'POST /Material/test',
+  untold: 'nobody lists the labels of a row',
+})
+road('a label is replaced', {
+  as: 'tianjing',
+  state: 'materialInfo',
+  open: () => materialInfoCtrl({ item: old }),
+  async fill({ state, check }) {
+    state.replacement = code(41).name
+    if (!state.confirmed) await check()
+  },
+  save: ({ replace }) => replace(),
+  record: 'GET /Material/appChangeQrCode',
+  single: true,
+})

@@ -13,6 +13,7 @@ import {
   asked,
   askedAll,
   client,
+  opened,
   openScreen,
   question,
   settled,
@@ -31,8 +32,7 @@ const sectionCalled = (title: string) => openScreen(offLineCtrl).ctrl.downloads.
 
 test('what is on the phone already says so from the start', async () => {
   const shown = async () => {
-    const { downloads } = openScreen(offLineCtrl).ctrl
-    await settled()
+    const { downloads } = await opened(offLineCtrl)
     return downloads.map(one => one.button).join()
   }
   expect(await shown()).toBe('下载,下载,下载,下载,下载')
@@ -114,8 +114,7 @@ test('an order that the server has as patrolled does not wait for an upload; a b
 test('who downloads a fault order learns at once that he needs the towers of its line', async () => {
   await sectionCalled('故障巡视单').tap()
   await settled()
-  expect(question()?.text).toMatch('220kV泉东线、500kV泰泉I线的杆塔尚未下载')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toMatch('220kV泉东线、500kV泰泉I线的杆塔尚未下载')
   await download.towers()
   await sectionCalled('故障巡视单').tap()
   await settled()
@@ -126,8 +125,7 @@ test("a province's drone parameters name the main server, and stay when the next
   context.provincial = '1'
   const first = sectionCalled('无人机参数')
   void first.tap()
-  expect(question()?.text).toBe('确认下载数据吗?')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('确认下载数据吗?')
   const stored = {
     type: 1,
     config: { height: 60, major: '1', updateTowerSide: `${context.serverUrl}/machine/updateTowerSide` },
@@ -138,8 +136,7 @@ test("a province's drone parameters name the main server, and stay when the next
     answer('GET /autoflight/app/towerParts/getMachine', reply)
     const again = sectionCalled('无人机参数')
     void again.tap().catch(() => {})
-    expect(question()?.text).toBe('确认重新下载数据吗?')
-    await tapQuestion('确定')
+    expect(await tapQuestion('确定')).toBe('确认重新下载数据吗?')
     await settled()
     expect(again.state).toBe('ready')
     expect(setting('machineParams_uav')).toMatchObject(stored)

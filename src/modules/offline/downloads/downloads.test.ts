@@ -19,8 +19,8 @@ import {
   asked,
   askedAll,
   client,
+  opened,
   openScreen,
-  question,
   settled,
   shownScreen,
   signIn,
@@ -51,8 +51,7 @@ const marks = <R>(screen: ListScreen<R>) => screen.rows.map(row => screen.look(r
 /** Taps a button, and says yes to the question that it must ask. */
 async function confirmed(button: { tap(): Promise<void> }, asks: string) {
   const done = button.tap()
-  expect(question()?.text).toBe(asks)
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe(asks)
   await done
 }
 const fetchRow = <R>(screen: ListScreen<R>, index: number, asks = '确认下载数据吗?') =>
@@ -154,8 +153,7 @@ test('spans are stored once for each user, and each clears only his own', async 
     expect(marks(offers)[0]).toBe('未下载')
     for (const _twice of [1, 2]) {
       await fetchRow(offers, 0)
-      expect(question()?.text).toBe('下载完成！')
-      await tapQuestion('确定')
+      expect(await tapQuestion('确定')).toBe('下载完成！')
     }
     await confirmed(offers.actions(offers.rows[1])[0], '暂无可下载的数据!')
   }
@@ -254,8 +252,7 @@ describe('day plans', () => {
     const screen = await open(onFoot)
     const mark = '线上已无此待办'
     await vi.waitFor(() => expect(marks(screen)).toEqual([mark, '0/5基']))
-    const { ctrl: work } = openScreen(rgDayTaskOfflineCtrl)
-    await settled()
+    const work = await opened(rgDayTaskOfflineCtrl)
     expect(marks(work)).toEqual([mark, '已巡0/5基'])
     expect(work.actions(work.rows[1])).toEqual([])
     const removing = work.actions(work.rows[0])[0].tap()

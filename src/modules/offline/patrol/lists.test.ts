@@ -180,8 +180,7 @@ describe("today's tasks", () => {
     expect(question()).toBeUndefined()
     ctrl.open(ctrl.lists.value[0])
     expect(handed()).toMatchObject({ id: 'a', opid: expect.any(String) })
-    void ctrl.list.refresh()
-    await settled()
+    await settled(ctrl.list.refresh())
     expect(question()?.text).toBe('定位超时')
   })
 

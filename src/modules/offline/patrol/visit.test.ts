@@ -137,7 +137,7 @@ describe('at a tower', () => {
     ['at midnight', 1, false],
     ['in the morning', 10, true],
   ])("who comes back to a task's tower %s, not yet checked in", async (_case, hours, isClosed) => {
-    vi.useFakeTimers({ now: new Date(2026, 11, 21, 23, 30), toFake: ['Date'] })
+    vi.setSystemTime(new Date(2026, 11, 21, 23, 30))
     goto('qianDaoTaskList_offline')
     goto('qianDao_offline', { qianDaoTowerParams: tower })
     await open({ workIdForDay: 'day-1' })
@@ -151,8 +151,7 @@ describe('at a tower', () => {
     let page = await open()
     await page.qiandao()
     client.script['10'] = () => new Promise(() => {})
-    void page.units.gotoTakePhoto()
-    await settled()
+    await settled(page.units.gotoTakePhoto())
     page.leave()
     client.script['10'] = `{code:3,filePath:'${localFile('c.jpg')}'}`
     page = await open({ opid: (await visits.one())!.opid })
@@ -167,8 +166,7 @@ describe('at a tower', () => {
     let page = await open()
     await page.qiandao()
     client.script['10'] = () => new Promise(() => {})
-    void page.units.gotoTakePhoto()
-    await settled()
+    await settled(page.units.gotoTakePhoto())
     page.leave()
     page = await open({ opid: (await visits.one())!.opid })
     await until(question)
@@ -182,8 +180,7 @@ describe('at a tower', () => {
     await configure({ ...units, patrol_app_out: '1' })
     let page = await open()
     await shoot(page, 1)
-    expect(question()?.text).toBe('请先签到！')
-    await tapQuestion('确定')
+    expect(await tapQuestion('确定')).toBe('请先签到！')
     await shoot(page, 0)
     await act(page, 0, '异常', '绝缘子破损')
 

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { tapField } from '../../../../test/forms'
 import { qavdb } from '@/core/database'
 import { feedback } from '@/core/feedback'
 import { account } from '@/core/context'
@@ -14,16 +15,16 @@ import { offlineReportCtrl, type OfflineReportParams } from '@/domain/offlineRep
 import { defectsDetail_offlineCtrl } from './defectsDetail_offline'
 import { openOfflineReport } from './openReport'
 import type { TowerRow } from '@/domain/offlineReport/reportTower'
-import { fill } from '@/kit/form/fields'
 import { unwatched } from '@/kit/download/download'
-import { Reply } from '../../../../demo/answers'
 import { baseData } from '../../../../demo/offline/baseData'
 import { entries } from '../../../../demo/risk/riskLibrary'
 import {
   answer,
   askedAll,
   client,
+  failure,
   localFile,
+  opened,
   openScreen,
   question,
   settled,
@@ -58,37 +59,26 @@ async function form(edition: EditionName, item?: TowerRow) {
 }
 type Form = Awaited<ReturnType<typeof form>>
 async function photograph(ctrl: Form) {
-  void ctrl.draft.photos.take()
-  await settled()
+  await settled(ctrl.draft.photos.take())
   if (question()) await tapQuestion('取消')
 }
 async function tap(open: () => unknown, text: string) {
-  void open()
-  await settled()
+  await settled(open())
   await tapSheet(text)
 }
 const choose = (ctrl: Form, key: string, text: string) =>
-  tap(
-    () =>
-      fill(
-        ctrl.edition.fields.find(field => field.key === key)!,
-        ctrl.draft.form,
-      ),
-    text,
-  )
+  tap(() => tapField(ctrl.edition.fields, ctrl.draft.form, key), text)
 async function classify(ctrl: Form, keys: string, symptom: string) {
   ctrl.draft.entered.keys = keys
   void ctrl.setKeys()
-  const search = openScreen(() => serchKeysOfflineCtrl(shownScreen()!.params as never)).ctrl
-  await settled()
+  const search = await opened(() => serchKeysOfflineCtrl(shownScreen()!.params as never))
   search.select(search.groups.flatMap(group => group.entries).find(entry => entry.describe === symptom)!)
   await settled()
 }
 /** Submits, and answers what the form has said. */
 async function submit(ctrl: Form) {
   feedback.toasts.length = feedback.overlays.length = 0
-  void ctrl.next()
-  await settled()
+  await settled(ctrl.next())
   return feedback.overlays.at(-1)?.text ?? toasts().at(-1)
 }
 const lastMark = () => JSON.stringify(client.native.at(-1))
@@ -131,8 +121,7 @@ test('a report is one record with its files, and the next at that tower another'
   ctrl.draft.entered.recordRemarks = 'B相'
   ctrl.draft.voices.notes.push({ file: localFile('v.wav'), preview: '', seconds: 2, width: 30 })
   client.script.editPhoto = () => localFile('marked.jpg')
-  void ctrl.draft.photos.take()
-  await settled()
+  await settled(ctrl.draft.photos.take())
   expect(lastMark()).toContain(`${name}(瓷绝缘子-伞裙)<br/>破损`)
   await tapQuestion('确定')
   expect(await submit(ctrl)).toBe('上报成功！')
@@ -217,12 +206,10 @@ test('a report from the wrong tower is corrected before it goes up, with its pho
   expect([await dangerFiles.count({ record_id: id }), client.files.size]).toEqual([1, 1])
 
   await markDangerPosted(id)
-  const late = openScreen(() => defectsDetail_offlineCtrl(after)).ctrl
-  await settled()
+  const late = await opened(() => defectsDetail_offlineCtrl(after))
   expect(late.canChange.value).toBe(false)
   await qavdb.transaction([dangerRecords.update({ id }, { posted: '' })])
-  void detail.ctrl.remove()
-  await settled()
+  await settled(detail.ctrl.remove())
   await tapQuestion('删除')
   await settled()
   expect([await dangerRecords.count(), client.files.size]).toEqual([0, 0])
@@ -340,13 +327,10 @@ test("a day plan's report is at a plan tower within a kilometre, and has what it
     longitude_gps: '117.05',
   })
   const ctrl = await form('dayPlan')
-  void ctrl.chooseTower()
-  await settled()
-  expect(question()?.text).toContain('其他杆塔请在“随手拍”的杆塔列表中点“上报”')
-  await tapQuestion('确定')
+  await settled(ctrl.chooseTower())
+  expect(await tapQuestion('确定')).toContain('其他杆塔请在“随手拍”的杆塔列表中点“上报”')
   await qavdb.transaction([planTowers.insert([at('近', '36.668'), at('远', '36.67'), at('无坐标')])])
-  void ctrl.chooseTower()
-  await settled()
+  await settled(ctrl.chooseTower())
   expect(sheet()).toEqual(['近'])
   await tapSheet('近')
   await classify(ctrl, '钢帽', '钢帽表面锈蚀')
@@ -363,8 +347,7 @@ test("a day plan's report is at a plan tower within a kilometre, and has what it
 })
 
 test('the search wants every word, takes them as text, and says when there is no library', async () => {
-  const search = openScreen(() => serchKeysOfflineCtrl({ keys: '绝缘子 锈蚀' })).ctrl
-  await settled()
+  const search = await opened(() => serchKeysOfflineCtrl({ keys: '绝缘子 锈蚀' }))
   expect(search.none).toContain('还没有风险库')
   await library()
   const found = async (text: string) => {
@@ -390,7 +373,7 @@ test('a server that does not hand out its library at once is asked level by leve
   expect(await findSymptoms([])).toEqual(whole)
 
   const level = client.answers['GET /danger/getFengXianShiBie']
-  answer('GET /danger/getFengXianShiBie', (...all) => (all[0].type === '5' ? new Reply(500) : level(...all)))
+  answer('GET /danger/getFengXianShiBie', (...all) => (all[0].type === '5' ? failure() : level(...all)))
   await expect(library()).rejects.toThrow()
   answer('GET /danger/getFengXianShiBie', () => [])
   await expect(library()).rejects.toThrow('服务器未返回风险库')

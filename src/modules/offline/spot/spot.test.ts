@@ -7,6 +7,7 @@ import { phone } from '@/plugins/phone'
 import {
   client,
   localFile,
+  opened,
   openScreen,
   question,
   settled,
@@ -40,8 +41,7 @@ test.each([
   ['voice', '请先录制语音！'],
   ['video', '请先录制视频！'],
 ] as const)('an empty %s record is refused', async (kind, text) => {
-  void (await capture(kind)).save()
-  await settled()
+  await settled((await capture(kind)).save())
   expect(question()).toMatchObject({ title: '随手拍', text })
   expect(await spotRecords.count()).toBe(0)
 })
@@ -135,8 +135,7 @@ test("the list shows the user's own records of one day, newest first", async () 
 test('only a record that the server has already leads to its detail there', async () => {
   for (const id of ['posted', 'waiting']) await saveSpotRecord({ id, pat_time: getNowFormatDate() }, [])
   await markSpotRecordPosted('posted')
-  const screen = openScreen(suiShouPai_offlineCtrl).ctrl
-  await settled()
+  const screen = await opened(suiShouPai_offlineCtrl)
   const [waiting, posted] = screen.rows.map(row => screen.actions(row))
   expect(waiting).toEqual([])
   await tapButton(posted, '查看已上传的记录')

@@ -2,15 +2,14 @@ import { expect, test, vi } from 'vitest'
 import { saveSetting } from '@/core/locals'
 import { resumes } from '@/core/screens'
 import { page } from '../../../../demo/answers'
-import { answer, asked, askedAll, openScreen, settled, shownScreen, signIn } from '../../../../test/client'
+import { answer, asked, askedAll, opened, settled, shownScreen, signIn } from '../../../../test/client'
 import { dangerRecordListYJCtrl } from './dangerRecordListYJ'
 import { recordShenHeYJCtrl } from './reviewLists'
 import { defectsListYJCtrl, towerDefectsListYJCtrl } from './towerLists'
 
 async function open<T>(make: () => T) {
   signIn('sunhao', { om: true })
-  const { ctrl } = openScreen(make)
-  await settled()
+  const ctrl = await opened(make)
   return ctrl
 }
 

@@ -4,15 +4,17 @@ import { outbox } from '@/core/outbox'
 import { goto } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
 import type { SearchParams } from '@/domain/classification/serchKeys'
-import { Reply } from '../../../../demo/answers'
 import { becameDefect } from '../../../../demo/detection/problems'
 import {
-  halfAMinutePasses,
   answer,
   asked,
   askedAll,
   client,
+  failure,
+  halfAMinutePasses,
   localFile,
+  loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
@@ -43,8 +45,7 @@ async function open(params: DefectReportParams) {
 async function search(ctrl: Report) {
   ctrl.draft.entered.keys = ' 伞裙  破损 '
   void ctrl.setKeys()
-  const page = openScreen(() => serchKeysYJCtrl(shownScreen()!.params as SearchParams)).ctrl
-  await settled()
+  const page = await opened(() => serchKeysYJCtrl(shownScreen()!.params as SearchParams))
   return page
 }
 async function fill(ctrl: Report) {
@@ -55,8 +56,7 @@ async function fill(ctrl: Report) {
 }
 /** Taps the button, and answers what the screen says to it. */
 async function said(ctrl: Report) {
-  void ctrl.next()
-  await settled()
+  await settled(ctrl.next())
   return feedback.overlays.at(-1)?.text
 }
 const asksForMore = () => expect.poll(() => question()?.text).toBe('是否继续上报？')
@@ -115,11 +115,10 @@ test('the first gap is said, and a photo that did not go up follows', async () =
   expect(await said(ctrl)).toBe('请选择部件！')
   await fill(ctrl)
   expect(await said(ctrl)).toBe('请拍摄照片！')
-  answer('POST /image/upload', () => new Reply(500))
+  answer('POST /image/upload', failure)
   await ctrl.draft.photos.put(localFile('a.jpg'))
   const { id } = ctrl.draft
-  void ctrl.next()
-  await settled()
+  await settled(ctrl.next())
   expect(asked(insert)?.id).toEqual(id)
   expect(outbox.entries).toHaveLength(1)
 })
@@ -222,8 +221,7 @@ test('who has walked on after a report is offered the towers there, and his next
   ctrl.page.report()
   // the photo is there before the phone knows where it is
   await ctrl.draft.photos.put(localFile('b.jpg'))
-  void ctrl.page.chooseTower()
-  await settled()
+  await settled(ctrl.page.chooseTower())
   await tapChoice(choices()![0])
   await fill(ctrl)
   void ctrl.next()
@@ -235,11 +233,10 @@ test('a refusal keeps the form, and a lost answer makes no second record', async
   const { ctrl } = await open({ item })
   await fill(ctrl)
   await ctrl.draft.photos.put(localFile('a.jpg'))
-  const store = client.answers[insert]
   answer(insert, () => ({ status: '1', flag: '保存失败' }))
   await ctrl.next()
   expect({ toasts: toasts(), photos: ctrl.draft.photos.photos.length }).toEqual({ toasts: ['保存失败'], photos: 1 })
-  answer(insert, (...call) => (store(...call), silence()))
+  loseAnswers(insert)
   await ctrl.next().catch(() => {})
   void ctrl.next()
   await asksForMore()

@@ -6,13 +6,14 @@ import type { ShownRecord } from '@/domain/review/shownRecord'
 import { omAdvance } from '../../../../demo/omcases/defectWorkflow'
 import { find } from '../../../../demo/risk/riskWorkflow'
 import {
-  halfAMinutePasses,
   answer,
   asked,
   askedAll,
   client,
+  halfAMinutePasses,
   localFile,
-  openScreen,
+  loseAnswers,
+  opened,
   question,
   settled,
   sheet,
@@ -38,8 +39,7 @@ async function open<T>(who: string, make: () => T) {
   signIn(who, { om: true })
   goto('index')
   goto('recordShenHeDetailYJ', { item: '' })
-  const { ctrl } = openScreen(make)
-  await settled()
+  const ctrl = await opened(make)
   return ctrl
 }
 const review = (who: string, at: string) => open(who, () => recordShenHeDetailYJCtrl({ item: danger(at) }))
@@ -48,8 +48,7 @@ function choose({ groups }: Pick<ShownRecord, 'groups'>, ...values: string[]) {
   values.forEach((value, at) => groups.choose(groups.groups[at], value))
 }
 async function tap(button: () => unknown, ...answers: string[]) {
-  void button()
-  await settled()
+  await settled(button())
   for (const text of answers) await tapQuestion(text)
 }
 async function closeSheet(saved = true) {
@@ -75,8 +74,7 @@ test.each([
 
 test('a step whose answer got lost is not sent again to decide the next one', async () => {
   const ctrl = await review('sunhao', '002')
-  const served = client.answers[update]
-  answer(update, (...call) => (served(...call), silence()))
+  loseAnswers(update)
   choose(ctrl, '2')
   ctrl.texts.opinion = '退回'
   await tap(ctrl.hideBottom, '取消', '确定')
@@ -419,24 +417,22 @@ test('a defect that was opened from a message is called one', async () => {
 test('a deletion whose answer got lost is finished by the next tap; a refused one is told', async () => {
   const ctrl = await review('sunhao', '002')
   const url = 'GET /defects/deleteDanger'
-  const remove = client.answers[url]
   answer(url, () => ({ status: '0', flag: '没有权限' }))
   await tap(ctrl.deleteDanger, '确定')
   expect(toasts()).toContain('没有权限')
-  answer(url, (...call) => (remove(...call), silence()))
+  loseAnswers(url)
   await tap(ctrl.deleteDanger, '确定')
   expect(shownScreen()?.name).toBe('recordShenHeDetailYJ')
-  answer(url, remove)
+  answer(url)
   await tap(ctrl.deleteDanger, '确定')
   expect(shownScreen()?.name).toBe('index')
 })
 
 test('a record whose past steps could not be loaded is deleted by the first tap', async () => {
   const key = 'GET /recordYJ/findFlowList'
-  const flows = client.answers[key]
   answer(key, silence)
   const ctrl = await review('sunhao', '002')
-  answer(key, flows)
+  answer(key)
   await tap(ctrl.deleteDanger, '确定')
   expect(asked('GET /defects/deleteDanger')).toBeDefined()
 })

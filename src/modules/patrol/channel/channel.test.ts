@@ -9,14 +9,15 @@ import { gotoQianDao, type PatrolEntry } from '@/domain/towers/patrolEntry'
 import { photographUnits } from '@/domain/visit/checklist'
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
-import { Reply } from '../../../../demo/answers'
 import { answers as demo, channelVisits, channelsNear } from '../../../../demo/patrol/channel'
 import {
   answer,
   asked,
   askedAll,
   client,
+  failure,
   localFile,
+  opened,
   openScreen,
   question,
   settled,
@@ -96,10 +97,8 @@ test('checks in with a photo, and adds photos and clips to the record', async ()
   expect(again.files.clips.photos).toHaveLength(1)
   await again.qiandao()
   expect(askedAll(signInUrl)).toHaveLength(1)
-  const looking = again.viewTowersNearBy()
-  await settled()
+  await settled(again.viewTowersNearBy())
   await tapSheet('220kV泉东线006号杆塔')
-  await looking
   expect(asked('GET /map/chooseSignTower')).toMatchObject({ longitudeBaidu: visit.inJdGps, tdkhFlag: '1' })
 })
 
@@ -116,8 +115,7 @@ test('a channel of the to-do lists has its name, and can be reported at, with an
   ]) {
     answer('POST /xunshi/getOlvuJobOpForTdkh', () => ({ ttop: { opid: 'op', opuserid: 'u-liwei', ...line } }))
     gotoQianDao(row as PatrolEntry, '1')
-    const { ctrl } = openScreen(() => qianDao_tdkhCtrl(shownScreen()!.params as ChannelVisitParams))
-    await settled()
+    const ctrl = await opened(() => qianDao_tdkhCtrl(shownScreen()!.params as ChannelVisitParams))
     expect(ctrl.channel.name).toBe('泉东线001-010通道')
     ctrl.gotoDangerForTongdao()
     expect(shownScreen()).toMatchObject({
@@ -143,12 +141,11 @@ test.each([
   ['POST /xunshi/getTowerOpListByTdOpId', 'towers'],
 ])('%s is refused: the page does not say that there is nothing, and asks again', async (url, part) => {
   await (await open()).qiandao()
-  const usual = client.answers[url]
   answer(url, () => ({ status: '1', flag: '查询失败' }))
   const page = await open(true)
   const loading = part === 'towers' ? page.towers!.loading : page.loading
   expect([loading.failed, toasts()]).toEqual([true, expect.arrayContaining(['查询失败'])])
-  answer(url, usual)
+  answer(url)
   await loading.again()
   expect(loading.ready).toBe(true)
 })
@@ -160,7 +157,7 @@ describe('the connection breaks', () => {
     expect(await answering(page.qiandao())).toBe('网络不稳定，请重新签到!')
     answer(signInUrl, demo[signInUrl])
     // whether it has arrived, this server cannot say
-    answer('GET /xunshi/getTongdaokanhulist', () => new Reply(500))
+    answer('GET /xunshi/getTongdaokanhulist', failure)
     await page.qiandao()
     expect(channelVisits(client.world)).toHaveLength(1)
     expect(client.files.size).toBe(0)
@@ -175,7 +172,7 @@ describe('the connection breaks', () => {
     const intime = getNowFormatDate(new Date(Date.now() - 10 * 60_000))
     const earlier = { channelId, opid: 'earlier', opuserid: 'u-liwei', opusername: '李伟', intime }
     channelVisits(client.world).push({ ...earlier, fileList: [], towers: [] } as never)
-    answer(signInUrl, (...call) => (demo[signInUrl](...call), new Reply(-1)))
+    answer(signInUrl, (...call) => (demo[signInUrl](...call), silence()))
     await answering(page.qiandao())
     if (leaves) {
       page.leave()
@@ -242,7 +239,7 @@ test('a channel that is checked in can be photographed without signal, also when
 test('a photo and a clip that arrived though their answers got lost are not sent again', async () => {
   const page = await open()
   await page.qiandao()
-  answer(fileUrl, (...call) => (demo[fileUrl](...call), new Reply(-1)))
+  answer(fileUrl, (...call) => (demo[fileUrl](...call), silence()))
   await answering(page.takePhoto()!)
   client.script['Camera recordVideo'] = { fullPath: localFile('clip.mp4'), name: 'clip.mp4', picPath: shoot() }
   await page.video()
@@ -297,8 +294,7 @@ describe('tower by tower', () => {
     const page = await open(true)
     await page.qiandao()
     client.script['10'] = () => new Promise(() => {})
-    void page.towers!.paizhaoQiandao(page.towers!.towerLists.value[5])
-    await settled()
+    await settled(page.towers!.paizhaoQiandao(page.towers!.towerLists.value[5]))
     page.leave()
     client.script['10'] = shootUnits
     await open(true)
@@ -312,8 +308,7 @@ describe('tower by tower', () => {
     await page.qiandao()
     const tower = page.towers!.towerLists.value[5]
     client.script['10'] = () => new Promise(() => {})
-    void photographUnits(tower.towerName, [{ value: '1', label: '塔全貌' }])
-    await settled()
+    await settled(photographUnits(tower.towerName, [{ value: '1', label: '塔全貌' }]))
     page.leave()
     client.script['10'] = shootUnits
     const again = await open(true)
@@ -339,8 +334,7 @@ describe('tower by tower', () => {
     const page = await open(true)
     await page.qiandao()
     vi.spyOn(files, 'preview').mockReturnValueOnce(new Promise(() => {}))
-    void page.towers!.paizhaoQiandao(page.towers!.towerLists.value[5])
-    await settled()
+    await settled(page.towers!.paizhaoQiandao(page.towers!.towerLists.value[5]))
     page.leave()
     expect(outbox.entries).toHaveLength(3)
   })
@@ -371,8 +365,7 @@ describe('tower by tower', () => {
     const { fix } = phone
     let find = () => {}
     phone.fix = async how => (await new Promise<void>(resolve => (find = resolve)), fix(how))
-    void page.towers!.paizhaoQiandao(page.towers!.towerLists.value[5])
-    await settled()
+    await settled(page.towers!.paizhaoQiandao(page.towers!.towerLists.value[5]))
     page.leave()
     find()
     await settled()
@@ -433,9 +426,8 @@ describe('the lists', () => {
   })
 
   test('who has scrolled down in the evening finds the same channels in the morning', async () => {
-    vi.useFakeTimers({ now: new Date(2026, 11, 1, 20), toFake: ['Date'] })
-    const { list } = openScreen(() => channelListCtrl('task')).ctrl
-    await settled()
+    vi.setSystemTime(new Date(2026, 11, 1, 20))
+    const { list } = await opened(() => channelListCtrl('task'))
     await list.loadMore()
     const { length } = list.rows
     vi.setSystemTime(new Date(2026, 11, 2, 7))
@@ -446,7 +438,7 @@ describe('the lists', () => {
   })
 
   test('a channel that was left open in the evening takes no more photos, and the list below has it for today', async () => {
-    vi.useFakeTimers({ now: new Date(2026, 11, 1, 17), toFake: ['Date'] })
+    vi.setSystemTime(new Date(2026, 11, 1, 17))
     const below = openScreen(() => channelListCtrl('task'))
     await settled()
     const { list } = below.ctrl
@@ -467,7 +459,7 @@ describe('the lists', () => {
 
   test.each([
     ['is checked in', demo[signInUrl], '已签到'],
-    ['has got no answer yet', () => new Reply(-1), '0米'],
+    ['has got no answer yet', silence, '0米'],
   ])('a list that is loaded again below the check-in knows that the channel %s', async (_case, signedIn, right) => {
     const listUrl = 'GET /xunshi/getTongdaoXunShiListForRenwu'
     const below = openScreen(() => channelListCtrl('task'))
@@ -481,17 +473,15 @@ describe('the lists', () => {
     const page = await open()
     await list.renew()
     answer(signInUrl, signedIn)
-    void page.qiandao()
-    await settled()
+    await settled(page.qiandao())
     await list.renew()
     expect(look(list.rows[0]).right).toBe(right)
     expect(!!list.rows[0].unanswered).toBe(right !== '已签到')
   })
 
   test('without signal in the morning no channel takes photos for the patrol of yesterday', async () => {
-    vi.useFakeTimers({ now: new Date(2026, 11, 1, 17), toFake: ['Date'] })
-    const { list } = openScreen(() => channelListCtrl('task')).ctrl
-    await settled()
+    vi.setSystemTime(new Date(2026, 11, 1, 17))
+    const { list } = await opened(() => channelListCtrl('task'))
     tongdaoItem = list.rows[0]
     const evening = await open()
     await evening.qiandao()
@@ -511,21 +501,18 @@ describe('the lists', () => {
 
   test('a new sign point goes up with photo and tower; one that waited does not overwrite a later one', async () => {
     const url = 'POST /image/uploadImageForNewURL'
-    const { ctrl } = openScreen(() => channelListCtrl('task'))
-    await settled()
+    const ctrl = await opened(() => channelListCtrl('task'))
     const item = { ...tongdaoItem, siginTower: '', siginTowerNo: '' } as ChannelItem
     const check = async () => {
       const close = vi.fn()
-      const { ctrl: sheet } = openScreen(() => signPoint(item, close))
-      await settled()
+      const sheet = await opened(() => signPoint(item, close))
       return { ...sheet, close }
     }
     // the sheet opens while there is no signal: the towers are asked for again when they are needed
     const towersUrl = 'GET /xunshi/getSigninTowerForTongdao'
-    const towersOfChannel = client.answers[towersUrl]
     answer(towersUrl, silence)
     const first = await check()
-    answer(towersUrl, towersOfChannel)
+    answer(towersUrl)
     expect(await answering(first.submit())).toBe('请拍摄照片？')
     await first.paizhao()
     expect(client.native.at(-1)?.[2]).toMatchObject([{ flagTopRightText: '李伟(通道校验)' }])
@@ -581,8 +568,7 @@ describe('the lists', () => {
   test('the records of a period that other lists share; those of others are only looked at', async () => {
     Object.assign(context, { firstDateStr: '2026-01-01', endDateStr: '2026-02-01' })
     answer('GET /xunshi/getTongdaokanhulist', () => [{ opuserid: 'u-liwei' }, { opuserid: 'u-wangfang' }])
-    const { ctrl } = openScreen(tongdaoXunshiJiluListCtrl)
-    await settled()
+    const ctrl = await opened(tongdaoXunshiJiluListCtrl)
     expect(asked('GET /xunshi/getTongdaokanhulist')).toEqual({
       beginIntimeStr: '2026-01-01',
       endIntimeStr: '2026-02-01',

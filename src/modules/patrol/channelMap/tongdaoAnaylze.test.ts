@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { answer, asked, askedAll, openScreen, settled, signIn, silence } from '../../../../test/client'
+import { answer, asked, askedAll, opened, openScreen, settled, signIn, silence } from '../../../../test/client'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { resumes } from '@/core/screens'
@@ -13,8 +13,7 @@ afterEach(() => void vi.useRealTimers())
 const last = () => asked('GET /xunshi/tongdaoAnaylzeData')
 
 test('each kind of patrol and of statistics asks for what is its own, and is there again next time', async () => {
-  const { ctrl } = openScreen(tongdaoAnaylzeCtrl)
-  await settled()
+  const ctrl = await opened(tongdaoAnaylzeCtrl)
   ctrl.lineName.value = '泉东'
   await ctrl.loadData()
   expect(last()).toEqual({ xunshiType: '1', tongjiType: '1', monthStr: '2019-3' })
@@ -81,8 +80,7 @@ test('figures that were asked for before another day was chosen do not stand und
 })
 
 test('without an answer the figures of another month do not stay', async () => {
-  const { ctrl } = openScreen(tongdaoAnaylzeCtrl)
-  await settled()
+  const ctrl = await opened(tongdaoAnaylzeCtrl)
   answer('GET /xunshi/tongdaoAnaylzeData', silence)
   await expect(ctrl.strip.choose(5)).rejects.toThrow()
   expect(ctrl.datas).toMatchObject({ rows: [], failed: true })

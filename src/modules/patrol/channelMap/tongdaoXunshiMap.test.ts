@@ -4,6 +4,7 @@ import {
   asked,
   askedAll,
   client,
+  holdAnswers,
   openScreen,
   question,
   settled,
@@ -71,7 +72,7 @@ test('from the tabs: the towers around the user, his task channels, and himself'
 })
 
 test('the check-ins on a map that was left open in the evening end with the day', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 11, 1, 17), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 11, 1, 17))
   const { ctrl, item } = await openMap()
   ctrl.tongdaoxunshi(item.tongdaoList![1].id)
   const { tongdaoItem } = shownScreen()!.params
@@ -112,11 +113,9 @@ test('channels that could not be fetched can be asked for again', async () => {
 })
 
 test('the map shows the nearest channel too, unless the user has moved it by the time the channels come', async () => {
-  let arrive = () => {}
-  answer('GET /xunshi/getTongdaoXunShiListForRenwu', async () => {
-    await new Promise<void>(resolve => (arrive = resolve))
-    return [{ id: 'td-1', signLng: '117.07', signLat: '36.66' }]
-  })
+  const arrive = holdAnswers('GET /xunshi/getTongdaoXunShiListForRenwu', () => [
+    { id: 'td-1', signLng: '117.07', signLat: '36.66' },
+  ])
   const { map } = await openMap()
   arrive()
   await settled()
@@ -194,8 +193,7 @@ test('a tower is found by name and shown with its line', async () => {
   await ctrl.serchTowers()
   expect(toasts()).toEqual(['没有找到符合名称的杆塔'])
   ctrl.searchText.value = '东山线03'
-  void ctrl.serchTowers()
-  await settled()
+  await settled(ctrl.serchTowers())
   expect(sheet()).toHaveLength(10)
   await tapSheet('110kV东山线033号杆塔')
   const tower = client.world.tower('l-ds-033')!

@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 import { getNowDate } from '@/core/dates'
 import { sendWaiting } from '@/core/outbox'
-import { Reply } from '../../../../demo/answers'
 import { answers as notes } from '../../../../demo/patrol/notes'
 import {
-  halfAMinutePasses,
   answer,
   asked,
   askedAll,
   client,
+  failure,
+  halfAMinutePasses,
   localFile,
   openScreen,
   question,
@@ -40,15 +40,12 @@ async function opened() {
   answer(near, () => ({ status: '1', t: towers }))
   const { ctrl } = openScreen(daoxianyjgkCtrl)
   await settled()
-  const choosing = ctrl.chooseLine()
-  await settled()
+  await settled(ctrl.chooseLine())
   await tapSheet('L')
-  await choosing
   return ctrl
 }
 async function refused(ctrl: Awaited<ReturnType<typeof opened>>) {
-  void ctrl.submit()
-  await settled()
+  await settled(ctrl.submit())
   const { text } = question()!
   await tapQuestion('确定')
   return text
@@ -113,7 +110,7 @@ test('a photo that fails goes up later under its record, and the next can be wri
   expect(client.files.size).toBe(3)
 
   answer(save, () => ({ status: '0', t: 'r1' }))
-  answer(more, () => (askedAll(more).length === 1 ? new Reply(500) : ''))
+  answer(more, () => (askedAll(more).length === 1 ? failure() : ''))
   await ctrl.submit()
   expect(toasts().at(-1)).toBe('记录已保存，还有1个文件未上传，联网后自动上传')
   expect(ctrl.draft).toMatchObject({ isSaved: false, form: { checked: [] }, photos: { photos: [] } })
@@ -176,10 +173,8 @@ test('a photo of the next record names the place where its line was chosen', asy
   await ctrl.submit()
   const { wdgps, jdgps } = client.world.tower('l-qd-006')!
   client.fix = { latitude: Number(wdgps), longitude: Number(jdgps), altitude: 80 }
-  const choosing = ctrl.chooseLine()
-  await settled()
+  await settled(ctrl.chooseLine())
   await tapSheet('L')
-  await choosing
   await ctrl.draft.photos.add()
   expect(JSON.stringify(client.native.at(-1))).toContain('006号塔附近')
 })

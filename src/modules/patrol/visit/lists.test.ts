@@ -7,6 +7,7 @@ import {
   asked,
   askedAll,
   client,
+  opened,
   openScreen,
   question,
   settled,
@@ -51,8 +52,7 @@ test('the towers around follow the user only where their order depends on where 
 })
 
 test('the towers around arrive, however often the phone reports where the user is', async () => {
-  const { ctrl } = openScreen(() => riChangXunShiCtrl({}))
-  await settled()
+  const ctrl = await opened(() => riChangXunShiCtrl({}))
   const report = async (latitude: string) => {
     moves.tell({ lontitude: '117.05', latitude })
     await settled()
@@ -63,8 +63,7 @@ test('the towers around arrive, however often the phone reports where the user i
     await new Promise<void>(resolve => arrivals.push(resolve))
     return atOnce(...request)
   })
-  void ctrl.active(2)
-  await settled()
+  await settled(ctrl.active(2))
   await report('36.67')
   await report('36.68')
   arrivals[0]()
@@ -81,12 +80,10 @@ test('the towers around arrive, however often the phone reports where the user i
 test('a server without the daily list still names the towers nearby, and their pages the dangers', async () => {
   answer(near, () => new Reply(404))
   answer('GET /xunshi/chooseTowerForIndex', () => ({ status: '0', t: [{ id: 'l-qd-002', towerName: '泉东线002' }] }))
-  const { ctrl } = openScreen(() => riChangXunShiCtrl({}))
-  await settled()
+  const ctrl = await opened(() => riChangXunShiCtrl({}))
   expect([ctrl.list.rows[0].id, ctrl.list.more]).toEqual(['l-qd-002', false])
   ctrl.open(ctrl.list.rows[0])
-  const { state } = openScreen(() => qianDaoCtrl(shownScreen()!.params as QianDaoParams)).ctrl
-  await settled()
+  const { state } = await opened(() => qianDaoCtrl(shownScreen()!.params as QianDaoParams))
   expect(state.item.dangers?.[0]).toMatchObject({ recordRemarks: 'A相绝缘子破损1片' })
 })
 
@@ -120,8 +117,7 @@ test('task towers are marked by their dangers, searched by name, and asked for a
 })
 
 test('a refused daily list says why, can be tried again, and leaves no rows of the other tab', async () => {
-  const { ctrl } = openScreen(() => riChangXunShiCtrl({}))
-  await settled()
+  const ctrl = await opened(() => riChangXunShiCtrl({}))
   answer(near, silence)
   await ctrl.active(2).catch(() => {})
   expect([ctrl.list.rows, ctrl.list.failed]).toEqual([[], true])
@@ -131,8 +127,7 @@ test('a refused daily list says why, can be tried again, and leaves no rows of t
 })
 
 test('a choice that stays in force under the other tab is shown there, and can be lifted', async () => {
-  const { ctrl } = openScreen(() => riChangXunShiCtrl({}))
-  await settled()
+  const ctrl = await opened(() => riChangXunShiCtrl({}))
   await ctrl.changeData(3)
   await ctrl.active(2)
   expect(ctrl.chips()).toEqual([{ value: 3, text: '三跨', on: true }])
@@ -144,8 +139,7 @@ test.each<[string, (list: ReturnType<typeof riChangXunShiCtrl>['list']) => unkno
   ['a pull', list => list.refresh()],
   ['the way back from a tower', list => list.renew()],
 ])('%s shows the towers of the place that the user has walked to', async (_case, again) => {
-  const { ctrl } = openScreen(() => riChangXunShiCtrl({}))
-  await settled()
+  const ctrl = await opened(() => riChangXunShiCtrl({}))
   client.fix = { latitude: 36.7, longitude: 117.1, altitude: 80 }
   await again(ctrl.list)
   expect(asked(near)).toMatchObject({ latitudeBaidu: '36.7', longitudeBaidu: '117.1' })
@@ -157,7 +151,7 @@ test.each([
   ['of the to-dos', 'GET /xunshi/chooseTowerForDaiBan', () => daiBanForXunShiCtrl('daiBanForXunShi')],
   ['of the channels', 'GET /xunshi/getTongdaoXunShiList', () => channelListCtrl('periodic')],
 ])('a list %s that was left open in the evening is asked for again in the morning', async (_, url, open) => {
-  vi.useFakeTimers({ now: new Date(2026, 11, 1, 20), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 11, 1, 20))
   openScreen<unknown>(open)
   await settled()
   resumes.tell()

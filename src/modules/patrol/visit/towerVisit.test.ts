@@ -16,11 +16,12 @@ import {
   asked,
   askedAll,
   client,
-  localFile,
+  failure,
   openScreen,
   question,
   settled,
   sheet,
+  shot,
   signIn,
   silence,
   tapQuestion,
@@ -42,25 +43,20 @@ import { qiandao_yiganliutaCtrl } from './qiandao_yiganliuta'
 const signInUrl = 'POST /xunshi/towerSignIn'
 const signOutUrl = 'POST /xunshi/towerSignOut'
 const photoUrl = 'POST /image/uploadImageForNewURL'
-let shots = 0
-const shoot = () => localFile(`shot-${++shots}.jpg`)
 
 beforeEach(() => {
   vi.useFakeTimers()
   rules.seconds = 0
   signIn('liwei')
   client.world.settings.qiantui_show_ptr = { value: '0' }
-  Object.assign(client.script, {
-    'Camera takePicture': shoot,
-    takePhoto: shoot,
-    '10': (units: string) => {
-      const codes = [...units.matchAll(/code:'([^']*)'/g)].map(([, code]) => code)
-      return codes
-        .slice(0, 2)
-        .map(code => `{code:'${code}',filePath:'${shoot()}'}`)
-        .join(',')
-    },
-  })
+  client.script['10'] = (units: string) => {
+    const codes = [...units.matchAll(/code:'([^']*)'/g)].map(([, code]) => code)
+    return codes
+      .slice(0, 2)
+      .map(code => `{code:'${code}',filePath:'${shot()}'}`)
+      .join(',')
+  }
+  stand()
 })
 
 /** Stands at a tower, or so many kilometres north of it. */
@@ -81,6 +77,22 @@ async function visit(more: Partial<CheckInTarget> = {}, pageOf: (params: QianDao
   await settled()
   return { ...screen, ...screen.ctrl }
 }
+/** The same, once he has checked in. */
+async function checkedIn() {
+  const page = await visit()
+  await page.qiandao()
+  return page
+}
+/** Marks the photo of the second unit as a damaged insulator. */
+async function markDamaged({ units }: VisitPage) {
+  const [, unit] = units.units
+  const marking = units.openPhotoMenu(unit.value, unit.photoList[0])
+  await tapSheet('异常')
+  await vi.waitFor(() => expect(sheet()).toContain('绝缘子破损'))
+  await tapSheet('绝缘子破损')
+  await marking
+  return unit
+}
 const pass = async (ms: number) => {
   await vi.advanceTimersByTimeAsync(ms)
   await settled()
@@ -90,7 +102,6 @@ test.each([
   ['', { intime: `${getNowDate()} 12:00:00` }],
   [', also where the server does not say when that began', {}],
 ])('whoever has checked in there without signal is asked before he begins a second visit%s', async (_, said) => {
-  stand()
   answer(signInUrl, () => ({ status: '0', t: { opid: 'op-new', ...said } }))
   const begin = (intime: string) => {
     const begun = { opid: intime, opobjid: 'l-qd-001', account: account(), opstatus: '1', intime }
@@ -100,14 +111,11 @@ test.each([
   const page = await visit()
   const [tap, again] = [page.qiandao(), page.qiandao()]
   await settled()
-  expect(question()!.text).toMatch('已在“离线作业”中签到该杆塔')
-  await tapQuestion('取消')
+  expect(await tapQuestion('取消')).toMatch('已在“离线作业”中签到该杆塔')
   await Promise.all([tap, again])
   expect(asked(signInUrl)).toBeUndefined()
-  const wanted = page.qiandao()
-  await settled()
+  await settled(page.qiandao())
   await tapQuestion('仍要继续')
-  await wanted
   expect(askedAll(signInUrl)).toHaveLength(1)
   // he is not asked the same again, but where he has gone on without signal: left open, it is ended by that one's upload
   const leaves = async () => {
@@ -128,13 +136,11 @@ test.each([
   ['dp-1', '您已在“离线作业”中签到该杆塔'],
   ['', undefined],
 ])('of yesterday only a visit for the same plan is asked about: %j', async (day_task_id, said) => {
-  stand()
   const intime = getNowFormatDate(daysFrom(new Date(), -1))
   const begun = { opid: 'op', opobjid: 'l-qd-001', account: account(), opstatus: '1', intime, day_task_id }
   await qavdb.transaction([visitsOnPhone.insert(begun)])
   const page = await visit({ workIdForDay: 'dp-1' })
-  void page.qiandao()
-  await settled()
+  await settled(page.qiandao())
   expect(question()?.text.split('，')[0]).toBe(said)
 })
 
@@ -194,7 +200,6 @@ test.each<[string, Partial<CheckInTarget>, object]>([
 
 test('with the setting, the check-in happens by itself, once and without a photo', async () => {
   client.world.settings.auto_sign_flag = { value: '1' }
-  stand()
   const page = await visit()
   await pass(12_000)
   expect(askedAll(signInUrl)).toHaveLength(1)
@@ -227,7 +232,6 @@ describe('an answer that comes late', () => {
 
   test('checks nobody in at a tower that he has left', async () => {
     const arrive = late('GET /getAppSetting', () => ({ t: { value: '1' } }))
-    stand()
     const page = await visit()
     await pass(1000)
     expect(page.state.inRange).toBe(true)
@@ -237,13 +241,10 @@ describe('an answer that comes late', () => {
   })
 
   test('ends the visit, and not the screen that the user has gone on to', async () => {
-    stand()
-    const page = await visit()
-    await page.qiandao()
+    const page = await checkedIn()
     await page.units.gotoTakePhoto()
     const arrive = late(signOutUrl)
-    void page.out.run()
-    await settled()
+    await settled(page.out.run())
     goto('signList')
     page.cover()
     await arrive()
@@ -252,7 +253,6 @@ describe('an answer that comes late', () => {
 
   test('keeps the screen covered while it is waited for: for the companions, and behind a camera long open', async () => {
     client.world.settings.patrol_app_out = { value: '1' }
-    stand()
     const page = await visit({}, params => {
       const usual = qianDaoCtrl(params)
       return { ...usual, out: checkOut(usual, { missing: () => [], photo: true }) }
@@ -260,9 +260,8 @@ describe('an answer that comes late', () => {
     await page.qiandao()
     await page.units.gotoTakePhoto()
     const [settings, leaving] = [late('GET /getAppSetting'), late(signOutUrl)]
-    client.script.takePhoto = () => new Promise(resolve => setTimeout(resolve, 90_000, shoot()))
-    void page.out.run()
-    await settled()
+    client.script.takePhoto = () => new Promise(resolve => setTimeout(resolve, 90_000, shot()))
+    await settled(page.out.run())
     const covered = [feedback.overlays.length > 0]
     await settings()
     await pass(100_000)
@@ -273,12 +272,9 @@ describe('an answer that comes late', () => {
 
   test('who closes the list of his companions is told that he is still checked in', async () => {
     client.world.settings.qiantui_show_ptr = { value: '1' }
-    stand()
-    const page = await visit()
-    await page.qiandao()
+    const page = await checkedIn()
     await page.units.gotoTakePhoto()
-    void page.out.run()
-    await settled()
+    await settled(page.out.run())
     feedback.popups.at(-1)!.done()
     await settled()
     expect([toasts().at(-1), page.finished()]).toEqual([expect.stringContaining('尚未签退'), false])
@@ -286,7 +282,6 @@ describe('an answer that comes late', () => {
 
   test('tells the user that the camera has a fault', async () => {
     client.world.settings.patrol_app_out = { value: '1' }
-    stand()
     const page = await visit({}, params => {
       const usual = qianDaoCtrl(params)
       return { ...usual, out: checkOut(usual, { missing: () => [], photo: true }) }
@@ -299,9 +294,8 @@ describe('an answer that comes late', () => {
 
 describe('the connection breaks', () => {
   test('during the check-in: the shot goes with the next attempt', async () => {
-    stand()
     const page = await visit()
-    answer(signInUrl, () => new Reply(-1))
+    answer(signInUrl, silence)
     await page.qiandao()
     expect(question()?.text).toBe('网络不稳定，请重新签到!')
     answer(signInUrl, patrol[signInUrl])
@@ -311,7 +305,6 @@ describe('the connection breaks', () => {
   })
 
   test('not at all, but the photo is too large: the next attempt takes another', async () => {
-    stand()
     const page = await visit()
     answer(signInUrl, () => new Reply(413))
     await page.qiandao()
@@ -322,11 +315,10 @@ describe('the connection breaks', () => {
   })
 
   test('after the server has taken the check-in: the record is found, not made twice', async () => {
-    stand()
     const page = await visit()
     answer(signInUrl, (params, world, call) => {
       patrol[signInUrl](params, world, call)
-      return new Reply(-1)
+      return silence()
     })
     await page.qiandao()
     expect(page.state.item.opId).toBeUndefined()
@@ -336,12 +328,11 @@ describe('the connection breaks', () => {
   })
 
   test('before the server has the check-in: an older visit of the tower is not taken for it', async () => {
-    stand()
     const page = await visit()
     patrol[signInUrl]({ opobjid: 'l-qd-001', userid: 'u-liwei' }, client.world, { files: [] } as never)
     const [older] = visits(client.world)
     Object.assign(older, { intime: getNowFormatDate(daysFrom(new Date(), -2)), towerId: 'l-qd-001' })
-    answer(signInUrl, () => new Reply(-1))
+    answer(signInUrl, silence)
     await page.qiandao()
     answer(signInUrl, () => ({ status: '0', t: { opid: 'new' } }))
     await page.qiandao()
@@ -349,14 +340,10 @@ describe('the connection breaks', () => {
   })
 
   test('during an upload: the photo stays, is shown again, and goes up once', async () => {
-    stand()
-    const page = await visit()
-    await page.qiandao()
-    answer(photoUrl, () => new Reply(-1))
-    const shooting = page.units.gotoTakePhoto()
-    await settled()
+    const page = await checkedIn()
+    answer(photoUrl, silence)
+    await settled(page.units.gotoTakePhoto())
     await tapQuestion('确定')
-    await shooting
     expect(waitingFor(page.state.item.opId!)).toHaveLength(2)
     page.leave()
 
@@ -371,13 +358,10 @@ describe('the connection breaks', () => {
 
 describe('the page ends', () => {
   test('while photos go up: all of them reach the server', async () => {
-    stand()
-    const page = await visit()
-    await page.qiandao()
+    const page = await checkedIn()
     // the client is closed before the first answer
     answer(photoUrl, () => new Promise(() => {}))
-    void page.units.gotoTakePhoto()
-    await settled()
+    await settled(page.units.gotoTakePhoto())
     page.leave()
     await reloadOutbox()
     answer(photoUrl, () => ({ id: 'p1' }))
@@ -386,13 +370,10 @@ describe('the page ends', () => {
   })
 
   test('over the camera: whoever opens the visit again gets to the photos that the camera still has', async () => {
-    stand()
-    const page = await visit()
-    await page.qiandao()
+    const page = await checkedIn()
     const camera = client.script['10']
     client.script['10'] = () => new Promise(() => {})
-    void page.units.gotoTakePhoto()
-    await settled()
+    await settled(page.units.gotoTakePhoto())
     page.leave()
     client.script['10'] = camera
     await visit({ opId: page.state.item.opId })
@@ -404,12 +385,9 @@ describe('the page ends', () => {
   })
 
   test('over the camera: the user is asked about it once, and not over another screen', async () => {
-    stand()
-    const page = await visit()
-    await page.qiandao()
+    const page = await checkedIn()
     client.script['10'] = () => new Promise(() => {})
-    void page.units.gotoTakePhoto()
-    await settled()
+    await settled(page.units.gotoTakePhoto())
     page.leave()
     const again = openScreen(() => qianDaoCtrl({ qianDaoTowerParams: page.state.item }))
     again.cover()
@@ -423,29 +401,22 @@ describe('the page ends', () => {
   })
 
   test('over the camera: photos that were put off are in the visit before its check-out', async () => {
-    stand()
-    const page = await visit()
-    await page.qiandao()
+    const page = await checkedIn()
     const camera = client.script['10']
     client.script['10'] = () => new Promise(() => {})
-    void page.units.gotoTakePhoto()
-    await settled()
+    await settled(page.units.gotoTakePhoto())
     page.leave()
     client.script['10'] = camera
     const again = await visit({ opId: page.state.item.opId })
     await tapQuestion('暂不')
-    const leaving = again.out.run()
-    await settled()
+    await settled(again.out.run())
     await tapQuestion('继续拍照')
-    await leaving
     const sent = client.requests.map(({ key }) => key).filter(key => [photoUrl, signOutUrl].includes(key))
     expect(sent).toEqual([photoUrl, photoUrl, signOutUrl])
   })
 
   test('over the camera, with a logout: its user is asked when he is back', async () => {
-    stand()
-    const page = await visit()
-    await page.qiandao()
+    const page = await checkedIn()
     // the camera is closed from outside, and hands over nothing to somebody else
     const camera = client.script['10']
     client.script['10'] = () => (signIn('wangfang'), '')
@@ -460,9 +431,7 @@ describe('the page ends', () => {
   })
 
   test('the checklist camera opens on a full phone too', async () => {
-    stand()
-    const page = await visit()
-    await page.qiandao()
+    const page = await checkedIn()
     const full = vi.spyOn(locals, 'setObject').mockImplementation(() => {
       throw new DOMException('', 'QuotaExceededError')
     })
@@ -472,7 +441,6 @@ describe('the page ends', () => {
   })
 
   test('after the check-in: what was taken on the way still goes to its record', async () => {
-    stand()
     const first = await visit()
     await first.units.takeUnitPhoto(first.units.units[0])
     first.leave()
@@ -495,7 +463,6 @@ test('what was taken on the way does not go to a patrol that a colleague has fin
 })
 
 test("a tower that a colleague has finished today, of whose record the list says nothing, is still the user's to patrol", async () => {
-  stand()
   const page = await visit({ opstatus: '2', opusername: '王芳' })
   expect(page.readonly()).toBe(false)
   await pass(1000)
@@ -505,20 +472,18 @@ test("a tower that a colleague has finished today, of whose record the list says
 })
 
 test('a photo counts for its unit also when the check-in came while the camera was open', async () => {
-  stand()
   const page = await visit()
-  let shot = (_file: string) => {}
-  client.script.takePhoto = () => new Promise(resolve => (shot = resolve))
+  let shoot = (_file: string) => {}
+  client.script.takePhoto = () => new Promise(resolve => (shoot = resolve))
   const taking = page.units.takeUnitPhoto(page.units.units[0])
   await settled()
   await page.qiandao(true)
-  shot(shoot())
+  shoot(shot())
   await taking
   expect([page.units.units[0].photoList.length, askedAll(photoUrl).length]).toEqual([1, 1])
 })
 
 test('a photo goes up once, also when the check-in came while its picture was being loaded', async () => {
-  stand()
   const page = await visit()
   let showPicture = (_address: string) => {}
   vi.spyOn(files, 'preview').mockReturnValueOnce(new Promise(resolve => (showPicture = resolve)))
@@ -531,7 +496,6 @@ test('a photo goes up once, also when the check-in came while its picture was be
 })
 
 test('a photo of the way that the user deletes does not go up with the check-in that comes meanwhile', async () => {
-  stand()
   const page = await visit()
   const [unit] = page.units.units
   await page.units.takeUnitPhoto(unit)
@@ -545,7 +509,6 @@ test('a photo of the way that the user deletes does not go up with the check-in 
   expect(askedAll(photoUrl)).toEqual([])
 })
 test('a photo of the way that a full phone has sent does not go to the next visit too', async () => {
-  stand()
   const page = await visit()
   await page.units.takeUnitPhoto(page.units.units[0])
   const write = vi.spyOn(outboxStore, 'write').mockRejectedValue(new DOMException('', 'QuotaExceededError'))
@@ -557,14 +520,12 @@ test('a photo of the way that a full phone has sent does not go to the next visi
 })
 
 test('opened without a connection, the page still asks for the photos that are required', async () => {
-  stand()
   client.network = 'none'
   const page = await visit()
   expect(page.loading.failed).toBe(true)
   client.network = 'wifi'
   await page.qiandao()
-  void page.out.run()
-  await settled()
+  await settled(page.out.run())
   expect(question()?.text).toBe('塔全貌必须拍摄一张以上照片！')
 })
 
@@ -583,7 +544,6 @@ test.each<[string, Partial<CheckInTarget>, string[]]>([
 })
 
 test('a check-out whose answer is missing is told to a visit without signal, until it has been refused', async () => {
-  stand()
   const page = await visit({ richang_type: 1 })
   await page.qiandao()
   await page.units.gotoTakePhoto()
@@ -592,8 +552,7 @@ test('a check-out whose answer is missing is told to a visit without signal, unt
   await page.out.run().catch(() => {})
   expect(ended()).toBe('sent')
   answer('POST /xunshi/towerSignOut', () => ({ status: '1', flag: '签退失败' }))
-  void page.out.run()
-  await settled()
+  await settled(page.out.run())
   expect([question()?.text, ended()]).toEqual(['签退失败', undefined])
 })
 
@@ -610,25 +569,20 @@ describe('the server lacks something', () => {
     ['not there', notFound],
     ['refused', () => ({ status: '9', flag: '查询失败' })],
   ])('the units are %s: the visit is not closed', async (_case, catalogue) => {
-    stand()
     answer('POST /xunshi/getPzlistForSimple', catalogue)
-    const page = await visit()
-    await page.qiandao()
+    const page = await checkedIn()
     expect([page.loading.failed, !!page.state.item.opId]).toEqual([true, true])
     expect(await refusedAtCheckOut(page)).toBe('未获取到拍照部位，无法核对必拍照片，请稍后再签退')
   })
 
   test('the base data: it says so, and asks for all that the catalogue requires', async () => {
-    stand()
     answer('GET /offline/findAllList', notFound)
-    const page = await visit()
-    await page.qiandao()
+    const page = await checkedIn()
     expect(page.state.lacks.baseData).toBe(true)
     expect(await refusedAtCheckOut(page)).toBe('塔全貌必须拍摄一张以上照片！')
   })
 
   test('the base data, which came after the opening: the check-out asks for what the company has chosen', async () => {
-    stand()
     const url = 'GET /offline/findAllList'
     const whole = client.answers[url]
     baseData(client.world).cList.find(item => item.companyId === 'c-jn')!.value = '3'
@@ -643,11 +597,9 @@ describe('the server lacks something', () => {
   })
 
   test('the files of a record: what went up from this phone still counts, and the check-out goes through', async () => {
-    stand()
     answer('POST /xunshi/getOlvuJobOpForTdkh', notFound)
     answer('GET /xunshi/getOlvuJobOpList', notFound)
-    const first = await visit()
-    await first.qiandao()
+    const first = await checkedIn()
     await first.units.gotoTakePhoto()
     first.leave()
     const page = await visit(first.state.item)
@@ -660,16 +612,13 @@ describe('the server lacks something', () => {
 })
 
 test('a company can do without the photo of the check-in', async () => {
-  stand()
   baseData(client.world).cList[0].value = '0'
   await (await visit()).qiandao()
   expect(askedAll(signInUrl)).toMatchObject([{ files: [] }])
 })
 
 test('a visit that is taken up again has its photos, its remark and an address for the next; a colleague only looks', async () => {
-  stand()
-  const first = await visit()
-  await first.qiandao()
+  const first = await checkedIn()
   await first.units.gotoTakePhoto()
   first.state.remark = '塔基有积水'
   await settled()
@@ -687,12 +636,10 @@ test('a visit that is taken up again has its photos, its remark and an address f
 
 test.each([
   ['is refused stays', () => ({ status: '1', flag: '删除失败' }), 1, '删除失败'],
-  ['meets a fault of the server stays', () => new Reply(500), 1, '系统错误，请稍后再试!'],
+  ['meets a fault of the server stays', failure, 1, '系统错误，请稍后再试!'],
   ['is answered without a word is gone', () => new Reply(200), 0, '删除图片成功！'],
 ])('a photo whose deletion %s', async (_, reply, left, told) => {
-  stand()
-  const page = await visit()
-  await page.qiandao()
+  const page = await checkedIn()
   await page.units.gotoTakePhoto()
   const [, unit] = page.units.units
   answer('GET /xunshi/deletePic', reply)
@@ -703,9 +650,7 @@ test.each([
 })
 
 test('a photo whose deletion got no answer does not count, and is deleted again before the check-out', async () => {
-  stand()
-  const first = await visit()
-  await first.qiandao()
+  const first = await checkedIn()
   await first.units.gotoTakePhoto()
   const key = 'GET /xunshi/deletePic'
   answer(key, silence)
@@ -718,14 +663,12 @@ test('a photo whose deletion got no answer does not count, and is deleted again 
 
   const page = await visit(first.state.item)
   expect([page.units.units[1].photoList, page.units.others]).toEqual([[], []])
-  void page.out.run()
-  await settled()
+  await settled(page.out.run())
   const [lost, again] = askedAll(key)
   expect([again.params, askedAll(signOutUrl)]).toEqual([lost.params, []])
 })
 
 test('a photo of the way that is marked normal again goes up without marks', async () => {
-  stand()
   const page = await visit()
   const [unit] = page.units.units
   await page.units.takeUnitPhoto(unit)
@@ -738,21 +681,16 @@ test('a photo of the way that is marked normal again goes up without marks', asy
 })
 
 test('a check-out whose answer got lost is not sent again, and a remark typed since is not called saved', async () => {
-  stand()
-  const page = await visit()
-  await page.qiandao()
+  const page = await checkedIn()
   await page.units.gotoTakePhoto()
   answer(signOutUrl, (params, world, call) => {
     patrol[signOutUrl](params, world, call)
-    return new Reply(-1)
+    return silence()
   })
   await expect(page.out.run()).rejects.toThrow()
   page.state.remark = '塔基有积水'
-  const leaving = page.out.run()
-  await settled()
-  expect(question()?.text).toMatch(/不含此后修改的备注.*\n塔基有积水$/)
-  await tapQuestion('确定')
-  await leaving
+  await settled(page.out.run())
+  expect(await tapQuestion('确定')).toMatch(/不含此后修改的备注.*\n塔基有积水$/)
   expect(askedAll(signOutUrl)).toHaveLength(1)
   expect([page.finished(), stack.at(-1)?.name]).toEqual([true, 'riChangXunShi'])
 })
@@ -761,13 +699,12 @@ test.each([
   ['whose page was opened anew', true],
   ['that arrived only after it was looked for', false],
 ])('a check-out without an answer, %s, has its remark: he is not sent to report that again', async (_, isReopened) => {
-  stand()
   let page = await visit()
   await page.qiandao()
   await page.units.gotoTakePhoto()
   page.state.remark = '塔基有积水'
   const arrives = () => Object.assign(visits(client.world)[0], { opstatus: '2' })
-  answer(signOutUrl, () => new Reply(-1))
+  answer(signOutUrl, silence)
   await expect(page.out.run()).rejects.toThrow()
   if (isReopened) {
     arrives()
@@ -790,9 +727,7 @@ test.each([
 })
 
 test('a remark that no check-out has taken, as the visit was ended on another phone, can still be read', async () => {
-  stand()
-  const page = await visit()
-  await page.qiandao()
+  const page = await checkedIn()
   page.state.remark = '塔基有积水'
   await settled()
   const over = { ...page.state.item, opstatus: '2' }
@@ -801,7 +736,7 @@ test('a remark that no check-out has taken, as the visit was ended on another ph
   expect((await visit({ ...over, ismyflag: '0' })).unsentRemark).toBe('')
   // one that has gone out, and got no answer, is part of the visit
   await page.units.gotoTakePhoto()
-  answer(signOutUrl, () => new Reply(-1))
+  answer(signOutUrl, silence)
   await expect(page.out.run()).rejects.toThrow()
   expect((await visit(over)).unsentRemark).toBe('')
 })
@@ -818,90 +753,56 @@ test.each([
     () => answer(signOutUrl, (...call) => (patrol[signOutUrl](...call), { status: '1', flag: '巡视已结束' })),
   ],
 ])('a page that still shows a visit which %s names the remark that may be missing', async (_, sent, end) => {
-  stand()
-  const page = await visit()
-  await page.qiandao()
+  const page = await checkedIn()
   await page.units.gotoTakePhoto()
   page.state.remark = '塔基有积水'
   end()
-  const leaving = page.out.run()
-  await settled()
-  expect(question()?.text).toMatch(/可能不含备注.*\n塔基有积水$/)
-  await tapQuestion('确定')
-  await leaving
+  await settled(page.out.run())
+  expect(await tapQuestion('确定')).toMatch(/可能不含备注.*\n塔基有积水$/)
   expect([page.finished(), askedAll(signOutUrl).length]).toEqual([true, sent])
 })
 
 test('a photo that was marked here, and whose visit was ended on another phone, is named: it may be no risk record', async () => {
-  stand()
-  const page = await visit()
-  await page.qiandao()
+  const page = await checkedIn()
   await page.units.gotoTakePhoto()
-  const [, unit] = page.units.units
-  const marking = page.units.openPhotoMenu(unit.value, unit.photoList[0])
-  await tapSheet('异常')
-  await vi.waitFor(() => expect(sheet()).toContain('绝缘子破损'))
-  await tapSheet('绝缘子破损')
-  await marking
+  await markDamaged(page)
   const risksShown = async (opstatus: string) => (await visit({ ...page.state.item, opstatus })).unsentRisks
   expect([await risksShown('1'), await risksShown('2')]).toEqual([0, 1])
-  const leaving = page.out.run()
-  await settled()
+  await settled(page.out.run())
   await tapQuestion('确定')
-  await leaving
   expect(await risksShown('2')).toBe(0)
 })
 
 test('a marked photo that goes up after the check-out has been counted by it', async () => {
-  stand()
-  const page = await visit()
-  await page.qiandao()
-  const arrives = client.answers[photoUrl]
+  const page = await checkedIn()
   answer(photoUrl, () => new Reply(429))
-  const [, unit] = page.units.units
-  void page.units.gotoTakePhoto()
-  await settled()
+  await settled(page.units.gotoTakePhoto())
   await tapQuestion('确定')
-  const marking = page.units.openPhotoMenu(unit.value, unit.photoList[0])
-  await tapSheet('异常')
-  await vi.waitFor(() => expect(sheet()).toContain('绝缘子破损'))
-  await tapSheet('绝缘子破损')
-  await marking
-  const leaving = page.out.run()
-  await settled()
+  await markDamaged(page)
+  await settled(page.out.run())
   await tapQuestion('确定')
-  await leaving
   expect(asked(signOutUrl)).toMatchObject({ fenxiancount: '1' })
   const risksShown = async () => (await visit({ ...page.state.item })).unsentRisks
   expect(await risksShown()).toBe(0)
-  answer(photoUrl, arrives)
+  answer(photoUrl)
   await sendWaiting()
   expect([await risksShown(), outbox.entries.length]).toEqual([0, 0])
 })
 
 test('a photo that is marked after a check-out whose answer got lost is named, as it becomes no risk record', async () => {
-  stand()
-  const page = await visit()
-  await page.qiandao()
+  const page = await checkedIn()
   await page.units.gotoTakePhoto()
-  answer(signOutUrl, (...call) => (patrol[signOutUrl](...call), new Reply(-1)))
+  answer(signOutUrl, (...call) => (patrol[signOutUrl](...call), silence()))
   await expect(page.out.run()).rejects.toThrow()
-  const [, unit] = page.units.units
-  const marking = page.units.openPhotoMenu(unit.value, unit.photoList[0])
-  await tapSheet('异常')
-  await vi.waitFor(() => expect(sheet()).toContain('绝缘子破损'))
-  await tapSheet('绝缘子破损')
-  await marking
-  const leaving = page.out.run()
-  await settled()
-  expect(question()?.text).toBe(`签退已成功，但不含此后标为异常的照片（${unit.label}），如有需要请通过“上报”另行记录。`)
-  await tapQuestion('确定')
-  await leaving
+  const unit = await markDamaged(page)
+  await settled(page.out.run())
+  expect(await tapQuestion('确定')).toBe(
+    `签退已成功，但不含此后标为异常的照片（${unit.label}），如有需要请通过“上报”另行记录。`,
+  )
   expect(page.finished()).toBe(true)
 })
 
 test('two at one tower: the second is refused, the first finds his way back in', async () => {
-  stand()
   const tower = { id: 'l-qd-001', towerName: 'T', opstatus: '-1', ismyflag: '0' }
   const first = await visit(tower)
   await first.qiandao()
@@ -924,8 +825,7 @@ test('photos taken on the way wait for the check-in, also when the page is left'
   const channel = () => first.units.units[0]
   await first.units.takeUnitPhoto(channel())
   const refused = first.units.takeUnitPhoto(first.units.units[1])
-  expect(question()?.text).toBe('请先签到再进行操作')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('请先签到再进行操作')
   await refused
   first.leave()
 
@@ -957,7 +857,6 @@ test('a remark typed on the way is there again on the same day, for its user, un
 })
 
 test('a remark typed on the way belongs to the visit that is begun with it, not to the next task at the tower', async () => {
-  stand()
   const page = await visit()
   page.state.remark = '塔基有积水'
   await settled()
@@ -983,7 +882,6 @@ test.each([
   ['before the check-in is closed in the morning', false, 'riChangXunShi'],
   ['after it goes on', true, 'qianDao'],
 ])("a task's tower that was left open overnight %s", async (_case, isCheckedIn, shown) => {
-  stand()
   vi.setSystemTime(new Date().setHours(18, 0, 0, 0))
   const page = await visit({ taskFlag: 1, workIdForDay: 'd1' })
   if (isCheckedIn) await page.qiandao()
@@ -993,25 +891,20 @@ test.each([
 })
 
 test('the check-out names what is missing, and counts the seconds that remain', async () => {
-  stand()
   const page = await visit({ needRemarks: '1' })
   await page.qiandao()
-  const missing = page.out.run()
-  await settled()
+  await settled(page.out.run())
   const said = [question()?.text]
   await tapQuestion('确定')
   said.push(question()?.text)
   await tapQuestion('确定')
-  await missing
   expect(said).toEqual(['塔全貌必须拍摄一张以上照片！', '请填写巡视备注信息哦'])
 
   await page.units.gotoTakePhoto()
   page.state.remark = '正常'
   answer('POST /xunshi/towerSignOut', () => ({ status: 6, count: 3, flag: '巡视时间不足' }))
-  const early = page.out.run()
-  await settled()
+  await settled(page.out.run())
   await tapQuestion('确定')
-  await early
   expect(page.out.secondsLeft).toBe(3)
   // timers rest while the phone is in the pocket
   vi.setSystemTime(Date.now() + 2000)
@@ -1020,34 +913,22 @@ test('the check-out names what is missing, and counts the seconds that remain', 
 })
 
 test('an abnormal photo becomes a risk record, and its user is told', async () => {
-  stand()
-  const page = await visit()
-  await page.qiandao()
+  const page = await checkedIn()
   await page.units.gotoTakePhoto()
-  const [, unit] = page.units.units
-  const marking = page.units.openPhotoMenu(unit.value, unit.photoList[0])
-  await tapSheet('异常')
-  await vi.waitFor(() => expect(sheet()).toContain('绝缘子破损'))
-  await tapSheet('绝缘子破损')
-  await marking
+  await markDamaged(page)
   expect(asked('GET /xunshi/changDanger')).toMatchObject({ isdanger: '1', contentId: 'pc-2', filedesc: '异常' })
-  const leaving = page.out.run()
-  await settled()
-  expect(question()?.text).toBe('本次巡视将会自动上传1条风险记录！')
-  await tapQuestion('确定')
-  await leaving
+  await settled(page.out.run())
+  expect(await tapQuestion('确定')).toBe('本次巡视将会自动上传1条风险记录！')
   expect(asked('POST /xunshi/towerSignOut')).toMatchObject({ fenxiancount: '1' })
   const [risk] = dangers(client.world)
   expect(risk).toMatchObject({ recordTower: 'l-qd-001', recordUserId: 'u-liwei', recordRemarks: '绝缘子破损' })
 })
 
 test('an abnormal photo whose mark got no answer counts at the check-out, also after a restart', async () => {
-  stand()
-  const first = await visit()
-  await first.qiandao()
+  const first = await checkedIn()
   await first.units.gotoTakePhoto()
   const [, unit] = first.units.units
-  answer('GET /xunshi/changDanger', () => new Reply(-1))
+  answer('GET /xunshi/changDanger', silence)
   const marking = first.units.openPhotoMenu(unit.value, unit.photoList[0])
   marking.catch(() => {})
   await tapSheet('异常')
@@ -1056,25 +937,19 @@ test('an abnormal photo whose mark got no answer counts at the check-out, also a
   await expect(marking).rejects.toThrow()
   answer('GET /xunshi/changDanger', () => ({ t: '1' }))
   const page = await visit(first.state.item)
-  const leaving = page.out.run()
-  await settled()
-  expect(question()?.text).toBe('本次巡视将会自动上传1条风险记录！')
-  await tapQuestion('确定')
-  await leaving
+  await settled(page.out.run())
+  expect(await tapQuestion('确定')).toBe('本次巡视将会自动上传1条风险记录！')
   expect(asked('POST /xunshi/towerSignOut')).toMatchObject({ fenxiancount: '1' })
 })
 
 test('the simpler page asks less: no early photos, one text for every refusal', async () => {
-  stand()
   const page = await visit({ richang_type: 2 }, qiandao_yiganliutaCtrl)
   await pass(1000)
   expect(asked('GET /xunshi/checkDistanceFromTower')).not.toHaveProperty('major')
-  void page.units.takeUnitPhoto(page.units.units[0])
-  await settled()
-  expect(question()?.text).toBe('请先签到再进行操作')
-  await tapQuestion('确定')
+  await settled(page.units.takeUnitPhoto(page.units.units[0]))
+  expect(await tapQuestion('确定')).toBe('请先签到再进行操作')
   await page.qiandao()
-  answer(photoUrl, () => new Reply(-1))
+  answer(photoUrl, silence)
   await page.units.gotoTakePhoto()
   expect(toasts().at(-1)).toBe('网络不稳定，上传失败')
   // the photo settings' quality, not the full size of the other page
@@ -1091,10 +966,7 @@ test('the simpler page asks less: no early photos, one text for every refusal', 
   expect(Object.keys(asked('GET /xunshi/deletePic')!)).toEqual(['opid', 'filepath'])
 
   answer('POST /xunshi/towerSignOut', () => ({ status: '6', count: 30 }))
-  const leaving = page.out.run()
-  await settled()
-  expect(question()?.text).toBe('签退失败，请尝试重新签退！')
-  await tapQuestion('确定')
-  await leaving
+  await settled(page.out.run())
+  expect(await tapQuestion('确定')).toBe('签退失败，请尝试重新签退！')
   expect(page.out.secondsLeft).toBe(0)
 })

@@ -2,19 +2,18 @@ import { expect, test, vi } from 'vitest'
 import { readDate } from '@/core/dates'
 import { goto, stack } from '@/core/screens'
 import type { CheckInTarget } from '@/domain/visit/target'
-import { Reply } from '../../../../demo/answers'
 import { answers as patrol, rules } from '../../../../demo/patrol/patrol'
 import {
   answer,
   asked,
   askedAll,
   client,
-  localFile,
   openScreen,
   settled,
   sheet,
   shownScreen,
   signIn,
+  silence,
   tapQuestion,
   tapSheet,
 } from '../../../../test/client'
@@ -31,8 +30,6 @@ async function arrived() {
   client.world.settings.qiantui_show_ptr = { value: '0' }
   const { id, towerName, wdgps, jdgps } = client.world.tower('l-qd-002')!
   client.fix = { latitude: Number(wdgps), longitude: Number(jdgps), altitude: 80 }
-  client.script['Camera takePicture'] = () => localFile('in.jpg')
-  client.script.takePhoto = () => localFile('unit.jpg')
   goto('riChangXunShi')
   goto('qianDao', { qianDaoTowerParams: { id, towerName, opstatus: '-1' } })
   const first = openScreen(() => qianDaoCtrl(shownTower()))
@@ -93,10 +90,8 @@ test('a visit that ends there has the remark and the abnormal photo of the first
   first.ctrl.state.remark = '塔基有积水'
   await settled()
   const ctrl = await crossings(first)
-  const leaving = ctrl.out.run()
-  await settled()
+  await settled(ctrl.out.run())
   await tapQuestion('确定')
-  await leaving
   expect(asked('POST /xunshi/towerSignOut')).toMatchObject({ remark: '塔基有积水', fenxiancount: '1' })
 })
 
@@ -104,12 +99,12 @@ test('a check-in whose answer got lost is not made again from there', async () =
   const first = await arrived()
   answer(signInUrl, (...call) => {
     patrol[signInUrl](...call)
-    return new Reply(-1)
+    return silence()
   })
   await first.ctrl.qiandao()
   const ctrl = await crossings(first)
   expect(ctrl.state.item.opId).toBeUndefined()
-  vi.useFakeTimers({ now: Date.now() + 60_000, toFake: ['Date'] })
+  vi.setSystemTime(Date.now() + 60_000)
   await ctrl.qiandao()
   expect(askedAll(signInUrl)).toHaveLength(1)
   const { item, qiandaoPosition } = ctrl.state

@@ -7,11 +7,12 @@ import { draftsNamed } from '@/kit/draft/keptDraft'
 import { recordOf, records, statuses } from '../../../../demo/register/store'
 import { addDanger } from '../../../../demo/risk/risk'
 import {
-  halfAMinutePasses,
   answer,
   asked,
   askedAll,
   client,
+  halfAMinutePasses,
+  loseAnswers,
   openScreen,
   question,
   settled,
@@ -79,8 +80,7 @@ test("the cloud's defect is deleted on the main server, and the pending ones are
   signIn('gaolin')
   const { ctrl } = await opened(() => defectMyListCtrl(screens.provinceDefectMyList.params))
   const before = ctrl.rows.length
-  await tapButton(ctrl.actions(ctrl.rows[0]), '删除')
-  await tapQuestion('确定')
+  await tapButton(ctrl.actions(ctrl.rows[0]), '删除', '确定')
   expect(askedAll('POST /bemrDefectRecord/delDefect')[0].server).toBe('main')
   expect(toasts()).toEqual(['删除成功'])
   expect(ctrl.rows).toHaveLength(before - 1)
@@ -90,12 +90,10 @@ test("the cloud's defect is deleted on the main server, and the pending ones are
 test('a defect whose deletion got no answer leaves the list at the next tap', async () => {
   signIn('gaolin')
   const url = 'POST /bemrDefectRecord/delDefect'
-  const remove = client.answers[url]
   const { ctrl } = await opened(() => defectMyListCtrl(screens.defectMyList.params))
   const [row] = ctrl.rows
-  answer(url, (...call) => (remove(...call), silence()))
-  await tapButton(ctrl.actions(row), '删除')
-  await tapQuestion('确定')
+  loseAnswers(url)
+  await tapButton(ctrl.actions(row), '删除', '确定')
   await tapButton(ctrl.actions(row), '删除')
   expect(question()!.text).toBe('该记录刚有变化，请核对后再操作。')
   expect(ctrl.rows.map(({ id }) => id)).not.toContain(row.id)
@@ -108,8 +106,7 @@ test.each([
   signIn('gaolin')
   answer('POST /bemrDefectRecord/delDefect', () => refusal)
   const { ctrl } = await opened(() => defectMyListCtrl(screens.defectMyList.params))
-  await tapButton(ctrl.actions(ctrl.rows[0]), '删除')
-  await tapQuestion('确定')
+  await tapButton(ctrl.actions(ctrl.rows[0]), '删除', '确定')
   expect(toasts()).toEqual([told])
 })
 
@@ -192,8 +189,7 @@ test('a decision without an answer is sent again only when the user says so, whe
   // neither a refusal nor an answer without a list says that it waits no more
   for (const says of [{ flag: '系统繁忙' }, { status: '1' }]) {
     answer('GET /bemrDangerRecord/getHazardList', () => says)
-    void ctrl.tjshSave()
-    await settled()
+    await settled(ctrl.tjshSave())
     expect(sheet()).toEqual(['没有成功，再次提交', '已经成功', '先做别的'])
   }
   expect(askedAll(send)).toHaveLength(1)
@@ -212,8 +208,7 @@ test.each([
   if (what === 'decided') hazard.status = statuses.accepted
   else hazard.hazardLevel = '3'
   const decide = 'POST /bemrDangerRecord/shenheHazard'
-  void ctrl.tjshSave()
-  await settled()
+  await settled(ctrl.tjshSave())
   expect({ told: question()?.text, sent: askedAll(decide) }).toEqual({ told, sent: [] })
   if (what === 'decided') return
   // he has looked at it as it is now
@@ -250,8 +245,7 @@ test('a reviewer who was overtaken sees the record among the reviewed', async ()
   const { ctrl } = await opened(() => reviewCtrl({ ...screens.hazardSh.params, item: { id: hazard.id } }))
   ctrl.form.actFlag = '1'
   hazard.status = statuses.accepted
-  void ctrl.tjshSave()
-  await settled()
+  await settled(ctrl.tjshSave())
   await tapQuestion('确定')
   expect((await opened(() => shListCtrl(screens.hazardShList.params))).ctrl.tab).toBe('2')
 })
@@ -278,8 +272,7 @@ test('a verdict whose answer got lost is not repeated for a record that has been
   const { ctrl } = await openVerdict()
   Object.assign(ctrl.form, { actFlag: '0', reviewComment: '请补拍' })
   answer('POST /bemrDefectRecord/shenheDefect', silence)
-  void ctrl.tjshSave()
-  await settled()
+  await settled(ctrl.tjshSave())
   endClient()
   // it had arrived, and the reporter has sent the defect on again
   recordOf(client.world, 'defect', params.item.id)!.reviewComment = '请补拍'

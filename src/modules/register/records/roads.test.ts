@@ -1,13 +1,11 @@
 import { keep, recordOf, statuses } from '../../../../demo/register/store'
-import { type Road, walkRoads } from '../../../../test/roads'
+import { road } from '../../../../test/roads'
 import { reviewCtrl } from './review'
 import { screens } from '../screens'
 
 const id = 'defect-l-qd-002'
-const review: Road<ReturnType<typeof reviewCtrl>> = {
-  name: 'a defect of the register is reviewed',
+road('a defect of the register is reviewed', {
   as: 'sunhao',
-  from: 'defectShList',
   state: 'defectSh',
   open: () => reviewCtrl({ ...screens.defectSh.params, item: { id, task: { procInstId: `proc-${id}` } } }),
   async fill({ detail, form }) {
@@ -18,6 +16,4 @@ const review: Road<ReturnType<typeof reviewCtrl>> = {
   save: ({ tjshSave }) => tjshSave(),
   record: 'POST /bemrDefectRecord/shenheDefect',
   overtakes: world => keep(world, 'defect', { ...recordOf(world, 'defect', id)!, status: statuses.returned }),
-}
-
-walkRoads([review])
+})

@@ -9,12 +9,14 @@ import { no } from '../../../../demo/answers'
 import { workTasks } from '../../../../demo/register/repairs'
 import { keep, recordOf, statuses } from '../../../../demo/register/store'
 import {
-  halfAMinutePasses,
   answer,
   asked,
   askedAll,
   client,
+  halfAMinutePasses,
   localFile,
+  loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
@@ -48,14 +50,12 @@ async function defectList() {
   signIn('zhouqiang')
   goto('dshwjlistDangerRecord')
   goto('wkRepairDefectList', { item })
-  const { ctrl } = openScreen(() => wkRepairDefectListCtrl({ item }))
-  await settled()
+  const ctrl = await opened(() => wkRepairDefectListCtrl({ item }))
   return ctrl
 }
 /** Goes on with the ticked defects, though the task has more. */
 async function goOn(list: Awaited<ReturnType<typeof defectList>>) {
-  void tapButton(list.tickActions(), '下一步')
-  await settled()
+  await settled(tapButton(list.tickActions(), '下一步'))
   const { text } = question()!
   await tapQuestion('继续')
   return text
@@ -108,8 +108,7 @@ test("the checks come in their order; the record's teams are ticked, and ids and
   )
 
   enterInto(draft.form, { workTeams: 'o-1,o-2', workTeamNames: '一班,二班' })
-  void fill(repairFields[1], draft.form)
-  await settled()
+  await settled(fill(repairFields[1], draft.form))
   const { props, done } = feedback.popups.at(-1)!
   done([props.chosen[1], props.rows[3]])
   await settled()
@@ -121,7 +120,6 @@ test('a refusal is told and frees the button; a photo that failed follows the re
   const [{ defect, photos }, other] = defects
   const { [upload]: takePhoto, [save]: takeRecord } = client.answers
   answer(upload, silence)
-  client.script.takePhoto = localFile('after.jpg')
   await photos.take()
   const { lineName, towerNo, defectContent } = defect
   expect(JSON.stringify(client.native)).toContain(defectContent!.replace(towerNo!, `${towerNo}<br/>`))
@@ -157,8 +155,7 @@ test('a repaired task is shown with how it was repaired and which defects, and e
   enterInto(draft.form, { ...filled, accessType: '停电' })
   await next()
   signIn('sunhao')
-  const { ctrl } = openScreen(() => wkEvaluationCtrl({ item: { ...item, taskStatus: '4' } }))
-  await settled()
+  const ctrl = await opened(() => wkEvaluationCtrl({ item: { ...item, taskStatus: '4' } }))
   expect(Object.fromEntries(ctrl.facts.value)).toMatchObject({
     工作班组: '输电检修班',
     结束时间: filled.workEndTimeStr,
@@ -180,13 +177,11 @@ test.each([
   answer(save, (...call) => (arrives && take(...call), silence()))
   await next().catch(() => {})
   answer(save, take)
-  const read = client.answers[task]
   answer(task, () => no('查询失败', '0'))
   halfAMinutePasses()
-  void next()
-  await settled()
+  await settled(next())
   expect(sheet()?.[0]).toBe('没有成功，再次提交')
-  answer(task, read)
+  answer(task)
   await next()
   expect({ posts: askedAll(save).length, told: told() }).toEqual({ posts, told: '添加成功！' })
 })
@@ -203,8 +198,7 @@ test('nor is it sent again where the list does not say which defects are elimina
   answer(save, (...call) => (take(...call), silence()))
   await next().catch(() => {})
   halfAMinutePasses()
-  void next()
-  await settled()
+  await settled(next())
   expect({ posts: askedAll(save).length, asks: sheet()?.[0] }).toEqual({ posts: 1, asks: '没有成功，再次提交' })
 })
 
@@ -223,8 +217,7 @@ test('who comes back to the form sees which defects he has photographed, until t
 test('such a record is known also when its defects are ticked in another order', async () => {
   const { draft, defects, next, leave } = await form(1, 0)
   enterInto(draft.form, filled)
-  const take = client.answers[save]
-  answer(save, (...call) => (take(...call), silence()))
+  loseAnswers(save)
   await next().catch(() => {})
   leave()
   await formFor(defects.map(({ defect }) => defect).reverse())
@@ -253,11 +246,10 @@ test('the others of a task can be recorded later, where the server keeps it open
 })
 
 test('a task that does not come opens no form, as an empty one would be saved over the record; it can be asked for again', async () => {
-  const get = client.answers[task]
   answer(task, () => no('系统繁忙', '9'))
   const { loading } = await form(0)
   expect(loading).toMatchObject({ ready: false, failed: true })
-  answer(task, get)
+  answer(task)
   await loading.again()
   expect(loading.ready).toBe(true)
 })
@@ -280,8 +272,7 @@ test('a team that the office has added meanwhile is read first, and stays beside
   const { draft, next } = await form(0)
   const { workTeams: _, ...others } = filled
   enterInto(draft.form, others)
-  void fill(repairFields[1], draft.form)
-  await settled()
+  await settled(fill(repairFields[1], draft.form))
   const { props, done } = feedback.popups.at(-1)!
   done([props.rows[3]])
   await settled()
@@ -300,8 +291,7 @@ test('a repair that a colleague has recorded meanwhile is not replaced; the phot
   enterInto(draft.form, filled)
   await defects[0].photos.put(localFile('after.jpg'))
   workTasks(client.world).find(({ id }) => id === item.id)!.taskStatus = '4'
-  void next()
-  await settled()
+  await settled(next())
   expect(question()?.text).toContain('该记录已进入下一步')
   expect(askedAll(save)).toEqual([])
   await tapQuestion('确定')
@@ -332,8 +322,7 @@ test('nor is one that he records while the user reads what the office has writte
   )
   const stored = workTasks(client.world).find(({ id }) => id === item.id)!
   stored.repairingRecord!.workContent = '更换整串绝缘子'
-  void next()
-  await settled()
+  await settled(next())
   expect(feedback.sheets[0].title).toBe('同事已改写“工作内容”：更换整串绝缘子')
   stored.taskStatus = '4'
   await tapSheet('只保留我填写的')

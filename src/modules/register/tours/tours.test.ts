@@ -13,6 +13,8 @@ import {
   askedAll,
   client,
   localFile,
+  loseAnswers,
+  opened,
   openScreen,
   origin,
   question,
@@ -46,8 +48,7 @@ async function form(hazard = item, photos: string[] = []) {
 test('the list pages by five; a reset asks for this year, and leaves that period to other lists', async () => {
   vi.setSystemTime('2027-03-15T10:00:00')
   signIn('liwei')
-  const { ctrl } = openScreen(hazardTourListCtrl)
-  await settled()
+  const ctrl = await opened(hazardTourListCtrl)
   await ctrl.list.loadMore()
   expect(ctrl.rows).toHaveLength(10)
   expect(asked('GET /bemrDangerRecord/getHazardTourList')).toEqual({ pageNo: '2', pageSize: '5' })
@@ -73,10 +74,8 @@ test('who has found a hazard that a colleague has just closed is told so before 
     dealTime: '2026-12-31 09:00',
   }
   await http({ method: 'post', url: '/bemrDangerRecord/saveControlRecord', params: { ...visit, isEliminate: '1' } })
-  void save()
-  await settled()
-  expect(question()?.text).toMatch(/^赵磊已登记该隐患消除/)
-  await tapQuestion('取消')
+  await settled(save())
+  expect(await tapQuestion('取消')).toMatch(/^赵磊已登记该隐患消除/)
   expect(askedAll(record)).toHaveLength(1)
   // whoever finds after that visit that it is still there has been answered: the next is not asked again
   const later = { ...visit, id: 'v-2', dealTime: '2026-12-31 10:00', isEliminate: '0' }
@@ -131,8 +130,7 @@ test('a failed photo and a refusal keep the form and its files; no photo goes up
   expect(client.files.size).toBe(0)
   expect(shownScreen()?.name).toBe('hazardTourList')
 
-  const { ctrl } = openScreen(() => hazardTourDetailCtrl({ item }))
-  await settled()
+  const ctrl = await opened(() => hazardTourDetailCtrl({ item }))
   const ours = ctrl.visits().find(({ time }) => time === draft.form.dealTime)!
   expect(Object.fromEntries(ours.facts)).toMatchObject({ 采取措施: '现场监护', 处理情况: '已监护 100%' })
   expect(ours.files.pictures[0].filepath).toMatch(/\/static\/upload\/tour\/.*a\.jpg$/)
@@ -142,8 +140,7 @@ test('a failed photo and a refusal keep the form and its files; no photo goes up
 test('a visit whose answer got lost is found, also where it has closed its hazard, and its photos reach no other one', async () => {
   const first = await form(item, ['a.jpg'])
   enterInto(first.draft.form, { ...filled, isEliminate: '1' })
-  const take = client.answers[record]
-  answer(record, (...call) => (take(...call), silence()))
+  loseAnswers(record)
   await first.save().catch(() => {})
   await settled()
   first.leave()
@@ -156,7 +153,7 @@ test('a visit whose answer got lost is found, also where it has closed its hazar
 })
 
 test('a patrol has the time of its first photo, whenever its findings are written', async () => {
-  vi.useFakeTimers({ now: new Date('2027-01-05T09:00:00'), toFake: ['Date'] })
+  vi.setSystemTime(new Date('2027-01-05T09:00:00'))
   const first = await form(item, ['a.jpg'])
   await settled()
   first.leave()

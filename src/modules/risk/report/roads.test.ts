@@ -1,4 +1,4 @@
-import { type Road, shot, walkRoads } from '../../../../test/roads'
+import { road, shot } from '../../../../test/roads'
 import { enterInto } from '@/kit/form/entries'
 import { defectsChannelReportCtrl } from './defectsChannelReport'
 import { defectsReportCtrl } from './defectsReport'
@@ -35,41 +35,30 @@ const inChannel = { ...entries, startTower: between, endTower: between, tower: b
 /** Without signal the phone knows where it is, and not what that place is called. */
 const mayLack = ['province', 'city', 'district', 'recordPosition', 'record[JW]d(Baidu|Gb)']
 
-const roads: Road[] = [
-  {
-    name: 'a risk is reported at a tower, its photos last',
-    from: 'index',
-    mayLack,
-    open: () => defectsUpgradesReportCtrl({ item: tower }),
-    fill: filled(entries),
-    next: next(entries),
-    changes,
-    save: (ctrl: ReturnType<typeof defectsUpgradesReportCtrl>) =>
-      ctrl.draft.isSaved ? ctrl.uploadImage() : ctrl.next(),
-    record: 'POST /dangerUpgrades/insertDangerous',
-  },
-  {
-    name: 'a risk is reported at a tower, its photos first',
-    from: 'index',
-    mayLack,
-    open: () => defectsReportCtrl({ item: tower }),
-    fill: filled(entries),
-    next: next(entries),
-    changes,
-    save: (ctrl: ReturnType<typeof defectsReportCtrl>) => ctrl.next(),
-    record: 'POST /user/addDangerous',
-  },
-  {
-    name: 'a hazard is reported in a channel',
-    from: 'index',
-    mayLack,
-    open: () => defectsChannelReportCtrl({ item: { id: 'channel-1', lineId: 'l-qd', lineName: '220kV泉东线' } }),
-    fill: filled(inChannel),
-    next: next(inChannel),
-    changes,
-    save: (ctrl: ReturnType<typeof defectsChannelReportCtrl>) => ctrl.next(),
-    record: 'POST /user/addDangerous',
-  },
-]
-
-walkRoads(roads)
+road('a risk is reported at a tower, its photos last', {
+  mayLack,
+  open: () => defectsUpgradesReportCtrl({ item: tower }),
+  fill: filled(entries),
+  next: next(entries),
+  changes,
+  save: ctrl => (ctrl.draft.isSaved ? ctrl.uploadImage() : ctrl.next()),
+  record: 'POST /dangerUpgrades/insertDangerous',
+})
+road('a risk is reported at a tower, its photos first', {
+  mayLack,
+  open: () => defectsReportCtrl({ item: tower }),
+  fill: filled(entries),
+  next: next(entries),
+  changes,
+  save: ctrl => ctrl.next(),
+  record: 'POST /user/addDangerous',
+})
+road('a hazard is reported in a channel', {
+  mayLack,
+  open: () => defectsChannelReportCtrl({ item: { id: 'channel-1', lineId: 'l-qd', lineName: '220kV泉东线' } }),
+  fill: filled(inChannel),
+  next: next(inChannel),
+  changes,
+  save: ctrl => ctrl.next(),
+  record: 'POST /user/addDangerous',
+})

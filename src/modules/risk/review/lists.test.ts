@@ -8,17 +8,7 @@ import { decided, reviewed } from '@/domain/danger/events'
 import { showPopup } from '@/domain/review/corrections'
 import { reviewListCtrl } from './reviewList'
 import { reviewCtrl } from './review'
-import {
-  answer,
-  asked,
-  askedAll,
-  openScreen,
-  question,
-  settled,
-  shownScreen,
-  signIn,
-  tapQuestion,
-} from '../../../../test/client'
+import { answer, asked, askedAll, openScreen, settled, shownScreen, signIn, tapQuestion } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
 import type { Strip } from '@/kit/screen/strip'
 import { reportForTodayCtrl } from '../report/ownReports'
@@ -100,7 +90,7 @@ test.each<[string, string, () => unknown]>([
   ['reviews', todo, () => openReviewList('recordUpgradesShenHe')],
   ["today's reports", 'GET /user/historyDangerList', () => openScreen(reportForTodayCtrl)],
 ])('a list of %s that was left open in the evening is asked for again in the morning', async (_, key, open) => {
-  vi.useFakeTimers({ now: new Date(2026, 11, 1, 20), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 11, 1, 20))
   await open()
   vi.setSystemTime(new Date(2026, 11, 2, 7))
   resumes.tell()
@@ -127,12 +117,10 @@ test('only records in one step are decided together', async () => {
 
   // what the owners have repaired is handled here, if the user means it
   ctrl.ticks!.tap(b)
-  await tapButton(ctrl.tickActions(), '批量审核')
-  await tapQuestion('取消')
+  await tapButton(ctrl.tickActions(), '批量审核', '取消')
   expect(askedAll('GET /dangerUpgrades/updateBatchDangerRecord')).toHaveLength(0)
   await tapButton(ctrl.tickActions(), '批量审核')
-  expect(question()?.text).toBe('确定处理？')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('确定处理？')
   expect(asked('GET /dangerUpgrades/updateBatchDangerRecord')).toEqual({ ids: 'b,' })
   // before the batch and after it
   expect(askedAll(todo)).toHaveLength(3)
@@ -144,8 +132,7 @@ test('a repair is confirmed though a colleague has decided the record that stood
   const { ctrl } = await openReviewList('defectsUpgradesShenHe')
   ctrl.ticks!.tap(ctrl.list.rows[0])
   rows.splice(0, 2, row('a', 'sbzrcl_simple'))
-  await tapButton(ctrl.tickActions(), '批量审核')
-  await tapQuestion('确定')
+  await tapButton(ctrl.tickActions(), '批量审核', '确定')
   expect(asked('GET /dangerUpgrades/updateBatchDangerRecord')).toEqual({ ids: 'a,' })
 })
 

@@ -1,5 +1,5 @@
 import { find } from '../../../../demo/risk/riskWorkflow'
-import { type Road, walkRoads } from '../../../../test/roads'
+import { road } from '../../../../test/roads'
 import { batchShenheCtrl } from './batchShenhe'
 
 const id = 'danger-l-qd-002'
@@ -8,11 +8,9 @@ const marked = {
   records: [{ id, taskDefinitionKey, task: { taskDefinitionKey } }],
   list: { url: '/dangerUpgrades/defectsTodoList', params: { dangerRecordType: 2, dangerSources: 2, type: '0' } },
 }
-const batch: Road<ReturnType<typeof batchShenheCtrl>> = {
-  name: 'several risks are reviewed at once',
+road('several risks are reviewed at once', {
   needsHim: 'he waits: the server may work on it for minutes',
   as: 'wangfang',
-  from: 'defectsUpgradesShenHe',
   state: 'batchShenheUpgrades',
   open: () => batchShenheCtrl({ item: `${id},`, type: '2', page: 'defectsUpgradesShenHe', marked }),
   async fill({ groups }) {
@@ -26,6 +24,4 @@ const batch: Road<ReturnType<typeof batchShenheCtrl>> = {
   single: true,
   takes: 480_000,
   overtakes: world => Object.assign(find(world, id)!, { taskDefinitionKey: 'fxbhsh_simple' }),
-}
-
-walkRoads([batch])
+})

@@ -4,7 +4,7 @@ import {
   asked,
   askedAll,
   client,
-  localFile,
+  failure,
   openScreen,
   question,
   settled,
@@ -15,16 +15,13 @@ import {
   tapSheet,
 } from '../../../../test/client'
 import { outbox } from '@/core/outbox'
-import { Reply } from '../../../../demo/answers'
 import { supervisions } from '../../../../demo/safety/checklists'
 import { type PhotoRecordScreen, XunshiSbChakanCtrl, XunshiSbCtrl } from './photoRecord'
 
 const save = 'POST /security/addOlvuJobRecord'
 const upload = 'POST /image/upload'
-let shots = 0
 beforeEach(() => {
   signIn('wangfang')
-  client.script['Camera takePicture'] = () => localFile(`shot-${++shots}.jpg`)
 })
 async function open(ctrl: () => PhotoRecordScreen) {
   const opened = openScreen(ctrl)
@@ -53,8 +50,7 @@ test('things are photographed in their order; the first photo makes the record, 
   expect(asked(upload)).toMatchObject({ type: 'aqgk', job_id: id, fileType: '1' })
 
   await screen.completeOP()
-  expect(question()!.text).toBe('请先对相关票、卡、物进行拍照！')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('请先对相关票、卡、物进行拍照！')
   await take(screen, 2)
   await take(screen, 3)
   await screen.completeOP()
@@ -68,7 +64,6 @@ test('a record is not completed while one of its photos waits; it goes on after 
   first.ctrl.draft.entered.remark = '夜间巡视'
   await take(first.ctrl, 1)
   await take(first.ctrl, 2)
-  const { [upload]: accept } = client.answers
   answer(upload, silence)
   expect(await take(first.ctrl, 3)).toBe('网络不稳定，请重新上传!')
   await first.ctrl.completeOP()
@@ -84,7 +79,7 @@ test('a record is not completed while one of its photos waits; it goes on after 
   ])
   second.leave()
 
-  answer(upload, accept)
+  answer(upload)
   const { ctrl: screen } = await open(() => XunshiSbCtrl({}))
   expect(screen.steps.map(({ photos }) => photos.photos.length)).toEqual([1, 1, 1])
   await screen.completeOP()
@@ -145,7 +140,7 @@ test('a record that was deleted in the list does not take the next photos', asyn
 })
 
 test('a list that does not come keeps nobody from beginning', async () => {
-  answer('POST /security/findListForOlvuJobRecode', () => new Reply(500))
+  answer('POST /security/findListForOlvuJobRecode', failure)
   const { ctrl: screen } = await open(() => XunshiSbCtrl({}))
   screen.draft.entered.remark = '夜间巡视'
   answer(save, silence)
@@ -177,8 +172,8 @@ test('a record whose answer got lost is found again, but not in a finished one o
 test('a record of which the user knows that it is there is not begun once more', async () => {
   const { ctrl: screen, leave } = await open(() => XunshiSbCtrl({}))
   screen.draft.entered.remark = '夜间巡视'
-  answer(save, () => new Reply(500))
-  answer('POST /security/findListForOlvuJobRecode', () => new Reply(500))
+  answer(save, failure)
+  answer('POST /security/findListForOlvuJobRecode', failure)
   await take(screen, 1).catch(() => {})
   await tapSheet('再查一次')
   await tapSheet('已经成功')

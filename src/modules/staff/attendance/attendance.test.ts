@@ -36,8 +36,7 @@ async function open(login = 'liwei') {
     ...screen,
     page: ctrl.allContent,
     async press(upDownFlag: 1 | 2) {
-      void ctrl.dakaAction(upDownFlag)
-      await settled()
+      await settled(ctrl.dakaAction(upDownFlag))
     },
   }
 }
@@ -127,7 +126,6 @@ test.each([
   ['a refusal', () => ({ status: 0, alert: '考勤已锁定' }), '考勤已锁定'],
   ['no answer', silence, undefined],
 ])('after %s the user can clock in at once', async (_case, reply, said) => {
-  const works = client.answers[submit]
   answer(submit, reply)
   const { page, press } = await open()
   const loads = askedAll(load).length
@@ -136,7 +134,7 @@ test.each([
   expect(feedback.overlays).toEqual([])
   expect(askedAll(load)).toHaveLength(loads + 1)
   if (said) await tapQuestion('确定')
-  answer(submit, works)
+  answer(submit)
   await press(1)
   expect(toasts().at(-1)).toBe('打卡成功')
   expect(page.showShanbanFlag).toBe(false)

@@ -1,8 +1,7 @@
-import { type Road, walkRoads } from '../../../../test/roads'
+import { road } from '../../../../test/roads'
 import { attendanceCtrl } from './attendance'
 
-const clockIn: Road<ReturnType<typeof attendanceCtrl>> = {
-  name: 'the user clocks in',
+road('the user clocks in', {
   open: attendanceCtrl,
   fill: ({ allContent, attendance_refresh }) => allContent.showShanbanFlag || attendance_refresh({ forced: true }),
   save: async ({ allContent, dakaAction }) => allContent.showShanbanFlag && dakaAction(1),
@@ -10,6 +9,4 @@ const clockIn: Road<ReturnType<typeof attendanceCtrl>> = {
   record: 'POST /kaoqin/dakaSubmit',
   onSite: true,
   single: true,
-}
-
-walkRoads([clockIn])
+})

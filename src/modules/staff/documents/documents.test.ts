@@ -7,7 +7,7 @@ import {
   askedAll,
   client,
   localFile,
-  openScreen,
+  opened,
   question,
   settled,
   sheet,
@@ -34,15 +34,13 @@ const record = (index: number, more: Partial<FileRecord> = {}): FileRecord => {
 }
 
 async function folders(area: AreaName, item?: string) {
-  const { ctrl } = openScreen(() => foldersCtrl({ area, item }))
-  await settled()
+  const ctrl = await opened(() => foldersCtrl({ area, item }))
   const { screen } = ctrl
   return Object.assign(ctrl, {
     names: () => screen.rows.map(({ file, folder }) => file?.dataName ?? folder!.name),
     offersUpload: () => screen.buttons().length > 0,
     async tapRow(name: string, entry: string) {
-      void screen.open(screen.rows.find(({ file }) => file?.dataName === name)!)
-      await settled()
+      await settled(screen.open(screen.rows.find(({ file }) => file?.dataName === name)!))
       await tapSheet(entry)
     },
     async type(text: string) {
@@ -51,14 +49,9 @@ async function folders(area: AreaName, item?: string) {
     },
   })
 }
-async function classes(area: AreaName, item?: string) {
-  const { ctrl } = openScreen(() => classesCtrl({ area, item }))
-  await settled()
-  return ctrl
-}
+const classes = (area: AreaName, item?: string) => opened(() => classesCtrl({ area, item }))
 async function tapMark(screen: Awaited<ReturnType<typeof classes>>, row = screen.rows[0]) {
-  void screen.actions(row)[0].tap()
-  await settled()
+  await settled(screen.actions(row)[0].tap())
 }
 
 test('folders lead down and up, and only a screen that began at the top takes uploads', async () => {
@@ -81,8 +74,7 @@ test('folders lead down and up, and only a screen that began at the top takes up
   await top.screen.open(top.screen.rows[2])
   expect(top.place.value).toBe('培训资料')
   client.script['TaskLocation coolMethod'] = () => localFile('培训.zip')
-  void top.screen.buttons()[0].tap()
-  await settled()
+  await settled(top.screen.buttons()[0].tap())
   await tapSheet('选择手机中的文件')
   await settled()
   expect(asked('POST /dataCenter/dataCenterUpload')).toMatchObject({ datatypeId: 'folder-3' })
@@ -156,8 +148,7 @@ test('a document is downloaded and counted once; another of its name does not op
 
   // the app is closed while the first one takes its place back
   vi.spyOn(files, 'save').mockReturnValueOnce(new Promise(() => {}))
-  void downLoadFile(record(0))
-  await settled()
+  await settled(downLoadFile(record(0)))
   await downLoadFile(record(3, { dataName: file(0).dataName }))
   expect(file(3).downloads).toBe(2)
 
@@ -181,8 +172,7 @@ test('what lies on the phone opens without signal, also from another host, and f
 test('a download that breaks leaves nothing, and counts nothing', async () => {
   signIn()
   client.network = 'none'
-  void downLoadFile(record(0))
-  await settled()
+  await settled(downLoadFile(record(0)))
   expect(feedback.overlays.map(({ text }) => text)).toEqual(['下载失败'])
   expect(client.files.size).toBe(0)
   expect(askedAll('POST /dataCenter/downloadCount')).toEqual([])
@@ -194,24 +184,21 @@ test.each([
   [undefined, [false, false, false, false, false, false]],
 ])('a file of the roles %s opens with their ticks', async (rids, ticks) => {
   signIn()
-  const { ctrl } = openScreen(() => dataRoleCtrl({ item: record(0, { rids }) }))
-  await settled()
+  const ctrl = await opened(() => dataRoleCtrl({ item: record(0, { rids }) }))
   expect(ctrl.roles.map(role => role.checked)).toEqual(ticks)
 })
 
 test('"全部" ticks every role; a single role leaves it, and only the ticked ones are saved', async () => {
   signIn('sunhao')
-  const { ctrl } = openScreen(() => dataRoleCtrl({ item: record(3, { path: 'dataCenter' } as object) }))
-  await settled()
+  const ctrl = await opened(() => dataRoleCtrl({ item: record(3, { path: 'dataCenter' } as object) }))
   ctrl.tap(ctrl.roles[0])
   for (const role of ctrl.roles.slice(1, 4)) ctrl.tap(role)
   expect(ctrl.roles[0].checked).toBe(true)
-  const works = client.answers['POST /dataCenter/addRole']
   answer('POST /dataCenter/addRole', () => no(''))
   await ctrl.saveRole()
   expect(toasts()).toEqual(['保存失败!'])
   expect(shownScreen()).toBeUndefined()
-  answer('POST /dataCenter/addRole', works)
+  answer('POST /dataCenter/addRole')
   await ctrl.saveRole()
   expect(asked('POST /dataCenter/addRole')).toEqual({ ids: 'file-4', roleIds: '4,5,' })
   expect(shownScreen()).toMatchObject({ name: 'dataCenter', params: { item: '1' } })
@@ -219,8 +206,7 @@ test('"全部" ticks every role; a single role leaves it, and only the ticked on
 
 test('the roles that a colleague has given a file meanwhile stay', async () => {
   signIn('sunhao')
-  const { ctrl } = openScreen(() => dataRoleCtrl({ item: record(0, { rids: '1,2' }) }))
-  await settled()
+  const ctrl = await opened(() => dataRoleCtrl({ item: record(0, { rids: '1,2' }) }))
   file(0).rids = '1,2,4'
   for (const id of ['2', '5']) ctrl.tap(ctrl.roles.find(role => String(role.id) === id)!)
   await ctrl.saveRole()
@@ -230,8 +216,7 @@ test('the roles that a colleague has given a file meanwhile stay', async () => {
 test('without the list of roles nothing is saved', async () => {
   signIn()
   answer('GET /dataCenter/getAllRole', () => no(''))
-  const { ctrl } = openScreen(() => dataRoleCtrl({ item: record(0) }))
-  await settled()
+  const ctrl = await opened(() => dataRoleCtrl({ item: record(0) }))
   await ctrl.saveRole()
   expect(askedAll('POST /dataCenter/addRole')).toEqual([])
 })
@@ -241,8 +226,7 @@ test('the rights of a file found by a search lead to its own folder', async () =
   const ctrl = await folders('management')
   await ctrl.type('绝缘子')
   await ctrl.tapRow('绝缘子更换作业指导书.pdf', '权限修改')
-  const rights = openScreen(() => dataRoleCtrl(shownScreen()!.params as RightsParams)).ctrl
-  await settled()
+  const rights = await opened(() => dataRoleCtrl(shownScreen()!.params as RightsParams))
   await rights.saveRole()
   expect(shownScreen()).toMatchObject({ name: 'dataCenterIndex', params: { item: 'folder-2' } })
 })
@@ -258,8 +242,7 @@ test.each([
   client.script['TaskLocation coolMethod'] = () => localFile('Download/2026/培训.zip')
   const ctrl = await folders('management')
   const before = ctrl.names()
-  void ctrl.screen.buttons()[0].tap()
-  await settled()
+  await settled(ctrl.screen.buttons()[0].tap())
   await tapSheet('选择手机中的文件')
   await settled()
   const [{ params, files }] = askedAll('POST /dataCenter/dataCenterUpload')
@@ -284,8 +267,7 @@ test('an upload whose answer got lost is not sent twice unasked', async () => {
   for (const reply of [opens, () => ({ status: '1' }), opens]) {
     answer(folder, reply)
     vi.setSystemTime(Date.now() + 60_000)
-    void ctrl.screen.buttons()[0].tap()
-    await settled()
+    await settled(ctrl.screen.buttons()[0].tap())
     await tapSheet('选择手机中的文件')
     await settled()
     if (reply === opens) continue
@@ -303,8 +285,7 @@ test('an upload whose answer got lost is known after a restart too', async () =>
   answer(key, async (...call) => (await works(...call), silence()))
   client.script['TaskLocation coolMethod'] = () => localFile('培训.zip')
   const { screen } = await folders('management')
-  void screen.buttons()[0].tap()
-  await settled()
+  await settled(screen.buttons()[0].tap())
   await tapSheet('选择手机中的文件')
   await settled()
   await folders('management')
@@ -321,8 +302,7 @@ test('a file that was refused is not taken for an older one of its name, whateve
   const ctrl = await folders('management')
   await ctrl.type('绝缘子')
   for (let attempt = 0; attempt < 2; attempt++) {
-    void ctrl.screen.buttons()[0].tap()
-    await settled()
+    await settled(ctrl.screen.buttons()[0].tap())
     await tapSheet('选择手机中的文件')
     await settled()
   }
@@ -334,8 +314,7 @@ test("a document that is named after a tower's number goes up and opens", async 
   signIn('sunhao')
   client.script['TaskLocation coolMethod'] = () => localFile('12#塔基础.pdf')
   const ctrl = await folders('management')
-  void ctrl.screen.buttons()[0].tap()
-  await settled()
+  await settled(ctrl.screen.buttons()[0].tap())
   await tapSheet('选择手机中的文件')
   await settled()
   await ctrl.tapRow('12#塔基础.pdf', '打开')
@@ -354,8 +333,7 @@ test('a file chooser that is closed sends nothing and says nothing', async () =>
   signIn()
   client.script['TaskLocation coolMethod'] = ''
   const ctrl = await folders('management')
-  void ctrl.screen.buttons()[0].tap()
-  await settled()
+  await settled(ctrl.screen.buttons()[0].tap())
   await tapSheet('选择手机中的文件')
   expect(askedAll('POST /dataCenter/dataCenterUpload')).toEqual([])
   expect(toasts()).toEqual([])
@@ -385,13 +363,12 @@ test('a mark in the download centre changes when the server has taken it, and op
   signIn()
   const screen = await classes('downloads')
   const row = screen.rows.find(({ dataName }) => dataName === '迎峰度夏保电通知.pdf')!
-  const works = client.answers['POST /dataCenter/shoucangFile']
   answer('POST /dataCenter/shoucangFile', () => no(''))
   await tapMark(screen, row)
   expect(screen.actions(row)[0].label).toBe('收藏')
   expect(toasts()).toEqual(['收藏失败'])
   expect(sheet()).toBeUndefined()
-  answer('POST /dataCenter/shoucangFile', works)
+  answer('POST /dataCenter/shoucangFile')
   await tapMark(screen, row)
   expect(screen.actions(row)[0].label).toBe('已收藏')
   expect(asked('POST /dataCenter/shoucangFile')).toEqual({
@@ -417,12 +394,10 @@ test('favourites are searched by uploader and plain name, and leave the list onc
   expect(asked('GET /dataCenter/getShoucangFilesByClass')).toEqual({ ...me, 'createBy.id': 'u-xuming' })
   expect(ctrl.names()).toEqual(['多旋翼起飞检查.pdf'])
 
-  void screen.actions(screen.rows[0])[0].tap()
-  await settled()
+  await settled(screen.actions(screen.rows[0])[0].tap())
   await tapQuestion('取消')
   expect(askedAll('POST /dataCenter/shoucangFile')).toEqual([])
-  void screen.actions(screen.rows[0])[0].tap()
-  await settled()
+  await settled(screen.actions(screen.rows[0])[0].tap())
   await tapQuestion('确定')
   expect(ctrl.names()).toEqual([])
 })

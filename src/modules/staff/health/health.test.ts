@@ -4,6 +4,8 @@ import {
   asked,
   askedAll,
   client,
+  loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
@@ -38,8 +40,7 @@ const saves = () => askedAll('POST /sysUserHealth/saveSysUserHealthDay')
 
 async function openReport(item?: string) {
   goto('dayReport', { item })
-  const { ctrl } = openScreen(() => dayReportCtrl(item))
-  await settled()
+  const ctrl = await opened(() => dayReportCtrl(item))
   const pickDay = async (createDateStr: string) => {
     change(ctrl.fields[0], ctrl.record, { createDateStr })
     await settled()
@@ -71,8 +72,7 @@ test('a new report: what is required is said in order, free texts are encoded on
     ['请选择共同居住人健康状态！', { liveTogetherHealth: '1' }],
   ] as const
   for (const [text, next] of steps) {
-    void ctrl.submit()
-    await settled()
+    await settled(ctrl.submit())
     expect(said().at(-1)).toEqual(text)
     expect(saves()).toEqual([])
     await read()
@@ -97,8 +97,7 @@ test('a loaded report never overwrites that of another day', async () => {
   const { ctrl, pickDay } = await openReport(yesterday.id)
   await pickDay(before.createDateStr)
   expect(said()).toEqual(['只能上报新的数据！'])
-  void ctrl.submit()
-  await settled()
+  await settled(ctrl.submit())
   expect(said().at(-1)).toBe(`请在${before.createDateStr}上报中修改！`)
   expect(saves()).toEqual([])
   await read()
@@ -140,8 +139,7 @@ test.each([
     ctrl.record,
     '37.9',
   )
-  void ctrl.submit()
-  await settled()
+  await settled(ctrl.submit())
   feedback.sheets[0].choose(undefined)
   await settled()
   expect(saves()).toEqual([])
@@ -164,8 +162,7 @@ test('an empty report that was left open overnight is one of today; a begun and 
   vi.setSystemTime(new Date('2026-12-27T07:00:00'))
   resumes.tell()
   expect(forms.map(({ ctrl }) => ctrl.record.createDateStr)).toEqual(['2026-12-27', evening, evening])
-  void forms[1].ctrl.submit()
-  await settled()
+  await settled(forms[1].ctrl.submit())
   expect(sheet()).toEqual(['上报今天', '上报昨天'])
 })
 
@@ -215,23 +212,21 @@ test('a refusal without a word is said; a report whose answer got lost is not do
   const { ctrl } = await openReport()
   enterInto(ctrl.record, { healthStatus: '1', liveTogether: '无', liveTogetherHealth: '1' })
   const key = 'POST /sysUserHealth/saveSysUserHealthDay'
-  const { [key]: accept } = client.answers
   for (const [reply, text] of [
     [{ status: '1' }, '上报失败，请重试！'],
     [{ t: '保存失败，数据库忙' }, '保存失败，数据库忙'],
   ] as const) {
     answer(key, () => reply)
-    void ctrl.submit()
-    await settled()
+    await settled(ctrl.submit())
     expect(said()).toEqual([text])
     await read()
     expect(shownScreen()?.name).toBe('dayReport')
   }
 
   const before = dayReports(client.world).length
-  answer(key, (...call) => (accept(...call), silence()))
+  loseAnswers(key)
   await expect(ctrl.submit()).rejects.toThrow()
-  answer(key, accept)
+  answer(key)
   await finish(ctrl.submit())
   expect(dayReports(client.world)).toHaveLength(before + 1)
   expect(dayReports(client.world).at(-1)).toMatchObject({ liveTogether: '无' })
@@ -239,23 +234,19 @@ test('a refusal without a word is said; a report whose answer got lost is not do
 
 test('a day that was reported from another phone meanwhile is not reported twice unasked', async () => {
   const { id: userId } = signIn()
-  const { ctrl } = openScreen(() => dayReportCtrl())
-  await settled()
+  const ctrl = await opened(() => dayReportCtrl())
   Object.assign(ctrl.record, { healthStatus: '1', liveTogether: '父母', liveTogetherHealth: '1' })
   const reports = dayReports(client.world)
   reports.push({ id: 'other', userId, createDateStr: ctrl.record.createDateStr! } as (typeof reports)[number])
   const before = reports.length
-  void ctrl.submit()
-  await settled()
-  expect(question()?.text).toBe('今天已有健康上报，仍要提交吗？')
-  await tapQuestion('取消')
+  await settled(ctrl.submit())
+  expect(await tapQuestion('取消')).toBe('今天已有健康上报，仍要提交吗？')
   expect(reports).toHaveLength(before)
 })
 
 test('a base record in which nothing is filled in is not filed', async () => {
   signIn('zhouqiang')
-  const { ctrl } = openScreen(() => baseHealthCtrl('u-zhouqiang', false))
-  await settled()
+  const ctrl = await opened(() => baseHealthCtrl('u-zhouqiang', false))
   await finish(ctrl.submit())
   expect(askedAll('POST /sysUserHealth/saveSysUserHealth')).toEqual([])
 })
@@ -266,8 +257,7 @@ test.each([
 ])('%s', async (_, reply, saved) => {
   signIn()
   answer('GET /sysUserHealth/getUserHealthByUserId', () => reply)
-  const { ctrl } = openScreen(() => baseHealthCtrl('u-liwei', false))
-  await settled()
+  const ctrl = await opened(() => baseHealthCtrl('u-liwei', false))
   enterInto(ctrl.record, { healthStatus: '1' })
   await finish(ctrl.submit())
   expect(askedAll('POST /sysUserHealth/saveSysUserHealth')).toHaveLength(saved)
@@ -275,16 +265,14 @@ test.each([
 
 test('the review status is the reviewer’s: the user’s own save does not carry it', async () => {
   signIn()
-  const own = openScreen(() => baseHealthCtrl('u-liwei', false)).ctrl
-  await settled()
+  const own = await opened(() => baseHealthCtrl('u-liwei', false))
   expect(own.record).toMatchObject({ inTimeStr: '2026-12-20', shenheStatus: '0' })
   enterInto(own.record, { shenheStatus: '1' })
   await finish(own.submit())
   expect(asked('POST /sysUserHealth/saveSysUserHealth')).not.toHaveProperty('shenheStatus')
 
   signIn('wangfang')
-  const review = openScreen(() => baseHealthCtrl('u-liwei', true)).ctrl
-  await settled()
+  const review = await opened(() => baseHealthCtrl('u-liwei', true))
   enterInto(review.record, { shenheStatus: '1' })
   // the user has corrected his record meanwhile: the reviewer reads it before he approves of it
   const stored = () => baseRecords(client.world).get('u-liwei')!
@@ -292,8 +280,7 @@ test('the review status is the reviewer’s: the user’s own save does not carr
   await finish(review.submit())
   expect(stored().shenheStatus).toBe('0')
   expect(review.record.beforeInFever).toBe('1')
-  expect(question()?.text).toBe('该记录刚被修改（入场前发热），请核对后重新提交')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('该记录刚被修改（入场前发热），请核对后重新提交')
   await finish(review.submit())
   expect(question()).toBeUndefined()
   expect(stored()).toMatchObject({ shenheStatus: '1', userType: '1' })
@@ -301,19 +288,16 @@ test('the review status is the reviewer’s: the user’s own save does not carr
   const scanNext = vi.fn()
   openScreen(() => baseHealthCtrl('WZ-2026-0001', true, scanNext))
   await settled()
-  expect(question()?.text).toBe('没有找到该人员的健康基础信息，请核对二维码')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('没有找到该人员的健康基础信息，请核对二维码')
   expect(scanNext).toHaveBeenCalledOnce()
 })
 
 test('a reviewer is told once why his decision has not gone out', async () => {
   signIn('wangfang')
-  const { ctrl } = openScreen(() => baseHealthCtrl('u-liwei', true))
-  await settled()
+  const ctrl = await opened(() => baseHealthCtrl('u-liwei', true))
   enterInto(ctrl.record, { shenheStatus: '1' })
   answer('GET /sysUserHealth/getUserHealthByUserId', () => ({ flag: '查询失败' }))
-  void ctrl.submit()
-  await settled()
+  await settled(ctrl.submit())
   expect([...toasts(), ...feedback.overlays.map(({ text }) => text)]).toEqual(['提交失败，请重试！'])
 })
 
@@ -323,8 +307,7 @@ test.each([
 ])('a reviewer reads what another has decided meanwhile before he decides against it: %s', async (name, text) => {
   signIn('wangfang')
   if (!name) answer('GET /user/getDictByValue', silence)
-  const { ctrl } = openScreen(() => baseHealthCtrl('u-liwei', true))
-  await settled()
+  const ctrl = await opened(() => baseHealthCtrl('u-liwei', true))
   enterInto(ctrl.record, { shenheStatus: '1' })
   const stored = () => baseRecords(client.world).get('u-liwei')!
   stored().shenheStatus = '2'

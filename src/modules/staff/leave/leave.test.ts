@@ -5,6 +5,7 @@ import {
   askedAll,
   client,
   localFile,
+  loseAnswers,
   openScreen,
   question,
   settled,
@@ -70,8 +71,7 @@ test('the conditions go with the tab, a pull and a withdrawal; the tab stays for
   expect(toasts()).toEqual(['已审批，不能撤回'])
   expect(askedAll(list)).toHaveLength(before + 1)
   answer('POST /olvuApplyApp/backTask', () => ({ status: 0 }))
-  await tapButton(ctrl.actions(row), '撤回')
-  await tapQuestion('确定')
+  await tapButton(ctrl.actions(row), '撤回', '确定')
   expect(toasts().at(-1)).toBe('撤回成功！')
   expect(asked(list)).toEqual({ ...first, ...cleared })
 
@@ -88,15 +88,12 @@ test('a leave whose withdrawal got no answer stands as the server has it', async
   await settled()
   const own = () => ctrl.rows.find(({ id }) => id === 'leave-1')!
   const back = 'POST /olvuApplyApp/backTask'
-  const takeBack = client.answers[back]
   client.network = 'none'
-  await tapButton(ctrl.actions(own()), '撤回')
-  await tapQuestion('确定')
+  await tapButton(ctrl.actions(own()), '撤回', '确定')
   expect(labels(ctrl.actions(own())), 'nothing went out').toEqual(['撤回'])
   client.network = 'wifi'
-  answer(back, (...call) => (takeBack(...call), silence()))
-  await tapButton(ctrl.actions(own()), '撤回')
-  await tapQuestion('确定')
+  loseAnswers(back)
+  await tapButton(ctrl.actions(own()), '撤回', '确定')
   expect(labels(ctrl.actions(own()))).toEqual(['重新提交', '删除'])
 })
 
@@ -130,7 +127,7 @@ async function pickFirst() {
 }
 
 test('a leave ends on its first day or later; moved to later days, it takes its last day along', async () => {
-  vi.useFakeTimers({ now: new Date(2027, 0, 20), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2027, 0, 20))
   signIn()
   const { apply, fields } = await openForm()
   const [, start, end] = fields
@@ -176,10 +173,9 @@ test('a decision that got lost goes out again, though the applicant has submitte
   signIn('wangfang')
   const ctrl = await openForm(opened('leave-1'))
   enterInto(ctrl.opinion.form, { infoFlowImagePath: '/sign/1.png' })
-  const serverSave = client.answers[save]
   answer(save, silence)
   await expect(ctrl.applySave('同意', '0')).rejects.toThrow()
-  answer(save, serverSave)
+  answer(save)
   const leave = leaves(client.world).find(one => one.id === 'leave-1')!
   leave.history.push({ assigneeName: '李伟' } as never)
   leave.taskId = 'later'
@@ -266,8 +262,7 @@ test('whose application has arrived without an answer is told, and finds nothing
   signIn()
   const { apply, submitApply } = await openForm()
   Object.assign(apply, { applyType: '2', applyStart: '2027-02-01', applyEnd: '2027-02-03', applyReason: '搬家' })
-  const serverSave = client.answers[save]
-  answer(save, (...call) => (serverSave(...call), silence()))
+  loseAnswers(save)
   const lost = expect(submitApply()).rejects.toThrow()
   await pickFirst()
   await lost
@@ -300,15 +295,13 @@ test('an application that is begun anew without signal waits for its own id, and
 test.each([false, true])('a deleted application leaves no words to the next one (answer lost: %s)', async lost => {
   signIn()
   const deletion = 'POST /olvuApplyApp/deleteApply'
-  const served = client.answers[deletion]
-  if (lost) answer(deletion, (...sent) => (served(...sent), silence()))
+  if (lost) loseAnswers(deletion)
   const { apply, addedPictures } = await openForm()
   apply.applyReason = '搬家'
   await addedPictures.put(localFile('a.jpg'))
   const { ctrl } = openScreen(() => rsApplyListCtrl())
   await settled()
-  await tapButton(ctrl.actions(ctrl.rows.find(({ id }) => id === apply.id)!), '删除')
-  await tapQuestion('确定')
+  await tapButton(ctrl.actions(ctrl.rows.find(({ id }) => id === apply.id)!), '删除', '确定')
   const next = await openForm()
   expect(next.apply.applyReason).toBe('')
   expect(next.draft.resumed).toBe(false)
@@ -357,12 +350,11 @@ test('after a lost answer, an application that still waits for its applicant is 
   signIn()
   const ctrl = await openForm()
   Object.assign(ctrl.apply, { applyType: '2', applyStart: '2027-02-01', applyEnd: '2027-02-03' })
-  const serverSave = client.answers[save]
   answer(save, silence)
   const lost = expect(ctrl.submitApply()).rejects.toThrow()
   await pickFirst()
   await lost
-  answer(save, serverSave)
+  answer(save)
   vi.setSystemTime(Date.now() + 60_000)
   void ctrl.submitApply()
   await pickFirst()
@@ -373,12 +365,11 @@ test('who submits once more what was rejected after a lost answer is told so', a
   signIn()
   const ctrl = await openForm()
   Object.assign(ctrl.apply, { applyType: '1', applyStart: '2027-02-01', applyEnd: '2027-02-03' })
-  const serverSave = client.answers[save]
-  answer(save, (...call) => (serverSave(...call), silence()))
+  loseAnswers(save)
   const lost = expect(ctrl.submitApply()).rejects.toThrow()
   await pickFirst()
   await lost
-  answer(save, serverSave)
+  answer(save)
   const [leave] = leaves(client.world)
   const step = {
     activityName: '审批',
@@ -392,8 +383,7 @@ test('who submits once more what was rejected after a lost answer is told so', a
 
   void ctrl.submitApply()
   await pickFirst()
-  expect(question()?.text).toContain('又回到本环节')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toContain('又回到本环节')
   expect(leave).toMatchObject({ applyState: '05' })
 })
 
@@ -402,10 +392,9 @@ test('a rejection whose answer got lost does not stand for the application that 
   const leave = leaves(client.world).find(({ id }) => id === 'leave-3')!
   const ctrl = await openForm(opened('leave-3'))
   enterInto(ctrl.opinion.form, { infoFlowImagePath: '/upload/sign/1.png' })
-  const serverSave = client.answers[save]
-  answer(save, (...call) => (serverSave(...call), silence()))
+  loseAnswers(save)
   await expect(ctrl.applySave('驳回', '0')).rejects.toThrow()
-  answer(save, serverSave)
+  answer(save)
   leave.history.push({
     activityName: '提交申请',
     assigneeId: leave.userId,
@@ -414,8 +403,7 @@ test('a rejection whose answer got lost does not stand for the application that 
     comment: '',
   })
   Object.assign(leave, { applyState: '01', taskId: 'again', userIds: ['u-wangfang'] })
-  void ctrl.applySave('驳回', '0')
-  await settled()
+  await settled(ctrl.applySave('驳回', '0'))
   expect(question()?.text).toContain('又回到本环节')
   expect(toasts()).not.toContain('保存成功！')
 })
@@ -431,13 +419,11 @@ test('a decision that arrived unanswered is saved when the next approver has dec
   })
   const ctrl = await openForm(opened('leave-3'))
   enterInto(ctrl.opinion.form, { infoFlowImagePath: '/upload/sign/1.png' })
-  const serverSave = client.answers[save]
-  answer(save, (...call) => (serverSave(...call), silence()))
+  loseAnswers(save)
   await expect(ctrl.applySave('同意', '0')).rejects.toThrow()
   const [step] = leave.history.slice(-1)
   leave.history.push({ ...step, assigneeId: 'u-sunhao', assigneeName: '孙浩' })
-  void ctrl.applySave('同意', '0')
-  await settled()
+  await settled(ctrl.applySave('同意', '0'))
   expect([question(), toasts().at(-1)]).toEqual([undefined, '上次提交已保存成功！'])
 })
 
@@ -508,8 +494,7 @@ test('nobody to choose from is said; a refused save keeps the chosen approvers; 
   const ctrl = await openForm(opened('leave-1'))
   const { 'POST /common/chooseUser': chooseUser } = client.answers
   answer('POST /common/chooseUser', () => ({ status: '0', t: [] }))
-  void ctrl.applySave('同意', '1')
-  await settled()
+  await settled(ctrl.applySave('同意', '1'))
   expect(toasts()).toEqual(['该审批角色未分配人员！'])
   expect(feedback.popups[0].props.rows).toEqual([])
   feedback.popups[0].done()

@@ -3,8 +3,18 @@ import { feedback } from '@/core/feedback'
 import { resumes } from '@/core/screens'
 import type { DayRange } from '@/kit/dates/dayRange'
 import type { LatestFigures } from '@/kit/report/figures'
-import { Reply } from '../../../../demo/answers'
-import { answer, asked, askedAll, client, openScreen, settled, signIn, tapSheet, toasts } from '../../../../test/client'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  failure,
+  openScreen,
+  settled,
+  signIn,
+  tapSheet,
+  toasts,
+} from '../../../../test/client'
 import { dangerStatisticalCtrl } from './dangerStatistical'
 import { inspectionStatisticsCtrl } from './inspectionStatistics'
 import { onLineRateStatisticsCtrl } from './onLineRateStatistics'
@@ -35,10 +45,8 @@ test.each([
   ['troubleStatisticalDS', { dangerRecordType: '2', deptId: 'o-2', voltageGrade: '110' }],
 ] as const)('%s: a tap on a unit narrows the panels alone, with what is chosen then', async (state, today) => {
   const board = await open(() => dangerStatisticalCtrl(screens[state].params))
-  const choosing = board.choose(board.table.choosers![0])
-  await settled()
+  await settled(board.choose(board.table.choosers![0]))
   await tapSheet('110kV')
-  await choosing
   await pickDay(board.table.period, 'from', '2026-03-01')
   client.requests = []
   await board.narrowTo(1)
@@ -101,7 +109,7 @@ test('a renewal that the server refuses is named in each panel, over its old fig
 test('a panel that fails shows no figures of another unit, and the others go on', async () => {
   const board = await open(inspectionStatisticsCtrl)
   board.state.tab = 2
-  answer('GET /province/getTourVoltageStatistics', () => new Reply(500))
+  answer('GET /province/getTourVoltageStatistics', failure)
   await expect(board.narrowTo(1)).rejects.toThrow()
   expect(board.panels.map(({ failed, caption }) => ({ failed, unit: caption.split(' · ')[1] }))).toEqual([
     { failed: true },

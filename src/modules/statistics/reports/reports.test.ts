@@ -9,10 +9,11 @@ import type { MonthStrip } from '@/kit/dates/monthStrip'
 import type { WeekStrip } from '@/kit/dates/weekStrip'
 import type { LatestFigures } from '@/kit/report/figures'
 import type { ReportScreen } from '@/kit/report/reportScreen'
-import { Reply } from '../../../../demo/answers'
 import {
   answer,
   client,
+  failure,
+  opened,
   openScreen,
   settled,
   sheet,
@@ -36,11 +37,6 @@ beforeEach(() => {
   signIn('wangfang')
 })
 
-async function open<T>(controller: () => T) {
-  const { ctrl } = openScreen(controller)
-  await settled()
-  return ctrl
-}
 /** The latest request: the end of its path, and its parameters. */
 function last() {
   const { key, params } = client.requests.at(-1)!
@@ -62,8 +58,7 @@ async function pickDay(screen: ReportScreen, end: 'from' | 'to', day: string) {
   await settled()
 }
 async function chooseIn(screen: ReportScreen, text: string) {
-  void screen.choose(screen.table.views[screen.tab].choosers![0])
-  await settled()
+  await settled(screen.choose(screen.table.views[screen.tab].choosers![0]))
   await tapSheet(text)
 }
 
@@ -96,7 +91,7 @@ test('opened from the menu, the supervision patrols get their figures by a tap o
 })
 
 describe('the plan reports', () => {
-  const report = (params: MonthReportParams) => open(() => monthReportCtrl(params))
+  const report = (params: MonthReportParams) => opened(() => monthReportCtrl(params))
 
   test.each([
     ['zhouqi', 0, 'whTaskMonthOfficeCompleteList', { monthStr: '2024-05' }],
@@ -146,7 +141,7 @@ describe('the plan reports', () => {
     expect(cells(screen)).toHaveLength(2)
     expect(tapOf(screen, 0)).toBeUndefined()
 
-    answer('GET /tongji/getWeixunGantaForMonthTask', () => new Reply(500))
+    answer('GET /tongji/getWeixunGantaForMonthTask', failure)
     await expect(tapOf(screen, 1)!()).rejects.toThrow()
     expect(feedback).toMatchObject({ popups: [], overlays: [] })
 
@@ -181,7 +176,7 @@ describe('the arrival analysis', () => {
   test('slices are read and never run', async () => {
     const slices = ["{value:40,name:'甲'}", '({"name":"乙","value":"60"})', 'globalThis.ran = 1', '{name:', null]
     answer('GET /tongji/inspAnsBazhuList', () => ({ mapList: [['甲', '乙'], [], [], ['40.00', '60'], slices] }))
-    const screen = await open(inspectionArrivalAnalysisCtrl)
+    const screen = await opened(inspectionArrivalAnalysisCtrl)
     expect(chart(screen, 1).series[0].data).toMatchObject([
       { name: '甲', value: 40 },
       { name: '乙', value: 60 },
@@ -193,9 +188,9 @@ describe('the arrival analysis', () => {
   })
 
   test('a row that stayed while it was asked for again asks for its own month and office', async () => {
-    const screen = await open(inspectionArrivalAnalysisCtrl)
+    const screen = await opened(inspectionArrivalAnalysisCtrl)
     await screen.show(1)
-    answer('GET /tongji/inspAnsLineList', () => new Reply(500))
+    answer('GET /tongji/inspAnsLineList', failure)
     await expect(screen.load()).rejects.toThrow()
     await tapOf(screen, 0)!()
     expect(last()).toEqual({
@@ -207,7 +202,7 @@ describe('the arrival analysis', () => {
   })
 
   test('the towers behind a row say whose they are: those behind a section are of its whole line', async () => {
-    const screen = await open(inspectionArrivalAnalysisCtrl)
+    const screen = await opened(inspectionArrivalAnalysisCtrl)
     for (const whose of ['输电运维一班', '500kV泰泉I线', '500kV泰泉I线全线']) {
       await tapOf(screen, 0)!()
       expect(popup().title).toBe(`${whose}未巡视杆塔`)
@@ -218,7 +213,7 @@ describe('the arrival analysis', () => {
 
 describe('the daily analysis', () => {
   test('each choice asks for its own list; the way back from the days begins anew', async () => {
-    const daily = await open(dailyAnaylzeCtrl)
+    const daily = await opened(dailyAnaylzeCtrl)
     const month = (bzType: string) => ({ startDateStr: '2024-05-01', bzType })
     const steps: [() => unknown, string, object][] = [
       [daily.lineAnalyze, 'inspAnsZYDXZList', month('0')],
@@ -245,7 +240,7 @@ describe('the daily analysis', () => {
   })
 
   test('a section leads to its towers of the whole month; a failed load leaves nothing', async () => {
-    const { screen, lineAnalyze } = await open(dailyAnaylzeCtrl)
+    const { screen, lineAnalyze } = await opened(dailyAnaylzeCtrl)
     const basCSection = { basCLine: { lineName: '泉东线' } }
     const list = [
       { basCSection, jgid: 'o-1', qdid: 's', yxsgts: '9', zgts: '10' },
@@ -265,7 +260,7 @@ describe('the daily analysis', () => {
       startDateStr: '2024-02-01',
       endDateStr: '2024-02-29',
     })
-    answer('GET /tongji/inspAnsZYDXZList', () => new Reply(500))
+    answer('GET /tongji/inspAnsZYDXZList', failure)
     await expect(lineAnalyze()).rejects.toThrow()
     expect(screen.latest).toMatchObject({ figures: undefined, failed: true })
   })
@@ -292,7 +287,7 @@ describe('the area analysis', () => {
       typeMap,
       listMap,
     }))
-    const screen = await open(areaAnaylzeCtrl)
+    const screen = await opened(areaAnaylzeCtrl)
     expect([0, 1].map(at => chart(screen).yAxis.axisLabel.formatter('', at))).toEqual(['甲\n75.00%', '乙'])
     expect(chart(screen, 1).series[0].data).toMatchObject([{ name: '甲', value: 4 }])
     expect(chart(screen, 2).series).toMatchObject([
@@ -302,7 +297,7 @@ describe('the area analysis', () => {
   })
 
   test('another month keeps the chosen office, the tab goes back to the own, and a refused list opens nothing', async () => {
-    const screen = await open(areaAnaylzeCtrl)
+    const screen = await opened(areaAnaylzeCtrl)
     await screen.show(1)
     await chooseIn(screen, '输电运维二班')
     await months(screen).choose(4)
@@ -318,7 +313,7 @@ describe('the area analysis', () => {
 describe('the tower analysis', () => {
   const days = { startDateStr: '2024-05-01', endDateStr: '2024-05-15' }
   test('a team leader has no filter, and sends it empty', async () => {
-    const screen = await open(towerAnaylzeCtrl)
+    const screen = await opened(towerAnaylzeCtrl)
     expect(screen.table.filter).toBeUndefined()
     expect(last()).toEqual({
       path: 'basCInspAnsListByOffice',
@@ -328,7 +323,7 @@ describe('the tower analysis', () => {
 
   test('each tab sends its own conditions, and a figure leads to as many towers', async () => {
     signIn('liuyang')
-    const screen = await open(towerAnaylzeCtrl)
+    const screen = await opened(towerAnaylzeCtrl)
     screen.table.filter!.set({ bzType: '0', voltageGrade: '220', deptId: 'o-1', lineId: 'l-qd' })
     await pickDay(screen, 'from', '2024-05-02')
     expect(client.requests).toHaveLength(1)
@@ -340,7 +335,7 @@ describe('the tower analysis', () => {
 
     const { rows, columns } = screen.latest.figures!.table!
     ;(columns[2].tap!(rows[0]) as () => void)()
-    const detail = await open(() => towerDetailCtrl(shownScreen()!.params as never))
+    const detail = await opened(() => towerDetailCtrl(shownScreen()!.params as never))
     expect(last()).toEqual({
       path: 'towerRecordList',
       params: { ...sent, deptId: 'o-1', dragFlag: '1', pageType: '2' },
@@ -351,14 +346,14 @@ describe('the tower analysis', () => {
     await screen.show(2)
     const sections = screen.latest.figures!.table!
     ;(sections.columns[2].tap!(sections.rows[0]) as () => void)()
-    const ofLine = await open(() => towerDetailCtrl(shownScreen()!.params as never))
+    const ofLine = await opened(() => towerDetailCtrl(shownScreen()!.params as never))
     expect(ofLine.latest.caption).toBe('2024-05-02 至 2024-05-15 · 220kV泉东线全线')
   })
 })
 
 test('a number leads to the towers that it counts, and a view says what it leaves out', async () => {
   signIn('liuyang')
-  const screen = await open(towerAnaylzeCtrl)
+  const screen = await opened(towerAnaylzeCtrl)
   screen.table.filter!.set({ lineId: 'l-qd', lineIdLabel: '220kV泉东线' })
   await screen.search()
   expect(screen.latest.caption).toContain('本表含全部线路')
@@ -370,9 +365,9 @@ test('a number leads to the towers that it counts, and a view says what it leave
 
 describe('the attendance', () => {
   test('days that nobody has chosen go on: opened in the next month, it is of that month', async () => {
-    await open(attendanceRateCtrl)
+    await opened(attendanceRateCtrl)
     vi.setSystemTime(new Date(2024, 5, 4))
-    await open(attendanceRateCtrl)
+    await opened(attendanceRateCtrl)
     expect(last().params).toMatchObject({ startDateStr: '2024-06-01', endDateStr: '2024-06-04' })
   })
 
@@ -387,11 +382,11 @@ describe('the attendance', () => {
     [undefined, ['合计', 0, 0]],
   ])('the sums of %j', async (list, sums) => {
     answer('GET /tongji/dutyReportList', () => ({ list }))
-    expect(cells(await open(attendanceRateCtrl)).at(-1)).toEqual(sums)
+    expect(cells(await opened(attendanceRateCtrl)).at(-1)).toEqual(sums)
   })
 
   test('a refusal is told, and not summed up to 0', async () => {
-    const screen = await open(attendanceRateCtrl)
+    const screen = await opened(attendanceRateCtrl)
     answer('GET /tongji/dutyReportList', () => ({ flag: '统计失败' }))
     await expect(screen.load()).rejects.toThrow()
     expect(screen.latest.failed).toBe(true)
@@ -399,7 +394,7 @@ describe('the attendance', () => {
   })
 
   test('days and office are remembered for one user; a pull drops the name and "all"', async () => {
-    const screen = await open(attendanceRateCtrl)
+    const screen = await opened(attendanceRateCtrl)
     const search = (form: object) => (Object.assign(screen.table.filter!.form, form), screen.table.filter!.search())
     const days = { startDateStr: '2024-05-01', endDateStr: '2024-05-15' }
     await search({ officeId: 'o-2', name: '  ' })
@@ -412,14 +407,14 @@ describe('the attendance', () => {
 
     await pickDay(screen, 'to', '2024-05-10')
     client.requests.length = 0
-    await open(attendanceRateCtrl)
+    await opened(attendanceRateCtrl)
     expect(client.requests.map(({ params }) => params)).toEqual([
       { ...days, endDateStr: '2024-05-10', officeId: 'o-2' },
     ])
 
     forgetUser()
     signIn('liwei')
-    await open(attendanceRateCtrl)
+    await opened(attendanceRateCtrl)
     expect(last().params).toEqual({ ...days, officeId: 'o-1' })
   })
 })
@@ -445,7 +440,7 @@ describe('the open rates', () => {
       { unitid: 'o-1', unitname: team, batchdate: '2024-05' },
     ],
   ])('the people of a row: %$', async (ctrl, tab, title, path, params) => {
-    const screen = await open(ctrl)
+    const screen = await opened(ctrl)
     await screen.show(tab)
     await tapOf(screen, 0)!()
     expect(last()).toEqual({ path, params })
@@ -455,9 +450,8 @@ describe('the open rates', () => {
 
   test('where a row stands for a period alone, the user says whose people he wants', async () => {
     answer('GET /tongji/map_huxianyuanMonththTimeList', () => ({ datas: [{ batchno: '2024-05-01' }] }))
-    const screen = await open(monthOpenRateCtrl)
-    void tapOf(screen, 0)!()
-    await settled()
+    const screen = await opened(monthOpenRateCtrl)
+    await settled(tapOf(screen, 0)!())
     await tapSheet('班组长')
     await settled()
     const asked = { userType: encodeURI('班组长'), companyId: 'c-jn', batchdate: '2024-05-01' }
@@ -468,7 +462,7 @@ describe('the open rates', () => {
   test('the chart of the times draws columns 1, 8 and 4, and a turn loads', async () => {
     const mapList = [['上午'], ...[1, 2, 3, 4, 5, 6, 7, 8].map(at => [String(at)])]
     answer('GET /tongji/map_huxianyuanMonththTimeList', () => ({ mapList }))
-    const screen = await open(monthOpenRateCtrl)
+    const screen = await opened(monthOpenRateCtrl)
     await months(screen).TurnRight()
     expect(last().params).toEqual({ startDateStr: '2023-11-01' })
     expect(chart(screen).tooltip.formatter([{ dataIndex: 0 }])).toBe(
@@ -480,7 +474,7 @@ describe('the open rates', () => {
 describe('the cities', () => {
   test('their patrols open on now and say so, whatever the strip shows; only a tap loads', async () => {
     Object.assign(context, { time_year: 2023, time_month: 12 })
-    const screen = await open(diShiXSTongjiCtr)
+    const screen = await opened(diShiXSTongjiCtr)
     await months(screen).TurnLeft()
     expect(client.requests).toHaveLength(1)
     expect(last().params).toEqual({ startDateStr: '2024-05-15 14:03:09' })
@@ -491,7 +485,7 @@ describe('the cities', () => {
   })
 
   test('their staff keeps its day through a turn', async () => {
-    const screen = await open(diShiRYTongjiCtr)
+    const screen = await opened(diShiRYTongjiCtr)
     const week = screen.table.period as WeekStrip
     await week.TurnRight()
     expect(client.requests).toHaveLength(1)

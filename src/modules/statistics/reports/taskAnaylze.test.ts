@@ -4,7 +4,7 @@ import { setInstallation } from '@/core/installation'
 import { resumes } from '@/core/screens'
 import { fill } from '@/kit/form/fields'
 import { tapChoice } from '../../../../test/choices'
-import { answer, askedAll, openScreen, settled, signIn } from '../../../../test/client'
+import { answer, askedAll, opened, openScreen, settled, signIn } from '../../../../test/client'
 import { taskAnaylzeCtrl } from './taskAnaylze'
 
 test("a company's usual level holds after each load; a search narrows on the phone, as it was entered", async () => {
@@ -16,8 +16,7 @@ test("a company's usual level holds after each load; a search narrows on the pho
     { id: 'c', voltageLevel: '110kV', lineName: '西山线', percent: '0' },
   ]
   answer(key, () => ({ t }))
-  const { ctrl } = openScreen(taskAnaylzeCtrl)
-  await settled()
+  const ctrl = await opened(taskAnaylzeCtrl)
   const table = () => ctrl.latest.figures!.table!
   expect(table().rows).toEqual([t[0]])
   expect(table().tap!(t[0])).toBe(false)
@@ -50,8 +49,7 @@ test.each([[['110kV']], [[{ label: '110千伏', value: '110kV' }]], [[{ label: '
     answer('GET /tongji/findTaskAnaylzeList', () => ({ t: [{ id: 'b', voltageLevel: '110kV' }, { id: 'a' }] }))
     const { ctrl } = openScreen(taskAnaylzeCtrl)
     const filter = ctrl.table.filter!
-    void fill(filter.conditions[0], filter.form)
-    await settled()
+    await settled(fill(filter.conditions[0], filter.form))
     await tapChoice(typeof levels[0] === 'string' ? levels[0] : levels[0].label)
     await filter.search()
     expect(ctrl.latest.figures!.table!.rows).toMatchObject([{ id: 'b' }])

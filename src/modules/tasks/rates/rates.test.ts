@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { resumes } from '@/core/screens'
-import { Reply } from '../../../../demo/answers'
 import {
   answer,
   asked,
   askedAll,
+  failure,
+  opened,
   openScreen,
   settled,
   sheet,
@@ -24,20 +25,15 @@ import { xsStatisticsCtrl } from './xsStatistics'
 import { xsTowerDetailCtrl } from './xsTowerDetail'
 
 beforeEach(() => void signIn('wangfang'))
-async function open<T>(controller: () => T) {
-  const { ctrl } = openScreen(controller)
-  await settled()
-  return ctrl
-}
 const summary = 'GET /trans/getXsSumTj'
 
 test('the overview derives its figures from whole counts, and a part that fails leaves the others', async () => {
   answer(summary, ({ tjtype }) =>
-    tjtype === '1' ? { list: [{ yxsgts: 30, wxs: '10' }, { gtddl: '85.50%' }] } : new Reply(500),
+    tjtype === '1' ? { list: [{ yxsgts: 30, wxs: '10' }, { gtddl: '85.50%' }] } : failure(),
   )
   const row = { xunShiSum: '10', firstXunshi: 6.7, secondXunshi: '5', threeXunshi: null, xunshiRate: '55.00' }
   answer('GET /trans/getXsStatistics', () => ({ xunshiTimes: 2, list: [row] }))
-  const { view, cameras, stations } = await open(() => xsStatisticsCtrl({}))
+  const { view, cameras, stations } = await opened(() => xsStatisticsCtrl({}))
   expect(view.arrival!.middle).toBe('75.00%')
   expect(stations!.failed).toBe(true)
   expect(cameras.value).toMatchObject({ yxzl: 20, yxsl: 11, wxsl: 9, ring: { middle: '55%' } })
@@ -51,7 +47,7 @@ test.each([
     xunshiTimes,
     list: [{ xunShiSum: 10, firstXunshi: 10, secondXunshi: 4 }],
   }))
-  const { cameras } = await open(() => xsStatisticsCtrl({}))
+  const { cameras } = await opened(() => xsStatisticsCtrl({}))
   expect(cameras.value).toMatchObject(figures)
 })
 
@@ -61,9 +57,8 @@ test.each([
   ['byMajor', '5', '专业巡视率', 'xsMajorTowerDetail', { machineFlag: '', major: '1' }],
   ['byMajor', '6', '专项巡视率', 'xsMajorTowerDetail', { machineFlag: '', major: '2' }],
 ] as const)('the rates %s of code %s are %s, and lead to %s', async (list, jrTjtype, title, name, params) => {
-  const { screen } = await open(() => lineRatesCtrl({ list, jrTjtype }))
-  void screen.open(screen.rows[1])
-  await settled()
+  const { screen } = await opened(() => lineRatesCtrl({ list, jrTjtype }))
+  await settled(screen.open(screen.rows[1]))
   await tapSheet('未巡视杆塔')
   expect({ title: screen.title, line: screen.rows[1].lineName }).toEqual({ title, line: '220kV泉东线' })
   expect(shownScreen()).toMatchObject({ name, params: { ...params, type: '2', lineId: 'l-qd' } })
@@ -71,7 +66,7 @@ test.each([
 
 test("the rates open on the ledger's line, keep it through a search, and drop it with a reset", async () => {
   context.xsTjLineId = 'l-qd'
-  const { filter } = (await open(() => lineRatesCtrl({ list: 'byMeans', jrTjtype: '3' }))).screen
+  const { filter } = (await opened(() => lineRatesCtrl({ list: 'byMeans', jrTjtype: '3' }))).screen
   filter!.form.voltageGrade = '220'
   await filter!.search()
   filter!.reset()
@@ -85,18 +80,18 @@ test("the rates open on the ledger's line, keep it through a search, and drop it
 
 test('a page of towers that failed is asked for again, not skipped', async () => {
   const key = 'GET /trans/xstowerRecordList'
-  const replies = [undefined, new Reply(500)]
+  const replies = [undefined, failure()]
   answer(key, () => replies.shift() ?? { status: '1', t: { list: [{}], count: 25 } })
-  const { list } = await open(() => xsTowerDetailCtrl({ type: 2, deptId: 'o-1', paged: true }))
+  const { list } = await opened(() => xsTowerDetailCtrl({ type: 2, deptId: 'o-1', paged: true }))
   await list.loadMore().catch(() => {})
   await list.loadMore()
   expect(askedAll(key).map(({ params }) => params.pageNo + params.pageType)).toEqual(['12', '22', '22'])
 })
 
 test('the camera lists are narrowed by what opened them; a search without a tower sends it empty', async () => {
-  await open(() => cameraListCtrl({ list: 'unpatrolled', item: { lineId: 'l-qd' } }))
+  await opened(() => cameraListCtrl({ list: 'unpatrolled', item: { lineId: 'l-qd' } }))
   expect(asked('GET /trans/getWeiPaiWeiXunDetail')).toEqual({ lineId: 'l-qd', pageNo: '1', pageSize: '10' })
-  const { screen, times } = await open(() => cameraListCtrl({ list: 'devices', item: { officeId: 'o-2' } }))
+  const { screen, times } = await opened(() => cameraListCtrl({ list: 'devices', item: { officeId: 'o-2' } }))
   screen.filter!.form.inputSearch = '021'
   await screen.filter!.search()
   expect(asked('GET /trans/getWeiPaiDeviceDetail')).toMatchObject({
@@ -109,7 +104,7 @@ test('the camera lists are narrowed by what opened them; a search without a towe
 })
 
 test('the cameras are searched by any line and its towers; a reset shows all again', async () => {
-  const { screen } = await open(() => cameraListCtrl({ list: 'devices' }))
+  const { screen } = await opened(() => cameraListCtrl({ list: 'devices' }))
   const { conditions, form, summary, search, reset } = screen.filter!
   const offered = async (at: number) => (await conditions[at].offers!(form))!.map(one => one.label)
   expect(await offered(2)).toContain('220kV泉东线')
@@ -128,7 +123,7 @@ test.each([
   [{ status: '1', flag: '查询成功', t: { list: [] } }, 0, ''],
 ])("the cameras' lines go by their rows: %j", async (reply, rows, refusal) => {
   answer('GET /trans/getWeiPaiXunshiStatisticsByLine', () => ({ ...reply, params: '3' }))
-  const { screen, times } = await open(() => cameraListCtrl({ list: 'lines' }))
+  const { screen, times } = await opened(() => cameraListCtrl({ list: 'lines' }))
   expect(screen.rows).toHaveLength(rows)
   expect(screen.list.refusal).toEqual(refusal)
   expect(times.value).toBe(3)
@@ -150,8 +145,8 @@ test("a station's page shows its row of now when the user comes back to it", asy
 })
 
 test('over the turn of the year the plans are those of the new one', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 11, 31, 17), toFake: ['Date'] })
-  const { topPeriod, choosePeriod, top } = await open(deptTJMoreCtrl)
+  vi.setSystemTime(new Date(2026, 11, 31, 17))
+  const { topPeriod, choosePeriod, top } = await opened(deptTJMoreCtrl)
   await top.choose(3)
   expect(topPeriod()).toBe('2026-12')
   vi.setSystemTime(new Date(2027, 0, 1, 8))
@@ -172,8 +167,8 @@ test('a Sunday ends its week', () => {
 })
 
 test("the department's problems are asked for by month, its plan by quarter", async () => {
-  vi.useFakeTimers({ now: new Date(2024, 4, 9), toFake: ['Date'] })
-  const { top, choosePeriod } = await open(deptTJMoreCtrl)
+  vi.setSystemTime(new Date(2024, 4, 9))
+  const { top, choosePeriod } = await opened(deptTJMoreCtrl)
   expect(asked('POST /deptPatrolTJ/deptTypeTowers')).toEqual({ year: '2024', type: '1', nowJiDu: '2', deptId: 'o-1' })
   await top.choose(3)
   void choosePeriod()
@@ -184,7 +179,7 @@ test("the department's problems are asked for by month, its plan by quarter", as
 
 test('a number that the server refuses to say is not called 0', async () => {
   answer('POST /deptPatrolTJ/deptPatrolTowers', () => ({ status: '-1', flag: '系统繁忙' }))
-  const { panels } = await open(() => deptTJMoreCtrl())
+  const { panels } = await opened(() => deptTJMoreCtrl())
   expect(panels[0].latest).toMatchObject({ figures: undefined, failed: true })
   expect(toasts()).toContain('系统繁忙')
 })
@@ -194,7 +189,7 @@ test("the user's towers are filtered on the phone", async () => {
   answer(key, () => ({
     t: [{ towerNo: '5', isDxs: '0', isQuexian: '1' }, { towerNo: '7' }, { towerNo: '6A', isQuexian: '0' }],
   }))
-  const { towers, section, selectBySection } = await open(deptUserTJMoreCtrl)
+  const { towers, section, selectBySection } = await opened(deptUserTJMoreCtrl)
   const shown = async (after: Promise<unknown>) => (
     await after,
     towers.latest.figures!.table!.rows.map(row => (row as MyTower).towerNo).join()

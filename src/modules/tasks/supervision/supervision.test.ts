@@ -1,16 +1,17 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { tapField } from '../../../../test/forms'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { locals, saveSetting } from '@/core/locals'
 import { goto, leave, resumes, stack } from '@/core/screens'
 import { keptDays } from '@/kit/dates/keptDays'
 import type { ListFilter } from '@/kit/filter/listFilter'
-import { fill } from '@/kit/form/fields'
 import {
   answer,
   asked,
   askedAll,
   client,
+  opened,
   openScreen,
   settled,
   shownScreen,
@@ -30,11 +31,6 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2025, 10, 20, 10) })
   signIn('wangfang')
 })
-async function open<T>(controller: () => T) {
-  const { ctrl } = openScreen(controller)
-  await settled()
-  return ctrl
-}
 /** Starts something that asks, and answers its sheets. */
 async function choosing(start: () => unknown, ...taps: string[]) {
   const done = start()
@@ -43,24 +39,17 @@ async function choosing(start: () => unknown, ...taps: string[]) {
   await done
 }
 const choose = (filter: ListFilter, key: string, ...taps: string[]) =>
-  choosing(
-    () =>
-      fill(
-        filter.conditions.find(one => one.key === key)!,
-        filter.form,
-      ),
-    ...taps,
-  )
+  choosing(() => tapField(filter.conditions, filter.form, key), ...taps)
 
 test('a month whose tasks the server refuses to list does not pass for one without tasks', async () => {
-  const { report } = await open(monthTaskCtrl)
+  const { report } = await opened(monthTaskCtrl)
   answer('GET /task/findTaskAnaylzeList', () => ({ status: '0', flag: '查询失败' }))
   await expect(report.load()).rejects.toThrow()
   expect([report.latest.failed, toasts()]).toEqual([true, ['查询失败']])
 })
 
 test('the monthly analysis sends only what is chosen, and not again for the choice in force', async () => {
-  const { report } = await open(monthTaskCtrl)
+  const { report } = await opened(monthTaskCtrl)
   const [owner, type] = report.table.views[0].choosers!
   const key = 'GET /task/findTaskAnaylzeList'
   await choosing(() => report.choose(owner), '李伟')
@@ -77,7 +66,7 @@ test('the monthly analysis sends only what is chosen, and not again for the choi
 })
 
 test('no overdue tower of one month stays under the next', async () => {
-  const screen = await open(() => wodeyuqiCtrl({ xunshiDalei: 2 }))
+  const screen = await opened(() => wodeyuqiCtrl({ xunshiDalei: 2 }))
   expect(screen.look(screen.rows[0]).lines).toEqual(['特殊'])
   answer('POST /task/getWoDeYuQi', () => ({ status: '1' }))
   if (screen.period?.kind === 'month') await screen.period.TurnRight()
@@ -87,7 +76,7 @@ test('no overdue tower of one month stays under the next', async () => {
 
   // the other tab shows the month that was tapped in this one
   if (screen.period?.kind === 'month') await screen.period.choose(3)
-  await open(() => wodeyuqiCtrl({ xunshiDalei: 1 }))
+  await opened(() => wodeyuqiCtrl({ xunshiDalei: 1 }))
   expect(asked('POST /task/getWoDeYuQi')).toMatchObject({ yuefen: '2025-03', xunshiDalei: '1' })
 })
 
@@ -112,7 +101,7 @@ test('the daily warnings are the periodic tab also where tasks drive the patrols
 })
 
 test('a search in the warnings covers all lines, and is forgotten with the way back to them', async () => {
-  const { screen, towerFilter, showLines, period, view } = await open(richangyujingCtrl)
+  const { screen, towerFilter, showLines, period, view } = await opened(richangyujingCtrl)
   const towers = 'POST /xunshi/popsbzyxjmx'
   await screen.open(screen.rows[1])
   expect(asked(towers)).toMatchObject({ lineId: 'l-qd', startDateStr: '2025-11-01', unitid: 'o-1', shudihua: '1' })
@@ -141,7 +130,7 @@ test('a search in the warnings covers all lines, and is forgotten with the way b
 })
 
 test('while the strip is only turned, a line leads to the towers that it counts, and a return renews them', async () => {
-  const { screen, period } = await open(richangyujingCtrl)
+  const { screen, period } = await opened(richangyujingCtrl)
   await period.TurnLeft()
   await screen.open(screen.rows[1])
   resumes.tell(20 * 60_000)
@@ -155,8 +144,7 @@ test('while the strip is only turned, a line leads to the towers that it counts,
 test('the way back from the towers of a line leads to the lines, and only then out of the warnings', async () => {
   goto('index')
   goto('richangyujing', {})
-  const { ctrl } = openScreen(richangyujingCtrl, stack.at(-1)!.life)
-  await settled()
+  const ctrl = await opened(richangyujingCtrl, stack.at(-1)!.life)
   await ctrl.screen.open(ctrl.screen.rows[1])
   await leave()
   expect([shownScreen()!.name, ctrl.view.towersOf]).toEqual(['richangyujing', undefined])
@@ -166,7 +154,7 @@ test('the way back from the towers of a line leads to the lines, and only then o
 
 test('the detection warnings offer this month and the next two, across the new year', async () => {
   context.jc_month = '2025-10'
-  const { screen, months, chooseMonth } = await open(richangyujingCtrl)
+  const { screen, months, chooseMonth } = await opened(richangyujingCtrl)
   expect(months.value.map(month => month.value)).toEqual(['2025-11', '2025-12', '2026-01'])
   await screen.show('3')
   expect(asked('POST /olvuDetectionWarn/findPageByLineMonth')).toMatchObject({ month: '2025-11' })
@@ -177,7 +165,7 @@ test('the detection warnings offer this month and the next two, across the new y
 test("an office's area goes with the first page of the owners only, however often that is asked for", async () => {
   const key = 'POST /xunshi/olvuTowerOwnerZXList'
   answer(key, () => ({ status: '0', flag: '系统繁忙' }))
-  const screen = await open(yujingtongjiCtrl)
+  const screen = await opened(yujingtongjiCtrl)
   await choose(screen.filter!, 'major', '专项巡视')
   await choose(screen.filter!, 'unitid', '输电运维二班')
   await screen.filter!.search()
@@ -198,7 +186,7 @@ test("an office's area goes with the first page of the owners only, however ofte
 })
 
 test('the tower query shows a tab again without asking, but never a list that a name had narrowed', async () => {
-  const screen = await open(queryTowerOpCtrl)
+  const screen = await opened(queryTowerOpCtrl)
   await screen.show('2')
   await screen.show('1')
   expect(askedAll('GET /bas/getBanzuAndLineNum').length).toBe(1)
@@ -224,7 +212,7 @@ test('towers are found by number or by range, and one that was not patrolled sho
   const tower = (n: number, status = 1) => ({ id: `l-qd-0${n}`, towerNo: `0${n}`, ordernum: n, status })
   answer('GET /bas/getTowerOpDetailList', () => [tower(10), tower(10, 0), tower(21, 0), tower(30)])
   const scope = { startDateStr: '2025-11-01', endDateStr: '2025-11-20' }
-  const screen = await open(() => queryTowerOpTowersCtrl({ line: { id: 'l-qd' }, scope }))
+  const screen = await opened(() => queryTowerOpTowersCtrl({ line: { id: 'l-qd' }, scope }))
   const found = (text: string) => ((screen.text = text), screen.rows.map(row => row.ordernum))
   expect(found('10 21 30')).toEqual([10, 21])
   // two spaces, and the wide one of some keyboards
@@ -233,8 +221,7 @@ test('towers are found by number or by range, and one that was not patrolled sho
   expect(found('1')).toEqual([10, 21])
   expect(found('')).toEqual([10, 21, 30])
   for (const [at, days] of [{ startDateStr: '2025-11-01 00:00:00', endDateStr: '2025-11-20 23:59:59' }, {}].entries()) {
-    void screen.open(screen.rows[at])
-    await settled()
+    await settled(screen.open(screen.rows[at]))
     expect(asked('GET /bas/getTowerOpDetail')).toEqual({ opobjid: screen.rows[at].id, ...days })
     feedback.popups[0].done({ opid: 'op', opobjid: 't', opobjname: '塔', major: at + 1 })
     await settled()
@@ -258,7 +245,7 @@ const records = 'GET /xunshi/getOlvuJobOpList'
 test('a lineman sees his own records, whatever was kept and after a reset too', async () => {
   signIn('liwei')
   context.queryParams_xunshiop = { opuserid: 'u-zhaolei', deptId: 'o-2' }
-  const { filter } = await open(olvuJobOpCompletedCtrl)
+  const { filter } = await opened(olvuJobOpCompletedCtrl)
   await choose(filter!, 'opuserid')
   expect(toasts()).toEqual(['您只能查询自己的巡视记录'])
   filter!.reset()
@@ -274,7 +261,7 @@ test('a lineman sees his own records, whatever was kept and after a reset too', 
 
 test("a manager goes from a team to its people and from a level to its lines; a colleague's record is not his to end", async () => {
   signIn('liuyang')
-  const screen = await open(olvuJobOpCompletedCtrl)
+  const screen = await opened(olvuJobOpCompletedCtrl)
   await choose(screen.filter!, 'deptId', '输电运维二班', '赵磊')
   screen.filter!.form.lineText = '东'
   await choose(screen.filter!, 'lineIdSelected', '110kV', '110kV东山线')

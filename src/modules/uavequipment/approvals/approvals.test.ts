@@ -83,22 +83,17 @@ test('each list of one kind opens its own approvals', async () => {
 
 test('a requisition is granted with the numbers that the approver has set, once it is signed', async () => {
   const ctrl = await opened(() => approvalCtrl({ approvalType: 2, applyId: 'er-2' }))
-  void ctrl.pass()
-  await settled()
-  expect(question()?.text).toBe('请选择审批结果！')
-  await tapQuestion('确定')
+  await settled(ctrl.pass())
+  expect(await tapQuestion('确定')).toBe('请选择审批结果！')
 
   Object.assign(ctrl.form, { saveType: '1', remarks: '先发六片' })
   ctrl.groups[0].modelList[0].materialNum = ''
-  void ctrl.pass()
-  await settled()
-  expect(question()?.text).toBe('请输入核准数量！')
-  await tapQuestion('确定')
+  await settled(ctrl.pass())
+  expect(await tapQuestion('确定')).toBe('请输入核准数量！')
 
   ctrl.groups[0].modelList[0].materialNum = '6'
   expect(ctrl.otherThanAsked(ctrl.groups[0].modelList[0])).toBe('申请数量为8')
-  void ctrl.pass()
-  await settled()
+  await settled(ctrl.pass())
   answer('POST /uavMaterialApp/saveHcApproval', () => ({ status: '7', flag: '该申请单已撤回' }))
   await signOnTop()
   expect(toasts()).toEqual(['该申请单已撤回'])
@@ -106,8 +101,7 @@ test('a requisition is granted with the numbers that the approver has set, once 
 
   delete client.answers['POST /uavMaterialApp/saveHcApproval']
   answer('POST /uavMaterialApp/saveHcApproval', silence)
-  void ctrl.pass()
-  await settled()
+  await settled(ctrl.pass())
   await signOnTop()
   // the form below stands still
   expect([shownScreen()?.name, sheet()]).toEqual(['approvalSign', ['再查一次', '先做别的']])
@@ -124,10 +118,8 @@ test('who signs after a colleague has decided is told so, and decides nothing mo
   const ctrl = await opened(() => approvalCtrl({ approvalType: 3, repairId: 'ep-1', repairType: '1' }))
   repairs(client.world)[0].steps.push({ approverName: '刘洋' } as Step)
   ctrl.form.saveType = '2'
-  void ctrl.pass()
-  await settled()
-  void signOnTop()
-  await settled()
+  await settled(ctrl.pass())
+  await settled(signOnTop())
   expect(question()?.text).toBe('该记录已由刘洋处理，您的提交未被采用。')
   expect(askedAll('POST /uavMaterialApp/saveWxApproval')).toEqual([])
 })
@@ -139,20 +131,16 @@ test('what the applicant has changed since is not granted before its approver ha
   requisitions(client.world)[1].models[0].materialNum = 20
   // words in place of the requisition neither say that it is as it was, nor take its place
   const detail = 'POST /uavMaterialApp/getHcApplyDeatil'
-  const usual = client.answers[detail]
   answer(detail, () => ({ status: '7', t: '查询失败' }))
-  void ctrl.pass()
-  await settled()
+  await settled(ctrl.pass())
   await signOnTop()
-  answer(detail, usual)
-  void ctrl.pass()
-  await settled()
+  answer(detail)
+  await settled(ctrl.pass())
   await signOnTop()
   expect(askedAll('POST /uavMaterialApp/saveHcApproval')).toEqual([])
   expect(ctrl.groups[0].modelList[0].materialNum).toBe(20)
   ctrl.groups[0].modelList[0].materialNum = '6'
-  void ctrl.pass()
-  await settled()
+  await settled(ctrl.pass())
   await signOnTop()
   expect(askedAll('POST /uavMaterialApp/saveHcApproval')).toHaveLength(1)
 })
@@ -165,8 +153,7 @@ test.each<[ApprovalParams, string, object]>([
 ])('a case is decided with what its approver has found out: %o', async (params, operation, sent) => {
   const ctrl = await opened(() => approvalCtrl(params))
   Object.assign(ctrl.form, { caseNo: 'AJ-7', analysisCost: '300', saveType: '1' })
-  void ctrl.pass()
-  await settled()
+  await settled(ctrl.pass())
   await signOnTop()
   const { json } = askedAll(`POST /uavMaterialApp/${operation}`)[0]
   expect(json).toMatchObject({ ...sent, caseAnalysis: { caseNo: 'AJ-7', analysisCost: '300', casePath: '' } })
@@ -188,8 +175,7 @@ test('a requisition that was withdrawn and submitted again still waits for its a
   const ctrl = await opened(() => approvalCtrl({ approvalType: 2, applyId: 'er-2' }))
   requisitions(client.world)[1].steps.push({ approverName: '陈飞', shResult: '提交申请' } as Step)
   ctrl.form.saveType = '1'
-  void ctrl.pass()
-  await settled()
+  await settled(ctrl.pass())
   await signOnTop()
   expect(askedAll('POST /uavMaterialApp/saveHcApproval')).toHaveLength(1)
 })
@@ -198,10 +184,8 @@ test('a requisition that its applicant has withdrawn meanwhile is not approved',
   const ctrl = await opened(() => approvalCtrl({ approvalType: 1, applyId: 'er-3' }))
   ctrl.form.saveType = '1'
   requisitions(client.world).find(({ id }) => id === 'er-3')!.status = '0'
-  void ctrl.pass()
-  await settled()
-  void signOnTop()
-  await settled()
+  await settled(ctrl.pass())
+  await settled(signOnTop())
   expect(question()?.text).toBe('该记录已撤回或退回，您的提交未被采用。')
   expect(asked('POST /uavMaterialApp/saveApproval')).toBeUndefined()
 })
@@ -213,10 +197,8 @@ test.each([
   const ctrl = await opened(() => approvalCtrl(params))
   ctrl.form.saveType = '1'
   stored(client.world).splice(0)
-  void ctrl.pass()
-  await settled()
-  void signOnTop()
-  await settled()
+  await settled(ctrl.pass())
+  await settled(signOnTop())
   expect(question()?.text).toBe('该记录已撤回或退回，您的提交未被采用。')
 })
 
@@ -226,10 +208,8 @@ test.each([
 ] as const)('a case that a colleague had returned before it was opened is not decided on: %o', async (params, save) => {
   const ctrl = await opened(() => approvalCtrl(params))
   ctrl.form.saveType = '1'
-  void ctrl.pass()
-  await settled()
-  void signOnTop()
-  await settled()
+  await settled(ctrl.pass())
+  await settled(signOnTop())
   expect(question()?.text).toBe('该记录已撤回或退回，您的提交未被采用。')
   expect(asked(`POST /uavMaterialApp/${save}`)).toBeUndefined()
 })
@@ -242,10 +222,8 @@ test('an application that was decided before it was opened, from an older list, 
   one.status = '2'
   const ctrl = await opened(() => approvalCtrl({ approvalType: 1, applyId: 'er-3' }))
   ctrl.form.saveType = '1'
-  void ctrl.pass()
-  await settled()
-  void signOnTop()
-  await settled()
+  await settled(ctrl.pass())
+  await settled(signOnTop())
   expect(question()?.text).toBe('该记录已进入下一步，您的提交未被采用。')
   expect(asked('POST /uavMaterialApp/saveApproval')).toBeUndefined()
 })

@@ -4,19 +4,20 @@ import {
   askedAll,
   client,
   localFile,
+  loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
   shownScreen,
   signIn,
-  silence,
   tapQuestion,
   tapSheet,
   toasts,
 } from '../../../../test/client'
 import { beforeEach, expect, test } from 'vitest'
 import { areaByCode, code, codeText, deviceByCode, equipment } from '../../../../demo/equipment/stock'
-import { endClient, form, open } from '../../../../test/forms'
+import { endClient, form, open, tapField } from '../../../../test/forms'
 import { tapTree } from '../../../../test/trees'
 import { goto, stack } from '@/core/screens'
 import { type Field, fill } from '@/kit/form/fields'
@@ -27,8 +28,7 @@ import { materialInsuranceCtrl } from './insurance'
 beforeEach(() => void signIn('tianjing'))
 
 async function start(action: () => unknown) {
-  void action()
-  await settled()
+  await settled(action())
 }
 /** The text of a code, or the serial of a printed one. */
 function scan(shown: number | string, action: () => unknown) {
@@ -46,12 +46,7 @@ async function choose<R extends object>(
   key: string,
   path: string[],
 ) {
-  await start(() =>
-    fill(
-      fields.find(field => field.key === key)!,
-      form,
-    ),
-  )
+  await start(() => tapField(fields, form, key))
   await tapTree(...path)
 }
 const [device, location, free, other] = [21, 1, 7, 8]
@@ -132,8 +127,7 @@ test('a device is bound with the model that was chosen, and can be insured; the 
 test('a binding whose answer got lost is found by its code; nothing of it reaches the next device', async () => {
   const { ctrl } = openScreen(uavScanBindCtrl)
   const saving = 'POST /uavMaterialApp/saveMaterialBind'
-  const save = client.answers[saving]
-  answer(saving, (...call) => (save(...call), silence()))
+  loseAnswers(saving)
   await scan(free, ctrl.scan)
   const entered = { modelId: 'em-fx2', rcSerialNo: 'RC-1', serialNo: 'SN-3' }
   Object.assign(ctrl.newTask, { materialModelName: 'FX-200 四旋翼', ...entered })
@@ -146,7 +140,7 @@ test('a binding whose answer got lost is found by its code; nothing of it reache
   ctrl.insure()
   expect(shownScreen()).toMatchObject({ params: { item: 'SN-3' } })
 
-  answer(saving, save)
+  answer(saving)
   await scan(other, ctrl.scan)
   Object.assign(ctrl.newTask, { materialModelName: 'FX-200 四旋翼', modelId: 'em-fx2' })
   await ctrl.save()
@@ -232,10 +226,9 @@ test('a location whose save got no answer is not sent again after the phone has 
   await scan(free, ctrl.scan)
   await choose(ctrl, 'areaName', ['无人机库房', 'A2 货架', '顶层左'])
   const key = 'POST /uavMaterialApp/saveArea'
-  const store = client.answers[key]
-  answer(key, (...call) => (store(...call), silence()))
+  loseAnswers(key)
   await ctrl.save().catch(() => {})
-  answer(key, store)
+  answer(key)
   await settled()
   endClient()
   await open(place)
@@ -278,8 +271,7 @@ test('a new location needs a code, a shelf, a name and a position; both screens 
 test('the way home from a new location asks about the form below', async () => {
   goto('indexForMore')
   goto('uavMaterialArea')
-  const { ctrl: below } = openScreen(uavMaterialAreaCtrl, stack.at(-1)!.life)
-  await settled()
+  const below = await opened(uavMaterialAreaCtrl, stack.at(-1)!.life)
   below.form.remark = '靠窗'
   async function goHome() {
     await start(below.another.run)

@@ -1,4 +1,4 @@
-import { type Road, walkRoads } from '../../../../test/roads'
+import { road } from '../../../../test/roads'
 import { codeText } from '../../../../demo/equipment/stock'
 import { client, localFile } from '../../../../test/client'
 import { addNewAreaCtrl, uavMaterialAreaCtrl } from './areas'
@@ -6,8 +6,7 @@ import { uavScanBindCtrl } from './binding'
 import { materialInsuranceCtrl } from './insurance'
 
 const showFreeCode = () => (client.script['BarcodeScanner scan'] = { text: codeText(7) })
-const binding: Road<ReturnType<typeof uavScanBindCtrl>> = {
-  name: 'a drone gets its code',
+road('a drone gets its code', {
   as: 'tianjing',
   open: uavScanBindCtrl,
   async fill({ newTask, scan }) {
@@ -16,14 +15,11 @@ const binding: Road<ReturnType<typeof uavScanBindCtrl>> = {
     Object.assign(newTask, { materialModelName: 'FX-200 四旋翼', modelId: 'em-fx2' })
   },
   changes: ({ newTask }) => (newTask.remarks = '备用机'),
-  save: ({ save }) => save(),
   record: 'POST /uavMaterialApp/saveMaterialBind',
   single: true,
-}
-const location: Road<ReturnType<typeof uavMaterialAreaCtrl>> = {
-  name: 'a location gets its code',
+})
+road('a location gets its code', {
   as: 'tianjing',
-  from: 'indexForMore',
   state: 'uavMaterialArea',
   open: uavMaterialAreaCtrl,
   async fill({ form, scan }) {
@@ -32,14 +28,11 @@ const location: Road<ReturnType<typeof uavMaterialAreaCtrl>> = {
     Object.assign(form, { id: 'ea-8', areaName: '顶层左' })
   },
   changes: ({ form }) => (form.remark = '靠窗'),
-  save: ({ save }) => save(),
   record: 'POST /uavMaterialApp/saveArea',
   single: true,
-}
-const newLocation: Road<ReturnType<typeof addNewAreaCtrl>> = {
-  name: 'a new location is made, with its code',
+})
+road('a new location is made, with its code', {
   as: 'tianjing',
-  from: 'indexForMore',
   state: 'addNewArea',
   open: () => addNewAreaCtrl({}),
   async fill({ form, scan }) {
@@ -48,12 +41,10 @@ const newLocation: Road<ReturnType<typeof addNewAreaCtrl>> = {
     Object.assign(form, { id: 'es-3', areaName: '新左', columnNo: '4', rowNo: '4' })
   },
   changes: ({ form }) => (form.remark = '靠窗'),
-  save: ({ save }) => save(),
   record: 'POST /uavMaterialApp/saveAreaForCode',
   single: true,
-}
-const insurance: Road<ReturnType<typeof materialInsuranceCtrl>> = {
-  name: 'the insurance of a drone is written down',
+})
+road('the insurance of a drone is written down', {
   as: 'tianjing',
   open: () => materialInsuranceCtrl('SN2600021'),
   async fill({ form, documents }) {
@@ -64,9 +55,6 @@ const insurance: Road<ReturnType<typeof materialInsuranceCtrl>> = {
     form.insuranceNo = 'PD-2'
     while (documents.photos.length < 2) await documents.put(localFile('list.pdf'), { source: 'document' })
   },
-  save: ({ save }) => save(),
   record: 'POST /uavMaterialApp/saveInsurance',
   untold: 'insurances are listed only for a device under repair',
-}
-
-walkRoads([binding, location, newLocation, insurance])
+})

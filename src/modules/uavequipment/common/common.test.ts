@@ -6,7 +6,6 @@ import {
   asked,
   askedAll,
   client,
-  localFile,
   openScreen,
   question,
   settled,
@@ -239,8 +238,6 @@ test('the scanner opens again after each device, until the user closes it, saves
 
 test('photos are sent with their paths and names; one that did not go up is said and can be sent again', async () => {
   signIn()
-  let shots = 0
-  client.script['Camera takePicture'] = () => localFile(`${++shots}.jpg`)
   const photo = 'POST /uavMaterialApp/saveCkFile'
   answer(photo, (_asked, _world, { files: [{ name }] }) => `up/${name},${name}`)
   const { ctrl: photos } = openScreen(() => equipmentPhotos())
@@ -248,8 +245,8 @@ test('photos are sent with their paths and names; one that did not go up is said
   await photos.add()
   void photos.remove(photos.photos[0])
   await tapQuestion('确认')
-  expect(pathsOf(photos)).toBe('up/2.jpg,')
-  expect(namesOf(photos)).toBe('2.jpg,')
+  expect(pathsOf(photos)).toBe('up/shot-2.jpg,')
+  expect(namesOf(photos)).toBe('shot-2.jpg,')
   expect(askedAll(photo)[0]).toMatchObject({
     params: { userId: 'u-liwei' },
     files: [{ field: 'file', type: 'image/png' }],
@@ -258,7 +255,7 @@ test('photos are sent with their paths and names; one that did not go up is said
   await photos.add()
   expect(question()).toMatchObject({ title: '上传文件', text: '网络不稳定，请重新上传!' })
   await tapQuestion('确定')
-  expect(pathsOf(photos)).toBe('up/2.jpg,')
+  expect(pathsOf(photos)).toBe('up/shot-2.jpg,')
   expect(await photos.sendMissing()).toBe(false)
 })
 
@@ -273,11 +270,9 @@ test('a refused cancelling is said, and the order stays', async () => {
   const { ctrl: list } = await opened(deviceOutCtrl)
   answer('POST /uavMaterialApp/deleteHcApply', () => ({ status: '1', flag: '已开始备货，操作失败' }))
   await tapButton(list.actions(list.rows.find(row => row.id === 'er-5')!), '消单')
-  expect(question()?.text).toBe('是否确定消单？')
-  await tapQuestion('取消')
+  expect(await tapQuestion('取消')).toBe('是否确定消单？')
   expect(askedAll('POST /uavMaterialApp/deleteHcApply')).toEqual([])
-  await tapButton(list.actions(list.rows.find(row => row.id === 'er-5')!), '消单')
-  await tapQuestion('确定')
+  await tapButton(list.actions(list.rows.find(row => row.id === 'er-5')!), '消单', '确定')
   expect(question()?.text).toBe('已开始备货，操作失败')
   expect(list.rows).toHaveLength(5)
 })

@@ -1,5 +1,4 @@
 import { expect, test, vi } from 'vitest'
-import { Reply } from '../../../../demo/answers'
 import { equipment } from '../../../../demo/equipment/stock'
 import { storeOutOrders } from '../../../../demo/equipment/storeOut'
 import { personCode } from '../../../../demo/materials/stock'
@@ -7,6 +6,8 @@ import {
   answer,
   askedAll,
   client,
+  failure,
+  loseAnswers,
   openScreen,
   question,
   settled,
@@ -60,8 +61,7 @@ test.each<[string, string, Omit<OrderParams, 'ckId'>, string]>([
   expect(shownScreen()).toMatchObject({ name: state, params: { ckId } })
   const detail = openScreen(() => orderCtrl({ ...params, ckId })).ctrl
   await settled()
-  void detail.sign!()
-  await settled()
+  await settled(detail.sign!())
   await signOnTop()
   expect(askedAll('POST /uavMaterialApp/saveQsCk')[0].json).toEqual({
     recipient: 'u-chenfei',
@@ -86,16 +86,13 @@ test('an order goes to the colleague whose code is scanned, with all its devices
   const { ctrl: order } = await opened(() => orderCtrl({ view: 'passingOn', ckId: 'eo-1' }))
   async function scan(text: string) {
     client.script['BarcodeScanner scan'] = { text }
-    void order.lzQrCode!()
-    await settled()
-    expect(question()?.text).toBe('请扫描人物二维码')
-    await tapQuestion('确定')
+    await settled(order.lzQrCode!())
+    expect(await tapQuestion('确定')).toBe('请扫描人物二维码')
   }
   await scan('')
   expect(question()).toBeUndefined()
   await scan('person:nobody')
-  expect(question()?.text).toContain('未识别到该人员')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toContain('未识别到该人员')
 
   await scan(personCode('u-xuming'))
   expect(question()).toMatchObject({
@@ -121,17 +118,14 @@ test('who passes an order to another after a lost answer reads who has it', asyn
   const { ctrl: order } = await opened(() => orderCtrl({ view: 'passingOn', ckId: 'eo-1' }))
   async function passTo(id: string) {
     client.script['BarcodeScanner scan'] = { text: personCode(id) }
-    void order.lzQrCode!().catch(() => {})
-    await settled()
+    await settled(order.lzQrCode!().catch(() => {}))
     for (const asked of ['请扫描人物二维码', '流转对象']) {
-      expect(question()?.text).toContain(asked)
-      await tapQuestion('确定')
+      expect(await tapQuestion('确定')).toContain(asked)
     }
   }
-  const { [passOn]: passes } = client.answers
-  answer(passOn, (...request) => (passes(...request), silence()))
+  loseAnswers(passOn)
   await passTo('u-liwei')
-  answer(passOn, passes)
+  answer(passOn)
   await passTo('u-xuming')
   expect(question()?.text).toBe('上次提交的内容已保存，本次内容没有提交，请核对。')
   expect(askedAll(passOn)).toHaveLength(1)
@@ -139,7 +133,7 @@ test('who passes an order to another after a lost answer reads who has it', asyn
 })
 
 test('orders that were left open in the evening are asked for again in the morning', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 11, 1, 20), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 11, 1, 20))
   await opened(signCircleCtrl)
   vi.setSystemTime(new Date(2026, 11, 2, 7))
   resumes.tell()
@@ -151,8 +145,7 @@ test('an order that a colleague has by now is not passed on to a third', async (
   const { ctrl: order } = await opened(() => orderCtrl({ view: 'passingOn', ckId: 'eo-1' }))
   storeOutOrders(client.world)[0].recipient = 'u-liwei'
   client.script['BarcodeScanner scan'] = { text: personCode('u-xuming') }
-  void order.lzQrCode!()
-  await settled()
+  await settled(order.lzQrCode!())
   for (const _ of ['扫码', '流转']) await tapQuestion('确定')
   expect(question()?.text).toBe('该出库单已流转，不在您名下。')
   expect(askedAll(passOn)).toEqual([])
@@ -160,23 +153,20 @@ test('an order that a colleague has by now is not passed on to a third', async (
 
   // he would hand the devices over, and believe that they are his no more
   answer(orders, silence)
-  void order.lzQrCode!().catch(() => {})
-  await settled()
+  await settled(order.lzQrCode!().catch(() => {}))
   for (const _ of ['扫码', '流转']) await tapQuestion('确定')
   expect([question()?.text, askedAll(passOn)]).toEqual(['网络错误！', []])
   await tapQuestion('确定')
 
   // where the service fails to list them, nothing speaks against it
-  answer(orders, () => new Reply(500))
-  void order.lzQrCode!()
-  await settled()
+  answer(orders, failure)
+  await settled(order.lzQrCode!())
   for (const _ of ['扫码', '流转']) await tapQuestion('确定')
   expect(askedAll(passOn)).toHaveLength(1)
 })
 
 test('the pad says who signs for the devices: a team may share the phone', async () => {
   const { ctrl: order } = await opened(() => orderCtrl({ view: 'device', ckId: 'eo-2' }))
-  void order.sign!()
-  await settled()
+  await settled(order.sign!())
   expect(shownScreen()).toMatchObject({ name: 'uavQsSign', params: { whose: 'user' } })
 })

@@ -1,17 +1,18 @@
-import { expect, test } from 'vitest'
-import { Reply } from '../../../../demo/answers'
+import { beforeEach, expect, test } from 'vitest'
 import { requisitionOf, requisitions } from '../../../../demo/equipment/requisitions'
 import {
   answer,
   askedAll,
   client,
-  openScreen,
+  failure,
+  loseAnswers,
+  opened,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
-  sheet,
   tapQuestion,
   toasts,
 } from '../../../../test/client'
@@ -27,13 +28,10 @@ import { requisitionCtrl } from './form'
 import { getNewPageCtrl, reqApplyCtrl } from './lists'
 
 const saveDevices = 'POST /uavMaterialApp/saveApply'
-async function opened<T>(controller: () => T) {
+beforeEach(() => {
   signIn('chenfei')
   goto('reqApply')
-  const screen = openScreen(controller).ctrl
-  await settled()
-  return screen
-}
+})
 const drone = () => ({ id: 'em-fx3', materialName: 'FX-300 四旋翼', typeName: '多旋翼无人机', materialNum: 1 })
 const group = () => ({ typeName: '多旋翼无人机', modelList: [drone()] })
 
@@ -60,8 +58,7 @@ test('a requisition is checked, kept without a type, and submitted with a signat
 
   const again = await opened(() => requisitionCtrl({ kind: 'device', applyId: kept.id }))
   enterInto(again.draft.form, { reason: '应急巡线', overDate: '2027-01-31' })
-  void again.submit()
-  await settled()
+  await settled(again.submit())
   await signOnTop()
   expect(askedAll(saveDevices).at(-1)!.json).toMatchObject({ id: kept.id, signUrl: drawing, overDate: '2027-01-31' })
   expect(requisitions(client.world).at(-1)).toMatchObject({ id: kept.id, status: '1', reason: '应急巡线' })
@@ -81,8 +78,7 @@ test('the models of a draft that comes back are those of the catalogue now, with
 
 test('who only looks at the models has begun nothing', async () => {
   const form = await opened(() => requisitionCtrl({ kind: 'device' }))
-  void form.choseMat()
-  await settled()
+  await settled(form.choseMat())
   feedback.popups.at(-1)!.done(undefined)
   await settled()
   expect((await opened(() => requisitionCtrl({ kind: 'device' }))).draft.resumed).toBe(false)
@@ -104,15 +100,13 @@ test.each([
   const form = await opened(() => requisitionCtrl({ kind: 'device', applyId: 'er-4' }))
   enterInto(form.draft.form, { groups: [group()], applyType: '1' })
   answer(saveDevices, () => ({ status: '1', flag: '没有审批人' }))
-  void form.submit()
-  await settled()
+  await settled(form.submit())
   await signOnTop()
   expect(shownScreen()?.name).toBe('reqApply')
   expect(toasts()).toEqual(['没有审批人'])
 
   answer(saveDevices, nothing)
-  void form.submit()
-  await settled()
+  await settled(form.submit())
   await signOnTop()
   expect(shownScreen()?.name).toBe('uavMaterialSign')
   const sent = askedAll(saveDevices).length
@@ -126,10 +120,8 @@ test.each([
 test('a new requisition whose answer got lost is found in the list, and not sent again', async () => {
   const form = await opened(() => requisitionCtrl({ kind: 'device' }))
   enterInto(form.draft.form, { groups: [group()], applyType: '1' })
-  const { [saveDevices]: stored } = client.answers
-  answer(saveDevices, (...given) => (stored(...given), silence()))
-  void form.submit()
-  await settled()
+  loseAnswers(saveDevices)
+  await settled(form.submit())
   await signOnTop()
   await signOnTop()
   expect(shownScreen()?.name).toBe('reqApply')
@@ -139,12 +131,10 @@ test('a new requisition whose answer got lost is found in the list, and not sent
 test('a requisition that was submitted, though its answer got lost, is not put back by keeping it', async () => {
   const form = await opened(() => requisitionCtrl({ kind: 'device' }))
   enterInto(form.draft.form, { groups: [group()], applyType: '1' })
-  const { [saveDevices]: stored } = client.answers
-  answer(saveDevices, (...given) => (stored(...given), silence()))
-  void form.submit()
-  await settled()
+  loseAnswers(saveDevices)
+  await settled(form.submit())
   await signOnTop()
-  answer(saveDevices, stored)
+  answer(saveDevices)
   await form.zhSave()
   expect(askedAll(saveDevices)).toHaveLength(1)
   expect(requisitions(client.world).at(-1)!.status).toBe('1')
@@ -181,7 +171,6 @@ test('each try has a number of its own, also after one that never arrived', asyn
   const tries = () => askedAll(saveDevices).map(({ json }) => json.applyNo)
   const form = await opened(() => requisitionCtrl({ kind: 'device' }))
   form.draft.entered.groups = [group()]
-  const { [saveDevices]: stored } = client.answers
   answer(saveDevices, () => ({ status: '1', flag: '申请单号已存在' }))
   await form.zhSave()
   await tapQuestion('确定')
@@ -191,11 +180,11 @@ test('each try has a number of its own, also after one that never arrived', asyn
   const again = await opened(() => requisitionCtrl({ kind: 'device' }))
   expect(again.draft.resumed).toBe(true)
   expect(tries()).toEqual([expect.any(String)])
-  answer(saveDevices, () => new Reply(500))
+  answer(saveDevices, failure)
   await expect(again.zhSave()).rejects.toThrow()
   await tapQuestion('确定')
   await settled()
-  answer(saveDevices, stored)
+  answer(saveDevices)
   await (await opened(() => requisitionCtrl({ kind: 'device' }))).zhSave()
   expect(new Set(tries()).size).toBe(3)
 })
@@ -203,12 +192,11 @@ test('each try has a number of its own, also after one that never arrived', asyn
 test('where the list names no numbers, the user is asked before a requisition is sent again', async () => {
   const form = await opened(() => requisitionCtrl({ kind: 'device' }))
   form.draft.entered.groups = [group()]
-  answer(saveDevices, () => new Reply(500))
+  answer(saveDevices, failure)
   answer('POST /uavMaterialApp/getApplyOrder', () => ({ t: [{ id: 'r' }] }))
   await expect(form.zhSave()).rejects.toThrow()
   await tapQuestion('确定')
-  void form.zhSave()
-  await settled()
+  await settled(form.zhSave())
   expect(sheet()).toContain('没有成功，再次提交')
   expect(askedAll(saveDevices)).toHaveLength(1)
 })
@@ -236,8 +224,7 @@ test('withdrawing asks first, deleting does not; both load the list again', asyn
   const list = await opened(reqApplyCtrl)
   const row = (id: string) => list.rows.find(one => one.id === id)!
   await tapButton(list.actions(row('er-3')), '撤回')
-  expect(question()?.text).toBe('是否确定撤回？')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('是否确定撤回？')
   expect(row('er-3').status).toBe('0')
   await tapButton(list.actions(row('er-3')), '删除')
   expect(row('er-3')).toBeUndefined()
@@ -289,13 +276,11 @@ test('a form that got no number asks for one when it is saved', async () => {
 
 test('a model that was added elsewhere meanwhile stays beside the one that is added here', async () => {
   const { choseMat, submit } = await opened(() => requisitionCtrl({ kind: 'device', applyId: 'er-4' }))
-  void choseMat()
-  await settled()
+  await settled(choseMat())
   await tapTree('无人机', '多旋翼无人机', 'FX-300 四旋翼')
   const stored = requisitions(client.world)[3]
   stored.models = [...stored.models, { ...stored.models[0], id: 'em-gy5', materialName: 'GY-5 固定翼' }]
-  void submit()
-  await settled()
+  await settled(submit())
   await signOnTop()
   const ids = () => stored.models.map(({ id }) => id)
   expect(ids()).toEqual(expect.arrayContaining(['em-fx2', 'em-gy5', 'em-fx3']))
@@ -306,8 +291,7 @@ test('a requisition whose changes wait in its form is not submitted without them
   enterInto(draft.form, { reason: '训练' })
   await settled()
   const detail = await opened(() => applyDetailCtrl({ kind: 'device', applyId: 'er-4' }))
-  void detail.commitApply()
-  await settled()
+  await settled(detail.commitApply())
   await tapQuestion('去修改页')
   expect(shownScreen()).toMatchObject({ name: 'applyAgain', params: { applyId: 'er-4' } })
 })
@@ -322,18 +306,15 @@ test('a detail shows what the server holds, and is submitted with the changed co
     ]),
   )
   detail.groups[0].modelList[0].materialNum = '3'
-  void detail.commitApply()
-  await settled()
+  await settled(detail.commitApply())
   await signOnTop()
   expect(requisitions(client.world)[3]).toMatchObject({ status: '1', models: [{ materialNum: '3' }] })
 
   requisitions(client.world)[3].status = '3'
   await detail.state.again()
   answer('POST /uavMaterialApp/cancleApply', () => ({ status: '2', flag: '审批人正在处理' }))
-  void detail.cancleApply()
-  await settled()
-  expect(question()?.text).toBe('是否确定消单')
-  await tapQuestion('确定')
+  await settled(detail.cancleApply())
+  expect(await tapQuestion('确定')).toBe('是否确定消单')
   expect(question()?.text).toBe('审批人正在处理')
 })
 
@@ -346,24 +327,19 @@ test('a requisition that is withdrawn, though the answer got lost, or was return
       .find(({ label }) => label === '撤回')!
       .tap()
   async function again(id: string) {
-    void withdraw(id)
-    await settled()
+    await settled(withdraw(id))
     await tapQuestion('确定')
     await settled()
-    expect(question()?.text).toBe('该记录刚有变化，请核对后再操作。')
-    await tapQuestion('确定')
+    expect(await tapQuestion('确定')).toBe('该记录刚有变化，请核对后再操作。')
     expect(list.rows.find(row => row.id === id)).toMatchObject({ status: requisitionOf(client.world, id)!.status })
   }
   const [device, consumable] = ['1', '2'].map(flag => mine.find(one => one.orderFlag === flag)!)
   const cancel = 'POST /uavMaterialApp/cancleApply'
-  const { [cancel]: stored } = client.answers
-  answer(cancel, (...given) => (stored(...given), silence()))
-  const lost = expect(withdraw(device.id)).rejects.toThrow()
-  await settled()
+  loseAnswers(cancel)
+  await settled(expect(withdraw(device.id)).rejects.toThrow())
   await tapQuestion('确定')
-  await lost
   await tapQuestion('确定')
-  answer(cancel, stored)
+  answer(cancel)
   await again(device.id)
   consumable.status = '3'
   await again(consumable.id)
@@ -372,8 +348,7 @@ test('a requisition that is withdrawn, though the answer got lost, or was return
 test('a requisition that was returned while its detail was open is not cancelled from there', async () => {
   const detail = await opened(() => applyDetailCtrl({ kind: 'device', applyId: 'er-3' }))
   requisitionOf(client.world, 'er-3')!.status = '3'
-  void detail.cancleApply()
-  await settled()
+  await settled(detail.cancleApply())
   await tapQuestion('确定')
   expect(question()?.text).toBe('该记录刚被修改，没有删除，请核对。')
   expect(requisitionOf(client.world, 'er-3')).toBeDefined()
@@ -383,8 +358,7 @@ test('a requisition that was returned while its detail was open is not cancelled
 test('a requisition that was approved while its detail was open is not cancelled from there', async () => {
   const detail = await opened(() => applyDetailCtrl({ kind: 'device', applyId: 'er-3' }))
   requisitionOf(client.world, 'er-3')!.status = '7'
-  void detail.cancleApply()
-  await settled()
+  await settled(detail.cancleApply())
   await tapQuestion('确定')
   expect(question()?.text).toBe('该记录刚被修改，没有删除，请核对。')
   expect(askedAll('POST /uavMaterialApp/cancleApply')).toEqual([])
@@ -393,12 +367,10 @@ test('a requisition that was approved while its detail was open is not cancelled
 test('a new requisition that has arrived without its answer, and was returned since, is not submitted again unread', async () => {
   const form = await opened(() => requisitionCtrl({ kind: 'device' }))
   enterInto(form.draft.form, { groups: [group()], applyType: '1' })
-  const { [saveDevices]: stored } = client.answers
-  answer(saveDevices, (...given) => (stored(...given), silence()))
-  void form.submit()
-  await settled()
+  loseAnswers(saveDevices)
+  await settled(form.submit())
   await signOnTop()
-  answer(saveDevices, stored)
+  answer(saveDevices)
   const arrived = requisitions(client.world).at(-1)!
   Object.assign(arrived, { status: '3', remarks: '请先用库存电池' })
   await signOnTop()
@@ -411,23 +383,18 @@ test.each([
   ['its form', () => requisitionCtrl({ kind: 'device', applyId: 'er-4' }).submit],
   ['its detail', () => applyDetailCtrl({ kind: 'device', applyId: 'er-4' }).commitApply],
 ])('a requisition that is returned again after a lost answer is not submitted unread from %s', async (_, screen) => {
-  signIn('chenfei')
   const returned = Object.assign(requisitionOf(client.world, 'er-4')!, { status: '3', remarks: '数量过多' })
   const submit = await opened(screen)
-  const { [saveDevices]: stored } = client.answers
-  answer(saveDevices, (...given) => (stored(...given), new Reply(500)))
-  void submit()
-  await settled()
+  loseAnswers(saveDevices, failure)
+  await settled(submit())
   await signOnTop()
-  answer(saveDevices, stored)
+  answer(saveDevices)
   Object.assign(returned, { status: '3', remarks: '请先用库存电池' })
   await signOnTop()
-  expect(question()?.text).toContain('审批备注')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toContain('审批备注')
   expect(askedAll(saveDevices)).toHaveLength(1)
 
-  void submit()
-  await settled()
+  await settled(submit())
   await signOnTop()
   expect(returned.status).toBe('1')
 })
@@ -436,8 +403,7 @@ test('a requisition that was submitted elsewhere, and granted, is not submitted 
   const form = await opened(() => requisitionCtrl({ kind: 'device', applyId: 'er-4' }))
   enterInto(form.draft.form, { reason: '训练' })
   requisitionOf(client.world, 'er-4')!.status = '5'
-  void form.submit()
-  await settled()
+  await settled(form.submit())
   await signOnTop()
   expect(toasts()).toEqual(['该申请已提交，不能再修改'])
   expect(askedAll(saveDevices)).toEqual([])
@@ -446,8 +412,7 @@ test('a requisition that was submitted elsewhere, and granted, is not submitted 
 test('a requisition that was submitted elsewhere while its detail was open is not submitted once more', async () => {
   const detail = await opened(() => applyDetailCtrl({ kind: 'device', applyId: 'er-4' }))
   requisitionOf(client.world, 'er-4')!.status = '5'
-  void detail.commitApply()
-  await settled()
+  await settled(detail.commitApply())
   await signOnTop()
   expect(question()?.text).toBe('该申请已提交，请勿重复提交。')
   expect(askedAll(saveDevices)).toEqual([])
@@ -458,8 +423,7 @@ test('a requisition that was cancelled elsewhere while its detail was open is no
   const detail = await opened(() => applyDetailCtrl({ kind: 'device', applyId: 'er-4' }))
   const all = requisitions(client.world)
   all.splice(all.indexOf(requisitionOf(client.world, 'er-4')!), 1)
-  void detail.commitApply()
-  await settled()
+  await settled(detail.commitApply())
   await signOnTop()
   expect(question()?.text).toBe('该申请已消单，不能提交。')
   expect(askedAll(saveDevices)).toEqual([])
@@ -473,8 +437,7 @@ test.each([
   const detail = await opened(() => applyDetailCtrl({ kind: 'device', applyId: 'er-4' }))
   requisitionOf(client.world, 'er-4')!.status = status
   await tapButton(list.actions(list.rows.find(({ id }) => id === 'er-4')!), '删除')
-  expect(question()?.text).toBe('该记录刚有变化，请核对后再操作。')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('该记录刚有变化，请核对后再操作。')
   void detail.cancleApply()
   await tapQuestion('确定')
   await settled()

@@ -1,49 +1,37 @@
 import { enterInto } from '@/kit/form/entries'
-import { type Road, shot, walkRoads } from '../../../../test/roads'
+import { road, shot } from '../../../../test/roads'
 import { codeText } from '../../../../demo/equipment/stock'
 import { client } from '../../../../test/client'
 import { saveSigned } from '../../../../test/signature'
 import { bfAddApplyCtrl } from './application'
 import { commitCtrl } from './commit'
 
-type Application = ReturnType<typeof bfAddApplyCtrl>
-type Commit = ReturnType<typeof commitCtrl>
-
-const roads: Road[] = [
-  {
-    name: 'a drone is to be scrapped, with a signature',
-    as: 'chenfei',
-    state: 'bfAddApply',
-    open: () => bfAddApplyCtrl({}),
-    async fill({ draft, files, scan }: Application) {
-      await draft.ready()
-      enterInto(draft.form.accident, { weatherCondition: '大风' })
-      client.script['BarcodeScanner scan'] = { text: codeText(18) }
-      while (!draft.form.modelList.length) await scan()
-      if (!files.accident.photos.length) await files.accident.put(shot())
-    },
-    async changes({ draft, files }: Application) {
-      enterInto(draft.form, { personLiable: '陈飞' })
-      while (files.accident.photos.length < 2) await files.accident.put(shot())
-    },
-    async next({ draft, files }: Application) {
-      enterInto(draft.form, { reason: '另一架' })
-      await files.accident.put(shot())
-    },
-    save: ({ save }: Application) => saveSigned(save),
-    record: 'POST /uavMaterialApp/bfSignSave',
+road('a drone is to be scrapped, with a signature', {
+  as: 'chenfei',
+  state: 'bfAddApply',
+  open: () => bfAddApplyCtrl({}),
+  async fill({ draft, files, scan }) {
+    enterInto(draft.form.accident, { weatherCondition: '大风' })
+    client.script['BarcodeScanner scan'] = { text: codeText(18) }
+    while (!draft.form.modelList.length) await scan()
+    if (!files.accident.photos.length) await files.accident.put(shot())
   },
-  {
-    name: 'a saved application is handed in',
-    as: 'chenfei',
-    from: 'dsApply',
-    state: 'bfOrderCommit',
-    open: () => commitCtrl({ item: '1', scrapId: 'ez-5', brief: true }),
-    fill: ({ state }: Commit) => (state.ready ? undefined : state.again()),
-    save: ({ commitScrap }: Commit) => commitScrap(),
-    record: 'POST /uavMaterialApp/commitScrap',
-    single: true,
+  async changes({ draft, files }) {
+    enterInto(draft.form, { personLiable: '陈飞' })
+    while (files.accident.photos.length < 2) await files.accident.put(shot())
   },
-]
-
-walkRoads(roads)
+  async next({ draft, files }) {
+    enterInto(draft.form, { reason: '另一架' })
+    await files.accident.put(shot())
+  },
+  save: ({ save }) => saveSigned(save),
+  record: 'POST /uavMaterialApp/bfSignSave',
+})
+road('a saved application is handed in', {
+  as: 'chenfei',
+  state: 'bfOrderCommit',
+  open: () => commitCtrl({ item: '1', scrapId: 'ez-5', brief: true }),
+  save: ({ commitScrap }) => commitScrap(),
+  record: 'POST /uavMaterialApp/commitScrap',
+  single: true,
+})

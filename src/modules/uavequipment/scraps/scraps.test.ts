@@ -1,16 +1,16 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { scraps } from '../../../../demo/equipment/scraps'
 import {
   answer,
   asked,
   askedAll,
   client,
-  openScreen,
+  loseAnswers,
+  opened,
   question,
   settled,
   shownScreen,
   signIn,
-  silence,
   tapQuestion,
   toasts,
 } from '../../../../test/client'
@@ -25,13 +25,10 @@ import { withDevices } from './chooseMatCode'
 import { commitCtrl } from './commit'
 import { applyCtrl, searchCtrl } from './lists'
 
-async function opened<T>(controller: () => T) {
+beforeEach(() => {
   signIn('chenfei')
   goto('index')
-  const screen = openScreen(controller).ctrl
-  await settled()
-  return screen
-}
+})
 const device = (id: string, modelName = 'FX-300') => ({ id, tdCode: `code ${id}`, modelId: 'm', modelName })
 
 test('chosen devices join the rows of their models, each code once', () => {
@@ -49,8 +46,7 @@ test('devices that were chosen are there again after the phone has ended the cli
     state: 'bfAddApply',
     open: () => bfAddApplyCtrl({}),
     async fill({ chooseMatCode }) {
-      void chooseMatCode()
-      await settled()
+      await settled(chooseMatCode())
       await tapTree('FX-200 四旋翼', 'SN2600037')
     },
     entered: ({ draft }) =>
@@ -67,8 +63,7 @@ test('a loss needs devices and a weather, nothing else; it is saved by the signa
   const ctrl = await opened(() => bfAddApplyCtrl({ scarpType: '2' }))
   const { form } = ctrl.draft
   const said = async () => {
-    void ctrl.save()
-    await settled()
+    await settled(ctrl.save())
     const text = question()?.text
     await tapQuestion('确定')
     return text
@@ -80,8 +75,7 @@ test('a loss needs devices and a weather, nothing else; it is saved by the signa
 
   const save = 'POST /uavMaterialApp/bfSignSave'
   answer(save, () => ({ status: '3', flag: '设备已报废' }))
-  void ctrl.save()
-  await settled()
+  await settled(ctrl.save())
   await signOnTop()
   // back on the form, which still holds all
   expect(toasts().at(-1)).toBe('设备已报废')
@@ -89,8 +83,7 @@ test('a loss needs devices and a weather, nothing else; it is saved by the signa
   expect(form.modelList).toHaveLength(1)
 
   answer(save, (_params, _world, { json }) => ({ status: '0', t: json }))
-  void ctrl.save()
-  await settled()
+  await settled(ctrl.save())
   await signOnTop()
   expect(askedAll(save).at(-1)!.json).toMatchObject({
     scrapType: '2',
@@ -146,21 +139,20 @@ test('an application is handed in or deleted without a question; a refusal is sa
   expect(loss.maySubmit()).toBe(true)
   loss.steps()
   expect(shownScreen()).toMatchObject({ name: 'bdApprovalRecord', params: { relaId: 'ez-5' } })
-  const elsewhere = openScreen(() => commitCtrl({ item: '1', scrapId: 'ez-5', brief: true })).ctrl
-  await settled()
+  const elsewhere = await opened(() => commitCtrl({ item: '1', scrapId: 'ez-5', brief: true }))
   await loss.commitScrap()
   expect(scraps(client.world)[4].status).toBe('1')
   expect(shownScreen()?.name).toBe('dsApply')
   expect(question()).toBeUndefined()
   // its detail may still be open on another phone, and the service is not known to refuse
   await loss.commitScrap()
-  expect(question()?.text).toBe('该记录刚被修改，请核对后重新提交')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('该记录刚被修改，请核对后重新提交')
   await elsewhere.deleteScrap()
   expect(question()?.text).toBe('该记录刚被修改，没有删除，请核对。')
   expect(askedAll('POST /uavMaterialApp/commitScrap')).toHaveLength(1)
   expect(askedAll('POST /uavMaterialApp/deleteScrap')).toEqual([])
 
+  goto('index')
   const byItem = await opened(() => commitCtrl({ item: 'ez-2', brief: false }))
   expect(byItem.title).toBe('')
   expect(byItem.record.value.id).toBe('ez-2')
@@ -175,8 +167,7 @@ test('an application is handed in or deleted without a question; a refusal is sa
 test('an application that was handed in without an answer is found, and does not pass for a change by somebody else', async () => {
   const loss = await opened(() => commitCtrl({ item: '1', scrapId: 'ez-5', brief: false }))
   const commit = 'POST /uavMaterialApp/commitScrap'
-  const { [commit]: serves } = client.answers
-  answer(commit, (...call) => (serves(...call), silence()))
+  loseAnswers(commit)
   await loss.commitScrap().catch(() => {})
   await loss.commitScrap()
   expect(shownScreen()?.name).toBe('dsApply')

@@ -1,11 +1,10 @@
 import { codeText } from '../../../../demo/equipment/stock'
 import { client, localFile } from '../../../../test/client'
-import { type Road, walkRoads } from '../../../../test/roads'
+import { road } from '../../../../test/roads'
 import { hcRukuCtrl } from './hcRuku'
 import { receivingCtrl } from './receiving'
 
-const batteries: Road<ReturnType<typeof hcRukuCtrl>> = {
-  name: 'batteries are put into store',
+road('batteries are put into store', {
   as: 'tianjing',
   state: 'hcRuku',
   open: hcRukuCtrl,
@@ -18,13 +17,10 @@ const batteries: Road<ReturnType<typeof hcRukuCtrl>> = {
     form.groups[0].modelList[0].materialNum = 3
     while (photos.photos.length < 2) await photos.put(localFile('b.jpg'))
   },
-  save: ({ save }) => save(),
   record: 'POST /uavMaterialApp/saveHcRk',
-}
-const drone: Road<ReturnType<typeof receivingCtrl>> = {
-  name: 'a drone is put back into store',
+})
+road('a drone is put back into store', {
   as: 'tianjing',
-  from: 'rkManage',
   open: () => receivingCtrl({ of: 'stock' }),
   async fill({ rows, ticks, scan, photos }) {
     async function show(serial: number) {
@@ -41,9 +37,6 @@ const drone: Road<ReturnType<typeof receivingCtrl>> = {
   async changes({ photos }) {
     while (photos!.photos.length < 2) await photos!.put(localFile('b.jpg'))
   },
-  save: ({ save }) => save(),
   record: 'POST /uavMaterialApp/saveShebeiRk',
   single: true,
-}
-
-walkRoads([batteries, drone])
+})

@@ -4,12 +4,12 @@ import {
   askedAll,
   client,
   localFile,
+  loseAnswers,
   openScreen,
   question,
   settled,
   shownScreen,
   signIn,
-  silence,
   tapQuestion,
   tapSheet,
   toasts,
@@ -43,8 +43,7 @@ type Receiving = ReturnType<typeof receivingCtrl>
 async function scan({ scan }: Receiving, ...serials: number[]) {
   const shown = serials.map(codeText)
   client.script['BarcodeScanner scan'] = () => ({ text: shown.shift() ?? '' })
-  void scan()
-  await settled()
+  await settled(scan())
   for (const _ of serials) await vi.advanceTimersByTimeAsync(600)
   await settled()
   client.script['BarcodeScanner scan'] = { text: '' }
@@ -96,8 +95,7 @@ test('scanned devices are put where the next location is scanned, and only those
   await ctrl.photos!.put(localFile('a.jpg'))
   goto('rkManage')
   goto('shebruku')
-  void ctrl.save()
-  await settled()
+  await settled(ctrl.save())
   // who does not read that a device stays outside would take it for stored in
   expect(question()?.text).toBe('SN2600018没有勾选或没有放入货位，不会入库。是否继续？')
   expect(askedAll('POST /uavMaterialApp/saveShebeiRk')).toEqual([])
@@ -153,8 +151,7 @@ test('a device is taken out of the list from its details, with its model when it
   await scan(ctrl, 21, 22)
   ctrl.ticks.allButton()
   async function details() {
-    void ctrl.getMatDet!(ctrl.rows.value[0].materialList![0])
-    await settled()
+    await settled(ctrl.getMatDet!(ctrl.rows.value[0].materialList![0]))
     return feedback.popups.at(-1)!
   }
   const sheet = await details()
@@ -189,17 +186,15 @@ test('a purchase takes the devices of its models, and loses none by a save that 
   expect(await scan(ctrl, 1, 2)).toBe(1)
   const all = { 'FX-300 四旋翼': [{ id: 'ed-21', name: 'A1 货架 上层' }], 'DC-300 电池': [{ id: 'ed-23' }] }
   expect(listed(ctrl)).toEqual(all)
-  const save = client.answers['POST /uavMaterialApp/savePurchaseMaterial']
   answer('POST /uavMaterialApp/savePurchaseMaterial', () => ({ status: '-1' }))
   async function saveOne() {
-    void ctrl.save()
-    await settled()
+    await settled(ctrl.save())
     await tapQuestion('仍要保存')
   }
   await saveOne()
   expect(await said()).toEqual({ title: '提示', text: '系统错误，请联系管理员！' })
   expect(listed(ctrl)).toEqual(all)
-  answer('POST /uavMaterialApp/savePurchaseMaterial', save)
+  answer('POST /uavMaterialApp/savePurchaseMaterial')
   await saveOne()
   const { modelList } = askedAll('POST /uavMaterialApp/savePurchaseMaterial').at(-1)!.json
   expect(modelList).toMatchObject([{ modelId: 'em-fx3', materialList: [{ id: 'ed-21', areaId: 'ea-1' }] }])
@@ -216,11 +211,10 @@ test('a device whose answer got lost holds up no other', async () => {
     ctrl.ticks.selectOne({ id: `ed-${serial}` })
     await scan(ctrl, 1)
   }
-  const works = client.answers[save]
-  answer(save, (...call) => (works(...call), silence()))
+  loseAnswers(save)
   await put(21)
   await expect(ctrl.save()).rejects.toThrow()
-  answer(save, works)
+  answer(save)
   await tapSheet('先做别的')
   await put(23)
   await ctrl.save()
@@ -241,11 +235,10 @@ test.each([
   ctrl.ticks.allButton()
   await scan(ctrl, 1)
   const save = 'POST /uavMaterialApp/saveShebeiRk'
-  const works = client.answers[save]
   if (isOwn) {
-    answer(save, (...call) => (works(...call), silence()))
+    loseAnswers(save)
     await expect(ctrl.save()).rejects.toThrow()
-    answer(save, works)
+    answer(save)
   } else {
     const { rkDate } = ctrl.header
     storeIns(client.world).push({ id: 'ek-9', operator: 'u-xuming', rkDate, devices: ['ed-18'] })
@@ -268,8 +261,7 @@ test('a device that came back after an earlier store-in is stored in without a q
   await scan(ctrl, 18)
   ctrl.ticks.allButton()
   await scan(ctrl, 1)
-  void ctrl.save()
-  await settled()
+  await settled(ctrl.save())
   expect(question()).toBeUndefined()
   expect(asked('POST /uavMaterialApp/saveShebeiRk')).toBeDefined()
 })
@@ -280,8 +272,7 @@ test('consumables are stored in by count, and stand in the records with their de
   await ctrl.save()
   expect(await said()).toEqual({ title: '提示', text: '耗材不能为空！' })
   const pick = async (...models: string[]) => {
-    void ctrl.choseMat()
-    await settled()
+    await settled(ctrl.choseMat())
     await tapTree('备品备件', '桨叶与电机', ...models)
   }
   await pick('JY-21 桨叶')
@@ -292,8 +283,7 @@ test('consumables are stored in by count, and stand in the records with their de
   await ctrl.save()
   expect(await said()).toEqual({ title: '提示', text: '入库耗材数量不可为0!' })
   group.modelList[1].materialNum = '2'
-  void fill(ctrl.fields[0], ctrl.form)
-  await settled()
+  await settled(fill(ctrl.fields[0], ctrl.form))
   await tapChoice('电池防爆间')
   await ctrl.save()
   expect(askedAll('POST /uavMaterialApp/saveHcRk').map(({ json }) => json)).toMatchObject([
@@ -329,13 +319,12 @@ test('consumables are stored in by count, and stand in the records with their de
 test('batteries that come after a delivery whose answer got lost are stored in too', async () => {
   vi.useRealTimers()
   const save = 'POST /uavMaterialApp/saveHcRk'
-  const works = client.answers[save]
   const { ctrl } = openScreen(hcRukuCtrl)
   const battery = { id: 'em-dc3', typeName: '电池' }
   ctrl.form.groups = [{ modelList: [{ ...battery, materialNum: 2 }] }]
-  answer(save, (...call) => (works(...call), silence()))
+  loseAnswers(save)
   await ctrl.save().catch(() => {})
-  answer(save, works)
+  answer(save)
   await tapSheet('先做别的')
   ctrl.form.groups = [{ modelList: [{ ...battery, materialNum: 3 }] }]
   await ctrl.save()

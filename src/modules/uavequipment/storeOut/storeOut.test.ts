@@ -7,7 +7,7 @@ import {
   askedAll,
   client,
   localFile,
-  openScreen,
+  opened,
   question,
   settled,
   shownScreen,
@@ -26,13 +26,10 @@ import { lackingText, shebchukuCtrl, yjChukuCtrl } from './devices'
 import { deviceOutCtrl } from './lists'
 
 const saveDevices = 'POST /uavMaterialApp/saveMaterialCk'
-async function opened<T>(controller: () => T) {
+beforeEach(() => {
   signIn('tianjing')
   goto('deviceOut')
-  const screen = openScreen(controller).ctrl
-  await settled()
-  return screen
-}
+})
 /** The labels that the keeper shows to the scanner, one after the other; then he closes it. */
 let labels: number[] = []
 beforeEach(() => {
@@ -64,8 +61,7 @@ test('devices of a requisition are scanned one after the other, taken out again,
 
   client.script['Camera takePicture'] = () => localFile('issue.jpg')
   await screen.photos.add()
-  void screen.save()
-  await settled()
+  await settled(screen.save())
   expect(question()?.text).toBe('还没有扫描：DC-300 电池 2 件\n出库后申请单即结束，是否继续？')
   expect(askedAll(saveDevices)).toEqual([])
   await tapQuestion('仍要出库')
@@ -101,8 +97,7 @@ test('a model whose number is not known is named without one before the save', a
   const screen = await opened(() => shebchukuCtrl('er-1'))
   await scan(screen, 11)
   for (const row of screen.rows.value) Object.assign(row, { approvalNum: undefined, materialNum: undefined })
-  void screen.save()
-  await settled()
+  await settled(screen.save())
   expect(question()?.text).toBe('还没有扫描：DC-300 电池\n出库后申请单即结束，是否继续？')
 })
 
@@ -117,14 +112,12 @@ test.each([
 test('an emergency takes devices and whole sets; a row goes with its last device, a set row as a whole', async () => {
   const screen = await opened(yjChukuCtrl)
   await screen.save()
-  expect(question()?.text).toBe('请输先扫描设备!')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('请输先扫描设备!')
   await scan(screen, 13, 11)
   expect(placed(screen.rows.value)).toEqual([['ed-13']])
   expect(labels).toEqual([11])
   await scan(screen, 11)
-  void screen.ckChoseCtMat()
-  await settled()
+  await settled(screen.ckChoseCtMat())
   await tapChoice('精细化巡检套装')
   // the set's drone has a row already
   expect(screen.rows.value.map(row => row.materialName)).toEqual([
@@ -136,10 +129,8 @@ test('an emergency takes devices and whole sets; a row goes with its last device
   screen.remove(screen.rows.value[0], { id: 'ed-13' })
   screen.removeRow(screen.rows.value[2])
   expect(placed(screen.rows.value)).toEqual([['ed-11'], []])
-  void screen.save()
-  await settled()
-  expect(question()?.text).toMatch(/^还没有扫描：DC-300 电池 \d 件\n是否继续？$/)
-  await tapQuestion('仍要出库')
+  await settled(screen.save())
+  expect(await tapQuestion('仍要出库')).toMatch(/^还没有扫描：DC-300 电池 \d 件\n是否继续？$/)
   expect(storeOutOrders(client.world).at(-1)).toMatchObject({ recipient: 'u-tianjing', devices: ['ed-11'] })
   expect(shownScreen()?.name).toBe('deviceOut')
 })
@@ -152,11 +143,10 @@ test('an emergency whose answer got lost holds up no other devices, also where n
   )
   const screen = await opened(yjChukuCtrl)
   const save = 'POST /uavMaterialApp/saveMaterialYjck'
-  const { [save]: stored } = client.answers
   answer(save, silence)
   await scan(screen, 13)
   await screen.save().catch(() => {})
-  answer(save, stored)
+  answer(save)
   await tapSheet('先做别的')
   await scan(screen, 11)
   await screen.save()
@@ -210,16 +200,13 @@ test('a requisition that a colleague issues meanwhile is neither issued twice no
   const screen = await opened(() => shebchukuCtrl('er-1'))
   await scan(screen, 11, 15)
   requisitions(client.world)[0].status = '7'
-  void screen.save()
-  await settled()
+  await settled(screen.save())
   await tapQuestion('仍要出库')
-  expect(question()?.text).toContain('您的提交未被采用')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toContain('您的提交未被采用')
   expect(askedAll(saveDevices)).toEqual([])
   expect(shownScreen()?.name).toBe('deviceOut')
 
-  await tapButton(list.actions(row), '消单')
-  await tapQuestion('确定')
+  await tapButton(list.actions(row), '消单', '确定')
   expect(question()?.text).toBe('该记录刚有变化，请核对后再操作。')
   expect(askedAll('POST /uavMaterialApp/deleteApply')).toEqual([])
 })
@@ -230,8 +217,7 @@ test('a requisition that is approved while its devices are scanned can be issued
   const screen = await opened(() => shebchukuCtrl('er-1'))
   await scan(screen, 11, 15)
   order.status = '5'
-  void screen.save()
-  await settled()
+  await settled(screen.save())
   await tapQuestion('仍要出库')
   expect(askedAll(saveDevices)).toHaveLength(1)
   expect(order.status).toBe('7')

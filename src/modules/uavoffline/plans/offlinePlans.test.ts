@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { qavdb } from '@/core/database'
 import { goto } from '@/core/screens'
 import { dayTasks } from '@/domain/local/plans'
-import { openScreen, question, settled, shownScreen, signIn, tapQuestion } from '../../../../test/client'
+import { openScreen, settled, shownScreen, signIn, tapQuestion } from '../../../../test/client'
 import { download } from '../../../../test/downloads'
 import { putFlights } from '../../../../test/flights'
 import { offlinePlansCtrl } from './offlinePlans'
@@ -62,7 +62,6 @@ test.each(['取消', '确定'])("without the drone's parameters no plan is liste
   const screen = await open()
   await settled()
   expect(screen.rows).toEqual([])
-  expect(question()?.text).toContain('配置信息未下载')
-  await tapQuestion(button)
+  expect(await tapQuestion(button)).toContain('配置信息未下载')
   expect(shownScreen()?.name).toBe('offlineIndex')
 })

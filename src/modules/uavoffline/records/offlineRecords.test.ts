@@ -17,7 +17,7 @@ import {
   asked,
   client,
   localFile,
-  openScreen,
+  opened,
   question,
   settled,
   signIn,
@@ -44,8 +44,7 @@ async function open(province: boolean, ...more: Flown[]) {
     ),
   ]
   await qavdb.transaction([...copyOf('another'), ...copyOf(opuserid)])
-  const screen = openScreen(() => offlineRecordsCtrl({ province })).ctrl
-  await settled()
+  const screen = await opened(() => offlineRecordsCtrl({ province }))
   return screen
 }
 const copies = async () => (await dayTasks.all()).map(({ user_id, c_tower_num }) => [user_id, c_tower_num])
@@ -90,7 +89,7 @@ test("the city's files stay; a refused part order is told beside the flights' su
   expect(client.files.size).toBe(12)
   expect(await partOrders.all({ tower_id: behind.tower_id })).toEqual([])
 
-  answer(key, answers[key])
+  answer(key)
   await tap(screen, '数据上传', [], '确定')
   expect(question()?.text).toBe('数据上传成功！')
   expect(await partOrders.all()).toEqual([{ ...order, user_id: 'u-liwei' }])
@@ -113,8 +112,7 @@ test('a pilot who has only checked a tower can send that', async () => {
   context.provincial = '1'
   const at = { tower_id: 'l-qd-001', now_longitude_gps: '117', now_latitude_gps: '36' }
   await qavdb.transaction([towerChecks.insert({ id: 'check', check_user: 'u-gaolin', ...at })])
-  const screen = openScreen(() => offlineRecordsCtrl({ province: true })).ctrl
-  await settled()
+  const screen = await opened(() => offlineRecordsCtrl({ province: true }))
   const page = document.createElement('div')
   const app = createApp(RecordsPage, { screen })
   app.mount(page)
@@ -187,8 +185,7 @@ test('a begun flight is listed once its plan has been cleared from the phone, an
 test('a deleted record opens its tower again, whatever else is ticked', async () => {
   const { list } = await open(true)
   list.ticks!.tap(list.rows[1])
-  void list.actions(list.rows[0])[0].tap()
-  await settled()
+  await settled(list.actions(list.rows[0])[0].tap())
   await tapQuestion('确认')
   expect(await flightsLeft()).toEqual(['b'])
   expect((await planTowers.all({ id: 'p1' })).map(one => one.status)).toEqual(['2', '0'])
@@ -235,8 +232,7 @@ test('a deleted record leaves the other circuit alone where that was flown by ha
     planTowers.update({ id: 'p1' }, { ttsh_flag: '1', ttsh_ids: 'l-qd-002' }),
     planTowers.update({ id: 'p2' }, { ttsh_flag: '1', ttsh_ids: 'l-qd-001' }),
   ])
-  void list.actions(list.rows[0])[0].tap()
-  await settled()
+  await settled(list.actions(list.rows[0])[0].tap())
   await tapQuestion('确认')
   const mine = await planTowers.all({ user_id: context.user.id })
   expect(mine.map(({ status }) => status)).toEqual(['0', '2'])

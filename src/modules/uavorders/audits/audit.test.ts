@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { goto, type StateName } from '@/core/screens'
-import { Reply } from '../../../../demo/answers'
 import { plans } from '../../../../demo/uavorders/audits'
 import { asOrder, orderOf } from '../../../../demo/uavorders/orders'
 import {
@@ -9,7 +8,8 @@ import {
   asked,
   askedAll,
   client,
-  openScreen,
+  failure,
+  opened,
   question,
   settled,
   sheet,
@@ -30,8 +30,7 @@ async function open(kind: AuditParams['kind'], entry: Paper) {
   goto(kind.startsWith('city') ? 'dshwjlistDangerRecord' : 'backLog')
   // any of the reviews' states: they all have this page
   goto('newYearDetail', { item })
-  const { ctrl } = openScreen(() => auditCtrl({ kind, item }))
-  await settled()
+  const ctrl = await opened(() => auditCtrl({ kind, item }))
   const decide = (choice: string, auditOpinion = '') => (
     Object.assign(ctrl.form, { choice, auditOpinion }),
     ctrl.submit()
@@ -178,11 +177,9 @@ test.each<[AuditParams['kind'], Paper, string]>([
   answer(key, (...call) => (server(...call), silence()))
   await decide(choice).catch(() => {})
   answer(key, server)
-  void decide(choice)
-  await settled()
+  await settled(decide(choice))
   // the servers do not say whose it was
-  expect(question()?.text).toBe('该记录已进入下一步，请核对是否为您提交的“通过”。')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('该记录已进入下一步，请核对是否为您提交的“通过”。')
   expect(askedAll(key)).toHaveLength(1)
   expect(toasts()).not.toContain('审核成功')
   expect(shownScreen()?.name).toBe(kind === 'order' ? 'backLog' : 'dshwjlistDangerRecord')
@@ -190,11 +187,10 @@ test.each<[AuditParams['kind'], Paper, string]>([
 
 test('a paper whose detail is refused after a lost answer does not pass for decided', async () => {
   const { decide } = await open('year', { planId: 'Year-1' })
-  answer('POST /plantask/app/backLogNew/planYearAudit', () => new Reply(500))
+  answer('POST /plantask/app/backLogNew/planYearAudit', failure)
   await decide('1').catch(() => {})
   answer('GET /plantask/app/backLogNew/getYearDetail', () => ({ status: '1' }))
-  void decide('1')
-  await settled()
+  await settled(decide('1'))
   expect(sheet()).toEqual(['没有成功，再次提交', '已经成功', '先做别的'])
 })
 
@@ -215,8 +211,7 @@ test('an order that waits for its permit cannot be returned', async () => {
 test('an order that a colleague has reviewed meanwhile is not permitted unseen', async () => {
   const { decide } = await open('order', { planId: 'cloud-order-1' })
   orderOf(client.world, true, 'cloud-order-1')!.status = '03'
-  void decide('1')
-  await settled()
+  await settled(decide('1'))
   expect(question()?.text).toBe('该记录已进入下一步，您的提交未被采用。')
   expect(posts()).toEqual([])
 })
@@ -250,8 +245,7 @@ test.each<[AuditParams['kind'], () => Paper, (world: typeof client.world) => obj
   Object.assign(stored(client.world), { workContent: '031-060号杆塔通道巡视' })
   const choice = kind === 'cityOrder' ? '01' : '1'
   await decide(choice)
-  expect(question()?.text).toBe('该记录刚被修改，请核对后重新提交')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('该记录刚被修改，请核对后重新提交')
   expect(detail.value.workContent).toBe('031-060号杆塔通道巡视')
   expect(posts()).toEqual([])
   await decide(choice)
@@ -263,8 +257,7 @@ test('a plan that a colleague has passed is not published by who still reviews i
   signIn('sunhao')
   const { decide } = await open('cityMonth', { ...plans(client.world).month[0] })
   plans(client.world).month[0].status = '8'
-  void decide('1')
-  await settled()
+  await settled(decide('1'))
   expect(question()?.text).toBe('该记录已进入下一步，您的提交未被采用。')
   expect(posts()).toEqual([])
 })

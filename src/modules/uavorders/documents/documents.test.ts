@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
-import { no, Reply, yes } from '../../../../demo/answers'
+import { no, yes } from '../../../../demo/answers'
 import { documents } from '../../../../demo/uavorders/documents'
 import {
   answer,
   asked,
   client,
+  failure,
+  opened,
   openScreen,
   question,
   settled,
@@ -24,12 +26,10 @@ import { wjshCtrl } from './wjsh'
 
 async function review(login: string, id: string, status: string) {
   signIn(login)
-  const { ctrl } = openScreen(() => wjshCtrl({ wjItem: { id, status } }))
-  await settled()
+  const ctrl = await opened(() => wjshCtrl({ wjItem: { id, status } }))
   const field = (key: string) => ctrl.fields.find(one => one.key === key)!
   async function choose(key: string, text: string) {
-    void fill(field(key), ctrl.form)
-    await settled()
+    await settled(fill(field(key), ctrl.form))
     await tapSheet(text)
   }
   return { ...ctrl, field, choose, asksReviewer: () => visible(ctrl.fields, ctrl.form).includes(field('appssrid')) }
@@ -55,14 +55,13 @@ test('a passed document goes to the next reviewer with its next users; one that 
   await first.choose('appssrid', '刘洋')
   await first.choose('result', '不通过')
   expect(first.asksReviewer()).toBe(false)
-  const works = client.answers['POST /Wjcy/savewjsh']
   answer('POST /Wjcy/savewjsh', () => no('保存失败'))
   await first.save()
   expect(question()!.text).toBe('保存失败')
   expect(shownScreen()).toBeUndefined()
   expect(asked('POST /Wjcy/savewjsh')!.appssrid).toBeUndefined()
 
-  answer('POST /Wjcy/savewjsh', works)
+  answer('POST /Wjcy/savewjsh')
   await first.choose('result', '通过')
   void fill(first.field('teamMember'), first.form)
   const { props, done } = feedback.popups[0]
@@ -86,16 +85,14 @@ test.each([
   ['lost, and asked for again after the review', silence, true],
 ])('records that were %s do not tell whether a review has arrived', async (_case, first, again) => {
   const records = 'GET /Wjcy/findssjlList'
-  const { [records]: works } = client.answers
   answer(records, first)
   const { form, save, getwjspjllist } = await review('sunhao', 'document-1', '2')
   Object.assign(form, { result: '1', appssrid: 'u-liuyang' })
-  answer('POST /Wjcy/savewjsh', () => new Reply(500))
+  answer('POST /Wjcy/savewjsh', failure)
   await save().catch(() => {})
-  answer(records, works)
+  answer(records)
   if (again) await getwjspjllist.again()
-  void save()
-  await settled()
+  await settled(save())
   expect(sheet()).toEqual(['没有成功，再次提交', '已经成功', '先做别的'])
 })
 
@@ -106,8 +103,7 @@ test('a document is fetched once, and another of the same name does not open in 
   client.network = 'none'
   await openDocument(one)
   expect(files.open).toHaveBeenLastCalledWith(expect.stringMatching(/Download\/.*方案.pdf$/), 'application/pdf')
-  void openDocument({ ...one, filePath: '/file/铁塔总图.pdf' })
-  await settled()
+  await settled(openDocument({ ...one, filePath: '/file/铁塔总图.pdf' }))
   expect(feedback.overlays.map(overlay => overlay.text)).toEqual(['下载失败'])
   expect(files.open).toHaveBeenCalledTimes(2)
 })
@@ -115,10 +111,9 @@ test('a document is fetched once, and another of the same name does not open in 
 test('a builder who signs after a review got lost has not reviewed the document', async () => {
   const { form, save } = await review('sunhao', 'document-1', '2')
   Object.assign(form, { result: '1', appssrid: 'u-liuyang' })
-  const { 'POST /Wjcy/savewjsh': works } = client.answers
-  answer('POST /Wjcy/savewjsh', () => new Reply(500))
+  answer('POST /Wjcy/savewjsh', failure)
   await save().catch(() => {})
-  answer('POST /Wjcy/savewjsh', works)
+  answer('POST /Wjcy/savewjsh')
   documents(client.world)[0].records.push({ czlx: '方案签名', userName: '周强' })
   await save()
   expect(documents(client.world)[0].reviewer).toBe('u-liuyang')

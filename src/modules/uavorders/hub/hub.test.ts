@@ -7,6 +7,7 @@ import {
   answer,
   askedAll,
   client,
+  loseAnswers,
   openScreen,
   question,
   settled,
@@ -105,8 +106,7 @@ test('a list of an unknown name is shown, and opens as what the user says it is'
   void ctrl.look(category, rows[0]).onClick!()
   expect(sheet()).toEqual(['交接班日志', '空域申请', '工作任务单', '隐患或缺陷审核'])
   await tapSheet('隐患或缺陷审核')
-  expect(question()?.text).toBe('手机端暂不能办理')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('手机端暂不能办理')
   void ctrl.look(category, rows[0]).onClick!()
   await tapSheet('空域申请')
   expect(shownScreen()).toMatchObject({ name: 'uavPlanReviewList', params: { item: row } })
@@ -149,8 +149,7 @@ test('a decision does not put the alarms above the other plans again', async () 
 
 test('a batch that was decided although its answer got lost is not sent again', async () => {
   const { ctrl } = await tickedPlans(0)
-  const real = client.answers[batch]
-  answer(batch, (...call) => (real(...call), silence()))
+  loseAnswers(batch)
   await ctrl.reviewNext(monthPlans, '2')
   expect(question()?.text).toBe('该记录已进入下一步，请核对是否为您提交的结果。')
   expect(toasts()).toEqual([])
@@ -170,18 +169,16 @@ test('a batch whose answer got lost is not sent again before the list could be l
   // he is told that the plans are decided, as his first decision may have been the other one
   await ctrl.reviewNext(monthPlans, '2')
   expect(askedAll(batch)).toHaveLength(1)
-  expect(question()?.text).toBe('该记录已进入下一步，请核对是否为您提交的结果。')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('该记录已进入下一步，请核对是否为您提交的结果。')
   await ctrl.reviewNext(monthPlans, '2')
   expect(feedback.overlays.at(-1)?.text).toBe('请选择审核计划')
 })
 
 test('a plan that has passed its review, though the answer got lost, is not published by the second tap', async () => {
   const { ctrl } = await tickedPlans(0)
-  const listed = client.answers[list]
   answer(batch, () => ((plans(client.world).month[0].status = '8'), answer(list, silence), silence()))
   await ctrl.reviewNext(monthPlans, '1').catch(() => {})
-  answer(list, listed)
+  answer(list)
   await ctrl.reviewNext(monthPlans, '1')
   expect(askedAll(batch)).toHaveLength(1)
   expect(ctrl.decisions(monthPlans).map(({ label }) => label)).toEqual(['发布'])
@@ -235,7 +232,7 @@ test('the province asks the cloud, and has neither alarms nor batches', async ()
 })
 
 test('what waits is asked for again in the morning, where the screen was left open in the evening', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 11, 1, 20), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 11, 1, 20))
   signIn('sunhao')
   await hub()
   vi.setSystemTime(new Date(2026, 11, 2, 7))
@@ -250,8 +247,7 @@ test('plans that were corrected, or decided on, since they were ticked do not go
   month[0].status = '8'
   month[1].workContent = '031-060号杆塔通道巡视'
   await ctrl.reviewNext(monthPlans, '1')
-  expect(question()?.text).toBe('所选计划刚被修改或处理，请核对后重新提交')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('所选计划刚被修改或处理，请核对后重新提交')
   expect(askedAll(batch)).toEqual([])
   await ctrl.reviewNext(monthPlans, '1')
   expect(askedAll(batch)[0].json.whTaskMonths).toEqual([month[1], month[2]])

@@ -8,6 +8,8 @@ import {
   askedAll,
   client,
   localFile,
+  loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
@@ -38,18 +40,13 @@ async function openForm(item?: SheetRow) {
 /** The sheet in doubt is not looked up as its form opens. */
 async function openWithoutSignal() {
   const list = 'POST /uav/recordSheetList'
-  const works = client.answers[list]
   answer(list, silence)
   const form = await openForm()
-  answer(list, works)
+  answer(list)
   return form
 }
 const jobCodeOf = (node: string) => tickets(client.world).find(({ id }) => id === `ticket-3-${node}`)!.jobCode!
-async function openChoice(sheet: Sheet, jobCode: string) {
-  const { ctrl } = openScreen(() => towerChoice({ sheet, jobCode }))
-  await settled()
-  return ctrl
-}
+const openChoice = (sheet: Sheet, jobCode: string) => opened(() => towerChoice({ sheet, jobCode }))
 
 test('towers of several lines are kept in the order of their ticks, and the last tick names the line', async () => {
   const sheet = (await openForm()).draft.form
@@ -157,10 +154,8 @@ test('a refused sheet keeps its photo and signature over a restart; the next she
   const form = await openForm()
   await form.draft.photos.put(localFile('a.jpg'))
   expect(asked('POST /uav/image/upload')).toEqual({ type: 'common', fileType: '1', dirFile: 'recordsheet' })
-  void form.qianming()
-  await settled()
+  await settled(form.qianming())
   shownScreen()!.params.answer('/s.png,s.png')
-  const works = client.answers[save]
   answer(save, () => no(''))
   await form.sumbit()
   expect(toasts().at(-1)).toBe('保存失败！')
@@ -168,7 +163,7 @@ test('a refused sheet keeps its photo and signature over a restart; the next she
   // a new start of the app knows only what is written down
   forgetUser()
 
-  answer(save, works)
+  answer(save)
   await (await openForm()).sumbit()
   expect(asked(save)).toMatchObject({
     id: '',
@@ -191,8 +186,7 @@ test('a refused sheet keeps its photo and signature over a restart; the next she
 test('a photo that has not arrived holds the save back', async () => {
   const form = await openForm()
   answer('POST /uav/image/upload', silence)
-  void form.draft.photos.put(localFile('a.jpg'))
-  await settled()
+  await settled(form.draft.photos.put(localFile('a.jpg')))
   expect(question()).toMatchObject({ title: '上传图片', text: '网络不稳定，请重新上传!' })
   await form.sumbit()
   expect(askedAll(save)).toEqual([])
@@ -201,14 +195,13 @@ test('a photo that has not arrived holds the save back', async () => {
 test('the next sheet never has the number of the one before, also where a new one did not come at once', async () => {
   const { draft, sumbit } = await openForm()
   const [draw, works] = ['POST /uav/getRecordCode', client.answers[save]]
-  const draws = client.answers[draw]
   answer(save, (...call) => (works(...call), silence()))
   await sumbit().catch(() => {})
   answer(save, works)
   answer(draw, silence)
   await tapSheet('先做别的')
   draft.entered.flights = '3'
-  answer(draw, draws)
+  answer(draw)
   await sumbit()
   const [next, before] = recordSheets(client.world)
   expect(next.flights).toBe('3')
@@ -217,8 +210,7 @@ test('the next sheet never has the number of the one before, also where a new on
 
 test('a sheet whose answer got lost is found in a list that has the oldest first', async () => {
   const { sumbit } = await openForm()
-  const works = client.answers[save]
-  answer(save, (...call) => (works(...call), silence()))
+  loseAnswers(save)
   await sumbit().catch(() => {})
   const sheets = recordSheets(client.world)
   const oldSheet = (day: number) => ({ ...sheets[1], recordCode: `JL-${day}`, inspectDate: `2020-05-0${day}` })
@@ -255,10 +247,9 @@ test('the sheet that follows one of Monday that got no answer is one of today', 
   const first = await openForm()
   first.draft.entered.flights = '2'
   await settled()
-  const works = client.answers[save]
-  answer(save, (...call) => (works(...call), silence()))
+  loseAnswers(save)
   await first.sumbit().catch(() => {})
-  answer(save, works)
+  answer(save)
   first.leave()
 
   vi.setSystemTime(new Date('2026-12-24T09:00'))
@@ -370,8 +361,7 @@ test('a sheet that stands behind a hundred others can be corrected', async () =>
 
 test('a sheet is deleted after a question', async () => {
   signIn('chenfei')
-  const { ctrl } = openScreen(recordSheetListCtrl)
-  await settled()
+  const ctrl = await opened(recordSheetListCtrl)
   expect(asked('POST /uav/recordSheetList')).toEqual({ pageNo: '1', pageSize: '5', taskHand: 'u-chenfei' })
   const remove = 'POST /uav/deleteRecordSheet'
   for (const reply of [() => no('系统繁忙'), client.answers[remove]]) {

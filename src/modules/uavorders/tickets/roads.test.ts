@@ -1,25 +1,17 @@
 import { tickets } from '../../../../demo/uavorders/tickets'
-import { type Road, walkRoads } from '../../../../test/roads'
+import { road } from '../../../../test/roads'
 import { ticketDetailCtrl } from './ticketDetail'
 
-const roads: Road<ReturnType<typeof ticketDetailCtrl>>[] = [
-  {
-    name: 'a work ticket is returned',
-    as: 'liuyang',
-    from: 'allWorkTicketList',
-    open: () => ticketDetailCtrl({ workType: 1, item: { id: 'ticket-1-audit0' } }),
-    async fill({ entered }) {
-      entered.actComment = '重写'
-    },
-    changes: ({ entered }) => (entered.actComment = '时间不符'),
-    save: ({ decide }) => decide(false),
-    record: 'POST /uav/ticketAudit',
-    overtakes(world) {
-      const ticket = tickets(world).find(({ id }) => id === 'ticket-1-audit0')!
-      ticket.issueList!.push({ actTaskDefKey: 'audit0', userName: '王芳', actComment: '同意' })
-      Object.assign(ticket, { actTaskId: 'task-next', actTaskDefKey: 'audit' })
-    },
+road('a work ticket is returned', {
+  as: 'liuyang',
+  open: () => ticketDetailCtrl({ workType: 1, item: { id: 'ticket-1-audit0' } }),
+  fill: ({ entered }) => (entered.actComment = '重写'),
+  changes: ({ entered }) => (entered.actComment = '时间不符'),
+  save: ({ decide }) => decide(false),
+  record: 'POST /uav/ticketAudit',
+  overtakes(world) {
+    const ticket = tickets(world).find(({ id }) => id === 'ticket-1-audit0')!
+    ticket.issueList!.push({ actTaskDefKey: 'audit0', userName: '王芳', actComment: '同意' })
+    Object.assign(ticket, { actTaskId: 'task-next', actTaskDefKey: 'audit' })
   },
-]
-
-walkRoads(roads)
+})

@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { no, Reply, yes } from '../../../../demo/answers'
+import { no, yes } from '../../../../demo/answers'
 import { tickets } from '../../../../demo/uavorders/tickets'
 import {
   answer,
   asked,
   askedAll,
   client,
+  failure,
   openScreen,
   question,
   settled,
@@ -265,8 +266,7 @@ test.each([
   [3, 'audit0', 0],
 ] as const)('kind %i refused without a signature', async (kind, node, sent) => {
   signIn('liuyang')
-  void (await open(kind, node)).decide(false)
-  await settled()
+  await settled((await open(kind, node)).decide(false))
   expect(client.requests.filter(({ params }) => params.actFlag === 'no')).toHaveLength(sent)
   expect(feedback.questions).toHaveLength(1 - sent)
 })
@@ -318,7 +318,7 @@ test.each([
   [1, 'final', 'finishTimeStr'],
 ] as const)('kind %i at %s: %s is when it was signed, not when it was opened', async (kind, node, time) => {
   signIn('sunhao')
-  vi.useFakeTimers({ now: new Date(2026, 11, 21, 8), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 11, 21, 8))
   const ctrl = await open(kind, node)
   expect(ctrl.entered[time]).toBe('2026-12-21 08:00:00')
   ctrl.entered.reportDateStr = '2026-12-20'
@@ -331,10 +331,9 @@ test.each([
 test('permit modes that did not come are asked for again', async () => {
   signIn('sunhao')
   const modes = 'POST /uav/persionList'
-  const works = client.answers[modes]
   answer(modes, silence)
   const [mode] = (await open(1, 'permit')).blocks.value[0].fields
-  answer(modes, works)
+  answer(modes)
   expect(await itemsOf(mode)).toHaveLength(3)
 })
 
@@ -354,7 +353,7 @@ test('a day is picked after "否" too, and each picker keeps its own', async () 
 })
 
 test('a list that was left open in the evening is asked for again in the morning', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 11, 1, 20), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 11, 1, 20))
   signIn('xuming')
   openScreen(ticketListCtrl)
   await settled()
@@ -389,7 +388,7 @@ test('a ticket that has moved on opens also where the server fails to say for wh
   const row = tickets(client.world).find(({ id }) => id === 'ticket-1-audit0')!
   const item = { ...row }
   row.actTaskDefKey = 'audit'
-  answer('POST /uav/ticketList', () => new Reply(500))
+  answer('POST /uav/ticketList', failure)
   const { ctrl } = openScreen(() => ticketDetailCtrl({ workType: 1, item }))
   await settled()
   expect(ctrl.loading.ready).toBe(true)

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { setting } from '@/core/locals'
 import { resumes } from '@/core/screens'
 import type { ListScreen } from '@/kit/list/listScreen'
-import { answer, asked, askedAll, client, openScreen, settled, signIn, silence } from '../../../../test/client'
+import { answer, asked, askedAll, client, opened, settled, signIn, silence } from '../../../../test/client'
 import { goNear, handed } from '../../../../test/flights'
 import { tapButton } from '../../../../test/lists'
 import type { RoutedTower } from '../requests'
@@ -18,8 +18,7 @@ async function open(ctrl: () => ListScreen<RoutedTower>, towers?: RoutedTower[])
   for (const path of ['machine', 'autoFlight'])
     answer(`GET /${path}/getMachine`, () => ({ t: { config: {}, partAll } }))
   if (towers) for (const key of [byHand, onRoutes]) answer(key, () => ({ t: towers }))
-  const screen = openScreen(ctrl).ctrl
-  await settled()
+  const screen = await opened(ctrl)
   return screen
 }
 const tick = (screen: ListScreen<RoutedTower>, ...places: number[]) =>
@@ -76,8 +75,7 @@ test('parameters that come after the kind was changed do not serve the other one
   const answered = client.answers[machines]
   let end = () => {}
   answer(machines, (...call) => new Promise(resolve => (end = () => resolve(answered(...call)))))
-  const late = openScreen(() => uavTourCtrl({})).ctrl
-  await settled()
+  const late = await opened(() => uavTourCtrl({}))
   answer(machines, silence)
   await tapButton([late.corner()!], '专项机巡')
   end()
@@ -92,8 +90,7 @@ test('parameters that come after the kind was changed do not serve the other one
 test('without parameters no tower is offered', async () => {
   signIn('chenfei')
   answer('GET /machine/getMachine', () => ({}))
-  const { ctrl } = openScreen(() => uavTourCtrl({}))
-  await settled()
+  const ctrl = await opened(() => uavTourCtrl({}))
   expect(ctrl.list.failed).toBe(true)
   expect(askedAll(byHand)).toEqual([])
 })

@@ -15,7 +15,7 @@ import {
   asked,
   askedAll,
   client,
-  openScreen,
+  opened,
   question,
   settled,
   sheet,
@@ -36,11 +36,6 @@ async function flown(flight: Partial<Flown> = {}) {
   await putFlights({ id: 'a', ...flight })
   return (await myFlights())[0]
 }
-async function open<T>(ctrl: () => T) {
-  const screen = openScreen(ctrl).ctrl
-  await settled()
-  return screen
-}
 /** The ids of the photos, part by part. */
 const shown = ({ parts }: PartPhotos) => parts.value.map(part => part.images.map(photo => photo.id))
 const said = () => feedback.overlays.at(-1)?.text
@@ -53,12 +48,12 @@ async function tapped(work: unknown, button: string) {
 describe('photos by part', () => {
   test("stand by time for a plan's record, and by number where defects are entered", async () => {
     const uavRecordItem = await flown({ parts: ['10', '2', '10', '1'] })
-    const listed = (opType: string) => open(() => flightReocedDetailCtrl({ uavRecordItem: { id: 'a', opType } }))
+    const listed = (opType: string) => opened(() => flightReocedDetailCtrl({ uavRecordItem: { id: 'a', opType } }))
     expect(shown(await listed('2'))).toEqual([['a-0', 'a-2'], ['a-1'], ['a-3']])
     expect(await listed('3')).toMatchObject({ parts: { value: [] }, empty: '照片还在飞手的手机上，上传后可查看' })
     expect((await listed('2')).parts.value[0].images[1].thumbnail).toBe('file:///data/a-2-small.jpg')
 
-    const screen = await open(() => uavDetailCtrl({ uavRecordItem, onRoute: false }))
+    const screen = await opened(() => uavDetailCtrl({ uavRecordItem, onRoute: false }))
     void screen.report.dangerReport()
     expect(shown(screen)).toEqual([['a-3'], ['a-1'], ['a-0', 'a-2']])
     expect(said()).toBe('请选择缺陷图片...')
@@ -76,7 +71,7 @@ describe('photos by part', () => {
   })
   test("on a route the circuit is chosen first, and the other's photos are not reported", async () => {
     const uavRecordItem = await flown({ tower: 5, ttshFlag: '1', parts: ['1', '2', '4'] })
-    const screen = await open(() => uavDetailCtrl({ uavRecordItem, onRoute: true }))
+    const screen = await opened(() => uavDetailCtrl({ uavRecordItem, onRoute: true }))
     for (const id of ['a-0', 'a-1']) screen.report.ticked.add(id)
     const asking = screen.report.dangerReport()
     await settled()
@@ -105,7 +100,7 @@ describe('photos by part', () => {
     }))
     answer(`GET ${province ? '/plantask/app' : ''}/patrolRecord/getPatrolDetail`, () => ({ t }))
     const patrolDetailItem = { opid: 'x', opobjname: 'listed', intime: '2024-05-11 09:00:00' }
-    const screen = await open(() => patrolFinishDetailCtrl({ patrolDetailItem, province }))
+    const screen = await opened(() => patrolFinishDetailCtrl({ patrolDetailItem, province }))
     expect(shown(screen)).toEqual([[0, 2], [1]])
     expect(screen.parts.value[1].images[0].thumbnail).toEqual(address)
     expect(screen.head).toMatchObject({ opobjname: 'T', intime: patrolDetailItem.intime })
@@ -116,7 +111,7 @@ describe('a defect from photos', () => {
   async function form(depth: string) {
     await flown()
     saveSetting('danger_tier', depth as never)
-    return open(() => uavReportCtrl({ towerId: 'l-qd-001', towerName: 'T', item: 'a-2,gone,a-0', flightType: '1' }))
+    return opened(() => uavReportCtrl({ towerId: 'l-qd-001', towerName: 'T', item: 'a-2,gone,a-0', flightType: '1' }))
   }
   test.each([
     ['1', '请选择详细分类...'],
@@ -132,8 +127,7 @@ describe('a defect from photos', () => {
   })
   test('is written with its photos, or not at all', async () => {
     const screen = await form('1')
-    void fill(screen.fields[0], screen.form)
-    await settled()
+    await settled(fill(screen.fields[0], screen.form))
     await tapChoice(sheet()![0])
     Object.assign(screen.form, { dangerScale: '2', recordRemarks: '破损' })
     await uavdb.run('ALTER TABLE olvu_flight_dangerFile RENAME TO aside')
@@ -160,7 +154,7 @@ describe('giving photos their parts', () => {
   async function assign(flight: Partial<Flown>, edition: { province?: boolean; offline?: boolean } = {}) {
     const record = await flown(flight)
     await uavdb.transaction([flightPhotos.update({ id: 'a-1' }, { save_flag: '1' })])
-    return open(() => assignParts(record, { province: false, offline: false, ...edition }))
+    return opened(() => assignParts(record, { province: false, offline: false, ...edition }))
   }
   test.each([
     [{}, false, '', '请先选中图片!'],
@@ -225,8 +219,7 @@ test.each(['uavReport', 'uavAutoFlightDanger'] as const)(
     await putFlights({ id: 'begun', parts: ['1', '2'] }, { id: 'done', parts: ['1'] })
     const params = { towerId: 'l-qd-001', towerName: 'T', item: 'begun-0,begun-1', flightType: '1' }
     gotoNamed(state, params)
-    const { form } = openScreen(() => uavReportCtrl(params), stack.at(-1)!.life).ctrl
-    await settled()
+    const { form } = await opened(() => uavReportCtrl(params), stack.at(-1)!.life)
     const left = async () => (await deletable(await myFlights())).map(({ id }) => id).sort()
     expect(await left()).toEqual(['begun', 'done'])
     form.recordRemarks = '绝缘子自爆'
@@ -234,14 +227,15 @@ test.each(['uavReport', 'uavAutoFlightDanger'] as const)(
     expect(await left()).toEqual(['done'])
 
     const [flight] = (await myFlights()).filter(({ id }) => id === 'begun')
-    const photos = await open(() => uavDetailCtrl({ uavRecordItem: flight, onRoute: false }))
+    const photos = await opened(() => uavDetailCtrl({ uavRecordItem: flight, onRoute: false }))
     expect(photos.parts.value.flatMap(part => part.images.map(photo => photo.begun))).toEqual([true, true])
-    const { list } = await open(uavRecordCtrl)
-    void list
-      .actions(flight)
-      .find(({ label }) => label === '删除')!
-      .tap()
-    await settled()
+    const { list } = await opened(uavRecordCtrl)
+    await settled(
+      list
+        .actions(flight)
+        .find(({ label }) => label === '删除')!
+        .tap(),
+    )
     expect(question()?.emphasis).toBe('有未提交的上报，删除后将无法继续填写！')
     expect(formsBegun()).toHaveLength(1)
     await tapQuestion(question()!.ok)

@@ -14,7 +14,8 @@ import {
   asked,
   askedAll,
   client,
-  openScreen,
+  failure,
+  opened,
   question,
   settled,
   sheet,
@@ -42,8 +43,7 @@ async function open(list: PlanList, ...plans: Partial<FlightPlan>[]) {
   signIn(province ? 'gaolin' : 'chenfei')
   context.provincial = province ? '1' : '0'
   if (plans.length) answer(urls[list], () => ({ status: '1', t: plans }))
-  const screen = openScreen(() => planListCtrl({ list })).ctrl
-  await settled()
+  const screen = await opened(() => planListCtrl({ list }))
   return screen
 }
 async function tap(buttons: ListButton[], label: string, reply?: string) {
@@ -71,8 +71,7 @@ test.each<[PlanList, Partial<FlightPlan>, string | undefined]>([
 ])('in %s a tap on %o brings %s', async (list, plan, brought) => {
   const screen = await open(list, plan)
   context.dayTaskId = 'on foot'
-  void screen.open(screen.rows[0])
-  await settled()
+  await settled(screen.open(screen.rows[0]))
   expect(shownScreen()?.name ?? question()?.text).toBe(brought)
   // only the flight itself takes the plan from who is walking one
   expect(context.dayTaskId).toBe('on foot')
@@ -83,13 +82,11 @@ test.each([
   { status: '5', taskstatus: '1' },
 ])('a plan that stands at %o leads to the flight that was begun in it', async plan => {
   const screen = await open('provinceFixFlightPlan', { id: 'wing-4', ...plan })
-  void screen.open(screen.rows[0])
-  await settled()
+  await settled(screen.open(screen.rows[0]))
   expect(shownScreen()).toBeUndefined()
 
   locals.setObject(keyOf(wingDraft({ id: 'wing-4' })), { id: 'a-flight' })
-  void screen.open(screen.rows[0])
-  await settled()
+  await settled(screen.open(screen.rows[0]))
   expect(shownScreen()?.name).toBe('provinceFixPlanDayRecord')
 })
 
@@ -195,7 +192,7 @@ test('a plan that a colleague has confirmed meanwhile is read first', async () =
 
 test('a plan is handed over also where the server fails to say how it stands', async () => {
   const screen = await open('provinceFlightPlan')
-  answer(urls.provinceFlightPlan, () => new Reply(500))
+  answer(urls.provinceFlightPlan, failure)
   await tap(screen.actions(screen.rows[0]), '申请离线飞行', '是')
   expect(askedAll(`POST ${cloud}/uploadTaskDayConfirm`)).toHaveLength(1)
 })

@@ -4,7 +4,7 @@ import { uavdb } from '@/core/database'
 import { feedback } from '@/core/feedback'
 import { setting } from '@/core/locals'
 import { flightPhotos, flights } from '@/domain/local/flights'
-import { no, Reply, yes } from '../../../../demo/answers'
+import { no, yes } from '../../../../demo/answers'
 import { dayPlan } from '../../../../demo/dayplanpatrol/plans'
 import { terminatedPlans } from '../../../../demo/flights/records'
 import {
@@ -12,6 +12,7 @@ import {
   asked,
   askedAll,
   client,
+  failure,
   openScreen,
   origin,
   question,
@@ -156,8 +157,7 @@ describe('a launch', () => {
   test('by hand carries the parts of each tower, and the list comes anew from the last position', async () => {
     const { screen } = await open('province')
     await start(screen, '手动飞行')
-    expect(question()!.text).toBe('请选中需要巡视杆塔!')
-    await tapQuestion('确定')
+    expect(await tapQuestion('确定')).toBe('请选中需要巡视杆塔!')
     tick(screen, 'l-qd-002', 'l-tq-247')
     expect(toasts()).toEqual(['已同步选择了同塔多回杆塔...'])
     client.fix = { ...client.fix, latitude: 30 }
@@ -216,8 +216,7 @@ describe('a launch', () => {
       let arrive = () => {}
       answer(routes, (...call) => new Promise(resolve => (arrive = () => resolve(real(...call)))))
       tick(opened.screen, 'l-qd-005')
-      void tapButton(opened.screen.tickActions(), '自主飞行').catch(() => {})
-      await settled()
+      await settled(tapButton(opened.screen.tickActions(), '自主飞行').catch(() => {}))
       expect(askedAll(routes)).toHaveLength(1)
       opened[end]()
       arrive()
@@ -243,8 +242,7 @@ describe('a launch', () => {
     await screen.show('1')
     screen.ticks!.tapAll()
     await start(screen, '继续巡视')
-    expect(question()!.text).toBe('手动和自主不能同时巡视！')
-    await tapQuestion('确定')
+    expect(await tapQuestion('确定')).toBe('手动和自主不能同时巡视！')
     tick(screen, 'l-qd-002')
     await start(screen, '继续巡视', '确定')
     expect(handed('22-1')).toMatchObject({ type: 2, ops: [{ opid: 'op-l-qd-001', opParts: expect.any(Array) }] })
@@ -326,7 +324,7 @@ describe('the updates', () => {
     ['nothing to check', flown.slice(2), '暂未发现有巡视记录'],
     ['a failed request', flown, '更新失败，请稍后尝试重新点击'],
   ])('%s is told', async (_case, records, said) => {
-    answer('POST /flightTaskDay/flightAllTaskTower', () => new Reply(500))
+    answer('POST /flightTaskDay/flightAllTaskTower', failure)
     const { screen } = await open('city', { flown: records })
     await Promise.all([screen.corner()!.tap(), reply('确定')])
     expect([...toasts(), ...feedback.questions.map(one => one.text)]).toEqual([said])

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
-import { no, Reply } from '../../../../demo/answers'
+import { no } from '../../../../demo/answers'
 import {
   answer,
   askedAll,
   client,
+  failure,
   openScreen,
   question,
   settled,
@@ -71,7 +72,7 @@ test.each([
 })
 
 test('a check whose answer got lost is not stored twice', async () => {
-  answer('POST /base/app/uploadCheckTowerImage', () => new Reply(500))
+  answer('POST /base/app/uploadCheckTowerImage', failure)
   const check = await measured(true)
   await check.submitTower().catch(() => {})
   await tapThrough(check.submitTower, '已经成功')

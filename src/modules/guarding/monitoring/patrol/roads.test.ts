@@ -1,12 +1,11 @@
-import { type Road, walkRoads } from '../../../../../test/roads'
+import { road } from '../../../../../test/roads'
 import { transPictureInfoIndexCtrl } from './transPictureInfoIndex'
 
 /** The first of the list. */
 let device = ''
 const of = ({ screen }: ReturnType<typeof transPictureInfoIndexCtrl>) =>
   screen.rows.find(({ equipId }) => equipId === device)
-const report: Road<ReturnType<typeof transPictureInfoIndexCtrl>> = {
-  name: 'a device is reported to have sent no picture',
+road('a device is reported to have sent no picture', {
   as: 'sunhao',
   open: transPictureInfoIndexCtrl,
   async fill({ screen }) {
@@ -20,6 +19,4 @@ const report: Road<ReturnType<typeof transPictureInfoIndexCtrl>> = {
   isDone: ctrl => !!ctrl.screen.rows.length && !of(ctrl),
   record: 'POST /trans/reportXunshiEquip',
   single: true,
-}
-
-walkRoads([report])
+})

@@ -1,20 +1,18 @@
-import { type Road, walkRoads } from '../../../../../test/roads'
+import { road } from '../../../../../test/roads'
 import { sfPictureInfoCtrl } from './lists'
 import { warningDetailCtrl } from './warningDetail'
 
-const feedback = (kind: 'warning' | 'hazard', record: string): Road<ReturnType<typeof warningDetailCtrl>> => ({
-  name: `a ${kind} is answered`,
-  as: 'wangfang',
-  from: 'sfPictureInfo',
-  state: 'warnPictureDetail',
-  open: () => warningDetailCtrl({ kind, item: 'warn-1' }),
-  fill: ({ fkRemark }) => void (fkRemark.value ||= '吊车已撤离'),
-  save: ({ sendFeedback }) => sendFeedback(),
-  record,
-  single: true,
-})
-const batch: Road<ReturnType<typeof sfPictureInfoCtrl>> = {
-  name: 'a warning is dismissed in the list',
+const feedback = (kind: 'warning' | 'hazard', record: string) =>
+  road(`a ${kind} is answered`, {
+    as: 'wangfang',
+    state: 'warnPictureDetail',
+    open: () => warningDetailCtrl({ kind, item: 'warn-1' }),
+    fill: ({ fkRemark }) => void (fkRemark.value ||= '吊车已撤离'),
+    save: ({ sendFeedback }) => sendFeedback(),
+    record,
+    single: true,
+  })
+road('a warning is dismissed in the list', {
   as: 'wangfang',
   state: 'sfPictureInfo',
   open: sfPictureInfoCtrl,
@@ -32,10 +30,7 @@ const batch: Road<ReturnType<typeof sfPictureInfoCtrl>> = {
   // after a lost answer he reads in the list how it stands
   isDone: ({ rows }) => rows.length > 0 && rows.every(({ id }) => id !== 'warn-1'),
   single: true,
-}
+})
 
-walkRoads([
-  feedback('warning', 'GET /trans/updateWarnRecordsRt'),
-  feedback('hazard', 'GET /trans/updateWarnCenterDealFkRemark'),
-  batch,
-])
+feedback('warning', 'GET /trans/updateWarnRecordsRt')
+feedback('hazard', 'GET /trans/updateWarnCenterDealFkRemark')

@@ -4,15 +4,17 @@ import { feedback } from '@/core/feedback'
 import { setInstallation } from '@/core/installation'
 import { goto, leave, resumes, stack } from '@/core/screens'
 import { saving } from '@/kit/saving/saving'
-import { change as enter, type Field, fill } from '@/kit/form/fields'
+import { change as enter, type Field } from '@/kit/form/fields'
 import { monthPlans, tasks } from '../../../../../demo/tasks/work'
 import { choices, closeChoices, tapChoice } from '../../../../../test/choices'
-import { Reply } from '../../../../../demo/answers'
 import {
   answer,
   asked,
   askedAll,
   client,
+  failure,
+  loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
@@ -23,7 +25,7 @@ import {
   tapQuestion,
   toasts,
 } from '../../../../../test/client'
-import { endClient, type Form, open as formIn } from '../../../../../test/forms'
+import { endClient, type Form, open as formIn, tapField } from '../../../../../test/forms'
 import { dispatching, type PublishedTask } from '../requests'
 import { monthTaskXiaDaCtrl } from './monthTaskXiaDa'
 import { fengeList, type TaskForm, taskForm, type TaskRules } from './taskForm'
@@ -47,19 +49,12 @@ const today = { startDateStr: getNowDate(), endDateStr: getNowDate() }
 beforeEach(() => void signIn('wangfang'))
 
 async function choose<R extends object>(fields: Record<string, Field<R>[]>, record: R, label: string, entry?: string) {
-  void fill(
-    Object.values(fields)
-      .flat()
-      .find(field => field.label === label)!,
-    record,
-  )
-  await settled()
+  await tapField(Object.values(fields).flat(), record, label)
   if (entry) await tapChoice(entry)
 }
 /** Submits, and says yes to whatever is said or asked; answers that. */
 async function said(submit: () => unknown) {
-  void submit()
-  await settled()
+  await settled(submit())
   const { title, text } = question()!
   await tapQuestion('确定')
   return `${title} ${text}`
@@ -78,7 +73,7 @@ async function open(rules: () => TaskRules) {
 }
 
 test('a task that is begun in the evening and sent in the morning is one of today; a stored one keeps its day', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 11, 28, 20), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 11, 28, 20))
   const stored: PublishedTask = { id: 'task-today', startDate: '2026-12-28' }
   const forms = [
     await open(() => periodic({ selectedYuedujihuaIds: 'p1,' })),
@@ -118,7 +113,7 @@ test('towers are planned and dispatched all the same where the server cannot say
   const openPlanAt = form.groups.value.findIndex(({ places }) => places.length > 0)
   form.tap(openPlanAt, 0)
   form.tapPerson('李伟')
-  answer('GET /task/getTowersByYueDujihuaIds', () => new Reply(500))
+  answer('GET /task/getTowersByYueDujihuaIds', failure)
   await said(form.submit)
   expect(toasts().at(-1)).toBe('任务下达成功！')
 
@@ -128,7 +123,7 @@ test('towers are planned and dispatched all the same where the server cannot say
   Object.assign(plan.plan, { importantGrade: '0', inspectionCycle: '30' })
   plan.months.tap(3)
   plan.towers.tap(plan.towerList.rows[11])
-  answer('GET /task/changeYueDuJiHua', () => new Reply(500))
+  answer('GET /task/changeYueDuJiHua', failure)
   await said(plan.submit)
   expect(askedAll('GET /task/submitForMonthTask')).toHaveLength(1)
 })
@@ -183,7 +178,7 @@ test.each([
 })
 
 test("a plan of a month to come is dispatched for that month, and the question names the task's days", async () => {
-  vi.useFakeTimers({ now: new Date(2030, 11, 20), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2030, 11, 20))
   const begin = (month: string) => periodic({ selectedYuedujihuaIds: '', month })
   expect(begin('2031-01').start).toMatchObject({ startDateStr: '2031-01-01', endDateStr: '2031-01-01' })
   expect(begin('2030-12').start).toMatchObject({ startDateStr: '2030-12-20' })
@@ -196,8 +191,9 @@ test("a plan of a month to come is dispatched for that month, and the question n
     enter(later.last[at], nextMonth, { [key]: '2031-01-05' })
   expect(begin('2031-01').start).toMatchObject({ startDateStr: '2031-01-05' })
   expect(begin('2030-12').start).toMatchObject({ startDateStr: '2030-12-20', endDateStr: '2030-12-20' })
-  void dispatching('任务下达', { saving })('/task/submit', { startDateStr: '2031-01-04', endDateStr: '2031-01-06' })
-  await settled()
+  await settled(
+    dispatching('任务下达', { saving })('/task/submit', { startDateStr: '2031-01-04', endDateStr: '2031-01-06' }),
+  )
   expect(question()?.emphasis).toBe('2031-01-04 至 2031-01-06')
 })
 
@@ -205,7 +201,7 @@ test.each([
   [0, { startDateStr: '2031-01-01' }, '2031-01-01'],
   [1, { endDateStr: '2031-01-03' }, '2031-01-03'],
 ])('of a month to come, the next task has both days of the one before, of which the user chose one', (at, day, to) => {
-  vi.useFakeTimers({ now: new Date(2030, 11, 31), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2030, 11, 31))
   const begin = () => periodic({ selectedYuedujihuaIds: '', month: '2031-01' })
   const { fields, start } = begin()
   enter(fields.last[at], start, day)
@@ -214,7 +210,7 @@ test.each([
 
 test('a periodic task does not begin with days that have passed since they were picked', async () => {
   const rules = () => periodic({ selectedYuedujihuaIds: '' })
-  vi.useFakeTimers({ now: new Date(2030, 4, 6), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2030, 4, 6))
   const { fields, start } = rules()
   enter(fields.last[0], start, { startDateStr: '2030-05-06' })
   enter(fields.last[1], start, { endDateStr: '2030-05-10' })
@@ -304,8 +300,7 @@ test.each([
 )
 
 test('a task whose answer got lost is not sent again, also when it is filled in anew', async () => {
-  const taking = client.answers[submitted]
-  answer(submitted, (...call) => (taking(...call), silence()))
+  loseAnswers(submitted)
   async function filled() {
     const form = await open(() => supervision({ lineIds: 'l-ds,' }))
     form.tap(0, 4)
@@ -314,7 +309,7 @@ test('a task whose answer got lost is not sent again, also when it is filled in 
   }
   const form = await filled()
   await said(form.submit)
-  answer(submitted, taking)
+  answer(submitted)
   form.leave()
   await said((await filled()).submit)
   expect({ sent: askedAll(submitted).length, toast: toasts().at(-1) }).toEqual({ sent: 1, toast: '任务下达成功！' })
@@ -324,13 +319,12 @@ test.each([
   ['left open overnight', false],
   ['begun again after a restart', true],
 ])('a task whose answer got lost in the evening has not been changed by the next day, %s', async (_, restarts) => {
-  vi.useFakeTimers({ now: new Date(2026, 11, 28, 20), toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 11, 28, 20))
   const first = await formIn(lineTask)
   await lineTask.fill(first.ctrl)
-  const taking = client.answers[submitted]
-  answer(submitted, (...call) => (taking(...call), silence()))
+  loseAnswers(submitted)
   await said(first.ctrl.submit)
-  answer(submitted, taking)
+  answer(submitted)
   vi.setSystemTime(new Date(2026, 11, 29, 7))
   if (restarts) endClient()
   else resumes.tell()
@@ -348,10 +342,9 @@ test('another task is given out without a question, and does not answer for the 
     await said(form.submit)
     form.leave()
   }
-  const taking = client.answers[submitted]
   answer(submitted, silence)
   await submit('l-ds,')
-  answer(submitted, taking)
+  answer(submitted)
   await submit('l-qd,')
   expect(sheet()).toBeUndefined()
   expect(toasts().at(-1)).toBe('任务下达成功！')
@@ -412,8 +405,9 @@ test.each([
 })
 
 test('a task whose last day lies before its first is pointed out before it goes out', async () => {
-  void dispatching('任务下达', { saving })('/task/submit', { startDateStr: '2027-01-04', endDateStr: '2026-12-29' })
-  await settled()
+  await settled(
+    dispatching('任务下达', { saving })('/task/submit', { startDateStr: '2027-01-04', endDateStr: '2026-12-29' }),
+  )
   expect(question()?.emphasis).toContain('开始日期晚于结束日期')
 })
 
@@ -459,8 +453,7 @@ test('a tower that is patrolled while its task is being changed stays on the tas
   finished = 1
   await said(form.submit)
   expect(asked('GET /task/update')).toMatchObject({ towerIds: 't7,t8,', weekname: 'Line(-7,-8)' })
-  expect(question()?.text).toBe('已完成的杆塔不可取消')
-  await tapQuestion('确定')
+  expect(await tapQuestion('确定')).toBe('已完成的杆塔不可取消')
   expect(shownScreen()?.name).toBe('wodefabu')
 })
 
@@ -496,11 +489,10 @@ test('a special task may be left without people, but not because they failed to 
 })
 
 test('nobody is taken off a task because the server would not name its team', async () => {
-  const naming = client.answers['GET /task/changeFuZeRen']
   answer('GET /task/changeFuZeRen', () => ({ flag: '系统错误' }))
   const given = { workType: 4, lineId: 'l-qd', towers: [{ id: 'l-qd-003' }], selectedCanrurenIds: 'u-liwei,' }
   const form = await open(() => changeRules({ ...task, ...given }, 'xiugairenwuForTeShu'))
-  answer('GET /task/changeFuZeRen', naming)
+  answer('GET /task/changeFuZeRen')
   expect(await said(form.submit)).toBe('任务修改 参与人还没有加载出来，请重试')
   await said(form.submit)
   expect(asked('GET /task/update')).toMatchObject({ selectedCanrurenIds: 'u-liwei,' })
@@ -510,11 +502,9 @@ test('a task that was begun is not left without a question, also while the peopl
   answer('GET /task/changeFuZeRen', silence)
   const item = { selectedYuedujihuaIds: 'p1,' }
   goto('renwuxiada', { item })
-  const { ctrl: form } = openScreen(() => taskForm(periodic(item)), stack.at(-1)!.life)
-  await settled()
+  const form = await opened(() => taskForm(periodic(item)), stack.at(-1)!.life)
   form.entries.remarks = '重点看树障'
-  void leave()
-  await settled()
+  await settled(leave())
   expect(question()?.text).toBe('填写的内容还没有保存，确定离开吗？')
 })
 
@@ -582,8 +572,7 @@ test('a change of a task of several days asks with a word on what becomes of the
   const form = await open(() =>
     changeRules({ ...onLine, startDate: '2026-05-01', endDate: '2026-05-09' }, 'xiugairenwu'),
   )
-  void form.submit()
-  await settled()
+  await settled(form.submit())
   expect(question()?.emphasis).toContain('2026-05-01 至 2026-05-09，修改后只保留一天')
 })
 
@@ -591,14 +580,12 @@ test('a change of a task on channels asks with a word on what becomes of them', 
   const tongdaos = [{ id: 'td-1' }, { id: 'td-2' }]
   const form = await open(() => changeRules({ ...onLine, towers: undefined, tongdaos }, 'xiugairenwuForTeShu'))
   form.tap(0, 6)
-  void form.submit()
-  await settled()
+  await settled(form.submit())
   expect(question()?.emphasis).toContain('原定巡视2条通道，修改后改为巡视所选杆塔')
 })
 
 async function openPlan(special: boolean) {
-  const { ctrl } = openScreen(() => monthTaskXiaDaCtrl(special))
-  await settled()
+  const ctrl = await opened(() => monthTaskXiaDaCtrl(special))
   return { ...ctrl, choose: (label: string, entry?: string) => choose(ctrl.fields, ctrl.plan, label, entry) }
 }
 

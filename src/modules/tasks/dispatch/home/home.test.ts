@@ -9,6 +9,7 @@ import {
   answer,
   asked,
   askedAll,
+  opened,
   openScreen,
   question,
   settled,
@@ -26,17 +27,14 @@ const plans = 'GET /task/changeYueDuJiHua'
 const lines = 'GET /task/changeXlByDydj'
 beforeEach(() => void signIn('wangfang'))
 
-async function open<T>(tab: (title: string) => T) {
-  const { ctrl } = openScreen(() => tab(''))
-  await settled()
-  return ctrl
-}
+const open = <T>(tab: (title: string) => T) => opened(() => tab(''))
 async function choose(tab: { menus(): FilterMenu[] }, name: string, ...entries: string[]) {
-  void tab
-    .menus()
-    .find(menu => menu.name === name)!
-    .open()
-  await settled()
+  await settled(
+    tab
+      .menus()
+      .find(menu => menu.name === name)!
+      .open(),
+  )
   for (const entry of entries) await tapChoice(entry)
 }
 

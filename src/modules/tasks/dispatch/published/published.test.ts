@@ -4,13 +4,13 @@ import { feedback } from '@/core/feedback'
 import { goto, stack } from '@/core/screens'
 import { tasks } from '../../../../../demo/tasks/work'
 import { choices, closeChoices, tapChoice } from '../../../../../test/choices'
-import { Reply } from '../../../../../demo/answers'
 import {
   answer,
   asked,
   askedAll,
   client,
-  openScreen,
+  failure,
+  opened,
   question,
   settled,
   shownScreen,
@@ -27,11 +27,6 @@ import { wodefabuCtrl } from './wodefabu'
 
 const day = 'GET /task/getMyPublish'
 beforeEach(() => void signIn('wangfang'))
-async function open<T>(controller: () => T) {
-  const { ctrl } = openScreen(controller)
-  await settled()
-  return ctrl
-}
 
 test('each filter replaces the one before, and another day begins without', async () => {
   const whTaskVisitaList = [
@@ -40,13 +35,12 @@ test('each filter replaces the one before, and another day begins without', asyn
     { id: 'supervision', workType: 4, workContent: 2, voltageLevel: '220', lineId: 'l-tq' },
   ]
   answer(day, () => ({ whTaskVisitaList }))
-  const { screen, menus } = await open(wodefabuCtrl)
+  const { screen, menus } = await opened(wodefabuCtrl)
   expect(asked(day)).toEqual({ statusFlag: '1', createDateString: getNowDate() })
   expect(toasts()).toEqual(['向左滑动可删除任务'])
   const shown = () => screen.rows.map(task => task.id).join()
   async function choose(menu: number, entry: string) {
-    void menus()[menu].open()
-    await settled()
+    await settled(menus()[menu].open())
     await tapChoice(entry)
     return shown()
   }
@@ -62,15 +56,14 @@ test('each filter replaces the one before, and another day begins without', asyn
 
 test('a refusal does not pass for a day without tasks, which would be published once more', async () => {
   answer(day, () => ({ flag: '查询失败' }))
-  expect((await open(wodefabuCtrl)).screen.list).toMatchObject({ failed: true, refusal: '查询失败' })
+  expect((await opened(wodefabuCtrl)).screen.list).toMatchObject({ failed: true, refusal: '查询失败' })
 })
 
 test('a task that the server keeps leaves the list all the same, until the next load', async () => {
   answer('POST /task/deleteTask', () => 'N')
-  const { screen } = await open(wodefabuCtrl)
+  const { screen } = await opened(wodefabuCtrl)
   const today = () => screen.rows.find(task => task.id === 'task-today')
-  await tapButton(screen.actions(today()!), '删除')
-  await tapQuestion('确定')
+  await tapButton(screen.actions(today()!), '删除', '确定')
   expect(today()).toBeUndefined()
   expect(toasts().at(-1)).toBe('任务删除失败，请尝试重新删除！')
   await screen.pull()
@@ -78,7 +71,7 @@ test('a task that the server keeps leaves the list all the same, until the next 
 })
 
 test('who deletes a task reads how much of it has been patrolled', async () => {
-  const { screen } = await open(wodefabuCtrl)
+  const { screen } = await opened(wodefabuCtrl)
   answer('GET /task/getTaskDetails', () => ({
     towers: [{ id: 't1', opId: 'op-1' }, { id: 't2', opId: '0' }, { id: 't3' }],
   }))
@@ -88,16 +81,15 @@ test('who deletes a task reads how much of it has been patrolled', async () => {
 
 test('a task whose deletion never arrived is listed again', async () => {
   answer('POST /task/deleteTask', silence)
-  const { screen } = await open(wodefabuCtrl)
+  const { screen } = await opened(wodefabuCtrl)
   const ids = () => screen.rows.map(({ id }) => id)
   const before = ids()
-  await tapButton(screen.actions(screen.rows[0]), '删除')
-  await tapQuestion('确定')
+  await tapButton(screen.actions(screen.rows[0]), '删除', '确定')
   expect(ids()).toEqual(before)
 })
 
 test('a person whom a colleague has just added is not added twice', async () => {
-  const { screen } = await open(wodefabuCtrl)
+  const { screen } = await opened(wodefabuCtrl)
   await tapButton(screen.actions(screen.rows[0]), '添加参与人')
   const task = tasks(client.world).at(-1)!
   task.userIds.push('u-wangfang')
@@ -107,15 +99,15 @@ test('a person whom a colleague has just added is not added twice', async () => 
 })
 
 test('a person is added also where the server fails to say who takes part by now', async () => {
-  const { screen } = await open(wodefabuCtrl)
+  const { screen } = await opened(wodefabuCtrl)
   await tapButton(screen.actions(screen.rows[0]), '添加参与人')
-  answer('GET /task/getEmpByVisitaId', () => new Reply(500))
+  answer('GET /task/getEmpByVisitaId', failure)
   await tapChoice('王芳')
   expect(tasks(client.world).at(-1)!.userIds).toEqual(['u-liwei', 'u-wangfang'])
 })
 
 test('only those who are not on a task can be added, and a refusal is no success', async () => {
-  const { screen } = await open(wodefabuCtrl)
+  const { screen } = await opened(wodefabuCtrl)
   const add = () => tapButton(screen.actions(screen.rows[0]), '添加参与人')
   await add()
   expect(choices()).toEqual(['王芳'])
@@ -141,7 +133,7 @@ test.each(['wodefabu', 'renwuxiadaIndex'] as const)(
     const item = { id: 'task-today' }
     goto(list)
     goto('faBuDetail', { item })
-    const detail = await open(() => faBuDetailCtrl(item))
+    const detail = await opened(() => faBuDetailCtrl(item))
     for (const [res, text, depth] of [
       ['N', '任务终止失败！', 2],
       ['Y', '任务终止成功！', 1],
@@ -159,7 +151,7 @@ test.each(['wodefabu', 'renwuxiadaIndex'] as const)(
 test('a termination that gets no answer leads back to the list, which tells whether the task goes on', async () => {
   goto('wodefabu')
   goto('faBuDetail', { item: { id: 'task-today' } })
-  const detail = await open(() => faBuDetailCtrl({ id: 'task-today' }))
+  const detail = await opened(() => faBuDetailCtrl({ id: 'task-today' }))
   answer('GET /task/zhongzhi', silence)
   const stopping = expect(detail.zhongzhi()).rejects.toThrow()
   await tapQuestion('确定')
@@ -169,7 +161,7 @@ test('a termination that gets no answer leads back to the list, which tells whet
 
 test('a task is revised only with what its detail adds; channels are no towers', async () => {
   answer('GET /task/getTaskDetails', silence)
-  const detail = await open(() => faBuDetailCtrl({ id: 't', workType: 4, lineName: '泉东线' }))
+  const detail = await opened(() => faBuDetailCtrl({ id: 't', workType: 4, lineName: '泉东线' }))
   await expect(detail.xiuding()).rejects.toThrow()
   expect(shownScreen()).toBeUndefined()
   answer('GET /task/getTaskDetails', () => ({ type: '2', towers: [{ id: 'c' }], selectedCanrurenIds: 'u,' }))
@@ -186,7 +178,7 @@ test('a task is revised only with what its detail adds; channels are no towers',
 
 test('a task of channels that was changed to towers since shows its towers alone', async () => {
   answer('GET /task/getTaskDetails', () => ({ type: '2', towers: [{ id: 'c' }] }))
-  const { task, state } = await open(() => faBuDetailCtrl({ id: 't' }))
+  const { task, state } = await opened(() => faBuDetailCtrl({ id: 't' }))
   expect(task.tongdaos).toEqual([{ id: 'c' }])
   answer('GET /task/getTaskDetails', () => ({ type: '1', towers: [{ id: 't1' }] }))
   await state.again()
@@ -195,7 +187,7 @@ test('a task of channels that was changed to towers since shows its towers alone
 
 test('a revision begins with the task as it is now, and not at all where the server does not say', async () => {
   const item: PublishedTask = { id: 'task-today' }
-  const detail = await open(() => faBuDetailCtrl(item))
+  const detail = await opened(() => faBuDetailCtrl(item))
   const [now] = tasks(client.world).filter(task => task.id === item.id)
   now.towerIds = ['l-qd-007']
   await detail.xiuding()
@@ -206,9 +198,9 @@ test('a revision begins with the task as it is now, and not at all where the ser
 })
 
 test('after a revision whose answer got lost, the next one begins with its day and text', async () => {
-  const { screen } = await open(wodefabuCtrl)
+  const { screen } = await opened(wodefabuCtrl)
   screen.open!(screen.rows.find(task => task.id === 'task-today')!)
-  const detail = await open(() => faBuDetailCtrl(shownScreen()!.params.item))
+  const detail = await opened(() => faBuDetailCtrl(shownScreen()!.params.item))
   const [stored] = tasks(client.world).filter(task => task.id === 'task-today')
   Object.assign(stored, { name: 'T(-003)', from: '2027-01-06', remarks: undefined })
   await detail.xiuding()
@@ -219,7 +211,7 @@ test('after a revision whose answer got lost, the next one begins with its day a
 test('a task whose last tower was taken off can still be revised', async () => {
   const detail = { type: '1', taskName: 'T', towers: null, canrurenNames: '李伟', selectedCanrurenIds: 'u-liwei,' }
   answer('GET /task/getTaskDetails', () => detail)
-  const { task, xiuding } = await open(() => faBuDetailCtrl({ id: 't', towers: [{ id: 'gone' }] }))
+  const { task, xiuding } = await opened(() => faBuDetailCtrl({ id: 't', towers: [{ id: 'gone' }] }))
   await xiuding()
   expect(task.towers).toEqual([])
   expect(task.canrurenNames).toBe('李伟')
@@ -233,7 +225,7 @@ test('daily control: "0" is no picture and no record, only state 1 opens, and a 
     { id: 'b', towerId: 'tb', status: 1, photo: '0', opid: '0' },
   ]
   answer(url, () => ({ riGuanKongList }))
-  const list = await open(() => riguankongListCtrl({ id: 'w' }))
+  const list = await opened(() => riguankongListCtrl({ id: 'w' }))
   expect(list.rows.map(pictureOf)).toEqual(['http://demo.test/static/x.jpg', ''])
   await list.open(list.rows[0])
   expect(shownScreen()).toBeUndefined()
@@ -244,49 +236,44 @@ test('daily control: "0" is no picture and no record, only state 1 opens, and a 
     major: '1',
     workIdForDay: 'b',
   })
-  await tapButton(list.actions(list.rows[0]), '删除')
-  await tapQuestion('确定')
+  await tapButton(list.actions(list.rows[0]), '删除', '确定')
   expect(asked('GET /task/deleteTaskForDay')).toEqual({ id: 'a' })
   // before the request and after it
   expect(askedAll(url)).toHaveLength(3)
   answer('GET /task/deleteTaskForDay', () => ({ res: 'Y' }))
-  await tapButton(list.actions(list.rows[0]), '删除')
-  await tapQuestion('确定')
+  await tapButton(list.actions(list.rows[0]), '删除', '确定')
   expect(toasts()).toEqual(['删除失败，请重试！', '删除成功!'])
 })
 
 test('an entry of the daily control is deleted all the same where the list cannot be read again', async () => {
   answer('GET /task/getRiGuanKongList', () => ({ riGuanKongList: [{ id: 'a', towerId: 'ta', status: 0 }] }))
-  const list = await open(() => riguankongListCtrl({ id: 'w' }))
-  answer('GET /task/getRiGuanKongList', () => new Reply(500))
-  await tapButton(list.actions(list.rows[0]), '删除')
-  await tapQuestion('确定')
+  const list = await opened(() => riguankongListCtrl({ id: 'w' }))
+  answer('GET /task/getRiGuanKongList', failure)
+  await tapButton(list.actions(list.rows[0]), '删除', '确定')
   expect(asked('GET /task/deleteTaskForDay')).toEqual({ id: 'a' })
 })
 
 test.each([
   ['no answer', silence],
-  ['an error', () => new Reply(500)],
+  ['an error', failure],
 ])('an entry whose deletion got %s is not shown as if it were still there', async (_, fails) => {
   let riGuanKongList = [{ id: 'a', towerId: 'ta', status: 0 }]
   answer('GET /task/getRiGuanKongList', () => ({ riGuanKongList }))
-  const list = await open(() => riguankongListCtrl({ id: 'w' }))
+  const list = await opened(() => riguankongListCtrl({ id: 'w' }))
   answer('GET /task/deleteTaskForDay', () => {
     riGuanKongList = []
     return fails()
   })
-  await tapButton(list.actions(list.rows[0]), '删除')
-  await tapQuestion('确定')
+  await tapButton(list.actions(list.rows[0]), '删除', '确定')
   expect(list.rows).toEqual([])
 })
 
 test('a tower that was patrolled since the daily control was loaded stays on its task', async () => {
   const entry = { id: 'a', towerId: 'ta', status: 0 }
   answer('GET /task/getRiGuanKongList', () => ({ riGuanKongList: [entry] }))
-  const list = await open(() => riguankongListCtrl({ id: 'w' }))
+  const list = await opened(() => riguankongListCtrl({ id: 'w' }))
   answer('GET /task/getRiGuanKongList', () => ({ riGuanKongList: [{ ...entry, status: 1 }] }))
-  await tapButton(list.actions(list.rows[0]), '删除')
-  await tapQuestion('确定')
+  await tapButton(list.actions(list.rows[0]), '删除', '确定')
   expect(asked('GET /task/deleteTaskForDay')).toBeUndefined()
   expect(list.look(list.rows[0]).right).toBe('已巡视')
 })

@@ -105,7 +105,7 @@ export const problemSaving = (xmCode: KindCode, settled: (qxItem: QxItem, failed
         ({ record }: FailedDetection) => record,
       ),
       // the detection is saved too
-      leave: back,
+      overtaken: back,
     },
     note: ({ record }) => record.id,
     arrived: id => forgetFailed(xmCode, id),

@@ -288,7 +288,7 @@ export function shownRecord(
         return { record: details, at, by: whoTook(sent.name, flows, sent.opinion), isReturned }
       },
       // a colleague has decided the step, or refused what the user has done in it: the page shows the record as it is now
-      async leave() {
+      async overtaken() {
         const { id } = state.record
         if (latest && kind.step(latest) === kind.step(state.record)) {
           // he has to do it again: what he has written stays, but the photos of a refused repair do not show the next one

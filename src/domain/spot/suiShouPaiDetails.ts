@@ -42,9 +42,8 @@ export function suiShouPaiDetailsCtrl(id: string) {
         const isOwn = String(record.auditUser) === String(context.user.id)
         return { record, at: record.auditState, by: isOwn ? context.user.id : undefined }
       },
-      leave: () => openWeekList(),
     }),
-    settled: () => openWeekList(),
+    leave: () => openWeekList(),
   })
   return {
     state,

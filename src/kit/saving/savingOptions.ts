@@ -13,8 +13,10 @@ export interface Saving<T, A extends unknown[], R, N = undefined> {
    * may store anything: when a second one fails, nobody would know of the first.
    */
   send: (...args: A) => Promise<T | false | undefined>
-  /** What follows once the record is saved, however late that turns out: its form goes on, or closes. */
+  /** What follows once the record is saved, however late that turns out: the user is told, or the form goes on. */
   settled?: (answer: T | true, ...args: A) => unknown
+  /** Where he goes then. So he does where `lookUp` finds that a colleague has taken the step. */
+  leave?: () => unknown
   /**
    * What has to be asked right before `send`: the record's number, or whether colleagues have changed the record since.
    * Where it does not return true, it has told the user why, and nothing goes out.

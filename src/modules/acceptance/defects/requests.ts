@@ -217,7 +217,7 @@ export function stepSaving({ step, defect, passed, prepare, params }: StepForm) 
     return !standing || (standing.at !== passed() && (!standing.by || isUser(standing.by)))
   }
   /** A colleague was quicker, and the form has been emptied. */
-  async function leave() {
+  async function overtaken() {
     await passOn(written)
     back()
   }
@@ -233,6 +233,6 @@ export function stepSaving({ step, defect, passed, prepare, params }: StepForm) 
       return taken
     },
     // where nothing else reads the defect before the step goes out, a colleague may have taken it
-    lookUp: stepTaken({ sent, from: ({ passed }) => passed, now, leave, asksFirst: !prepare }),
+    lookUp: stepTaken({ sent, from: ({ passed }) => passed, now, overtaken, asksFirst: !prepare }),
   }
 }

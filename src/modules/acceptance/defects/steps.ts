@@ -45,10 +45,8 @@ export function lineYsDangerXiugaiCtrl({ item }: { item: YsDefect }) {
       return (await editor.ensureGroup()) && updateDangerous(defect.value, draft.form)
     },
     lookUp: repeatable,
-    settled() {
-      void notice('修改成功！')
-      toOwnDefects()
-    },
+    settled: () => void notice('修改成功！'),
+    leave: toOwnDefects,
   })
   const next = save.by(async () => {
     const needsPhoto = String(defect.value.acceptFlag) !== '3'
@@ -174,10 +172,8 @@ export function lineYsShenheCtrl({ item }: { item: YsDefect }) {
       params: review,
     }),
     decision: () => meaning(decisions, draft.form),
-    settled() {
-      toast('审核成功!', 'bottom')
-      back()
-    },
+    settled: () => toast('审核成功!', 'bottom'),
+    leave: back,
   })
   const tjshSave = save.by(async () => {
     const { isSending, isPotential } = draft.form
@@ -222,10 +218,8 @@ export function lineYsFujianCtrl({ item, type }: { item: YsDefect; type?: '001' 
     prepare: async () =>
       !lastMeasurement(defect.value) ||
       showsTheSame(() => ({ findings: findingsOf(defect.value) }), readAgain, measured),
-    settled() {
-      toast('操作成功!', 'bottom')
-      back()
-    },
+    settled: () => toast('操作成功!', 'bottom'),
+    leave: back,
   })
   const tjshSave = save.by(async () => {
     if (passes(gaps(fields, draft.form), 'notice')) await save()

@@ -173,7 +173,7 @@ export function addAcceptancePlanCtrl({ planType, type, item }: PlanParams) {
             return isThere && !!sent.before && !sent.before.includes(plan.id) && isJustSent(time)
           },
         }),
-    settled: () => returnTo(list),
+    leave: () => returnTo(list),
   })
   const submit = save.by(async () => {
     const checks = sections.flatMap(({ fields }) => gaps(fields, form))

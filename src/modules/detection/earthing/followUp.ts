@@ -122,7 +122,7 @@ function followUp(step: FollowUp, item: Earthing) {
           const by = record?.userId === context.user.id ? context.user.id : undefined
           return record && { record, at: isWhereItWas(record, before), by }
         },
-        leave: () => returnTo(list),
+        overtaken: () => returnTo(list),
       }),
     },
     leave(record) {

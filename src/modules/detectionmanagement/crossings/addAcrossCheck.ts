@@ -141,7 +141,7 @@ export function addAcrossCheckCtrl({ item }: { item?: string | null }) {
       isOwn: ({ id, name }, sent, time) =>
         name === sent.name && !!sent.before && !sent.before.includes(id) && isJustSent(time),
     }),
-    settled: () => returnAnew('acrossCheck'),
+    leave: () => returnAnew('acrossCheck'),
   })
   const submit = save.by(async () => {
     // the towers tell the span, and the name and grade of their line. After a draft has come back, they may be loading

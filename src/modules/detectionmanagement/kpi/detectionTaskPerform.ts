@@ -94,11 +94,9 @@ export function detectionTaskPerformCtrl({ item: task }: { item: TaskRecord }) {
     lookUp: repeatable,
     prepare: () => renew(draft.form.values, { load, fields: () => items.value.map(fieldOf) }),
     send: saveRecord,
-    settled() {
-      // the list is opened anew, on its first tab
-      clearCache()
-      returnTo('myDetection')
-    },
+    // the list is opened anew, on its first tab
+    settled: () => clearCache(),
+    leave: () => returnTo('myDetection'),
   })
   /** Who has only corrected a reading would take the verdict out of the record without knowing it. */
   function emptied() {

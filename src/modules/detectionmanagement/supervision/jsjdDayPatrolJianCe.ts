@@ -7,7 +7,7 @@ import { store } from '@/core/refusals'
 import { makeId } from '@/core/ids'
 import { asList } from '@/core/locals'
 import { playVoice } from '@/core/prompts'
-import { type Answers, back } from '@/core/screens'
+import type { Answers } from '@/core/screens'
 import { type LookUp, repeatable } from '@/kit/saving/lookUps'
 import { recordIn } from '@/kit/list/readRows'
 import { recordDraft } from '@/kit/draft/recordDraft'
@@ -213,7 +213,6 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
       // they went up ahead of the record, and belong to that of the colleague now
       return { is: 'moved', which: hasPhotos ? '您的照片已上传到该检测记录中。' : '' }
     },
-    leave: back,
   }
   /** For `renew`: the saved record as colleagues have left it. */
   async function load() {

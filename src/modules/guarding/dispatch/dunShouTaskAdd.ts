@@ -89,11 +89,9 @@ export function dunShouTaskAddCtrl() {
       },
       shows: ({ taskName, taskStartStr }) => [taskName, taskStartStr].filter(Boolean).join(' '),
     }),
-    settled(saved) {
-      // `true`: an earlier try had arrived, and what the server said to it is lost
-      showToastTop(saved === true ? savedText : saved)
-      back()
-    },
+    // `true`: an earlier try had arrived, and what the server said to it is lost
+    settled: saved => showToastTop(saved === true ? savedText : saved),
+    leave: back,
   })
   const sumbit = insertDunShouTask.by(async () => {
     if (passes([...gaps(fields, form), [!form.rules.length, '请选择蹲守规则！']], 'toast'))

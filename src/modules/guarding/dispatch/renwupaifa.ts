@@ -221,11 +221,9 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
       // in one task nobody guards the same object twice
       isOwn: ({ userId, objectId }) => !!userId && !!objectId,
     }),
-    settled(saved) {
-      // `true`: an earlier try had arrived, and what the server said to it is lost
-      showToastTop(saved === true ? savedText : saved)
-      returnTo('dunShouTask')
-    },
+    // `true`: an earlier try had arrived, and what the server said to it is lost
+    settled: saved => showToastTop(saved === true ? savedText : saved),
+    leave: () => returnTo('dunShouTask'),
   })
   const checkedInOrder = ['locationName', 'userId', 'dundianRange', 'lineId', 'dundianType', 'objectId'] as const
   const sumbit = dispatch.by(async () => {

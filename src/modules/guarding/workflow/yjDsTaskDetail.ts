@@ -157,13 +157,10 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
         const isReturned = task?.dundian.taskDefKey === step && steps.length > passed + 1
         return task && { record: task, at: steps.length, by: steps[passed]?.assigneeName, isReturned }
       },
-      leave: back,
     }),
     decision: comment => comment,
-    settled() {
-      toast('保存成功！', 'middle')
-      back()
-    },
+    settled: () => toast('保存成功！', 'middle'),
+    leave: back,
   })
   /** `transition` is the name of the button: where the task goes from here. */
   const submit = saveFlowAndActivity.by(async (transition: string) => {

@@ -132,13 +132,10 @@ export function applicationReview(
         const isWithdrawn = !decision && passed?.at(-1)?.assigneeName === sent.createName
         return { record, at, by: decision?.assigneeName, isWithdrawn }
       },
-      leave: back,
     }),
     decision: ({ comment }) => comment,
-    settled() {
-      void alert('提示', submitted)
-      back()
-    },
+    settled: () => void alert('提示', submitted),
+    leave: back,
   })
   /** True when it is the user's turn to decide. */
   const decides = !!application && show === mode.view && tzListType === listTypes.toDecide

@@ -191,10 +191,8 @@ export function taiZhangFormCtrl(item_detail: LedgerDetail) {
           },
           () => ({ lineName: record.lineName, companyId: record.companyId, wasFree: nameTaken.value === false }),
         ),
-    settled() {
-      toast('保存成功！', 'middle')
-      back()
-    },
+    settled: () => toast('保存成功！', 'middle'),
+    leave: back,
   })
 
   return {

@@ -96,7 +96,7 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
       const request = editRequest('saveTowerModify', paramsOf(id, tower))
       return store({ ...request, success: '1', refused: '保存失败！' }, text => notice(text))
     },
-    settled: () => goBack(),
+    leave: goBack,
   })
 
   return {

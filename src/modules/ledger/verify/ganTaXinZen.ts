@@ -232,10 +232,8 @@ export function ganTaXinZenCtrl() {
         return { id, towerNo, newLine: lineNamed(lineName) ? '' : lineName }
       },
     ),
-    settled() {
-      showToastTop('杆塔新增成功')
-      back()
-    },
+    settled: () => showToastTop('杆塔新增成功'),
+    leave: back,
   })
   const submit = save.by(async () => {
     if (!passes(gaps([...fields.value, numberField], draft.form), 'toast')) return

@@ -213,11 +213,9 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
     },
     // no request tells whether an audit has arrived, and a second one may decide the next step: the user is asked
     decision: subType => (subType === '01' ? '通过' : '驳回'),
-    settled(_saved, subType) {
-      toast(subType === '01' ? '通过' : '已驳回', 'bottom')
-      // asks the user about rows that are not saved
-      return leave()
-    },
+    settled: (_saved, subType) => toast(subType === '01' ? '通过' : '已驳回', 'bottom'),
+    // asks the user about rows that are not saved
+    leave,
   })
   /** Whoever leads the work on other sheets has the role too. */
   const leadsWork = () => roles.has('gzrwdfzr') && (!workLeader() || isMe(workLeader()))

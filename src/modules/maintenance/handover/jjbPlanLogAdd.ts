@@ -112,10 +112,8 @@ export function jjbPlanLogAddCtrl({ item, dutyDateStr = item ? dutyDay(item) : '
     get lookUp() {
       return id ? repeatable : ownOfDay
     },
-    settled(_saved, status) {
-      showToastTop(status === '1' ? '提交成功!' : '保存成功!')
-      back()
-    },
+    settled: (_saved, status) => showToastTop(status === '1' ? '提交成功!' : '保存成功!'),
+    leave: back,
   })
 
   return {

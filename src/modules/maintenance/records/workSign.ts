@@ -136,11 +136,9 @@ function messageSign(item: string, messageId?: string, objectStatus?: string): S
     wait,
     keptAs: `workSign ${item}`,
     send: (base64Str: string) => postSignature({ id: item, base64Str }),
-    lookUp: stepTaken({ from: () => '1', now, leave: back }),
-    settled() {
-      toast('保存成功!', 'bottom')
-      back()
-    },
+    lookUp: stepTaken({ from: () => '1', now }),
+    settled: () => toast('保存成功!', 'bottom'),
+    leave: back,
     aside: back,
   })
   return {

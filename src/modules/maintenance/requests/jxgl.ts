@@ -41,10 +41,8 @@ function storing(
     },
     send: (base64Str: string) => store(request(base64Str), sayBelow),
     lookUp,
-    settled() {
-      toast('保存签名成功!', 'bottom')
-      back()
-    },
+    settled: () => toast('保存签名成功!', 'bottom'),
+    leave: back,
     aside: back,
   })
   return { store: async base64Str => void (await save(base64Str)) }

@@ -135,12 +135,9 @@ export function completion(sheet: () => SheetDetail, sheetState: { ready: boolea
         const at = remark && remark === t.wRemarks ? 'remarked' : t.workStatus
         return { record: t, at, by: isOwn ? context.user.id : undefined }
       },
-      leave: back,
     }),
-    settled() {
-      void alert('提示', '保存成功!')
-      back()
-    },
+    settled: () => void alert('提示', '保存成功!'),
+    leave: back,
   })
 
   return Object.assign(state, { show, working, request, save: once(save), loadTexts })

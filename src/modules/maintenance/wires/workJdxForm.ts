@@ -151,7 +151,6 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
       const isOwn = found?.[sign] === sent[sign]
       return found && { record: found, at: stageOf(found), by: isOwn ? context.user.id : undefined }
     },
-    leave: back,
   })
   const saveWire = draft.saving({
     about: () => wire.value.groundwireNo,
@@ -162,15 +161,13 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
       return hasStored(answer, '0') || void alert(answer.flag || '保存失败', '')
     },
     // a form for a new record goes on with the next wire
-    lookUp: item.id ? taken : { ...taken, leave: undefined },
+    lookUp: item.id ? taken : { ...taken, isStep: false },
     aside() {
       if (!item.id) record.showNext()
       return loading(state.again)
     },
-    settled() {
-      say('保存成功！')
-      back()
-    },
+    settled: () => say('保存成功！'),
+    leave: back,
   })
   const save = saveWire.by(async () => {
     if (!(await draft.photos.sendMissing())) return

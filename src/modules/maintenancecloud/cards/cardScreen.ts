@@ -184,6 +184,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     },
     send: (status?: string) => cloudSave(kind.save, withStatus(status), { deed: '保存', lost: uploadLost }),
     settled,
+    leave: () => returnTo(kind.list),
   }
   /** For a stored card that stays at its step. */
   const keepCard = kept.saving<true, [status?: string]>({ ...how, lookUp: repeatable })
@@ -205,7 +206,6 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
             const isOwn = given.some(picture => picturesIn(stored).includes(picture)) || contentOf(stored) === content
             return { record: stored, at: stageOf(stored), by: isOwn ? context.user.id : undefined }
           },
-          leave: () => returnTo(kind.list), // when somebody else has taken the step, or nobody knows who
         })
       : byId(
           (sent: Card) => cardsNumberedAs(kind.list, sent),
@@ -248,7 +248,6 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       const mayLose = !!item?.id && (signaturesIn(card()).length > 0 || changedRows().length > 0)
       context.savedCards = mayLose ? [...others, { name, savedAt: Date.now(), isOverwritten }] : others
     }
-    returnTo(kind.list)
   }
   const save = once(async ({ status = card().status }: Save) => {
     if (!passes(kind.gaps(card(), status), 'toast')) return

@@ -277,14 +277,13 @@ export function jxRecordStartCtrl(item: DayRecord) {
         const by = hasWritten ? context.user.id : undefined
         return { record: item, at: isOwn ? stageOf(ended) : 'started', by }
       },
-      leave: () => returnTo('jxRecordTask'),
     }),
     settled() {
       showToastTop('完工成功!')
       // all pictures are on the cloud, those of defects within the record: only their files are left on the phone
       void draft.photos.discard()
-      returnTo('jxRecordTask')
     },
+    leave: () => returnTo('jxRecordTask'),
   })
   const finish = save.by(async () => {
     await complete()

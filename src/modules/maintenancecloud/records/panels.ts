@@ -64,10 +64,8 @@ export function recorderPanel(record: DayRecord, done: () => void) {
   const save = draft.saving({
     wait: submitting,
     send: (recordingList: Recorder[]) => saveRecording({ groupTaskId, recordingList }),
-    settled() {
-      showToastTop('保存成功!')
-      done()
-    },
+    settled: () => showToastTop('保存成功!'),
+    leave: done,
   })
   const submit = save.by(async () => (filled().length ? save(filled()) : nothingAdded()))
   return {

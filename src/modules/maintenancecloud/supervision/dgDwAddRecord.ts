@@ -151,10 +151,8 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
       },
       () => membersOf(card, ['jdkNumber', 'dwCheckUserName', 'checkDateStr']),
     ),
-    settled() {
-      showToastTop('保存成功!')
-      back()
-    },
+    settled: () => showToastTop('保存成功!'),
+    leave: back,
     // the next card gets a number of its own
     aside() {
       changeUnasked(() => void (card.jdkNumber = undefined))

@@ -44,12 +44,9 @@ export function dgDwShenHeDetailCtrl({ item, signing }: { item: Card; signing?: 
         const isOwn = stored?.workLeaderSign === sign
         return stored && { record: stored, at: stored.jdStatus, by: isOwn ? context.user.id : undefined }
       },
-      leave: back,
     }),
-    settled() {
-      showToastTop('签名成功!')
-      back()
-    },
+    settled: () => showToastTop('签名成功!'),
+    leave: back,
   })
   const saveRecord = save.by(async () => (message.workLeaderSign ? save() : showToastTop(unsigned)))
 

@@ -299,12 +299,9 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
         const at = holds ? from : now
         return { record: stored, at, by: isOwn ? context.user.id : undefined, isWithdrawn: isReturned(at, from) }
       },
-      leave: back, // when a colleague has taken the step, or nobody knows who
     }),
-    settled() {
-      showToastTop('保存成功!')
-      back()
-    },
+    settled: () => showToastTop('保存成功!'),
+    leave: back,
   })
   const isAsSeen = () => showsTheSame(shownNow, renew)
   const ownSaves = new Map(

@@ -39,12 +39,10 @@ export function issue(id: string, shown: () => Ticket, isAsSeen: () => Promise<b
         const stored = await cloudRead<Ticket>('oneTicketDetail', { id })
         return stored && { record: stored, at: stored.ticketStatus }
       },
-      leave: () => returnTo('wospLists'),
+      overtaken: () => returnTo('wospLists'),
     }),
-    settled() {
-      showToastTop('签名成功!')
-      back()
-    },
+    settled: () => showToastTop('签名成功!'),
+    leave: back,
     aside: back,
   })
   return async (whose: Whose) => {

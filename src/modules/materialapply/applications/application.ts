@@ -192,10 +192,8 @@ export function application(kind: ApplicationKind) {
       async number => rowsWith(numbersIn(await kind.latest()), { number }),
       () => draft.form.mcode,
     ),
-    settled() {
-      toast('保存成功！', 'middle')
-      kind.leave()
-    },
+    settled: () => toast('保存成功！', 'middle'),
+    leave: () => kind.leave(),
   })
   const save = saveRecord.by(async () => {
     const { form } = draft

@@ -1,7 +1,6 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
-import { back } from '@/core/screens'
 import { closeSaved, materialSave } from '@/domain/material/answers'
 import { type Signature, signFirst, type SignFor, signForm } from '../applications/signature'
 import { keepEntered } from '@/kit/draft/keepEntered'
@@ -92,7 +91,6 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
       asksFirst: true,
       from: () => status,
       now: async () => ({ record: item, at: await statusNow() }),
-      leave: back,
     }),
     settled: closeSaved,
   })

@@ -80,12 +80,9 @@ export function lyDetailCtrl(item: Listed, decides: boolean) {
         const decision = isDecided ? latest?.sResult : latest?.provideStatus
         return latest && { record: latest, at: decision || latest.currentStatusStr }
       },
-      leave: back,
     }),
-    settled() {
-      toast('审核成功！', 'middle')
-      back()
-    },
+    settled: () => toast('审核成功！', 'middle'),
+    leave: back,
   })
   const quantitiesOf = (line: StoredLine) => mrListData.find(({ wzId }) => wzId === line.mId)?.mrListDataList ?? []
   const granted = (line: StoredLine) => quantitiesOf(line).reduce((sum, { pNums }) => sum + wholeNumber(pNums), 0)

@@ -91,12 +91,9 @@ export function flowDecision({ url, form, signed, checks, params, shown, now, se
         const isBack = !onlyBy && !firstNewStep && isWithdrawn()
         return latest && { record: latest, at: placeOf(latest), by, isWithdrawn: isBack }
       },
-      leave: back,
     }),
-    settled() {
-      toast('审核成功！', 'middle')
-      back()
-    },
+    settled: () => toast('审核成功！', 'middle'),
+    leave: back,
   })
   return once(async (decision: Decision) => {
     const { comment, question } = texts[decision]

@@ -124,10 +124,8 @@ export function dhysAddCtrl(item: Arrival = {}) {
           shows: ({ materialInfo, otime }) =>
             [materialInfo?.materialName, otime && getNowFormatDate(otime)].filter(Boolean).join(' '),
         }),
-    settled() {
-      void alert('详情', '添加到货验收记录记录成功')
-      back()
-    },
+    settled: () => void alert('详情', '添加到货验收记录记录成功'),
+    leave: back,
   })
 
   return {

@@ -93,12 +93,9 @@ export function dhysSignCtrl({ item }: ArrivalSignParams): Signing {
         // only its inspector signs as "02"; as "03" any of several department heads may have signed
         return record && { record, at, by: as === '02' ? record.operater?.id : undefined }
       },
-      leave,
     }),
-    settled() {
-      toast(isPushed ? '保存成功!' : '保存签名成功!', 'bottom')
-      leave()
-    },
+    settled: () => toast(isPushed ? '保存成功!' : '保存签名成功!', 'bottom'),
+    leave,
   })
   return {
     title: '负责人签字',

@@ -29,12 +29,9 @@ export function materialSignCtrl({ item: key, pFlag }: DamageSignParams): Signin
         // only the user can sign his step
         return record && { record, at: record.pFlag, by: context.user.empName }
       },
-      leave,
     }),
-    settled() {
-      toast('保存签名成功!', 'bottom')
-      leave()
-    },
+    settled: () => toast('保存签名成功!', 'bottom'),
+    leave,
   })
   return {
     title: '物资签名',

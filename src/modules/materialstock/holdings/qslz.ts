@@ -51,12 +51,10 @@ export function qslzCtrl(twoCodeId: string) {
         const by = newHolding?.cUser === context.user.id ? newHolding.cUser : newHolding?.cUserName
         return record && { record, at: !!record.endUseTime, by }
       },
-      leave: back,
+      overtaken: back,
     }),
-    settled() {
-      toast('流转成功！', 'bottom')
-      returnTo('qswzlb')
-    },
+    settled: () => toast('流转成功！', 'bottom'),
+    leave: () => returnTo('qswzlb'),
   })
   const save = once(async () => {
     const offered = datas.value.filter(isTheirs)

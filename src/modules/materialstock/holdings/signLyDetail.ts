@@ -55,12 +55,9 @@ export function signLyDetailCtrl(id: string) {
         const record = 'rows' in page ? page.rows.find(row => row.id === id) : undefined
         return record && { record, at: record.signStatus }
       },
-      leave: back,
     }),
-    settled() {
-      toast('签收成功！', 'middle')
-      back()
-    },
+    settled: () => toast('签收成功！', 'middle'),
+    leave: back,
   })
   return {
     lines,

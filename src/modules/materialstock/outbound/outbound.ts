@@ -131,10 +131,8 @@ export function outboundScreen(state: State, way: Way) {
     },
     // it waits among the unsent ones: here the next item is scanned
     aside: () => show(state, { ...outboundState(state.entries), wanted: state.wanted }),
-    async settled() {
-      await alert('出库成功', '物资已完成出库')
-      way.leave()
-    },
+    settled: () => alert('出库成功', '物资已完成出库'),
+    leave: () => way.leave(),
   })
   const lock = () => lockSave(state)
   return {

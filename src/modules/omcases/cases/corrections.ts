@@ -101,14 +101,11 @@ export function dangerRecordReReportCtrl({ item: id }: { item: string }): Correc
     },
     lookUp: caseStep(
       () => page.opened.value,
-      () => returnTo('dangerManage'),
       () => page.audits.value,
     ),
-    async settled(result) {
-      returnTo('dangerManage')
-      // true stands for an earlier attempt that has arrived, though its answer got lost
-      await notice(result === true ? '上报成功' : result)
-    },
+    // true stands for an earlier attempt that has arrived, though its answer got lost
+    settled: result => void notice(result === true ? '上报成功' : result),
+    leave: () => returnTo('dangerManage'),
   })
   return { ...page, title: '重新上报', action: '提交', submit: once(() => report()) }
 }
@@ -150,7 +147,7 @@ export function dangerDangAnCtrl({ id }: { id: string }): Correction {
       return store({ method: 'post', url: '/olvuHiddenDangerYJ/saveYHXQ', params, timeout: 120_000, success: 'any' })
     },
     lookUp: repeatable,
-    settled: () => returnTo('dangerRecordDetails', { id }),
+    leave: () => returnTo('dangerRecordDetails', { id }),
   })
   return { ...page, title: '隐患档案', action: '保存', submit: once(() => save()) }
 }

@@ -83,10 +83,8 @@ export function recordFilesCtrl({ id, item }: { id: string; item: DossierType })
       // sent twice, it would be filed twice
       () => draft.id,
     ),
-    async settled() {
-      await draft.discard()
-      returnTo('dangerRecordDetails', { id })
-    },
+    settled: () => draft.discard(),
+    leave: () => returnTo('dangerRecordDetails', { id }),
   })
   async function saveFiles() {
     await draft.ready()

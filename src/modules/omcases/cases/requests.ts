@@ -92,7 +92,7 @@ export const getAudits = (id: string) => getRows<Flow>('/olvuHiddenDangerYJ/getD
  * Looks up, after a lost answer, whether the step that a case was opened at has been taken, and by whom. By the `audits`
  * that the page shows it knows a case that has come back to the step since.
  */
-export const caseStep = (opened: () => Case, leave: () => unknown, audits?: () => readonly Flow[] | undefined) =>
+export const caseStep = (opened: () => Case, audits?: () => readonly Flow[] | undefined) =>
   stepTaken({
     sent() {
       const { id, task, taskDefinitionKey: step } = opened()
@@ -107,7 +107,6 @@ export const caseStep = (opened: () => Case, leave: () => unknown, audits?: () =
       const taken = await getAudits(id)
       return { record, at, by: whoTook(name, taken), isReturned: at === step && timesTaken(name, taken) > turn }
     },
-    leave,
   })
 /** The request that names the pictures of a case. */
 export const picturesOf = (opid: string) =>

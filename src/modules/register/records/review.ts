@@ -84,16 +84,14 @@ export function reviewCtrl(params: ReviewParams) {
         const isOwn = isReturned && record.reviewComment === comment
         return { record: params.item.id, at, by: isOwn ? context.user.id : undefined, isReturned }
       },
-      leave() {
+      overtaken() {
         // the tab "已审核", where he sees whether it was he
         context.shenheType2 = '2'
         returnTo(params.list)
       },
     }),
-    settled() {
-      toast('审核成功!', 'bottom')
-      returnTo(params.list)
-    },
+    settled: () => toast('审核成功!', 'bottom'),
+    leave: () => returnTo(params.list),
   })
   const tjshSave = decide.by(async () => {
     if (!detail.state.record) return

@@ -145,7 +145,7 @@ export function wkRepairCtrl({ item }: RepairParams) {
         if (at) repaired = eliminated
         return { record: latest, at, by }
       },
-      leave() {
+      overtaken() {
         endPhotos()
         returnTo('dshwjlistDangerRecord')
       },

@@ -133,7 +133,6 @@ export function correctionCtrl(params: CorrectionParams) {
       const isReturned = draft.isInDoubt() && at && (detail.reviewComment ?? comment) !== comment
       return { record: detail, at, by: hasEntries(detail, entries) ? context.user.id : undefined, isReturned }
     },
-    leave: toOwnList,
   })
   const save = draft.saving({
     lookUp: isHazard ? repeatable : sentOn,
@@ -142,10 +141,8 @@ export function correctionCtrl(params: CorrectionParams) {
     prepare: () => (isHazard ? renewed() : renewsFormAsShown(form(), entry.fields(), renewed)),
     send: addDanger,
     id: () => item.id,
-    settled() {
-      void notice(isHazard ? '修改成功！' : '成功！')
-      toOwnList()
-    },
+    settled: () => void notice(isHazard ? '修改成功！' : '成功！'),
+    leave: toOwnList,
   })
   /** The record as colleagues have left it since: a correction sends all of it. */
   async function loadLatest() {

@@ -65,9 +65,9 @@ export function batchShenheCtrl({ item, type, page, marked }: BatchParams) {
         const towers = marked.records.filter(({ id }) => ids.split(',').includes(id)).map(({ towerName }) => towerName)
         return { is: 'moved', which: `共${countOf(ids)}条：${towers.join('、')}` }
       },
-      leave: end,
+      isStep: true,
     },
-    settled: end,
+    leave: end,
   })
 
   const sumbit = decide.by(async () => {

@@ -126,7 +126,7 @@ export function nodeStep({ family, toList, goOn }: Edition, refused: string) {
         const isOwn = draft.isInDoubt() && stored === findings
         return { record, at: dueNode, by: isOwn ? context.user.id : undefined }
       },
-      leave: toList,
+      overtaken: toList,
     }),
     settled() {
       const isLast = !nextNode()

@@ -195,10 +195,8 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
           ({ startFiles }) => findByPhotos('findDayReportPage', { scanId: scene.id, startFiles }),
           () => ({ startFiles: photos.paths('jc') }),
         ),
-    settled() {
-      draft.beginNext()
-      toList()
-    },
+    settled: () => draft.beginNext(),
+    leave: toList,
   })
   /** Each day has its own report: one that was begun on an earlier day is submitted for that day, or thrown away. */
   async function askOfEarlier() {

@@ -157,10 +157,8 @@ export function dayReportCtrl(item?: string) {
     get lookUp() {
       return targetId ? repeatable : newReport
     },
-    async settled(words) {
-      await notice(words === true ? '上报成功！' : words)
-      returnTo('sysUserHealthDayList', { item: userId })
-    },
+    settled: words => notice(words === true ? '上报成功！' : words),
+    leave: () => returnTo('sysUserHealthDayList', { item: userId }),
   })
 
   return {

@@ -199,14 +199,13 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
           : !!decision && added > 1 && !!olvuApply.receiveStatus && !isHandled(olvuApply)
         return { record: form, at: decisionsIn(form).length, by: decision?.assigneeName, isReturned }
       },
-      leave: close,
     }),
     settled(saved) {
       forgetBegun(apply.id)
       // true: an earlier try had arrived, and nothing was sent now. The approver may have decided differently since
       toast(saved === true ? '上次提交已保存成功！' : saved, 'middle')
-      close()
     },
+    leave: close,
   })
   /** `decision` is empty when an applicant submits. */
   async function takeStep(approvers: string, decision: string) {

@@ -245,10 +245,8 @@ export function dispatching(
     lookUp,
     already,
     arrived: () => dispatches.value++,
-    settled() {
-      toast('任务下达成功！')
-      leave()
-    },
+    settled: () => toast('任务下达成功！'),
+    leave,
     prepare,
     async send(url: string, params: Params) {
       const sent = { ...params, createId: context.user.id }

@@ -237,12 +237,9 @@ export function approvalCtrl(params: ApprovalParams) {
         const isWithdrawn = isGone && (isCancelled || (await isBack()))
         return { record: now, at: isGone ? 'gone' : now.length, by, isWithdrawn }
       },
-      leave: hub,
     }),
-    settled() {
-      toast('保存成功！', 'middle')
-      hub()
-    },
+    settled: () => toast('保存成功！', 'middle'),
+    leave: hub,
   })
   return {
     title: computed(() => titleOf(decidedAs(), repairType.value)),

@@ -95,10 +95,8 @@ export function uavMaterialAreaCtrl() {
     // a colleague may have given it a code since it was chosen
     prepare: async () => !(await checkAreaCode(form.areaName)) || tellCoded(),
     send: (params: Params) => store('saveArea', { params }),
-    settled() {
-      toast('保存成功！', 'middle')
-      back()
-    },
+    settled: () => toast('保存成功！', 'middle'),
+    leave: back,
   })
   const save = storeArea.by(async () => {
     const checks: Check[] = [unscanned(form), [state.isUs === '1', '该二维码已绑定货位！'], [!form.id, '请先选择货位!']]

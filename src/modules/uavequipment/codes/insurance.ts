@@ -47,10 +47,8 @@ export function materialInsuranceCtrl(serialNo: string) {
   const insure = keepEntered({ form }, { photos: documents }).saving({
     wait: storingWait,
     send: () => store('saveInsurance', { json: record() }),
-    settled() {
-      toast('保存成功！', 'middle')
-      goHome()
-    },
+    settled: () => toast('保存成功！', 'middle'),
+    leave: goHome,
   })
   const save = insure.by(async () => {
     if (await documents.sendMissing()) await insure()

@@ -93,10 +93,8 @@ export function orderCtrl({ view, ckId, signed }: OrderParams) {
       store('saveMateridalLzYqs', { json: { id: id(), recipient, modelList } }),
     lookUp: byId(passedOn, id),
     // an earlier try may have arrived, and another colleague have the devices
-    settled(_saved, { name = '' }) {
-      toast(`保存成功！接收人：${name}`, 'middle')
-      returnTo('signCircle')
-    },
+    settled: (_saved, { name = '' }) => toast(`保存成功！接收人：${name}`, 'middle'),
+    leave: () => returnTo('signCircle'),
   })
   /** The devices that are back in store. They go out with the order all the same: the service wants it whole. */
   async function backInStore() {

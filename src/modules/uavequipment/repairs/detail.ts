@@ -80,10 +80,8 @@ export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailPar
       return true
     },
     lookUp: byId(received, () => ({ id, isOneOfSeveral: false })),
-    settled() {
-      toast('保存成功!', 'bottom')
-      returnTo('repairApply')
-    },
+    settled: () => toast('保存成功!', 'bottom'),
+    leave: () => returnTo('repairApply'),
   })
   const commit = committing(saved => saved === id && returnTo('repairApply'))
   return {

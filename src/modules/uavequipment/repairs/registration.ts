@@ -96,10 +96,8 @@ function registration({ list, isInsured, needsCosts, load, name }: Rules) {
     ...registering(() => device.value!),
     wait: storingWait,
     send: (json: object) => store('saveRepairDj', { json }),
-    settled() {
-      toast('保存成功！', 'middle')
-      returnTo(list)
-    },
+    settled: () => toast('保存成功！', 'middle'),
+    leave: () => returnTo(list),
   })
   return {
     device,

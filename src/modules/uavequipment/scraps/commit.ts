@@ -43,7 +43,7 @@ export function commitCtrl({ item, scrapId }: CommitParams) {
       async () => (kind ? ownScraps(kind) : { refused: '' }),
       (id: string) => id,
     ),
-    settled: leave,
+    leave,
   })
   async function deleteScrap() {
     if (!(await isSafeToDelete(() => record.value.status, readAgain))) return

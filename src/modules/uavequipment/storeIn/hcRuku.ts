@@ -56,7 +56,7 @@ export function hcRukuCtrl() {
       shows: ({ rkDate: time, operators, warehouseName }) =>
         [spokenTime(time), operators, warehouseName].filter(Boolean).join(' '),
     }),
-    settled: () => returnTo('rkManage'),
+    leave: () => returnTo('rkManage'),
   })
   return {
     form,

@@ -202,10 +202,8 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
         : { ...common, modelList: placedOnly(rows.value) }
       return store(way.operation, { json: record })
     },
-    settled() {
-      toast('保存成功！', 'middle')
-      returnTo(way.list)
-    },
+    settled: () => toast('保存成功！', 'middle'),
+    leave: () => returnTo(way.list),
   })
   /** Asks about scanned devices that the save leaves out: the keeper might believe that they are stored in too. */
   async function mayLeaveOut() {

@@ -41,7 +41,6 @@ async function issuedOf(codes: readonly string[]) {
 /** What every way of issuing has: photos, and a save that leads back to the orders. */
 export function issuing({ operation, photoOperation, rows, state, granted, prepare }: Issue) {
   const photos = equipmentPhotos(photoOperation)
-  const leave = () => returnTo('deviceOut')
   const name = granted && issueForm(granted.id)
   const devices = () => rows.value.flatMap(row => row.materialList ?? [])
   /** The service does not say who has issued a requisition. */
@@ -54,7 +53,6 @@ export function issuing({ operation, photoOperation, rows, state, granted, prepa
         const record = await requisitionOf(kind, id)
         return record && { record: true as const, at: record.status && issuedStatuses.includes(String(record.status)) }
       },
-      leave,
     })
   const save = keepEntered({ rows }, { state, photos, name }).saving<boolean, [record: object], true>({
     wait: storingWait,
@@ -64,10 +62,8 @@ export function issuing({ operation, photoOperation, rows, state, granted, prepa
     send: json => store(operation, { json }),
     // the service may list the devices without their codes: the user is then asked
     lookUp: granted ? isIssued(granted) : byId(issuedOf, () => devices().flatMap(({ tdCode }) => tdCode ?? [])),
-    settled() {
-      toast('保存成功！', 'middle')
-      leave()
-    },
+    settled: () => toast('保存成功！', 'middle'),
+    leave: () => returnTo('deviceOut'),
   })
   return {
     photos,

@@ -121,14 +121,13 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
         const hadStatus = entry.status !== undefined
         return { record: entry, at: stepAt(hadStatus ? row.status : undefined) }
       },
-      leave: () => returnTo(audit.list),
     }),
     settled(answer) {
       // `true`: an earlier try had arrived, and its answer got lost
       const words = answer === true ? undefined : answer.flag
       toast(words || '审核成功', 'bottom')
-      returnTo(audit.list)
     },
+    leave: () => returnTo(audit.list),
   })
   const submit = decide.by(async () => {
     const checks = [

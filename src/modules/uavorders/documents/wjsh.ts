@@ -135,12 +135,9 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
         const now = reviewsIn(all)
         return { record: now, at: now.length, by: tookNext(reviewsIn(before), now, ({ userName }) => userName) }
       },
-      leave,
     }),
-    settled() {
-      toast('审核成功！')
-      leave()
-    },
+    settled: () => toast('审核成功！'),
+    leave,
   })
   const save = decide.by(async () => {
     if (passes(gaps(fields, form), 'notice')) await decide()

@@ -113,12 +113,9 @@ export function gzrwdzjCtrl(params: EndParams) {
         const isOwn = !!order?.picPath && order.picPath === picPath
         return order && { record: order, at: order.status, by: isOwn ? context.user.id : undefined }
       },
-      leave,
     }),
-    settled() {
-      say('终结成功')
-      leave()
-    },
+    settled: () => say('终结成功'),
+    leave,
   })
   const dzqm = end.by(async () => {
     if (!passes(gaps(fields, form), say)) return

@@ -96,12 +96,9 @@ export function provinceChangeWorkTaskCtrl({ item, changeType }: ChangeParams) {
         order = now
         return { record: now, at: isOver(now) ? 'over' : now.changeFlag }
       },
-      leave,
     }),
-    settled() {
-      say('变更成功')
-      leave()
-    },
+    settled: () => say('变更成功'),
+    leave,
   })
   const submit = change.by(async () => {
     if (!isProvincial()) return cloudOnly()

@@ -98,10 +98,8 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
   const save = draft.saving({
     send: async () => (!item || (await renewed(item.id))) && sendSheet(),
     lookUp: item ? repeatable : byId(sheetsOf, () => recordCode.value),
-    settled() {
-      toast('保存成功！', 'middle')
-      returnTo('recordSheetList')
-    },
+    settled: () => toast('保存成功！', 'middle'),
+    leave: () => returnTo('recordSheetList'),
   })
   const sumbit = save.by(async () => {
     // a form that was opened without signal has no number yet: without it a sheet whose answer gets lost is not found

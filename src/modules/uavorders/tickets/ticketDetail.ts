@@ -198,12 +198,9 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
         const by = tookNext(issueList, asList(now?.issueList), ({ userName }) => userName)
         return now && { record: now, at: now.actTaskId, by }
       },
-      leave: back,
     }),
-    settled() {
-      toast('审核成功！')
-      back()
-    },
+    settled: () => toast('审核成功！'),
+    leave: back,
   })
   const decide = send.by(async (approved: boolean) => {
     const needsSignature = approved || !kind.refusesUnsigned

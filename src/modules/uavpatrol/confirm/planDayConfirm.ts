@@ -101,7 +101,7 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
         const status = await loading(() => statusNow(list, { item: plan, type }))
         return status === undefined ? undefined : { record: plan, at: status }
       },
-      leave: goToback,
+      overtaken: goToback,
     }),
     async settled(_saved, files) {
       draft.beginNext()

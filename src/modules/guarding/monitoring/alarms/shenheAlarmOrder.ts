@@ -49,14 +49,11 @@ export function shenheAlarmOrderCtrl(order: AlarmOrder) {
         const isNewlyDisposed = asList(record.disposalList).length > disposals
         return { record, at: made.length, by, isReturned: isUser(by) && isNewlyDisposed }
       },
-      leave: back,
     }),
     decision: result => (result === approved ? '通过' : '驳回'),
     answer: stored => (isRejected(stored) ? rejected : approved),
-    settled(result) {
-      showToastTop(result === approved ? '已通过！' : '已驳回！')
-      back()
-    },
+    settled: result => showToastTop(result === approved ? '已通过！' : '已驳回！'),
+    leave: back,
   })
   return {
     state,

@@ -41,10 +41,8 @@ export function messagePushCtrl({ equipid, filepath }: Pick<Picture, 'equipid' |
       if (hasStored(answer, '1')) return answer.flag || '推送成功！'
       void alert(title, refusalText(answer) || '推送失败，请重试！')
     },
-    settled(pushed) {
-      showToastTop(String(pushed))
-      returnTo('transPictureInfo')
-    },
+    settled: pushed => showToastTop(String(pushed)),
+    leave: () => returnTo('transPictureInfo'),
   })
   return {
     title,

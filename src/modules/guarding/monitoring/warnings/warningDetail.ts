@@ -93,10 +93,8 @@ export function warningDetailCtrl({ kind, item: id, messageFlag }: WarningDetail
       const answer = await http(request)
       return isTaken(answer, request, refusal => alert(title, refusal)) && answer
     },
-    settled(answer) {
-      showToastTop(refusalText(answer) || '提交成功！')
-      back()
-    },
+    settled: answer => showToastTop(refusalText(answer) || '提交成功！'),
+    leave: back,
   })
   const save = send.by(async (type: number) => {
     const givesFeedback = type !== confirmationType

@@ -136,7 +136,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     })
   async function sendFirst(args: A): Outcome {
     if (how.lookUp?.asksFirst) {
-      const found = await covered(args, () => lookUp(attemptOf(args), true))
+      const found = await covered(args, async () => lookUp(await attemptOf(args), true))
       if (found.is === 'moved') return giveUp(found)
     }
     return send(args)
@@ -144,21 +144,23 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
 
   // ---- what has gone out
 
-  const attemptOf = (args: A): Attempt =>
+  async function attemptOf(args: A): Promise<Attempt> {
+    const sent = how.lookUp?.sent ? await how.lookUp.sent(...args) : form?.id?.()
     // a copy, as after a restart: the form may go on with the same rows
-    JSON.parse(
+    return JSON.parse(
       JSON.stringify({
         id: makeId(),
         time: getNowFormatDate(),
         save: name,
         about: JSON.stringify(how.about?.(...args)),
         args,
-        sent: how.lookUp?.sent ? how.lookUp.sent(...args) : form?.id?.(),
+        sent,
         note: how.note?.(...args),
         decision: how.decision?.(...args),
         tapped: given,
       }),
     )
+  }
   const isOfForm = ({ id }: Attempt) => form?.attempt()?.id === id
   /** The record that this form holds, or another one about the same: it has to be found out about first. */
   async function sentBefore(args: A): Promise<Attempt | undefined> {

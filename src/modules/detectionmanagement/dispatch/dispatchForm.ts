@@ -140,7 +140,6 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
     const rows = page && 'rows' in page ? page.rows : []
     return rows.filter(row => kinds.includes(row.kpiId) && towers.includes(row.towerId))
   }
-  let idsBefore: string[] = []
   const save = kept.saving({
     wait: '提交中！',
     // also in a form that was opened for other warnings of that line
@@ -150,15 +149,12 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
     // twice, also to another executor: the first one may have been a slip
     overlaps: (earlier: string[], [kinds, line, towers]: [string, string, string]) =>
       [kinds, line, towers].every((ids, at) => haveCommon(earlier[at].split(','), ids.split(','))),
-    async prepare(task) {
-      idsBefore = (await recordsOf(task)).map(({ id }) => id)
-      return !kind.prepare || kind.prepare(task)
-    },
+    prepare: kind.prepare,
     send: kind.send,
     lookUp: {
-      sent: task => ({ task, idsBefore }),
+      sent: async task => ({ task, before: (await recordsOf(task)).map(({ id }) => id) }),
       async find({ sent }) {
-        const { task, idsBefore: before } = sent as { task: Task; idsBefore: string[] }
+        const { task, before } = sent as { task: Task; before: string[] }
         const added = (await recordsOf(task)).filter(({ id }) => !before.includes(id))
         // a colleague may have given out a part of it meanwhile
         const isThere = task.kpiId

@@ -103,10 +103,9 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     position: Position
     weather: string
     at: string
-    /** The ids of the sign-ins that the window had before. Undefined when they could not be had. */
-    earlierIds?: string[]
   }
   const records = async () => listIn(await http<GuardingRecord[]>(recordsOf(duty)))
+  /** The ids of the sign-ins that the window had before. Undefined when they could not be had. */
   const askEarlierIds = askedAhead(async () => {
     const stored = await records()
     return 'refused' in stored ? undefined : stored.rows.map(({ id }) => String(id))
@@ -147,7 +146,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
         const rows = 'rows' in own ? own.rows.filter(({ createDate }) => madeAt(createDate, at)) : []
         return rows.length ? { rows } : { refused: '' }
       },
-      ({ earlierIds, at }: Found) => ({ earlierIds, at }),
+      async ({ at }: Found) => ({ earlierIds: await askEarlierIds().catch(() => undefined), at }),
     ),
     /** What `send` would have returned for a sign-in that has arrived. */
     answer: ({ id, createDate = '' }) => ({ recordId: String(id), time: createDate }),
@@ -166,8 +165,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     const found = await busy('正在签到，请稍候...', async (): Promise<Found> => {
       const position = await getPosition()
       const weather = await weatherAt(position)
-      const earlierIds = await askEarlierIds().catch(() => undefined)
-      return { place, position, weather, earlierIds, at: getNowFormatDate() }
+      return { place, position, weather, at: getNowFormatDate() }
     })
     if (!found.weather) return showToastTop('未获取到天气信息，请重新签到！')
     await signIn(found)

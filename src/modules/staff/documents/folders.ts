@@ -116,23 +116,25 @@ export function foldersCtrl(params: AreaParams) {
 
   // ---- uploading
 
-  /** The files that were in the folder right before: by them it is known whether the new one has arrived. */
-  let before: string[] | undefined
+  /** The files that are in the folder right before: by them it is known whether the new one has arrived. */
+  async function idsIn(folder?: string) {
+    const page = await unlessLost(filesInFolder(area, folder))
+    return page && 'rows' in page ? page.rows.map(({ id }) => id) : undefined
+  }
   const save = saving({
     wait: '正在上传,请稍候...',
     keptAs: 'document',
     about: (path, folder) => [path, folder],
-    async prepare(_path, folder) {
-      const page = await unlessLost(filesInFolder(area, folder))
-      before = page && 'rows' in page ? page.rows.map(({ id }) => id) : undefined
-      return true
-    },
     send: (path: string, folder?: string) => sendDocument(path, folder),
     lookUp: byId(
       // without the earlier ids nobody can tell whether the file has arrived, and the user is asked
       async ({ dataName, before, folder }) =>
         before ? rowsWith(addedTo(await filesInFolder(area, folder), before), { dataName }) : { refused: '' },
-      (path: string, folder?: string) => ({ dataName: path.split('/').pop(), before, folder }),
+      async (path: string, folder?: string) => ({
+        dataName: path.split('/').pop(),
+        before: await idsIn(folder),
+        folder,
+      }),
     ),
     settled(answer) {
       // an earlier try has uploaded it

@@ -40,7 +40,7 @@ export function suiShouPaiDetailsCtrl(id: string) {
         if (!record) return
         // the server names the auditor by his id alone, which would tell the user nothing of a colleague
         const isOwn = String(record.auditUser) === String(context.user.id)
-        return { record, at: record.auditState, by: isOwn ? context.user.id : undefined }
+        return { record, at: record.auditState, isOwn }
       },
     }),
     leave: () => openWeekList(),

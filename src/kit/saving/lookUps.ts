@@ -136,6 +136,8 @@ interface Standing<R> {
   at: unknown
   /** Who took the step that the form was opened for, by id or name, where the server says so. */
   by?: string
+  /** The user took it, by what the record holds now. */
+  isOwn?: boolean
   /** Nobody took the step: the applicant has withdrawn the record. */
   isWithdrawn?: boolean
   /** The step was taken since, and the record sent back to it: nobody has seen why when he sends the same again. */
@@ -168,7 +170,8 @@ export const stepTaken = <R, A extends unknown[] = any[], S = undefined>(how: {
     const { sent, from } = attempt.sent as { sent: S; from: string }
     const standing = await how.now(sent)
     if (!standing || standing.at === undefined) return { is: 'unknown' }
-    const { record, at, by, isWithdrawn, isReturned } = standing
+    const { record, at, isWithdrawn, isReturned } = standing
+    const by = standing.isOwn ? context.user.id : standing.by
     // before the first try the user can only have taken the step elsewhere, and may have decided differently
     const isOwn = !isFirst && isUser(by)
     if (isReturned) return { is: 'moved', isWithdrawn: true, hasCounted: isOwn }

@@ -3,7 +3,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { confirm, notice } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { ledToProblem } from '@/domain/detection/problems'
-import { stepTaken } from '@/kit/saving/lookUps'
+import { isUser, stepTaken } from '@/kit/saving/lookUps'
 import type { Check } from '@/kit/form/checks'
 import { membersOf, textOf } from '@/kit/form/fields'
 import { detectionForm } from '../frame/detectionForm'
@@ -119,8 +119,7 @@ function followUp(step: FollowUp, item: Earthing) {
         async now(before) {
           const record = await storedMeasurement(before.id)
           // the record names who has measured last
-          const by = record?.userId === context.user.id ? context.user.id : undefined
-          return record && { record, at: isWhereItWas(record, before), by }
+          return record && { record, at: isWhereItWas(record, before), isOwn: isUser(record.userId) }
         },
         overtaken: () => returnTo(list),
       }),

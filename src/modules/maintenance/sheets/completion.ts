@@ -133,7 +133,7 @@ export function completion(sheet: () => SheetDetail, sheetState: { ready: boolea
         if (!t) return
         const isOwn = String(t.ticketManagerId) === String(context.user.id)
         const at = remark && remark === t.wRemarks ? 'remarked' : t.workStatus
-        return { record: t, at, by: isOwn ? context.user.id : undefined }
+        return { record: t, at, isOwn }
       },
     }),
     settled: () => void alert('提示', '保存成功!'),

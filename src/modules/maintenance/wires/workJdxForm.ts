@@ -149,7 +149,7 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
       // the record does not name who saved it: its signature tells whether it was this user
       const { sign } = blocks[blockOf(sent)]
       const isOwn = found?.[sign] === sent[sign]
-      return found && { record: found, at: stageOf(found), by: isOwn ? context.user.id : undefined }
+      return found && { record: found, at: stageOf(found), isOwn }
     },
   })
   const saveWire = draft.saving({

@@ -204,7 +204,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
             const stored = await cloudRead<Card>(kind.detail, { id: item.id })
             if (!stored) return undefined
             const isOwn = given.some(picture => picturesIn(stored).includes(picture)) || contentOf(stored) === content
-            return { record: stored, at: stageOf(stored), by: isOwn ? context.user.id : undefined }
+            return { record: stored, at: stageOf(stored), isOwn }
           },
         })
       : byId(

@@ -1,5 +1,4 @@
 import { computed, reactive, shallowRef } from 'vue'
-import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { showToastTop } from '@/core/feedback'
 import { ask, back } from '@/core/screens'
@@ -42,7 +41,7 @@ export function dgDwShenHeDetailCtrl({ item, signing }: { item: Card; signing?: 
       async now({ sign }) {
         const stored = await readCard()
         const isOwn = stored?.workLeaderSign === sign
-        return stored && { record: stored, at: stored.jdStatus, by: isOwn ? context.user.id : undefined }
+        return stored && { record: stored, at: stored.jdStatus, isOwn }
       },
     }),
     settled: () => showToastTop('签名成功!'),

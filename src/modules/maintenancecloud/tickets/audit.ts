@@ -297,7 +297,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
         // a colleague has accepted it: who has signed here reads that, and need not sign again
         const holds = !isOwn && hasCrew && signedAt(now) === signedAt(from)
         const at = holds ? from : now
-        return { record: stored, at, by: isOwn ? context.user.id : undefined, isWithdrawn: isReturned(at, from) }
+        return { record: stored, at, isOwn, isWithdrawn: isReturned(at, from) }
       },
     }),
     settled: () => showToastTop('保存成功!'),

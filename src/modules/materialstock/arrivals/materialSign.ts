@@ -1,4 +1,3 @@
-import { context } from '@/core/context'
 import { alert, toast } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { keepEntered } from '@/kit/draft/keepEntered'
@@ -27,7 +26,7 @@ export function materialSignCtrl({ item: key, pFlag }: DamageSignParams): Signin
       async now() {
         const record = await damageDetail(key.split(',')[0])
         // only the user can sign his step
-        return record && { record, at: record.pFlag, by: context.user.empName }
+        return record && { record, at: record.pFlag, isOwn: true }
       },
     }),
     settled: () => toast('保存签名成功!', 'bottom'),

@@ -82,7 +82,7 @@ export function reviewCtrl(params: ReviewParams) {
         const record = at && kept.isInDoubt() && (await recordDetail(params, params.item.id))
         const isReturned = !!record && step(record) !== before
         const isOwn = isReturned && record.reviewComment === comment
-        return { record: params.item.id, at, by: isOwn ? context.user.id : undefined, isReturned }
+        return { record: params.item.id, at, isOwn, isReturned }
       },
       overtaken() {
         // the tab "已审核", where he sees whether it was he

@@ -133,8 +133,7 @@ export function wkRepairCtrl({ item }: RepairParams) {
         if (!latest?.taskStatus) return
         const { repairingRecord } = latest
         const isOwn = draft.isInDoubt() && !!repairingRecord && isFrom(record, repairingRecord)
-        const by = isOwn ? context.user.id : undefined
-        if (!awaitsRepair(latest)) return { record: latest, at: false, by }
+        if (!awaitsRepair(latest)) return { record: latest, at: false, isOwn }
         // a task may stay open for its other defects: the user's repair of those still has to be recorded
         const listed = await defectsOfTask(item.id)
         if ('refused' in listed) return
@@ -143,7 +142,7 @@ export function wkRepairCtrl({ item }: RepairParams) {
         const eliminated = idsOf(listed.rows.filter(isEliminated))
         const at = ids.some(id => !eliminated.includes(id))
         if (at) repaired = eliminated
-        return { record: latest, at, by }
+        return { record: latest, at, isOwn }
       },
       overtaken() {
         endPhotos()

@@ -131,7 +131,7 @@ export function correctionCtrl(params: CorrectionParams) {
       const at = correctable(detail)
       // the reviewer may have returned this correction too
       const isReturned = draft.isInDoubt() && at && (detail.reviewComment ?? comment) !== comment
-      return { record: detail, at, by: hasEntries(detail, entries) ? context.user.id : undefined, isReturned }
+      return { record: detail, at, isOwn: hasEntries(detail, entries), isReturned }
     },
   })
   const save = draft.saving({

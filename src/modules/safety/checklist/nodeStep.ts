@@ -124,7 +124,7 @@ export function nodeStep({ family, toList, goOn }: Edition, refused: string) {
         // no record says who has filled a node. It was the user if the node has the findings that he has sent
         const stored = asText(nodesOf(record).find(({ id }) => id === nodeId)?.kpis)
         const isOwn = draft.isInDoubt() && stored === findings
-        return { record, at: dueNode, by: isOwn ? context.user.id : undefined }
+        return { record, at: dueNode, isOwn }
       },
       overtaken: toList,
     }),

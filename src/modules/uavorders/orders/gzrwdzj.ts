@@ -111,7 +111,7 @@ export function gzrwdzjCtrl(params: EndParams) {
       async now(picPath) {
         const [order] = (await server.order(id, status)) ?? []
         const isOwn = !!order?.picPath && order.picPath === picPath
-        return order && { record: order, at: order.status, by: isOwn ? context.user.id : undefined }
+        return order && { record: order, at: order.status, isOwn }
       },
     }),
     settled: () => say('终结成功'),

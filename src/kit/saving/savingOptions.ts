@@ -7,6 +7,8 @@ import type { LookUp } from './lookUps'
  * and `N` the note. The arguments are plain values: they are kept until it is known whether the record has arrived.
  */
 export interface Saving<T, A extends unknown[], R, N = undefined> {
+  /** Whether the user has filled in what it needs; if not, he has been told. With this the save is its form's button. */
+  isComplete?: (...args: NoInfer<A>) => unknown
   /**
    * Sends the record, and returns true, the server's id or its answer; nothing after a refusal, which it has told. That it is
    * saved, `settled` says: an answer may come so late that the user has sent something else since. Only one of its requests
@@ -76,6 +78,10 @@ export interface FormOf<T> {
   attempt: () => Attempt | undefined
   /** Writes that down, together with all that the form holds; nothing, once it is known what has become of it. */
   note: (attempt?: Attempt) => unknown
+  /** Settles when an earlier draft is shown. */
+  shown?: () => Promise<unknown>
+  /** Runs a save when all is shown. */
+  whenShown?: <R>(save: () => Promise<R>) => Promise<R>
   /** The id under which the record goes out, where that is made here. */
   id?: () => string
   /** Finds anew what follows from the entries, such as a tower's height. False where the user has to look at it first. */

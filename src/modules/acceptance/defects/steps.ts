@@ -207,8 +207,9 @@ export function lineYsFujianCtrl({ item, type }: { item: YsDefect; type?: '001' 
   const measured = [{ key: 'findings', label: '测量记录' }]
   const passed = () => draft.form.passed
   const taking = stepSaving({ step: recheckStep, defect: () => defect.value, passed, params: recheck })
-  const save = draft.saving({
+  const tjshSave = draft.saving({
     ...taking,
+    isComplete: () => passes(gaps(fields, draft.form), 'notice'),
     lookUp: {
       ...taking.lookUp,
       keepsPhotos: async by => (await busy('提交中...', goOnAgain)) || endOvertaken(by, draft, defect.value),
@@ -220,9 +221,6 @@ export function lineYsFujianCtrl({ item, type }: { item: YsDefect; type?: '001' 
       showsTheSame(() => ({ findings: findingsOf(defect.value) }), readAgain, measured),
     settled: () => toast('操作成功!', 'bottom'),
     leave: back,
-  })
-  const tjshSave = save.by(async () => {
-    if (passes(gaps(fields, draft.form), 'notice')) await save()
   })
   return {
     defect,

@@ -116,7 +116,8 @@ export function faultPatrolCtrl(params: FaultParams) {
   const fields = [...chosenFields, ...textFields]
   const isComplete = () => passes([[!photos.photos.length, '请拍摄照片！'], ...gaps(fields, draft.form)], 'notice')
 
-  const save = draft.saving({
+  const next = draft.saving({
+    isComplete: (type: SaveType) => type === '1' || isComplete(),
     wait: (type: SaveType) => (type === '2' ? '正在提交...' : '正在保存...'),
     lookUp: repeatable,
     async send(type: SaveType) {
@@ -138,10 +139,6 @@ export function faultPatrolCtrl(params: FaultParams) {
       toast(waits ? '已提交，有网络后请在“待上传记录”中上传' : '保存成功!', 'bottom')
       returnTo(params.offline ? 'faultPatrolList_offline' : 'faultPatrolList')
     },
-  })
-
-  const next = save.by(async (type: SaveType) => {
-    if (type === '1' || isComplete()) await save(type)
   })
 
   return { draft, state, chosenFields, textFields, next }

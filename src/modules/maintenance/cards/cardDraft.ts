@@ -106,7 +106,8 @@ export function cardDraft<F extends { id: string; rwdId: string }, S, P>(options
     return draft.resumed ? { refused: '' } : { rows: [] }
   })
   /** With a `place` the card is signed there next; else it stays open, unless the user `leaves` it. */
-  const saveOnce = draft.saving<string, [place?: P, leaves?: boolean], string>({
+  const save = draft.saving<string, [place?: P, leaves?: boolean], string>({
+    isComplete,
     already,
     prepare: () => mayChangeSigned(() => refreshWith(options.fields), changedUnderSignature),
     async send() {
@@ -134,9 +135,6 @@ export function cardDraft<F extends { id: string; rwdId: string }, S, P>(options
       await orNothing(loading(refresh))
       if (place) await sign(place)
     },
-  })
-  const save = saveOnce.by(async (place?: P, leaves?: boolean) => {
-    if (await isComplete()) await saveOnce(place, leaves)
   })
 
   return Object.assign(draft, {

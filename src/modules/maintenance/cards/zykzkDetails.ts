@@ -8,6 +8,7 @@ import { back, leave, onShown } from '@/core/screens'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { changedSigned, mayChangeSigned, textsIn } from '@/domain/approvals/underSignature'
 import { keepEntered } from '@/kit/draft/keepEntered'
+import { passes } from '@/kit/form/checks'
 import { repeatable } from '@/kit/saving/lookUps'
 import { nameRow } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
@@ -203,7 +204,8 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
 
   /** It goes out only with the audit. */
   const opinion = reactive({ remarks: '' })
-  const sendAudit = keepEntered({ opinion }, { state, part: 'audit' }).saving({
+  const submitFuc = keepEntered({ opinion }, { state, part: 'audit' }).saving({
+    isComplete: () => passes([[!opinion.remarks.trim(), '审核意见不可为空!']], 'alert'),
     about: () => id,
     single: true,
     prepare: isAsSeen,
@@ -221,10 +223,6 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
   const leadsWork = () => roles.has('gzrwdfzr') && (!workLeader() || isMe(workLeader()))
   const mayAudit = () => leadsWork() || roles.has('yjzjsy')
   /** Sends the audit: "01" passes the card, "02" sends it back. */
-  const submitFuc = sendAudit.by(async (subType: '01' | '02') => {
-    if (!opinion.remarks.trim()) return alert('提示', '审核意见不可为空!')
-    await sendAudit(subType)
-  })
 
   async function doSignature() {
     await roles.known()

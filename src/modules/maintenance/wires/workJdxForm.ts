@@ -152,7 +152,8 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
       return found && { record: found, at: stageOf(found), isOwn }
     },
   })
-  const saveWire = draft.saving({
+  const save = draft.saving({
+    isComplete: async () => (await draft.photos.sendMissing()) && passes(wireGaps(wire.value), 'bottom'),
     about: () => wire.value.groundwireNo,
     prepare: () =>
       renewsAsShown(signed, async () => !!(await record.refresh()), [...head, ...fieldsOf(blockOf(stored.value))]),
@@ -168,10 +169,6 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     },
     settled: () => say('保存成功！'),
     leave: back,
-  })
-  const save = saveWire.by(async () => {
-    if (!(await draft.photos.sendMissing())) return
-    if (passes(wireGaps(wire.value), 'bottom')) await saveWire()
   })
 
   return {

@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { alert, once } from '@/core/feedback'
 import { closeSaved, materialRows, materialSave } from '@/domain/material/answers'
 import { keepEntered } from '@/kit/draft/keepEntered'
+import { passes } from '@/kit/form/checks'
 import { byId } from '@/kit/saving/lookUps'
 import { rowsWith } from '@/kit/list/readRows'
 import { unlessLost } from '@/kit/load/unlessLost'
@@ -19,7 +20,8 @@ export function wxjlCtrl(opened?: Repair) {
     const waiting = await unlessLost(materialRows<Repair>(unregisteredRepairs()))
     return waiting && 'rows' in waiting ? waiting.rows.some(({ id }) => id === repair) : undefined
   }
-  const send = kept.saving({
+  const save = kept.saving({
+    isComplete: () => passes([[!mcontent.value.trim(), '请填写维修内容！']], 'alert'),
     // a repair can be scanned, or chosen from a list
     single: !!opened,
     about: () => item.value?.id,
@@ -47,9 +49,6 @@ export function wxjlCtrl(opened?: Repair) {
       // a scan alone is soon done again. What was written before it is not
       if (!mcontent.value.trim()) kept.saved()
     }),
-    save: send.by(async () => {
-      if (!mcontent.value.trim()) return alert('提示', '请填写维修内容！')
-      await send()
-    }),
+    save,
   }
 }

@@ -35,7 +35,8 @@ export interface ApplyForm<Form extends object> {
   save: () => unknown
 }
 
-interface Applying<R> extends Pick<SaveRules, 'refusals'>, Pick<Saving<true, [], R>, 'single' | 'prepare'> {
+interface Applying<R>
+  extends Pick<SaveRules, 'refusals'>, Pick<Saving<true, [], R>, 'isComplete' | 'single' | 'prepare'> {
   /** The application as it stands in the form. */
   request: () => Request
   lookUp: LookUp<[], R>

@@ -42,7 +42,8 @@ export function lysqCtrl({ item = {}, type, materialLists }: Opening) {
     { key: 'rootName', label: '领用事由' },
   ]
   const kind = item.dzStatus || dzStatus.plain
-  const apply = applying(draft, {
+  const save = applying(draft, {
+    isComplete: () => passes(lineChecks(draft.form.lines), 'alert'),
     request() {
       const { unitId, unitName, rootName, lines } = draft.form
       const applicationUnit = unitId ? { id: unitId, name: unitName } : undefined
@@ -56,8 +57,6 @@ export function lysqCtrl({ item = {}, type, materialLists }: Opening) {
     draft,
     fields,
     edit: materialLines(() => draft.form, 'lines', { tree: findMaterialByType, inStockOnly: true }),
-    save: apply.by(async () => {
-      if (passes(lineChecks(draft.form.lines), 'alert')) await apply()
-    }),
+    save,
   }
 }

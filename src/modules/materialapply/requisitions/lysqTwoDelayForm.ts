@@ -34,7 +34,8 @@ export function lysqTwoDelayFormCtrl({ item }: { item: { id: string; backFlag?: 
     },
     { key: 'remark', label: '延期原因', type: 'area', required: true },
   ]
-  const apply = applying(draft, {
+  const save = applying(draft, {
+    isComplete: () => passes(gaps(fields, draft.form), 'alert'),
     refusals: {},
     single: true,
     request: () => saveDelayTwoApp({ ...item, ...draft.form }),
@@ -54,8 +55,6 @@ export function lysqTwoDelayFormCtrl({ item }: { item: { id: string; backFlag?: 
     facts: () => requisitionFacts(requisition.value),
     draft,
     fields,
-    save: apply.by(async () => {
-      if (passes(gaps(fields, draft.form), 'alert')) await apply()
-    }),
+    save,
   }
 }

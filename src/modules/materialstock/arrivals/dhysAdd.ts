@@ -91,7 +91,8 @@ export function dhysAddCtrl(item: Arrival = {}) {
     else return true
     return false
   }
-  const send = kept.saving({
+  const save = kept.saving({
+    isComplete: isValid,
     prepare: async () => !item.id || renew(form, { load, fields, step: 'pFlag', isValid }),
     send() {
       const { oTime, ...members } = form
@@ -133,8 +134,6 @@ export function dhysAddCtrl(item: Arrival = {}) {
     fields,
     leaderSign: () => alert('提示!', '请先保存后再点击签名!'),
     leader1Sign: () => alert('提示!', '请先保存后检验员签完再点击签名!'),
-    save: send.by(async () => {
-      if (isValid()) await send()
-    }),
+    save,
   }
 }

@@ -42,6 +42,7 @@ export function signLyDetailCtrl(id: string) {
     return !!stored
   }
   const save = keepEntered({ signature }).saving({
+    isComplete: () => passes([[!signature.value, '签名不能为空！']], 'alert'),
     // the store may have issued more since: nobody signs for what he has not read
     prepare: () => showsTheSame(() => lines.value.map(({ id, ckNum }) => [id, ckNum]), load),
     send: () => materialSave(saveLySign(id, signature.value), { success: '0' }),
@@ -66,8 +67,6 @@ export function signLyDetailCtrl(id: string) {
     async sign() {
       signature.value = (await handSignature('签收人签名', 'user')) || signature.value
     },
-    save: save.by(async () => {
-      if (passes([[!signature.value, '签名不能为空！']], 'alert')) await save()
-    }),
+    save,
   }
 }

@@ -51,7 +51,8 @@ export function reviewCtrl(params: ReviewParams) {
   }
   const kept = keepEntered({ form }, { state: detail.loading, step: () => step() })
 
-  const decide = kept.saving({
+  const tjshSave = kept.saving({
+    isComplete: () => detail.state.record && passes(gaps(fields, form), 'notice'),
     wait: '提交中...',
     decision: () => reviewResults.find(({ value }) => value === form.actFlag)?.label,
     // the decision sends the grade that this page shows. If the reporter has corrected the record meanwhile, that would
@@ -92,10 +93,6 @@ export function reviewCtrl(params: ReviewParams) {
     }),
     settled: () => toast('审核成功!', 'bottom'),
     leave: () => returnTo(params.list),
-  })
-  const tjshSave = decide.by(async () => {
-    if (!detail.state.record) return
-    if (passes(gaps(fields, form), 'notice')) await decide()
   })
   return { detail, fields, form, tjshSave }
 }

@@ -74,7 +74,8 @@ export function hazardTourAddCtrl({ item }: { item: RegisterRow }) {
     const text = `${latest?.dealUserName ?? '同事'}已登记该隐患消除，隐患可能不再列出。若仍未消除，请保存后联系其核实。`
     return confirm('提示', text, { ok: '仍要保存' })
   }
-  const saveRecord = draft.saving({
+  const save = draft.saving({
+    isComplete: () => passes(gaps(fields, draft.form), 'notice'),
     // a visit has one record
     about: () => item.id,
     single: true,
@@ -100,9 +101,6 @@ export function hazardTourAddCtrl({ item }: { item: RegisterRow }) {
     }),
     settled: () => showToastTop('保存成功!'),
     leave: () => returnTo('hazardTourList'),
-  })
-  const save = saveRecord.by(async () => {
-    if (passes(gaps(fields, draft.form), 'notice')) await saveRecord()
   })
   return { draft, save }
 }

@@ -114,7 +114,8 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
       ...(id ? { id, ...sentMembers(form, places, []), sceneDateStr: form.sceneDate } : newPlace),
     }
   }
-  const saveScene = draft.saving({
+  const save = draft.saving({
+    isComplete: isValid,
     prepare: async () => !id || renew(draft.form, { load: loadAgain, fields: () => fields, isValid }),
     send: () => sendRecord('saveScene', record()),
     lookUp: id
@@ -130,9 +131,6 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
     },
   })
   const state = loadOnce(async () => !id || open())
-  const save = saveScene.by(async () => {
-    if (isValid()) await saveScene()
-  })
 
   return {
     title: id ? '现场修改' : '现场添加',

@@ -33,7 +33,8 @@ export function dataRoleCtrl({ item, elsewhere }: RightsParams) {
       ...everyRole.map(({ id, name }) => ({ id, name, checked: held.includes(String(id)) })),
     )
   })
-  const save = keepEntered({ roles }, { state, name: `dataRole_${item.id}` }).saving({
+  const saveRole = keepEntered({ roles }, { state, name: `dataRole_${item.id}` }).saving({
+    isComplete: () => state.ready,
     lookUp: repeatable,
     async send() {
       // a role that the user has left alone stays as a colleague may have set it since
@@ -68,8 +69,6 @@ export function dataRoleCtrl({ item, elsewhere }: RightsParams) {
       role.checked = !role.checked
       checkRole(role.id)
     },
-    saveRole: save.by(async () => {
-      if (state.ready) await save()
-    }),
+    saveRole,
   }
 }

@@ -59,7 +59,8 @@ export function uavScanBindCtrl() {
     serial: '',
   })
   const kept = keepEntered({ newTask, code })
-  const bind = kept.saving({
+  const save = kept.saving({
+    isComplete: () => passes(gaps(fields, newTask), 'alert'),
     wait: storingWait,
     about: () => newTask.qrCode,
     send: () => store(saveBinding, { params: { ...recordOf(newTask), operator: context.user.id } }),
@@ -172,10 +173,6 @@ export function uavScanBindCtrl() {
   ]
   /** The fields of a bound device: those that the service has filled. */
   const known = fields.map(field => ({ ...field, when: (binding: Binding) => !!binding[field.key] }))
-
-  const save = bind.by(async () => {
-    if (passes(gaps(fields, newTask), 'alert')) await bind()
-  })
   const isBegun = () => Object.values(newTask).some(Boolean)
   return {
     isBegun,

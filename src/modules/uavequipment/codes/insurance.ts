@@ -44,14 +44,12 @@ export function materialInsuranceCtrl(serialNo: string) {
     return { ...form, ...dates, filePath: documentsOf(documents), serialNo, operator: context.user.id }
   }
   // nobody can look a save without an answer up: the user is asked
-  const insure = keepEntered({ form }, { photos: documents }).saving({
+  const save = keepEntered({ form }, { photos: documents }).saving({
+    isComplete: () => documents.sendMissing(),
     wait: storingWait,
     send: () => store('saveInsurance', { json: record() }),
     settled: () => toast('保存成功！', 'middle'),
     leave: goHome,
-  })
-  const save = insure.by(async () => {
-    if (await documents.sendMissing()) await insure()
   })
   return { form, fields, documents, save }
 }

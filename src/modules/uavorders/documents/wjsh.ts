@@ -115,7 +115,8 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
   ]
 
   const leave = () => returnTo('dshwjlistDangerRecord')
-  const decide = kept.saving({
+  const save = kept.saving({
+    isComplete: () => passes(gaps(fields, form), 'notice'),
     wait: '提交中...',
     decision: () => form.resultName,
     async send() {
@@ -138,9 +139,6 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
     }),
     settled: () => toast('审核成功！'),
     leave,
-  })
-  const save = decide.by(async () => {
-    if (passes(gaps(fields, form), 'notice')) await decide()
   })
 
   return { info, getwjxx, getwjspjllist, folds, steps, form, fields, save }

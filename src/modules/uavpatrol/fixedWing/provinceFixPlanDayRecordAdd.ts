@@ -134,7 +134,9 @@ export function provinceFixPlanDayRecordAddCtrl({ item: plan }: { item: FlightPl
     ...gaps(fields, form),
   ]
 
-  const upload = draft.saving({
+  const submit = draft.saving({
+    isComplete: async () =>
+      passes(checks(draft.form), text => notice(text, 1100)) && (await confirm('温馨提示', '确定提交吗?')),
     wait: '保存中！',
     async send() {
       const answer = await uploadRecord(flightOf(plan, draft.form))
@@ -156,10 +158,6 @@ export function provinceFixPlanDayRecordAddCtrl({ item: plan }: { item: FlightPl
       void alert('温馨提示', '保存成功')
       returnTo('provinceFixPlanDayRecord', { item: plan })
     },
-  })
-  const submit = upload.by(async () => {
-    if (!passes(checks(draft.form), text => notice(text, 1100))) return
-    if (await confirm('温馨提示', '确定提交吗?')) await upload()
   })
   /** The draft keeps what is typed at once: the button only confirms that. */
   async function save() {

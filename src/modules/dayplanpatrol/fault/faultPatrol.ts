@@ -134,11 +134,10 @@ export function faultPatrolCtrl(params: FaultParams) {
       return store.save(draft.form, photos, type)
     },
     settled(_saved, type) {
-      draft.beginNext()
       const waits = params.offline && type === '2'
       toast(waits ? '已提交，有网络后请在“待上传记录”中上传' : '保存成功!', 'bottom')
-      returnTo(params.offline ? 'faultPatrolList_offline' : 'faultPatrolList')
     },
+    leave: () => returnTo(params.offline ? 'faultPatrolList_offline' : 'faultPatrolList'),
   })
 
   return { draft, state, chosenFields, textFields, next }

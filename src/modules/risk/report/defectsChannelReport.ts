@@ -109,11 +109,8 @@ export function defectsChannelReportCtrl({ item }: { item: Channel }) {
   }
   const save = draft.saving({
     ...reporting('/user/addDangerous'),
-    async settled() {
-      draft.beginNext()
-      back()
-      await notice('上报成功...')
-    },
+    settled: () => void notice('上报成功...'),
+    leave: back,
   })
   const checks = (): Check[] => [
     ...Object.entries(places).flatMap(([of, field]) => gaps([field], draft.form[of as keyof typeof places])),

@@ -124,11 +124,7 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
           ({ startFiles }) => findByPhotos('findScenePage', { dutyId: projectId, companyId: ownCompany(), startFiles }),
           () => ({ startFiles: photos.paths('kg') }),
         ),
-    settled() {
-      const { dutyId } = draft.form
-      draft.beginNext()
-      returnTo('olvuJobSenceList1', { item: dutyId })
-    },
+    leave: () => returnTo('olvuJobSenceList1', { item: draft.form.dutyId }),
   })
   const state = loadOnce(async () => !id || open())
 

@@ -104,7 +104,6 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
       overtaken: goToback,
     }),
     async settled(_saved, files) {
-      draft.beginNext()
       showToastTop('保存成功!')
       goToback()
       for (const file of files) await deleteFileByPath(file)

@@ -153,11 +153,8 @@ export function provinceFixPlanDayRecordAddCtrl({ item: plan }: { item: FlightPl
       shows: ({ towerSection, intimeStr }) =>
         [towerSection, intimeStr && `${spokenTime(intimeStr)}起飞`].filter(Boolean).join(' '),
     }),
-    settled() {
-      draft.beginNext()
-      void alert('温馨提示', '保存成功')
-      returnTo('provinceFixPlanDayRecord', { item: plan })
-    },
+    settled: () => void alert('温馨提示', '保存成功'),
+    leave: () => returnTo('provinceFixPlanDayRecord', { item: plan }),
   })
   /** The draft keeps what is typed at once: the button only confirms that. */
   async function save() {

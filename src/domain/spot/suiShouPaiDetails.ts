@@ -35,8 +35,7 @@ export function suiShouPaiDetailsCtrl(id: string) {
       sent: step,
       from: state => state,
       async now() {
-        const answer = recordIn(await http<SpotRecord | undefined>(detailOf(id)), '1')
-        const record = 'refused' in answer ? undefined : answer.rows.at(0)
+        const record = recordIn(await http<SpotRecord | undefined>(detailOf(id)), '1').rows?.at(0)
         if (!record) return
         // the server names the auditor by his id alone, which would tell the user nothing of a colleague
         const isOwn = String(record.auditUser) === String(context.user.id)

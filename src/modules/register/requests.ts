@@ -83,8 +83,7 @@ export const recordsPage = (register: Register, pageNo: number, params: Params, 
 export async function awaitsReview(register: Register, id: string) {
   const isIt = (row: RegisterRow) => row.id === id
   const toReview = { sheheType: '1' }
-  const waiting = await allPages(pageNo => recordsPage(register, pageNo, toReview, { mustList: true }), isIt)
-  return 'refused' in waiting ? undefined : waiting.rows.some(isIt)
+  return (await allPages(pageNo => recordsPage(register, pageNo, toReview, { mustList: true }), isIt)).rows?.some(isIt)
 }
 
 export async function countOf(register: Register, operation: 'getMyCount' | 'getHistoryCount', params: Params) {

@@ -116,7 +116,7 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
    */
   async function goOnAgain() {
     const pending = step && (await orNothing(pendingRow(step, item.id)))
-    const row = pending && 'rows' in pending && pending.rows[0]
+    const row = pending?.rows?.[0]
     if (!row || !row.task?.id || row.task.id === defect.value.task?.id) return false
     const latest = await orNothing(ask())
     // he has not read what his colleague has found: the next tap asks for it once more

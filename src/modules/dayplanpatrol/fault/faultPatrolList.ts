@@ -6,7 +6,7 @@ import { gotoDetail } from '@/core/screens'
 import { closedOnServer, faultOrders } from '@/domain/local/faults'
 import { doneOffline, phoneRows } from '@/domain/local/phoneRows'
 import { byId } from '@/kit/saving/lookUps'
-import { allPages, rowsWith } from '@/kit/list/readRows'
+import { changeRows, allPages, rowsWith } from '@/kit/list/readRows'
 import { saving } from '@/kit/saving/saving'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
@@ -39,7 +39,7 @@ export function faultPatrolListCtrl() {
     lookUp: byId(
       async ({ id, patrolStatus }) => {
         const orders = rowsWith(await allPages(pageNo => ordersPage(pageNo, toPatrol)), { id })
-        return 'refused' in orders ? orders : { rows: orders.rows.filter(now => now.patrolStatus !== patrolStatus) }
+        return changeRows(orders, rows => rows.filter(now => now.patrolStatus !== patrolStatus))
       },
       ({ id, patrolStatus }: FaultOrder) => ({ id, patrolStatus }),
     ),

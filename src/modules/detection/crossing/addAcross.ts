@@ -152,7 +152,7 @@ export function addAcrossCtrl({ item, type }: AcrossParams) {
     let found = await crossingOn(lineId, id)
     // a change whose answer got lost may have moved it to the line that the form names by now
     const { lineId: newLine } = form.record
-    const isGone = 'rows' in found && !found.rows.length
+    const isGone = found.rows?.length === 0
     if (isGone && newLine && newLine !== lineId) found = await crossingOn(newLine, id)
     if ('refused' in found) return void alert('提示', found.refused || '记录加载失败')
     return found.rows.at(0) ?? void alert('提示', '没有找到这条三跨台账')

@@ -94,7 +94,7 @@ async function entryOf(record: CrossingForm) {
   const { towerId } = record
   const ledger = await unlessLost(loading(() => listedCrossings('list', { sortType: '1', towerId })))
   const isSame = (entry: CrossingForm) => subject.every(key => textOf(entry[key]) === textOf(record[key]))
-  return ledger && 'rows' in ledger ? ledger.rows.find(isSame)?.id : undefined
+  return ledger?.rows?.find(isSame)?.id
 }
 
 interface NewRecord {

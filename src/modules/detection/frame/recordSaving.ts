@@ -159,8 +159,7 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
     // linemen walk in pairs, and each may enter the crossing that both see
     async already() {
       if (!save.ledger || !listed || isStored()) return false
-      const ledger = await storedLike(record())
-      const known = 'rows' in ledger && ledger.rows.find(row => isAboutTheSame(subject, row, record()))
+      const known = (await storedLike(record())).rows?.find(row => isAboutTheSame(subject, row, record()))
       return known && `台账中已有${told(known)}`
     },
     decision: () => (save.step ? table.title : undefined),

@@ -110,8 +110,7 @@ export function addAcrossCheckCtrl({ item }: { item?: string | null }) {
     wait: '上传记录中',
     async already({ name }) {
       before = undefined
-      const same = await listed({ name, kydQz: draft.form.kydQz })
-      before = 'rows' in same ? same.rows.map(({ id }) => id) : undefined
+      before = (await listed({ name, kydQz: draft.form.kydQz })).rows?.map(({ id }) => id)
       return !!before?.length && `已有相同的交跨点“${name}”`
     },
     send({ name, voltageGrade }: Named) {

@@ -136,8 +136,7 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
   /** What the first of its executors has to do of it, as he has a record for each kind and tower. */
   async function recordsOf({ kpiId, towerIds, executiverId }: Task) {
     const [kinds, towers, [first]] = [kpiId, towerIds, executiverId].map(ids => ids.split(','))
-    const page = await unlessLost(getDetectionList('0', { executiverId: first }))
-    const rows = page && 'rows' in page ? page.rows : []
+    const rows = (await unlessLost(getDetectionList('0', { executiverId: first })))?.rows ?? []
     return rows.filter(row => kinds.includes(row.kpiId) && towers.includes(row.towerId))
   }
   const save = kept.saving({

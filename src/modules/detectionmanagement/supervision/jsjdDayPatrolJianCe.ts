@@ -217,12 +217,12 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
   /** For `renew`: the saved record as colleagues have left it. */
   async function load() {
     const found = await storedNow(draft.id)
-    const [record] = 'rows' in found ? found.rows : []
+    const [record] = found.rows ?? []
     // a server that does not send the time must not lose it
     if (record)
       return formOf(parameters, { ...record, detectionTime: record.detectionTime || draft.form.detectionTime })
     // the form was opened without the record, and the server has none: nothing can be overwritten
-    if (unread.value && 'rows' in found) return { status: draft.form.status }
+    if (unread.value && found.rows) return { status: draft.form.status }
     showToastTop('保存失败!')
   }
   const saveAs = (status: Status) =>

@@ -107,8 +107,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
   const records = async () => listIn(await http<GuardingRecord[]>(recordsOf(duty)))
   /** The ids of the sign-ins that the window had before. Undefined when they could not be had. */
   const askEarlierIds = askedAhead(async () => {
-    const stored = await records()
-    return 'refused' in stored ? undefined : stored.rows.map(({ id }) => String(id))
+    return (await records()).rows?.map(({ id }) => String(id))
   })
   const signIn = draft.saving({
     wait: '正在签到，请稍候...',
@@ -143,7 +142,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
         const own = rowsWith(await records(), me())
         if (earlierIds) return addedTo(own, earlierIds)
         // without the earlier ids only its time can tell which sign-in is new; else the guard is asked
-        const rows = 'rows' in own ? own.rows.filter(({ createDate }) => madeAt(createDate, at)) : []
+        const rows = own.rows?.filter(({ createDate }) => madeAt(createDate, at)) ?? []
         return rows.length ? { rows } : { refused: '' }
       },
       async ({ at }: Found) => ({ earlierIds: await askEarlierIds().catch(() => undefined), at }),
@@ -230,8 +229,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     const { visit: kept, usedAt = 0 } = locals.getObject(visitKey)
     if (!isKept() || Date.now() - usedAt > oneVisit || formatDay(new Date(usedAt)) !== getNowDate()) return
     Object.assign(visit, kept)
-    const stored = await records()
-    const signed = 'rows' in stored && stored.rows.find(({ id }) => String(id) === visit.recordId)
+    const signed = (await records()).rows?.find(({ id }) => String(id) === visit.recordId)
     await photos.showStored(asFiles(signed ? signed.picList : []).map(file => ({ preview: addressOf(file) })))
     await photos.restore()
   }

@@ -65,8 +65,7 @@ export function jjbPlanLogAddCtrl({ item, dutyDateStr = item ? dutyDay(item) : '
    * this one is a correction of it.
    */
   async function isStillFree() {
-    const found = await unlessLost(logsOfDay(dutyDateStr))
-    const log = found && 'rows' in found ? found.rows[0] : undefined
+    const log = (await unlessLost(logsOfDay(dutyDateStr)))?.rows?.[0]
     isTooLate = !!log?.createName && !isUser(log.createName)
     if (isTooLate)
       return void alert('提示', `${log!.createName}已填写该日的交接班日志，您填写的内容无法保存，离开后将清除。`)

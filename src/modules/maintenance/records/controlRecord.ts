@@ -142,7 +142,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     sent: () => ({ rwdId: item.value.rwdId!, texts: wording(kind, record.value) }),
     async list({ rwdId, texts }) {
       const found = await unsignedLike(kind, rwdId, texts)
-      const isMissing = 'rows' in found && !found.rows.length
+      const isMissing = found.rows?.length === 0
       return isMissing && mayBeSigned() ? { refused: '' } : found
     },
     // in one sheet colleagues record neighbouring towers, whose texts hardly differ

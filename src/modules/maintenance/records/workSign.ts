@@ -85,8 +85,7 @@ function recordSign({ userList = [], ...request }: SignRequest): Signing {
       // the picture has two minutes, and this question five seconds: on a weak signal the signature goes out without it
       standing = await orNothing(standingOf(sign))
       // on another phone, which takes the group's signatures too
-      const isSigned =
-        standing?.isLed && 'rows' in standing.rows && standing.rows.rows.some(one => one.name === sign.name)
+      const isSigned = standing?.isLed && standing.rows.rows?.some(one => one.name === sign.name)
       return isSigned && `${sign.name}已签名`
     },
     async prepare(_picture, sign) {

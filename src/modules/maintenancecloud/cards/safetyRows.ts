@@ -20,6 +20,7 @@ import {
   workersOf,
 } from './card'
 import { rowQuestion } from './cardKind'
+import { changeRows } from '@/kit/list/readRows'
 
 /** The people and teams of the card's task: the rows of the card name those who are responsible. */
 export function taskPeople(card: () => Card) {
@@ -59,7 +60,7 @@ function pickMeasures(jxType: string | undefined, rows: Risk[]) {
   async function pages(pageNum: number, name: string) {
     const params = { jxType, kvdUserId: context.user.id, name: name || undefined, pageNum, pageSize: 20 }
     const page = await cloudPage<{ jdProMeasuresList?: Measure[] }>('getSafetyMeaslesList', params)
-    return 'rows' in page ? { ...page, rows: page.rows.flatMap(group => asList(group.jdProMeasuresList)) } : page
+    return changeRows(page, rows => rows.flatMap(group => asList(group.jdProMeasuresList)))
   }
   return pickMany<Measure>({
     title: '风险因素',

@@ -17,8 +17,7 @@ export function wxjlCtrl(opened?: Repair) {
   const kept = keepEntered({ item, mcontent })
   /** Whether the item still waits for its registration; nothing where the server does not say. */
   async function waits(repair = item.value?.id) {
-    const waiting = await unlessLost(materialRows<Repair>(unregisteredRepairs()))
-    return waiting && 'rows' in waiting ? waiting.rows.some(({ id }) => id === repair) : undefined
+    return (await unlessLost(materialRows<Repair>(unregisteredRepairs())))?.rows?.some(({ id }) => id === repair)
   }
   const save = kept.saving({
     isComplete: () => passes([[!mcontent.value.trim(), '请填写维修内容！']], 'alert'),

@@ -73,8 +73,7 @@ export function lyDetailCtrl(item: Listed, decides: boolean) {
       asksFirst: true,
       from: () => item.currentStatusStr,
       async now() {
-        const list = await allPages(writtenPage, row => row.id === id)
-        latest = 'rows' in list ? list.rows.find(row => row.id === id) : undefined
+        latest = (await allPages(writtenPage, row => row.id === id)).rows?.find(row => row.id === id)
         // where the list does not name the decision, the words for the state have changed by it
         const isDecided = Object.values(sResult).includes(latest?.sResult ?? '')
         const decision = isDecided ? latest?.sResult : latest?.provideStatus

@@ -94,7 +94,7 @@ export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
   async function isApproved() {
     const isThis = ({ id }: Listed) => id === item.id
     const listed = item.id ? await unlessLost(allPages(writtenPage, isThis)) : undefined
-    return !!listed && 'rows' in listed && !!listed.rows.find(isThis)?.provideStatus
+    return !!listed?.rows?.find(isThis)?.provideStatus
   }
   const apply = applying(draft, {
     isDecided: isApproved,

@@ -47,8 +47,7 @@ async function askSplit(held: Holding): Promise<string | undefined> {
  */
 async function splitOf({ id, before, left }: { id: string; before: number; left: number }): Promise<Rows<Holding>> {
   const unknown = { refused: '' }
-  const held = await listedHoldings(mine())
-  const holding = 'rows' in held ? held.rows.find(row => row.id === id) : undefined
+  const holding = (await listedHoldings(mine())).rows?.find(row => row.id === id)
   if (!holding) return unknown
   const quantity = Number(quantityOf(holding))
   if (quantity === left) return { rows: [holding] }
@@ -134,7 +133,7 @@ export function qswzlbCtrl() {
       async counts({ length }, tab) {
         if (tab === 'toSign') return { toSign: length || undefined }
         const waiting = await orNothing(issuedPage(signStatus.waiting, true))
-        return waiting && 'rows' in waiting ? { toSign: waiting.rows.length || undefined } : undefined
+        return waiting?.rows ? { toSign: waiting.rows.length || undefined } : undefined
       },
     },
     // the server calls the size of a page `pageNum`

@@ -22,8 +22,7 @@ export interface IssuedLine extends StoredLine {
 }
 /** Asks how much the store has issued: of a line, by its id. Nothing where it does not say so of all. */
 async function issuedAmounts(id: string) {
-  const listed = await orNothing(allPages(pageNo => requisitionLines(id, pageNo)))
-  const rows = listed && 'rows' in listed ? listed.rows : []
+  const rows = (await orNothing(allPages(pageNo => requisitionLines(id, pageNo))))?.rows ?? []
   if (!rows.length || rows.some(row => !row.requisitionInfoId || row.ckNum === undefined)) return undefined
   // a line that comes from several storage areas stands there once for each
   const amounts = (lineId: string) => rows.filter(row => row.requisitionInfoId === lineId).map(row => Number(row.ckNum))
@@ -52,8 +51,7 @@ export function signLyDetailCtrl(id: string) {
       from: () => signStatus.waiting,
       // without `by`: another may have signed for the applicant, and the list does not say who
       async now() {
-        const page = await issuedPage()
-        const record = 'rows' in page ? page.rows.find(row => row.id === id) : undefined
+        const record = (await issuedPage()).rows?.find(row => row.id === id)
         return record && { record, at: record.signStatus }
       },
     }),

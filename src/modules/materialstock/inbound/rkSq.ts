@@ -81,8 +81,7 @@ export function rkSqCtrl(item?: Receipt) {
   async function loadStored() {
     const stored = await loadAgain()
     if (!stored) return undefined
-    const list = await receipts()
-    const receipt = 'rows' in list ? list.rows.find(row => row.id === id) : undefined
+    const receipt = (await receipts()).rows?.find(row => row.id === id)
     return { ...stored, ...(receipt && headOf(receipt)) }
   }
   const isValid = () => passes([...lineChecks(form.materialLists), ...gaps(fields, form)], 'alert')

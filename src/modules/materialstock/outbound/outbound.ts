@@ -89,8 +89,7 @@ type Item = Pick<MaterialRecord, 'id' | 'mcrId' | 'sType' | 'subKcNum'> & Pick<W
  */
 async function issuedItem(sent: Item, tookIt: Way['tookIt']): Promise<Found<true>> {
   const { id, mcrId, sType, subKcNum } = sent
-  const stored = recordIn(await askMaterial<MaterialRecord>({ id, mcrId }), '0')
-  const item = 'rows' in stored ? stored.rows[0] : undefined
+  const item = recordIn(await askMaterial<MaterialRecord>({ id, mcrId }), '0').rows?.[0]
   const isInStore = item?.useFlag === '06'
   if (isInStore && item.subKcNum === subKcNum) return { is: 'absent' }
   const isTaken = item && sType !== '02' ? await tookIt?.(sent) : undefined

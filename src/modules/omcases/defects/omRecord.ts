@@ -68,8 +68,7 @@ export function waysOn(shown: ShownRecord, options: WaysOptions) {
   async function isGone({ id }: DangerRecord) {
     const detail = { method: 'get', url: kind.filed!.detailAt, params: { id } } as const
     // null: the status of success of this request is not known
-    const answered = recordIn(await http<DangerRecord | undefined>(detail), null)
-    return 'rows' in answered && !answered.rows.length
+    return recordIn(await http<DangerRecord | undefined>(detail), null).rows?.length === 0
   }
   return {
     trail,

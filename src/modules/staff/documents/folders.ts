@@ -5,7 +5,7 @@ import { http, ok, tellRefused } from '@/core/http'
 import { withReason } from '@/core/refusals'
 import { goto, switchTo } from '@/core/screens'
 import { byId } from '@/kit/saving/lookUps'
-import { addedTo, rowsWith } from '@/kit/list/readRows'
+import { addedTo, rowsWith, changeRows } from '@/kit/list/readRows'
 import { saving } from '@/kit/saving/saving'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import { unlessLost } from '@/kit/load/unlessLost'
@@ -68,8 +68,7 @@ export function foldersCtrl(params: AreaParams) {
     async pages({ text, conditions }) {
       const name = text.trim()
       if (!name && !Object.keys(conditions).length) return shownFolder()
-      const page = await filesNamed(area, name, asSent(conditions))
-      return 'refused' in page ? page : { ...page, rows: page.rows.map(asEntry) }
+      return changeRows(await filesNamed(area, name, asSent(conditions)), rows => rows.map(asEntry))
     },
     row: ({ file, folder }) =>
       file ? { ...fileRow(file), right: classOf(file) } : { title: folder!.name, right: '目录' },
@@ -118,8 +117,7 @@ export function foldersCtrl(params: AreaParams) {
 
   /** The files that are in the folder right before: by them it is known whether the new one has arrived. */
   async function idsIn(folder?: string) {
-    const page = await unlessLost(filesInFolder(area, folder))
-    return page && 'rows' in page ? page.rows.map(({ id }) => id) : undefined
+    return (await unlessLost(filesInFolder(area, folder)))?.rows?.map(({ id }) => id)
   }
   const save = saving({
     wait: '正在上传,请稍候...',

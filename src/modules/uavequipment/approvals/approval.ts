@@ -68,8 +68,7 @@ export function approvalCtrl(params: ApprovalParams) {
    */
   let taken: StepRow[] | undefined
   async function stepsTaken() {
-    const list = await rowsOf<StepRow>(kinds[type].history, { id })
-    return 'rows' in list ? list.rows : undefined
+    return (await rowsOf<StepRow>(kinds[type].history, { id })).rows
   }
   async function noteSteps() {
     taken = await stepsTaken()
@@ -116,8 +115,7 @@ export function approvalCtrl(params: ApprovalParams) {
       operatorId: context.user.id,
       approvalType: '1',
     })
-    const left = rowsWith(waiting, { id })
-    return 'rows' in left && !left.rows.length
+    return rowsWith(waiting, { id }).rows?.length === 0
   }
   /** Whether the applicant has his application back. */
   async function isBack() {

@@ -8,6 +8,7 @@ import { byId } from '@/kit/saving/lookUps'
 import { type Check, passes } from '@/kit/form/checks'
 import { type Field, membersOf } from '@/kit/form/fields'
 import { orNothing } from '@/kit/load/orNothing'
+import { changeRows } from '@/kit/list/readRows'
 import { askBefore, equipmentRequest, store, storingWait } from '../common/service'
 import { addMaterialArea, chooseShelves } from './places'
 import { type Area, boundTo, lookUpCode } from './requests'
@@ -48,8 +49,7 @@ function areaForm(isNew: boolean) {
     about: () => form.codeId,
     lookUp: byId(
       async ({ codeId, areaName }) => {
-        const bound = await boundTo(codeId)
-        return 'refused' in bound ? bound : { rows: bound.rows.filter(({ area }) => area?.areaName === areaName) }
+        return changeRows(await boundTo(codeId), rows => rows.filter(({ area }) => area?.areaName === areaName))
       },
       (_params: Params) => ({ ...form }),
     ),

@@ -13,6 +13,7 @@ import { changeUnasked } from '@/kit/form/unsaved'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { rethrowFault } from '@/plugins/phone'
 import { scan as openScanner } from '@/plugins/scanner'
+import { changeRows } from '@/kit/list/readRows'
 import { askStore, post, store, storingWait, waiting } from '../common/service'
 import { addMaterialModel } from '../common/typeTree'
 import { purchaseMethods, saveBinding } from './assumed'
@@ -70,7 +71,7 @@ export function uavScanBindCtrl() {
         // a colleague may have given the code to another device
         const isOwn = ({ material }: CodeRecord) =>
           material?.serialNo === serialNo && (material.modelName ?? materialModelName) === materialModelName
-        return 'refused' in bound ? bound : { rows: bound.rows.filter(isOwn) }
+        return changeRows(bound, rows => rows.filter(isOwn))
       },
       // what was sent, for the comparison above
       () => ({ ...newTask, codeId: code.id }),

@@ -78,8 +78,7 @@ export function registering(opened: () => Partial<RepairRecord>) {
     about: () => [opened().repairId, opened().materialId],
     /** The keeper is asked before he replaces a stored registration, his own or a colleague's. */
     async prepare() {
-      const now = await knownBefore(() => recordNow(opened()))
-      before = (now && 'rows' in now && now.rows.at(0)) || opened()
+      before = (await knownBefore(() => recordNow(opened())))?.rows?.at(0) || opened()
       if (isScrapped(before)) return void alert('提示', `${deviceName(before)}已报废，不能登记。`)
       const question = `${deviceName(before)}已登记为已修复，是否用本次登记替换？`
       return !isRepaired(before) || confirm('提示', question, { emphasis: replacing })

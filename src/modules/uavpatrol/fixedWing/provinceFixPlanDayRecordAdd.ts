@@ -91,7 +91,7 @@ export function provinceFixPlanDayRecordAddCtrl({ item: plan }: { item: FlightPl
     const pages = await Promise.all(
       workNames.split(',').map(async name => ({ name, page: await loadEmps(plan, name) })),
     )
-    return pages.flatMap(({ name, page }) => ('rows' in page && page.rows.find(one => one.empName === name)) || [])
+    return pages.flatMap(({ name, page }) => page.rows?.find(one => one.empName === name) || [])
   }
   async function chooseMemberList(form: Form) {
     const chosen = form.operators.length || !workNames ? form.operators : await loading(namedByPlan)

@@ -207,7 +207,7 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
     filtered: tab => tab !== '0',
     async pages({ pageNo, tab, conditions }) {
       const page = await plansPage(list, { planType: type.value, taskstatus: tab }, pageNo, conditions)
-      if ('rows' in page) dropConfirmed(page.rows)
+      if (page.rows) dropConfirmed(page.rows)
       return page
     },
     empty: '暂无计划',

@@ -12,7 +12,7 @@ import {
   markDangerPosted,
 } from '@/domain/local/dangers'
 import { goOn, tellRefusal } from '@/domain/offlineUpload/problems'
-import { dropDraft } from '@/kit/draft/keptDraft'
+import { dropDraft } from '@/kit/saving'
 import { type FileStep, tellFileRefused, type Trouble } from '@/kit/upload/sending'
 import { type Job, type Sending, uploadRun } from '@/kit/upload/uploadRun'
 import { filesOf, findDefect } from '../defects/requests'

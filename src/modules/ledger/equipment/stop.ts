@@ -1,7 +1,6 @@
 import { alert, choose, confirm, once } from '@/core/feedback'
-import { byId } from '@/kit/saving/lookUps'
+import { byId, saving } from '@/kit/saving'
 import { allPages, type Rows, rowsWith, changeRows } from '@/kit/list/readRows'
-import { saving } from '@/kit/saving/saving'
 import { ledgerChanges } from '../applications/flow'
 import { askCovered, outcomeOf } from '../askCovered'
 import { ledgerPage } from '../ledgerPage'

@@ -4,14 +4,20 @@ import { getNowFormatDate } from '@/core/dates'
 import { alert, loading, once, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
-import { byId, repeatable, stepTaken } from '@/kit/saving/lookUps'
-import { passes } from '@/kit/form/checks'
-import { enterInto, keepTheirsIn, nameRow, noteSent } from '@/kit/form/entries'
-import { fillStored, renew } from '@/kit/form/renew'
-import { sortedJson } from '@/kit/form/compare'
-import { membersOf } from '@/kit/form/fields'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { renewsAsShown, renewsFormAsShown } from '@/kit/form/seenFirst'
+import { byId, keepEntered, repeatable, stepTaken } from '@/kit/saving'
+import {
+  enterInto,
+  fillStored,
+  keepTheirsIn,
+  membersOf,
+  nameRow,
+  noteSent,
+  passes,
+  renew,
+  renewsAsShown,
+  renewsFormAsShown,
+  sortedJson,
+} from '@/kit/form'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { orNothing } from '@/kit/load/orNothing'
 import { cloudAsk, cloudRead, cloudSave, uploadLost } from '../cloud'

@@ -5,11 +5,9 @@ import { judgeSave, type SaveRules, systemError } from '@/domain/material/answer
 import { scanLabel } from '@/domain/material/labels'
 import { type Signature, signFirst, type SignFor, signForm } from './signature'
 import { format } from '@/kit/dates/format'
-import { byId } from '@/kit/saving/lookUps'
+import { byId, recordDraft } from '@/kit/saving'
 import { type Rows, rowsWith, changeRows } from '@/kit/list/readRows'
-import { recordDraft } from '@/kit/draft/recordDraft'
-import { enterInto, nameRow } from '@/kit/form/entries'
-import type { Field } from '@/kit/form/fields'
+import { enterInto, type Field, nameRow } from '@/kit/form'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { type Line, numberOf, type Paper } from './papers'
 

@@ -1,7 +1,6 @@
 import { alert, toast } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { stepTaken } from '@/kit/saving/lookUps'
+import { keepEntered, stepTaken } from '@/kit/saving'
 import type { Signing } from '@/kit/signature/signing'
 import { saveMaterialSign } from './assumed'
 import { notSigned, postSignature } from './dhysSign'

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { choose, openPopup } from '@/core/feedback'
-import type { Field } from '@/kit/form/fields'
+import type { Field } from '@/kit/form'
 import { pickOne } from '@/kit/pick/pickRows'
 import { changeRows } from '@/kit/list/readRows'
 import { factsOfJob, type Job, jobLinesPage, jobTicketLists, type Sheet } from './requests'

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { dayText, formatDay, getNowDate } from '@/core/dates'
 import { toast } from '@/core/feedback'
 import { allPages, earlierThan, type IsLast, rowsWith } from '@/kit/list/readRows'
-import { textOf } from '@/kit/form/fields'
+import { textOf } from '@/kit/form'
 import { sentTexts, type Sheet, type SheetRow, sheetsPage, shownTexts } from './requests'
 
 export const listOf = (joined: string | string[] | undefined) => textOf(joined).split(',').filter(Boolean)

@@ -78,6 +78,21 @@ test('a table of screens loads nothing with the home, and has its samples beside
   }
 })
 
+test('what loads with the home imports single files of the blocks for forms', () => {
+  const found = new Map(sources.map(file => [file.path.replace(/(\/index)?\.ts$/, ''), file]))
+  const withHome = new Set([
+    found.get('modules')!,
+    found.get('modules/home/index.vue')!,
+    ...below('modules').filter(({ path }) => path.endsWith('/background.ts')),
+  ])
+  for (const { path, text } of withHome) {
+    const needed = text.replace(/import type [^']*'[^']*'|import\('[^']*'/g, '')
+    for (const name of importsOf({ path, text: needed })) if (found.has(name)) withHome.add(found.get(name)!)
+  }
+  expect(withHome.size).toBeGreaterThan(50)
+  expect([...withHome].map(({ path }) => path).filter(path => /^kit\/\w+\/index.ts$/.test(path))).toEqual([])
+})
+
 test('`npm run where` tells the file of each screen', () => {
   const files = new Set(sources.map(({ path }) => `src/${path}`))
   const fileAt = (path: string) => ['', '.ts', '.vue'].map(ending => path + ending).find(file => files.has(file))

@@ -3,7 +3,7 @@ import { alert, loading } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { refusalOr } from '@/core/refusals'
 import { asList } from '@/core/locals'
-import { type Telling, tell } from '@/kit/form/checks'
+import { tell, type Telling } from '@/kit/form'
 import { pickMany } from '@/kit/pick/pickRows'
 
 export interface Approver {

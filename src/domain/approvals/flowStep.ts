@@ -1,4 +1,4 @@
-import { isUser } from '@/kit/saving/lookUps'
+import { isUser } from '@/kit/saving'
 
 /** One step that an application has passed, as the server's workflow tells it (`histoicFlowList`). */
 export interface Step {

@@ -1,6 +1,5 @@
 import { confirm } from '@/core/feedback'
-import { chosenValues, type Field, rowsOf, valueOf } from '@/kit/form/fields'
-import { bare } from '@/kit/form/compare'
+import { bare, chosenValues, type Field, rowsOf, valueOf } from '@/kit/form'
 
 /**
  * Right before a save of what people have signed: their signatures stay when it is changed, so they have to hear of it.

@@ -1,6 +1,6 @@
 import { showToastTop } from '@/core/feedback'
 import { ask } from '@/core/screens'
-import { byUser } from '@/kit/form/entries'
+import { byUser } from '@/kit/form'
 import type { Classification } from './riskLibrary'
 
 interface SearchingForm {

@@ -3,8 +3,15 @@ import { confirm, showToastTop } from '@/core/feedback'
 import { type Request, RequestFailed } from '@/core/http'
 import { store } from '@/core/refusals'
 import { isLost } from '@/core/upload'
-import { type RecordTarget, toRecord } from '@/kit/photos/destinations'
-import { type Photo, photoList, type PhotoListOf, type PhotoOptions, placeKnown } from '@/kit/photos/photoList'
+import {
+  type Photo,
+  photoList,
+  type PhotoListOf,
+  type PhotoOptions,
+  placeKnown,
+  type RecordTarget,
+  toRecord,
+} from '@/kit/photos'
 import { voiceNotes, type VoiceOptions } from '@/kit/voice/voiceNotes'
 import { deleteFileByPath, files } from '@/plugins/files'
 import { editPhoto } from '@/plugins/camera'

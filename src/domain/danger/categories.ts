@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { dictionaries } from '@/kit/form/dictionaries'
+import { dictionaries } from '@/kit/form'
 
 export interface Category {
   id: string

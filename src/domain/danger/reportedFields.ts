@@ -1,5 +1,5 @@
 import { decodedTwice } from '@/core/decodedTwice'
-import { type Field, isChosen, textOf, visible } from '@/kit/form/fields'
+import { type Field, isChosen, textOf, visible } from '@/kit/form'
 
 /**
  * What a report says beside its place, its class and its description. A row here is all that a new field needs: the form

@@ -1,6 +1,6 @@
 import { loading } from '@/core/feedback'
 import { http } from '@/core/http'
-import type { Field, Member } from '@/kit/form/fields'
+import type { Field, Member } from '@/kit/form'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { type Circuit, noCircuit } from './sameTower'
 

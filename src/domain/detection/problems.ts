@@ -4,10 +4,8 @@ import { http } from '@/core/http'
 import { hasStored, withReason } from '@/core/refusals'
 import { back, returnTo } from '@/core/screens'
 import type { QxItem } from '@/domain/report/towerReport'
-import { inDoubt } from '@/kit/saving/attempts'
-import { byId } from '@/kit/saving/lookUps'
+import { byId, inDoubt, saving } from '@/kit/saving'
 import { rowsWith } from '@/kit/list/readRows'
-import { saving } from '@/kit/saving/saving'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { forgetFailed } from './failedLeft'
@@ -68,15 +66,14 @@ export async function isSettled({ towerName, problemId }: Pick<QxItem, 'towerNam
   const end = towerName.lastIndexOf('#')
   const tower = { lineName: towerName.slice(0, end), towerNo: towerName.slice(end + 1) }
   const problems = await unlessLost(problemsAt(tower))
-  return !!problems && 'rows' in problems && !problems.rows.some(({ id }) => id === problemId)
+  return !!problems?.rows && !problems.rows.some(({ id }) => id === problemId)
 }
 /**
  * The problem of a corrected record that still waits; nothing where the library refuses to say. One that was ignored or
  * reported is settled: the record gets a new problem, if its user asks for one.
  */
 async function earlierProblem(record: FailedDetection['record']) {
-  const problems = await unlessLost(problemsOf(record))
-  return problems && 'rows' in problems ? problems.rows[0] : undefined
+  return (await unlessLost(problemsOf(record)))?.rows?.[0]
 }
 const keptAs = (xmCode: KindCode) => `problem_${xmCode}`
 /** The problem of that record that has gone out, and may have arrived. */
@@ -105,7 +102,7 @@ export const problemSaving = (xmCode: KindCode, settled: (qxItem: QxItem, failed
         ({ record }: FailedDetection) => record,
       ),
       // the detection is saved too
-      leave: back,
+      overtaken: back,
     },
     note: ({ record }) => record.id,
     arrived: id => forgetFailed(xmCode, id),
@@ -124,7 +121,7 @@ export const problemSaving = (xmCode: KindCode, settled: (qxItem: QxItem, failed
 export async function ledToProblem(record: FailedDetection['record']) {
   // the correction is saved, whatever comes of this
   const problems = await busy('保存中...', () => problemsOf(record, true)).catch(() => undefined)
-  if (!problems || !('rows' in problems) || !problems.rows.length) return false
+  if (!problems?.rows?.length) return false
   const text = '该检测已改为合格，但问题库中还有它的问题，是否去忽略？'
   if (!(await confirm('提示', text, { ok: '去处理', cancel: '稍后处理' }))) return false
   returnTo('olvuDetectionRroblemList')

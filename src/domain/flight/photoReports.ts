@@ -1,9 +1,8 @@
 import type { Server } from '@/core/http'
 import { locals } from '@/core/locals'
 import { fileUrl, hasFile, type PhotoRow } from '@/domain/local/flights'
-import { without } from '@/kit/form/enteredForm'
-import { draftsNamed, dropDraft, hasDraft, keyOf } from '@/kit/draft/keptDraft'
-import { paperOf } from '@/kit/draft/keptPaper'
+import { without } from '@/kit/form'
+import { draftsNamed, dropDraft, hasDraft, keyOf, paperOf } from '@/kit/saving'
 
 /**
  * The name under which a begun report to the registers lies on the phone. `openedFor`: the tower and the photos of a

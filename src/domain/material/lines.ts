@@ -1,7 +1,5 @@
 import { confirm, loading, once, toast } from '@/core/feedback'
-import type { Check } from '@/kit/form/checks'
-import { enterInto, nameRow } from '@/kit/form/entries'
-import type { Field, Member } from '@/kit/form/fields'
+import { type Check, enterInto, type Field, type Member, nameRow } from '@/kit/form'
 import { findMaterialByType, type MaterialGroup, materialsOf, pickMaterials, type TreeMaterial } from './tree'
 
 /** One material of an application, with the quantity that is applied for. */

@@ -1,7 +1,4 @@
-import type { Check } from '@/kit/form/checks'
-import { exact } from '@/kit/form/decimals'
-import type { Dictionary } from '@/kit/form/dictionaries'
-import { type Field, textOf } from '@/kit/form/fields'
+import { type Check, type Dictionary, exact, type Field, textOf } from '@/kit/form'
 import type { StoredClampNames } from './assumed'
 import { farOffInWords, isFarOff, type Measurement, type Part, reading, verdicts } from './measurement'
 import type { Source } from './places'

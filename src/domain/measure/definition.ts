@@ -1,6 +1,5 @@
 import type { Answer, Params } from '@/core/http'
-import type { Check } from '@/kit/form/checks'
-import type { Field, Member } from '@/kit/form/fields'
+import type { Check, Field, Member } from '@/kit/form'
 import type { RowLook } from '@/kit/list/listTable'
 import type { Measurement, Part, Verdict } from './measurement'
 import { type KindName, type KindRow, measurementKinds, type PhoneKind } from './measurementKinds'

@@ -1,7 +1,6 @@
 import type { Ref } from 'vue'
 import type { Resumed } from '@/core/screens'
-import { type Check, passes } from '@/kit/form/checks'
-import { gaps, visible } from '@/kit/form/fields'
+import { type Check, gaps, passes, visible } from '@/kit/form'
 import type { Loading } from '@/kit/load/loadOnce'
 import type { Part, Verdict } from './measurement'
 import { refuse } from './places'

@@ -1,9 +1,7 @@
 import { watch } from 'vue'
 import { getNowFormatDate } from '@/core/dates'
 import { onNewDay } from '@/core/screens'
-import { enterInto, noteOf } from '@/kit/form/entries'
-import { type Field, type Member, textOf } from '@/kit/form/fields'
-import { timesGoOn } from '@/kit/form/timesGoOn'
+import { enterInto, type Field, type Member, noteOf, textOf, timesGoOn } from '@/kit/form'
 import type { Measurement } from './measurement'
 
 interface Measuring<R> {

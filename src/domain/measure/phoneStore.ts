@@ -2,7 +2,7 @@ import { account, context } from '@/core/context'
 import type { Statement } from '@/core/database'
 import { makeId } from '@/core/ids'
 import { table } from '@/core/tables'
-import { type Member, textOf } from '@/kit/form/fields'
+import { type Member, textOf } from '@/kit/form'
 import type { Measurement, Verdict } from './measurement'
 import { namesOf, towerOf } from './phone'
 

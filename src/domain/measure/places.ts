@@ -1,6 +1,5 @@
 import { notice } from '@/core/feedback'
-import type { Dictionary } from '@/kit/form/dictionaries'
-import type { Field, Member, Offer } from '@/kit/form/fields'
+import type { Dictionary, Field, Member, Offer } from '@/kit/form'
 import type { Measurement } from './measurement'
 
 export interface Line {

@@ -7,8 +7,7 @@ import { kindName } from '@/domain/danger/dangerRecord'
 import type { LocalDanger } from '@/domain/local/dangers'
 import { levelNames } from '@/domain/local/riskLibrary'
 import { storedTowersNear, type Point } from '@/domain/local/towers'
-import type { Check, Telling } from '@/kit/form/checks'
-import type { Field } from '@/kit/form/fields'
+import type { Check, Field, Telling } from '@/kit/form'
 import { type OfflineTower, planTowersNear, type TowerRow } from './reportTower'
 
 /** What has been filled in, but for photos and voice notes. */

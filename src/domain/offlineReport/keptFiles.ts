@@ -1,7 +1,6 @@
 import { dangerFiles } from '@/domain/local/dangers'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { onPhone } from '@/kit/photos/destinations'
-import { photoList, type PhotoListOf } from '@/kit/photos/photoList'
+import { onPhone, photoList, type PhotoListOf } from '@/kit/photos'
 import { barWidth, voiceNotes, type VoiceNotesOf } from '@/kit/voice/voiceNotes'
 
 export interface Attached {

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { loading, notice, pick } from '@/core/feedback'
 import { http, httpBare, ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import type { Field } from '@/kit/form/fields'
+import type { Field } from '@/kit/form'
 import { asChoices } from './offices'
 
 export interface Team {

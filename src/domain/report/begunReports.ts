@@ -1,7 +1,6 @@
 import { reactive } from 'vue'
-import { draftsNamed } from '@/kit/draft/keptDraft'
-import type { recordDraft } from '@/kit/draft/recordDraft'
-import { keepsFirst } from '@/kit/form/keepsFirst'
+import { draftsNamed, type recordDraft } from '@/kit/saving'
+import { keepsFirst } from '@/kit/form'
 import type { ReportTower } from './towerReport'
 
 /** Each tower has a draft of its own, and so has the form that is opened without one. */

@@ -2,8 +2,7 @@ import type { Params } from '@/core/http'
 import { classificationFields } from '@/domain/classification/classification'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { defectFields, type DefectDetails, sentIn } from '@/domain/danger/reportedFields'
-import type { Check } from '@/kit/form/checks'
-import { gaps } from '@/kit/form/fields'
+import { type Check, gaps } from '@/kit/form'
 
 // A defect as the O&M edition reports it, at a tower or from a quick note.
 

@@ -1,5 +1,5 @@
 import type { DictItem } from '@/core/dicts'
-import { enterInto } from '@/kit/form/entries'
+import { enterInto } from '@/kit/form'
 
 interface Draft {
   id: string

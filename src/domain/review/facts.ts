@@ -1,7 +1,7 @@
 import { type DangerRecord, kindName, type Level } from '@/domain/danger/dangerRecord'
 import { gradeNamed } from '@/domain/danger/grades'
 import { reportedFields } from '@/domain/danger/reportedFields'
-import { type Field, shownText } from '@/kit/form/fields'
+import { type Field, shownText } from '@/kit/form'
 import type { Fact } from '@/kit/record/Facts.vue'
 
 const tower = (no: unknown) => no && `#${no}`

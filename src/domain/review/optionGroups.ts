@@ -5,7 +5,7 @@ import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Decided } from '@/domain/danger/dangerRecord'
 import { gradeDict } from '@/domain/danger/grades'
-import { dictItems } from '@/kit/form/dictionaries'
+import { dictItems } from '@/kit/form'
 
 /** One question of a review: a dictionary, of whose items one is chosen. */
 interface OptionGroup {

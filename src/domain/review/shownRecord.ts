@@ -8,10 +8,8 @@ import { openedFor, reopening } from '@/core/screens'
 import { categoriesOf } from '@/domain/danger/categories'
 import { type DangerRecord, type Flow, timesTaken, whoTook } from '@/domain/danger/dangerRecord'
 import { decided, reviewed } from '@/domain/danger/events'
-import { stepTaken } from '@/kit/saving/lookUps'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { bare } from '@/kit/form/compare'
-import { showsTheSame } from '@/kit/form/seenFirst'
+import { keepEntered, stepTaken } from '@/kit/saving'
+import { bare, showsTheSame } from '@/kit/form'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { TwinTower } from './facts'
 import { optionGroups } from './optionGroups'
@@ -288,7 +286,7 @@ export function shownRecord(
         return { record: details, at, by: whoTook(sent.name, flows, sent.opinion), isReturned }
       },
       // a colleague has decided the step, or refused what the user has done in it: the page shows the record as it is now
-      async leave() {
+      async overtaken() {
         const { id } = state.record
         if (latest && kind.step(latest) === kind.step(state.record)) {
           // he has to do it again: what he has written stays, but the photos of a refused repair do not show the next one

@@ -4,8 +4,7 @@ import type { DictItem } from '@/core/dicts'
 import type { Params } from '@/core/http'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import { gradeDict } from '@/domain/danger/grades'
-import { enterInto } from '@/kit/form/entries'
-import { dictItems } from '@/kit/form/dictionaries'
+import { dictItems, enterInto } from '@/kit/form'
 import type { Note } from './tracking'
 
 /**

@@ -1,7 +1,6 @@
 import { choose } from '@/core/feedback'
 import { watermark } from '@/core/watermark'
-import type { To } from '@/kit/photos/destinations'
-import { type Photo, photoList } from '@/kit/photos/photoList'
+import { type Photo, photoList, type To } from '@/kit/photos'
 import { type VoiceNote, voiceNotes } from '@/kit/voice/voiceNotes'
 import { recordClip } from '@/plugins/camera'
 import { phone } from '@/plugins/phone'

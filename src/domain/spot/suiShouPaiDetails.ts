@@ -2,8 +2,7 @@ import { context } from '@/core/context'
 import { alert, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { hasStored } from '@/core/refusals'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { stepTaken } from '@/kit/saving/lookUps'
+import { keepEntered, stepTaken } from '@/kit/saving'
 import { recordIn } from '@/kit/list/readRows'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { reactive, toRef } from 'vue'
@@ -35,16 +34,14 @@ export function suiShouPaiDetailsCtrl(id: string) {
       sent: step,
       from: state => state,
       async now() {
-        const answer = recordIn(await http<SpotRecord | undefined>(detailOf(id)), '1')
-        const record = 'refused' in answer ? undefined : answer.rows.at(0)
+        const record = recordIn(await http<SpotRecord | undefined>(detailOf(id)), '1').rows?.at(0)
         if (!record) return
         // the server names the auditor by his id alone, which would tell the user nothing of a colleague
         const isOwn = String(record.auditUser) === String(context.user.id)
-        return { record, at: record.auditState, by: isOwn ? context.user.id : undefined }
+        return { record, at: record.auditState, isOwn }
       },
-      leave: () => openWeekList(),
     }),
-    settled: () => openWeekList(),
+    leave: () => openWeekList(),
   })
   return {
     state,

@@ -13,6 +13,8 @@ export interface Page<R> {
 /** The server would not give the page; `refused` holds its words, and is empty where it gave none. */
 export interface Refusal {
   refused: string
+  /** So that `page.rows?.find(...)` may be asked of either. */
+  rows?: undefined
 }
 /** Bare rows are a list that comes in one piece; nothing at all is a refusal without words. */
 export type Brought<R> = Page<R> | R[] | Refusal | undefined

@@ -7,14 +7,18 @@ import type { LookUp } from './lookUps'
  * and `N` the note. The arguments are plain values: they are kept until it is known whether the record has arrived.
  */
 export interface Saving<T, A extends unknown[], R, N = undefined> {
+  /** Whether the user has filled in what it needs; if not, he has been told. With this the save is its form's button. */
+  isComplete?: (...args: NoInfer<A>) => unknown
   /**
    * Sends the record, and returns true, the server's id or its answer; nothing after a refusal, which it has told. That it is
    * saved, `settled` says: an answer may come so late that the user has sent something else since. Only one of its requests
    * may store anything: when a second one fails, nobody would know of the first.
    */
   send: (...args: A) => Promise<T | false | undefined>
-  /** What follows once the record is saved, however late that turns out: its form goes on, or closes. */
+  /** What follows once the record is saved, however late that turns out: the user is told, or the form goes on. */
   settled?: (answer: T | true, ...args: A) => unknown
+  /** Where he goes then. So he does where `lookUp` finds that a colleague has taken the step. */
+  leave?: () => unknown
   /**
    * What has to be asked right before `send`: the record's number, or whether colleagues have changed the record since.
    * Where it does not return true, it has told the user why, and nothing goes out.
@@ -74,6 +78,10 @@ export interface FormOf<T> {
   attempt: () => Attempt | undefined
   /** Writes that down, together with all that the form holds; nothing, once it is known what has become of it. */
   note: (attempt?: Attempt) => unknown
+  /** Settles when an earlier draft is shown. */
+  shown?: () => Promise<unknown>
+  /** Runs a save when all is shown. */
+  whenShown?: <R>(save: () => Promise<R>) => Promise<R>
   /** The id under which the record goes out, where that is made here. */
   id?: () => string
   /** Finds anew what follows from the entries, such as a tower's height. False where the user has to look at it first. */

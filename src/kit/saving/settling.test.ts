@@ -55,7 +55,7 @@ async function inDoubt(kind = 'draft', needsAnswer = false) {
     await new Promise<void>(go => reads.push(go))
     return 'there'
   }
-  const how = { send, arrived, lookUp: { find, leave }, ...(needsAnswer && { answer: read }) }
+  const how = { send, arrived, leave, lookUp: { find }, ...(needsAnswer && { answer: read }) }
   const { ctrl, ...screen } = openScreen(() => {
     const photos = photoList({ to: onPhone() })
     const draft = recordDraft({ name: 'doubt', fresh: () => ({ remarks: '' }), photos: () => photos })

@@ -30,7 +30,7 @@ async function signedInTheValley(takenSince: boolean) {
   const pad = () =>
     openScreen(() => {
       const now = async () => ({ record: at, at, by: '赵磊' })
-      const lookUp = stepTaken({ asksFirst: true, from: () => '1', now, leave: () => {} })
+      const lookUp = stepTaken({ asksFirst: true, from: () => '1', now })
       const send = async (picture: string) => !!(await http({ method: 'post', url: '/sign', params: { picture } }))
       return keepEntered({}, { name: 'pad' }).saving({ send, lookUp })
     }, stack.at(-1)!.life)

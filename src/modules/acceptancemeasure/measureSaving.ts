@@ -5,11 +5,9 @@ import { store } from '@/core/refusals'
 import { latestOf } from '@/domain/measure/definitions'
 import type { Measurement } from '@/domain/measure/measurement'
 import { isComplete } from '@/domain/measure/measureScreen'
-import { byId, repeatable } from '@/kit/saving/lookUps'
-import { allPages, earlierThan } from '@/kit/list/readRows'
-import { membersOf, textOf } from '@/kit/form/fields'
-import { renew } from '@/kit/form/renew'
-import { keepsVerdict } from '@/kit/form/seenFirst'
+import { byId, repeatable } from '@/kit/saving'
+import { changeRows, allPages, earlierThan } from '@/kit/list/readRows'
+import { keepsVerdict, membersOf, renew, textOf } from '@/kit/form'
 import { type OpenedForm, read } from './openedForm'
 
 export const alertPopup = (text: string) => alert('温馨提示', text)
@@ -66,7 +64,7 @@ const byTime = <R extends Measurement, Item>({ kind, record }: OpenedForm<R, Ite
         pageNo => latestOf(kind, { pageNo }),
         (row, rows) => isSent(row) || isPast(row, rows),
       )
-      return 'refused' in latest ? latest : { rows: latest.rows.filter(isSent) }
+      return changeRows(latest, rows => rows.filter(isSent))
     },
     () => membersOf(record(), ['towerId', 'inspectionDate', 'examiner']),
   )

@@ -5,9 +5,8 @@ import { closing, type Measurement, type Part } from '@/domain/measure/measureme
 import type { FormParams } from '@/domain/measure/measurementKinds'
 import { lineAndTower } from '@/domain/measure/places'
 import { addNames, server } from '@/domain/measure/server'
-import { recordDraft } from '@/kit/draft/recordDraft'
-import { textOf } from '@/kit/form/fields'
-import { fillStored } from '@/kit/form/renew'
+import { recordDraft } from '@/kit/saving'
+import { fillStored, textOf } from '@/kit/form'
 
 const copy = <T>(record: T): T => JSON.parse(JSON.stringify(record))
 

@@ -7,7 +7,7 @@ import type { MeasureScreen } from '@/domain/measure/measureScreen'
 import { phone } from '@/domain/measure/phone'
 import type { Saved } from '@/domain/measure/phoneStore'
 import { lineAndTower } from '@/domain/measure/places'
-import { textOf } from '@/kit/form/fields'
+import { textOf } from '@/kit/form'
 
 export function localDetailCtrl({ code, item }: { code: KindName; item: Saved<Measurement> }) {
   // both instruments for a crossing share the screen

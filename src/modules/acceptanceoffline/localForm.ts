@@ -12,9 +12,8 @@ import type { KindName } from '@/domain/measure/measurementKinds'
 import { isComplete, type MeasureScreen } from '@/domain/measure/measureScreen'
 import { phone } from '@/domain/measure/phone'
 import { lineAndTower } from '@/domain/measure/places'
-import { recordDraft } from '@/kit/draft/recordDraft'
-import { entriesOf } from '@/kit/form/entries'
-import { change, withComputed } from '@/kit/form/fields'
+import { recordDraft } from '@/kit/saving'
+import { change, entriesOf, withComputed } from '@/kit/form'
 
 // the question always shows the present verdict, which may still be looked up while it is open
 const confirmResult = (verdict?: Verdict, caveat = '') =>

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { confirm, showToastTop } from '@/core/feedback'
 import { face, type FaceAnswer } from '@/plugins/face'
-import { keepEntered } from '@/kit/draft/keepEntered'
+import { keepEntered } from '@/kit/saving'
 import { reactive } from 'vue'
 
 /** The operations of the face kit's groups for one person, given by the id the kit knows him by. */

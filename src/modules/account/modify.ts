@@ -2,7 +2,7 @@ import { context, isProvincial } from '@/core/context'
 import { alert, busy, once } from '@/core/feedback'
 import { http, ok, RequestFailed } from '@/core/http'
 import { exitVpnLogin } from '@/core/session'
-import { guardUnsaved } from '@/kit/form/unsaved'
+import { guardUnsaved } from '@/kit/form'
 import { reactive } from 'vue'
 
 const title = '修改密码'

@@ -2,7 +2,7 @@ import { busy, once, showToastTop } from '@/core/feedback'
 import { http, httpBare } from '@/core/http'
 import { isTaken } from '@/core/refusals'
 import { goto } from '@/core/screens'
-import { guardUnsaved } from '@/kit/form/unsaved'
+import { guardUnsaved } from '@/kit/form'
 import { onScopeDispose, reactive, ref } from 'vue'
 
 /** For so many seconds a mailed code can be used. */

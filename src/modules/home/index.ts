@@ -79,7 +79,7 @@ export function indexCtrl() {
     const page = await nearbyTowers(position.value!, { problems: true, home: true })
     // once he has moved on, the tower that he tapped no longer stays open: "签到" and "上报" would still belong to it
     if (hasMoved(tappedAt, samePlace)) tappedId.value = undefined
-    return 'rows' in page ? page.rows.slice(0, 3) : page
+    return page.rows?.slice(0, 3) ?? page
   })
   const isShown = whetherShown()
   // other towers, or more problems, push the menus away from under a finger

@@ -5,7 +5,7 @@ import { httpBare } from '@/core/http'
 import { locals } from '@/core/locals'
 import { goto } from '@/core/screens'
 import type { MenuEntry } from '@/core/settings'
-import { keepEntered } from '@/kit/draft/keepEntered'
+import { keepEntered } from '@/kit/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { loadMenus } from './openMenu'
 

@@ -1,6 +1,6 @@
 import { alert, loading, openPopup, toast } from '@/core/feedback'
 import { type Answer, ok } from '@/core/http'
-import { bare } from '@/kit/form/compare'
+import { bare } from '@/kit/form'
 import { unlessLost } from '@/kit/load/unlessLost'
 import type { businessTables } from './assumed'
 

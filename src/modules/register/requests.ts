@@ -3,7 +3,7 @@ import { busy, confirm, showToastTop } from '@/core/feedback'
 import { type Answer, http, ok, type Params, type Request, type Server } from '@/core/http'
 import { refusalText, refusedInWords } from '@/core/refusals'
 import type { Problem } from '@/domain/towers/nearby'
-import { draftsNamed, dropDraft } from '@/kit/draft/keptDraft'
+import { draftsNamed, dropDraft } from '@/kit/saving'
 import { allPages } from '@/kit/list/readRows'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import type { StoredFile } from '@/kit/record/storedFiles'
@@ -83,8 +83,7 @@ export const recordsPage = (register: Register, pageNo: number, params: Params, 
 export async function awaitsReview(register: Register, id: string) {
   const isIt = (row: RegisterRow) => row.id === id
   const toReview = { sheheType: '1' }
-  const waiting = await allPages(pageNo => recordsPage(register, pageNo, toReview, { mustList: true }), isIt)
-  return 'refused' in waiting ? undefined : waiting.rows.some(isIt)
+  return (await allPages(pageNo => recordsPage(register, pageNo, toReview, { mustList: true }), isIt)).rows?.some(isIt)
 }
 
 export async function countOf(register: Register, operation: 'getMyCount' | 'getHistoryCount', params: Params) {

@@ -1,7 +1,5 @@
 import { alert } from '@/core/feedback'
-import { toMember } from '@/kit/photos/destinations'
-import { photoGroup } from '@/kit/photos/photoGroup'
-import { photoList, type PhotoListOf } from '@/kit/photos/photoList'
+import { photoGroup, photoList, type PhotoListOf, toMember } from '@/kit/photos'
 import { onServer } from '@/kit/record/storedFiles'
 
 interface Options {

@@ -1,4 +1,4 @@
-import { type Member, textOf } from '@/kit/form/fields'
+import { type Member, textOf } from '@/kit/form'
 import { type PickOptions, pickMany } from '@/kit/pick/pickRows'
 
 interface Picker<Row> extends PickOptions<Row> {

@@ -1,7 +1,4 @@
-import { exact } from '@/kit/form/decimals'
-import type { Check } from '@/kit/form/checks'
-import { enterInto } from '@/kit/form/entries'
-import { type Field, type Member, textOf } from '@/kit/form/fields'
+import { type Check, enterInto, exact, type Field, type Member, textOf } from '@/kit/form'
 import { dropTrailingDots, type Part, reading, signed, trimmed } from '../measurement'
 import { alwaysEmptying, refuse, type Source } from '../places'
 import {

@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { exact } from '@/kit/form/decimals'
+import { exact } from '@/kit/form'
 import { defineOnlineKind } from '../definition'
 import { type Measurement, reading, verdicts } from '../measurement'
 

@@ -1,7 +1,7 @@
 import { confirm, loading } from '@/core/feedback'
 import { localDict } from '@/domain/baseData/baseData'
 import { towers } from '@/domain/local/towers'
-import { type Field, itemsOf, membersOf, textOf } from '@/kit/form/fields'
+import { type Field, itemsOf, membersOf, textOf } from '@/kit/form'
 import { orNothing } from '@/kit/load/orNothing'
 import {
   allSizes,

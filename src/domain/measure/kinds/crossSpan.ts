@@ -1,5 +1,4 @@
-import { exact } from '@/kit/form/decimals'
-import { type Field, textOf } from '@/kit/form/fields'
+import { exact, type Field, textOf } from '@/kit/form'
 import { orNothing } from '@/kit/load/orNothing'
 import { crossSpanSave } from '../assumed'
 import { defineKind } from '../definition'

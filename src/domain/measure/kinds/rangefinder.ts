@@ -1,7 +1,7 @@
 import { decodedTwice } from '@/core/decodedTwice'
 import { alert, loading, notice } from '@/core/feedback'
 import { circuitFields, circuitMembers } from '@/domain/detection/circuitFields'
-import { type Field, membersOf } from '@/kit/form/fields'
+import { type Field, membersOf } from '@/kit/form'
 import { orNothing } from '@/kit/load/orNothing'
 import { heightBetween, rangefinderReadings } from '../crossing/clearance'
 import { crossedFields, gradeField, rangefinderFields } from '../crossing/fields'

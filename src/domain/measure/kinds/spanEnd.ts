@@ -1,6 +1,5 @@
 import type { Params } from '@/core/http'
-import { exact } from '@/kit/form/decimals'
-import { type Field, type Member, textOf } from '@/kit/form/fields'
+import { exact, type Field, type Member, textOf } from '@/kit/form'
 import { orNothing } from '@/kit/load/orNothing'
 import { defineKind, type Online } from '../definition'
 import { type Angle, angleField, exceeds, partsOf, rise } from '../sag/angles'

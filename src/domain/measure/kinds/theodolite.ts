@@ -1,5 +1,5 @@
 import { circuitMembers } from '@/domain/detection/circuitFields'
-import { membersOf } from '@/kit/form/fields'
+import { membersOf } from '@/kit/form'
 import { theodoliteSave } from '../assumed'
 import { calculateDcDistance, theodoliteReadings } from '../crossing/clearance'
 import { angleChecks, checknum, crossedFields, gradeField, theodoliteParts } from '../crossing/fields'

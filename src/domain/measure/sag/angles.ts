@@ -1,5 +1,5 @@
 import type Big from 'big.js'
-import type { Field, Member } from '@/kit/form/fields'
+import type { Field, Member } from '@/kit/form'
 import { angleSeconds, dropTrailingDots, signed } from '../measurement'
 import { checknum } from './cleaners'
 

@@ -1,6 +1,6 @@
 import { loading } from '@/core/feedback'
 import { http, type Params, type Request } from '@/core/http'
-import { type Field, type Member, membersOf, textOf } from '@/kit/form/fields'
+import { type Field, type Member, membersOf, textOf } from '@/kit/form'
 import { orNothing } from '@/kit/load/orNothing'
 import type { Definition, Online } from '../definition'
 import { spanName } from '../places'

@@ -1,5 +1,5 @@
 import type Big from 'big.js'
-import { exact, fixed } from '@/kit/form/decimals'
+import { exact, fixed } from '@/kit/form'
 import type { Measurement, Verdict } from '../measurement'
 
 // What the three ways of observing a sag share. Each value is written with eight decimals, and the next is reckoned

@@ -1,5 +1,5 @@
 import type { Request } from '@/core/http'
-import { textOf } from '@/kit/form/fields'
+import { textOf } from '@/kit/form'
 import type { SagSpan } from './fields'
 import { type DesignSags, sagMarks, type WireType } from './rating'
 

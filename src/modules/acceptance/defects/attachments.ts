@@ -1,8 +1,7 @@
 import { context } from '@/core/context'
 import type { YsTower } from '@/domain/acceptance/defect'
 import { remover } from '@/domain/danger/attachments'
-import { toRecord } from '@/kit/photos/destinations'
-import { photoList, type PhotoOptions } from '@/kit/photos/photoList'
+import { photoList, type PhotoOptions, toRecord } from '@/kit/photos'
 import { voiceNotes } from '@/kit/voice/voiceNotes'
 import { filesOf } from './requests'
 

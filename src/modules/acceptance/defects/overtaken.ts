@@ -2,7 +2,7 @@ import { alert, choose } from '@/core/feedback'
 import { entryOf, letGo } from '@/core/outbox'
 import { back, switchTo } from '@/core/screens'
 import type { YsDefect } from '@/domain/acceptance/defect'
-import type { PhotoListOf } from '@/kit/photos/photoList'
+import type { PhotoListOf } from '@/kit/photos'
 
 /** The user can still pass on what he has written, though it has not counted. */
 export const passOn = async (text = '') => void (text.trim() && (await alert('您填写的意见', text)))

@@ -10,10 +10,9 @@ import { whoTook } from '@/domain/danger/dangerRecord'
 import { gradeNamed } from '@/domain/danger/grades'
 import { towerText } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
-import { isUser, stepTaken } from '@/kit/saving/lookUps'
-import { allPages, recordIn, type Rows } from '@/kit/list/readRows'
-import { dictItems } from '@/kit/form/dictionaries'
-import { membersOf, textOf } from '@/kit/form/fields'
+import { isUser, stepTaken } from '@/kit/saving'
+import { changeRows, allPages, recordIn, type Rows } from '@/kit/list/readRows'
+import { dictItems, membersOf, textOf } from '@/kit/form'
 import type { RowLook } from '@/kit/list/listTable'
 import { type Paging, serverPage, whileFull } from '@/kit/list/serverPage'
 import { orNothing } from '@/kit/load/orNothing'
@@ -71,7 +70,7 @@ export const filesOf = (id: string): Request => ({
  */
 export async function findDefect(id: string, { quiet = false } = {}): Promise<Rows<YsDefect>> {
   const list = recordIn(await get<YsDefect>('dangerYsRecordDetail', { current: context.user.id, id }, quiet), '1')
-  return 'refused' in list ? list : { rows: list.rows.filter(defect => defect.id === id || defect.recordTower) }
+  return changeRows(list, rows => rows.filter(defect => defect.id === id || defect.recordTower))
 }
 
 /** The acceptance group that has reported a defect: its type, its name, and the stage of the acceptance. */
@@ -140,8 +139,7 @@ export async function nextDel(defect: YsDefect) {
 }
 /** Whether the server says that it has no such defect. */
 async function isMissing(id: string) {
-  const left = await orNothing(findDefect(id, { quiet: true }))
-  return !!left && 'rows' in left && !left.rows.length
+  return (await orNothing(findDefect(id, { quiet: true })))?.rows?.length === 0
 }
 
 /** A defect in a list. `withStep` names the step that it waits for, in lists where the steps differ. */
@@ -174,8 +172,7 @@ export const ofStep = (ysSheheType: Step): Params => ({
 export async function pendingRow(step: Step, id: string): Promise<Rows<YsDefect>> {
   // large pages: `allPages` gives up after twenty of them, and hundreds of defects may wait on a new line
   const pages = (pageNo: number) => defectPage('dangerYsList', pageNo, ofStep(step), whileFull(100))
-  const list = await allPages(pages, row => row.id === id)
-  return 'refused' in list ? list : { rows: list.rows.filter(row => row.id === id) }
+  return changeRows(await allPages(pages, row => row.id === id), rows => rows.filter(row => row.id === id))
 }
 
 /** For sorting: "9" puts a step that has not ended behind all that have. */
@@ -217,7 +214,7 @@ export function stepSaving({ step, defect, passed, prepare, params }: StepForm) 
     return !standing || (standing.at !== passed() && (!standing.by || isUser(standing.by)))
   }
   /** A colleague was quicker, and the form has been emptied. */
-  async function leave() {
+  async function overtaken() {
     await passOn(written)
     back()
   }
@@ -233,6 +230,6 @@ export function stepSaving({ step, defect, passed, prepare, params }: StepForm) 
       return taken
     },
     // where nothing else reads the defect before the step goes out, a colleague may have taken it
-    lookUp: stepTaken({ sent, from: ({ passed }) => passed, now, leave, asksFirst: !prepare }),
+    lookUp: stepTaken({ sent, from: ({ passed }) => passed, now, overtaken, asksFirst: !prepare }),
   }
 }

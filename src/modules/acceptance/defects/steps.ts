@@ -6,10 +6,8 @@ import { levels, type YsDefect } from '@/domain/acceptance/defect'
 import { classification, defectGaps, noTower } from '@/domain/acceptance/defectForm'
 import { lastMeasurement, measureAgain } from '@/domain/measure/definitions'
 import { towerText, withoutPlace } from '@/domain/towers/records'
-import { repeatable } from '@/kit/saving/lookUps'
-import { type Check, passes } from '@/kit/form/checks'
-import { enter, type Field, gaps, membersOf } from '@/kit/form/fields'
-import { renewsAsShown, showsTheSame } from '@/kit/form/seenFirst'
+import { repeatable } from '@/kit/saving'
+import { type Check, enter, type Field, gaps, membersOf, passes, renewsAsShown, showsTheSame } from '@/kit/form'
 import { decisions, defectOrHazard, recheckResults, yesOrNo } from './assumed'
 import { defectEditor, formOf } from './editor'
 import { findingsOf } from './measurements'
@@ -45,10 +43,8 @@ export function lineYsDangerXiugaiCtrl({ item }: { item: YsDefect }) {
       return (await editor.ensureGroup()) && updateDangerous(defect.value, draft.form)
     },
     lookUp: repeatable,
-    settled() {
-      void notice('修改成功！')
-      toOwnDefects()
-    },
+    settled: () => void notice('修改成功！'),
+    leave: toOwnDefects,
   })
   const next = save.by(async () => {
     const needsPhoto = String(defect.value.acceptFlag) !== '3'
@@ -174,10 +170,8 @@ export function lineYsShenheCtrl({ item }: { item: YsDefect }) {
       params: review,
     }),
     decision: () => meaning(decisions, draft.form),
-    settled() {
-      toast('审核成功!', 'bottom')
-      back()
-    },
+    settled: () => toast('审核成功!', 'bottom'),
+    leave: back,
   })
   const tjshSave = save.by(async () => {
     const { isSending, isPotential } = draft.form
@@ -211,8 +205,9 @@ export function lineYsFujianCtrl({ item, type }: { item: YsDefect; type?: '001' 
   const measured = [{ key: 'findings', label: '测量记录' }]
   const passed = () => draft.form.passed
   const taking = stepSaving({ step: recheckStep, defect: () => defect.value, passed, params: recheck })
-  const save = draft.saving({
+  const tjshSave = draft.saving({
     ...taking,
+    isComplete: () => passes(gaps(fields, draft.form), 'notice'),
     lookUp: {
       ...taking.lookUp,
       keepsPhotos: async by => (await busy('提交中...', goOnAgain)) || endOvertaken(by, draft, defect.value),
@@ -222,13 +217,8 @@ export function lineYsFujianCtrl({ item, type }: { item: YsDefect; type?: '001' 
     prepare: async () =>
       !lastMeasurement(defect.value) ||
       showsTheSame(() => ({ findings: findingsOf(defect.value) }), readAgain, measured),
-    settled() {
-      toast('操作成功!', 'bottom')
-      back()
-    },
-  })
-  const tjshSave = save.by(async () => {
-    if (passes(gaps(fields, draft.form), 'notice')) await save()
+    settled: () => toast('操作成功!', 'bottom'),
+    leave: back,
   })
   return {
     defect,

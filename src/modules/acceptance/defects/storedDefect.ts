@@ -3,10 +3,8 @@ import { alert, notice } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import type { YsDefect } from '@/domain/acceptance/defect'
 import { choices, type DefectForm, setRecordFinishRemarks } from '@/domain/acceptance/defectForm'
-import { recordDraft } from '@/kit/draft/recordDraft'
-import { enterInto, noteOf } from '@/kit/form/entries'
-import type { Field } from '@/kit/form/fields'
-import { renew } from '@/kit/form/renew'
+import { recordDraft } from '@/kit/saving'
+import { enterInto, type Field, noteOf, renew } from '@/kit/form'
 import type { Refusal } from '@/kit/list/pagedList'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { orNothing } from '@/kit/load/orNothing'
@@ -116,7 +114,7 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
    */
   async function goOnAgain() {
     const pending = step && (await orNothing(pendingRow(step, item.id)))
-    const row = pending && 'rows' in pending && pending.rows[0]
+    const row = pending?.rows?.[0]
     if (!row || !row.task?.id || row.task.id === defect.value.task?.id) return false
     const latest = await orNothing(ask())
     // he has not read what his colleague has found: the next tap asks for it once more

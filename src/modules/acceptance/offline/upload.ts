@@ -12,7 +12,7 @@ import {
   markDangerPosted,
 } from '@/domain/local/dangers'
 import { goOn, tellRefusal } from '@/domain/offlineUpload/problems'
-import { dropDraft } from '@/kit/draft/keptDraft'
+import { dropDraft } from '@/kit/saving'
 import { type FileStep, tellFileRefused, type Trouble } from '@/kit/upload/sending'
 import { type Job, type Sending, uploadRun } from '@/kit/upload/uploadRun'
 import { filesOf, findDefect } from '../defects/requests'
@@ -53,8 +53,7 @@ function fileStep({ id, filepath = '', ...file }: DangerFile, defect: LocalDange
 
 /** If the server cannot say, the defect is sent again: better twice than never. */
 async function isStored(id: string) {
-  const defects = await findDefect(id, { quiet: true })
-  return 'rows' in defects && !!defects.rows.length
+  return !!(await findDefect(id, { quiet: true })).rows?.length
 }
 function failed(trouble: Trouble, failure: unknown) {
   tellRefusal(trouble, failure)

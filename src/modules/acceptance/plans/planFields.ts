@@ -1,6 +1,5 @@
 import { loading, notice } from '@/core/feedback'
-import type { Field } from '@/kit/form/fields'
-import { repeated } from '@/kit/form/repeated'
+import { type Field, repeated } from '@/kit/form'
 import { pickMany, pickOne } from '@/kit/pick/pickRows'
 import { groupNames, groupTypes } from './assumed'
 import {

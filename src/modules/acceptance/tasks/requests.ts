@@ -47,7 +47,7 @@ export async function getMyRenWuTowerData({ id: planId, planType }: Task, search
     planType,
     ...decodedTwice({ condtion: search }),
   })
-  return 'rows' in towers ? { ...towers, rows: await withNames(towers.rows) } : towers
+  return towers.rows ? { ...towers, rows: await withNames(towers.rows) } : towers
 }
 /**
  * Adds the names of lines and the numbers of towers, where a task has only their ids. Without an answer for the numbers

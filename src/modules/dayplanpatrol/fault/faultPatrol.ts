@@ -2,17 +2,10 @@ import { getNowFormatDate } from '@/core/dates'
 import { alert, toast } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { isAddressOf } from '@/core/upload'
-import { repeatable } from '@/kit/saving/lookUps'
-import { recordDraft } from '@/kit/draft/recordDraft'
-import { passes } from '@/kit/form/checks'
-import { type Field, gaps } from '@/kit/form/fields'
-import { keepsFirst } from '@/kit/form/keepsFirst'
-import { bare, sortedJson } from '@/kit/form/compare'
-import { renew } from '@/kit/form/renew'
-import { renewsFormAsShown } from '@/kit/form/seenFirst'
+import { recordDraft, repeatable } from '@/kit/saving'
+import { bare, type Field, gaps, keepsFirst, passes, renew, renewsFormAsShown, sortedJson } from '@/kit/form'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { onPhone } from '@/kit/photos/destinations'
-import { type Photo, photoList } from '@/kit/photos/photoList'
+import { onPhone, type Photo, photoList } from '@/kit/photos'
 import { pickMany } from '@/kit/pick/pickRows'
 import { foundCodes, isFound } from './assumed'
 import { type FaultParams, storeOf } from './faultPatrolDetail'
@@ -116,7 +109,8 @@ export function faultPatrolCtrl(params: FaultParams) {
   const fields = [...chosenFields, ...textFields]
   const isComplete = () => passes([[!photos.photos.length, '请拍摄照片！'], ...gaps(fields, draft.form)], 'notice')
 
-  const save = draft.saving({
+  const next = draft.saving({
+    isComplete: (type: SaveType) => type === '1' || isComplete(),
     wait: (type: SaveType) => (type === '2' ? '正在提交...' : '正在保存...'),
     lookUp: repeatable,
     async send(type: SaveType) {
@@ -133,15 +127,10 @@ export function faultPatrolCtrl(params: FaultParams) {
       return store.save(draft.form, photos, type)
     },
     settled(_saved, type) {
-      draft.beginNext()
       const waits = params.offline && type === '2'
       toast(waits ? '已提交，有网络后请在“待上传记录”中上传' : '保存成功!', 'bottom')
-      returnTo(params.offline ? 'faultPatrolList_offline' : 'faultPatrolList')
     },
-  })
-
-  const next = save.by(async (type: SaveType) => {
-    if (type === '1' || isComplete()) await save(type)
+    leave: () => returnTo(params.offline ? 'faultPatrolList_offline' : 'faultPatrolList'),
   })
 
   return { draft, state, chosenFields, textFields, next }

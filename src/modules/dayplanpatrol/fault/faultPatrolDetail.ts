@@ -1,7 +1,6 @@
 import { shallowRef } from 'vue'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { onPhone } from '@/kit/photos/destinations'
-import { photoList } from '@/kit/photos/photoList'
+import { onPhone, photoList } from '@/kit/photos'
 import { phoneStore } from './phoneStore'
 import type { FaultOrder, Patrol } from './records'
 import { serverStore } from './serverStore'

@@ -5,9 +5,8 @@ import { hasStored } from '@/core/refusals'
 import { gotoDetail } from '@/core/screens'
 import { closedOnServer, faultOrders } from '@/domain/local/faults'
 import { doneOffline, phoneRows } from '@/domain/local/phoneRows'
-import { byId } from '@/kit/saving/lookUps'
-import { allPages, rowsWith } from '@/kit/list/readRows'
-import { saving } from '@/kit/saving/saving'
+import { byId, saving } from '@/kit/saving'
+import { changeRows, allPages, rowsWith } from '@/kit/list/readRows'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { isClosed, isUnsigned } from './assumed'
@@ -39,7 +38,7 @@ export function faultPatrolListCtrl() {
     lookUp: byId(
       async ({ id, patrolStatus }) => {
         const orders = rowsWith(await allPages(pageNo => ordersPage(pageNo, toPatrol)), { id })
-        return 'refused' in orders ? orders : { rows: orders.rows.filter(now => now.patrolStatus !== patrolStatus) }
+        return changeRows(orders, rows => rows.filter(now => now.patrolStatus !== patrolStatus))
       },
       ({ id, patrolStatus }: FaultOrder) => ({ id, patrolStatus }),
     ),

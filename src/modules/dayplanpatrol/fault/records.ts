@@ -1,7 +1,6 @@
 import type { Page, Refusal } from '@/kit/list/pagedList'
-import type { PhoneOptions } from '@/kit/photos/destinations'
-import type { Photo, PhotoListOf } from '@/kit/photos/photoList'
-import { intToChinese } from '@/kit/form/numerals'
+import type { PhoneOptions, Photo, PhotoListOf } from '@/kit/photos'
+import { intToChinese } from '@/kit/form'
 import type { LineTower, SectionTower } from './sections'
 
 /** A fault of a line, as the control centre has registered it. */

@@ -71,7 +71,7 @@ export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: pla
     const quiet = true
     const near = await getPosition({ quiet })
     const page = await towersPage(1, { plan, opstatus, near, pageNum: 10, quiet })
-    const row = 'rows' in page && page.rows.find(({ id }) => id === tower.id)
+    const row = page.rows?.find(({ id }) => id === tower.id)
     if (row) tower.dangers = row.dangers
   })
 

@@ -39,8 +39,7 @@ export const plansPage = (pageNo: number, which: { status: '0'; spepatrolType: s
 export async function planNow(id: string) {
   const isIt = (plan: DayPlan) => plan.id === id
   for (const which of [{ status: '0', spepatrolType: '' }, { status: '1' }] as const) {
-    const plans = await allPages(pageNo => plansPage(pageNo, which), isIt)
-    const plan = 'rows' in plans && plans.rows.find(isIt)
+    const plan = (await allPages(pageNo => plansPage(pageNo, which), isIt)).rows?.find(isIt)
     if (plan) return plan
   }
 }

@@ -4,8 +4,7 @@ import { entryOf } from '@/core/outbox'
 import { playVoice } from '@/core/prompts'
 import { towerRecordRequest } from '@/domain/visit/assumed'
 import { filmClip } from '@/domain/visit/clip'
-import { toRecord } from '@/kit/photos/destinations'
-import { photoList } from '@/kit/photos/photoList'
+import { photoList, toRecord } from '@/kit/photos'
 
 /** The clips of a visit, each followed by its cover. */
 export function visitClips(item: { opId?: string }) {

@@ -7,7 +7,7 @@ import {
   patrolPhotos,
   removePatrol,
 } from '@/domain/local/faults'
-import { bare } from '@/kit/form/compare'
+import { bare } from '@/kit/form'
 import { type FileStep, type Next, tellFileRefused, type Trouble } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
 import { storedSections } from '../fault/phoneStore'

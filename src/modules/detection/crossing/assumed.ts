@@ -1,7 +1,7 @@
 import { uriText } from '@/core/decodedTwice'
 import type { Request } from '@/core/http'
 import type { MainCrossing } from '@/domain/crossings/records'
-import { membersOf } from '@/kit/form/fields'
+import { membersOf } from '@/kit/form'
 import { circuitParams, type CrossingForm, crossingParams } from './requests'
 
 /** Saves a clearance record; without `jckyid` the ledger has no entry for it yet. */

@@ -1,6 +1,6 @@
 import { uriText } from '@/core/decodedTwice'
 import type { Request } from '@/core/http'
-import { membersOf } from '@/kit/form/fields'
+import { membersOf } from '@/kit/form'
 import { type Earthing, family, measured } from './requests'
 
 /** Saves a signed first measurement. The server answers with its id in `t`. */

@@ -1,5 +1,5 @@
 import { switchTo } from '@/core/screens'
-import type { Field } from '@/kit/form/fields'
+import type { Field } from '@/kit/form'
 import * as fields from './fields'
 import { steps } from './followUp'
 import { isMeasured, judge, type Point } from './judgement'

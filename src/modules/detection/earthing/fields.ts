@@ -1,4 +1,4 @@
-import type { Field } from '@/kit/form/fields'
+import type { Field } from '@/kit/form'
 import { circuitFields } from '@/domain/detection/circuitFields'
 import type { Verdict } from '../frame/formTable'
 import {

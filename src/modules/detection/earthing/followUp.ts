@@ -3,9 +3,8 @@ import { getNowFormatDate } from '@/core/dates'
 import { confirm, notice } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { ledToProblem } from '@/domain/detection/problems'
-import { stepTaken } from '@/kit/saving/lookUps'
-import type { Check } from '@/kit/form/checks'
-import { membersOf, textOf } from '@/kit/form/fields'
+import { isUser, stepTaken } from '@/kit/saving'
+import { type Check, membersOf, textOf } from '@/kit/form'
 import { detectionForm } from '../frame/detectionForm'
 import * as fields from './fields'
 import { allPoints, isCoefficient, isMeasured, judge, ohms, type Point, points } from './judgement'
@@ -119,10 +118,9 @@ function followUp(step: FollowUp, item: Earthing) {
         async now(before) {
           const record = await storedMeasurement(before.id)
           // the record names who has measured last
-          const by = record?.userId === context.user.id ? context.user.id : undefined
-          return record && { record, at: isWhereItWas(record, before), by }
+          return record && { record, at: isWhereItWas(record, before), isOwn: isUser(record.userId) }
         },
-        leave: () => returnTo(list),
+        overtaken: () => returnTo(list),
       }),
     },
     leave(record) {

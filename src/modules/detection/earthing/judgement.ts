@@ -1,5 +1,4 @@
-import { exact } from '@/kit/form/decimals'
-import { textOf } from '@/kit/form/fields'
+import { exact, textOf } from '@/kit/form'
 
 /** The places at a tower's feet where its earthing is measured. */
 export const allPoints = ['a', 'b', 'c', 'd'] as const

@@ -4,7 +4,7 @@ import { goto, returnTo, switchTo, whetherShown } from '@/core/screens'
 import { failedLeft, forgetFailed, rememberFailed } from '@/domain/detection/failedLeft'
 import type { KindCode } from '@/domain/detection/kinds'
 import { imgUrlsOf, problemInDoubt, problemSaving } from '@/domain/detection/problems'
-import type { Member } from '@/kit/form/fields'
+import type { Member } from '@/kit/form'
 import type { Detection } from './formTable'
 
 /** Who chooses so soon need not wait for the question whether a colleague has corrected the record meanwhile. */

@@ -2,10 +2,9 @@ import { type Success } from '@/core/refusals'
 import type { Answer, Request } from '@/core/http'
 import type { KindCode, TowerPrefill } from '@/domain/detection/kinds'
 import type { Tower } from '@/domain/towers/records'
-import type { LookUp } from '@/kit/saving/lookUps'
+import type { LookUp } from '@/kit/saving'
 import type { Rows } from '@/kit/list/readRows'
-import type { Check, Telling } from '@/kit/form/checks'
-import type { Field, Member } from '@/kit/form/fields'
+import type { Check, Field, Member, Telling } from '@/kit/form'
 import type { Whose } from '@/kit/signature/whose'
 
 /** What all detection records have. */

@@ -1,9 +1,6 @@
 import { watch } from 'vue'
 import { formatDay, getNowFormatDate } from '@/core/dates'
-import { enterInto, noteOf } from '@/kit/form/entries'
-import { type Field, type Member, rowsOf, textOf } from '@/kit/form/fields'
-import { isBlank } from '@/kit/form/compare'
-import { timesGoOn } from '@/kit/form/timesGoOn'
+import { enterInto, type Field, isBlank, type Member, noteOf, rowsOf, textOf, timesGoOn } from '@/kit/form'
 import type { Detection } from './formTable'
 
 interface Reading<R> {

@@ -3,12 +3,20 @@ import { httpBare, type Request } from '@/core/http'
 import { refusalOf, refusalText } from '@/core/refusals'
 import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
-import { alike, isUser, noteSaved, repeatable } from '@/kit/saving/lookUps'
-import type { recordDraft } from '@/kit/draft/recordDraft'
-import { disown, enteredIn, noteOf } from '@/kit/form/entries'
-import { type Field, itemsOf, type Member, shownText, textOf } from '@/kit/form/fields'
-import { renew } from '@/kit/form/renew'
-import { keepsVerdict, renewsFormAsShown } from '@/kit/form/seenFirst'
+import { alike, isUser, noteSaved, type recordDraft, repeatable } from '@/kit/saving'
+import {
+  disown,
+  enteredIn,
+  type Field,
+  itemsOf,
+  keepsVerdict,
+  type Member,
+  noteOf,
+  renew,
+  renewsFormAsShown,
+  shownText,
+  textOf,
+} from '@/kit/form'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { orNothing } from '@/kit/load/orNothing'
 import type { Detection, FormTable, Save, SaveAnswer } from './formTable'
@@ -159,8 +167,7 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
     // linemen walk in pairs, and each may enter the crossing that both see
     async already() {
       if (!save.ledger || !listed || isStored()) return false
-      const ledger = await storedLike(record())
-      const known = 'rows' in ledger && ledger.rows.find(row => isAboutTheSame(subject, row, record()))
+      const known = (await storedLike(record())).rows?.find(row => isAboutTheSame(subject, row, record()))
       return known && `台账中已有${told(known)}`
     },
     decision: () => (save.step ? table.title : undefined),

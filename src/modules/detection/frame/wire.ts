@@ -1,5 +1,5 @@
 import { notice } from '@/core/feedback'
-import type { Field } from '@/kit/form/fields'
+import type { Field } from '@/kit/form'
 
 /** A text that is cut while it is typed, at the length that the server stores. A longer stored one stays whole. */
 export const freeText = <R>(field: Field<R>, most: number): Field<R> => ({

@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { type Dictionary, dictItems } from '@/kit/form/dictionaries'
+import { type Dictionary, dictItems } from '@/kit/form'
 
 /**
  * A dictionary whose name is a guess. On a server that has none of that name the work goes on with these choices, which

@@ -9,8 +9,7 @@ import { detectionKinds, type TowerPrefill } from '@/domain/detection/kinds'
 import { resultTone } from '@/domain/detection/results'
 import { placeFields } from '@/domain/pick/lineTower'
 import { stationItems } from '@/domain/pick/staff'
-import { dictItems } from '@/kit/form/dictionaries'
-import { change, membersOf, textOf } from '@/kit/form/fields'
+import { change, dictItems, membersOf, textOf } from '@/kit/form'
 import { companyPlaces } from '../frame/companyPlaces'
 import { detectionForm } from '../frame/detectionForm'
 import { type Part, wantsNoProblem } from '../frame/formTable'
@@ -20,6 +19,7 @@ import { storedRecord } from '../frame/storedRecord'
 import { freeText } from '../frame/wire'
 import { spotDictionaries } from './assumed'
 import { infrared, lengths, type Spot, type SpotKind, twiceEncoded, xRay } from './kinds'
+import { changeRows } from '@/kit/list/readRows'
 
 const partner = partnerCircuit<Spot>('towerId', {
   lineId: 'lineTtId',
@@ -163,7 +163,7 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
       async listed({ towerId, begunOn }) {
         const conditions = { sortType: '1', towerId, [kind.people]: me, startDateStr: begunOn }
         const list = await firstRows<Spot>(`/detect/find${kind.family}sPage`, conditions)
-        return 'refused' in list ? list : { rows: list.rows.map(withOthers) }
+        return changeRows(list, rows => rows.map(withOthers))
       },
       maker: kind.people,
       subject: ['towerId', 'sizeSide', 'phase', 'detectPart', 'subConductor'],

@@ -1,4 +1,4 @@
-import { exact, fixed } from '@/kit/form/decimals'
+import { exact, fixed } from '@/kit/form'
 
 /** In ℃, as typed. */
 export interface Temperatures {

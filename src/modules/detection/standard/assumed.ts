@@ -1,5 +1,4 @@
-import type { Field } from '@/kit/form/fields'
-import { cleanNumber } from '@/kit/form/numbers'
+import { cleanNumber, type Field } from '@/kit/form'
 
 /** The measured values of some kinds: no server is known to have members of these names. */
 export interface AssumedValues {

@@ -1,5 +1,5 @@
 import type { Condition } from '@/kit/filter/listFilter'
-import type { Member } from '@/kit/form/fields'
+import type { Member } from '@/kit/form'
 import type { Detection, Part, Verdict } from '../frame/formTable'
 import type { AssumedDetail, AssumedValues } from './assumed'
 

@@ -5,11 +5,9 @@ import { loading, notice } from '@/core/feedback'
 import { http } from '@/core/http'
 import { alertRefusal, store } from '@/core/refusals'
 import { returnAnew } from '@/core/screens'
-import { recordDraft } from '@/kit/draft/recordDraft'
-import { alike, isJustSent } from '@/kit/saving/lookUps'
+import { alike, isJustSent, recordDraft } from '@/kit/saving'
 import { listIn, resembling } from '@/kit/list/readRows'
-import { type Check, passes } from '@/kit/form/checks'
-import { type Field, gaps } from '@/kit/form/fields'
+import { type Check, type Field, gaps, passes } from '@/kit/form'
 import { pagedList } from '@/kit/list/pagedList'
 import { getLineList, getTowerListByLineId, type TowerChoice } from '../lines'
 import { type CrossingPoint, getAcrossTypes, searchFor, standardLabel, withValues } from './requests'
@@ -110,8 +108,7 @@ export function addAcrossCheckCtrl({ item }: { item?: string | null }) {
     wait: '上传记录中',
     async already({ name }) {
       before = undefined
-      const same = await listed({ name, kydQz: draft.form.kydQz })
-      before = 'rows' in same ? same.rows.map(({ id }) => id) : undefined
+      before = (await listed({ name, kydQz: draft.form.kydQz })).rows?.map(({ id }) => id)
       return !!before?.length && `已有相同的交跨点“${name}”`
     },
     send({ name, voltageGrade }: Named) {
@@ -141,7 +138,7 @@ export function addAcrossCheckCtrl({ item }: { item?: string | null }) {
       isOwn: ({ id, name }, sent, time) =>
         name === sent.name && !!sent.before && !sent.before.includes(id) && isJustSent(time),
     }),
-    settled: () => returnAnew('acrossCheck'),
+    leave: () => returnAnew('acrossCheck'),
   })
   const submit = save.by(async () => {
     // the towers tell the span, and the name and grade of their line. After a draft has come back, they may be loading

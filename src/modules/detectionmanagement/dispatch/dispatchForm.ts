@@ -5,11 +5,8 @@ import { loading, notice } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { goHome, whetherShown } from '@/core/screens'
 import { stationItems, stationUsers } from '@/domain/pick/staff'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { haveCommon } from '@/kit/saving/saving'
-import { type Check, passes } from '@/kit/form/checks'
-import type { Dictionary } from '@/kit/form/dictionaries'
-import type { Field } from '@/kit/form/fields'
+import { haveCommon, keepEntered } from '@/kit/saving'
+import { type Check, type Dictionary, type Field, passes } from '@/kit/form'
 import { pagedList, type PagedListOf } from '@/kit/list/pagedList'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { unlessLost } from '@/kit/load/unlessLost'
@@ -136,11 +133,9 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
   /** What the first of its executors has to do of it, as he has a record for each kind and tower. */
   async function recordsOf({ kpiId, towerIds, executiverId }: Task) {
     const [kinds, towers, [first]] = [kpiId, towerIds, executiverId].map(ids => ids.split(','))
-    const page = await unlessLost(getDetectionList('0', { executiverId: first }))
-    const rows = page && 'rows' in page ? page.rows : []
+    const rows = (await unlessLost(getDetectionList('0', { executiverId: first })))?.rows ?? []
     return rows.filter(row => kinds.includes(row.kpiId) && towers.includes(row.towerId))
   }
-  let idsBefore: string[] = []
   const save = kept.saving({
     wait: '提交中！',
     // also in a form that was opened for other warnings of that line
@@ -150,15 +145,12 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
     // twice, also to another executor: the first one may have been a slip
     overlaps: (earlier: string[], [kinds, line, towers]: [string, string, string]) =>
       [kinds, line, towers].every((ids, at) => haveCommon(earlier[at].split(','), ids.split(','))),
-    async prepare(task) {
-      idsBefore = (await recordsOf(task)).map(({ id }) => id)
-      return !kind.prepare || kind.prepare(task)
-    },
+    prepare: kind.prepare,
     send: kind.send,
     lookUp: {
-      sent: task => ({ task, idsBefore }),
+      sent: async task => ({ task, before: (await recordsOf(task)).map(({ id }) => id) }),
       async find({ sent }) {
-        const { task, idsBefore: before } = sent as { task: Task; idsBefore: string[] }
+        const { task, before } = sent as { task: Task; before: string[] }
         const added = (await recordsOf(task)).filter(({ id }) => !before.includes(id))
         // a colleague may have given out a part of it meanwhile
         const isThere = task.kpiId

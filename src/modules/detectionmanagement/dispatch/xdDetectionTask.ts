@@ -1,6 +1,6 @@
 import { alert } from '@/core/feedback'
 import { store } from '@/core/refusals'
-import { dictItems } from '@/kit/form/dictionaries'
+import { dictItems } from '@/kit/form'
 import { towersFrom } from '../lines'
 import { dispatchForm, type Task } from './dispatchForm'
 

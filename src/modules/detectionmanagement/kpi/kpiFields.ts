@@ -1,4 +1,4 @@
-import type { Field } from '@/kit/form/fields'
+import type { Field } from '@/kit/form'
 import { labelOf } from './assumed'
 import type { KpiItem } from './requests'
 

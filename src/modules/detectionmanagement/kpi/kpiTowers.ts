@@ -3,7 +3,7 @@ import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
 import { getTowerOwnerId } from '@/domain/towers/owners'
-import type { Field } from '@/kit/form/fields'
+import type { Field } from '@/kit/form'
 import { pickAmong, pickMany } from '@/kit/pick/pickRows'
 import type { Inspection } from './inspection'
 

@@ -3,7 +3,7 @@ import { http, ok, type Params, RequestFailed } from '@/core/http'
 import { refusalText } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { type Rows, rowsWith } from '@/kit/list/readRows'
-import { dictionaries } from '@/kit/form/dictionaries'
+import { dictionaries } from '@/kit/form'
 import type { Page, Refusal } from '@/kit/list/pagedList'
 import type { ItemDetails, ItemLabel, RecordFacts } from './assumed'
 

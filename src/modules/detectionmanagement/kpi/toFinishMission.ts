@@ -4,6 +4,7 @@ import { notice } from '@/core/feedback'
 import { http } from '@/core/http'
 import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
+import { changeRows } from '@/kit/list/readRows'
 import { deadlineOf, getDetectionList, type TaskRecord } from '../tasks/requests'
 import { kpiForm } from './kpiForm'
 import type { Formula, Kpi } from './requests'
@@ -22,7 +23,7 @@ async function finished({ id }: TaskRecord) {
   const finishedTasks = '1'
   // with `mustList`, an answer without a list counts as a refusal, and not as "not finished"
   const page = await getDetectionList(finishedTasks, { mustList: true })
-  return 'refused' in page ? page : { rows: page.rows.filter(task => task.id === id) }
+  return changeRows(page, rows => rows.filter(task => task.id === id))
 }
 
 /** The inspection that a task asks for. What is sent is the task's tower, whichever the user chooses nearby. */

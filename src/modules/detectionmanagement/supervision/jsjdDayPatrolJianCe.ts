@@ -7,19 +7,13 @@ import { store } from '@/core/refusals'
 import { makeId } from '@/core/ids'
 import { asList } from '@/core/locals'
 import { playVoice } from '@/core/prompts'
-import { type Answers, back } from '@/core/screens'
-import { type LookUp, repeatable } from '@/kit/saving/lookUps'
+import type { Answers } from '@/core/screens'
+import { type LookUp, recordDraft, repeatable } from '@/kit/saving'
 import { recordIn } from '@/kit/list/readRows'
-import { recordDraft } from '@/kit/draft/recordDraft'
-import { passes } from '@/kit/form/checks'
-import { enteredIn, enterInto } from '@/kit/form/entries'
-import { gaps } from '@/kit/form/fields'
-import { renew } from '@/kit/form/renew'
-import { renewsFormAsShown } from '@/kit/form/seenFirst'
-import { timesGoOn } from '@/kit/form/timesGoOn'
+import { enteredIn, enterInto, gaps, passes, renew, renewsFormAsShown, timesGoOn } from '@/kit/form'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { unlessLost } from '@/kit/load/unlessLost'
-import type { Photo } from '@/kit/photos/photoList'
+import type { Photo } from '@/kit/photos'
 import { getParameters } from './assumed'
 import { fieldsOf, filled, type Form, formOf } from './patrolForm'
 import { deleteFile, forgetUpload, recordPhotos } from './recordPhotos'
@@ -213,17 +207,16 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
       // they went up ahead of the record, and belong to that of the colleague now
       return { is: 'moved', which: hasPhotos ? '您的照片已上传到该检测记录中。' : '' }
     },
-    leave: back,
   }
   /** For `renew`: the saved record as colleagues have left it. */
   async function load() {
     const found = await storedNow(draft.id)
-    const [record] = 'rows' in found ? found.rows : []
+    const [record] = found.rows ?? []
     // a server that does not send the time must not lose it
     if (record)
       return formOf(parameters, { ...record, detectionTime: record.detectionTime || draft.form.detectionTime })
     // the form was opened without the record, and the server has none: nothing can be overwritten
-    if (unread.value && 'rows' in found) return { status: draft.form.status }
+    if (unread.value && found.rows) return { status: draft.form.status }
     showToastTop('保存失败!')
   }
   const saveAs = (status: Status) =>

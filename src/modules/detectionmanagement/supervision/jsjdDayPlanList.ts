@@ -6,6 +6,7 @@ import { planOnPhone } from '@/domain/local/withdrawnPlans'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
+import { changeRows } from '@/kit/list/readRows'
 import { type DayPlan, isRegular, plansPage } from './requests'
 
 /** Regular detections have another colour than repeated ones. */
@@ -37,8 +38,7 @@ export function jsjdDayPlanListCtrl() {
       kept: 'onclickType',
     },
     async pages({ pageNo, tab }) {
-      const page = await plansPage(pageNo, tab)
-      return 'refused' in page ? page : { ...page, rows: page.rows.map(colored) }
+      return changeRows(await plansPage(pageNo, tab), rows => rows.map(colored))
     },
     key: plan => plan.id,
     row,

@@ -8,7 +8,7 @@ import { ask, goto, whetherShown } from '@/core/screens'
 import { gotoDefectReport } from '@/domain/towers/nearby'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
-import { hasDraft } from '@/kit/draft/keptDraft'
+import { hasDraft } from '@/kit/saving'
 import type { Recorded } from './jsjdDayPatrolJianCe'
 import {
   checkDistance,

@@ -1,7 +1,6 @@
 import { getNowFormatDate } from '@/core/dates'
 import { asList } from '@/core/locals'
-import { type Field, textOf } from '@/kit/form/fields'
-import { cleanNumber } from '@/kit/form/numbers'
+import { cleanNumber, type Field, textOf } from '@/kit/form'
 import { detectionResults } from './assumed'
 import type { Parameter, StoredRecord } from './requests'
 

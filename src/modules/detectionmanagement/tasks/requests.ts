@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { spokenTime } from '@/kit/dates/format'
-import { dictionaries } from '@/kit/form/dictionaries'
+import { dictionaries } from '@/kit/form'
 import { serverPage } from '@/kit/list/serverPage'
 import type { Kpi } from '../kpi/requests'
 import { lookUp } from '../lines'

@@ -5,11 +5,9 @@ import type { DictItem } from '@/core/dicts'
 import { showToastTop } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { returnTo } from '@/core/screens'
-import { alike } from '@/kit/saving/lookUps'
+import { alike, keepEntered } from '@/kit/saving'
 import { listIn, resembling } from '@/kit/list/readRows'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { passes } from '@/kit/form/checks'
-import { type Field, gaps } from '@/kit/form/fields'
+import { type Field, gaps, passes } from '@/kit/form'
 import { pagedList } from '@/kit/list/pagedList'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { asItems, type GuardingPoint, type GuardingTask, joinedIds, listOf, myCompany, doneText } from './requests'
@@ -221,11 +219,9 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
       // in one task nobody guards the same object twice
       isOwn: ({ userId, objectId }) => !!userId && !!objectId,
     }),
-    settled(saved) {
-      // `true`: an earlier try had arrived, and what the server said to it is lost
-      showToastTop(saved === true ? savedText : saved)
-      returnTo('dunShouTask')
-    },
+    // `true`: an earlier try had arrived, and what the server said to it is lost
+    settled: saved => showToastTop(saved === true ? savedText : saved),
+    leave: () => returnTo('dunShouTask'),
   })
   const checkedInOrder = ['locationName', 'userId', 'dundianRange', 'lineId', 'dundianType', 'objectId'] as const
   const sumbit = dispatch.by(async () => {

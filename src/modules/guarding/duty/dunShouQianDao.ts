@@ -9,13 +9,11 @@ import { getPosition, type Position } from '@/core/position'
 import { hasStored, withReason } from '@/core/refusals'
 import { beforeLeaving, returnTo, switchTo } from '@/core/screens'
 import { spokenDistance } from '@/domain/towers/distance'
-import { byId, madeAt } from '@/kit/saving/lookUps'
+import { byId, madeAt, recordDraft } from '@/kit/saving'
 import { addedTo, listIn, rowsWith } from '@/kit/list/readRows'
-import { recordDraft } from '@/kit/draft/recordDraft'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { toRecord } from '@/kit/photos/destinations'
-import { photoList } from '@/kit/photos/photoList'
+import { photoList, toRecord } from '@/kit/photos'
 import { addressOf } from '@/kit/record/storedFiles'
 import { asFiles } from '../pictures'
 import {
@@ -103,13 +101,11 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     position: Position
     weather: string
     at: string
-    /** The ids of the sign-ins that the window had before. Undefined when they could not be had. */
-    earlierIds?: string[]
   }
   const records = async () => listIn(await http<GuardingRecord[]>(recordsOf(duty)))
+  /** The ids of the sign-ins that the window had before. Undefined when they could not be had. */
   const askEarlierIds = askedAhead(async () => {
-    const stored = await records()
-    return 'refused' in stored ? undefined : stored.rows.map(({ id }) => String(id))
+    return (await records()).rows?.map(({ id }) => String(id))
   })
   const signIn = draft.saving({
     wait: '正在签到，请稍候...',
@@ -144,10 +140,10 @@ export function dunShouQianDaoCtrl(duty: Duty) {
         const own = rowsWith(await records(), me())
         if (earlierIds) return addedTo(own, earlierIds)
         // without the earlier ids only its time can tell which sign-in is new; else the guard is asked
-        const rows = 'rows' in own ? own.rows.filter(({ createDate }) => madeAt(createDate, at)) : []
+        const rows = own.rows?.filter(({ createDate }) => madeAt(createDate, at)) ?? []
         return rows.length ? { rows } : { refused: '' }
       },
-      ({ earlierIds, at }: Found) => ({ earlierIds, at }),
+      async ({ at }: Found) => ({ earlierIds: await askEarlierIds().catch(() => undefined), at }),
     ),
     /** What `send` would have returned for a sign-in that has arrived. */
     answer: ({ id, createDate = '' }) => ({ recordId: String(id), time: createDate }),
@@ -166,8 +162,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     const found = await busy('正在签到，请稍候...', async (): Promise<Found> => {
       const position = await getPosition()
       const weather = await weatherAt(position)
-      const earlierIds = await askEarlierIds().catch(() => undefined)
-      return { place, position, weather, earlierIds, at: getNowFormatDate() }
+      return { place, position, weather, at: getNowFormatDate() }
     })
     if (!found.weather) return showToastTop('未获取到天气信息，请重新签到！')
     await signIn(found)
@@ -232,8 +227,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     const { visit: kept, usedAt = 0 } = locals.getObject(visitKey)
     if (!isKept() || Date.now() - usedAt > oneVisit || formatDay(new Date(usedAt)) !== getNowDate()) return
     Object.assign(visit, kept)
-    const stored = await records()
-    const signed = 'rows' in stored && stored.rows.find(({ id }) => String(id) === visit.recordId)
+    const signed = (await records()).rows?.find(({ id }) => String(id) === visit.recordId)
     await photos.showStored(asFiles(signed ? signed.picList : []).map(file => ({ preview: addressOf(file) })))
     await photos.restore()
   }

@@ -5,12 +5,8 @@ import { http, ok, type Params, tellFailed } from '@/core/http'
 import { alertRefusal, store } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { ask, back, goto } from '@/core/screens'
-import { stepTaken } from '@/kit/saving/lookUps'
-import { recordDraft } from '@/kit/draft/recordDraft'
-import { enteredIn, enterInto, noteOf } from '@/kit/form/entries'
-import type { Field } from '@/kit/form/fields'
-import { renew } from '@/kit/form/renew'
-import { renewsAsShown } from '@/kit/form/seenFirst'
+import { recordDraft, stepTaken } from '@/kit/saving'
+import { enteredIn, enterInto, type Field, noteOf, renew, renewsAsShown } from '@/kit/form'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { me, type Opened, type TaskDetail, timeout, yjDsTaskDetail } from './requests'
@@ -157,13 +153,10 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
         const isReturned = task?.dundian.taskDefKey === step && steps.length > passed + 1
         return task && { record: task, at: steps.length, by: steps[passed]?.assigneeName, isReturned }
       },
-      leave: back,
     }),
     decision: comment => comment,
-    settled() {
-      toast('保存成功！', 'middle')
-      back()
-    },
+    settled: () => toast('保存成功！', 'middle'),
+    leave: back,
   })
   /** `transition` is the name of the button: where the task goes from here. */
   const submit = saveFlowAndActivity.by(async (transition: string) => {

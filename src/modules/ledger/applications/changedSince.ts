@@ -1,4 +1,4 @@
-import { isProposed, itemsOf, shownText, textOf } from '@/kit/form/fields'
+import { isProposed, itemsOf, shownText, textOf } from '@/kit/form'
 import type { Section } from '@/kit/form/FormSections.vue'
 import { type Values, valuesOf } from './changes'
 import type { Application } from './flow'

@@ -6,10 +6,8 @@ import { back } from '@/core/screens'
 import { approverPicker } from '@/domain/approvals/approvers'
 import type { Step } from '@/domain/approvals/flowStep'
 import { spokenTime } from '@/kit/dates/format'
-import type { KeptForm } from '@/kit/draft/keepEntered'
-import { alike, byId } from '@/kit/saving/lookUps'
-import { allPages, type IsLast, resembling, rowsWith } from '@/kit/list/readRows'
-import { saving } from '@/kit/saving/saving'
+import { alike, byId, type KeptForm, saving } from '@/kit/saving'
+import { allPages, type IsLast, resembling, rowsWith, changeRows } from '@/kit/list/readRows'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { askCovered } from '../askCovered'
 import { applyStates, listTypes, mode, type Mode, valuesOf } from './changes'
@@ -97,7 +95,7 @@ const isSubmitted = ({ applyState }: Application) =>
 export async function toDecide(id?: string) {
   const isIt = (row: Application) => row.id === id
   const waiting = await allPages(pageNo => applicationsPage(pageNo, { listType: listTypes.toDecide }), isIt)
-  return 'refused' in waiting ? waiting : { rows: waiting.rows.filter(isIt) }
+  return changeRows(waiting, rows => rows.filter(isIt))
 }
 
 /**

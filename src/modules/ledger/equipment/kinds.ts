@@ -1,5 +1,5 @@
 import type { Condition } from '@/kit/filter/listFilter'
-import { type Field, yesNo } from '@/kit/form/fields'
+import { type Field, yesNo } from '@/kit/form'
 import type { Offered } from './menuData'
 import { since } from '@/kit/dates/pickDate'
 

@@ -1,7 +1,6 @@
 import { alert, choose, confirm, once } from '@/core/feedback'
-import { byId } from '@/kit/saving/lookUps'
-import { allPages, type Rows, rowsWith } from '@/kit/list/readRows'
-import { saving } from '@/kit/saving/saving'
+import { byId, saving } from '@/kit/saving'
+import { allPages, type Rows, rowsWith, changeRows } from '@/kit/list/readRows'
 import { ledgerChanges } from '../applications/flow'
 import { askCovered, outcomeOf } from '../askCovered'
 import { ledgerPage } from '../ledgerPage'
@@ -30,8 +29,7 @@ async function stopsOf({ id, lineId }: Running, beginChangeDate: string): Promis
     ledgerPage<BaseChange>('/baseChange/listForBaseChange', asked(pageNo), { lineId }),
   )
   const stops = rowsWith(changes, { beforeSb: id })
-  if ('refused' in stops) return stops
-  return { rows: stops.rows.filter(({ changeStateStr }) => !changeStateStr?.includes('撤')) }
+  return changeRows(stops, rows => rows.filter(({ changeStateStr }) => !changeStateStr?.includes('撤')))
 }
 /**
  * Returns the function with which a ledger list takes a record out of service: at once, or by application; the

@@ -1,6 +1,6 @@
 import gcoord from 'gcoord'
 import type { Tower } from '@/domain/towers/records'
-import type { Field } from '@/kit/form/fields'
+import type { Field } from '@/kit/form'
 import type { Section } from '@/kit/form/FormSections.vue'
 
 type Cycle = `inspectcycle${'' | 'major'}${'' | 'shudi' | 'qunzhong'}`

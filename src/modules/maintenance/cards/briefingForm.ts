@@ -1,7 +1,5 @@
 import { asList } from '@/core/locals'
-import { nameRow } from '@/kit/form/entries'
-import type { Field } from '@/kit/form/fields'
-import { repeated } from '@/kit/form/repeated'
+import { type Field, nameRow, repeated } from '@/kit/form'
 import type { Briefing, BriefingTick, CardNumber, CheckAnswer, Division } from './requests'
 
 export interface BriefingForm {

@@ -7,13 +7,8 @@ import { asList } from '@/core/locals'
 import { back, leave, onShown } from '@/core/screens'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { changedSigned, mayChangeSigned, textsIn } from '@/domain/approvals/underSignature'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { repeatable } from '@/kit/saving/lookUps'
-import { nameRow } from '@/kit/form/entries'
-import type { Field } from '@/kit/form/fields'
-import { repeated } from '@/kit/form/repeated'
-import { renew } from '@/kit/form/renew'
-import { renewsAsShown } from '@/kit/form/seenFirst'
+import { keepEntered, repeatable } from '@/kit/saving'
+import { type Field, nameRow, passes, renew, renewsAsShown, repeated } from '@/kit/form'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { isMe } from '@/kit/signature/whose'
 import { sayBelow } from '../answers'
@@ -203,7 +198,8 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
 
   /** It goes out only with the audit. */
   const opinion = reactive({ remarks: '' })
-  const sendAudit = keepEntered({ opinion }, { state, part: 'audit' }).saving({
+  const submitFuc = keepEntered({ opinion }, { state, part: 'audit' }).saving({
+    isComplete: () => passes([[!opinion.remarks.trim(), '审核意见不可为空!']], 'alert'),
     about: () => id,
     single: true,
     prepare: isAsSeen,
@@ -213,20 +209,14 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
     },
     // no request tells whether an audit has arrived, and a second one may decide the next step: the user is asked
     decision: subType => (subType === '01' ? '通过' : '驳回'),
-    settled(_saved, subType) {
-      toast(subType === '01' ? '通过' : '已驳回', 'bottom')
-      // asks the user about rows that are not saved
-      return leave()
-    },
+    settled: (_saved, subType) => toast(subType === '01' ? '通过' : '已驳回', 'bottom'),
+    // asks the user about rows that are not saved
+    leave,
   })
   /** Whoever leads the work on other sheets has the role too. */
   const leadsWork = () => roles.has('gzrwdfzr') && (!workLeader() || isMe(workLeader()))
   const mayAudit = () => leadsWork() || roles.has('yjzjsy')
   /** Sends the audit: "01" passes the card, "02" sends it back. */
-  const submitFuc = sendAudit.by(async (subType: '01' | '02') => {
-    if (!opinion.remarks.trim()) return alert('提示', '审核意见不可为空!')
-    await sendAudit(subType)
-  })
 
   async function doSignature() {
     await roles.known()

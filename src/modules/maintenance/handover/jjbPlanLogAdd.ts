@@ -4,12 +4,9 @@ import { alert, once, showToastTop } from '@/core/feedback'
 import { alertRefusal, store } from '@/core/refusals'
 import { back, beforeLeaving } from '@/core/screens'
 import { unlessLost } from '@/kit/load/unlessLost'
-import { byId, isUser, repeatable } from '@/kit/saving/lookUps'
+import { byId, isUser, recordDraft, repeatable } from '@/kit/saving'
 import { rowsWith } from '@/kit/list/readRows'
-import { recordDraft } from '@/kit/draft/recordDraft'
-import { rowsOf, textOf } from '@/kit/form/fields'
-import { renew } from '@/kit/form/renew'
-import { renewsFormAsShown } from '@/kit/form/seenFirst'
+import { renew, renewsFormAsShown, rowsOf, textOf } from '@/kit/form'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { saveJjbPlanLog } from './assumed'
 import { logSteps } from './logSteps'
@@ -65,8 +62,7 @@ export function jjbPlanLogAddCtrl({ item, dutyDateStr = item ? dutyDay(item) : '
    * this one is a correction of it.
    */
   async function isStillFree() {
-    const found = await unlessLost(logsOfDay(dutyDateStr))
-    const log = found && 'rows' in found ? found.rows[0] : undefined
+    const log = (await unlessLost(logsOfDay(dutyDateStr)))?.rows?.[0]
     isTooLate = !!log?.createName && !isUser(log.createName)
     if (isTooLate)
       return void alert('提示', `${log!.createName}已填写该日的交接班日志，您填写的内容无法保存，离开后将清除。`)
@@ -112,10 +108,8 @@ export function jjbPlanLogAddCtrl({ item, dutyDateStr = item ? dutyDay(item) : '
     get lookUp() {
       return id ? repeatable : ownOfDay
     },
-    settled(_saved, status) {
-      showToastTop(status === '1' ? '提交成功!' : '保存成功!')
-      back()
-    },
+    settled: (_saved, status) => showToastTop(status === '1' ? '提交成功!' : '保存成功!'),
+    leave: back,
   })
 
   return {

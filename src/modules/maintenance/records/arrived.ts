@@ -1,4 +1,4 @@
-import { listIn, type Rows, rowsWith } from '@/kit/list/readRows'
+import { changeRows, listIn, type Rows, rowsWith } from '@/kit/list/readRows'
 import { getWwcZywb } from '../sheets/requests'
 import { type Kind, wording } from './kinds'
 import type { ControlRecord } from './requests'
@@ -9,8 +9,9 @@ import { leaderSigned } from './signing'
 /** The unsigned records of one kind on a task sheet. A new record that has arrived is among them until all have signed. */
 export async function unsigned({ pageType }: Kind, rwdId: string): Promise<Rows<ControlRecord>> {
   const texts = listIn(await getWwcZywb(rwdId))
-  if ('refused' in texts) return texts
-  return { rows: texts.rows.flatMap(text => (text.pageType === pageType && text.id ? [{ id: text.id }] : [])) }
+  return changeRows(texts, rows =>
+    rows.flatMap(text => (text.pageType === pageType && text.id ? [{ id: text.id }] : [])),
+  )
 }
 /** The record with that id. Once all have signed it, it is on no list, and is asked for by itself. */
 export async function arrivedAs(kind: Kind, rwdId: string, id: string): Promise<Rows<ControlRecord>> {

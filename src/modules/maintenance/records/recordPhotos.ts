@@ -3,9 +3,8 @@ import { context } from '@/core/context'
 import { busy, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { passes } from '@/kit/form/checks'
-import { toMember, type To } from '@/kit/photos/destinations'
-import { type Photo, photoList, type PhotoListOf, smallGallery } from '@/kit/photos/photoList'
+import { passes } from '@/kit/form'
+import { type Photo, photoList, type PhotoListOf, smallGallery, type To, toMember } from '@/kit/photos'
 import { type ControlRecord, type EnteredRecord, post, type RecordPhoto } from './requests'
 
 /**

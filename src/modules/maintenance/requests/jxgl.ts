@@ -3,8 +3,7 @@ import { toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { store, type Stored } from '@/core/refusals'
 import { back } from '@/core/screens'
-import { byId, type LookUp, repeatable } from '@/kit/saving/lookUps'
-import { saving } from '@/kit/saving/saving'
+import { byId, type LookUp, repeatable, saving } from '@/kit/saving'
 import { orNothing } from '@/kit/load/orNothing'
 import type { Signing } from '@/kit/signature/signing'
 import type { Whose } from '@/kit/signature/whose'
@@ -41,10 +40,8 @@ function storing(
     },
     send: (base64Str: string) => store(request(base64Str), sayBelow),
     lookUp,
-    settled() {
-      toast('保存签名成功!', 'bottom')
-      back()
-    },
+    settled: () => toast('保存签名成功!', 'bottom'),
+    leave: back,
     aside: back,
   })
   return { store: async base64Str => void (await save(base64Str)) }
@@ -66,37 +63,29 @@ const lookUpTicket = ({ ticketId, signPersonType }: TicketMess): Look =>
     if (!ticket || !own || ticket.ticketStatus < own.status) return { refused: '' }
     return { rows: ticket.ticketStatus > own.status || ticket[own.path] ? [ticket] : [] }
   })
-/** Whether a signature is one of those that a line card lists from the tower. */
-const isFromTower = (item: JxglParams['item']): item is SignRequest =>
-  'pushType' in item && item.pushType === 'lineSign' && item.currentSignType === '01'
 /**
  * A line card does not name those who have signed it on the tower. Where it has as many of their signatures as before,
  * this one has not arrived; where it has more, a colleague may have signed on his own phone, and the user is asked.
  */
-function towerSigns({ id }: SignRequest) {
-  let before: number | undefined
+function towerSigns({ id }: SignRequest): Look {
   async function count() {
     const { t } = await askCards<LineCardData>('/jxWorkTask/getXlsbkDetail', { id })
     return t && asList(t.wlist).length
   }
-  const lookUp: Look = {
-    sent: () => before,
+  return {
+    sent: () => orNothing(count()),
     async find({ sent }) {
       const now = await count()
       if (now === undefined) return { is: 'unknown' }
       return now === sent ? { is: 'absent' } : { is: 'unknown', hint: `塔上签名：提交前${sent ?? '未知'}，现在${now}` }
     },
   }
-  return {
-    lookUp,
-    async noteBefore() {
-      before = await orNothing(count())
-    },
-  }
 }
 /** How it is found out whether a signature whose answer got lost has arrived. */
 function lookUpOf(item: JxglParams['item']): Look {
   if ('ticketId' in item) return lookUpTicket(item)
+  // given at the tower
+  if (item.pushType === 'lineSign' && item.currentSignType === '01') return towerSigns(item)
   // on a briefing or a control card, and for the leader of a line card, the second signature only replaces the first
   if (item.pushType !== 'workSign') return repeatable
   const { id, workStatus = '', currentUserName } = item
@@ -119,8 +108,7 @@ function captionOf(item: JxglParams['item']) {
 }
 
 /** Where sheets, their cards and work tickets are signed. */
-export function JxglCtrl({ item, signType, whose, replaces, isAsSeen = async () => true }: JxglParams): Signing {
-  const fromTower = isFromTower(item) ? towerSigns(item) : undefined
+export function JxglCtrl({ item, signType, whose, replaces, isAsSeen }: JxglParams): Signing {
   return {
     title: '签名',
     whose,
@@ -129,12 +117,8 @@ export function JxglCtrl({ item, signType, whose, replaces, isAsSeen = async () 
     ...storing(
       placeOf(item),
       base64Str => saveSign({ ...item, signType, userId: context.user.id, base64Str }),
-      fromTower?.lookUp ?? lookUpOf(item),
-      async () => {
-        const isDue = await isAsSeen()
-        if (isDue) await fromTower?.noteBefore()
-        return isDue
-      },
+      lookUpOf(item),
+      isAsSeen,
     ),
   }
 }

@@ -1,4 +1,4 @@
-import type { Check } from '@/kit/form/checks'
+import type { Check } from '@/kit/form'
 import { type PaperStep, stepsAt } from '@/kit/paper/paperSteps'
 import { isSecurityLine, mount, removal, type Wire } from './requests'
 

@@ -1,7 +1,6 @@
 import { context } from '@/core/context'
 import { busy } from '@/core/feedback'
-import { toMember } from '@/kit/photos/destinations'
-import { type Photo, photoList, type PhotoListOf, smallGallery } from '@/kit/photos/photoList'
+import { type Photo, photoList, type PhotoListOf, smallGallery, toMember } from '@/kit/photos'
 import { wirePath } from './requests'
 
 /**

@@ -6,10 +6,8 @@ import { hasStored } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { back, onShown } from '@/core/screens'
 import { linesInService } from '@/domain/pick/lineTower'
-import { stepTaken } from '@/kit/saving/lookUps'
-import { passes } from '@/kit/form/checks'
-import { type Field, membersOf } from '@/kit/form/fields'
-import { renewsAsShown } from '@/kit/form/seenFirst'
+import { stepTaken } from '@/kit/saving'
+import { type Field, membersOf, passes, renewsAsShown } from '@/kit/form'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { pickMany } from '@/kit/pick/pickRows'
 import { isMe } from '@/kit/signature/whose'
@@ -149,11 +147,11 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
       // the record does not name who saved it: its signature tells whether it was this user
       const { sign } = blocks[blockOf(sent)]
       const isOwn = found?.[sign] === sent[sign]
-      return found && { record: found, at: stageOf(found), by: isOwn ? context.user.id : undefined }
+      return found && { record: found, at: stageOf(found), isOwn }
     },
-    leave: back,
   })
-  const saveWire = draft.saving({
+  const save = draft.saving({
+    isComplete: async () => (await draft.photos.sendMissing()) && passes(wireGaps(wire.value), 'bottom'),
     about: () => wire.value.groundwireNo,
     prepare: () =>
       renewsAsShown(signed, async () => !!(await record.refresh()), [...head, ...fieldsOf(blockOf(stored.value))]),
@@ -162,19 +160,13 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
       return hasStored(answer, '0') || void alert(answer.flag || '保存失败', '')
     },
     // a form for a new record goes on with the next wire
-    lookUp: item.id ? taken : { ...taken, leave: undefined },
+    lookUp: item.id ? taken : { ...taken, isStep: false },
     aside() {
       if (!item.id) record.showNext()
       return loading(state.again)
     },
-    settled() {
-      say('保存成功！')
-      back()
-    },
-  })
-  const save = saveWire.by(async () => {
-    if (!(await draft.photos.sendMissing())) return
-    if (passes(wireGaps(wire.value), 'bottom')) await saveWire()
+    settled: () => say('保存成功！'),
+    leave: back,
   })
 
   return {

@@ -4,14 +4,20 @@ import { getNowFormatDate } from '@/core/dates'
 import { alert, loading, once, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
-import { byId, repeatable, stepTaken } from '@/kit/saving/lookUps'
-import { passes } from '@/kit/form/checks'
-import { enterInto, keepTheirsIn, nameRow, noteSent } from '@/kit/form/entries'
-import { fillStored, renew } from '@/kit/form/renew'
-import { sortedJson } from '@/kit/form/compare'
-import { membersOf } from '@/kit/form/fields'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { renewsAsShown, renewsFormAsShown } from '@/kit/form/seenFirst'
+import { byId, keepEntered, repeatable, stepTaken } from '@/kit/saving'
+import {
+  enterInto,
+  fillStored,
+  keepTheirsIn,
+  membersOf,
+  nameRow,
+  noteSent,
+  passes,
+  renew,
+  renewsAsShown,
+  renewsFormAsShown,
+  sortedJson,
+} from '@/kit/form'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { orNothing } from '@/kit/load/orNothing'
 import { cloudAsk, cloudRead, cloudSave, uploadLost } from '../cloud'
@@ -184,6 +190,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     },
     send: (status?: string) => cloudSave(kind.save, withStatus(status), { deed: '保存', lost: uploadLost }),
     settled,
+    leave: () => returnTo(kind.list),
   }
   /** For a stored card that stays at its step. */
   const keepCard = kept.saving<true, [status?: string]>({ ...how, lookUp: repeatable })
@@ -203,9 +210,8 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
             const stored = await cloudRead<Card>(kind.detail, { id: item.id })
             if (!stored) return undefined
             const isOwn = given.some(picture => picturesIn(stored).includes(picture)) || contentOf(stored) === content
-            return { record: stored, at: stageOf(stored), by: isOwn ? context.user.id : undefined }
+            return { record: stored, at: stageOf(stored), isOwn }
           },
-          leave: () => returnTo(kind.list), // when somebody else has taken the step, or nobody knows who
         })
       : byId(
           (sent: Card) => cardsNumberedAs(kind.list, sent),
@@ -248,7 +254,6 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       const mayLose = !!item?.id && (signaturesIn(card()).length > 0 || changedRows().length > 0)
       context.savedCards = mayLose ? [...others, { name, savedAt: Date.now(), isOverwritten }] : others
     }
-    returnTo(kind.list)
   }
   const save = once(async ({ status = card().status }: Save) => {
     if (!passes(kind.gaps(card(), status), 'toast')) return

@@ -4,7 +4,7 @@ import { alert } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { every, goto, gotoDetail, whetherShown } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
-import { earlierThan, type IsLast, type Rows, rowsWith } from '@/kit/list/readRows'
+import { earlierThan, type IsLast, type Rows, rowsWith, changeRows } from '@/kit/list/readRows'
 import type { RowLook } from '@/kit/list/listTable'
 import { type PaperStep, stepsAt, whoseTurn } from '@/kit/paper/paperSteps'
 import { latestPapers } from '../cloud'
@@ -69,9 +69,8 @@ export async function cardsNumberedAs(state: keyof typeof lists, sent: Card): Pr
   const member = sent.trainingCardNumber ? 'trainingCardNumber' : 'safetyCardNumber'
   // `rowsWith` refuses a list without numbers: it cannot say that the card is missing
   const numbered = rowsWith(cards, { [member]: sent[member] })
-  if ('refused' in numbered) return numbered
   // the list may leave out the task
-  return { rows: numbered.rows.filter(isSame).map(card => ({ groupTaskId: sent.groupTaskId, ...card })) }
+  return changeRows(numbered, rows => rows.filter(isSame).map(card => ({ groupTaskId: sent.groupTaskId, ...card })))
 }
 
 export function trainingSteps(card: Card) {

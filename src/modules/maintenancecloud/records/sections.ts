@@ -1,7 +1,6 @@
 import { loading, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
-import type { Field } from '@/kit/form/fields'
-import { repeated } from '@/kit/form/repeated'
+import { type Field, repeated } from '@/kit/form'
 import { pickOne } from '@/kit/pick/pickRows'
 import { type DayRecord, enterWork, type LineTower, type Section } from './record'
 import { recordSectionList, zxJcTowerList } from './requests'

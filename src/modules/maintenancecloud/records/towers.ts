@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
-import { enterInto } from '@/kit/form/entries'
+import { enterInto } from '@/kit/form'
 import { pagedList } from '@/kit/list/pagedList'
 import { ticks } from '@/kit/ticks/ticks'
 import type { DayRecord, LineTower, TowerEntry } from './record'

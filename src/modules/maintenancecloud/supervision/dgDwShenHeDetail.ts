@@ -1,10 +1,8 @@
 import { computed, reactive, shallowRef } from 'vue'
-import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { showToastTop } from '@/core/feedback'
 import { ask, back } from '@/core/screens'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { stepTaken } from '@/kit/saving/lookUps'
+import { keepEntered, stepTaken } from '@/kit/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { cloudRead, cloudSave } from '../cloud'
 import { isMe } from '@/kit/signature/whose'
@@ -42,14 +40,11 @@ export function dgDwShenHeDetailCtrl({ item, signing }: { item: Card; signing?: 
       async now({ sign }) {
         const stored = await readCard()
         const isOwn = stored?.workLeaderSign === sign
-        return stored && { record: stored, at: stored.jdStatus, by: isOwn ? context.user.id : undefined }
+        return stored && { record: stored, at: stored.jdStatus, isOwn }
       },
-      leave: back,
     }),
-    settled() {
-      showToastTop('签名成功!')
-      back()
-    },
+    settled: () => showToastTop('签名成功!'),
+    leave: back,
   })
   const saveRecord = save.by(async () => (message.workLeaderSign ? save() : showToastTop(unsigned)))
 

@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import type { Field } from '@/kit/form/fields'
+import type { Field } from '@/kit/form'
 import { finishWays, permitModes, type Shown } from '../assumed'
 
 /** How the last permit was given, and the last end reported: the next ticket or sheet begins with the same. */

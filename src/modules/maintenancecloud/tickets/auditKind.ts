@@ -1,4 +1,4 @@
-import type { Field } from '@/kit/form/fields'
+import type { Field } from '@/kit/form'
 import type { Whose } from '@/kit/signature/whose'
 import type { MemberRow } from './requests'
 

@@ -3,8 +3,7 @@ import { showToastTop } from '@/core/feedback'
 import { tellFailed, http } from '@/core/http'
 import { refusedInWords, withReason } from '@/core/refusals'
 import { ask, back, returnTo } from '@/core/screens'
-import { stepTaken } from '@/kit/saving/lookUps'
-import { saving } from '@/kit/saving/saving'
+import { saving, stepTaken } from '@/kit/saving'
 import type { Whose } from '@/kit/signature/whose'
 import { cloudPath, cloudRead } from '../cloud'
 import type { Ticket } from './requests'
@@ -39,12 +38,10 @@ export function issue(id: string, shown: () => Ticket, isAsSeen: () => Promise<b
         const stored = await cloudRead<Ticket>('oneTicketDetail', { id })
         return stored && { record: stored, at: stored.ticketStatus }
       },
-      leave: () => returnTo('wospLists'),
+      overtaken: () => returnTo('wospLists'),
     }),
-    settled() {
-      showToastTop('签名成功!')
-      back()
-    },
+    settled: () => showToastTop('签名成功!'),
+    leave: back,
     aside: back,
   })
   return async (whose: Whose) => {

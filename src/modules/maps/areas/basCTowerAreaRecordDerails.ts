@@ -1,7 +1,7 @@
 import { computed, reactive, shallowRef } from 'vue'
 import { getNowFormatDate } from '@/core/dates'
 import { asList } from '@/core/locals'
-import { dictItems, type Items } from '@/kit/form/dictionaries'
+import { dictItems, type Items } from '@/kit/form'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { Fact } from '@/kit/record/Facts.vue'
 import { onServer } from '@/kit/record/storedFiles'

@@ -5,11 +5,9 @@ import { judgeSave, type SaveRules, systemError } from '@/domain/material/answer
 import { scanLabel } from '@/domain/material/labels'
 import { type Signature, signFirst, type SignFor, signForm } from './signature'
 import { format } from '@/kit/dates/format'
-import { byId } from '@/kit/saving/lookUps'
-import { type Rows, rowsWith } from '@/kit/list/readRows'
-import { recordDraft } from '@/kit/draft/recordDraft'
-import { enterInto, nameRow } from '@/kit/form/entries'
-import type { Field } from '@/kit/form/fields'
+import { byId, recordDraft } from '@/kit/saving'
+import { type Rows, rowsWith, changeRows } from '@/kit/list/readRows'
+import { enterInto, type Field, nameRow } from '@/kit/form'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { type Line, numberOf, type Paper } from './papers'
 
@@ -81,7 +79,7 @@ const named = (lines: readonly Line[]) => lines.map(line => nameRow({ ...line },
  * list without any numbers would look empty, and an application that has arrived would count as missing.
  */
 const numbersIn = (papers: Rows<Paper>): Rows<{ number?: string }> =>
-  'refused' in papers ? papers : { rows: papers.rows.map(numberOf).map(number => (number ? { number } : {})) }
+  changeRows(papers, rows => rows.map(numberOf).map(number => (number ? { number } : {})))
 
 /** The form of an application for repair, inspection or scrap, for the items whose labels the user scans. */
 export function application(kind: ApplicationKind) {
@@ -192,10 +190,8 @@ export function application(kind: ApplicationKind) {
       async number => rowsWith(numbersIn(await kind.latest()), { number }),
       () => draft.form.mcode,
     ),
-    settled() {
-      toast('保存成功！', 'middle')
-      kind.leave()
-    },
+    settled: () => toast('保存成功！', 'middle'),
+    leave: () => kind.leave(),
   })
   const save = saveRecord.by(async () => {
     const { form } = draft

@@ -3,10 +3,8 @@ import { http, tellFailed } from '@/core/http'
 import { hasStored, refusalText } from '@/core/refusals'
 import { ask } from '@/core/screens'
 import { materialPage } from '@/domain/material/answers'
-import { inDoubt } from '@/kit/saving/attempts'
-import { byId } from '@/kit/saving/lookUps'
-import { allPages } from '@/kit/list/readRows'
-import { saving } from '@/kit/saving/saving'
+import { byId, inDoubt, saving } from '@/kit/saving'
+import { changeRows, allPages } from '@/kit/list/readRows'
 import type { Page, Refusal } from '@/kit/list/pagedList'
 import type { Signing } from '@/kit/signature/signing'
 import type { Paper } from './papers'
@@ -48,8 +46,7 @@ export function savedSigning({ state, title, page, save }: Unsigned) {
     lookUp: byId(
       async id => {
         const waiting = await allPages(page, paper => paper.id === id)
-        if ('refused' in waiting) return waiting
-        return { rows: waiting.rows.some(paper => paper.id === id) ? [] : [id] }
+        return changeRows(waiting, rows => (rows.some(paper => paper.id === id) ? [] : [id]))
       },
       (id: string) => id,
     ),

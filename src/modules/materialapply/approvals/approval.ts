@@ -1,14 +1,12 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
-import { back } from '@/core/screens'
 import { closeSaved, materialSave } from '@/domain/material/answers'
 import { type Signature, signFirst, type SignFor, signForm } from '../applications/signature'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { stepTaken } from '@/kit/saving/lookUps'
+import { keepEntered, stepTaken } from '@/kit/saving'
 import { allPages } from '@/kit/list/readRows'
 import type { Page, Refusal } from '@/kit/list/pagedList'
-import type { Field } from '@/kit/form/fields'
+import type { Field } from '@/kit/form'
 import { contentOf } from '../applications/paperContent'
 import { approvalFlag, decided, type Line, type Paper, results } from '../applications/papers'
 import { saveRequest } from '../applications/requests'
@@ -92,7 +90,6 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
       asksFirst: true,
       from: () => status,
       now: async () => ({ record: item, at: await statusNow() }),
-      leave: back,
     }),
     settled: closeSaved,
   })

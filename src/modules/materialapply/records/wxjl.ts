@@ -2,8 +2,8 @@ import { ref, shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { alert, once } from '@/core/feedback'
 import { closeSaved, materialRows, materialSave } from '@/domain/material/answers'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { byId } from '@/kit/saving/lookUps'
+import { byId, keepEntered } from '@/kit/saving'
+import { passes } from '@/kit/form'
 import { rowsWith } from '@/kit/list/readRows'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { saveWxJl } from './assumed'
@@ -16,10 +16,10 @@ export function wxjlCtrl(opened?: Repair) {
   const kept = keepEntered({ item, mcontent })
   /** Whether the item still waits for its registration; nothing where the server does not say. */
   async function waits(repair = item.value?.id) {
-    const waiting = await unlessLost(materialRows<Repair>(unregisteredRepairs()))
-    return waiting && 'rows' in waiting ? waiting.rows.some(({ id }) => id === repair) : undefined
+    return (await unlessLost(materialRows<Repair>(unregisteredRepairs())))?.rows?.some(({ id }) => id === repair)
   }
-  const send = kept.saving({
+  const save = kept.saving({
+    isComplete: () => passes([[!mcontent.value.trim(), '请填写维修内容！']], 'alert'),
     // a repair can be scanned, or chosen from a list
     single: !!opened,
     about: () => item.value?.id,
@@ -47,9 +47,6 @@ export function wxjlCtrl(opened?: Repair) {
       // a scan alone is soon done again. What was written before it is not
       if (!mcontent.value.trim()) kept.saved()
     }),
-    save: send.by(async () => {
-      if (!mcontent.value.trim()) return alert('提示', '请填写维修内容！')
-      await send()
-    }),
+    save,
   }
 }

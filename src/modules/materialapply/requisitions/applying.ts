@@ -4,10 +4,8 @@ import type { Request } from '@/core/http'
 import type { Step } from '@/domain/approvals/flowStep'
 import { closeSaved, materialSave, type SaveRules } from '@/domain/material/answers'
 import type { MaterialLine, materialLines } from '@/domain/material/lines'
-import type { LookUp } from '@/kit/saving/lookUps'
-import type { recordDraft } from '@/kit/draft/recordDraft'
-import type { Saving } from '@/kit/saving/savingOptions'
-import type { Field } from '@/kit/form/fields'
+import type { LookUp, recordDraft, Saving } from '@/kit/saving'
+import type { Field } from '@/kit/form'
 import type { Loading } from '@/kit/load/loadOnce'
 import type { Fact } from '@/kit/record/Facts.vue'
 
@@ -35,7 +33,8 @@ export interface ApplyForm<Form extends object> {
   save: () => unknown
 }
 
-interface Applying<R> extends Pick<SaveRules, 'refusals'>, Pick<Saving<true, [], R>, 'single' | 'prepare'> {
+interface Applying<R>
+  extends Pick<SaveRules, 'refusals'>, Pick<Saving<true, [], R>, 'isComplete' | 'single' | 'prepare'> {
   /** The application as it stands in the form. */
   request: () => Request
   lookUp: LookUp<[], R>

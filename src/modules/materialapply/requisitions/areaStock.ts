@@ -4,7 +4,7 @@ import { whetherShown } from '@/core/screens'
 import { systemError } from '@/domain/material/answers'
 import { storeQuery } from '@/domain/material/labels'
 import { type MaterialLine, quantityField } from '@/domain/material/lines'
-import type { Field } from '@/kit/form/fields'
+import type { Field } from '@/kit/form'
 
 export interface StockView {
   list?: { csName?: string; areaName?: string; kcNum?: number | string }[]

@@ -6,11 +6,9 @@ import { materialLoad, materialSave } from '@/domain/material/answers'
 import { storeQuery } from '@/domain/material/labels'
 import { findMaterialByrId, type StoredLine } from '@/domain/material/requisitions'
 import { askSignature } from '../applications/signature'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { stepTaken } from '@/kit/saving/lookUps'
+import { keepEntered, stepTaken } from '@/kit/saving'
 import { allPages } from '@/kit/list/readRows'
-import { passes } from '@/kit/form/checks'
-import { showsTheSame } from '@/kit/form/seenFirst'
+import { passes, showsTheSame } from '@/kit/form'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { orNothing } from '@/kit/load/orNothing'
 import { type AreaRow, checkNums, type Entered, putBack, wholeNumber } from './areaQuantities'
@@ -73,19 +71,15 @@ export function lyDetailCtrl(item: Listed, decides: boolean) {
       asksFirst: true,
       from: () => item.currentStatusStr,
       async now() {
-        const list = await allPages(writtenPage, row => row.id === id)
-        latest = 'rows' in list ? list.rows.find(row => row.id === id) : undefined
+        latest = (await allPages(writtenPage, row => row.id === id)).rows?.find(row => row.id === id)
         // where the list does not name the decision, the words for the state have changed by it
         const isDecided = Object.values(sResult).includes(latest?.sResult ?? '')
         const decision = isDecided ? latest?.sResult : latest?.provideStatus
         return latest && { record: latest, at: decision || latest.currentStatusStr }
       },
-      leave: back,
     }),
-    settled() {
-      toast('审核成功！', 'middle')
-      back()
-    },
+    settled: () => toast('审核成功！', 'middle'),
+    leave: back,
   })
   const quantitiesOf = (line: StoredLine) => mrListData.find(({ wzId }) => wzId === line.mId)?.mrListDataList ?? []
   const granted = (line: StoredLine) => quantitiesOf(line).reduce((sum, { pNums }) => sum + wholeNumber(pNums), 0)

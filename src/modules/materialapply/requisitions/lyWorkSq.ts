@@ -5,11 +5,9 @@ import { refusedInWords } from '@/core/refusals'
 import { systemError } from '@/domain/material/answers'
 import { payloadOf, storeQuery } from '@/domain/material/labels'
 import { lineChecks, linesField, type MaterialLine, materialLines } from '@/domain/material/lines'
-import { recordDraft } from '@/kit/draft/recordDraft'
-import { repeatable } from '@/kit/saving/lookUps'
+import { recordDraft, repeatable } from '@/kit/saving'
 import { allPages } from '@/kit/list/readRows'
-import { passes } from '@/kit/form/checks'
-import { type Field, gaps } from '@/kit/form/fields'
+import { type Field, gaps, passes } from '@/kit/form'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { applying } from './applying'
 import { withinStock } from './areaStock'
@@ -94,7 +92,7 @@ export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
   async function isApproved() {
     const isThis = ({ id }: Listed) => id === item.id
     const listed = item.id ? await unlessLost(allPages(writtenPage, isThis)) : undefined
-    return !!listed && 'rows' in listed && !!listed.rows.find(isThis)?.provideStatus
+    return !!listed?.rows?.find(isThis)?.provideStatus
   }
   const apply = applying(draft, {
     isDecided: isApproved,

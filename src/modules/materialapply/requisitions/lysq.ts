@@ -1,9 +1,7 @@
 import { lineChecks, linesField, type MaterialLine, materialLines } from '@/domain/material/lines'
 import { findMaterialByType } from '@/domain/material/tree'
-import { recordDraft } from '@/kit/draft/recordDraft'
-import { repeatable } from '@/kit/saving/lookUps'
-import { passes } from '@/kit/form/checks'
-import type { Field } from '@/kit/form/fields'
+import { recordDraft, repeatable } from '@/kit/saving'
+import { type Field, passes } from '@/kit/form'
 import { applying } from './applying'
 import { dzStatus, saveLySq } from './assumed'
 import { wldwList } from './choices'
@@ -42,7 +40,8 @@ export function lysqCtrl({ item = {}, type, materialLists }: Opening) {
     { key: 'rootName', label: '领用事由' },
   ]
   const kind = item.dzStatus || dzStatus.plain
-  const apply = applying(draft, {
+  const save = applying(draft, {
+    isComplete: () => passes(lineChecks(draft.form.lines), 'alert'),
     request() {
       const { unitId, unitName, rootName, lines } = draft.form
       const applicationUnit = unitId ? { id: unitId, name: unitName } : undefined
@@ -56,8 +55,6 @@ export function lysqCtrl({ item = {}, type, materialLists }: Opening) {
     draft,
     fields,
     edit: materialLines(() => draft.form, 'lines', { tree: findMaterialByType, inStockOnly: true }),
-    save: apply.by(async () => {
-      if (passes(lineChecks(draft.form.lines), 'alert')) await apply()
-    }),
+    save,
   }
 }

@@ -1,10 +1,8 @@
 import { shallowRef } from 'vue'
 import { formatDay, readDate } from '@/core/dates'
 import { http, ok } from '@/core/http'
-import { byId } from '@/kit/saving/lookUps'
-import { recordDraft } from '@/kit/draft/recordDraft'
-import { passes } from '@/kit/form/checks'
-import { type Field, gaps } from '@/kit/form/fields'
+import { byId, recordDraft } from '@/kit/saving'
+import { type Field, gaps, passes } from '@/kit/form'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { orNothing } from '@/kit/load/orNothing'
 import { applying } from './applying'
@@ -34,7 +32,8 @@ export function lysqTwoDelayFormCtrl({ item }: { item: { id: string; backFlag?: 
     },
     { key: 'remark', label: '延期原因', type: 'area', required: true },
   ]
-  const apply = applying(draft, {
+  const save = applying(draft, {
+    isComplete: () => passes(gaps(fields, draft.form), 'alert'),
     refusals: {},
     single: true,
     request: () => saveDelayTwoApp({ ...item, ...draft.form }),
@@ -54,8 +53,6 @@ export function lysqTwoDelayFormCtrl({ item }: { item: { id: string; backFlag?: 
     facts: () => requisitionFacts(requisition.value),
     draft,
     fields,
-    save: apply.by(async () => {
-      if (passes(gaps(fields, draft.form), 'alert')) await apply()
-    }),
+    save,
   }
 }

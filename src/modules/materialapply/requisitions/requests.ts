@@ -5,9 +5,9 @@ import { refusedInWords } from '@/core/refusals'
 import { materialPage, storePage } from '@/domain/material/answers'
 import { payloadOf } from '@/domain/material/labels'
 import type { MaterialLine } from '@/domain/material/lines'
-import { alike } from '@/kit/saving/lookUps'
-import { allPages, earlierThan, resembling } from '@/kit/list/readRows'
-import { nameRow } from '@/kit/form/entries'
+import { alike } from '@/kit/saving'
+import { allPages, earlierThan, resembling, changeRows } from '@/kit/list/readRows'
+import { nameRow } from '@/kit/form'
 import type { RowLook } from '@/kit/list/listTable'
 import { counted, whileFull } from '@/kit/list/serverPage'
 
@@ -113,8 +113,7 @@ export const writtenAlike = (sent: () => Partial<Requisition>) =>
       const isEarlier = earlierThan(day, ({ applyTime }: Listed) => applyTime)
       const names = Object.keys(requisition) as (keyof Requisition)[]
       const listed = resembling(await allPages(writtenPage, isEarlier), requisition, ...names)
-      if ('refused' in listed) return listed
-      return { rows: listed.rows.filter(({ applyTime = day }) => dayText(applyTime) === day) }
+      return changeRows(listed, rows => rows.filter(({ applyTime = day }) => dayText(applyTime) === day))
     },
     shows: ({ materialCode, rootName, remark }) => [materialCode, rootName || remark].filter(Boolean).join(' '),
   })

@@ -4,10 +4,8 @@ import { http, ok, type Params, tellFailed } from '@/core/http'
 import { hasStored, refusalText } from '@/core/refusals'
 import { back } from '@/core/screens'
 import { decisionsOn, type Step } from '@/domain/approvals/flowStep'
-import type { KeptForm } from '@/kit/draft/keepEntered'
-import { stepTaken } from '@/kit/saving/lookUps'
-import { showsTheSame } from '@/kit/form/seenFirst'
-import { type Check, passes } from '@/kit/form/checks'
+import { type KeptForm, stepTaken } from '@/kit/saving'
+import { type Check, passes, showsTheSame } from '@/kit/form'
 
 /** What a form is opened for. */
 export const modes = { apply: '0', look: '1', decide: '2' } as const
@@ -91,12 +89,9 @@ export function flowDecision({ url, form, signed, checks, params, shown, now, se
         const isBack = !onlyBy && !firstNewStep && isWithdrawn()
         return latest && { record: latest, at: placeOf(latest), by, isWithdrawn: isBack }
       },
-      leave: back,
     }),
-    settled() {
-      toast('审核成功！', 'middle')
-      back()
-    },
+    settled: () => toast('审核成功！', 'middle'),
+    leave: back,
   })
   return once(async (decision: Decision) => {
     const { comment, question } = texts[decision]

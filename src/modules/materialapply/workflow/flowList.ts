@@ -117,7 +117,7 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
   async function hasPassed(id: string) {
     const isIt = (row: FlowRow) => row.id === id
     const own = await loading(() => allPages(pageNo => page(pageNo, { listType: ownTab }), isIt))
-    return 'rows' in own && own.rows.find(isIt)?.currentStatus === currentStatus.passed
+    return own.rows?.find(isIt)?.currentStatus === currentStatus.passed
   }
   async function withdraw({ id }: FlowRow) {
     const answer = await loading(() => http({ method: 'post', url: withdrawal.url, params: { id }, timeout: 60_000 }))

@@ -2,7 +2,7 @@ import { computed, shallowRef } from 'vue'
 import { alert, loading, once } from '@/core/feedback'
 import { http } from '@/core/http'
 import { gotoDetail, whenOutdated } from '@/core/screens'
-import { showsTheSame } from '@/kit/form/seenFirst'
+import { showsTheSame } from '@/kit/form'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type Arrival, infoDhys, inspected, isDepartmentHead, isMine, post, signedAs, stateOf } from './requests'
 

@@ -4,9 +4,8 @@ import { alert, loading, toast } from '@/core/feedback'
 import { http, type Request, tellFailed } from '@/core/http'
 import { hasStored, withReason } from '@/core/refusals'
 import { back, goHome, switchTo } from '@/core/screens'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { stepTaken } from '@/kit/saving/lookUps'
-import { showsTheSame } from '@/kit/form/seenFirst'
+import { keepEntered, stepTaken } from '@/kit/saving'
+import { showsTheSame } from '@/kit/form'
 import { orNothing } from '@/kit/load/orNothing'
 import { unlessLost } from '@/kit/load/unlessLost'
 import type { Signing } from '@/kit/signature/signing'
@@ -93,12 +92,9 @@ export function dhysSignCtrl({ item }: ArrivalSignParams): Signing {
         // only its inspector signs as "02"; as "03" any of several department heads may have signed
         return record && { record, at, by: as === '02' ? record.operater?.id : undefined }
       },
-      leave,
     }),
-    settled() {
-      toast(isPushed ? '保存成功!' : '保存签名成功!', 'bottom')
-      leave()
-    },
+    settled: () => toast(isPushed ? '保存成功!' : '保存签名成功!', 'bottom'),
+    leave,
   })
   return {
     title: '负责人签字',

@@ -1,8 +1,6 @@
-import { context } from '@/core/context'
 import { alert, toast } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { stepTaken } from '@/kit/saving/lookUps'
+import { keepEntered, stepTaken } from '@/kit/saving'
 import type { Signing } from '@/kit/signature/signing'
 import { saveMaterialSign } from './assumed'
 import { notSigned, postSignature } from './dhysSign'
@@ -27,14 +25,11 @@ export function materialSignCtrl({ item: key, pFlag }: DamageSignParams): Signin
       async now() {
         const record = await damageDetail(key.split(',')[0])
         // only the user can sign his step
-        return record && { record, at: record.pFlag, by: context.user.empName }
+        return record && { record, at: record.pFlag, isOwn: true }
       },
-      leave,
     }),
-    settled() {
-      toast('保存签名成功!', 'bottom')
-      leave()
-    },
+    settled: () => toast('保存签名成功!', 'bottom'),
+    leave,
   })
   return {
     title: '物资签名',

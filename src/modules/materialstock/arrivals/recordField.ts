@@ -1,6 +1,6 @@
 import { loading } from '@/core/feedback'
 import { findMaterialByType, pickMaterial, type TreeMaterial } from '@/domain/material/tree'
-import type { Field, Member } from '@/kit/form/fields'
+import type { Field, Member } from '@/kit/form'
 
 /**
  * A field whose value is a whole record, of which it shows the `name`. Fields find the text for their value in `items`:

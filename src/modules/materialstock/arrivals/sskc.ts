@@ -4,7 +4,7 @@ import { http } from '@/core/http'
 import { asList } from '@/core/locals'
 import { payloadOf, type MaterialRecord } from '@/domain/material/labels'
 import type { TreeMaterial } from '@/domain/material/tree'
-import type { Field } from '@/kit/form/fields'
+import type { Field } from '@/kit/form'
 import { materialField } from './recordField'
 import { post } from './requests'
 

@@ -5,8 +5,7 @@ import { http } from '@/core/http'
 import { hasStored } from '@/core/refusals'
 import { back, returnTo, whetherShown } from '@/core/screens'
 import { judgeSave } from '@/domain/material/answers'
-import { stepTaken } from '@/kit/saving/lookUps'
-import { saving } from '@/kit/saving/saving'
+import { saving, stepTaken } from '@/kit/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type Holding, holdings, isTheirs, listedHoldings, quantityOf, transferRequest } from './requests'
 
@@ -51,12 +50,10 @@ export function qslzCtrl(twoCodeId: string) {
         const by = newHolding?.cUser === context.user.id ? newHolding.cUser : newHolding?.cUserName
         return record && { record, at: !!record.endUseTime, by }
       },
-      leave: back,
+      overtaken: back,
     }),
-    settled() {
-      toast('流转成功！', 'bottom')
-      returnTo('qswzlb')
-    },
+    settled: () => toast('流转成功！', 'bottom'),
+    leave: () => returnTo('qswzlb'),
   })
   const save = once(async () => {
     const offered = datas.value.filter(isTheirs)

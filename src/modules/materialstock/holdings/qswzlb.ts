@@ -5,10 +5,9 @@ import { goto } from '@/core/screens'
 import { materialSave } from '@/domain/material/answers'
 import { isCount, storeQuery, scanLabel } from '@/domain/material/labels'
 import { scanPerson } from '@/domain/material/person'
-import { byId } from '@/kit/saving/lookUps'
+import { byId, saving } from '@/kit/saving'
 import type { Rows } from '@/kit/list/readRows'
-import { saving } from '@/kit/saving/saving'
-import { passes } from '@/kit/form/checks'
+import { passes } from '@/kit/form'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { whileFull } from '@/kit/list/serverPage'
 import { orNothing } from '@/kit/load/orNothing'
@@ -47,8 +46,7 @@ async function askSplit(held: Holding): Promise<string | undefined> {
  */
 async function splitOf({ id, before, left }: { id: string; before: number; left: number }): Promise<Rows<Holding>> {
   const unknown = { refused: '' }
-  const held = await listedHoldings(mine())
-  const holding = 'rows' in held ? held.rows.find(row => row.id === id) : undefined
+  const holding = (await listedHoldings(mine())).rows?.find(row => row.id === id)
   if (!holding) return unknown
   const quantity = Number(quantityOf(holding))
   if (quantity === left) return { rows: [holding] }
@@ -134,7 +132,7 @@ export function qswzlbCtrl() {
       async counts({ length }, tab) {
         if (tab === 'toSign') return { toSign: length || undefined }
         const waiting = await orNothing(issuedPage(signStatus.waiting, true))
-        return waiting && 'rows' in waiting ? { toSign: waiting.rows.length || undefined } : undefined
+        return waiting?.rows ? { toSign: waiting.rows.length || undefined } : undefined
       },
     },
     // the server calls the size of a page `pageNum`

@@ -6,6 +6,7 @@ import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
 import type { Rows } from '@/kit/list/readRows'
 import type { Paging } from '@/kit/list/serverPage'
+import { changeRows } from '@/kit/list/readRows'
 
 export interface HeldMaterial extends MaterialRecord {
   bpbjModel?: string
@@ -57,8 +58,7 @@ const holdingsRequest = (params: Params) => storeQuery('/Material/materidalLzYqs
 export const listedHoldings = (params: Params) => materialRows<Holding>(holdingsRequest(params))
 /** The same for what is only shown: if the server refuses, there are none. */
 export async function holdings(params: Params) {
-  const listed = await listedHoldings(params)
-  return 'rows' in listed ? listed.rows : []
+  return (await listedHoldings(params)).rows ?? []
 }
 /** The condition for what the user holds now. */
 export const mine = () => ({ isBegin: '1', cUser: context.user.id })
@@ -75,7 +75,7 @@ export async function issuedPage(status?: string, quiet = false) {
     timeout: 5000,
     quiet,
   })
-  return 'rows' in page ? { ...page, rows: page.rows.filter(row => !status || row.signStatus === status) } : page
+  return changeRows(page, rows => rows.filter(row => !status || row.signStatus === status))
 }
 /** Passes a holding on to the person with the id `cUser`. */
 export const transferRequest = ({ id, ckId }: Pick<Holding, 'id' | 'ckId'>, cUser: string, twoCodeId?: string) =>
@@ -105,7 +105,7 @@ async function ended(holding: Ended, isShown: (records: Holding[]) => boolean): 
   if ('refused' in held) return held
   if (held.rows.some(({ id }) => id === holding.id)) return { rows: [] }
   const records = await materialRows<Holding>(transferRecords(holding))
-  return 'rows' in records && isShown(records.rows) ? { rows: [holding.id] } : { refused: '' }
+  return records.rows && isShown(records.rows) ? { rows: [holding.id] } : { refused: '' }
 }
 /** Whether the holding went to the person with the id `receiver`. */
 export const passedTo = ({ receiver, ...holding }: Ended & { receiver: string }) =>

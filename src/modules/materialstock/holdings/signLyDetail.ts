@@ -4,11 +4,9 @@ import { back } from '@/core/screens'
 import { handSignature } from '@/domain/approvals/signatures'
 import { materialSave } from '@/domain/material/answers'
 import { findMaterialByrId, type StoredLine } from '@/domain/material/requisitions'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { stepTaken } from '@/kit/saving/lookUps'
+import { keepEntered, stepTaken } from '@/kit/saving'
 import { allPages } from '@/kit/list/readRows'
-import { passes } from '@/kit/form/checks'
-import { showsTheSame } from '@/kit/form/seenFirst'
+import { passes, showsTheSame } from '@/kit/form'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { orNothing } from '@/kit/load/orNothing'
 import { requisitionLines } from '../outbound/assumed'
@@ -22,8 +20,7 @@ export interface IssuedLine extends StoredLine {
 }
 /** Asks how much the store has issued: of a line, by its id. Nothing where it does not say so of all. */
 async function issuedAmounts(id: string) {
-  const listed = await orNothing(allPages(pageNo => requisitionLines(id, pageNo)))
-  const rows = listed && 'rows' in listed ? listed.rows : []
+  const rows = (await orNothing(allPages(pageNo => requisitionLines(id, pageNo))))?.rows ?? []
   if (!rows.length || rows.some(row => !row.requisitionInfoId || row.ckNum === undefined)) return undefined
   // a line that comes from several storage areas stands there once for each
   const amounts = (lineId: string) => rows.filter(row => row.requisitionInfoId === lineId).map(row => Number(row.ckNum))
@@ -42,6 +39,7 @@ export function signLyDetailCtrl(id: string) {
     return !!stored
   }
   const save = keepEntered({ signature }).saving({
+    isComplete: () => passes([[!signature.value, '签名不能为空！']], 'alert'),
     // the store may have issued more since: nobody signs for what he has not read
     prepare: () => showsTheSame(() => lines.value.map(({ id, ckNum }) => [id, ckNum]), load),
     send: () => materialSave(saveLySign(id, signature.value), { success: '0' }),
@@ -51,16 +49,12 @@ export function signLyDetailCtrl(id: string) {
       from: () => signStatus.waiting,
       // without `by`: another may have signed for the applicant, and the list does not say who
       async now() {
-        const page = await issuedPage()
-        const record = 'rows' in page ? page.rows.find(row => row.id === id) : undefined
+        const record = (await issuedPage()).rows?.find(row => row.id === id)
         return record && { record, at: record.signStatus }
       },
-      leave: back,
     }),
-    settled() {
-      toast('签收成功！', 'middle')
-      back()
-    },
+    settled: () => toast('签收成功！', 'middle'),
+    leave: back,
   })
   return {
     lines,
@@ -69,8 +63,6 @@ export function signLyDetailCtrl(id: string) {
     async sign() {
       signature.value = (await handSignature('签收人签名', 'user')) || signature.value
     },
-    save: save.by(async () => {
-      if (passes([[!signature.value, '签名不能为空！']], 'alert')) await save()
-    }),
+    save,
   }
 }

@@ -1,7 +1,7 @@
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { storeQuery } from '@/domain/material/labels'
-import type { Field } from '@/kit/form/fields'
+import type { Field } from '@/kit/form'
 import type { Usage } from './requests'
 
 /** The lines, or the towers of a line, as the choices of a field. */

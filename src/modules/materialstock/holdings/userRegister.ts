@@ -16,10 +16,8 @@ import {
   refuseLabel,
   scanLabel,
 } from '@/domain/material/labels'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { byId } from '@/kit/saving/lookUps'
-import { passes } from '@/kit/form/checks'
-import { gaps } from '@/kit/form/fields'
+import { byId, keepEntered } from '@/kit/saving'
+import { gaps, passes } from '@/kit/form'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { unlessLost } from '@/kit/load/unlessLost'
 import {

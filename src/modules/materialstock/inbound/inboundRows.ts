@@ -5,7 +5,7 @@ import { whetherShown } from '@/core/screens'
 import { asList } from '@/core/locals'
 import { checkQrCode, flowState, payloadOf, getEwmIdByDname, type Label, refuseLabel } from '@/domain/material/labels'
 import { scanCycle } from '@/domain/material/scanCycle'
-import { enterInto, noteOf } from '@/kit/form/entries'
+import { enterInto, noteOf } from '@/kit/form'
 import {
   getMaterialInfoQS,
   getMaterialInfoRK,

@@ -1,7 +1,7 @@
 import { reactive, shallowRef } from 'vue'
 import type { DictItem } from '@/core/dicts'
 import { findTypeList, findWzNamesList } from '@/domain/material/labels'
-import type { Field } from '@/kit/form/fields'
+import type { Field } from '@/kit/form'
 import type { ReceiptLine } from './requests'
 
 /**

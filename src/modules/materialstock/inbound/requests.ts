@@ -52,7 +52,7 @@ export const receiptLines = (rId: string, pageNo: number) => applicationLines<Re
  */
 export async function remainingNow({ rId, mId }: ReceiptLine) {
   const lines = await unlessLost(allPages(pageNo => receiptLines(rId, pageNo)))
-  const all = lines && 'rows' in lines ? lines.rows.filter(line => line.mId === mId).map(remaining) : []
+  const all = lines?.rows?.filter(line => line.mId === mId).map(remaining) ?? []
   return all.length ? { left: Math.max(...all), all: all.join() } : undefined
 }
 export const tooMany = (left: number) => `物资数量应小于待入库数量：${left}`

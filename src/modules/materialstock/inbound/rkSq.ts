@@ -9,13 +9,9 @@ import { closeSaved, materialLoad, materialSave, systemError } from '@/domain/ma
 import { payloadOf, storeQuery } from '@/domain/material/labels'
 import { lineChecks, type MaterialLine, materialLines } from '@/domain/material/lines'
 import { findMaterialByType } from '@/domain/material/tree'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { byId, repeatable } from '@/kit/saving/lookUps'
+import { byId, keepEntered, repeatable } from '@/kit/saving'
 import { allPages, rowsWith } from '@/kit/list/readRows'
-import { nameRow } from '@/kit/form/entries'
-import { passes } from '@/kit/form/checks'
-import { type Field, gaps } from '@/kit/form/fields'
-import { renew } from '@/kit/form/renew'
+import { type Field, gaps, nameRow, passes, renew } from '@/kit/form'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type Receipt, type ReceiptLine, receiptPage, waiting } from './requests'
 
@@ -81,8 +77,7 @@ export function rkSqCtrl(item?: Receipt) {
   async function loadStored() {
     const stored = await loadAgain()
     if (!stored) return undefined
-    const list = await receipts()
-    const receipt = 'rows' in list ? list.rows.find(row => row.id === id) : undefined
+    const receipt = (await receipts()).rows?.find(row => row.id === id)
     return { ...stored, ...(receipt && headOf(receipt)) }
   }
   const isValid = () => passes([...lineChecks(form.materialLists), ...gaps(fields, form)], 'alert')

@@ -15,10 +15,8 @@ import {
   onceBound,
   storeQuery,
 } from '@/domain/material/labels'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { byId } from '@/kit/saving/lookUps'
-import { haveCommon } from '@/kit/saving/saving'
-import type { Field } from '@/kit/form/fields'
+import { byId, haveCommon, keepEntered } from '@/kit/saving'
+import type { Field } from '@/kit/form'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { suggestions } from './suggestions'
 

@@ -3,9 +3,8 @@ import { alert, confirm, once } from '@/core/feedback'
 import { http } from '@/core/http'
 import { refusalText, refusedInWords } from '@/core/refusals'
 import { commaList, scanLabel } from '@/domain/material/labels'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { haveCommon } from '@/kit/saving/saving'
-import type { Field } from '@/kit/form/fields'
+import { haveCommon, keepEntered } from '@/kit/saving'
+import type { Field } from '@/kit/form'
 
 /** For those who set up a store: they scan the labels of a whole row of a shelf, and send them together. */
 export function cargoBatchCtrl() {

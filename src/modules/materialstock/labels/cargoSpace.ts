@@ -14,9 +14,8 @@ import {
   scanLabel,
 } from '@/domain/material/labels'
 import { type CargoSpace, getCargoSpaceInfo, type Place, spaceCascade } from './spaces'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { byId } from '@/kit/saving/lookUps'
-import type { Field } from '@/kit/form/fields'
+import { byId, keepEntered } from '@/kit/saving'
+import type { Field } from '@/kit/form'
 
 type Form = Omit<CargoSpace, 'id' | 'bShelves'>
 export const formFields: Field<Form>[] = [

@@ -14,8 +14,7 @@ import {
   type MaterialRecord,
   onceBound,
 } from '@/domain/material/labels'
-import { byId } from '@/kit/saving/lookUps'
-import { saving } from '@/kit/saving/saving'
+import { byId, saving } from '@/kit/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { getMaterialInfoRK } from '../inbound/requests'
 import { addToHistory, itemOf } from './recognition'

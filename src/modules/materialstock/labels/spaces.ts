@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import type { DictItem } from '@/core/dicts'
 import { toast } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
-import type { Field } from '@/kit/form/fields'
+import type { Field } from '@/kit/form'
 import { storeQuery } from '@/domain/material/labels'
 
 /** A store has areas, an area shelves, and a shelf cargo spaces, each at a row and a column. */

@@ -49,8 +49,7 @@ const userAgrees = (text = '是否确认出库?') => confirm('出库确认', tex
 /** How much of its material the line still needs; nothing where the server does not say. */
 async function neededNow(opened: OpenedLine) {
   const isOpened = (row: ListedLine) => lineKeys.every(key => row[key] === opened[key])
-  const lines = await allPages(pageNo => requisitionLines(opened.requisitionid, pageNo), isOpened)
-  const line = 'rows' in lines ? lines.rows.find(isOpened) : undefined
+  const line = (await allPages(pageNo => requisitionLines(opened.requisitionid, pageNo), isOpened)).rows?.find(isOpened)
   // in the list, `pNum` is all that was applied for; in the opened line, what was still needed
   return line?.ckNum === undefined ? undefined : Number(line.pNum) - Number(line.ckNum)
 }

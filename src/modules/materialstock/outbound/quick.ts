@@ -5,13 +5,13 @@ import { http, ok } from '@/core/http'
 import { hasStored, refusedInWords, withReason } from '@/core/refusals'
 import { materialRows } from '@/domain/material/answers'
 import { getMaterialInfo } from '@/domain/material/labels'
-import { byId } from '@/kit/saving/lookUps'
-import { saving } from '@/kit/saving/saving'
+import { byId, saving } from '@/kit/saving'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
 import { listedHoldings, mine } from '../holdings/requests'
 import { materialOf, outboundScreen, outboundState, refuseCount, showScanned } from './outbound'
 import { ckRecord, ckTypes, type QuickRecord } from './requests'
+import { changeRows } from '@/kit/list/readRows'
 
 /** "绝缘子 : 5", a line for each material. */
 function totalsOf(rows: QuickRecord[]) {
@@ -35,8 +35,7 @@ export function quickCkListCtrl() {
     },
     // an item leaves the list once there is an application for it
     lookUp: byId(async () => {
-      const list = await materialRows<QuickRecord>(listRequest())
-      return 'refused' in list ? list : { rows: list.rows.length ? [] : [true] }
+      return changeRows(await materialRows<QuickRecord>(listRequest()), rows => (rows.length ? [] : [true]))
     }),
     async settled() {
       await alert('操作成功', '申请单已生成')
@@ -87,9 +86,9 @@ export function quickCkCtrl({ item: { type } }: { item: { type: number } }) {
     // the list names only materials: another item of this one may have been taken before
     async tookIt({ id, mcrId }) {
       const held = await listedHoldings(mine())
-      if ('rows' in held && held.rows.some(({ materialInfo }) => materialInfo?.mcrId === mcrId)) return true
+      if (held.rows?.some(({ materialInfo }) => materialInfo?.mcrId === mcrId)) return true
       const taken = await materialRows<QuickRecord>(listRequest())
-      const isMissing = 'rows' in taken && taken.rows.every(row => row.bMaterialInfo?.id !== id)
+      const isMissing = taken.rows?.every(row => row.bMaterialInfo?.id !== id)
       return isMissing ? false : undefined
     },
     refusal: '请联系管理员',

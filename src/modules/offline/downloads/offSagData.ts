@@ -4,7 +4,7 @@ import { clearDesignRows, designedLines, type DesignRow, sagColumns, storeDesign
 import type { WireType } from '@/domain/measure/sag/rating'
 import { chooseTower, getDesignSag, selectPreTower, type ServerSagSpan } from '@/domain/measure/sag/requests'
 import { type Download, downloading, DownloadRefused } from '@/kit/download/download'
-import { textOf } from '@/kit/form/fields'
+import { textOf } from '@/kit/form'
 import { serverPage } from '@/kit/list/serverPage'
 import { downloadScreen } from './downloadScreen'
 

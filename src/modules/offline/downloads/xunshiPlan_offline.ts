@@ -12,6 +12,7 @@ import { spokenTime } from '@/kit/dates/format'
 import { counted, serverPage, whileFull } from '@/kit/list/serverPage'
 import { clearingPlans, downloadingPlan, downloadScreen } from './downloadScreen'
 import { downloadDayPlan } from './requests'
+import { changeRows } from '@/kit/list/readRows'
 
 type OfferedPlan = SentPlan & { name?: string; status?: string; planTowerNums?: number }
 
@@ -78,14 +79,13 @@ async function flightPlans(pageNo: number, isWhole?: boolean) {
       success: '1',
       paging: whileFull(10, { names: ['pageNo'] }),
     }).then(page => {
-      if ('refused' in page) return page
-      return { ...page, rows: page.rows.map(plan => ({ ...plan, planType: plan.planType ?? planType })) }
+      return changeRows(page, rows => rows.map(plan => ({ ...plan, planType: plan.planType ?? planType })))
     })
   const answers = await Promise.all(['0', '1'].flatMap(state => planTypes['2'].map(type => ask(type, state))))
   const refused = answers.find(page => 'refused' in page && page.refused)
   if (isWhole && refused) return refused
   // a server may refuse a list because it is empty: the others count all the same
-  const pages = answers.filter(page => 'rows' in page)
+  const pages = answers.filter(page => !!page.rows)
   return pages.length ? { rows: pages.flatMap(page => page.rows), more: pages.some(page => page.more) } : answers[0]
 }
 

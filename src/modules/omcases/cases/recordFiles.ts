@@ -4,13 +4,10 @@ import { decodedTwice } from '@/core/decodedTwice'
 import { once } from '@/core/feedback'
 import { store } from '@/core/refusals'
 import { returnTo } from '@/core/screens'
-import { recordDraft } from '@/kit/draft/recordDraft'
-import { byId } from '@/kit/saving/lookUps'
+import { byId, recordDraft } from '@/kit/saving'
 import { listIn, rowsWith } from '@/kit/list/readRows'
-import { passes } from '@/kit/form/checks'
-import type { Attachment } from '@/kit/photos/attachment'
-import { toMember } from '@/kit/photos/destinations'
-import { photoList, placeKnown } from '@/kit/photos/photoList'
+import { passes } from '@/kit/form'
+import { type Attachment, photoList, placeKnown, toMember } from '@/kit/photos'
 import { voiceNotes } from '@/kit/voice/voiceNotes'
 import { askDossier, type DossierType } from './requests'
 
@@ -83,10 +80,8 @@ export function recordFilesCtrl({ id, item }: { id: string; item: DossierType })
       // sent twice, it would be filed twice
       () => draft.id,
     ),
-    async settled() {
-      await draft.discard()
-      returnTo('dangerRecordDetails', { id })
-    },
+    settled: () => draft.discard(),
+    leave: () => returnTo('dangerRecordDetails', { id }),
   })
   async function saveFiles() {
     await draft.ready()

@@ -1,7 +1,7 @@
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type DangerRecord, type Flow, timesTaken, whoTook } from '@/domain/danger/dangerRecord'
-import { stepTaken } from '@/kit/saving/lookUps'
+import { stepTaken } from '@/kit/saving'
 import { unrefused } from '@/kit/load/unrefused'
 
 /** The members that describe a case in words. `codedMembers` hold values of the case dictionaries. */
@@ -92,7 +92,7 @@ export const getAudits = (id: string) => getRows<Flow>('/olvuHiddenDangerYJ/getD
  * Looks up, after a lost answer, whether the step that a case was opened at has been taken, and by whom. By the `audits`
  * that the page shows it knows a case that has come back to the step since.
  */
-export const caseStep = (opened: () => Case, leave: () => unknown, audits?: () => readonly Flow[] | undefined) =>
+export const caseStep = (opened: () => Case, audits?: () => readonly Flow[] | undefined) =>
   stepTaken({
     sent() {
       const { id, task, taskDefinitionKey: step } = opened()
@@ -107,7 +107,6 @@ export const caseStep = (opened: () => Case, leave: () => unknown, audits?: () =
       const taken = await getAudits(id)
       return { record, at, by: whoTook(name, taken), isReturned: at === step && timesTaken(name, taken) > turn }
     },
-    leave,
   })
 /** The request that names the pictures of a case. */
 export const picturesOf = (opid: string) =>

@@ -5,8 +5,7 @@ import { classificationChain, classificationFields, classifiedAs } from '@/domai
 import type { Classification } from '@/domain/classification/riskLibrary'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import { whereFields } from '@/domain/danger/reportedFields'
-import { dictItems } from '@/kit/form/dictionaries'
-import type { Field } from '@/kit/form/fields'
+import { dictItems, type Field } from '@/kit/form'
 
 const rows = ['sblx', 'sdsb', 'sbbj', 'fxlx', 'fxbx'] as const
 /** The choice "/" stands for "does not apply". */

@@ -10,8 +10,7 @@ import type { RecordKind } from '@/domain/review/reviewKind'
 import type { ShownRecord } from '@/domain/review/shownRecord'
 import { recordTrail } from '../trail'
 import { recordIn } from '@/kit/list/readRows'
-import { type Field, membersOf } from '@/kit/form/fields'
-import { showsTheSame } from '@/kit/form/seenFirst'
+import { type Field, membersOf, showsTheSame } from '@/kit/form'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { unrefused } from '@/kit/load/unrefused'
 
@@ -68,8 +67,7 @@ export function waysOn(shown: ShownRecord, options: WaysOptions) {
   async function isGone({ id }: DangerRecord) {
     const detail = { method: 'get', url: kind.filed!.detailAt, params: { id } } as const
     // null: the status of success of this request is not known
-    const answered = recordIn(await http<DangerRecord | undefined>(detail), null)
-    return 'rows' in answered && !answered.rows.length
+    return recordIn(await http<DangerRecord | undefined>(detail), null).rows?.length === 0
   }
   return {
     trail,

@@ -1,11 +1,10 @@
 import { context } from '@/core/context'
 import { busy, once, showToastTop, toast } from '@/core/feedback'
 import { playVoice } from '@/core/prompts'
-import { photoList } from '@/kit/photos/photoList'
+import { photoList, toRecord } from '@/kit/photos'
 import { filmClip } from '@/domain/visit/clip'
 import { onServer } from '@/kit/record/storedFiles'
 import { filesOfType, type RecordFile } from '@/domain/visit/requests'
-import { toRecord } from '@/kit/photos/destinations'
 import { type ChannelRecord, recordRequest } from './channel'
 
 const url = '/xunshi/uploadFile'

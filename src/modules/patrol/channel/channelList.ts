@@ -8,8 +8,9 @@ import { getPosition, type Position } from '@/core/position'
 import { afterPause, goto } from '@/core/screens'
 import { getAppSetting } from '@/core/settings'
 import { listScreen } from '@/kit/list/listScreen'
-import { fillStored } from '@/kit/form/renew'
+import { fillStored } from '@/kit/form'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { changeRows } from '@/kit/list/readRows'
 import { type ChannelItem, checkInsEndWithDay, reportChannel } from './channel'
 import { menuOfBottom_tdxsCtrl } from './menuOfBottom_tdxs'
 import { isSignPoint, openSignPoint } from './signPoint'
@@ -70,8 +71,7 @@ export function channelListCtrl(kind: ChannelKind) {
       const name = text.trim() ? text : ''
       const params = { signLng: near.lontitude, signLat: near.latitude, name, opuserid: context.user.id }
       const request = { method: 'get', url, params, success: null, paging: whileFull(7) } as const
-      const page = await serverPage<ChannelItem>(pageNo, request)
-      return 'refused' in page ? page : { ...page, rows: page.rows.map(sameRow) }
+      return changeRows(await serverPage<ChannelItem>(pageNo, request), rows => rows.map(sameRow))
     },
     empty,
     row: row => ({

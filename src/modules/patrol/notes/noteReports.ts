@@ -1,7 +1,6 @@
 import type { Params } from '@/core/http'
 import { goto } from '@/core/screens'
-import type { Check } from '@/kit/form/checks'
-import { type Field, gaps } from '@/kit/form/fields'
+import { type Check, type Field, gaps } from '@/kit/form'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import { defectFields, sentIn } from '@/domain/danger/reportedFields'
 import type { Classification } from '@/domain/classification/riskLibrary'

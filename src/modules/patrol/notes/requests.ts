@@ -71,7 +71,7 @@ export async function isHandled({ id, lineName = '', towerNo = '' }: QuickNote) 
     // one tower has few of them, and a save on a weak signal waits for this
     3,
   )
-  return 'rows' in handled && handled.rows.some(row => row.id === id)
+  return !!handled.rows?.some(row => row.id === id)
 }
 
 /** A stored note; without an id, what a new note begins with. */

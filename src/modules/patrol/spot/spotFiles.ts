@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { clipList, pictureList, voiceList } from '@/domain/spot/spotLists'
-import { toRecord } from '@/kit/photos/destinations'
+import { toRecord } from '@/kit/photos'
 import { detailOf } from '@/domain/spot/spotRecord'
 
 /** "later": the files go up after their record, whose detail lists them. */

@@ -24,7 +24,7 @@ export async function dailyTowers(near: Position, pageNo: number, query: Params)
   // 404: an older server does not know this request. With the towers nearby the user can patrol all the same
   const nearby = await nearbyTowers(near)
   // these rows never name the dangers, so the page of the tower has to ask for them
-  if ('rows' in nearby) for (const tower of nearby.rows) tower.notQueryDanger = false
+  for (const tower of nearby.rows ?? []) tower.notQueryDanger = false
   showToastTop('服务器不支持排序和筛选，已列出附近的杆塔')
   return nearby
 }

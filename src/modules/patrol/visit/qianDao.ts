@@ -15,7 +15,7 @@ import {
 } from '@/domain/visit/towerLinks'
 import { closeWithTask } from '@/domain/visit/taskOfDay'
 import { towerVisit } from '@/domain/visit/towerVisit'
-import { hasDraft } from '@/kit/draft/recordDraft'
+import { hasDraft } from '@/kit/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { noteDraft } from '../notes/requests'
 

@@ -3,11 +3,8 @@ import { context } from '@/core/context'
 import { toast } from '@/core/feedback'
 import { store } from '@/core/refusals'
 import { returnTo } from '@/core/screens'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { stepTaken } from '@/kit/saving/lookUps'
-import { passes } from '@/kit/form/checks'
-import { type Field, gaps } from '@/kit/form/fields'
-import { showsTheSame } from '@/kit/form/seenFirst'
+import { keepEntered, stepTaken } from '@/kit/saving'
+import { type Field, gaps, passes, showsTheSame } from '@/kit/form'
 import { reviewResults, shenheDefect } from '../assumed'
 import { addressIn, awaitsReview, recordDetail } from '../requests'
 import { detailCtrl, type DetailParams } from './detail'
@@ -51,7 +48,8 @@ export function reviewCtrl(params: ReviewParams) {
   }
   const kept = keepEntered({ form }, { state: detail.loading, step: () => step() })
 
-  const decide = kept.saving({
+  const tjshSave = kept.saving({
+    isComplete: () => detail.state.record && passes(gaps(fields, form), 'notice'),
     wait: '提交中...',
     decision: () => reviewResults.find(({ value }) => value === form.actFlag)?.label,
     // the decision sends the grade that this page shows. If the reporter has corrected the record meanwhile, that would
@@ -82,22 +80,16 @@ export function reviewCtrl(params: ReviewParams) {
         const record = at && kept.isInDoubt() && (await recordDetail(params, params.item.id))
         const isReturned = !!record && step(record) !== before
         const isOwn = isReturned && record.reviewComment === comment
-        return { record: params.item.id, at, by: isOwn ? context.user.id : undefined, isReturned }
+        return { record: params.item.id, at, isOwn, isReturned }
       },
-      leave() {
+      overtaken() {
         // the tab "已审核", where he sees whether it was he
         context.shenheType2 = '2'
         returnTo(params.list)
       },
     }),
-    settled() {
-      toast('审核成功!', 'bottom')
-      returnTo(params.list)
-    },
-  })
-  const tjshSave = decide.by(async () => {
-    if (!detail.state.record) return
-    if (passes(gaps(fields, form), 'notice')) await decide()
+    settled: () => toast('审核成功!', 'bottom'),
+    leave: () => returnTo(params.list),
   })
   return { detail, fields, form, tjshSave }
 }

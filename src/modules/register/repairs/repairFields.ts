@@ -1,5 +1,5 @@
 import { loading } from '@/core/feedback'
-import type { Field } from '@/kit/form/fields'
+import type { Field } from '@/kit/form'
 import { pickMany, pickOne } from '@/kit/pick/pickRows'
 import { getOffice, loadEmps, type RepairingRecord } from './requests'
 

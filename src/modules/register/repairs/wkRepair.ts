@@ -7,15 +7,10 @@ import { store } from '@/core/refusals'
 import { sendWaiting, waitingFor } from '@/core/outbox'
 import { returnTo } from '@/core/screens'
 import { towerText } from '@/domain/towers/records'
-import { stepTaken } from '@/kit/saving/lookUps'
-import { recordDraft } from '@/kit/draft/recordDraft'
-import { passes } from '@/kit/form/checks'
-import { gaps } from '@/kit/form/fields'
-import { fillStored, renew } from '@/kit/form/renew'
-import { renewsFormAsShown } from '@/kit/form/seenFirst'
+import { recordDraft, stepTaken } from '@/kit/saving'
+import { fillStored, gaps, passes, renew, renewsFormAsShown } from '@/kit/form'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { toRecord } from '@/kit/photos/destinations'
-import { photoList } from '@/kit/photos/photoList'
+import { photoList, toRecord } from '@/kit/photos'
 import { detailOf, type RegisterRow } from '../requests'
 import { showContent } from '../rows'
 import { repairFields, type RepairForm } from './repairFields'
@@ -133,8 +128,7 @@ export function wkRepairCtrl({ item }: RepairParams) {
         if (!latest?.taskStatus) return
         const { repairingRecord } = latest
         const isOwn = draft.isInDoubt() && !!repairingRecord && isFrom(record, repairingRecord)
-        const by = isOwn ? context.user.id : undefined
-        if (!awaitsRepair(latest)) return { record: latest, at: false, by }
+        if (!awaitsRepair(latest)) return { record: latest, at: false, isOwn }
         // a task may stay open for its other defects: the user's repair of those still has to be recorded
         const listed = await defectsOfTask(item.id)
         if ('refused' in listed) return
@@ -143,9 +137,9 @@ export function wkRepairCtrl({ item }: RepairParams) {
         const eliminated = idsOf(listed.rows.filter(isEliminated))
         const at = ids.some(id => !eliminated.includes(id))
         if (at) repaired = eliminated
-        return { record: latest, at, by }
+        return { record: latest, at, isOwn }
       },
-      leave() {
+      overtaken() {
         endPhotos()
         returnTo('dshwjlistDangerRecord')
       },

@@ -12,7 +12,7 @@ import { defectsOfTask, isEliminated, repairLook, type WorkTask } from './reques
 export function wkRepairDefectListCtrl({ item }: { item: WorkTask }) {
   async function areAll(chosen: readonly RegisterRow[]) {
     const all = await unlessLost(loading(() => defectsOfTask(item.id)))
-    const open = all && 'rows' in all ? all.rows.filter(row => !isEliminated(row)) : []
+    const open = all?.rows?.filter(row => !isEliminated(row)) ?? []
     const left = open.filter(({ id }) => !chosen.some(one => one.id === id)).length
     const text = `该任务还有${left}条缺陷未勾选，登记后可能无法再补登。已消除的请一并勾选。`
     return !left || confirm('提示', text, { ok: '继续', cancel: '返回勾选' })

@@ -4,12 +4,9 @@ import { alert, busy, notice, once } from '@/core/feedback'
 import { http, type Server } from '@/core/http'
 import { asList } from '@/core/locals'
 import { returnTo, stack } from '@/core/screens'
-import { repeatable, stepTaken } from '@/kit/saving/lookUps'
-import { recordDraft } from '@/kit/draft/recordDraft'
-import { isFresh } from '@/kit/photos/attachment'
-import { entriesOf } from '@/kit/form/entries'
-import { renew } from '@/kit/form/renew'
-import { renewsFormAsShown } from '@/kit/form/seenFirst'
+import { recordDraft, repeatable, stepTaken } from '@/kit/saving'
+import { isFresh } from '@/kit/photos'
+import { entriesOf, renew, renewsFormAsShown } from '@/kit/form'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { addressOf, onServer } from '@/kit/record/storedFiles'
@@ -131,9 +128,8 @@ export function correctionCtrl(params: CorrectionParams) {
       const at = correctable(detail)
       // the reviewer may have returned this correction too
       const isReturned = draft.isInDoubt() && at && (detail.reviewComment ?? comment) !== comment
-      return { record: detail, at, by: hasEntries(detail, entries) ? context.user.id : undefined, isReturned }
+      return { record: detail, at, isOwn: hasEntries(detail, entries), isReturned }
     },
-    leave: toOwnList,
   })
   const save = draft.saving({
     lookUp: isHazard ? repeatable : sentOn,
@@ -142,10 +138,8 @@ export function correctionCtrl(params: CorrectionParams) {
     prepare: () => (isHazard ? renewed() : renewsFormAsShown(form(), entry.fields(), renewed)),
     send: addDanger,
     id: () => item.id,
-    settled() {
-      void notice(isHazard ? '修改成功！' : '成功！')
-      toOwnList()
-    },
+    settled: () => void notice(isHazard ? '修改成功！' : '成功！'),
+    leave: toOwnList,
   })
   /** The record as colleagues have left it since: a correction sends all of it. */
   async function loadLatest() {

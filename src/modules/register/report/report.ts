@@ -8,9 +8,8 @@ import { reported } from '@/domain/danger/events'
 import { reportDraft } from '@/domain/flight/photoReports'
 import { begunReports } from '@/domain/report/begunReports'
 import { towerText } from '@/domain/towers/records'
-import { byId } from '@/kit/saving/lookUps'
+import { byId, recordDraft } from '@/kit/saving'
 import { recordIn } from '@/kit/list/readRows'
-import { recordDraft } from '@/kit/draft/recordDraft'
 import {
   addressIn,
   countOf,

@@ -11,10 +11,8 @@ import { gradeField } from '@/domain/danger/grades'
 import { reportPlace } from '@/domain/report/reportPlace'
 import { reporting } from '@/domain/report/submission'
 import type { Channel } from '@/domain/towers/records'
-import { dictItems } from '@/kit/form/dictionaries'
-import { recordDraft } from '@/kit/draft/recordDraft'
-import { type Check, passes } from '@/kit/form/checks'
-import { type Field, gaps } from '@/kit/form/fields'
+import { type Check, dictItems, type Field, gaps, passes } from '@/kit/form'
+import { recordDraft } from '@/kit/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
 
 interface ChannelTower {
@@ -109,11 +107,8 @@ export function defectsChannelReportCtrl({ item }: { item: Channel }) {
   }
   const save = draft.saving({
     ...reporting('/user/addDangerous'),
-    async settled() {
-      draft.beginNext()
-      back()
-      await notice('上报成功...')
-    },
+    settled: () => void notice('上报成功...'),
+    leave: back,
   })
   const checks = (): Check[] => [
     ...Object.entries(places).flatMap(([of, field]) => gaps([field], draft.form[of as keyof typeof places])),

@@ -7,7 +7,7 @@ import { store } from '@/core/refusals'
 import { setting } from '@/core/locals'
 import { returnTo } from '@/core/screens'
 import { batchIds, type BatchParams, type Marked, repairOf, stillMarked, tellLeftOut } from './batch'
-import { keepEntered } from '@/kit/draft/keepEntered'
+import { keepEntered } from '@/kit/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { optionGroups } from '@/domain/review/optionGroups'
 import { flag, throughOfRepair, upgradedGroups } from './steps'
@@ -65,9 +65,9 @@ export function batchShenheCtrl({ item, type, page, marked }: BatchParams) {
         const towers = marked.records.filter(({ id }) => ids.split(',').includes(id)).map(({ towerName }) => towerName)
         return { is: 'moved', which: `共${countOf(ids)}条：${towers.join('、')}` }
       },
-      leave: end,
+      isStep: true,
     },
-    settled: end,
+    leave: end,
   })
 
   const sumbit = decide.by(async () => {

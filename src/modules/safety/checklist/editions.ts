@@ -79,8 +79,7 @@ export const shownRecord = ({ remark, createDate }: SafetyRecord) => `${remark} 
 /** Asks for the latest records while the user fills in a new one: undefined where that failed. */
 export function latestRecords(edition: Edition) {
   const latest = askedAhead(async () => {
-    const page = await recordsPage(edition, 1)
-    return 'refused' in page ? undefined : page.rows
+    return (await recordsPage(edition, 1)).rows
   })
   return () => latest().catch(() => undefined)
 }

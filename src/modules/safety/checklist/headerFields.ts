@@ -1,7 +1,6 @@
 import { companyPlaces, placeFields } from '@/domain/pick/lineTower'
 import type { nearTowers } from '@/domain/towers/nearChoice'
-import { passes } from '@/kit/form/checks'
-import type { Field } from '@/kit/form/fields'
+import { type Field, passes } from '@/kit/form'
 
 /** What the user enters before the first node. */
 export interface Header {

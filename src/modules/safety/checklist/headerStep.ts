@@ -6,11 +6,9 @@ import { type Params } from '@/core/http'
 import { hasStored, withReason } from '@/core/refusals'
 import { onNewDay, whetherShown } from '@/core/screens'
 import { nearTowers } from '@/domain/towers/nearChoice'
-import { alike } from '@/kit/saving/lookUps'
+import { alike, recordDraft } from '@/kit/saving'
 import { resembling } from '@/kit/list/readRows'
-import { recordDraft } from '@/kit/draft/recordDraft'
-import { passes } from '@/kit/form/checks'
-import { gaps, membersOf } from '@/kit/form/fields'
+import { gaps, membersOf, passes } from '@/kit/form'
 import { orNothing } from '@/kit/load/orNothing'
 import { type Edition, latestRecords, madeSince, shownRecord } from './editions'
 import { type Header, headerFields } from './headerFields'
@@ -140,8 +138,7 @@ export function headerStep(options: HeaderOptions) {
 
   const save = draft.saving({
     wait: '保存中！',
-    /** `_before` are the ids of the records that were there before this one; nothing where they could not be had. */
-    async send(firstNode: string, _before?: string[]) {
+    async send(firstNode: string) {
       // the phone may still be looking for its position; after ten seconds the record goes out without one, as "0"
       await Promise.race([positionSearch, new Promise(resolve => setTimeout(resolve, 10_000))])
       const answer = await saveHeader(options.url ?? family.header, {
@@ -158,9 +155,9 @@ export function headerStep(options: HeaderOptions) {
       void notice(withReason('保存失败，请联系管理员！', answer))
     },
     lookUp: alike({
-      sent: (_firstNode: string, before?: string[]) => ({
+      sent: async (_firstNode: string) => ({
         ...membersOf(draft.form, ['type', 'objId', 'remark']),
-        before,
+        before: (await latest())?.map(({ id }) => id),
       }),
       list: async ({ before, ...sent }, day) =>
         resembling(await madeSince(edition, day, before), sent, 'type', 'objId', 'remark'),
@@ -189,8 +186,7 @@ export function headerStep(options: HeaderOptions) {
     const nodes = await loading(() => loadNodes(draft.form.type))
     if (!nodes.length) return tellEmpty(nodes)
     if (await goesOnWith(await loading(findUnfinished))) return
-    const before = (await loading(latest))?.map(({ id }) => id)
-    await save(nodes[0].id || noNode, before)
+    await save(nodes[0].id || noNode)
   })
 
   return reactive({ draft, fields, submit })

@@ -1,6 +1,6 @@
-import type { Field } from '@/kit/form/fields'
+import type { Field } from '@/kit/form'
 import type { Loading } from '@/kit/load/loadOnce'
-import type { PhotoListOf } from '@/kit/photos/photoList'
+import type { PhotoListOf } from '@/kit/photos'
 
 /** A form in parts, some with photos of their own; `PartsPage.vue` draws it. */
 export interface PartsScreen<F extends object> {

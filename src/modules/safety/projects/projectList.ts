@@ -1,7 +1,7 @@
 import { uriText } from '@/core/decodedTwice'
 import { alert, choose } from '@/core/feedback'
 import { goHome, goto } from '@/core/screens'
-import { namesOf } from '@/kit/form/dictionaries'
+import { namesOf } from '@/kit/form'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { Action, ListTable } from '@/kit/list/listTable'
 import { counted, serverPage } from '@/kit/list/serverPage'

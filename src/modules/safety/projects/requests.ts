@@ -6,8 +6,7 @@ import { hasStored, withReason } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { stationUsers, teamItems } from '@/domain/pick/staff'
 import { listIn, type Rows, rowsWith } from '@/kit/list/readRows'
-import { dictionaries } from '@/kit/form/dictionaries'
-import type { Member } from '@/kit/form/fields'
+import { dictionaries, type Member } from '@/kit/form'
 
 /** A piece of line work that is supervised. */
 export interface Project {

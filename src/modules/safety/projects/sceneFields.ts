@@ -1,5 +1,5 @@
 import { personField, teamItems } from '@/domain/pick/staff'
-import type { Field } from '@/kit/form/fields'
+import type { Field } from '@/kit/form'
 import { devicesOf, type Scene } from './requests'
 
 /** A scene as its form holds it, with the names of its team and of the person in charge. */

@@ -1,7 +1,7 @@
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { weekStrip } from '@/kit/dates/weekStrip'
-import { namesOf } from '@/kit/form/dictionaries'
+import { namesOf } from '@/kit/form'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { projectScope } from '../projectRoles'

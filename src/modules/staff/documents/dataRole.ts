@@ -4,8 +4,7 @@ import { http, ok } from '@/core/http'
 import { withReason } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { returnTo, switchTo } from '@/core/screens'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { repeatable } from '@/kit/saving/lookUps'
+import { keepEntered, repeatable } from '@/kit/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { fileDetail, type FileRecord, post, type Role, rolesOf } from './requests'
 
@@ -33,7 +32,8 @@ export function dataRoleCtrl({ item, elsewhere }: RightsParams) {
       ...everyRole.map(({ id, name }) => ({ id, name, checked: held.includes(String(id)) })),
     )
   })
-  const save = keepEntered({ roles }, { state, name: `dataRole_${item.id}` }).saving({
+  const saveRole = keepEntered({ roles }, { state, name: `dataRole_${item.id}` }).saving({
+    isComplete: () => state.ready,
     lookUp: repeatable,
     async send() {
       // a role that the user has left alone stays as a colleague may have set it since
@@ -68,8 +68,6 @@ export function dataRoleCtrl({ item, elsewhere }: RightsParams) {
       role.checked = !role.checked
       checkRole(role.id)
     },
-    saveRole: save.by(async () => {
-      if (state.ready) await save()
-    }),
+    saveRole,
   }
 }

@@ -4,9 +4,8 @@ import { choose, loading, prompt, toast } from '@/core/feedback'
 import { http, ok, tellRefused } from '@/core/http'
 import { withReason } from '@/core/refusals'
 import { goto, switchTo } from '@/core/screens'
-import { byId } from '@/kit/saving/lookUps'
-import { addedTo, rowsWith } from '@/kit/list/readRows'
-import { saving } from '@/kit/saving/saving'
+import { byId, saving } from '@/kit/saving'
+import { addedTo, rowsWith, changeRows } from '@/kit/list/readRows'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import { unlessLost } from '@/kit/load/unlessLost'
 import type { Action } from '@/kit/list/listTable'
@@ -68,8 +67,7 @@ export function foldersCtrl(params: AreaParams) {
     async pages({ text, conditions }) {
       const name = text.trim()
       if (!name && !Object.keys(conditions).length) return shownFolder()
-      const page = await filesNamed(area, name, asSent(conditions))
-      return 'refused' in page ? page : { ...page, rows: page.rows.map(asEntry) }
+      return changeRows(await filesNamed(area, name, asSent(conditions)), rows => rows.map(asEntry))
     },
     row: ({ file, folder }) =>
       file ? { ...fileRow(file), right: classOf(file) } : { title: folder!.name, right: '目录' },
@@ -116,23 +114,24 @@ export function foldersCtrl(params: AreaParams) {
 
   // ---- uploading
 
-  /** The files that were in the folder right before: by them it is known whether the new one has arrived. */
-  let before: string[] | undefined
+  /** The files that are in the folder right before: by them it is known whether the new one has arrived. */
+  async function idsIn(folder?: string) {
+    return (await unlessLost(filesInFolder(area, folder)))?.rows?.map(({ id }) => id)
+  }
   const save = saving({
     wait: '正在上传,请稍候...',
     keptAs: 'document',
     about: (path, folder) => [path, folder],
-    async prepare(_path, folder) {
-      const page = await unlessLost(filesInFolder(area, folder))
-      before = page && 'rows' in page ? page.rows.map(({ id }) => id) : undefined
-      return true
-    },
     send: (path: string, folder?: string) => sendDocument(path, folder),
     lookUp: byId(
       // without the earlier ids nobody can tell whether the file has arrived, and the user is asked
       async ({ dataName, before, folder }) =>
         before ? rowsWith(addedTo(await filesInFolder(area, folder), before), { dataName }) : { refused: '' },
-      (path: string, folder?: string) => ({ dataName: path.split('/').pop(), before, folder }),
+      async (path: string, folder?: string) => ({
+        dataName: path.split('/').pop(),
+        before: await idsIn(folder),
+        folder,
+      }),
     ),
     settled(answer) {
       // an earlier try has uploaded it

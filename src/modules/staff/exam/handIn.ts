@@ -96,8 +96,7 @@ export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, 
     return false
   }
   async function handedInBefore() {
-    const found = await finishedExam(examId())
-    return 'rows' in found ? found.rows[0] : undefined
+    return (await finishedExam(examId())).rows?.[0]
   }
   /** Asks nobody what has become of an earlier try: a paper can be handed in only once. */
   async function submit() {

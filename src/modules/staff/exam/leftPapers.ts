@@ -31,15 +31,14 @@ export async function handedInUnheard() {
     const key = `${prefixOfKept()}${id}` as const
     if (!locals.getObject(key).isInDoubt) continue
     const finished = await unlessLost(finishedExam(id, { quiet: true }))
-    if (!finished || !('rows' in finished) || !finished.rows.length) continue
+    if (!finished?.rows?.length) continue
     locals.remove(key)
     return finished.rows[0]
   }
 }
 
 const isHandedIn = async (id: string) => {
-  const finished = await finishedExam(id, { quiet: true })
-  return 'rows' in finished && finished.rows.length > 0
+  return !!(await finishedExam(id, { quiet: true })).rows?.length
 }
 /**
  * Sends the answers that were given without signal in a paper that the user has left, and hands it in once its time is

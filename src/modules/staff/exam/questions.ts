@@ -1,4 +1,4 @@
-import type { Items } from '@/kit/form/dictionaries'
+import type { Items } from '@/kit/form'
 
 /** "1" one letter, "2" several, "3" true or false; all others are answered in words. */
 export type QuestionType = string | number

@@ -1,6 +1,6 @@
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { type BaseHealth, baseFields, type DayHealth, health, reviewField } from './records'
-import { membersOf } from '@/kit/form/fields'
+import { membersOf } from '@/kit/form'
 
 /** The health requests that no server is known to speak; see docs/servers/. */
 

@@ -4,14 +4,9 @@ import { getNowDate } from '@/core/dates'
 import { busy, choose, notice } from '@/core/feedback'
 import { refusalText } from '@/core/refusals'
 import { goto, onNewDay, onShown, returnTo } from '@/core/screens'
-import { byId, repeatable } from '@/kit/saving/lookUps'
+import { byId, keepEntered, repeatable } from '@/kit/saving'
 import { recordIn, resembling } from '@/kit/list/readRows'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { passes } from '@/kit/form/checks'
-import { enteredIn } from '@/kit/form/entries'
-import { change, type Field, gaps, membersOf } from '@/kit/form/fields'
-import { fillStored, renew } from '@/kit/form/renew'
-import { timesGoOn } from '@/kit/form/timesGoOn'
+import { change, enteredIn, type Field, fillStored, gaps, membersOf, passes, renew, timesGoOn } from '@/kit/form'
 import { spokenTime } from '@/kit/dates/format'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -157,10 +152,8 @@ export function dayReportCtrl(item?: string) {
     get lookUp() {
       return targetId ? repeatable : newReport
     },
-    async settled(words) {
-      await notice(words === true ? '上报成功！' : words)
-      returnTo('sysUserHealthDayList', { item: userId })
-    },
+    settled: words => notice(words === true ? '上报成功！' : words),
+    leave: () => returnTo('sysUserHealthDayList', { item: userId }),
   })
 
   return {

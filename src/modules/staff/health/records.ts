@@ -1,7 +1,7 @@
 import { uriText } from '@/core/decodedTwice'
 import { type Answer, http, type Params } from '@/core/http'
 import { refusedInWords } from '@/core/refusals'
-import { type Field, membersOf } from '@/kit/form/fields'
+import { type Field, membersOf } from '@/kit/form'
 
 /** What a user reports of one day. */
 export interface DayHealth {

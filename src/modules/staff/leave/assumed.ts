@@ -1,6 +1,5 @@
 import { context } from '@/core/context'
-import { toRecord } from '@/kit/photos/destinations'
-import type { Photo } from '@/kit/photos/photoList'
+import { type Photo, toRecord } from '@/kit/photos'
 import { type Leave, type LeaveForm, olvuApplyApp } from './application'
 
 /** What the client assumes of the leave workflow; see docs/servers/. */

@@ -2,7 +2,7 @@ import { account, context } from '@/core/context'
 import { toast } from '@/core/feedback'
 import { type Answer, ok, RequestFailed } from '@/core/http'
 import { asList, locals } from '@/core/locals'
-import { inDoubt, settleLeft } from '@/kit/saving/attempts'
+import { inDoubt, settleLeft } from '@/kit/saving'
 import { cameBack, isBegun, type Leave, type LeaveForm, olvuApplyApp } from './application'
 import { loadForm } from './assumed'
 

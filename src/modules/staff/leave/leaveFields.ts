@@ -1,7 +1,6 @@
 import { daysFrom, formatDay } from '@/core/dates'
 import type { DictItem } from '@/core/dicts'
-import type { Field } from '@/kit/form/fields'
-import { takesAlong } from '@/kit/form/takesAlong'
+import { type Field, takesAlong } from '@/kit/form'
 import { datedifference, type Leave } from './application'
 
 /** The days of leave: from the dates, or as the server has them where a date is missing. */

@@ -1,5 +1,5 @@
 import { asList } from '@/core/locals'
-import { dictItems } from '@/kit/form/dictionaries'
+import { dictItems } from '@/kit/form'
 import { chooser } from '@/kit/report/chooser'
 import type { Unit } from '@/kit/report/drillBoard'
 

@@ -3,12 +3,9 @@ import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { once, toast } from '@/core/feedback'
 import { goto, returnTo } from '@/core/screens'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { stepTaken, tookNext } from '@/kit/saving/lookUps'
+import { keepEntered, stepTaken, tookNext } from '@/kit/saving'
 import { rowsWith } from '@/kit/list/readRows'
-import { passes } from '@/kit/form/checks'
-import { type Field, gaps, textOf } from '@/kit/form/fields'
-import { showsTheSame } from '@/kit/form/seenFirst'
+import { type Field, gaps, passes, showsTheSame, textOf } from '@/kit/form'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { isWithApplicant } from '../common/applying'
 import { decisions } from '../common/assumed'
@@ -68,8 +65,7 @@ export function approvalCtrl(params: ApprovalParams) {
    */
   let taken: StepRow[] | undefined
   async function stepsTaken() {
-    const list = await rowsOf<StepRow>(kinds[type].history, { id })
-    return 'rows' in list ? list.rows : undefined
+    return (await rowsOf<StepRow>(kinds[type].history, { id })).rows
   }
   async function noteSteps() {
     taken = await stepsTaken()
@@ -116,8 +112,7 @@ export function approvalCtrl(params: ApprovalParams) {
       operatorId: context.user.id,
       approvalType: '1',
     })
-    const left = rowsWith(waiting, { id })
-    return 'rows' in left && !left.rows.length
+    return rowsWith(waiting, { id }).rows?.length === 0
   }
   /** Whether the applicant has his application back. */
   async function isBack() {
@@ -237,12 +232,9 @@ export function approvalCtrl(params: ApprovalParams) {
         const isWithdrawn = isGone && (isCancelled || (await isBack()))
         return { record: now, at: isGone ? 'gone' : now.length, by, isWithdrawn }
       },
-      leave: hub,
     }),
-    settled() {
-      toast('保存成功！', 'middle')
-      hub()
-    },
+    settled: () => toast('保存成功！', 'middle'),
+    leave: hub,
   })
   return {
     title: computed(() => titleOf(decidedAs(), repairType.value)),

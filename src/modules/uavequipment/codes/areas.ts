@@ -3,11 +3,10 @@ import { alert, loading, once, toast } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
 import { type Answers, ask, back, backOrGoto, goHome, leave, stack, staysInForm } from '@/core/screens'
 import { scanLabel } from '@/domain/material/labels'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { byId } from '@/kit/saving/lookUps'
-import { type Check, passes } from '@/kit/form/checks'
-import { type Field, membersOf } from '@/kit/form/fields'
+import { byId, keepEntered } from '@/kit/saving'
+import { type Check, type Field, membersOf, passes } from '@/kit/form'
 import { orNothing } from '@/kit/load/orNothing'
+import { changeRows } from '@/kit/list/readRows'
 import { askBefore, equipmentRequest, store, storingWait } from '../common/service'
 import { addMaterialArea, chooseShelves } from './places'
 import { type Area, boundTo, lookUpCode } from './requests'
@@ -48,8 +47,7 @@ function areaForm(isNew: boolean) {
     about: () => form.codeId,
     lookUp: byId(
       async ({ codeId, areaName }) => {
-        const bound = await boundTo(codeId)
-        return 'refused' in bound ? bound : { rows: bound.rows.filter(({ area }) => area?.areaName === areaName) }
+        return changeRows(await boundTo(codeId), rows => rows.filter(({ area }) => area?.areaName === areaName))
       },
       (_params: Params) => ({ ...form }),
     ),
@@ -95,10 +93,8 @@ export function uavMaterialAreaCtrl() {
     // a colleague may have given it a code since it was chosen
     prepare: async () => !(await checkAreaCode(form.areaName)) || tellCoded(),
     send: (params: Params) => store('saveArea', { params }),
-    settled() {
-      toast('保存成功！', 'middle')
-      back()
-    },
+    settled: () => toast('保存成功！', 'middle'),
+    leave: back,
   })
   const save = storeArea.by(async () => {
     const checks: Check[] = [unscanned(form), [state.isUs === '1', '该二维码已绑定货位！'], [!form.id, '请先选择货位!']]

@@ -1,4 +1,4 @@
-import type { Field } from '@/kit/form/fields'
+import type { Field } from '@/kit/form'
 import type { StoredPaper } from './assumed'
 import { weathers } from './choices'
 

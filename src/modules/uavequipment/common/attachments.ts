@@ -6,8 +6,7 @@ import { getAppSetting } from '@/core/settings'
 import { commaList } from '@/domain/material/labels'
 import { idIn, type UploadAnswer } from '@/core/upload'
 import { onServer } from '@/kit/record/storedFiles'
-import { toMember } from '@/kit/photos/destinations'
-import { documentList, photoList, type PhotoListOf } from '@/kit/photos/photoList'
+import { documentList, photoList, type PhotoListOf, toMember } from '@/kit/photos'
 import type { StoredPaper } from './assumed'
 
 const camera = { quality: 100, targetWidth: 700, targetHeight: 900, saveToPhotoAlbum: true, correctOrientation: true }

@@ -1,5 +1,4 @@
-import type { Check } from '@/kit/form/checks'
-import { nameRow } from '@/kit/form/entries'
+import { type Check, nameRow } from '@/kit/form'
 
 /** A model of the catalogue. Whatever else the service says of it is kept, and sent back as it came. */
 export interface ModelRecord {

@@ -5,8 +5,7 @@ import { asList } from '@/core/locals'
 import { refusalText } from '@/core/refusals'
 import { returnTo } from '@/core/screens'
 import { scanPerson } from '@/domain/material/person'
-import { byId } from '@/kit/saving/lookUps'
-import { saving } from '@/kit/saving/saving'
+import { byId, saving } from '@/kit/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { orNothing } from '@/kit/load/orNothing'
 import { type IssuedRow, rowName } from '../common/groups'
@@ -93,10 +92,8 @@ export function orderCtrl({ view, ckId, signed }: OrderParams) {
       store('saveMateridalLzYqs', { json: { id: id(), recipient, modelList } }),
     lookUp: byId(passedOn, id),
     // an earlier try may have arrived, and another colleague have the devices
-    settled(_saved, { name = '' }) {
-      toast(`保存成功！接收人：${name}`, 'middle')
-      returnTo('signCircle')
-    },
+    settled: (_saved, { name = '' }) => toast(`保存成功！接收人：${name}`, 'middle'),
+    leave: () => returnTo('signCircle'),
   })
   /** The devices that are back in store. They go out with the order all the same: the service wants it whole. */
   async function backInStore() {

@@ -35,8 +35,7 @@ export const signedOrder = async (id?: string) =>
  * same, as no service is known to take it off: the user is asked.
  */
 export async function passedOn(id: string) {
-  const left = rowsWith(await rowsOf<Listed>('getCkOrder', mine()), { id })
-  const isGone = 'rows' in left && !left.rows.length
+  const isGone = rowsWith(await rowsOf<Listed>('getCkOrder', mine()), { id }).rows?.length === 0
   return isGone ? { rows: [id] } : { refused: '' }
 }
 

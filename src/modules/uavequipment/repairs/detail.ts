@@ -3,9 +3,8 @@ import { confirm, once, toast } from '@/core/feedback'
 import { type Answer, ok, tellFailed } from '@/core/http'
 import { alertRefusal, isTaken, refusalText } from '@/core/refusals'
 import { back, goto, returnTo } from '@/core/screens'
-import { byId } from '@/kit/saving/lookUps'
-import { saving } from '@/kit/saving/saving'
-import { isSafeToDelete } from '@/kit/form/seenFirst'
+import { byId, saving } from '@/kit/saving'
+import { isSafeToDelete } from '@/kit/form'
 import { rowsWith } from '@/kit/list/readRows'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { attachmentBase } from '../common/attachments'
@@ -80,10 +79,8 @@ export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailPar
       return true
     },
     lookUp: byId(received, () => ({ id, isOneOfSeveral: false })),
-    settled() {
-      toast('保存成功!', 'bottom')
-      returnTo('repairApply')
-    },
+    settled: () => toast('保存成功!', 'bottom'),
+    leave: () => returnTo('repairApply'),
   })
   const commit = committing(saved => saved === id && returnTo('repairApply'))
   return {

@@ -5,10 +5,8 @@ import { alert, confirm, loading, once, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { returnTo } from '@/core/screens'
 import { scanLabel } from '@/domain/material/labels'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { passes } from '@/kit/form/checks'
-import { type Field, gaps } from '@/kit/form/fields'
-import { timesGoOn } from '@/kit/form/timesGoOn'
+import { keepEntered } from '@/kit/saving'
+import { type Field, gaps, passes, timesGoOn } from '@/kit/form'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { choiceOf, type ServerChoice, type StoredPaper } from '../common/assumed'
 import { attachmentBase } from '../common/attachments'
@@ -96,10 +94,8 @@ function registration({ list, isInsured, needsCosts, load, name }: Rules) {
     ...registering(() => device.value!),
     wait: storingWait,
     send: (json: object) => store('saveRepairDj', { json }),
-    settled() {
-      toast('保存成功！', 'middle')
-      returnTo(list)
-    },
+    settled: () => toast('保存成功！', 'middle'),
+    leave: () => returnTo(list),
   })
   return {
     device,

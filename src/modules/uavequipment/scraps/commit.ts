@@ -1,8 +1,8 @@
 import { shallowRef } from 'vue'
 import { once } from '@/core/feedback'
 import { goto, returnTo } from '@/core/screens'
-import { saving } from '@/kit/saving/saving'
-import { isSafeToDelete, showsTheSame } from '@/kit/form/seenFirst'
+import { saving } from '@/kit/saving'
+import { isSafeToDelete, showsTheSame } from '@/kit/form'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { findSubmitted, isWithApplicant } from '../common/applying'
 import { attachmentBase } from '../common/attachments'
@@ -43,7 +43,7 @@ export function commitCtrl({ item, scrapId }: CommitParams) {
       async () => (kind ? ownScraps(kind) : { refused: '' }),
       (id: string) => id,
     ),
-    settled: leave,
+    leave,
   })
   async function deleteScrap() {
     if (!(await isSafeToDelete(() => record.value.status, readAgain))) return

@@ -3,11 +3,9 @@ import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { once } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { alike } from '@/kit/saving/lookUps'
+import { alike, keepEntered } from '@/kit/saving'
 import { spokenTime } from '@/kit/dates/format'
-import { passes } from '@/kit/form/checks'
-import type { Field } from '@/kit/form/fields'
+import { type Field, passes } from '@/kit/form'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { kindOf } from '../common/assumed'
 import { equipmentPhotos, pathsOf } from '../common/attachments'
@@ -56,7 +54,7 @@ export function hcRukuCtrl() {
       shows: ({ rkDate: time, operators, warehouseName }) =>
         [spokenTime(time), operators, warehouseName].filter(Boolean).join(' '),
     }),
-    settled: () => returnTo('rkManage'),
+    leave: () => returnTo('rkManage'),
   })
   return {
     form,

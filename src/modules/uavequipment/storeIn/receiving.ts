@@ -4,10 +4,8 @@ import { getNowFormatDate } from '@/core/dates'
 import { alert, confirm, once, openPopup, toast } from '@/core/feedback'
 import type { Answer } from '@/core/http'
 import { returnTo } from '@/core/screens'
-import type { Found as FoundRecord } from '@/kit/saving/lookUps'
-import { haveCommon } from '@/kit/saving/saving'
-import { passes } from '@/kit/form/checks'
-import { keepEntered } from '@/kit/draft/keepEntered'
+import { type Found as FoundRecord, haveCommon, keepEntered } from '@/kit/saving'
+import { passes } from '@/kit/form'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { equipmentPhotos, namesOf, pathsOf } from '../common/attachments'
 import { type DeviceRecord, filledRows, type ModelRow, removeDevice } from '../common/groups'
@@ -202,10 +200,8 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
         : { ...common, modelList: placedOnly(rows.value) }
       return store(way.operation, { json: record })
     },
-    settled() {
-      toast('保存成功！', 'middle')
-      returnTo(way.list)
-    },
+    settled: () => toast('保存成功！', 'middle'),
+    leave: () => returnTo(way.list),
   })
   /** Asks about scanned devices that the save leaves out: the keeper might believe that they are stored in too. */
   async function mayLeaveOut() {

@@ -16,8 +16,7 @@ export const minuteOf = (time?: string) => readDate(time)?.setSeconds(0, 0) ?? 0
 export async function storedSince(devices: readonly DeviceRecord[], scannedAt: Record<string, string | undefined>) {
   const known = devices.filter(({ id }) => scannedAt[id])
   if (!known.length) return []
-  const list = await knownBefore(() => rowsOf<StoreInRow>('getRkMaterial', undefined, 'application/json'))
-  const rows = list && 'rows' in list ? list.rows : []
+  const rows = (await knownBefore(() => rowsOf<StoreInRow>('getRkMaterial', undefined, 'application/json')))?.rows ?? []
   const isSince = ({ rkDate }: StoreInRow, { id }: DeviceRecord) => minuteOf(rkDate) >= minuteOf(scannedAt[id])
   const later = rows.filter(row => kindOf(row) !== 'consumable' && known.some(device => isSince(row, device)))
   const stored = new Set<DeviceRecord>()

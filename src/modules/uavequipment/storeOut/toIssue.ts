@@ -1,7 +1,6 @@
 import { showToastTop } from '@/core/feedback'
 import { switchTo, whetherShown } from '@/core/screens'
-import { dropDraft } from '@/kit/draft/keptDraft'
-import { paperOf } from '@/kit/draft/keptPaper'
+import { dropDraft, paperOf } from '@/kit/saving'
 import type { Kind } from '../common/assumed'
 import { requisitionOf } from '../requisitions/requests'
 

@@ -5,12 +5,8 @@ import { ok } from '@/core/http'
 import { hasStored } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { stepTaken } from '@/kit/saving/lookUps'
-import { passes } from '@/kit/form/checks'
-import type { Field } from '@/kit/form/fields'
-import { sortedJson } from '@/kit/form/compare'
-import { showsTheSame } from '@/kit/form/seenFirst'
+import { keepEntered, stepTaken } from '@/kit/saving'
+import { type Field, passes, showsTheSame, sortedJson } from '@/kit/form'
 import type { ListButton } from '@/kit/list/listScreen'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { stepsAt } from '@/kit/paper/paperSteps'
@@ -121,14 +117,13 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
         const hadStatus = entry.status !== undefined
         return { record: entry, at: stepAt(hadStatus ? row.status : undefined) }
       },
-      leave: () => returnTo(audit.list),
     }),
     settled(answer) {
       // `true`: an earlier try had arrived, and its answer got lost
       const words = answer === true ? undefined : answer.flag
       toast(words || '审核成功', 'bottom')
-      returnTo(audit.list)
     },
+    leave: () => returnTo(audit.list),
   })
   const submit = decide.by(async () => {
     const checks = [

@@ -6,11 +6,8 @@ import { toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { alertRefusal, store } from '@/core/refusals'
 import { returnTo } from '@/core/screens'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { stepTaken, tookNext } from '@/kit/saving/lookUps'
-import { passes } from '@/kit/form/checks'
-import { type Field, gaps } from '@/kit/form/fields'
-import { timesGoOn } from '@/kit/form/timesGoOn'
+import { keepEntered, stepTaken, tookNext } from '@/kit/saving'
+import { type Field, gaps, passes, timesGoOn } from '@/kit/form'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { orNothing } from '@/kit/load/orNothing'
 import { stepsAt } from '@/kit/paper/paperSteps'
@@ -115,7 +112,8 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
   ]
 
   const leave = () => returnTo('dshwjlistDangerRecord')
-  const decide = kept.saving({
+  const save = kept.saving({
+    isComplete: () => passes(gaps(fields, form), 'notice'),
     wait: '提交中...',
     decision: () => form.resultName,
     async send() {
@@ -135,15 +133,9 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
         const now = reviewsIn(all)
         return { record: now, at: now.length, by: tookNext(reviewsIn(before), now, ({ userName }) => userName) }
       },
-      leave,
     }),
-    settled() {
-      toast('审核成功！')
-      leave()
-    },
-  })
-  const save = decide.by(async () => {
-    if (passes(gaps(fields, form), 'notice')) await decide()
+    settled: () => toast('审核成功！'),
+    leave,
   })
 
   return { info, getwjxx, getwjspjllist, folds, steps, form, fields, save }

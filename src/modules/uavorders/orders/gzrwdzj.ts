@@ -6,10 +6,8 @@ import { ok, tellFailed } from '@/core/http'
 import { withReason } from '@/core/refusals'
 import { returnTo } from '@/core/screens'
 import { endsEarly } from '@/kit/dates/format'
-import { stepTaken } from '@/kit/saving/lookUps'
-import { passes } from '@/kit/form/checks'
-import { type Field, gaps } from '@/kit/form/fields'
-import { keepEntered } from '@/kit/draft/keepEntered'
+import { keepEntered, stepTaken } from '@/kit/saving'
+import { type Field, gaps, passes } from '@/kit/form'
 import type { Whose } from '@/kit/signature/whose'
 import { editions, type OfEdition, onCloud, say } from './order'
 import { orderRequests } from './requests'
@@ -111,14 +109,11 @@ export function gzrwdzjCtrl(params: EndParams) {
       async now(picPath) {
         const [order] = (await server.order(id, status)) ?? []
         const isOwn = !!order?.picPath && order.picPath === picPath
-        return order && { record: order, at: order.status, by: isOwn ? context.user.id : undefined }
+        return order && { record: order, at: order.status, isOwn }
       },
-      leave,
     }),
-    settled() {
-      say('终结成功')
-      leave()
-    },
+    settled: () => say('终结成功'),
+    leave,
   })
   const dzqm = end.by(async () => {
     if (!passes(gaps(fields, form), say)) return

@@ -5,10 +5,8 @@ import { componentText, decodedTwice } from '@/core/decodedTwice'
 import { alert, confirm } from '@/core/feedback'
 import { store } from '@/core/refusals'
 import { returnTo } from '@/core/screens'
-import { stepTaken } from '@/kit/saving/lookUps'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { passes } from '@/kit/form/checks'
-import { type Field, gaps } from '@/kit/form/fields'
+import { keepEntered, stepTaken } from '@/kit/saving'
+import { type Field, gaps, passes } from '@/kit/form'
 import { isOver, type Order, say } from './order'
 import { chooseSeveral } from '../several'
 import { changeWorkTask, type MonthTower, monthTowers, orderRequests } from './requests'
@@ -96,12 +94,9 @@ export function provinceChangeWorkTaskCtrl({ item, changeType }: ChangeParams) {
         order = now
         return { record: now, at: isOver(now) ? 'over' : now.changeFlag }
       },
-      leave,
     }),
-    settled() {
-      say('变更成功')
-      leave()
-    },
+    settled: () => say('变更成功'),
+    leave,
   })
   const submit = change.by(async () => {
     if (!isProvincial()) return cloudOnly()

@@ -2,16 +2,9 @@ import { ref, watch } from 'vue'
 import { loading, toast } from '@/core/feedback'
 import { store } from '@/core/refusals'
 import { returnTo } from '@/core/screens'
-import { byId, repeatable } from '@/kit/saving/lookUps'
-import { recordDraft } from '@/kit/draft/recordDraft'
-import { noteOf } from '@/kit/form/entries'
-import type { Field } from '@/kit/form/fields'
-import { keepsFirst } from '@/kit/form/keepsFirst'
-import { renew } from '@/kit/form/renew'
-import { renewsFormAsShown } from '@/kit/form/seenFirst'
-import { timesGoOn } from '@/kit/form/timesGoOn'
-import { toMember } from '@/kit/photos/destinations'
-import { photoList } from '@/kit/photos/photoList'
+import { byId, recordDraft, repeatable } from '@/kit/saving'
+import { type Field, keepsFirst, noteOf, renew, renewsFormAsShown, timesGoOn } from '@/kit/form'
+import { photoList, toMember } from '@/kit/photos'
 import { onServer } from '@/kit/record/storedFiles'
 import { signOwn } from '../tickets/ticketSign'
 import { getRecordCode, sentTexts, type Sheet, type SheetRow } from './requests'
@@ -98,10 +91,8 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
   const save = draft.saving({
     send: async () => (!item || (await renewed(item.id))) && sendSheet(),
     lookUp: item ? repeatable : byId(sheetsOf, () => recordCode.value),
-    settled() {
-      toast('保存成功！', 'middle')
-      returnTo('recordSheetList')
-    },
+    settled: () => toast('保存成功！', 'middle'),
+    leave: () => returnTo('recordSheetList'),
   })
   const sumbit = save.by(async () => {
     // a form that was opened without signal has no number yet: without it a sheet whose answer gets lost is not found

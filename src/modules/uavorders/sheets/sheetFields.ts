@@ -1,7 +1,8 @@
 import { context } from '@/core/context'
 import { choose, openPopup } from '@/core/feedback'
-import type { Field } from '@/kit/form/fields'
+import type { Field } from '@/kit/form'
 import { pickOne } from '@/kit/pick/pickRows'
+import { changeRows } from '@/kit/list/readRows'
 import { factsOfJob, type Job, jobLinesPage, jobTicketLists, type Sheet } from './requests'
 
 const weathers = ['晴天', '阴天', '多云', '小雨', '中雨', '大雨', '雷阵雨', '雪']
@@ -16,8 +17,7 @@ const pickJob = () =>
     title: '选择任务单',
     placeholder: '输入任务单编号查找',
     async pages(_, text) {
-      const page = await jobTicketLists(text)
-      return 'rows' in page ? { ...page, rows: page.rows.filter(job => job.jobCode.includes(text)) } : page
+      return changeRows(await jobTicketLists(text), rows => rows.filter(job => job.jobCode.includes(text)))
     },
     label: job => job.workContent || job.jobCode,
     note: job => job.jobCode,
@@ -43,7 +43,7 @@ export const jobOfSheet: Field<Sheet> = {
   label: '任务单',
   async changed(sheet) {
     const page = await jobLinesPage(1, sheet.jobCode, '')
-    if ('rows' in page && page.rows[0]) Object.assign(sheet, factsOfJob(page.rows[0]))
+    if (page.rows?.[0]) Object.assign(sheet, factsOfJob(page.rows[0]))
   },
 }
 

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { dayText, formatDay, getNowDate } from '@/core/dates'
 import { toast } from '@/core/feedback'
 import { allPages, earlierThan, type IsLast, rowsWith } from '@/kit/list/readRows'
-import { textOf } from '@/kit/form/fields'
+import { textOf } from '@/kit/form'
 import { sentTexts, type Sheet, type SheetRow, sheetsPage, shownTexts } from './requests'
 
 export const listOf = (joined: string | string[] | undefined) => textOf(joined).split(',').filter(Boolean)
@@ -27,8 +27,7 @@ export function sheetOf(row?: SheetRow): Sheet {
 /** The sheet as the list has it now. If the list no longer has it, or is refused, the user is told. */
 export async function storedSheet(id: string) {
   // the user has found it in this list, however far down
-  const pages = await allPages(sheetsPage, row => row.id === id, Infinity)
-  const row = 'rows' in pages ? pages.rows.find(sheet => sheet.id === id) : undefined
+  const row = (await allPages(sheetsPage, row => row.id === id, Infinity)).rows?.find(sheet => sheet.id === id)
   if (!row) toast('保存失败！', 'middle')
   return row && sheetOf(row)
 }

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { pickDate } from '@/kit/dates/pickDate'
-import type { Field } from '@/kit/form/fields'
+import type { Field } from '@/kit/form'
 import type { Entered, Key, Kind } from './kinds'
 import { permitModes } from './requests'
 

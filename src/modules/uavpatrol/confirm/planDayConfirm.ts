@@ -5,12 +5,9 @@ import { getPosition, type Position } from '@/core/position'
 import { returnTo } from '@/core/screens'
 import type { FlightPlan, OfPlan } from '@/domain/flight/dayPlan'
 import { reportPlace } from '@/domain/report/reportPlace'
-import { stepTaken } from '@/kit/saving/lookUps'
-import { recordDraft } from '@/kit/draft/recordDraft'
-import { type Check, passes } from '@/kit/form/checks'
-import { type Field, gaps } from '@/kit/form/fields'
-import { onPhone } from '@/kit/photos/destinations'
-import { photoList, type PhotoListOf } from '@/kit/photos/photoList'
+import { recordDraft, stepTaken } from '@/kit/saving'
+import { type Check, type Field, gaps, passes } from '@/kit/form'
+import { onPhone, photoList, type PhotoListOf } from '@/kit/photos'
 import { deleteFileByPath } from '@/plugins/files'
 import { type PlanList, statusNow } from '../plans/planList'
 import { confirmDraft, planStatus } from '../requests'
@@ -101,10 +98,9 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
         const status = await loading(() => statusNow(list, { item: plan, type }))
         return status === undefined ? undefined : { record: plan, at: status }
       },
-      leave: goToback,
+      overtaken: goToback,
     }),
     async settled(_saved, files) {
-      draft.beginNext()
       showToastTop('保存成功!')
       goToback()
       for (const file of files) await deleteFileByPath(file)

@@ -4,7 +4,7 @@ import { http, jxHttp, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { upload, type Upload } from '@/core/upload'
 import type { FlightPlan } from '@/domain/flight/dayPlan'
-import type { Photo } from '@/kit/photos/photoList'
+import type { Photo } from '@/kit/photos'
 
 /** A confirmation to the main server. Its photos, if it has any, go up before it, with `uploadPic`. */
 export const saveTaskDayConfirm = (plan: FlightPlan, site: Params, signal?: AbortSignal) =>

@@ -1,6 +1,6 @@
 import { alert, openPopup } from '@/core/feedback'
 import type { FlightPlan } from '@/domain/flight/dayPlan'
-import type { Field } from '@/kit/form/fields'
+import type { Field } from '@/kit/form'
 import { pickMany, pickOne } from '@/kit/pick/pickRows'
 import { type Device, loadDevice } from './requests'
 

@@ -3,12 +3,10 @@ import { alert, confirm, loading, notice } from '@/core/feedback'
 import { hasStored } from '@/core/refusals'
 import { returnTo } from '@/core/screens'
 import type { FlightPlan } from '@/domain/flight/dayPlan'
-import { recordDraft } from '@/kit/draft/recordDraft'
-import { alike } from '@/kit/saving/lookUps'
+import { alike, recordDraft } from '@/kit/saving'
 import { allPages, resembling } from '@/kit/list/readRows'
 import { spokenTime } from '@/kit/dates/format'
-import { type Check, passes } from '@/kit/form/checks'
-import { type Field, gaps } from '@/kit/form/fields'
+import { type Check, type Field, gaps, passes } from '@/kit/form'
 import { pickMany } from '@/kit/pick/pickRows'
 import { wingDraft } from '../requests'
 import {
@@ -91,7 +89,7 @@ export function provinceFixPlanDayRecordAddCtrl({ item: plan }: { item: FlightPl
     const pages = await Promise.all(
       workNames.split(',').map(async name => ({ name, page: await loadEmps(plan, name) })),
     )
-    return pages.flatMap(({ name, page }) => ('rows' in page && page.rows.find(one => one.empName === name)) || [])
+    return pages.flatMap(({ name, page }) => page.rows?.find(one => one.empName === name) || [])
   }
   async function chooseMemberList(form: Form) {
     const chosen = form.operators.length || !workNames ? form.operators : await loading(namedByPlan)
@@ -134,7 +132,9 @@ export function provinceFixPlanDayRecordAddCtrl({ item: plan }: { item: FlightPl
     ...gaps(fields, form),
   ]
 
-  const upload = draft.saving({
+  const submit = draft.saving({
+    isComplete: async () =>
+      passes(checks(draft.form), text => notice(text, 1100)) && (await confirm('温馨提示', '确定提交吗?')),
     wait: '保存中！',
     async send() {
       const answer = await uploadRecord(flightOf(plan, draft.form))
@@ -151,15 +151,8 @@ export function provinceFixPlanDayRecordAddCtrl({ item: plan }: { item: FlightPl
       shows: ({ towerSection, intimeStr }) =>
         [towerSection, intimeStr && `${spokenTime(intimeStr)}起飞`].filter(Boolean).join(' '),
     }),
-    settled() {
-      draft.beginNext()
-      void alert('温馨提示', '保存成功')
-      returnTo('provinceFixPlanDayRecord', { item: plan })
-    },
-  })
-  const submit = upload.by(async () => {
-    if (!passes(checks(draft.form), text => notice(text, 1100))) return
-    if (await confirm('温馨提示', '确定提交吗?')) await upload()
+    settled: () => void alert('温馨提示', '保存成功'),
+    leave: () => returnTo('provinceFixPlanDayRecord', { item: plan }),
   })
   /** The draft keeps what is typed at once: the button only confirms that. */
   async function save() {

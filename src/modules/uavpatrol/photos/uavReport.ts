@@ -11,9 +11,8 @@ import type { Classification } from '@/domain/classification/riskLibrary'
 import { flightDefect } from '@/domain/flight/photoReports'
 import { type ShownPhoto, shownPhoto } from '@/domain/flight/photos'
 import { addFlightDanger, flightPhotos } from '@/domain/local/flights'
-import { passes } from '@/kit/form/checks'
-import { type Field, gaps } from '@/kit/form/fields'
-import { keepEntered } from '@/kit/draft/keepEntered'
+import { type Field, gaps, passes } from '@/kit/form'
+import { keepEntered } from '@/kit/saving'
 import { circuitsOf, pickCircuit } from './circuitChoice'
 
 export interface ReportParams extends Answers<true> {

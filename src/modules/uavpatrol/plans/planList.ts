@@ -5,8 +5,7 @@ import type { Params, Request } from '@/core/http'
 import { goto, type StateTaking } from '@/core/screens'
 import { tourCategory } from '@/domain/flight/assumed'
 import { type FlightPlan, type OfPlan, planLook, planTypeName } from '@/domain/flight/dayPlan'
-import { isInDoubt } from '@/kit/saving/attempts'
-import { dropDraft, hasDraft, readDraft } from '@/kit/draft/keptDraft'
+import { dropDraft, hasDraft, isInDoubt, readDraft } from '@/kit/saving'
 import { listFilter } from '@/kit/filter/listFilter'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Action, Actions, RowLook } from '@/kit/list/listTable'
@@ -207,7 +206,7 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
     filtered: tab => tab !== '0',
     async pages({ pageNo, tab, conditions }) {
       const page = await plansPage(list, { planType: type.value, taskstatus: tab }, pageNo, conditions)
-      if ('rows' in page) dropConfirmed(page.rows)
+      if (page.rows) dropConfirmed(page.rows)
       return page
     },
     empty: '暂无计划',

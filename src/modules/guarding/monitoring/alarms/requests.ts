@@ -111,8 +111,7 @@ export async function hasEnded({ id, alarmTimeStr }: AlarmOrder) {
   if (!day) return false
   const isIt = (order: AlarmOrder) => order.id === id
   const ofDay = (pageNo: number) => orderPage(pageNo, orderStatus.ended, { firstDateStr: day, endDateStr: day })
-  const ended = await allPages(ofDay, isIt, 5)
-  return 'rows' in ended && ended.rows.some(isIt)
+  return !!(await allPages(ofDay, isIt, 5)).rows?.some(isIt)
 }
 export const tellDisposed = (name: string) => alert('告警巡视', `该工单已由${name}处置`)
 

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { http } from '@/core/http'
-import { namesOf } from '@/kit/form/dictionaries'
+import { namesOf } from '@/kit/form'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { MonitoringRecord } from './requests'
 

@@ -6,8 +6,7 @@ import { hasStored, refusalText } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
 import type { Member, Team } from '@/domain/pick/staff'
-import { keepEntered } from '@/kit/draft/keepEntered'
-import { repeatable } from '@/kit/saving/lookUps'
+import { keepEntered, repeatable } from '@/kit/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { ticks } from '@/kit/ticks/ticks'
 import type { Picture } from './pictureList'
@@ -41,10 +40,8 @@ export function messagePushCtrl({ equipid, filepath }: Pick<Picture, 'equipid' |
       if (hasStored(answer, '1')) return answer.flag || '推送成功！'
       void alert(title, refusalText(answer) || '推送失败，请重试！')
     },
-    settled(pushed) {
-      showToastTop(String(pushed))
-      returnTo('transPictureInfo')
-    },
+    settled: pushed => showToastTop(String(pushed)),
+    leave: () => returnTo('transPictureInfo'),
   })
   return {
     title,

@@ -4,7 +4,7 @@ import { type Answer } from '@/core/http'
 import { hasStored, refusedInWords, withReason } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import type { DateOptions } from '@/kit/dates/pickDate'
-import { repeatable } from '@/kit/saving/lookUps'
+import { repeatable } from '@/kit/saving'
 import type { TaskDetails } from '../published/faBuDetail'
 import { backToPublished, daysOf, listedNow } from '../published/published'
 import {

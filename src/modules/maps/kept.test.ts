@@ -13,8 +13,7 @@ keptForm('the ticked towers of an area', {
     Object.assign(area, { lineId: 'l-ds', lineName: '110kV东山线' })
     await tapField(fields, area, 'towerIds')
     const { props, done } = feedback.popups.at(-1)!
-    done(props.rows.slice(1, 3))
-    await settled()
+    await settled(done(props.rows.slice(1, 3)))
   },
   entered: ({ form: { lineId, towerIds, towerCount } }) => [lineId, towerIds, towerCount],
 })

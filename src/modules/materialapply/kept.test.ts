@@ -33,8 +33,7 @@ keptForm('a signed step of a workflow', {
   async fill({ application, signPost }) {
     application.infoFlowRemark = '须返厂'
     await settled(signPost())
-    shownScreen()!.params.answer(signature.path)
-    await settled()
+    await settled(shownScreen()!.params.answer(signature.path))
   },
   entered: ({ application }) => [application.infoFlowRemark, application.infoFlowImagePath],
 })

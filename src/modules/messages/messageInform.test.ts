@@ -55,10 +55,8 @@ test.each([
   ['those of a module', () => myNewsCtrl({ item: { id: 'sign', name: '签名与审批' } }).list],
 ])('%s are renewed after hours in the pocket', async (_case, list) => {
   signIn()
-  openScreen(list)
-  await settled()
+  await opened(list)
   const before = askedAll('POST /findSysPushSendRefList').length
-  resumes.tell(3 * 3_600_000)
-  await settled()
+  await settled(resumes.tell(3 * 3_600_000))
   expect(askedAll('POST /findSysPushSendRefList').length).toBe(before + 1)
 })

@@ -16,8 +16,7 @@ keptForm('the tower and the cases that a colleague is sent to', {
   open: () => dispatchMissionCtrl({ item: { id: 'u-zhaolei' } }),
   async fill({ chooseTower, contactId }) {
     void chooseTower()
-    feedback.popups.at(-1)!.done([tower])
-    await settled()
+    await settled(feedback.popups.at(-1)!.done([tower]))
     contactId('case-5')
   },
   entered: ({ state }) => [state.tower?.id, state.dangerNum, state.chosen],

@@ -20,8 +20,7 @@ const review: AuditParams = { kind: 'cityOrder', item: { id: 'order-1', status: 
 async function choose<R extends object>(fields: readonly Field<R>[], record: R, key: string, rows: object[]) {
   await tapField(fields, record, key)
   const { props, done } = feedback.popups.at(-1)!
-  done([...props.chosen, ...rows])
-  await settled()
+  await settled(done([...props.chosen, ...rows]))
 }
 
 keptForm('the opinion and the signatures of a work ticket', {

@@ -644,8 +644,7 @@ describe('a briefing', () => {
     await settled(ctrl.chooseBzbh())
     const { props, done } = feedback.popups[0]
     expect(props.chosen).not.toEqual([])
-    done(props.chosen)
-    await settled()
+    await settled(done(props.chosen))
     expect(entriesOf(ctrl.draft.form)).toEqual([])
   })
 
@@ -654,8 +653,7 @@ describe('a briefing', () => {
     for (let visit = 0; visit < 2; visit++) {
       await settled(ctrl.chooseBzbh())
       expect(feedback.popups[0].props.chosen).toHaveLength(visit)
-      feedback.popups[0].done(feedback.popups[0].props.rows)
-      await settled()
+      await settled(feedback.popups[0].done(feedback.popups[0].props.rows))
     }
     expect(askedAll('POST /jxWorkTask/findCheckData')).toHaveLength(2)
 

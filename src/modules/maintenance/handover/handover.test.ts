@@ -53,8 +53,7 @@ async function form() {
 async function take(search: string) {
   await settled()
   const { props, done } = feedback.popups.at(-1)!
-  done((await props.pages(1, search)).rows.slice(0, 1))
-  await settled()
+  await settled(done((await props.pages(1, search)).rows.slice(0, 1)))
 }
 
 test.each([
@@ -161,8 +160,7 @@ test('who looks at the temporary work and chooses none has entered nothing', asy
   const { draft, add } = await form()
   add('workInfo02List')
   await settled()
-  feedback.popups.at(-1)!.done([])
-  await settled()
+  await settled(feedback.popups.at(-1)!.done([]))
   expect(entriesOf(draft.form)).toEqual([])
 })
 

@@ -98,8 +98,7 @@ it('loses no request for a signature when a source fails while the list renews i
   const ctrl = await messages('wujun')
   const before = contents(ctrl)
   answer('POST /jxgl/getWorkSignList', silence)
-  resumes.tell(20 * 60_000)
-  await settled()
+  await settled(resumes.tell(20 * 60_000))
   expect([contents(ctrl), ctrl.list.failed, toasts()]).toEqual([before, true, []])
 })
 

@@ -84,8 +84,7 @@ describe('the list', () => {
     answer('POST /jxgl/getIsSignRole', (...call) => new Promise(done => (tell = done)).then(() => roles(...call)))
     const ctrl = await opened(JxGzrwdCtrl)
     expect(ctrl.rows).toEqual([])
-    tell(true)
-    await settled()
+    await settled(tell(true))
     expect(ctrl.rows).toHaveLength(3)
   })
 
@@ -461,8 +460,7 @@ describe('a sheet', () => {
     answer('POST /User/updateBusiness', silence)
     const correcting = (await detail('malin')).correct(correctable[0])
     feedback.popups[0].props.onTyped('泰泉I线')
-    feedback.popups[0].done('泰泉I线')
-    await settled()
+    await settled(feedback.popups[0].done('泰泉I线'))
     expect(feedback.popups[0].props.text).toBe('泰泉I线')
     feedback.popups[0].done()
     await correcting
@@ -476,8 +474,7 @@ describe('a sheet', () => {
     const ctrl = await detail('malin')
     loseAnswers(key)
     const correcting = ctrl.correct(correctable[0])
-    feedback.popups[0].done('泰泉I线')
-    await settled()
+    await settled(feedback.popups[0].done('泰泉I线'))
     answer(key)
     feedback.popups[0].done(typed)
     await correcting
@@ -492,8 +489,7 @@ describe('a sheet', () => {
     loseAnswers(key)
     void before.correct(correctable[0])
     feedback.popups[0].props.onTyped('泰泉I线')
-    feedback.popups[0].done('泰泉I线')
-    await settled()
+    await settled(feedback.popups[0].done('泰泉I线'))
     const kept = { ...before.corrections }
     feedback.popups.splice(0)
     answer(key)
@@ -510,8 +506,7 @@ describe('a sheet', () => {
     const before = await detail('malin')
     answer(key, silence)
     void before.correct(correctable[0])
-    feedback.popups[0].done('泰泉I线')
-    await settled()
+    await settled(feedback.popups[0].done('泰泉I线'))
     feedback.popups[0].props.onTyped('泰泉II线')
     const kept = { ...before.corrections }
     feedback.popups.splice(0)
@@ -529,8 +524,7 @@ describe('a sheet', () => {
     answer('POST /User/getGzrwdDetail', silence)
     const correcting = ctrl.correct(correctable[0])
     feedback.popups[0].props.onTyped('泰泉I线')
-    feedback.popups[0].done('泰泉I线')
-    await settled()
+    await settled(feedback.popups[0].done('泰泉I线'))
     expect([feedback.popups[0].props.text, askedAll('POST /User/updateBusiness')]).toEqual(['泰泉I线', []])
     feedback.popups[0].done()
     await correcting
@@ -541,8 +535,7 @@ describe('a sheet', () => {
     const correcting = ctrl.correct(correctable[1])
     sheetOf(client.world, 'rwd-work')!.wRemarks = '更换2片，缺销钉'
     feedback.popups[0].props.onTyped('更换3片')
-    feedback.popups[0].done('更换3片')
-    await settled()
+    await settled(feedback.popups[0].done('更换3片'))
     expect(await tapQuestion('确定')).toBe('同事已将内容改为：更换2片，缺销钉\n请核对后重新保存。')
     expect([feedback.popups[0].props.text, askedAll('POST /User/updateBusiness')]).toEqual(['更换3片', []])
     feedback.popups[0].done('更换3片，缺销钉')
@@ -555,13 +548,11 @@ describe('a sheet', () => {
     void before.correct(correctable[1])
     feedback.popups[0].props.onTyped('更换3片')
     const kept = { ...before.corrections }
-    feedback.popups[0].done()
-    await settled()
+    await settled(feedback.popups[0].done())
     const ctrl = await detail('malin', { wRemarks: '更换2片，缺销钉' })
     Object.assign(ctrl.corrections, kept)
     void ctrl.correct(correctable[1])
-    feedback.popups[0].done('更换3片')
-    await settled()
+    await settled(feedback.popups[0].done('更换3片'))
     expect(question()?.text).toContain('同事已将内容改为：更换2片，缺销钉')
   })
 

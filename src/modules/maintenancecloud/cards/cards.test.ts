@@ -52,8 +52,7 @@ async function openInDeadZone<T>(ctrl: () => T) {
 async function take(...places: number[]) {
   const { props, done } = feedback.popups.at(-1)!
   const { rows } = await props.pages(1, '')
-  done([...(props.chosen ?? []), ...places.map(at => rows[at])])
-  await settled()
+  await settled(done([...(props.chosen ?? []), ...places.map(at => rows[at])]))
 }
 async function chooseTask(screen: CardScreen, at = 1) {
   await tap(screen.chooseTask)
@@ -275,8 +274,7 @@ test.each(['in the same form', 'after a restart'])(
     let screen = await opened(form)
     async function choose(at: number, time: string) {
       await tap(() => fill(rowField(screen, 3, at), screen.card.personnelDivisionList!.at(-1)!))
-      feedback.popups.at(-1)!.done(time)
-      await settled()
+      await settled(feedback.popups.at(-1)!.done(time))
     }
     const submit = () => tap(() => screen.save(screen.kind.saves(screen.card)[0]).catch(() => {}))
     await addRow(screen.kind.rows[3], screen.card)

@@ -129,8 +129,7 @@ test('whoever has begun a record and filled it in finds it in the list again', a
   await vi.waitFor(() => expect(toasts()).toContain('开工成功!'))
   await tapButton(ctrl.actions(ctrl.rows[0]), '填写记录')
   cover()
-  show()
-  await settled()
+  await settled(show())
   expect(ctrl.rows.map(({ id }) => id)).toContain('day-3')
 })
 

@@ -41,8 +41,7 @@ function failAll({ changeAll }: { changeAll(): void }) {
 }
 async function sign(ctrl: { signUser(): unknown }) {
   await settled(ctrl.signUser())
-  shownScreen()!.params.answer('data:image/png;base64,a')
-  await settled()
+  await settled(shownScreen()!.params.answer('data:image/png;base64,a'))
 }
 
 test('the result follows the ticks', async () => {
@@ -70,8 +69,7 @@ test('a card that was left open overnight has the time, the place and the number
   const evening = { ...card }
   vi.setSystemTime(new Date(2026, 11, 22, 8))
   client.fix = { ...client.fix, longitude: 118 }
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   expect(card.checkDateStr).toBe('2026-12-22 08:00:00')
   expect(card.longitude).not.toBe(evening.longitude)
   expect(card.jdkNumber).not.toBe(evening.jdkNumber)
@@ -79,8 +77,7 @@ test('a card that was left open overnight has the time, the place and the number
   // the next morning the phone does not know where it is
   vi.setSystemTime(new Date(2026, 11, 23, 8))
   phone.fix = () => Promise.reject(new Error('定位失败'))
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   expect(card).toMatchObject({ longitude: '', latitude: '', workingPlace: '' })
 })
 
@@ -89,8 +86,7 @@ test("yesterday's card that is given today's task is begun anew, with nothing fo
   const { card, ...ctrl } = await newCard()
   async function choose(at: number) {
     await settled(ctrl.chooseWorkTask())
-    feedback.popups.at(-1)!.done([groupTaskChoices(client.world)[at]])
-    await settled()
+    await settled(feedback.popups.at(-1)!.done([groupTaskChoices(client.world)[at]]))
   }
   // the task may well be chosen last
   ctrl.changeContent(card.dgwProjectList![0].jdContentList![0])
@@ -138,8 +134,7 @@ test('what is entered into a card that was begun without signal is not left with
   const ctrl = await opened(() => dgDwAddRecordCtrl({ item }), life)
   answer(key)
   await settled(ctrl.chooseWorkTask())
-  feedback.popups.at(-1)!.done([groupTaskChoices(client.world)[0]])
-  await settled()
+  await settled(feedback.popups.at(-1)!.done([groupTaskChoices(client.world)[0]]))
   // the checklist, if it has not come yet
   await ctrl.checklist.again()
   for (const mayLeave of life.holds) void mayLeave()
@@ -193,8 +188,7 @@ test('a card needs its task and its signature, and a lost answer does not make t
   failAll(ctrl)
   await ctrl.saveRecord()
   await settled(ctrl.chooseWorkTask())
-  feedback.popups.at(-1)!.done([groupTaskChoices(client.world)[0]])
-  await settled()
+  await settled(feedback.popups.at(-1)!.done([groupTaskChoices(client.world)[0]]))
   await ctrl.saveRecord()
   expect(toasts()).toEqual(['请选择工作任务!', '请签名之后进行保存!'])
 

@@ -39,8 +39,7 @@ function openedBy<C>(who: string, controller: () => C) {
 const openTicket = (who: string, item: Ticket) => openedBy(who, () => ticketAuditCtrl({ item, jxType: jxTypeOf(item) }))
 async function sign(begin: () => unknown, who: string) {
   await settled(begin())
-  shownScreen()!.params.answer(picture(who))
-  await settled()
+  await settled(shownScreen()!.params.answer(picture(who)))
 }
 async function save<P extends object>(ctrl: Audit<P>, isOwn = '是本人') {
   const saving = ctrl.save(ctrl.offered.value[0]).catch(() => {})
@@ -101,8 +100,7 @@ test('a ticket that is changed while its issuer signs is read before it is issue
   const ctrl = await openedBy('sunhao', () => GzpqfCtrl({ item: ticket(1) }))
   await settled(ctrl.save(ctrl.offered.value[0]))
   ticket(1).workContent = '014号更换绝缘子'
-  shownScreen()!.params.answer(picture('a'))
-  await settled()
+  await settled(shownScreen()!.params.answer(picture('a')))
   expect([question()?.text, shownScreen()?.name]).toEqual(['该记录刚被修改，请核对后重新提交', 'gzpsh'])
   expect([posted('saveSignaturePicApp'), toasts()]).toEqual([[], []])
 })
@@ -194,8 +192,7 @@ describe('accepting a ticket', () => {
     await settled(ctrl.signMember(ctrl.members.value[1]))
     expect([toasts(), shownScreen()?.params.title, !!question()]).toEqual([[], pad, !pad])
     if (!pad) return
-    shownScreen()!.params.answer(picture('member'))
-    await settled()
+    await settled(shownScreen()!.params.answer(picture('member')))
     await save(ctrl)
     expect(posted()[0].teamUsersList).toMatchObject([{ userName: '马林', sign64Url: picture('member') }])
   })
@@ -355,8 +352,7 @@ describe('a step belongs to the person whom the paper names', () => {
     expect(buttons(ctrl)).toEqual([])
     await settled(ctrl.signUser('kpPermitUserSign'))
     expect(shownScreen()?.params.whose).toMatchObject({ name: '何静' })
-    shownScreen()!.params.answer(picture('permitter'))
-    await settled()
+    await settled(shownScreen()!.params.answer(picture('permitter')))
     expect(buttons(ctrl)).toEqual(['许可'])
 
     ticket(4).ticketStatus = '4'
@@ -382,13 +378,11 @@ test('whoever waits for a colleague finds the next step when he takes out his ph
   ticket(4).ticketStatus = '3'
   const ctrl = await openTicket('wujun', ticket(4))
   ticket(4).ticketStatus = '4'
-  resumes.tell(20 * 60_000)
-  await settled()
+  await settled(resumes.tell(20 * 60_000))
   expect(ctrl.takeable.value.map(step => step.name)).toEqual(['工作终结'])
   ctrl.entered.form.specialGuardian = '马林'
   ticket(4).ticketStatus = '5'
-  resumes.tell(20 * 60_000)
-  await settled()
+  await settled(resumes.tell(20 * 60_000))
   expect([ctrl.offered.value[0].name, ctrl.entered.form.specialGuardian]).toEqual(['工作终结', '马林'])
 })
 
@@ -459,8 +453,7 @@ describe('ending a ticket', () => {
     const ctrl = await openTicket('zhouqiang', ticket(3))
     await save(ctrl, '不是')
     expect(posted()).toHaveLength(2)
-    shownScreen()!.params.answer(picture('zhouqiang'))
-    await settled()
+    await settled(shownScreen()!.params.answer(picture('zhouqiang')))
     await save(ctrl)
     expect(posted()[2]).toMatchObject({ workLeader: 'cg-zhouqiang', zjWorkLeaderSign: picture('zhouqiang') })
   })

@@ -69,8 +69,7 @@ const names = (map: FieldMap) =>
 async function choosing(open: () => unknown, choose: (props: Record<string, any>) => unknown) {
   await settled(open())
   const popup = feedback.popups.at(-1)!
-  popup.done(await choose(popup.props))
-  await settled()
+  await settled(popup.done(await choose(popup.props)))
 }
 const person = (name: string) => (props: Record<string, any>) =>
   props.list.lists_onoffline.find((one: { empName: string }) => one.empName === name)
@@ -140,8 +139,7 @@ describe('staff', () => {
       { ...b, lontitude: '117.2' },
       { ...a, id: 'c', empName: '丙', company: { id: 'o-1' } },
     ]
-    resumes.tell(20 * 60_000)
-    await settled()
+    await settled(resumes.tell(20 * 60_000))
     expect(names(map)).toEqual({ 专业: ['乙'], 属地: [], 群众: [] })
     expect(markOf(map, 'zhuanye_items', '乙').at[0]).toBe(117.2)
     expect(ctrl.onlineNums.value).toBe(1)

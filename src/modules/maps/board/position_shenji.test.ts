@@ -27,8 +27,7 @@ async function openBoard() {
     await settled(ctrl.showCitysSelect())
     const popup = feedback.popups.at(-1)!
     for (const city of popup.props.citys as CityChoice[]) city.selected = ids.includes(city.id)
-    popup.done(true)
-    await settled()
+    await settled(popup.done(true))
   }
   return { ctrl, map: ctrl.map, chooseCities }
 }
@@ -121,8 +120,7 @@ test('somebody found by name has his window open, which stays while his numbered
   const { ctrl, map } = await openBoard()
   void ctrl.getUserPosition()
   const { props, done } = feedback.popups.at(-1)!
-  done(props.rows.filter((one: { empName: string }) => one.empName === '郑海涛'))
-  await settled()
+  await settled(done(props.rows.filter((one: { empName: string }) => one.empName === '郑海涛')))
   expect(map.zoom).toBe(14)
   expect(map.info!.title).toBe('郑海涛')
   await map.info!.links![0].go()

@@ -61,8 +61,7 @@ test('a start needs a target; the service is told of the row after 700 ms, and t
   await tapSheet('220kV')
   expect(asked('GET /bas/getAllLine')).toEqual({ status: '1', voltageGrade: '220' })
   await tapSheet('220kV泉东线')
-  feedback.popups[0].done([client.world.tower('l-qd-007')])
-  await settled()
+  await settled(feedback.popups[0].done([client.world.tower('l-qd-007')]))
 
   void startAction(2)
   void startAction(2)

@@ -487,8 +487,7 @@ describe('the older approval', () => {
     await tapField(ctrl.fields, ctrl.form, 'approverIds')
     const { props, done } = feedback.popups[0]
     expect(props.many).toBe(false)
-    done([props.rows.find((one: { id: string }) => one.id === 'u-liuyang')])
-    await settled()
+    await settled(done([props.rows.find((one: { id: string }) => one.id === 'u-liuyang')]))
     await ctrl.save()
     expect(posted('saveBfsh')).toMatchObject([{ approverIds: 'u-liuyang', sStatus: '04', sFlag: '01' }])
   })
@@ -500,8 +499,7 @@ describe('the older approval', () => {
     await tapField(ctrl.fields, ctrl.form, 'approverIds')
     const { props, done } = feedback.popups[0]
     const [first, second] = props.rows
-    done([second, first])
-    await settled()
+    await settled(done([second, first]))
     expect(ctrl.form.approverIds).toBe(`${first.id},${second.id},`)
   })
 

@@ -230,8 +230,7 @@ test('a take-over that cannot be says nothing, and leads nowhere, once its scree
   const { leave } = openScreen(() => qslzCtrl('label'))
   await settled()
   leave()
-  arrive({ status: '0', t: [] })
-  await settled()
+  await settled(arrive({ status: '0', t: [] }))
   expect(question()).toBeUndefined()
 })
 

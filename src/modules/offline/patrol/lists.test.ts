@@ -172,8 +172,7 @@ describe("today's tasks", () => {
     await until(() => !ctrl.list.loading)
     expect(ctrl.lists.value).toHaveLength(1)
     phone.fix = () => Promise.reject(new Error('定位超时'))
-    resumes.tell(700_000)
-    await settled()
+    await settled(resumes.tell(700_000))
     await until(() => !ctrl.list.loading)
     // as seen from where he was
     expect(ctrl.lists.value).toMatchObject([{ id: 'a', distance: '1公里以内' }])

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { getNowFormatDate } from '@/core/dates'
 import { goto } from '@/core/screens'
 import { markSpotRecordPosted, saveSpotRecord, spotFiles, spotRecords } from '@/domain/local/spotRecords'
@@ -28,7 +28,6 @@ beforeEach(async () => {
   goto('suiShouPaiForUploadText_offline')
   client.network = 'none'
 })
-afterEach(() => void vi.useRealTimers())
 async function capture(kind: SpotParams['kind']) {
   const { ctrl, leave } = openScreen(() => suiShouPaiForUpload_offlineCtrl({ kind }))
   await settled()

@@ -115,8 +115,7 @@ test('who comes back to his cases sees how many are left, also when none is', as
   await settled()
   expect(ctrl.page.count).toBeGreaterThan(0)
   answer(get('getDangerCount'), () => ({ status: '1', t: 0 }))
-  show()
-  await settled()
+  await settled(show())
   expect(ctrl.page.count).toBe(0)
 })
 
@@ -128,8 +127,7 @@ test('a case has the place where its tower was chosen, not that of the photo bef
   // those of the opening are there at once, then he looks again
   await props.pages(1, '')
   const { rows } = await props.pages(1, '')
-  done([rows[1]])
-  await settled()
+  await settled(done([rows[1]]))
   expect(draft.form.tower?.id).toBe(rows[1].id)
   await next()
   expect(asked(post('insertDangerous'))?.recordJdGps).toBe('117.06')
@@ -549,13 +547,11 @@ test('a mission shows the step to which its assignee has brought a case that he 
   const steps = () => ctrl.cases().map(({ task }) => task?.name)
   expect(steps()[0]).toBe('隐患处理')
   store().cases.find(({ id }) => id === 'case-5')!.taskDefinitionKey = 'shys'
-  show()
-  await settled()
+  await settled(show())
   expect(steps()[0]).toBe('审核验收')
 
   answer(get('getTask'), () => ({ status: '0' }))
-  show()
-  await settled()
+  await settled(show())
   expect(ctrl.loading.ready).toBe(true)
 })
 

@@ -47,8 +47,7 @@ function tap({ audit: { panel } }: Details, code: string, value: string) {
 async function submit({ audit }: Details) {
   const opening = audit.open()
   await settled()
-  feedback.popups.at(-1)!.done(true)
-  await settled()
+  await settled(feedback.popups.at(-1)!.done(true))
   return { opening }
 }
 beforeEach(() => {
@@ -124,12 +123,10 @@ test('the dossier of trees is written in its order, and a flow record whose answ
     companyName: '0',
   })
   answer('POST /image/upload')
-  renew()
-  await settled()
+  await settled(renew())
   await tapSheet('再查一次')
   await sendWaiting()
-  renew()
-  await settled()
+  await settled(renew())
   expect(askedAll(saveFlow)).toHaveLength(1)
   expect(parts.flowPics.rows).toHaveLength(2)
   expect(draft.photos.photos).toEqual([])
@@ -350,8 +347,7 @@ test('a case that was reported again has left the to-do on the way back, and its
   const asks = () => [toDoList, 'POST /backLog/getDaiBanShuLiang'].map(url => askedAll(url).length)
   expect(asks()).toEqual([1, 1])
   answer(toDoList, () => ({ status: '1', t: [] }))
-  show()
-  await settled()
+  await settled(show())
   expect(asks()).toEqual([2, 2])
   expect(ctrl.rows).toEqual([])
 })
@@ -374,8 +370,7 @@ test('the types that a case offers count as there only when they have come', asy
   answer(key, (...call) => new Promise(resolve => (arrive = () => resolve(answered(...call)))))
   const { loading, parts, flow } = await details('case-4')
   expect({ case: loading.ready, types: parts.types.state.ready }).toEqual({ case: true, types: false })
-  arrive()
-  await settled()
+  await settled(arrive())
   expect({ types: parts.types.state.ready, offered: flow.offered().length > 0 }).toEqual({ types: true, offered: true })
 })
 

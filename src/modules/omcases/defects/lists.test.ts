@@ -32,10 +32,8 @@ test('defects that colleagues have decided since yesterday no longer wait for th
   expect(list.badge('0')).toBe('3')
   answer('GET /recordYJ/defectsTodoList', () => ({ status: '1', t: [] }))
   vi.setSystemTime(new Date(2026, 4, 7, 8))
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   expect({ rows: list.rows, badge: list.badge('0') }).toEqual({ rows: [], badge: '' })
-  vi.useRealTimers()
 })
 
 const [hazard, defect] = [1, 2].map(dangerRecordType => ({ id: 'a', dangerRecordType }))

@@ -67,8 +67,7 @@ test('a defect that was begun at a tower waits for whoever opens the form from t
   leave()
   const { begun, draft } = (await open({})).ctrl
   expect(begun.rows.map(({ towerName }) => towerName)).toEqual([item.towerName])
-  begun.goOn(begun.rows[0].name)
-  await settled()
+  await settled(begun.goOn(begun.rows[0].name))
   expect(draft).toMatchObject({ id: first.draft.id, form: { recordRemarks: 'B相 破损', tower: { id: item.id } } })
 })
 

@@ -52,8 +52,7 @@ async function tap(button: () => unknown, ...answers: string[]) {
   for (const text of answers) await tapQuestion(text)
 }
 async function closeSheet(saved = true) {
-  feedback.popups.at(-1)!.done(saved)
-  await settled()
+  await settled(feedback.popups.at(-1)!.done(saved))
 }
 
 test.each([
@@ -329,8 +328,7 @@ test('a review opens together with the questions of its step', async () => {
   const arrive = late('GET /user/getDictByType')
   const ctrl = await review('sunhao', '002')
   expect(ctrl.loading.ready).toBe(false)
-  arrive()
-  await settled()
+  await settled(arrive())
   expect({ ready: ctrl.loading.ready, complete: ctrl.groups.complete }).toEqual({ ready: true, complete: true })
 })
 
@@ -348,8 +346,7 @@ test('a photo of the repair stays when the details come after it', async () => {
   const arrive = late('GET /defects/getDangerDetail')
   const ctrl = await open('liwei', () => defectsDetailYJCtrl({ item }))
   await ctrl.files.repair.put(localFile('repaired.jpg'))
-  arrive()
-  await settled()
+  await settled(arrive())
   expect(ctrl.state.record.recordRemarks).toBeTruthy()
   expect(ctrl.files.repair.photos).toHaveLength(1)
 })

@@ -431,8 +431,7 @@ describe('the lists', () => {
     await list.loadMore()
     const { length } = list.rows
     vi.setSystemTime(new Date(2026, 11, 2, 7))
-    resumes.tell()
-    await settled()
+    await settled(resumes.tell())
     expect(askedAll('GET /xunshi/getTongdaoXunShiListForRenwu')).toHaveLength(4)
     expect(list.rows).toHaveLength(length)
   })
@@ -451,8 +450,7 @@ describe('the lists', () => {
     resumes.tell()
     expect(page.state.active).toBe(false)
     page.leave()
-    below.show()
-    await settled()
+    await settled(below.show())
     expect(list.rows[0]).toMatchObject({ id: tongdaoItem.id })
     expect(list.rows[0].opid).toBeUndefined()
   })
@@ -491,8 +489,7 @@ describe('the lists', () => {
     answer('POST /xunshi/getOlvuJobOpForTdkh', silence)
     expect((await open()).state.active).toBe(true)
     vi.setSystemTime(new Date(2026, 11, 2, 7))
-    resumes.tell()
-    await settled()
+    await settled(resumes.tell())
     expect([list.failed, list.rows[0].opid]).toEqual([true, undefined])
     // a to-do list of yesterday still has the check-in
     tongdaoItem = { ...tongdaoItem, opid }

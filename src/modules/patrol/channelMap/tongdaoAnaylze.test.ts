@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { answer, asked, askedAll, opened, openScreen, settled, signIn, silence } from '../../../../test/client'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
@@ -9,7 +9,6 @@ beforeEach(() => {
   signIn()
   Object.assign(context, { time_year: 2019, time_month: 3 })
 })
-afterEach(() => void vi.useRealTimers())
 const last = () => asked('GET /xunshi/tongdaoAnaylzeData')
 
 test('each kind of patrol and of statistics asks for what is its own, and is there again next time', async () => {
@@ -26,8 +25,7 @@ test('each kind of patrol and of statistics asks for what is its own, and is the
   await ctrl.changXunshiType(2)
   const { from: startDateStr, to: endDateStr } = ctrl.range
   expect(last()).toEqual({ xunshiType: '2', tongjiType: '2', startDateStr, endDateStr })
-  openScreen(tongdaoAnaylzeCtrl)
-  await settled()
+  await opened(tongdaoAnaylzeCtrl)
   expect(last()).toMatchObject({ xunshiType: '2', tongjiType: '2' })
 })
 
@@ -54,8 +52,7 @@ test.each([
   await ctrl.changXunshiType(kind)
   const before = askedAll('GET /xunshi/tongdaoAnaylzeData').length
   vi.setSystemTime(new Date(2026, 2, 11, 8))
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   expect(ctrl.range.to).toBe('2026-03-11')
   expect(ctrl.datas.rows).not.toEqual([])
   expect(askedAll('GET /xunshi/tongdaoAnaylzeData')).toHaveLength(before + 1)

@@ -48,8 +48,7 @@ test('after a check-in the towers are drawn anew', async () => {
   const { cover, show, ctrl } = await openMap()
   answer('GET /map/chooseSignTower', () => ({ t: [] }))
   cover()
-  show()
-  await settled()
+  await settled(show())
   expect(ctrl.qiandaotowerNum.value).toBe(0)
 })
 
@@ -117,13 +116,11 @@ test('the map shows the nearest channel too, unless the user has moved it by the
     { id: 'td-1', signLng: '117.07', signLat: '36.66' },
   ])
   const { map } = await openMap()
-  arrive()
-  await settled()
+  await settled(arrive())
   expect(map.center[0]).toBeCloseTo(117.06)
   const { map: moved } = await openMap()
   moved.rested([117.1, 36.7], 14)
-  arrive()
-  await settled()
+  await settled(arrive())
   expect(moved.center).toEqual([117.1, 36.7])
 })
 

@@ -210,8 +210,7 @@ test('who has saved a note does not wait for its photos, which arrive all the sa
   await settled(ctrl.draft.photos.take())
   await ctrl.saveData()
   expect({ toast: toasts().at(-1), waiting: outbox.entries.length }).toEqual({ toast: '保存成功！', waiting: 1 })
-  arrive()
-  await settled()
+  await settled(arrive())
   expect({ waiting: outbox.entries.length, filesLeft: client.files.size }).toEqual({ waiting: 0, filesLeft: 0 })
 })
 

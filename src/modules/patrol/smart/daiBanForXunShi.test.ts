@@ -28,8 +28,7 @@ test('the list grows by pages of six around one position, and is asked for again
   page.gotoQianDao(page.list.rows[0])
   rows[0].opstatus = '2'
   page.cover()
-  page.show()
-  await settled()
+  await settled(page.show())
   expect(page.list.rows[0].opstatus).toBe('2')
 })
 

@@ -90,8 +90,7 @@ describe('on the way', () => {
   let leaveLast = () => {}
   afterEach(() => leaveLast())
   const move = async () => {
-    moves.tell({ lontitude: 117, latitude: 36 })
-    await settled()
+    await settled(moves.tell({ lontitude: 117, latitude: 36 }))
   }
   const pass = async (ms: number) => {
     await vi.advanceTimersByTimeAsync(ms)
@@ -173,8 +172,7 @@ describe('on the way', () => {
     // this list is asked for before the check-in has arrived, and answered after it
     answer(listUrl, async () => {
       const old = structuredClone(rows)
-      arrive()
-      await settled()
+      await settled(arrive())
       return { status: '0', t: old, flag: '100' }
     })
     await move()
@@ -197,8 +195,7 @@ describe('on the way', () => {
     context.internetStatus = true
     await settled()
     expect(page.state.currentTower?.id).toBe('a')
-    arrive()
-    await settled()
+    await settled(arrive())
     // nor does it confirm the next one
     rows[0].distanceDou = 500
     await move()
@@ -356,8 +353,7 @@ describe('on the way', () => {
       return { status: '0', t: [task('a', { ...mine, distanceDou })], flag: '100' }
     })
     const page = await open()
-    moves.tell({ lontitude: 4.9e-324, latitude: 4.9e-324 })
-    await settled()
+    await settled(moves.tell({ lontitude: 4.9e-324, latitude: 4.9e-324 }))
     // the phone may report so each second: the user would never be done with the alerts
     expect(question()).toBeUndefined()
     client.fix = { ...client.fix, latitude: 4.9e-324, longitude: 4.9e-324 }
@@ -399,16 +395,14 @@ describe('on the way', () => {
     answer(listUrl, async (...call) => (await new Promise<void>(resolve => (arrive = resolve)), list(...call)))
     const left = await open()
     left.leave()
-    arrive()
-    await settled()
+    await settled(arrive())
     expect(signedIn()).toEqual([])
 
     // nor does it call a patrol done whose check-out it does not send
     rows = [task('a', { ...mine, distanceDou: 500 })]
     const covered = await open()
     covered.cover()
-    arrive()
-    await settled()
+    await settled(arrive())
     expect({ done: covered.done(), sent: askedAll(signOutUrl) }).toEqual({ done: [], sent: [] })
     covered.leave()
 

@@ -28,8 +28,7 @@ test('the towers around follow the user only where their order depends on where 
   const { ctrl, leave } = openScreen(() => riChangXunShiCtrl({ item: 'jiancha' }))
   await settled()
   const walk = async (latitude: string) => {
-    moves.tell({ lontitude: '117.05', latitude })
-    await settled()
+    await settled(moves.tell({ lontitude: '117.05', latitude }))
     return asked(near)!.latitudeBaidu
   }
   expect(await walk('1')).toBe('36.66')
@@ -54,8 +53,7 @@ test('the towers around follow the user only where their order depends on where 
 test('the towers around arrive, however often the phone reports where the user is', async () => {
   const ctrl = await opened(() => riChangXunShiCtrl({}))
   const report = async (latitude: string) => {
-    moves.tell({ lontitude: '117.05', latitude })
-    await settled()
+    await settled(moves.tell({ lontitude: '117.05', latitude }))
   }
   const atOnce = client.answers[near]
   const arrivals: (() => void)[] = []
@@ -108,8 +106,7 @@ test('task towers are marked by their dangers, searched by name, and asked for a
   await ctrl.changeTowerName()
   expect(asked(url)).toMatchObject({ xunshiDalei: '2', towerName: '001', currentPage: '1' })
   cover()
-  show()
-  await settled()
+  await settled(show())
   expect(askedAll(url)).toHaveLength(3)
   // erased by the keyboard, the search is not in force any more
   ctrl.text.value = ''
@@ -156,7 +153,6 @@ test.each([
   await settled()
   resumes.tell()
   vi.setSystemTime(new Date(2026, 11, 2, 7))
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   expect(askedAll(url)).toHaveLength(2)
 })

@@ -275,8 +275,7 @@ describe('an answer that comes late', () => {
     const page = await checkedIn()
     await page.units.gotoTakePhoto()
     await settled(page.out.run())
-    feedback.popups.at(-1)!.done()
-    await settled()
+    await settled(feedback.popups.at(-1)!.done())
     expect([toasts().at(-1), page.finished()]).toEqual([expect.stringContaining('尚未签退'), false])
   })
 

@@ -110,8 +110,7 @@ test("the checks come in their order; the record's teams are ticked, and ids and
   enterInto(draft.form, { workTeams: 'o-1,o-2', workTeamNames: '一班,二班' })
   await settled(fill(repairFields[1], draft.form))
   const { props, done } = feedback.popups.at(-1)!
-  done([props.chosen[1], props.rows[3]])
-  await settled()
+  await settled(done([props.chosen[1], props.rows[3]]))
   expect(draft.form).toMatchObject({ workTeams: 'o-2,o-4', workTeamNames: '二班,输电检修班' })
 })
 
@@ -274,8 +273,7 @@ test('a team that the office has added meanwhile is read first, and stays beside
   enterInto(draft.form, others)
   await settled(fill(repairFields[1], draft.form))
   const { props, done } = feedback.popups.at(-1)!
-  done([props.rows[3]])
-  await settled()
+  await settled(done([props.rows[3]]))
   const { repairingRecord } = workTasks(client.world).find(({ id }) => id === item.id)!
   Object.assign(repairingRecord!, { workTeams: 'o-2', workTeamNames: '二班' })
   await next()

@@ -75,8 +75,7 @@ async function tap(run: () => unknown) {
 async function pickTower(entry: RegisterForm, towerNo: string) {
   await tap(entry.chooseTower)
   const { props, done } = feedback.popups.at(-1)!
-  done((await props.pages(1, towerNo)).rows)
-  await settled()
+  await settled(done((await props.pages(1, towerNo)).rows))
 }
 
 test('the list of records that are only begun names the tower that was chosen last', async () => {

@@ -52,14 +52,12 @@ test('the list pages by five; a reset asks for this year, and leaves that period
   await ctrl.list.loadMore()
   expect(ctrl.rows).toHaveLength(10)
   expect(asked('GET /bemrDangerRecord/getHazardTourList')).toEqual({ pageNo: '2', pageSize: '5' })
-  ctrl.filter!.reset()
-  await settled()
+  await settled(ctrl.filter!.reset())
   const period = { startTime: '2027-01-01', endTime: '2027-03-15' }
   expect(asked('GET /bemrDangerRecord/getHazardTourList')).toMatchObject({ pageNo: '1', ...period })
   expect(ctrl.rows).toEqual([])
   expect(ctrl.list.more).toBe(false)
   expect(context.firstDateStr).toBe('2027-01-01')
-  vi.useRealTimers()
 })
 
 test('who has found a hazard that a colleague has just closed is told so before he saves', async () => {
@@ -162,7 +160,6 @@ test('a patrol has the time of its first photo, whenever its findings are writte
   enterInto(draft.form, filled)
   await save()
   expect(asked(record)).toMatchObject({ dealTime: '2027-01-05 09:00:00' })
-  vi.useRealTimers()
 })
 
 test('a photo that was deleted again leaves no patrol behind', async () => {

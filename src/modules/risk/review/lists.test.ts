@@ -8,7 +8,17 @@ import { decided, reviewed } from '@/domain/danger/events'
 import { showPopup } from '@/domain/review/corrections'
 import { reviewListCtrl } from './reviewList'
 import { reviewCtrl } from './review'
-import { answer, asked, askedAll, openScreen, settled, shownScreen, signIn, tapQuestion } from '../../../../test/client'
+import {
+  answer,
+  asked,
+  askedAll,
+  opened,
+  openScreen,
+  settled,
+  shownScreen,
+  signIn,
+  tapQuestion,
+} from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
 import type { Strip } from '@/kit/screen/strip'
 import { reportForTodayCtrl } from '../report/ownReports'
@@ -80,8 +90,7 @@ test('who decides a record that he has searched for still finds it there, at its
   cover()
   decided.tell('a')
   answer(todo, () => ({ status: '1', t: [row('a', 'sbzrcl_simple')] }))
-  show()
-  await settled()
+  await settled(show())
   expect(ctrl.rows.map(({ taskDefinitionKey }) => taskDefinitionKey)).toEqual(['sbzrcl_simple'])
 })
 
@@ -93,8 +102,7 @@ test.each<[string, string, () => unknown]>([
   vi.setSystemTime(new Date(2026, 11, 1, 20))
   await open()
   vi.setSystemTime(new Date(2026, 11, 2, 7))
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   expect(askedAll(key)).toHaveLength(2)
 })
 
@@ -184,14 +192,12 @@ test('a to-do that a colleague has decided goes from the list once the user has 
   signIn('wangfang')
   answer(todo, () => ({ status: '1', t: [row('a'), row('b')] }))
   const { ctrl, cover, show } = await openList('daiBanForDangerUpgrades')
-  const comeBackFrom = async (opened: object) => {
+  const comeBackFrom = async (shown: object) => {
     cover()
-    answer('GET /dangerUpgrades/getDangerDetail', () => ({ status: '0', t: opened }))
-    openScreen(() => reviewCtrl(reviews.upgraded, { item: 'a' }))
-    await settled()
+    answer('GET /dangerUpgrades/getDangerDetail', () => ({ status: '0', t: shown }))
+    await opened(() => reviewCtrl(reviews.upgraded, { item: 'a' }))
     answer(todo, () => ({ status: '1', t: [row('b')] }))
-    show()
-    await settled()
+    await settled(show())
     return ctrl.rows.map(({ id }) => id).join()
   }
   // one that still waits leaves the list as it was
@@ -211,8 +217,7 @@ test('a list shows the description that the user has corrected in the review', a
   feedback.popups[0].done('破损2片')
   await asking
   answer(todo, () => ({ status: '1', t: [described('破损2片')] }))
-  show()
-  await settled()
+  await settled(show())
   expect(ctrl.rows[0].recordRemarks).toBe('破损2片')
 })
 
@@ -230,8 +235,7 @@ test('a to-do that a colleague was quicker to decide is taken off the counts onc
   await settled()
   decided.tell('a')
   expect(countsOf(ctrl).风险).toBe(1)
-  show()
-  await settled()
+  await settled(show())
   expect(countsOf(ctrl).风险).toBe(1)
 })
 
@@ -242,8 +246,7 @@ test('a reviewer who has decided all listed risks sees those that the server had
   const { ctrl, cover, show } = await openList('defectsReportList')
   cover()
   for (const { id } of waiting.splice(0, 2)) decided.tell(id)
-  show()
-  await settled()
+  await settled(show())
   expect(ctrl.rows.map(({ id }) => id)).toEqual(['c'])
 })
 

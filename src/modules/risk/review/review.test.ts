@@ -629,8 +629,7 @@ test('a description that the server refuses stays as it was, and the new one in 
   const record = { id: 'r', recordRemarks: '吊车' }
   const asking = showPopup(record, {})
   await vi.waitFor(() => expect(feedback.popups).not.toEqual([]))
-  feedback.popups[0].done('塔吊')
-  await settled()
+  await settled(feedback.popups[0].done('塔吊'))
   expect(feedback.popups[0].props.text).toBe('塔吊')
   feedback.popups[0].done()
   await asking
@@ -643,8 +642,7 @@ test('who gives up a corrected description after a lost answer sees the one that
   const renew = vi.fn()
   const asking = showPopup({ id: 'r', recordRemarks: '吊车' }, {}, { renew })
   await vi.waitFor(() => expect(feedback.popups).not.toEqual([]))
-  feedback.popups[0].done('塔吊')
-  await settled()
+  await settled(feedback.popups[0].done('塔吊'))
   expect(renew).not.toHaveBeenCalled()
   feedback.popups[0].done()
   await asking
@@ -656,8 +654,7 @@ test('a description that a colleague has corrected meanwhile is read before it i
   const record = { id: 'r', recordRemarks: '吊车' }
   const asking = showPopup(record, {}, { reload: async () => ({ id: 'r', recordRemarks: '吊车2台' }) })
   await vi.waitFor(() => expect(feedback.popups).not.toEqual([]))
-  feedback.popups[0].done('塔吊')
-  await settled()
+  await settled(feedback.popups[0].done('塔吊'))
   expect(question()?.text).toContain('同事已将描述改为：吊车2台')
   expect(askedAll(save)).toEqual([])
   await tapQuestion('确定')
@@ -674,13 +671,11 @@ test("a description that was being corrected before a restart does not go over a
   await waitForSheet()
   feedback.popups[0].props.onTyped('塔吊')
   const kept = { ...texts }
-  feedback.popups[0].done()
-  await settled()
+  await settled(feedback.popups[0].done())
   const now = { id: 'r', recordRemarks: '吊车2台' }
   void showPopup({ ...now }, kept, { reload: async () => now })
   await waitForSheet()
-  feedback.popups[0].done('塔吊')
-  await settled()
+  await settled(feedback.popups[0].done('塔吊'))
   expect(question()?.text).toContain('同事已将描述改为：吊车2台')
 })
 
@@ -688,8 +683,7 @@ test('a correction that had arrived before a restart is not taken for that of a 
   const now = { id: 'r', recordRemarks: '塔吊' }
   const asking = showPopup({ ...now }, { description: '塔吊', found: '吊车' }, { reload: async () => now })
   await vi.waitFor(() => expect(feedback.popups).not.toEqual([]))
-  feedback.popups[0].done('塔吊2台')
-  await settled()
+  await settled(feedback.popups[0].done('塔吊2台'))
   expect([question(), asked('GET /danger/updateRecordRemarks')?.recordRemarks]).toEqual([
     undefined,
     encodeURI('塔吊2台'),
@@ -708,8 +702,7 @@ test("after a lost answer a description is replaced if it is his own, and read f
     ['塔吊2台', '吊车已离开'],
     ['塔吊3台', ''],
   ]) {
-    feedback.popups[0].done(text)
-    await settled()
+    await settled(feedback.popups[0].done(text))
     stored = then
   }
   expect(askedAll('GET /danger/updateRecordRemarks')).toHaveLength(2)

@@ -246,8 +246,7 @@ test('a header that has arrived is not sent again, empty, by who taps on at once
   })
   const { ctrl: screen } = openScreen(aqgkReportCtrl)
   await settled(screen.header!.submit())
-  reply()
-  await settled()
+  await settled(reply())
   expect(askedAll(key)).toHaveLength(1)
   expect(screen.nodes.node).toBeDefined()
 })
@@ -292,7 +291,6 @@ test('the second record of a day that reads like the first is a record of its ow
   await next(screen)
   expect(screen.title).toBe('现场作业')
   expect(askedAll(key)).toHaveLength(3)
-  vi.useRealTimers()
 })
 
 test('the text of a record that was left open overnight names the day on which it is made', async () => {
@@ -383,8 +381,7 @@ test('nobody is asked about a record that was left once he has gone on to anothe
   const reply = holdAnswers('POST /olvuJobRec/getBaseData', () => ({ t: { id: 'sr-5', lastNode: '3-zy', relas } }))
   const { leave } = await open(() => addJobRecordCtrl({ item: scene }))
   leave()
-  reply()
-  await settled()
+  await settled(reply())
   expect(question()).toBeUndefined()
 })
 

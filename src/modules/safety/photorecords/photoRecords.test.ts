@@ -166,7 +166,6 @@ test('a record whose answer got lost is found again, but not in a finished one o
   const finished = askedAll(save).filter(({ params }) => params.status === '2')
   expect(made).toHaveLength(3)
   expect(new Set(finished.map(({ params }) => params.id)).size).toBe(2)
-  vi.useRealTimers()
 })
 
 test('a record of which the user knows that it is there is not begun once more', async () => {

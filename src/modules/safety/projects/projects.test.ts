@@ -490,7 +490,6 @@ test("today's report does not go over that of yesterday, whose answer got lost",
   const { ctrl: next } = await open(() => addDayReportCtrl({ item: scene }))
   expect(next.draft.form.remarks).toBe('')
   expect(next.parts[0].photos!.photos).toEqual([])
-  vi.useRealTimers()
 })
 
 test("yesterday's report that was never sent goes out as that day's, or makes room for today's, as the user says", async () => {
@@ -519,12 +518,10 @@ test("yesterday's report that was never sent goes out as that day's, or makes ro
   enterInto(today.draft.form, { percent: '60' })
   await today.parts[0].photos!.add()
   vi.setSystemTime(Date.now() + 86_400_000)
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   await tapQuestion('填写今天的')
   await tapQuestion('清空')
   expect(today.draft.form.percent).toBe('')
-  vi.useRealTimers()
 })
 
 test.each([

@@ -207,8 +207,7 @@ test('who takes the phone out of his pocket is not where he was in the morning',
   // the page stood still meanwhile, and the phone is still looking for its position
   at('17:35:00')
   client.fix = new Promise(() => {}) as never
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   expect(page).toMatchObject({ current_position: undefined, showXiabanFlag: false })
 })
 
@@ -243,8 +242,7 @@ test('only today can be clocked, also past midnight; another day shows its own r
   const [first] = clockedDays(client.world)
   Object.assign(first, { upTime: '2026-07-07 08:21:16', dateStr: '2026-07-07', downTime: undefined })
   void ctrl.openDatePicker()
-  feedback.popups[0].done('2026-07-07')
-  await settled()
+  await settled(feedback.popups[0].done('2026-07-07'))
   expect(page.dateStr).toBe('2026.07.07')
   expect(page.dakaRecord.id).toEqual(first.id)
   await press(2)
@@ -254,8 +252,7 @@ test('only today can be clocked, also past midnight; another day shows its own r
 test('left open overnight, the page says that it shows another day, and leads to today', async () => {
   const { ctrl, page } = await open()
   vi.setSystemTime('2026-07-07T08:10:00')
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   expect(page).toMatchObject({ dakaDateStr: '2026-07-06', today: '2026-07-07' })
   await ctrl.showToday()
   expect(page).toMatchObject({ dakaDateStr: '2026-07-07', dateStr: '2026.07.07', showShanbanFlag: true })
@@ -281,7 +278,6 @@ test('the page renews itself every 7 seconds while it is in front, one request a
   answer(load, (...call) => new Promise<void>(resolve => (reply = resolve)).then(() => works(...call)))
   await vi.advanceTimersByTimeAsync(35_000)
   expect(askedAll(load).length).toBe(4)
-  reply()
-  await settled()
+  await settled(reply())
   expect(page.trouble).toBe('')
 })

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import {
   answer,
   asked,
@@ -27,7 +27,6 @@ import { baseHealthCtrl } from './baseHealth'
 import { dayReportCtrl } from './dayReport'
 
 beforeEach(() => void vi.useFakeTimers())
-afterEach(() => void vi.useRealTimers())
 /** What is said over the screen goes by itself, and the form is free again. */
 const read = () => vi.advanceTimersByTimeAsync(1600)
 async function finish(work: Promise<unknown>) {
@@ -140,8 +139,7 @@ test.each([
     '37.9',
   )
   await settled(ctrl.submit())
-  feedback.sheets[0].choose(undefined)
-  await settled()
+  await settled(feedback.sheets[0].choose(undefined))
   expect(saves()).toEqual([])
   const submitted = ctrl.submit()
   await settled()
@@ -175,8 +173,7 @@ test("yesterday's report, left open overnight, is not written over by what is ty
   const { ctrl } = await openReport()
   answer(latest, silence)
   vi.setSystemTime(new Date('2026-12-27T07:00:00'))
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   // without signal nobody knows whether today has a report already
   expect(ctrl.state).toMatchObject({ ready: false, failed: true })
   answer(latest, () => ({}))
@@ -195,15 +192,13 @@ test('back from the list, the form shows what was amended there, and keeps what 
   stored.upTemperature = '37.8'
   // what was emptied there is left out of the answer
   delete (stored as Record<string, unknown>).address
-  show()
-  await settled()
+  await settled(show())
   expect(ctrl.record).toMatchObject({ upTemperature: '37.8', address: undefined })
   show()
   // also while the form is being loaded again
   ctrl.record.upTemperature = '36.9'
   await settled()
-  show()
-  await settled()
+  await settled(show())
   expect(ctrl.record.upTemperature).toBe('36.9')
 })
 
@@ -286,8 +281,7 @@ test('the review status is the reviewer’s: the user’s own save does not carr
   expect(stored()).toMatchObject({ shenheStatus: '1', userType: '1' })
 
   const scanNext = vi.fn()
-  openScreen(() => baseHealthCtrl('WZ-2026-0001', true, scanNext))
-  await settled()
+  await opened(() => baseHealthCtrl('WZ-2026-0001', true, scanNext))
   expect(await tapQuestion('确定')).toBe('没有找到该人员的健康基础信息，请核对二维码')
   expect(scanNext).toHaveBeenCalledOnce()
 })

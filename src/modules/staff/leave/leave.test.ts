@@ -122,8 +122,7 @@ const opened = (id: string, isReadOnly: '0' | '1' = '1'): OpenedLeave => ({ id, 
 async function pickFirst() {
   await settled()
   const popup = feedback.popups[0]
-  popup.done([popup.props.rows[0]])
-  await settled()
+  await settled(popup.done([popup.props.rows[0]]))
 }
 
 test('a leave ends on its first day or later; moved to later days, it takes its last day along', async () => {
@@ -497,8 +496,7 @@ test('nobody to choose from is said; a refused save keeps the chosen approvers; 
   await settled(ctrl.applySave('同意', '1'))
   expect(toasts()).toEqual(['该审批角色未分配人员！'])
   expect(feedback.popups[0].props.rows).toEqual([])
-  feedback.popups[0].done()
-  await settled()
+  await settled(feedback.popups[0].done())
 
   answer('POST /common/chooseUser', chooseUser)
   answer(save, () => ({ status: '9', flag: '流程异常' }))

@@ -74,8 +74,7 @@ test('a board that was left open overnight shows the figures of the new day, of 
   await board.narrowTo(1)
   answer('GET /dishi/todayDangerDataDS', () => ({ list: [1, 0, 0], list1: [0, 2, 0] }))
   vi.setSystemTime(new Date(2026, 4, 18, 8))
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   expect(series(board.panels[0]).map(({ data }) => data.map(Number))).toEqual([
     [1, 0, 0],
     [0, 2, 0],
@@ -100,8 +99,7 @@ test('on a return each panel asks for its own days again, not for those that wer
 test('a renewal that the server refuses is named in each panel, over its old figures, and by no toast', async () => {
   const board = await open(() => dangerStatisticalCtrl(screens.defectStatisticalDS.params))
   for (const { key } of client.requests) answer(key, () => ({ status: '9', flag: '系统繁忙' }))
-  resumes.tell(20 * 60_000)
-  await settled()
+  await settled(resumes.tell(20 * 60_000))
   expect([board.top, ...board.panels].map(({ failed, figures }) => failed && !!figures)).toEqual([true, true, true])
   expect(toasts()).toEqual([])
 })

@@ -54,8 +54,7 @@ const popup = () => feedback.popups.at(-1)!.props as Shown & { title: string }
 const months = (screen: ReportScreen) => screen.table.period as MonthStrip
 async function pickDay(screen: ReportScreen, end: 'from' | 'to', day: string) {
   void (screen.table.period as DayRange).pick(end)
-  feedback.popups.at(-1)!.done(day)
-  await settled()
+  await settled(feedback.popups.at(-1)!.done(day))
 }
 async function chooseIn(screen: ReportScreen, text: string) {
   await settled(screen.choose(screen.table.views[screen.tab].choosers![0]))
@@ -123,8 +122,7 @@ describe('the plan reports', () => {
   test('a level stays while the report is left open', async () => {
     const screen = await report({ kind: 'teshu' })
     await chooseIn(screen, '110kV')
-    resumes.tell(20 * 60_000)
-    await settled()
+    await settled(resumes.tell(20 * 60_000))
     expect(client.requests.filter(({ params }) => params.voltageLevel === '110kV')).toHaveLength(2)
     expect(screen.latest.caption).toContain('110kV')
   })

@@ -32,8 +32,7 @@ test("a company's usual level holds after each load; a search narrows on the pho
   answer(key, () => ({ t: t.map(task => ({ ...task, percent: '100' })) }))
   resumes.tell(20 * 60_000)
   feedback.popups.length = 0
-  resumes.tell(20 * 60_000)
-  await settled()
+  await settled(resumes.tell(20 * 60_000))
   expect(table().rows).toEqual([{ ...t[1], percent: '100' }])
   await ctrl.load()
   expect(table().rows).toEqual([t[0]])

@@ -69,8 +69,7 @@ test("the rates open on the ledger's line, keep it through a search, and drop it
   const { filter } = (await opened(() => lineRatesCtrl({ list: 'byMeans', jrTjtype: '3' }))).screen
   filter!.form.voltageGrade = '220'
   await filter!.search()
-  filter!.reset()
-  await settled()
+  await settled(filter!.reset())
   expect(askedAll(summary).map(seen => seen.params)).toEqual([
     { tjtype: '3', lineIds: 'l-qd' },
     { tjtype: '3', lineIds: 'l-qd', voltageGrade: '220' },
@@ -134,13 +133,11 @@ test("a station's page shows its row of now when the user comes back to it", asy
   const { ctrl, show } = openScreen(() => xsStatisticsCtrl({ item }))
   await settled()
   answer(summary, () => ({ list: [{ officeId: 'o-2' }, { ...item, gtddl: '100%', zgts: 0 }] }))
-  show()
-  await settled()
+  await settled(show())
   expect(ctrl.view.arrival!.middle).toBe('100%')
   answer(summary, silence)
   answer('GET /trans/getWeiPaiXunshiStatisticsByOffice', silence)
-  show()
-  await settled()
+  await settled(show())
   expect([ctrl.view.arrival!.middle, toasts()]).toEqual(['100%', ['未能更新，显示的可能不是最新内容']])
 })
 
@@ -150,8 +147,7 @@ test('over the turn of the year the plans are those of the new one', async () =>
   await top.choose(3)
   expect(topPeriod()).toBe('2026-12')
   vi.setSystemTime(new Date(2027, 0, 1, 8))
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   expect(topPeriod()).toBe('2027-01')
   expect(asked('POST /deptPatrolTJ/deptQXYHTowers')).toMatchObject({ year: '2027', month: '1' })
   void choosePeriod()

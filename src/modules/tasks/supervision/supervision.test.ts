@@ -133,8 +133,7 @@ test('while the strip is only turned, a line leads to the towers that it counts,
   const { screen, period } = await opened(richangyujingCtrl)
   await period.TurnLeft()
   await screen.open(screen.rows[1])
-  resumes.tell(20 * 60_000)
-  await settled()
+  await settled(resumes.tell(20 * 60_000))
   expect(askedAll('POST /xunshi/popsbzyxjmx').map(({ params }) => params.startDateStr)).toEqual([
     '2025-11-01',
     '2025-11-01',
@@ -179,8 +178,7 @@ test("an office's area goes with the first page of the owners only, however ofte
     { currentPage: '2', unitid: 'o-2', shudihua: '0' },
     { currentPage: '1', unitid: 'o-2', shudihua: '1' },
   ])
-  screen.filter!.reset()
-  await settled()
+  await settled(screen.filter!.reset())
   expect(asked('POST /xunshi/olvuTowerOwnerZYList')).toMatchObject({ currentPage: '1' })
   expect(screen.rows.length).toBeLessThan(20)
 })
@@ -191,8 +189,7 @@ test('the tower query shows a tab again without asking, but never a list that a 
   await screen.show('1')
   expect(askedAll('GET /bas/getBanzuAndLineNum').length).toBe(1)
   // after a while the other tab is outdated too
-  resumes.tell(20 * 60_000)
-  await settled()
+  await settled(resumes.tell(20 * 60_000))
   const lines = askedAll('GET /bas/getAllLine').length
   await screen.show('2')
   await screen.show('1')
@@ -223,8 +220,7 @@ test('towers are found by number or by range, and one that was not patrolled sho
   for (const [at, days] of [{ startDateStr: '2025-11-01 00:00:00', endDateStr: '2025-11-20 23:59:59' }, {}].entries()) {
     await settled(screen.open(screen.rows[at]))
     expect(asked('GET /bas/getTowerOpDetail')).toEqual({ opobjid: screen.rows[at].id, ...days })
-    feedback.popups[0].done({ opid: 'op', opobjid: 't', opobjname: '塔', major: at + 1 })
-    await settled()
+    await settled(feedback.popups[0].done({ opid: 'op', opobjid: 't', opobjname: '塔', major: at + 1 }))
     expect(shownScreen()!.params).toMatchObject({
       type: '2',
       qianDaoTowerParams: { opId: 'op', fromOthers: at ? '1' : undefined },
@@ -235,8 +231,7 @@ test('towers are found by number or by range, and one that was not patrolled sho
 test('days that were chosen until today end a day later tomorrow', async () => {
   const open = () => openScreen(() => keptDays('opjilu')).ctrl
   void open().pick('from')
-  feedback.popups.at(-1)!.done('2025-11-10')
-  await settled()
+  await settled(feedback.popups.at(-1)!.done('2025-11-10'))
   vi.setSystemTime(new Date(2025, 10, 21, 10))
   expect(open()).toMatchObject({ from: '2025-11-10', to: '2025-11-21' })
 })

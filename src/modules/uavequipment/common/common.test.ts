@@ -41,8 +41,7 @@ test('a tab shows its rows and leaves the counts; a pull and a return count agai
   expect(list.rows).toHaveLength(1)
   expect(list.counts).toEqual({ 1: 2, 2: 3 })
   cover()
-  show()
-  await settled()
+  await settled(show())
   expect(list.tab).toBe('1')
   expect(list.counts).toEqual({ 1: 1, 2: 4 })
   requisitions(client.world)[4].status = '7'

@@ -42,8 +42,7 @@ test('the tabs are parts of one list; a pull asks again and ends on what is to b
   expect(labels(list.actions(list.rows[0]))).toEqual(['流转'])
   storeOutOrders(client.world)[1].status = '1'
   cover()
-  show()
-  await settled()
+  await settled(show())
   expect(list.tab).toBe('signed')
   expect(list.rows).toHaveLength(2)
   await list.pull()
@@ -136,8 +135,7 @@ test('orders that were left open in the evening are asked for again in the morni
   vi.setSystemTime(new Date(2026, 11, 1, 20))
   await opened(signCircleCtrl)
   vi.setSystemTime(new Date(2026, 11, 2, 7))
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   expect(askedAll(orders)).toHaveLength(2)
 })
 

@@ -549,8 +549,7 @@ test('a registration that got no answer in the evening keeps its time until it i
   answer('POST /uavMaterialApp/saveRepairDj', silence)
   await ctrl.saveDj().catch(() => {})
   vi.setSystemTime(new Date(2026, 11, 29, 7))
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   expect(ctrl.form.wxDate).toBe('2026-12-28 17:00')
 })
 

@@ -79,8 +79,7 @@ test('the models of a draft that comes back are those of the catalogue now, with
 test('who only looks at the models has begun nothing', async () => {
   const form = await opened(() => requisitionCtrl({ kind: 'device' }))
   await settled(form.choseMat())
-  feedback.popups.at(-1)!.done(undefined)
-  await settled()
+  await settled(feedback.popups.at(-1)!.done(undefined))
   expect((await opened(() => requisitionCtrl({ kind: 'device' }))).draft.resumed).toBe(false)
 })
 
@@ -162,8 +161,7 @@ test('a first number that comes late does not replace the one under which the re
   form.draft.entered.groups = [group()]
   answer(saveDevices, () => ({ status: '1', flag: '没有审批人' }))
   await form.zhSave()
-  arrive()
-  await settled()
+  await settled(arrive())
   expect(form.header.value.applyNo).toBe(askedAll(saveDevices)[0].json.applyNo)
 })
 

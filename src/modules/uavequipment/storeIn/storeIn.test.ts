@@ -14,7 +14,7 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { no } from '../../../../demo/answers'
 import { purchases, storeIns } from '../../../../demo/equipment/storeIn'
 import { codeText, equipment } from '../../../../demo/equipment/stock'
@@ -31,8 +31,6 @@ beforeEach(() => {
   signIn('tianjing')
   vi.useFakeTimers()
 })
-afterEach(() => void vi.useRealTimers())
-
 async function said() {
   const { title, text } = question()!
   await tapQuestion('确定')

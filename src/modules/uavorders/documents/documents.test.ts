@@ -65,8 +65,7 @@ test('a passed document goes to the next reviewer with its next users; one that 
   await first.choose('result', '通过')
   void fill(first.field('teamMember'), first.form)
   const { props, done } = feedback.popups[0]
-  done((await props.pages(1, '李')).rows)
-  await settled()
+  await settled(done((await props.pages(1, '李')).rows))
   expect(asked('POST /Wjcy/getSysList')).toMatchObject({ userName: encodeURI('李'), pageSize: '12' })
   await first.save()
   expect(shownScreen()!.name).toBe('dshwjlistDangerRecord')

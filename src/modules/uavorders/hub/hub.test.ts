@@ -59,8 +59,7 @@ test('a category is kept over a review, and forgotten on the way back; new alarm
   expect(context.shTypeIndex).toBe(6)
 
   answer(alarms, () => ({ status: '1', t: [{ id: 'a', orderLevel: 3 }] }))
-  show()
-  await settled()
+  await settled(show())
   expect(shown()).toEqual(['告警巡视', '空域申请'])
   chose('空域申请')
   expect(shown()).toEqual(['空域申请'])
@@ -236,8 +235,7 @@ test('what waits is asked for again in the morning, where the screen was left op
   signIn('sunhao')
   await hub()
   vi.setSystemTime(new Date(2026, 11, 2, 7))
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   expect(askedAll(list)).toHaveLength(2)
 })
 

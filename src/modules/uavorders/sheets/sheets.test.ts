@@ -107,8 +107,7 @@ test('the lines of a job that come after its choice was closed leave the sheet a
   const { towers, lines: found, ...choice } = await openChoice(sheet, jobCodeOf('audit0'))
   await choice.getLineTower(found.rows[0])
   choice.selectOne(towers.rows[0], true)
-  arrive()
-  await settled()
+  await settled(arrive())
   expect(sheet).toMatchObject({ planJobId: 'ticket-3-audit0', checkTowerIds: ['l-tq-001'] })
 })
 
@@ -130,8 +129,7 @@ test('a choice that is confirmed without a tower leaves its field empty', async 
     (sections[0].fields as Field<Sheet>[]).find(({ key }) => key === 'lineName')!,
     draft.form,
   )
-  feedback.popups[0].done(true)
-  await settled()
+  await settled(feedback.popups[0].done(true))
   expect(draft.form.lineName).toBe('')
 })
 
@@ -141,12 +139,10 @@ test('a job is found by its number, letter case as typed, and the towers are sum
   void fill(job, draft.form)
   const { props, done } = feedback.popups[0]
   expect((await props.pages(1, 'rw')).rows).toEqual([])
-  done((await props.pages(1, '-002')).rows)
-  await settled()
+  await settled(done((await props.pages(1, '-002')).rows))
   expect(feedback.popups[0].props.jobCode).toBe(jobCodeOf('sign'))
   draft.form.checkTowerIds.push('a', 'b')
-  feedback.popups[0].done(true)
-  await settled()
+  await settled(feedback.popups[0].done(true))
   expect(draft.form.lineName).toBe('已选择2个杆塔')
 })
 

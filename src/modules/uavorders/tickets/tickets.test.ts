@@ -7,6 +7,7 @@ import {
   askedAll,
   client,
   failure,
+  opened,
   openScreen,
   question,
   settled,
@@ -32,8 +33,7 @@ async function open(workType: WorkType, node: string) {
   const item = { id: `ticket-${workType}-${node}` }
   goto('allWorkTicketList')
   goto('ticketDetail', { item })
-  const { ctrl } = openScreen(() => ticketDetailCtrl({ workType, item }))
-  await settled()
+  const ctrl = await opened(() => ticketDetailCtrl({ workType, item }))
   return ctrl
 }
 const pad = () => shownScreen()!.params as Signing
@@ -60,8 +60,7 @@ test.each([
   [jobTicketListCtrl, Array(4).fill('jobTicketDetail')],
 ])('%o opens its rows by their kind', async (list, states) => {
   signIn('xuming')
-  const { ctrl } = openScreen(list)
-  await settled()
+  const ctrl = await opened(list)
   expect(client.requests[0].params).toMatchObject({ type: '1', currUser: 'xuming', currUserId: 'u-xuming' })
   for (const [at, state] of states.entries()) {
     goto('ticketList')
@@ -355,11 +354,9 @@ test('a day is picked after "否" too, and each picker keeps its own', async () 
 test('a list that was left open in the evening is asked for again in the morning', async () => {
   vi.setSystemTime(new Date(2026, 11, 1, 20))
   signIn('xuming')
-  openScreen(ticketListCtrl)
-  await settled()
+  await opened(ticketListCtrl)
   vi.setSystemTime(new Date(2026, 11, 2, 7))
-  resumes.tell()
-  await settled()
+  await settled(resumes.tell())
   expect(askedAll('POST /uav/ticketList')).toHaveLength(2)
 })
 
@@ -375,8 +372,7 @@ test.each([
     row.actTaskDefKey = is
     goto('allWorkTicketList')
     goto('ticketDetail', { item })
-    const { ctrl } = openScreen(() => ticketDetailCtrl({ workType: 1, item }))
-    await settled()
+    const ctrl = await opened(() => ticketDetailCtrl({ workType: 1, item }))
     expect(shownScreen()!.name).toBe(shown)
     expect(question()?.text).toBe(shown === 'ticketDetail' ? undefined : '该工作票已处理，不再等待您审核。')
     expect(ctrl.loading.ready).toBe(shown === 'ticketDetail')
@@ -389,8 +385,7 @@ test('a ticket that has moved on opens also where the server fails to say for wh
   const item = { ...row }
   row.actTaskDefKey = 'audit'
   answer('POST /uav/ticketList', failure)
-  const { ctrl } = openScreen(() => ticketDetailCtrl({ workType: 1, item }))
-  await settled()
+  const ctrl = await opened(() => ticketDetailCtrl({ workType: 1, item }))
   expect(ctrl.loading.ready).toBe(true)
 })
 

@@ -14,6 +14,7 @@ import {
   client,
   localFile,
   loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
@@ -335,8 +336,7 @@ test('the photos of a confirmation that has arrived unanswered leave the phone w
   await form.save().catch(() => {})
   form.leave()
   expect(client.files.size).toBe(3)
-  openScreen(() => planListCtrl({ list: 'flightPlan', item }))
-  await settled()
+  await opened(() => planListCtrl({ list: 'flightPlan', item }))
   expect(client.files.size).toBe(0)
 })
 
@@ -345,8 +345,7 @@ test('the photos of a confirmation that was never sent stay, though a colleague 
   const form = await filled('flightPlan', plan.id, 'chenfei', plan.planType)
   form.leave()
   plan.status = '1'
-  openScreen(() => planListCtrl({ list: 'flightPlan', item: plan.planType }))
-  await settled()
+  await opened(() => planListCtrl({ list: 'flightPlan', item: plan.planType }))
   expect(client.files.size).toBe(3)
 })
 

@@ -58,8 +58,7 @@ async function submit(form: Form) {
 async function tickFound(form: Form, label: string, search: string) {
   await tapLabel(form, label)
   const { props, done } = feedback.popups.at(-1)!
-  done((await props.pages(1, search)).rows)
-  await settled()
+  await settled(done((await props.pages(1, search)).rows))
   return props.chosen
 }
 
@@ -98,8 +97,7 @@ test('a tower that is being chosen when the names of the operators come is not l
   answer('GET /plantask/app/patrolRecord/selectWorkNames', () => new Promise(resolve => (arrive = resolve)))
   const form = await open()
   await tapLabel(form, '起始杆塔')
-  arrive({ t: '高琳' })
-  await settled()
+  await settled(arrive({ t: '高琳' }))
   await tapChoice(client.world.tower('l-qd-002')!.towerName)
   expect(form.draft.form).toMatchObject({ startTowerId: 'l-qd-002', uavUserName: '高琳' })
 })

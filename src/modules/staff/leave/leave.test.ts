@@ -6,6 +6,7 @@ import {
   client,
   localFile,
   loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
@@ -44,8 +45,7 @@ test('an attachment is a picture by its ending alone', () =>
 
 test('the conditions go with the tab, a pull and a withdrawal; the tab stays for the next visit', async () => {
   const { id: userId } = signIn()
-  const { ctrl } = openScreen(() => rsApplyListCtrl())
-  await settled()
+  const ctrl = await opened(() => rsApplyListCtrl())
   const first = { userId, listType: '1', pageNo: '1', pageSize: '15' }
   const cleared = { applyType: '', applyState: '', state: '', applyPersonName: '', depName: '' }
   expect(asked(list)).toEqual(first)
@@ -84,8 +84,7 @@ test('the conditions go with the tab, a pull and a withdrawal; the tab stays for
 
 test('a leave whose withdrawal got no answer stands as the server has it', async () => {
   signIn()
-  const { ctrl } = openScreen(() => rsApplyListCtrl())
-  await settled()
+  const ctrl = await opened(() => rsApplyListCtrl())
   const own = () => ctrl.rows.find(({ id }) => id === 'leave-1')!
   const back = 'POST /olvuApplyApp/backTask'
   client.network = 'none'
@@ -104,8 +103,7 @@ test.each([
 ])('an own application with %j offers %j', async (row, offered, isReadOnly) => {
   signIn()
   answer(list, () => ({ status: '0', t: { list: [{ id: 'a', ...row }], count: 1 } }))
-  const { ctrl } = openScreen(() => rsApplyListCtrl())
-  await settled()
+  const ctrl = await opened(() => rsApplyListCtrl())
   expect(labels(ctrl.actions(ctrl.rows[0]))).toEqual(offered)
   await ctrl.open(ctrl.rows[0])
   expect(shownScreen()?.params.item).toMatchObject({ id: 'a', isReadOnly })
@@ -114,11 +112,10 @@ test.each([
 async function openForm(item: OpenedLeave | '' = '') {
   goto('rsApplyList')
   goto('rsApplyForm', { item })
-  const { ctrl } = openScreen(() => rsApplyFormCtrl(item), stack.at(-1)!.life)
-  await settled()
+  const ctrl = await opened(() => rsApplyFormCtrl(item), stack.at(-1)!.life)
   return ctrl
 }
-const opened = (id: string, isReadOnly: '0' | '1' = '1'): OpenedLeave => ({ id, taskId: `task-${id}`, isReadOnly })
+const leaveOf = (id: string, isReadOnly: '0' | '1' = '1'): OpenedLeave => ({ id, taskId: `task-${id}`, isReadOnly })
 async function pickFirst() {
   await settled()
   const popup = feedback.popups[0]
@@ -142,7 +139,7 @@ test('a leave ends on its first day or later; moved to later days, it takes its 
 
 test('an application that was taken back while its approver signed is only shown to her', async () => {
   signIn('wangfang')
-  const ctrl = await openForm(opened('leave-1'))
+  const ctrl = await openForm(leaveOf('leave-1'))
   enterInto(ctrl.opinion.form, { infoFlowImagePath: '/sign/1.png' })
   Object.assign(
     leaves(client.world).find(one => one.id === 'leave-1')!,
@@ -156,7 +153,7 @@ test('an application that was taken back while its approver signed is only shown
 
 test('who decides on a leave after a colleague reads who was quicker, and sends nothing', async () => {
   signIn('wangfang')
-  const ctrl = await openForm(opened('leave-1'))
+  const ctrl = await openForm(leaveOf('leave-1'))
   enterInto(ctrl.opinion.form, { infoFlowImagePath: '/sign/1.png' })
   const leave = leaves(client.world).find(one => one.id === 'leave-1')!
   // the applicant had taken it back and submitted it again before
@@ -170,7 +167,7 @@ test('who decides on a leave after a colleague reads who was quicker, and sends 
 test('a decision that got lost goes out again, though the applicant has submitted the same once more', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   signIn('wangfang')
-  const ctrl = await openForm(opened('leave-1'))
+  const ctrl = await openForm(leaveOf('leave-1'))
   enterInto(ctrl.opinion.form, { infoFlowImagePath: '/sign/1.png' })
   answer(save, silence)
   await expect(ctrl.applySave('同意', '0')).rejects.toThrow()
@@ -187,7 +184,7 @@ test('a decision that got lost goes out again, though the applicant has submitte
 
 test('an application that its applicant has changed and submitted anew is shown to its approver before she decides', async () => {
   signIn('wangfang')
-  const ctrl = await openForm(opened('leave-1'))
+  const ctrl = await openForm(leaveOf('leave-1'))
   enterInto(ctrl.opinion.form, { infoFlowRemark: '注意休息', infoFlowImagePath: '/sign/1.png' })
   const leave = leaves(client.world).find(one => one.id === 'leave-1')!
   Object.assign(leave, { applyEnd: '2027-03-31', taskId: 'later' })
@@ -272,7 +269,7 @@ test('whose application has arrived without an answer is told, and finds nothing
 
 test('the opinion of an approver does not count as a record that he has not sent', async () => {
   signIn('wangfang')
-  const { opinion } = await openForm(opened('leave-3'))
+  const { opinion } = await openForm(leaveOf('leave-3'))
   opinion.entered.infoFlowRemark = '同意'
   await settled()
   expect([hasDraft(opinion.keptAs()), formsBegun()]).toEqual([true, []])
@@ -298,8 +295,7 @@ test.each([false, true])('a deleted application leaves no words to the next one 
   const { apply, addedPictures } = await openForm()
   apply.applyReason = '搬家'
   await addedPictures.put(localFile('a.jpg'))
-  const { ctrl } = openScreen(() => rsApplyListCtrl())
-  await settled()
+  const ctrl = await opened(() => rsApplyListCtrl())
   await tapButton(ctrl.actions(ctrl.rows.find(({ id }) => id === apply.id)!), '删除', '确定')
   const next = await openForm()
   expect(next.apply.applyReason).toBe('')
@@ -389,7 +385,7 @@ test('who submits once more what was rejected after a lost answer is told so', a
 test('a rejection whose answer got lost does not stand for the application that was submitted again', async () => {
   signIn('wangfang')
   const leave = leaves(client.world).find(({ id }) => id === 'leave-3')!
-  const ctrl = await openForm(opened('leave-3'))
+  const ctrl = await openForm(leaveOf('leave-3'))
   enterInto(ctrl.opinion.form, { infoFlowImagePath: '/upload/sign/1.png' })
   loseAnswers(save)
   await expect(ctrl.applySave('驳回', '0')).rejects.toThrow()
@@ -416,7 +412,7 @@ test('a decision that arrived unanswered is saved when the next approver has dec
     delete form.t.olvuApply.receiveStatus
     return form
   })
-  const ctrl = await openForm(opened('leave-3'))
+  const ctrl = await openForm(leaveOf('leave-3'))
   enterInto(ctrl.opinion.form, { infoFlowImagePath: '/upload/sign/1.png' })
   loseAnswers(save)
   await expect(ctrl.applySave('同意', '0')).rejects.toThrow()
@@ -435,7 +431,7 @@ test.each<[Partial<Leave>, '0' | '1', { locked: boolean; onlyShown: boolean }]>(
 ])('%j opened with %s is %j', async (olvuApply, readOnly, { locked, onlyShown }) => {
   signIn()
   answer(load, () => ({ status: '0', t: { olvuApply } }))
-  const { fields, apply, viewOnly } = await openForm(opened('leave-1', readOnly))
+  const { fields, apply, viewOnly } = await openForm(leaveOf('leave-1', readOnly))
   // the type, and the first day
   for (const field of fields.slice(0, 2)) expect(isReadonly(field, apply), field.label).toBe(locked)
   expect(viewOnly.value).toBe(onlyShown)
@@ -443,7 +439,7 @@ test.each<[Partial<Leave>, '0' | '1', { locked: boolean; onlyShown: boolean }]>(
 
 test('an approver must have signed, and passes it on with the next approvers', async () => {
   signIn('wangfang')
-  const ctrl = await openForm(opened('leave-1'))
+  const ctrl = await openForm(leaveOf('leave-1'))
   await ctrl.applySave('同意', '1')
   expect(question()?.title).toBe('签名不能为空！')
   expect(askedAll(save)).toEqual([])
@@ -462,14 +458,14 @@ test('an approver must have signed, and passes it on with the next approvers', a
 
 test('where the phone ends the app, an approver finds his remark and signature again, until he has decided', async () => {
   signIn('wangfang')
-  const { opinion } = await openForm(opened('leave-1'))
+  const { opinion } = await openForm(leaveOf('leave-1'))
   enterInto(opinion.form, { infoFlowRemark: '注意休息', infoFlowImagePath: '/sign/1.png' })
   await settled()
   // of another application he has said nothing
-  const other = await openForm(opened('leave-3'))
+  const other = await openForm(leaveOf('leave-3'))
   expect(other.opinion.form).toEqual({ infoFlowRemark: '', infoFlowImagePath: '' })
 
-  const again = await openForm(opened('leave-1'))
+  const again = await openForm(leaveOf('leave-1'))
   expect(again.opinion.resumed).toBe(true)
   await again.applySave('同意', '0')
   expect(asked(save)).toMatchObject({ infoFlowRemark: '注意休息', infoFlowImagePath: '/sign/1.png' })
@@ -478,19 +474,19 @@ test('where the phone ends the app, an approver finds his remark and signature a
 
 test('a remark that the server has of the step stands over the one that was left on the phone', async () => {
   signIn('wangfang')
-  const { opinion } = await openForm(opened('leave-1'))
+  const { opinion } = await openForm(leaveOf('leave-1'))
   enterInto(opinion.form, { infoFlowRemark: '注意休息', infoFlowImagePath: '/sign/1.png' })
   await settled()
   const olvuApply = { id: 'leave-1', taskId: 'task-leave-1', infoFlowRemark: '同意回家' }
   answer(load, () => ({ status: '0', t: { olvuApply } }))
-  const again = await openForm(opened('leave-1'))
+  const again = await openForm(leaveOf('leave-1'))
   expect(again.opinion.form).toEqual({ infoFlowRemark: '同意回家', infoFlowImagePath: '/sign/1.png' })
 })
 
 test('nobody to choose from is said; a refused save keeps the chosen approvers; a refused form leads home', async () => {
   signIn('wangfang')
   answer(load, () => ({ status: '0', t: { olvuApply: { id: 'x' }, userList: [] } }))
-  const ctrl = await openForm(opened('leave-1'))
+  const ctrl = await openForm(leaveOf('leave-1'))
   const { 'POST /common/chooseUser': chooseUser } = client.answers
   answer('POST /common/chooseUser', () => ({ status: '0', t: [] }))
   await settled(ctrl.applySave('同意', '1'))
@@ -515,7 +511,7 @@ test('nobody to choose from is said; a refused save keeps the chosen approvers; 
   await tapQuestion('确定')
 
   answer(load, () => ({ status: '1', flag: '该申请已删除' }))
-  await openForm(opened('leave-1'))
+  await openForm(leaveOf('leave-1'))
   expect(question()).toMatchObject({ title: '提示信息', text: '该申请已删除' })
   await tapQuestion('取消')
   expect(shownScreen()?.name).toBe('index')

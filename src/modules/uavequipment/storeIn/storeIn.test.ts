@@ -5,6 +5,7 @@ import {
   client,
   localFile,
   loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
@@ -47,11 +48,7 @@ async function scan({ scan }: Receiving, ...serials: number[]) {
   client.script['BarcodeScanner scan'] = { text: '' }
   return serials.length - shown.length
 }
-async function opened(params: Parameters<typeof receivingCtrl>[0]) {
-  const { ctrl } = openScreen(() => receivingCtrl(params))
-  await settled()
-  return ctrl
-}
+const receiving = (params: Parameters<typeof receivingCtrl>[0]) => opened(() => receivingCtrl(params))
 /** The devices by their models, each with the location that it has been put into. */
 const listed = ({ rows }: Receiving) =>
   Object.fromEntries(
@@ -60,7 +57,7 @@ const listed = ({ rows }: Receiving) =>
 const deviceOf = (id: string) => equipment(client.world).devices.find(one => one.id === id)
 
 test('scanned devices are put where the next location is scanned, and only those that were chosen', async () => {
-  const ctrl = await opened({ of: 'stock' })
+  const ctrl = await receiving({ of: 'stock' })
   await ctrl.save()
   expect(await said()).toEqual({ title: '提示', text: '请先扫描设备!' })
   // 18 and 21 are of one model; the scanner goes on by itself, also after a code that is listed
@@ -116,7 +113,7 @@ test.each([
   [32, { title: '提示', text: '维修中无法入库！' }],
   [8, { title: '提示', text: '此二维码未被绑定！' }],
 ])('code %i is refused, and the scanner stays closed', async (serial, words) => {
-  const ctrl = await opened({ of: 'stock' })
+  const ctrl = await receiving({ of: 'stock' })
   await scan(ctrl, 21)
   expect(await scan(ctrl, serial, 22)).toBe(1)
   expect(await said()).toEqual(words)
@@ -124,7 +121,7 @@ test.each([
 })
 
 test('who scans a location before he has chosen a device is told so, and gets to the list to choose one', async () => {
-  const ctrl = await opened({ of: 'stock' })
+  const ctrl = await receiving({ of: 'stock' })
   await scan(ctrl, 21, 1)
   const scanner = vi.fn(() => ({ text: '' }))
   client.script['BarcodeScanner scan'] = scanner
@@ -135,7 +132,7 @@ test('who scans a location before he has chosen a device is told so, and gets to
 })
 
 test('who scans a second location for a device is told that it stays in the first', async () => {
-  const ctrl = await opened({ of: 'stock' })
+  const ctrl = await receiving({ of: 'stock' })
   await scan(ctrl, 21)
   ctrl.ticks.allButton()
   await scan(ctrl, 1)
@@ -145,7 +142,7 @@ test('who scans a second location for a device is told that it stays in the firs
 })
 
 test('a device is taken out of the list from its details, with its model when it was the only one', async () => {
-  const ctrl = await opened({ of: 'stock' })
+  const ctrl = await receiving({ of: 'stock' })
   await scan(ctrl, 21, 22)
   ctrl.ticks.allButton()
   async function details() {
@@ -173,7 +170,7 @@ test('a device is taken out of the list from its details, with its model when it
 test('a purchase takes the devices of its models, and loses none by a save that fails', async () => {
   goto('purchaseMaterial')
   goto('purchaseDetail', { id: 'ep-1' })
-  const ctrl = await opened({ of: 'purchase', id: 'ep-1' })
+  const ctrl = await receiving({ of: 'purchase', id: 'ep-1' })
   expect(await scan(ctrl, 22, 21)).toBe(1)
   expect(await said()).toEqual({ title: '提示', text: '设备型号不匹配！' })
   expect(await scan(ctrl, 21, 23)).toBe(2)
@@ -203,7 +200,7 @@ test('a purchase takes the devices of its models, and loses none by a save that 
 
 test('a device whose answer got lost holds up no other', async () => {
   const save = 'POST /uavMaterialApp/saveShebeiRk'
-  const ctrl = await opened({ of: 'stock' })
+  const ctrl = await receiving({ of: 'stock' })
   async function put(serial: number) {
     await scan(ctrl, serial)
     ctrl.ticks.selectOne({ id: `ed-${serial}` })
@@ -228,7 +225,7 @@ test.each([
   ['his save has arrived, its answer lost', true],
   ['a colleague has stored it in', false],
 ])('a form from before takes no device from whoever has signed for it since: %s', async (_case, isOwn) => {
-  const ctrl = await opened({ of: 'stock' })
+  const ctrl = await receiving({ of: 'stock' })
   await scan(ctrl, 18)
   ctrl.ticks.allButton()
   await scan(ctrl, 1)
@@ -254,7 +251,7 @@ test.each([
 })
 
 test('a device that came back after an earlier store-in is stored in without a question, however that time is written', async () => {
-  const ctrl = await opened({ of: 'stock' })
+  const ctrl = await receiving({ of: 'stock' })
   storeIns(client.world).push({ id: 'ek-9', operator: 'u-xuming', rkDate: '2026/01/05 09:20', devices: ['ed-18'] })
   await scan(ctrl, 18)
   ctrl.ticks.allButton()
@@ -295,8 +292,7 @@ test('consumables are stored in by count, and stand in the records with their de
   ])
   expect(equipment(client.world).consumables.get('em-jy')).toBe(43)
 
-  const { ctrl: list } = openScreen(rkManageCtrl)
-  await settled()
+  const list = await opened(rkManageCtrl)
   const sent = askedAll('POST /uavMaterialApp/getRkMaterial').at(-1)!
   expect(sent.headers['content-type']).toBe('application/json')
   expect(sent.body).toBe('')
@@ -305,8 +301,7 @@ test('consumables are stored in by count, and stand in the records with their de
   const { name, params } = shownScreen()!
   expect(name).toBe('hcRkDetail')
   expect(params.rkId).toEqual(storeIns(client.world).at(-1)!.id)
-  const { ctrl: detail } = openScreen(() => storedCtrl(params as never))
-  await settled()
+  const detail = await opened(() => storedCtrl(params as never))
   expect(asked('POST /uavMaterialApp/getHcDetail')).toEqual({ id: params.rkId })
   expect(detail.items().map(detail.look)).toEqual([
     { title: 'JY-21 桨叶', right: '3 件', lines: ['桨叶与电机'] },
@@ -333,8 +328,7 @@ test('batteries that come after a delivery whose answer got lost are stored in t
 test('a list that is refused says why, and is not called empty', async () => {
   vi.useRealTimers()
   answer('POST /uavMaterialApp/getRkMaterial', () => no('查询失败'))
-  const { ctrl } = openScreen(rkManageCtrl)
-  await settled()
+  const ctrl = await opened(rkManageCtrl)
   expect(question()?.text).toBe('查询失败')
   expect(ctrl.list.failed).toBe(true)
 })

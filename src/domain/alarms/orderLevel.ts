@@ -1,4 +1,4 @@
-import type { Grade } from '@/kit/list/listTable'
+import type { Grade } from '@/kit/list'
 
 /** How grave an alarm work order is: 3 is the worst, though people take the first level for it. */
 const levels: Record<string, { grade: Grade; color: string } | undefined> = {

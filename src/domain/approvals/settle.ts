@@ -1,5 +1,4 @@
-import type { Action } from '@/kit/list/listTable'
-import { type Change, orShownAnew, sendAndTell } from '@/kit/list/sendAndTell'
+import { type Action, type Change, orShownAnew, sendAndTell } from '@/kit/list'
 
 interface Settlement extends Pick<Change, 'url' | 'params' | 'success' | 'done' | 'tellBy'> {
   question: string

@@ -1,5 +1,5 @@
 import { asList } from '@/core/locals'
-import { unrefused } from '@/kit/load/unrefused'
+import { unrefused } from '@/kit/load'
 
 /** The levels of the standard risk library, from the facility down to the grade that a symptom has. */
 export const parts = ['sdss', 'sblx', 'sdsb', 'sbbj', 'fxlx', 'fxbx', 'fxdj'] as const

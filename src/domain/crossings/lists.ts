@@ -7,9 +7,7 @@ import { nameOfTower } from '@/domain/towers/records'
 import { dictItems } from '@/kit/form'
 import { spokenTime } from '@/kit/dates/format'
 import type { Condition } from '@/kit/filter/listFilter'
-import type { Action, ListTable } from '@/kit/list/listTable'
-import { sendAndTell } from '@/kit/list/sendAndTell'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { type Action, counted, type ListTable, sendAndTell, serverPage } from '@/kit/list'
 import type { Crossing, MainCrossing, Measurement } from './records'
 
 // The lists of crossings, as the ledger of one line and the detections both show them; each brings its own search.

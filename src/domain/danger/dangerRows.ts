@@ -1,7 +1,6 @@
 import { context } from '@/core/context'
 import type { Params } from '@/core/http'
-import { type ListOptions, pagedList } from '@/kit/list/pagedList'
-import { serverPage } from '@/kit/list/serverPage'
+import { type ListOptions, pagedList, serverPage } from '@/kit/list'
 import type { DangerRecord } from './dangerRecord'
 import { rememberRows, type RowsKey } from './listTies'
 

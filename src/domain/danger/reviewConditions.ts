@@ -2,7 +2,7 @@ import type { DictItem } from '@/core/dicts'
 import { type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Condition } from '@/kit/filter/listFilter'
-import { unrefused } from '@/kit/load/unrefused'
+import { unrefused } from '@/kit/load'
 import { gradeDict } from './grades'
 
 async function ask(method: 'get' | 'post', url: string, params: Params, id = 'id', name = 'name') {

@@ -1,7 +1,7 @@
 import { loading } from '@/core/feedback'
 import { http } from '@/core/http'
 import type { Field, Member } from '@/kit/form'
-import { unlessLost } from '@/kit/load/unlessLost'
+import { unlessLost } from '@/kit/load'
 import { type Circuit, noCircuit } from './sameTower'
 
 /** What the circuit check has said of the tower, only shown. */

@@ -5,7 +5,7 @@ import { locals, storedList } from '@/core/locals'
 import { refusalText } from '@/core/refusals'
 import { onShown, whetherShown } from '@/core/screens'
 import { nameOfTower } from '@/domain/towers/records'
-import { orNothing } from '@/kit/load/orNothing'
+import { orNothing } from '@/kit/load'
 import { detectionKinds, type KindCode, type TowerPrefill } from './kinds'
 
 /** A detection that the equipment has not passed, and of which its user has not said yet what becomes of it. */

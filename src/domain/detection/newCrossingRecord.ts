@@ -1,6 +1,6 @@
 import { loading } from '@/core/feedback'
 import { goto } from '@/core/screens'
-import { unrefused } from '@/kit/load/unrefused'
+import { unrefused } from '@/kit/load'
 import type { TowerPrefill } from './towerPrefill'
 
 /** What a new clearance record begins with; the last two are for a crossing that stands in the ledger. */

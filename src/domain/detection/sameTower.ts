@@ -1,6 +1,6 @@
 import { alert, loading, notice } from '@/core/feedback'
 import { http } from '@/core/http'
-import { unlessLost } from '@/kit/load/unlessLost'
+import { unlessLost } from '@/kit/load'
 
 /** Whether a tower carries a second circuit, and which; after a refusal all of it is empty. */
 export interface Circuit {

@@ -1,5 +1,5 @@
 import { spokenTime } from '@/kit/dates/format'
-import type { RowLook } from '@/kit/list/listTable'
+import type { RowLook } from '@/kit/list'
 
 /** What a pilot is to fly on one day, as a server lists it or the phone has downloaded it. */
 export interface FlightPlan {

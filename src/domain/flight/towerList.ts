@@ -1,7 +1,14 @@
 import { alert, once, showToastTop } from '@/core/feedback'
 import { confirmTowerCheck } from '@/domain/towerCheck/towerCheck'
-import { type ListScreen, listScreen } from '@/kit/list/listScreen'
-import type { Action, ListTable, ListTicks, RowLook, Tabs } from '@/kit/list/listTable'
+import {
+  type Action,
+  listScreen,
+  type ListScreen,
+  type ListTable,
+  type ListTicks,
+  type RowLook,
+  type Tabs,
+} from '@/kit/list'
 import { circuits } from './circuits'
 import { planTypeName } from './dayPlan'
 

@@ -1,5 +1,5 @@
 import { qavdb } from '@/core/database'
-import type { Actions, RowLook } from '@/kit/list/listTable'
+import type { Actions, RowLook } from '@/kit/list'
 import type { dayTasks } from './plans'
 import type { supervisionPlans } from './supervision'
 

@@ -7,7 +7,7 @@ import { goto } from '@/core/screens'
 import type { Degrees, Line, MapTower } from '@/domain/towers/records'
 import type { FieldMap, Mark } from '@/kit/map/map'
 import { pictures } from '@/kit/map/pictures'
-import { unrefusedBare } from '@/kit/load/unrefused'
+import { unrefusedBare } from '@/kit/load'
 import type { MapWindow } from './windows'
 import { isOM } from '@/domain/danger/edition'
 

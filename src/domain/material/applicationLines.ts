@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { counted } from '@/kit/list/serverPage'
+import { counted } from '@/kit/list'
 import { storePage } from './answers'
 
 /** The lines of a receipt come into the store, those of a requisition go out. */

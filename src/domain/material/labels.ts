@@ -3,8 +3,8 @@ import { alert } from '@/core/feedback'
 import { type Answer, http, httpBare, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { format } from '@/kit/dates/format'
-import type { Rows } from '@/kit/list/readRows'
-import { unrefused } from '@/kit/load/unrefused'
+import type { Rows } from '@/kit/list'
+import { unrefused } from '@/kit/load'
 import { scanText } from '@/kit/scan/scanText'
 
 /** The QR label on an item or a cargo space. Requests name it by `id`; people read its `number`. */

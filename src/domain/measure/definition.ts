@@ -1,6 +1,6 @@
 import type { Answer, Params } from '@/core/http'
 import type { Check, Field, Member } from '@/kit/form'
-import type { RowLook } from '@/kit/list/listTable'
+import type { RowLook } from '@/kit/list'
 import type { Measurement, Part, Verdict } from './measurement'
 import { type KindName, type KindRow, measurementKinds, type PhoneKind } from './measurementKinds'
 import type { PhoneStore, Saved } from './phoneStore'

@@ -1,6 +1,6 @@
 import { asList } from '@/core/locals'
 import { gotoNamed } from '@/core/screens'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted, serverPage } from '@/kit/list'
 import type { Kind, TiedRecord } from './definition'
 import { bolts } from './kinds/bolts'
 import { conductorClamp, conductorSleeve, groundClamp, groundSleeve } from './kinds/clamps'

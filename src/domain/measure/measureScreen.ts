@@ -1,7 +1,7 @@
 import type { Ref } from 'vue'
 import type { Resumed } from '@/core/screens'
 import { type Check, gaps, passes, visible } from '@/kit/form'
-import type { Loading } from '@/kit/load/loadOnce'
+import type { Loading } from '@/kit/load'
 import type { Part, Verdict } from './measurement'
 import { refuse } from './places'
 

@@ -1,5 +1,5 @@
 import { dangerFiles } from '@/domain/local/dangers'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { onPhone, photoList, type PhotoListOf } from '@/kit/photos'
 import { barWidth, voiceNotes, type VoiceNotesOf } from '@/kit/voice/voiceNotes'
 

@@ -5,7 +5,7 @@ import { type Params, type Request } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Tower } from '@/domain/towers/records'
 import { type Field, type Member, type Offer, textOf } from '@/kit/form'
-import { unrefused, unrefusedBare } from '@/kit/load/unrefused'
+import { unrefused, unrefusedBare } from '@/kit/load'
 
 /** Where a form or a filter gets its lines and towers: a server, or the database. With `undefined` no list opens. */
 export interface PlaceSource<R> {

@@ -4,9 +4,8 @@ import { store } from '@/core/refusals'
 import { insertHazardUrl } from '@/domain/danger/assumed'
 import { type DangerRecord } from '@/domain/danger/dangerRecord'
 import { byId } from '@/kit/saving'
-import { rowsWith } from '@/kit/list/readRows'
-import { serverPage } from '@/kit/list/serverPage'
-import { unlessLost } from '@/kit/load/unlessLost'
+import { rowsWith, serverPage } from '@/kit/list'
+import { unlessLost } from '@/kit/load'
 
 // How a new hidden-danger case reaches the server, and how it is looked up there.
 

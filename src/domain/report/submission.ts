@@ -2,7 +2,7 @@ import { http, type Params } from '@/core/http'
 import { store } from '@/core/refusals'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import { byId } from '@/kit/saving'
-import { recordIn } from '@/kit/list/readRows'
+import { recordIn } from '@/kit/list'
 import { updateBackLog } from '@/domain/danger/backLog'
 import { reported } from '@/domain/danger/events'
 

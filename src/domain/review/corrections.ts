@@ -4,7 +4,7 @@ import { store } from '@/core/refusals'
 import { type DangerRecord, kindName } from '@/domain/danger/dangerRecord'
 import { corrected } from '@/domain/danger/events'
 import { bare } from '@/kit/form'
-import { unlessLost } from '@/kit/load/unlessLost'
+import { unlessLost } from '@/kit/load'
 import { shareCard } from '@/plugins/share'
 import type { Texts } from './reviewKind'
 

@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { context } from '@/core/context'
 import { asList } from '@/core/locals'
 import { getRoleList } from '@/core/roles'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 
 /**
  * The user's roles: they say which steps of a workflow he may decide. If they cannot be loaded, he only sees the

@@ -10,7 +10,7 @@ import { type DangerRecord, type Flow, timesTaken, whoTook } from '@/domain/dang
 import { decided, reviewed } from '@/domain/danger/events'
 import { keepEntered, stepTaken } from '@/kit/saving'
 import { bare, showsTheSame } from '@/kit/form'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import type { TwinTower } from './facts'
 import { optionGroups } from './optionGroups'
 import { ownRoles } from './ownRoles'

@@ -11,7 +11,7 @@ import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { spokenTime } from '@/kit/dates/format'
 import { alike, madeAt, recordDraft } from '@/kit/saving'
 import { sendCovered } from '@/kit/photos'
-import { addedTo, resembling } from '@/kit/list/readRows'
+import { addedTo, resembling } from '@/kit/list'
 import { savedBefore } from './savedBefore'
 
 /** A dated note on a danger record, with photos and voice notes of its own. */

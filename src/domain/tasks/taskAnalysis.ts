@@ -1,6 +1,6 @@
 import type { DictItem } from '@/core/dicts'
 import { asList } from '@/core/locals'
-import { unrefusedBare } from '@/kit/load/unrefused'
+import { unrefusedBare } from '@/kit/load'
 import { chooser } from '@/kit/report/chooser'
 import type { Column } from '@/kit/table/columns'
 

@@ -4,7 +4,7 @@ import { type Answer, http, httpBare, type Params, RequestFailed } from '@/core/
 import { refusedInWords } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { type NewOutgoing, whyWaiting } from '@/core/outbox'
-import { unrefusedBare } from '@/kit/load/unrefused'
+import { unrefusedBare } from '@/kit/load'
 import { towerRecordRequest } from './assumed'
 import { keptVisit } from './keptVisit'
 import type { CheckInTarget, TowerDanger, StoredRecord } from './target'

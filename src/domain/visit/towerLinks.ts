@@ -6,7 +6,7 @@ import { kindName } from '@/domain/danger/dangerRecord'
 import { isOM } from '@/domain/danger/edition'
 import { heldByOther } from '@/domain/towers/patrolEntry'
 import type { Tower } from '@/domain/towers/records'
-import { unrefusedBare } from '@/kit/load/unrefused'
+import { unrefusedBare } from '@/kit/load'
 import type { CheckInTarget, PendingNote, TowerDanger } from './target'
 
 export function openReport(

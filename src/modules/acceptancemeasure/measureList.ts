@@ -6,9 +6,7 @@ import { allKinds, definitionOf, kindOf } from '@/domain/measure/definitions'
 import type { Measurement } from '@/domain/measure/measurement'
 import type { KindName, Mode } from '@/domain/measure/measurementKinds'
 import { spokenTime } from '@/kit/dates/format'
-import { listScreen } from '@/kit/list/listScreen'
-import type { RowLook } from '@/kit/list/listTable'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted, listScreen, type RowLook, serverPage } from '@/kit/list'
 
 /** How often a form has saved. */
 let saves = 0

@@ -6,7 +6,7 @@ import { latestOf } from '@/domain/measure/definitions'
 import type { Measurement } from '@/domain/measure/measurement'
 import { isComplete } from '@/domain/measure/measureScreen'
 import { byId, repeatable } from '@/kit/saving'
-import { changeRows, allPages, earlierThan } from '@/kit/list/readRows'
+import { allPages, changeRows, earlierThan } from '@/kit/list'
 import { keepsVerdict, membersOf, renew, textOf } from '@/kit/form'
 import { type OpenedForm, read } from './openedForm'
 

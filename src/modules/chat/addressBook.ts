@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { alert, choose } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { phone } from '@/plugins/phone'
 
 interface Employee {

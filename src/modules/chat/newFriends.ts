@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { applyFunc } from './friends'
 
 interface Office {

@@ -6,7 +6,7 @@ import { locals } from '@/core/locals'
 import { goto } from '@/core/screens'
 import type { MenuEntry } from '@/core/settings'
 import { keepEntered } from '@/kit/saving'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { loadMenus } from './openMenu'
 
 /** All menus of the user, and above them the common ones, which he chooses here: with `item` 1 he begins at once. */

@@ -1,8 +1,7 @@
 import { context } from '@/core/context'
 import { gotoDetail } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
-import { listScreen } from '@/kit/list/listScreen'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted, listScreen, serverPage } from '@/kit/list'
 
 /** A workflow item that waits for the user's signature. */
 interface SignRow {

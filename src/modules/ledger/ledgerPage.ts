@@ -1,7 +1,6 @@
 import { context } from '@/core/context'
 import type { Params } from '@/core/http'
-import type { Asked } from '@/kit/list/listTable'
-import { counted, type PageRequest, serverPage } from '@/kit/list/serverPage'
+import { type Asked, counted, type PageRequest, serverPage } from '@/kit/list'
 
 /**
  * A page of one of the ledger's lists. All are asked for alike: by the user and the conditions, eight rows a time.

@@ -1,7 +1,7 @@
 import { alert, loading, openPopup, toast } from '@/core/feedback'
 import { type Answer, ok } from '@/core/http'
 import { bare } from '@/kit/form'
-import { unlessLost } from '@/kit/load/unlessLost'
+import { unlessLost } from '@/kit/load'
 import type { businessTables } from './assumed'
 
 /** One field of one record. Kind and field are the code's own words, never something that was typed. */

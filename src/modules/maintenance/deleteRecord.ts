@@ -1,8 +1,7 @@
 import { alert } from '@/core/feedback'
 import { http, ok, tellFailed } from '@/core/http'
 import { refusalText } from '@/core/refusals'
-import type { Action } from '@/kit/list/listTable'
-import { orShownAnew } from '@/kit/list/sendAndTell'
+import { type Action, orShownAnew } from '@/kit/list'
 
 /** The button of a row that deletes a control record; `warning` stands before its question. */
 export const deleteRecord = (url: string, id?: string, warning = ''): Action => ({

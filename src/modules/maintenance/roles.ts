@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { loading, toast } from '@/core/feedback'
 import { type Answer, http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 
 /** Work leader, group leader, technician of a station. A user may be several of them. */
 type RoleCode = 'gzrwdfzr' | 'xzfzr' | 'yjzjsy'

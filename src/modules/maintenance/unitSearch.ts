@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { listFilter } from '@/kit/filter/listFilter'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import type { Conditions } from './assumed'
 
 /**

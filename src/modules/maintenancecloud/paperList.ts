@@ -1,7 +1,6 @@
 import { context } from '@/core/context'
 import { whenOutdated } from '@/core/screens'
-import { listScreen } from '@/kit/list/listScreen'
-import type { Action, ListTable } from '@/kit/list/listTable'
+import { type Action, listScreen, type ListTable } from '@/kit/list'
 import { tabCounts } from './assumed'
 import { cloudPage, cloudRead } from './cloud'
 

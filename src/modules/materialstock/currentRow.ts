@@ -1,6 +1,6 @@
 import { alert, loading } from '@/core/feedback'
-import type { PagedListOf } from '@/kit/list/pagedList'
-import { orNothing } from '@/kit/load/orNothing'
+import type { PagedListOf } from '@/kit/list'
+import { orNothing } from '@/kit/load'
 
 /**
  * The tapped row. While its list is being renewed, or when that has failed, the list is loaded first, and the row found

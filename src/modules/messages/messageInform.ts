@@ -2,9 +2,8 @@ import { context } from '@/core/context'
 import { busy, confirm, showToastTop } from '@/core/feedback'
 import { store } from '@/core/refusals'
 import { afterPause, gotoDetail, onShown } from '@/core/screens'
-import { pagedList } from '@/kit/list/pagedList'
+import { pagedList, serverPage } from '@/kit/list'
 import { ref } from 'vue'
-import { serverPage } from '@/kit/list/serverPage'
 import { messageList } from './messageList'
 
 declare module '@/core/context' {

@@ -1,7 +1,6 @@
 import { computed } from 'vue'
 import { context } from '@/core/context'
-import { pagedList, type PagedListOf } from '@/kit/list/pagedList'
-import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { pagedList, type PagedListOf, serverPage, whileFull } from '@/kit/list'
 import { isUnread, type SysPushSendRef } from './push'
 
 const pageNum = 15

@@ -1,8 +1,7 @@
 import { context } from '@/core/context'
 import { loading, once, showToastTop } from '@/core/feedback'
 import { http } from '@/core/http'
-import { pagedList } from '@/kit/list/pagedList'
-import { serverPage } from '@/kit/list/serverPage'
+import { pagedList, serverPage } from '@/kit/list'
 import { pickOne } from '@/kit/pick/pickRows'
 import { startVideoIM } from './videoCall'
 

@@ -4,8 +4,7 @@ import { type Answer, http, ok, type Params, type Request, type Server } from '@
 import { refusalText, refusedInWords } from '@/core/refusals'
 import type { Problem } from '@/domain/towers/nearby'
 import { draftsNamed, dropDraft } from '@/kit/saving'
-import { allPages } from '@/kit/list/readRows'
-import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { allPages, serverPage, whileFull } from '@/kit/list'
 import type { StoredFile } from '@/kit/record/storedFiles'
 import type { AssumedMembers } from './assumed'
 

@@ -2,7 +2,7 @@ import type { DictItem } from '@/core/dicts'
 import { gradeMark, gradeNamed } from '@/domain/danger/grades'
 import { towerText, withoutPlace } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
-import type { RowLook } from '@/kit/list/listTable'
+import type { RowLook } from '@/kit/list'
 import type { RegisterRow, What } from './requests'
 
 const grades = (scheme: string, values: string[]) =>

@@ -1,5 +1,5 @@
 import type { Params } from '@/core/http'
-import { unrefusedBare } from '@/kit/load/unrefused'
+import { unrefusedBare } from '@/kit/load'
 
 /** Sends a request for statistics. Its answer has no status, and any of its members may be missing. */
 export const counted = <Body>(url: string, params?: Params, timeout?: number) =>

@@ -2,7 +2,7 @@ import { confirm, loading } from '@/core/feedback'
 import { localDict } from '@/domain/baseData/baseData'
 import { towers } from '@/domain/local/towers'
 import { type Field, itemsOf, membersOf, textOf } from '@/kit/form'
-import { orNothing } from '@/kit/load/orNothing'
+import { orNothing } from '@/kit/load'
 import {
   allSizes,
   type Clamp,

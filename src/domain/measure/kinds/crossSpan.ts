@@ -1,5 +1,5 @@
 import { exact, type Field, textOf } from '@/kit/form'
-import { orNothing } from '@/kit/load/orNothing'
+import { orNothing } from '@/kit/load'
 import { crossSpanSave } from '../assumed'
 import { defineKind } from '../definition'
 import { type Angle, angleField, exceeds, partsOf, rise } from '../sag/angles'

@@ -1,7 +1,7 @@
 import { loading } from '@/core/feedback'
 import type { LocalTower } from '@/domain/local/towers'
 import { type Check, exact, type Field, fixed, membersOf, textOf } from '@/kit/form'
-import { orNothing } from '@/kit/load/orNothing'
+import { orNothing } from '@/kit/load'
 import { slantSave } from '../assumed'
 import { defineKind } from '../definition'
 import { type Measurement, reading, shown, verdicts } from '../measurement'

@@ -1,6 +1,6 @@
 import type { Params } from '@/core/http'
 import { exact, type Field, type Member, textOf } from '@/kit/form'
-import { orNothing } from '@/kit/load/orNothing'
+import { orNothing } from '@/kit/load'
 import { defineKind, type Online } from '../definition'
 import { type Angle, angleField, exceeds, partsOf, rise } from '../sag/angles'
 import { comparison, emptyReadings, length, type Method, ratingChecks, temperatureField } from '../sag/fields'

@@ -1,7 +1,7 @@
 import { loading } from '@/core/feedback'
 import { http, type Params, type Request } from '@/core/http'
 import { type Field, type Member, membersOf, textOf } from '@/kit/form'
-import { orNothing } from '@/kit/load/orNothing'
+import { orNothing } from '@/kit/load'
 import type { Definition, Online } from '../definition'
 import { spanName } from '../places'
 import { gradeOfTask, server } from '../server'

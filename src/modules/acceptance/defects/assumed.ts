@@ -1,7 +1,7 @@
 import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type AssumedEntry, partKindsUrl, partTypesUrl } from '@/domain/acceptance/assumed'
-import { unrefused } from '@/kit/load/unrefused'
+import { unrefused } from '@/kit/load'
 
 // No server is known to speak these: see docs/servers/.
 

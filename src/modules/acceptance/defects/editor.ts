@@ -15,8 +15,8 @@ import {
 import { nearTowers, newTowersNear } from '@/domain/towers/nearChoice'
 import { towerText } from '@/domain/towers/records'
 import { enterInto, type Field } from '@/kit/form'
-import { counted, serverPage } from '@/kit/list/serverPage'
-import { orNothing } from '@/kit/load/orNothing'
+import { counted, serverPage } from '@/kit/list'
+import { orNothing } from '@/kit/load'
 import { pickOne } from '@/kit/pick/pickRows'
 import { type Group, library } from './requests'
 

@@ -7,8 +7,7 @@ import { goto } from '@/core/screens'
 import type { YsDefect } from '@/domain/acceptance/defect'
 import { dayRange } from '@/kit/dates/dayRange'
 import { listFilter } from '@/kit/filter/listFilter'
-import { listScreen } from '@/kit/list/listScreen'
-import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { listScreen, serverPage, whileFull } from '@/kit/list'
 import { defectLook, defectPage, get, ofStep, recheckStep, reviewStep } from './requests'
 
 /** Tabs whose codes count up from `first`. The count of defects that wait for the user is red (`due`). */

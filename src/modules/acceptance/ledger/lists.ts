@@ -2,8 +2,7 @@ import { decodedTwice } from '@/core/decodedTwice'
 import type { Params } from '@/core/http'
 import { goto } from '@/core/screens'
 import { nameOfTower } from '@/domain/towers/records'
-import { listScreen } from '@/kit/list/listScreen'
-import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { listScreen, serverPage, whileFull } from '@/kit/list'
 import type { AssumedLine, AssumedTower } from './assumed'
 
 const ledgerPage = <R>(pageNo: number, url: string, params: Params, full: number) =>

@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { fetchThenOpen, localCopy } from '@/core/downloads'
 import { notice } from '@/core/feedback'
 import { http } from '@/core/http'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { type AssumedLedgerRow, ledgerFacts } from './assumed'
 
 export interface LedgerParams {

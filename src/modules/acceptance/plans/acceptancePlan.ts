@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 import { initLine, orNone, type Plan, planKinds, planPage, type PlanType } from './requests'
 
 /** The plans of one kind; the server decides which of them the user sees. */

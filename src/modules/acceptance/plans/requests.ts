@@ -2,8 +2,8 @@ import { decodedTwice } from '@/core/decodedTwice'
 import type { DictItem } from '@/core/dicts'
 import { http, ok, type Params, RequestFailed } from '@/core/http'
 import { refusedInWords } from '@/core/refusals'
-import { counted, serverPage } from '@/kit/list/serverPage'
-import { orNothing } from '@/kit/load/orNothing'
+import { counted, serverPage } from '@/kit/list'
+import { orNothing } from '@/kit/load'
 import type { AssumedPlanMembers } from './assumed'
 
 /** "1" is the acceptance of a line, "2" its re-inspection. */

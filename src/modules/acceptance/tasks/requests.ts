@@ -3,7 +3,7 @@ import { decodedTwice } from '@/core/decodedTwice'
 import { http, type Params } from '@/core/http'
 import type { YsDefect } from '@/domain/acceptance/defect'
 import { nameOfTower } from '@/domain/towers/records'
-import { serverPage } from '@/kit/list/serverPage'
+import { serverPage } from '@/kit/list'
 import type { Group } from '../defects/requests'
 import { initLine, orNone, towersOf } from '../plans/requests'
 

@@ -1,6 +1,6 @@
 import { goHome, gotoDetail } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 import { getMyRenWuData, type Task } from './requests'
 
 const goToWoderenwuForTower = (task: Task) => gotoDetail('woderenwuForTower', task)

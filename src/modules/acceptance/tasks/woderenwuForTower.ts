@@ -4,9 +4,7 @@ import { ok } from '@/core/http'
 import { back, goto, whenOutdated } from '@/core/screens'
 import { chooseCheckType } from '@/domain/measure/measurementKinds'
 import { nameOfTower } from '@/domain/towers/records'
-import { listScreen } from '@/kit/list/listScreen'
-import type { Action } from '@/kit/list/listTable'
-import { orShownAnew } from '@/kit/list/sendAndTell'
+import { type Action, listScreen, orShownAnew } from '@/kit/list'
 import { endTower, getMyRenWuTowerData, ledgerOf, type Task, type TaskTower } from './requests'
 
 /** The towers of a task: the user chooses the one he stands at, or those that the group has finished. */

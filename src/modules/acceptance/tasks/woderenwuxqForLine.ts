@@ -2,7 +2,7 @@ import { notice } from '@/core/feedback'
 import { goto, gotoDetail, whenOutdated } from '@/core/screens'
 import { showRemarks, type YsDefect } from '@/domain/acceptance/defect'
 import { nameOfTower } from '@/domain/towers/records'
-import { type ListScreen, listScreen } from '@/kit/list/listScreen'
+import { listScreen, type ListScreen } from '@/kit/list'
 import type { Group } from '../defects/requests'
 import { getqxlistbylineid, ledgerOf, type TaskTower } from './requests'
 

@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { onPhone, photoList } from '@/kit/photos'
 import { phoneStore } from './phoneStore'
 import type { FaultOrder, Patrol } from './records'

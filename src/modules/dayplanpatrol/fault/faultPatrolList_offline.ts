@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { goto, gotoDetail } from '@/core/screens'
 import { closedOnServer, type OrderWithFault, ordersToPatrol, ordersToUpload, signOrder } from '@/domain/local/faults'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 import { nowToTheMinute } from './faultPatrol'
 import { orderLook } from './orderLook'
 import { asOrder, deleting } from './phoneStore'

@@ -1,5 +1,5 @@
 import { spokenTime } from '@/kit/dates/format'
-import type { RowLook } from '@/kit/list/listTable'
+import type { RowLook } from '@/kit/list'
 import { foundCodes, isFound } from './assumed'
 import type { FaultOrder, FaultRegister, Patrol } from './records'
 

@@ -1,4 +1,4 @@
-import type { Page, Refusal } from '@/kit/list/pagedList'
+import type { Page, Refusal } from '@/kit/list'
 import type { PhoneOptions, Photo, PhotoListOf } from '@/kit/photos'
 import { intToChinese } from '@/kit/form'
 import type { LineTower, SectionTower } from './sections'

@@ -5,8 +5,7 @@ import { goto, returnTo, whenOutdated } from '@/core/screens'
 import { planTowers } from '@/domain/local/plans'
 import { myVisits, visits } from '@/domain/local/visits'
 import { nearestFirst, placeOfList, withDangers } from '@/domain/offlineVisit/listedTowers'
-import { contains } from '@/kit/list/contains'
-import { listScreen } from '@/kit/list/listScreen'
+import { contains, listScreen } from '@/kit/list'
 import type { PlanRow } from './rgDayTask_offline'
 
 declare module '@/core/context' {

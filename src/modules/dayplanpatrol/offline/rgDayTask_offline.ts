@@ -7,7 +7,7 @@ import { visits } from '@/domain/local/visits'
 import { waitingVisits } from '@/domain/local/visitUploads'
 import { leftOverActions, planOnPhone } from '@/domain/local/withdrawnPlans'
 import { spokenTime } from '@/kit/dates/format'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 
 const asRow = (plan: DayTask) => ({
   id: plan.id,

@@ -3,7 +3,7 @@ import { pick } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { isCorridorPlan, isTowerBodyPlan } from '@/domain/visit/minimumStay'
 import { spokenTime } from '@/kit/dates/format'
-import { listScreen, type ListScreen } from '@/kit/list/listScreen'
+import { listScreen, type ListScreen } from '@/kit/list'
 import { shallowRef } from 'vue'
 import { type DayPlan, nameOf, plansPage, towersDone, towersLeft } from './requests'
 

@@ -3,9 +3,7 @@ import { asList } from '@/core/locals'
 import type { Position } from '@/core/position'
 import type { Problem } from '@/domain/towers/nearby'
 import type { CheckInTarget, TowerDanger } from '@/domain/visit/target'
-import { allPages } from '@/kit/list/readRows'
-import type { Page, Refusal } from '@/kit/list/pagedList'
-import { counted, serverPage, whileFull } from '@/kit/list/serverPage'
+import { allPages, counted, type Page, type Refusal, serverPage, whileFull } from '@/kit/list'
 import type { StoredFile } from '@/kit/record/storedFiles'
 
 /** What a lineman is to walk on one day. */

@@ -5,7 +5,7 @@ import { worksOn } from '@/domain/danger/dayPlan'
 import { doneOffline, phoneRows } from '@/domain/local/phoneRows'
 import { myVisits, visits } from '@/domain/local/visits'
 import { travelToTower } from '@/domain/towers/patrolEntry'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 import { gotoDefectsReport, hasQX } from './problems'
 import { type DayPlan, nameOf, planNow, type PlanTower, towersDone, towersLeft, towersPage } from './requests'
 

@@ -20,8 +20,7 @@ import {
 import type { Crossing, MainCrossing, Measurement } from '@/domain/crossings/records'
 import { askLines, lineTowers, placeFields, type PlaceSource } from '@/domain/pick/lineTower'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
-import { listScreen } from '@/kit/list/listScreen'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted, listScreen, serverPage } from '@/kit/list'
 import { forList, lineConditions, lineSearch, teamConditions } from '../frame/companyPlaces'
 import { acrossLines, crossingDict, getEntry, towersOfLine } from './requests'
 

@@ -5,10 +5,10 @@ import type { Measurement } from '@/domain/crossings/records'
 import { resultTone } from '@/domain/detection/results'
 import { lineTowers } from '@/domain/pick/lineTower'
 import { dictionaries, membersOf } from '@/kit/form'
-import { unrefused } from '@/kit/load/unrefused'
+import { unrefused } from '@/kit/load'
 import { type Detection, type SaveAnswer, wantsNoProblem } from '../frame/formTable'
 import { firstRows } from '../frame/lostSave'
-import { changeRows } from '@/kit/list/readRows'
+import { changeRows } from '@/kit/list'
 
 /** An entry or a clearance record as its form holds it: `deptId` and `deptName` come from the server's `office`. */
 export interface CrossingForm extends Omit<Measurement, 'id'>, Detection {

@@ -7,7 +7,7 @@ import { askLines } from '@/domain/pick/lineTower'
 import { personField, stationItems } from '@/domain/pick/staff'
 import type { Tower } from '@/domain/towers/records'
 import type { Condition } from '@/kit/filter/listFilter'
-import { unrefused } from '@/kit/load/unrefused'
+import { unrefused } from '@/kit/load'
 
 // The earthing, infrared, X-ray and three-crossing screens choose among all lines of the company, with no grade first.
 

@@ -3,7 +3,7 @@ import type { Answer, Request } from '@/core/http'
 import type { KindCode, TowerPrefill } from '@/domain/detection/kinds'
 import type { Tower } from '@/domain/towers/records'
 import type { LookUp } from '@/kit/saving'
-import type { Rows } from '@/kit/list/readRows'
+import type { Rows } from '@/kit/list'
 import type { Check, Field, Member, Telling } from '@/kit/form'
 import type { Whose } from '@/kit/signature/whose'
 

@@ -1,5 +1,5 @@
 import { http, type Params } from '@/core/http'
-import { listIn, type Rows } from '@/kit/list/readRows'
+import { listIn, type Rows } from '@/kit/list'
 import { type Field, rowsOf, textOf, valueOf } from '@/kit/form'
 
 /** For `Save.listed`: the first rows of one of the kinds' lists. */

@@ -4,10 +4,7 @@ import { pick } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { forgetFailed, remindsOfFailed } from '@/domain/detection/failedLeft'
 import type { KindCode } from '@/domain/detection/kinds'
-import { listScreen } from '@/kit/list/listScreen'
-import type { ListTable } from '@/kit/list/listTable'
-import type { Brought } from '@/kit/list/pagedList'
-import { type PageRequest, serverPage } from '@/kit/list/serverPage'
+import { type Brought, listScreen, type ListTable, type PageRequest, serverPage } from '@/kit/list'
 
 /** A list of detection records: a list screen that can also sort, add and delete. */
 export interface RecordList<R> extends Omit<ListTable<R>, 'pages' | 'corner' | 'buttons'> {

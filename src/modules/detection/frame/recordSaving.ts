@@ -17,8 +17,7 @@ import {
   shownText,
   textOf,
 } from '@/kit/form'
-import { unlessLost } from '@/kit/load/unlessLost'
-import { orNothing } from '@/kit/load/orNothing'
+import { orNothing, unlessLost } from '@/kit/load'
 import type { Detection, FormTable, Save, SaveAnswer } from './formTable'
 import { isAboutTheSame, isSame, sameIn } from './lostSave'
 

@@ -19,7 +19,7 @@ import { storedRecord } from '../frame/storedRecord'
 import { freeText } from '../frame/wire'
 import { spotDictionaries } from './assumed'
 import { infrared, lengths, type Spot, type SpotKind, twiceEncoded, xRay } from './kinds'
-import { changeRows } from '@/kit/list/readRows'
+import { changeRows } from '@/kit/list'
 
 const partner = partnerCircuit<Spot>('towerId', {
   lineId: 'lineTtId',

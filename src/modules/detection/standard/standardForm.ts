@@ -8,7 +8,7 @@ import { type Entry, standardRequest, type TowerPrefill } from '@/domain/detecti
 import { isTowerTaken } from '@/domain/detection/sameTower'
 import { type StandardCode, standardKinds } from '@/domain/detection/standardKinds'
 import { change, dictItems, gaps } from '@/kit/form'
-import { orNothing } from '@/kit/load/orNothing'
+import { orNothing } from '@/kit/load'
 import { detectionForm } from '../frame/detectionForm'
 import { wantsNoProblem } from '../frame/formTable'
 import { firstRows } from '../frame/lostSave'

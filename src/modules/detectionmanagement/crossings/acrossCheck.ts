@@ -1,6 +1,5 @@
 import { goto } from '@/core/screens'
-import { listScreen } from '@/kit/list/listScreen'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted, listScreen, serverPage } from '@/kit/list'
 import { type CrossingPoint, searchFor, timeout } from './requests'
 
 const report = (point: CrossingPoint) => goto('acrossCheckReport', { item: point.id })

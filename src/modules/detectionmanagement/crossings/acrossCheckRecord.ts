@@ -6,8 +6,7 @@ import { goto } from '@/core/screens'
 import { scopedConditions, towerRange } from '@/domain/pick/scopedConditions'
 import { spokenTime } from '@/kit/dates/format'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
-import { listScreen } from '@/kit/list/listScreen'
-import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { listScreen, serverPage, whileFull } from '@/kit/list'
 import type { CrossingCheck } from './requests'
 
 const thisMonth = () => ({ startDateStr: `${getNowDate().slice(0, 7)}-01`, endDateStr: getNowDate() })

@@ -7,10 +7,9 @@ import { store } from '@/core/refusals'
 import { returnTo } from '@/core/screens'
 import { byId, recordDraft } from '@/kit/saving'
 import { type Check, dictItems, type Field, passes } from '@/kit/form'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce, unrefused } from '@/kit/load'
 import { photoList, toRecord } from '@/kit/photos'
-import { recordIn } from '@/kit/list/readRows'
-import { unrefused } from '@/kit/load/unrefused'
+import { recordIn } from '@/kit/list'
 import { readings, shortOf, standardFor } from './readings'
 import {
   checkDetails,

@@ -1,7 +1,6 @@
 import { computed, shallowRef } from 'vue'
 import { asList } from '@/core/locals'
-import { loadOnce } from '@/kit/load/loadOnce'
-import { unrefused } from '@/kit/load/unrefused'
+import { loadOnce, unrefused } from '@/kit/load'
 import { readings, standardFor } from './readings'
 import { checkDetails, type CrossingCheck } from './requests'
 

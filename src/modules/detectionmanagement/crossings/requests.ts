@@ -1,6 +1,6 @@
 import { uriText } from '@/core/decodedTwice'
 import { asList } from '@/core/locals'
-import { unrefused } from '@/kit/load/unrefused'
+import { unrefused } from '@/kit/load'
 import type { CheckFacts, PointFacts } from './assumed'
 
 /** A place where a span between two towers crosses something. */

@@ -2,9 +2,8 @@ import type { DictItem } from '@/core/dicts'
 import { http, ok, type Params, RequestFailed } from '@/core/http'
 import { refusalText } from '@/core/refusals'
 import { asList } from '@/core/locals'
-import { type Rows, rowsWith } from '@/kit/list/readRows'
+import { type Page, type Refusal, type Rows, rowsWith } from '@/kit/list'
 import { dictionaries } from '@/kit/form'
-import type { Page, Refusal } from '@/kit/list/pagedList'
 import type { ItemDetails, ItemLabel, RecordFacts } from './assumed'
 
 /** What an inspection is about. The server says which items it has. */

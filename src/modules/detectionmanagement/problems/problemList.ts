@@ -8,8 +8,7 @@ import { imgUrlsOf, qxItemOf } from '@/domain/detection/problems'
 import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
-import { listScreen } from '@/kit/list/listScreen'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted, listScreen, serverPage } from '@/kit/list'
 import { type AssumedMembers, laterStates } from './assumed'
 
 /** A detection that the equipment has not passed, whether it still waits for a decision or has had one. */

@@ -3,7 +3,7 @@ import { goto } from '@/core/screens'
 import { type KindCode, detectionKinds } from '@/domain/detection/kinds'
 import { dialChart, ringChart } from '@/kit/chart/rings'
 import { listFilter } from '@/kit/filter/listFilter'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 import { detectDates, resultConditions, yearIn } from './conditions'
 import { tellRefusal } from './requests'
 

@@ -1,6 +1,6 @@
 import { alert } from '@/core/feedback'
 import { type Answer, tellRefused } from '@/core/http'
-import { type PageRequest, serverPage } from '@/kit/list/serverPage'
+import { type PageRequest, serverPage } from '@/kit/list'
 import type { AssumedRate } from './assumed'
 
 export interface Station {

@@ -1,8 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import { asList } from '@/core/locals'
 import { resultTone } from '@/domain/detection/results'
-import { loadOnce } from '@/kit/load/loadOnce'
-import { unrefused } from '@/kit/load/unrefused'
+import { loadOnce, unrefused } from '@/kit/load'
 import { detectionResults } from './assumed'
 import { getTtshTower, photoAddress, type PlanTower, type SameTower, type StoredRecord } from './requests'
 

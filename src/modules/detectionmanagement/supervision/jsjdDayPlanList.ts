@@ -4,9 +4,7 @@ import { goto } from '@/core/screens'
 import { supervisionPlans } from '@/domain/local/supervision'
 import { planOnPhone } from '@/domain/local/withdrawnPlans'
 import { spokenTime } from '@/kit/dates/format'
-import { listScreen } from '@/kit/list/listScreen'
-import type { RowLook } from '@/kit/list/listTable'
-import { changeRows } from '@/kit/list/readRows'
+import { changeRows, listScreen, type RowLook } from '@/kit/list'
 import { type DayPlan, isRegular, plansPage } from './requests'
 
 /** Regular detections have another colour than repeated ones. */

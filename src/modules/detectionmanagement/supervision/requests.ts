@@ -2,8 +2,7 @@ import { context } from '@/core/context'
 import { http, httpBare, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Position } from '@/core/position'
-import type { Page, Refusal } from '@/kit/list/pagedList'
-import { type PageRequest, serverPage, whileFull } from '@/kit/list/serverPage'
+import { type Page, type PageRequest, type Refusal, serverPage, whileFull } from '@/kit/list'
 import { onServer } from '@/kit/record/storedFiles'
 
 type Code = string | number

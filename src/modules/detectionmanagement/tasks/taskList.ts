@@ -3,9 +3,8 @@ import { kindOf } from '@/domain/detection/kinds'
 import { resultTone } from '@/domain/detection/results'
 import { nameOfTower } from '@/domain/towers/records'
 import type { Items } from '@/kit/form'
-import { listScreen } from '@/kit/list/listScreen'
-import type { Action } from '@/kit/list/listTable'
-import { orNothing } from '@/kit/load/orNothing'
+import { type Action, listScreen } from '@/kit/list'
+import { orNothing } from '@/kit/load'
 import { deadlineOf, getDetectionList, kpis, resultOf, type TaskRecord } from './requests'
 
 /** In progress, and finished. */

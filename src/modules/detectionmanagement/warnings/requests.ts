@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { busy, toast } from '@/core/feedback'
 import { http, type Params, tellRefused } from '@/core/http'
 import { refusalText } from '@/core/refusals'
-import { counted, type PageRequest, serverPage } from '@/kit/list/serverPage'
+import { counted, type PageRequest, serverPage } from '@/kit/list'
 
 /** One kind of detection that is due at one tower, or soon will be. */
 export interface Warning {

@@ -1,8 +1,7 @@
 import { goto, gotoDetail } from '@/core/screens'
 import { fromBaidu, travelSheet } from '@/domain/towers/navigation'
 import { spokenTime } from '@/kit/dates/format'
-import { listScreen } from '@/kit/list/listScreen'
-import { serverPage } from '@/kit/list/serverPage'
+import { listScreen, serverPage } from '@/kit/list'
 import { shownFacts } from '../shownFacts'
 import { type GuardingPoint, type GuardingTask, myCompany } from './requests'
 

@@ -6,9 +6,7 @@ import { fromBaidu, travelSheet } from '@/domain/towers/navigation'
 import { spokenTime } from '@/kit/dates/format'
 import { weekStrip } from '@/kit/dates/weekStrip'
 import { draftsNamed, keyOf } from '@/kit/saving'
-import { listScreen } from '@/kit/list/listScreen'
-import type { ListTable } from '@/kit/list/listTable'
-import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { listScreen, type ListTable, serverPage, whileFull } from '@/kit/list'
 import { type DayTask, isUnderWay, me, signInDraft, statusTone } from './requests'
 
 const sixAtATime = whileFull(6, { names: ['currentPage', 'pageNum'] })

@@ -1,7 +1,6 @@
 import { ref } from 'vue'
 import { goto } from '@/core/screens'
-import { listScreen } from '@/kit/list/listScreen'
-import { serverPage } from '@/kit/list/serverPage'
+import { listScreen, serverPage } from '@/kit/list'
 import {
   type DayTask,
   type GuardingRule,

@@ -2,8 +2,7 @@ import { ref } from 'vue'
 import { context } from '@/core/context'
 import { back, goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
-import { listScreen } from '@/kit/list/listScreen'
-import { serverPage } from '@/kit/list/serverPage'
+import { listScreen, serverPage } from '@/kit/list'
 import { type Duty, type GuardingRecord, inWindow, isItsDayOnServer, photosDue, recordsOf, sayClosed } from './requests'
 
 /** The sign-ins of one window on one day, with their photos. */

@@ -1,7 +1,6 @@
 import { gotoDetail } from '@/core/screens'
 import { weekStrip } from '@/kit/dates/weekStrip'
-import { listScreen } from '@/kit/list/listScreen'
-import { serverPage } from '@/kit/list/serverPage'
+import { listScreen, serverPage } from '@/kit/list'
 import { factsRow } from '../shownFacts'
 import { me } from './requests'
 

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { httpBare } from '@/core/http'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import type { DayTask } from './requests'
 
 /** What is guarded against, and how; `simpleTheme` is rich text. */

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { loading, showToastTop } from '@/core/feedback'
 import { http } from '@/core/http'
 import { asList } from '@/core/locals'
-import { unrefused, unrefusedBare } from '@/kit/load/unrefused'
+import { unrefused, unrefusedBare } from '@/kit/load'
 import type { AssumedDeviceMembers } from './assumed'
 
 /** A camera on a tower. */

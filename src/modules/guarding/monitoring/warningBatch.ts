@@ -1,8 +1,6 @@
 import { confirm, loading } from '@/core/feedback'
 import { currentScreen, switchToNamed } from '@/core/screens'
-import type { ListScreen } from '@/kit/list/listScreen'
-import type { Action, ListTicks } from '@/kit/list/listTable'
-import { sendAndTell } from '@/kit/list/sendAndTell'
+import { type Action, type ListScreen, type ListTicks, sendAndTell } from '@/kit/list'
 
 /** A row that can be handled: a warning, or a device with its warning. */
 interface Handled {

@@ -1,7 +1,5 @@
 import { goto } from '@/core/screens'
-import { listScreen } from '@/kit/list/listScreen'
-import { pagedList } from '@/kit/list/pagedList'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted, listScreen, pagedList, serverPage } from '@/kit/list'
 import type { StoredFile } from '@/kit/record/storedFiles'
 import { factsRow } from '../shownFacts'
 import { me, type Opened, type PatrolRecord, recordLabels, timeout } from './requests'

@@ -7,8 +7,7 @@ import { asList } from '@/core/locals'
 import { ask, back, goto } from '@/core/screens'
 import { recordDraft, stepTaken } from '@/kit/saving'
 import { enteredIn, enterInto, type Field, noteOf, renew, renewsAsShown } from '@/kit/form'
-import { loadOnce } from '@/kit/load/loadOnce'
-import { unlessLost } from '@/kit/load/unlessLost'
+import { loadOnce, unlessLost } from '@/kit/load'
 import { me, type Opened, type TaskDetail, timeout, yjDsTaskDetail } from './requests'
 
 /** What the user enters before he sends the task on to its next step. */

@@ -3,8 +3,7 @@ import { context } from '@/core/context'
 import { getPosition, type Position } from '@/core/position'
 import { storedRoles } from '@/core/roles'
 import { goto, whenOutdated } from '@/core/screens'
-import { listScreen } from '@/kit/list/listScreen'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted, listScreen, serverPage } from '@/kit/list'
 import { type GuardedPoint, me, pointFilter, pointRow, timeout, travelToPoint } from './requests'
 
 /**

@@ -1,5 +1,5 @@
 import { confirm, loading } from '@/core/feedback'
-import { unlessLost } from '@/kit/load/unlessLost'
+import { unlessLost } from '@/kit/load'
 
 // Asked right before something new goes into the ledger, or a record out of service, so that colleagues do not enter the
 // same twice unawares. Each returns true where it may go in.

@@ -1,6 +1,6 @@
 import { alert, choose, confirm, once } from '@/core/feedback'
 import { byId, saving } from '@/kit/saving'
-import { allPages, type Rows, rowsWith, changeRows } from '@/kit/list/readRows'
+import { allPages, changeRows, type Rows, rowsWith } from '@/kit/list'
 import { ledgerChanges } from '../applications/flow'
 import { askCovered, outcomeOf } from '../askCovered'
 import { ledgerPage } from '../ledgerPage'

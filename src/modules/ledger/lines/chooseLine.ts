@@ -1,6 +1,5 @@
 import { goto, returnTo } from '@/core/screens'
-import { listScreen } from '@/kit/list/listScreen'
-import { serverPage } from '@/kit/list/serverPage'
+import { listScreen, serverPage } from '@/kit/list'
 
 export interface LineChoice {
   xlid: string

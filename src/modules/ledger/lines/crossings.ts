@@ -15,7 +15,7 @@ import {
 import type { Crossing } from '@/domain/crossings/records'
 import { linesInService, placeFields } from '@/domain/pick/lineTower'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 
 /** What a list is about: a line, perhaps one of its towers. */
 interface OnLine {

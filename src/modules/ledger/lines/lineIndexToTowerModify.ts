@@ -1,6 +1,6 @@
 import { goto } from '@/core/screens'
 import type { Line } from '@/domain/towers/records'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 import { editPage, searched } from '../towers/towerEdit'
 
 /** The lines whose towers can be corrected without an application. */

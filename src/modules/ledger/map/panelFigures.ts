@@ -1,7 +1,7 @@
 import { reactive, shallowRef, watch } from 'vue'
 import { loading } from '@/core/feedback'
 import { whenOutdated } from '@/core/screens'
-import { orNothing } from '@/kit/load/orNothing'
+import { orNothing } from '@/kit/load'
 
 /**
  * The figures of a panel. `subject` returns the id of the line, tower or station that it shows. When the panel goes on

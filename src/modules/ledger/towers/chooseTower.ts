@@ -4,9 +4,7 @@ import { alert, toast } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { updateOffLineDate } from '@/core/version'
 import type { Tower } from '@/domain/towers/records'
-import { listScreen } from '@/kit/list/listScreen'
-import { sendAndTell } from '@/kit/list/sendAndTell'
-import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { listScreen, sendAndTell, serverPage, whileFull } from '@/kit/list'
 
 type TowerChoice = Pick<Tower, 'id' | 'towerName'>
 

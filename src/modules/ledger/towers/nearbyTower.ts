@@ -1,6 +1,6 @@
 import { getPosition } from '@/core/position'
 import { whenOutdated } from '@/core/screens'
-import { pagedList } from '@/kit/list/pagedList'
+import { pagedList } from '@/kit/list'
 import { nearbyTowers } from '@/domain/towers/nearby'
 
 /** The towers around the user, plain or with their open problems. */

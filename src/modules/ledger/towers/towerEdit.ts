@@ -1,7 +1,7 @@
 import { isProvincial } from '@/core/context'
 import { uriText } from '@/core/decodedTwice'
 import { http, type Params, type Request } from '@/core/http'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted, serverPage } from '@/kit/list'
 
 /**
  * A request to the server that keeps the towers of this deployment: the main one, or the province's maintenance cloud.

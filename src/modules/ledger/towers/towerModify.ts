@@ -2,7 +2,7 @@ import { busy, choose, confirm, notice } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { goto, returnTo } from '@/core/screens'
 import { isLocked, type Tower } from '@/domain/towers/records'
-import { type ListScreen, listScreen } from '@/kit/list/listScreen'
+import { listScreen, type ListScreen } from '@/kit/list'
 import { outcomeOf } from '../askCovered'
 import { editPage, searched, towerEdit } from './towerEdit'
 

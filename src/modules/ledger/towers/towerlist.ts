@@ -1,8 +1,7 @@
 import { placeOf, travelSheet } from '@/domain/towers/navigation'
 import type { Tower, With } from '@/domain/towers/records'
 import { getPosition } from '@/core/position'
-import { listScreen } from '@/kit/list/listScreen'
-import { serverPage } from '@/kit/list/serverPage'
+import { listScreen, serverPage } from '@/kit/list'
 
 /** A tower to go to; the server forms the text of its distance and chooses its colour. */
 interface TargetTower extends With<Tower, 'latitudeBaidu' | 'longitudeBaidu'> {

@@ -5,7 +5,7 @@ import { getPosition } from '@/core/position'
 import { onShown } from '@/core/screens'
 import { noteSurprise } from '@/core/strayTaps'
 import { nameOfTower, type Tower } from '@/domain/towers/records'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { jiaoyan, onWalkedOn, signTowers } from './signTowers'
 
 declare module '@/core/context' {

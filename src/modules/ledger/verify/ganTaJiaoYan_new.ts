@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { getPosition, type Position } from '@/core/position'
 import type { Tower } from '@/domain/towers/records'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { createMap, point } from '@/kit/map/map'
 import { pictures } from '@/kit/map/pictures'
 import { userMark } from '@/kit/map/userMark'

@@ -1,7 +1,7 @@
 import { getPosition } from '@/core/position'
 import { goto, onShown } from '@/core/screens'
 import type { Tower } from '@/domain/towers/records'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { createMap, point } from '@/kit/map/map'
 import { pictures } from '@/kit/map/pictures'
 import { userMark } from '@/kit/map/userMark'

@@ -3,7 +3,7 @@ import { alert, busy, confirm } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { refusedInWords, store } from '@/core/refusals'
 import type { Tower } from '@/domain/towers/records'
-import { unlessLost } from '@/kit/load/unlessLost'
+import { unlessLost } from '@/kit/load'
 import type { Mean } from './fourFixes'
 
 const waiting = <T>(work: () => Promise<T>) => busy('加载中...', work)

@@ -4,7 +4,7 @@ import { type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto, onResumed } from '@/core/screens'
 import { isLocked, type Tower } from '@/domain/towers/records'
-import { unrefused } from '@/kit/load/unrefused'
+import { unrefused } from '@/kit/load'
 
 /** The towers near a place, or those of a line. The server takes GPS coordinates here as well as Baidu's. */
 export async function signTowers(longitudeBaidu: unknown, latitudeBaidu: unknown, more: Params = {}) {

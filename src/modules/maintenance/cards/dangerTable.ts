@@ -3,7 +3,7 @@ import { showToastTop } from '@/core/feedback'
 import { type Params, RequestFailed, tellFailure } from '@/core/http'
 import { refusalText } from '@/core/refusals'
 import { asList } from '@/core/locals'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { type DangerPoint, getZykzkDanger } from '../assumed'
 import type { heldRoles } from '../roles'
 

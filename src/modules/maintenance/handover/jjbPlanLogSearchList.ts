@@ -5,9 +5,8 @@ import { asList } from '@/core/locals'
 import { goHome, goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { draftsNamed, isUser, openDraft } from '@/kit/saving'
-import { listScreen } from '@/kit/list/listScreen'
-import { orShownAnew } from '@/kit/list/sendAndTell'
-import { orNothing } from '@/kit/load/orNothing'
+import { listScreen, orShownAnew } from '@/kit/list'
+import { orNothing } from '@/kit/load'
 import { checkAdd, dutyDay, findPlanLogDetail, logPages, type LogRow } from './requests'
 
 /** Logs are written on tablets only. */

@@ -1,8 +1,7 @@
 import { uriText } from '@/core/decodedTwice'
 import { http, httpBare, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { allPages, earlierThan, type Rows } from '@/kit/list/readRows'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { allPages, counted, earlierThan, type Rows, serverPage } from '@/kit/list'
 import { timeText } from '../sheet'
 import type { AssumedLogMembers, Note } from './assumed'
 

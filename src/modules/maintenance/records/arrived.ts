@@ -1,4 +1,4 @@
-import { changeRows, listIn, type Rows, rowsWith } from '@/kit/list/readRows'
+import { changeRows, listIn, type Rows, rowsWith } from '@/kit/list'
 import { getWwcZywb } from '../sheets/requests'
 import { type Kind, wording } from './kinds'
 import type { ControlRecord } from './requests'

@@ -4,7 +4,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { spokenTime } from '@/kit/dates/format'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 import type { TodoWords } from '../assumed'
 import { type Time, timeText } from '../sheet'
 

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
-import { unrefused } from '@/kit/load/unrefused'
+import { unrefused } from '@/kit/load'
 import type { Whose } from '@/kit/signature/whose'
 
 /** One signature that a record waits for. */

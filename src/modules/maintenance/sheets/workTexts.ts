@@ -1,7 +1,7 @@
 import { loading } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { goto, gotoDetail, gotoNamed } from '@/core/screens'
-import { orNothing } from '@/kit/load/orNothing'
+import { orNothing } from '@/kit/load'
 import type { ControlCard } from '../cards/requests'
 import { kinds } from '../records/kinds'
 import type { WorkText } from '../sheet'

@@ -18,8 +18,7 @@ import {
   renewsFormAsShown,
   sortedJson,
 } from '@/kit/form'
-import { loadOnce } from '@/kit/load/loadOnce'
-import { orNothing } from '@/kit/load/orNothing'
+import { loadOnce, orNothing } from '@/kit/load'
 import { cloudAsk, cloudRead, cloudSave, uploadLost } from '../cloud'
 import { beginsAnew } from '../groupTasks'
 import { newPictures, picturesIn } from '../paperPictures'

@@ -18,7 +18,7 @@ import {
   workersOf,
 } from './card'
 import { rowQuestion } from './cardKind'
-import { changeRows } from '@/kit/list/readRows'
+import { changeRows } from '@/kit/list'
 
 /** The people and teams of the card's task: the rows of the card name those who are responsible. */
 export function taskPeople(card: () => Card) {

@@ -1,6 +1,6 @@
 import { computed, reactive } from 'vue'
 import { asList } from '@/core/locals'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { onCloud } from '../cloud'
 import {
   type DayRecord,

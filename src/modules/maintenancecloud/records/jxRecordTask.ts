@@ -1,8 +1,7 @@
 import { busy, confirm, openPopup, showToastTop } from '@/core/feedback'
 import { getPosition } from '@/core/position'
 import { gotoDetail } from '@/core/screens'
-import type { ListScreen } from '@/kit/list/listScreen'
-import type { Action, Actions, RowLook } from '@/kit/list/listTable'
+import type { Action, Actions, ListScreen, RowLook } from '@/kit/list'
 import { paperList } from '../paperList'
 import {
   confirmFinish,

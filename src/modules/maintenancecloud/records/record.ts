@@ -4,7 +4,7 @@ import { goto } from '@/core/screens'
 import { reportDraft } from '@/domain/flight/photoReports'
 import { draftsAside, hasDraft } from '@/kit/saving'
 import { enterInto } from '@/kit/form'
-import type { RowLook } from '@/kit/list/listTable'
+import type { RowLook } from '@/kit/list'
 import { leftOpen } from './assumed'
 
 /** `towerNo` is what the crew reads, `orderNum` the tower's place along the line. */

@@ -2,8 +2,8 @@ import { context } from '@/core/context'
 import { alert, loading, showToastTop } from '@/core/feedback'
 import { type Params, tellFailed } from '@/core/http'
 import { hasStored, refusalText } from '@/core/refusals'
-import { allPages } from '@/kit/list/readRows'
-import { orNothing } from '@/kit/load/orNothing'
+import { allPages } from '@/kit/list'
+import { orNothing } from '@/kit/load'
 import { cloudAsk, cloudList, cloudPage, cloudRead, cloudSave } from '../cloud'
 import {
   type DayRecord,

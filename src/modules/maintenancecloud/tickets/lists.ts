@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { goto, onShown } from '@/core/screens'
-import type { RowLook } from '@/kit/list/listTable'
+import type { RowLook } from '@/kit/list'
 import type { Shown } from '../assumed'
 import { sheetCode } from '../groupTasks'
 import { paperList } from '../paperList'

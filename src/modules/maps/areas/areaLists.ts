@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { uriText } from '@/core/decodedTwice'
 import { goto, gotoDetail } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 import {
   type Area,
   type AreaType,

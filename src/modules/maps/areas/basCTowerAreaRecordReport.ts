@@ -8,9 +8,9 @@ import { switchTo } from '@/core/screens'
 import { alike, madeAt, recordDraft } from '@/kit/saving'
 import { spokenTime } from '@/kit/dates/format'
 import { type Field, passes } from '@/kit/form'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { photoList, toMember } from '@/kit/photos'
-import { allPages, earlierThan, changeRows } from '@/kit/list/readRows'
+import { allPages, changeRows, earlierThan } from '@/kit/list'
 import {
   type AreaBase,
   escaped,

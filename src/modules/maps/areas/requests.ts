@@ -1,8 +1,8 @@
 import { uriText } from '@/core/decodedTwice'
 import { type Answer, http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { counted, serverPage } from '@/kit/list/serverPage'
-import { unrefused } from '@/kit/load/unrefused'
+import { counted, serverPage } from '@/kit/list'
+import { unrefused } from '@/kit/load'
 
 /** A kind of stretch that a team keeps under special control. */
 export interface AreaType {

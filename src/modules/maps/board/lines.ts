@@ -5,9 +5,8 @@ import { pick, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
 import type { Line, MapTower } from '@/domain/towers/records'
-import { contains } from '@/kit/list/contains'
-import { loadOnce } from '@/kit/load/loadOnce'
-import { unrefused, unrefusedBare } from '@/kit/load/unrefused'
+import { contains } from '@/kit/list'
+import { loadOnce, unrefused, unrefusedBare } from '@/kit/load'
 
 declare module '@/core/context' {
   interface Context {

@@ -1,7 +1,7 @@
 import { asList } from '@/core/locals'
 import type { TrackTarget } from '@/domain/towers/navigation'
 import type { Degrees } from '@/domain/towers/records'
-import { unrefusedBare } from '@/kit/load/unrefused'
+import { unrefusedBare } from '@/kit/load'
 import type { AssumedOfTrack } from './assumed'
 
 /** A track on the server. */

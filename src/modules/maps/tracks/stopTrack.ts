@@ -3,7 +3,7 @@ import { qavdb } from '@/core/database'
 import { loading, openPopup } from '@/core/feedback'
 import { unexpected } from '@/core/unexpected'
 import { type Track, tracks } from '@/domain/local/tracks'
-import { orNothing } from '@/kit/load/orNothing'
+import { orNothing } from '@/kit/load'
 import { track } from '@/plugins/track'
 import { addressedPosition, obeyed } from './service'
 

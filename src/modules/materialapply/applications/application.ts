@@ -6,9 +6,9 @@ import { scanLabel } from '@/domain/material/labels'
 import { type Signature, signFirst, type SignFor, signForm } from './signature'
 import { format } from '@/kit/dates/format'
 import { byId, recordDraft } from '@/kit/saving'
-import { type Rows, rowsWith, changeRows } from '@/kit/list/readRows'
+import { changeRows, type Rows, rowsWith } from '@/kit/list'
 import { enterInto, type Field, nameRow } from '@/kit/form'
-import { unlessLost } from '@/kit/load/unlessLost'
+import { unlessLost } from '@/kit/load'
 import { type Line, numberOf, type Paper } from './papers'
 
 interface Taken {

@@ -1,7 +1,6 @@
 import { goto } from '@/core/screens'
 import { materialPage } from '@/domain/material/answers'
-import { listScreen } from '@/kit/list/listScreen'
-import type { ListTable } from '@/kit/list/listTable'
+import { listScreen, type ListTable } from '@/kit/list'
 import { type Paper, paperLook } from './papers'
 import { inspectionPage, listRequest, ofUser, scrapPage } from './requests'
 import { searchByTab, searchIn } from './searches'

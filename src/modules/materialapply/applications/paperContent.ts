@@ -5,7 +5,7 @@ import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { materialLoad, systemError } from '@/domain/material/answers'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { type Line, type Paper, withBothIds } from './papers'
 import { listRequest } from './requests'
 

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { asList } from '@/core/locals'
 import { spokenTime } from '@/kit/dates/format'
-import type { RowLook } from '@/kit/list/listTable'
+import type { RowLook } from '@/kit/list'
 
 /** An item on an application, as the server has sent it. All its members are sent back. */
 export interface Line {

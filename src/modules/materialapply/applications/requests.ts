@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { materialPage, storePage } from '@/domain/material/answers'
-import { whileFull } from '@/kit/list/serverPage'
+import { whileFull } from '@/kit/list'
 import type { Paper } from './papers'
 
 export const listRequest = (name: string, params?: Record<string, string | undefined>, timeout = 10_000) =>

@@ -1,4 +1,4 @@
-import type { Search } from '@/kit/list/listTable'
+import type { Search } from '@/kit/list'
 
 interface Searched<R> {
   /** A row is found when one of these members contains the text as it was typed. */

@@ -6,7 +6,7 @@ import { closeSaved, materialSave, type SaveRules } from '@/domain/material/answ
 import type { MaterialLine, materialLines } from '@/domain/material/lines'
 import type { LookUp, recordDraft, Saving } from '@/kit/saving'
 import type { Field } from '@/kit/form'
-import type { Loading } from '@/kit/load/loadOnce'
+import type { Loading } from '@/kit/load'
 import type { Fact } from '@/kit/record/Facts.vue'
 
 /**

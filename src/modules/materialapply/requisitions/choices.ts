@@ -6,7 +6,7 @@ import { storeQuery } from '@/domain/material/labels'
 import type { MaterialLine } from '@/domain/material/lines'
 import { findMaterialByType } from '@/domain/material/tree'
 import { enterInto, type Field, type Member } from '@/kit/form'
-import { unrefused } from '@/kit/load/unrefused'
+import { unrefused } from '@/kit/load'
 import type { Requisition } from './requests'
 
 /** The choices under an address of the store, which are ids and names. */

@@ -6,7 +6,7 @@ import { refusalText } from '@/core/refusals'
 import { back, goHome } from '@/core/screens'
 import { applicationLines } from '@/domain/material/applicationLines'
 import { payloadOf, storeQuery } from '@/domain/material/labels'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 
 interface Outbound {
   materialName?: string

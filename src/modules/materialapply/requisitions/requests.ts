@@ -6,10 +6,8 @@ import { materialPage, storePage } from '@/domain/material/answers'
 import { payloadOf } from '@/domain/material/labels'
 import type { MaterialLine } from '@/domain/material/lines'
 import { alike } from '@/kit/saving'
-import { allPages, earlierThan, resembling, changeRows } from '@/kit/list/readRows'
+import { allPages, changeRows, counted, earlierThan, resembling, type RowLook, whileFull } from '@/kit/list'
 import { nameRow } from '@/kit/form'
-import type { RowLook } from '@/kit/list/listTable'
-import { counted, whileFull } from '@/kit/list/serverPage'
 
 // An application for material is a requisition. There are two generations: those of the first are decided by one
 // approver; the later ones, with "Two" in their names, go through the server's workflow.

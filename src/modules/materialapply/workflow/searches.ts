@@ -4,7 +4,7 @@ import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getMaterialMenu } from '@/domain/material/answers'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
-import { askedAhead } from '@/kit/load/askedAhead'
+import { askedAhead } from '@/kit/load'
 import { typeItems, useTypes, wldwList } from '../requisitions/choices'
 
 /** A choice of the server's. Nobody knows whether its members are `id` and `name`, or `value` and `label`. */

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { goHome, goto } from '@/core/screens'
 import { storePage } from '@/domain/material/answers'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 import { type Damage, damageSteps, post } from './requests'
 
 const history = '02'

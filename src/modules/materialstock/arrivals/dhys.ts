@@ -1,6 +1,6 @@
 import { goto, gotoDetail } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 import { type Arrival, arrivalPage, countsOf, isMine, pending, stateOf } from './requests'
 
 export const dhysCtrl = () =>

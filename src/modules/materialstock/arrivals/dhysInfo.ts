@@ -3,7 +3,7 @@ import { alert, loading, once } from '@/core/feedback'
 import { http } from '@/core/http'
 import { gotoDetail, whenOutdated } from '@/core/screens'
 import { showsTheSame } from '@/kit/form'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { type Arrival, infoDhys, inspected, isDepartmentHead, isMine, post, signedAs, stateOf } from './requests'
 
 export interface ArrivalParams {

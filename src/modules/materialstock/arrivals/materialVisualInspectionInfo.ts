@@ -6,7 +6,7 @@ import { hasStored, withReason } from '@/core/refusals'
 import { goHome, gotoDetail, returnTo } from '@/core/screens'
 import { keepEntered } from '@/kit/saving'
 import type { Field } from '@/kit/form'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 import { post, scanItem, type ScannedItem } from './requests'
 
 async function scan() {

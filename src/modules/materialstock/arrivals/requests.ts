@@ -7,7 +7,7 @@ import { storePage } from '@/domain/material/answers'
 import { type MaterialRecord, payloadOf, refuseLabel, scanLabel } from '@/domain/material/labels'
 import type { TreeMaterial } from '@/domain/material/tree'
 import { itemOf } from '../labels/recognition'
-import { counted } from '@/kit/list/serverPage'
+import { counted } from '@/kit/list'
 
 export const post = (url: string, params?: Params, timeout = 5000) =>
   ({ method: 'post', url, params, timeout }) as const

@@ -1,5 +1,5 @@
 import { goto, returnTo } from '@/core/screens'
-import { listScreen, type ListScreen } from '@/kit/list/listScreen'
+import { listScreen, type ListScreen } from '@/kit/list'
 import { heldPage, type Holding, holdingLook } from './requests'
 
 /** What the user holds: he chooses the material whose use he wants to register. */

@@ -6,7 +6,7 @@ import { hasStored } from '@/core/refusals'
 import { back, returnTo, whetherShown } from '@/core/screens'
 import { judgeSave } from '@/domain/material/answers'
 import { saving, stepTaken } from '@/kit/saving'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { type Holding, holdings, isTheirs, listedHoldings, quantityOf, transferRequest } from './requests'
 
 const nameOf = (holding: Holding) =>

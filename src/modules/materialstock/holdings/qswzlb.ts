@@ -6,11 +6,9 @@ import { materialSave } from '@/domain/material/answers'
 import { isCount, storeQuery, scanLabel } from '@/domain/material/labels'
 import { scanPerson } from '@/domain/material/person'
 import { byId, saving } from '@/kit/saving'
-import type { Rows } from '@/kit/list/readRows'
+import { listScreen, type ListScreen, type Rows, whileFull } from '@/kit/list'
 import { passes } from '@/kit/form'
-import { type ListScreen, listScreen } from '@/kit/list/listScreen'
-import { whileFull } from '@/kit/list/serverPage'
-import { orNothing } from '@/kit/load/orNothing'
+import { orNothing } from '@/kit/load'
 import {
   anyContains,
   heldPage,

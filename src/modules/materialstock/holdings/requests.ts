@@ -3,10 +3,7 @@ import type { Params } from '@/core/http'
 import { materialRows, storePage } from '@/domain/material/answers'
 import { storeQuery, type MaterialRecord } from '@/domain/material/labels'
 import { spokenTime } from '@/kit/dates/format'
-import type { RowLook } from '@/kit/list/listTable'
-import type { Rows } from '@/kit/list/readRows'
-import type { Paging } from '@/kit/list/serverPage'
-import { changeRows } from '@/kit/list/readRows'
+import { changeRows, type Paging, type RowLook, type Rows } from '@/kit/list'
 
 export interface HeldMaterial extends MaterialRecord {
   bpbjModel?: string

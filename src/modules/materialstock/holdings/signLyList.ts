@@ -1,5 +1,5 @@
 import { goto } from '@/core/screens'
-import { type ListScreen, listScreen } from '@/kit/list/listScreen'
+import { listScreen, type ListScreen } from '@/kit/list'
 import { type Issued, issuedLook, issuedPage, signStatus } from './requests'
 
 const awaitsSignature = (row: Issued) => row.signStatus === signStatus.waiting

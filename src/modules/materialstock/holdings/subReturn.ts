@@ -4,7 +4,7 @@ import { http, type Params } from '@/core/http'
 import { hasStored, withReason } from '@/core/refusals'
 import { refuseLabel, scanLabel } from '@/domain/material/labels'
 import { byId, saving } from '@/kit/saving'
-import { type ListScreen, listScreen } from '@/kit/list/listScreen'
+import { listScreen, type ListScreen } from '@/kit/list'
 import { getSubMaterialInfo } from '../inbound/requests'
 import { anyContains, heldPage, type Holding, holdingLook, usedUp } from './requests'
 

@@ -18,8 +18,8 @@ import {
 } from '@/domain/material/labels'
 import { byId, keepEntered } from '@/kit/saving'
 import { gaps, passes } from '@/kit/form'
-import { renewOnReturn } from '@/kit/list/renewOnReturn'
-import { unlessLost } from '@/kit/load/unlessLost'
+import { renewOnReturn } from '@/kit/list'
+import { unlessLost } from '@/kit/load'
 import {
   type HeldMaterial,
   type Holding,

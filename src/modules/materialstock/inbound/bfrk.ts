@@ -2,7 +2,7 @@ import { alert } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { materialPage } from '@/domain/material/answers'
 import { commaList } from '@/domain/material/labels'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 import { getBfrkJl, type ScrapToStore } from './assumed'
 
 const itemsOf = (scrap: ScrapToStore) => scrap.materialBfInfoList ?? []

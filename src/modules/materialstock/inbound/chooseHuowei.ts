@@ -6,7 +6,7 @@ import { asList } from '@/core/locals'
 import { type Answers, back, whetherShown } from '@/core/screens'
 import { commaList, storeQuery, scanLabel } from '@/domain/material/labels'
 import { type Place, spaceCascade } from '../labels/spaces'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import type { InboundRow } from './requests'
 
 export interface SpaceParams extends Answers<Pick<InboundRow, 'huoweiId' | 'huoweiName' | 'kuquId' | 'kuquName'>> {

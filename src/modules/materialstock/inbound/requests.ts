@@ -4,10 +4,8 @@ import { asList } from '@/core/locals'
 import { storePage } from '@/domain/material/answers'
 import { applicationLines } from '@/domain/material/applicationLines'
 import { payloadOf, storeQuery, type MaterialRecord } from '@/domain/material/labels'
-import { allPages } from '@/kit/list/readRows'
-import { counted } from '@/kit/list/serverPage'
-import { unlessLost } from '@/kit/load/unlessLost'
-import { unrefused } from '@/kit/load/unrefused'
+import { allPages, counted } from '@/kit/list'
+import { unlessLost, unrefused } from '@/kit/load'
 
 /** A purchase receipt application. */
 export interface Receipt {

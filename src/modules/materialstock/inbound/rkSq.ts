@@ -10,9 +10,9 @@ import { payloadOf, storeQuery } from '@/domain/material/labels'
 import { lineChecks, type MaterialLine, materialLines } from '@/domain/material/lines'
 import { findMaterialByType } from '@/domain/material/tree'
 import { byId, keepEntered, repeatable } from '@/kit/saving'
-import { allPages, rowsWith } from '@/kit/list/readRows'
+import { allPages, rowsWith } from '@/kit/list'
 import { type Field, gaps, nameRow, passes, renew } from '@/kit/form'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { type Receipt, type ReceiptLine, receiptPage, waiting } from './requests'
 
 /** A receipt as the server sends it for its form. A new one has its number already. */

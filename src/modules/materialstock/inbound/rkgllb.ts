@@ -2,7 +2,7 @@ import { dayText } from '@/core/dates'
 import { goto, gotoDetail } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 import { type Receipt, receiptPage, waiting } from './requests'
 
 /** The purchase receipts, before and after their materials are in store. */

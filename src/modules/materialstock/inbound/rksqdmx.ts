@@ -1,5 +1,5 @@
 import { goto, gotoDetail } from '@/core/screens'
-import { type ListScreen, listScreen } from '@/kit/list/listScreen'
+import { listScreen, type ListScreen } from '@/kit/list'
 import { currentRow } from '../currentRow'
 import { type ReceiptLine, receiptLines, remaining } from './requests'
 

@@ -10,7 +10,7 @@ import {
   refuseLabel,
 } from '@/domain/material/labels'
 import { scanCycle } from '@/domain/material/scanCycle'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { bindingForm, refuseCount, remember } from './bindingForm'
 
 const refuseDate = () => void alert('请填写生产日期', '生产日期不能为空')

@@ -17,7 +17,7 @@ import {
 } from '@/domain/material/labels'
 import { byId, haveCommon, keepEntered } from '@/kit/saving'
 import type { Field } from '@/kit/form'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { suggestions } from './suggestions'
 
 export const refuseCount = () => void alert('请输入物资数量', '物资数量为正整数')

@@ -15,7 +15,7 @@ import {
   onceBound,
 } from '@/domain/material/labels'
 import { byId, saving } from '@/kit/saving'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { getMaterialInfoRK } from '../inbound/requests'
 import { addToHistory, itemOf } from './recognition'
 

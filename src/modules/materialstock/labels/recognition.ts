@@ -15,7 +15,7 @@ import {
   scanLabel,
 } from '@/domain/material/labels'
 import { type CargoSpace, getCargoSpaceInfo } from './spaces'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 
 declare module '@/core/context' {
   interface Context {

@@ -9,7 +9,7 @@ import {
   refuseLabel,
   scanLabel,
 } from '@/domain/material/labels'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 
 declare module '@/core/context' {
   interface Context {

@@ -12,8 +12,8 @@ import {
   refuseLabel,
 } from '@/domain/material/labels'
 import { type CargoSpace, getCargoSpaceInfo } from '../labels/spaces'
-import { allPages } from '@/kit/list/readRows'
-import { unlessLost } from '@/kit/load/unlessLost'
+import { allPages } from '@/kit/list'
+import { unlessLost } from '@/kit/load'
 import { requisitionLines, type ListedLine } from './assumed'
 import { lockSave, materialOf, outboundScreen, outboundState, refuseCount, show, showScanned } from './outbound'
 import { ckRecord, ckTypes, type OpenedLine, type StockRow } from './requests'

@@ -12,7 +12,7 @@ import {
 } from '@/domain/material/labels'
 import type { CargoSpace } from '../labels/spaces'
 import { type Found, keepEntered, type LookUp } from '@/kit/saving'
-import { recordIn } from '@/kit/list/readRows'
+import { recordIn } from '@/kit/list'
 import { changeUnasked, type Field } from '@/kit/form'
 import { type Leaving, outboundRefusals } from './eligibility'
 import type { StockRow } from './requests'

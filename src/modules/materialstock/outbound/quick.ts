@@ -6,12 +6,10 @@ import { hasStored, refusedInWords, withReason } from '@/core/refusals'
 import { materialRows } from '@/domain/material/answers'
 import { getMaterialInfo } from '@/domain/material/labels'
 import { byId, saving } from '@/kit/saving'
-import { type ListScreen, listScreen } from '@/kit/list/listScreen'
-import { serverPage } from '@/kit/list/serverPage'
+import { changeRows, listScreen, type ListScreen, serverPage } from '@/kit/list'
 import { listedHoldings, mine } from '../holdings/requests'
 import { materialOf, outboundScreen, outboundState, refuseCount, showScanned } from './outbound'
 import { ckRecord, ckTypes, type QuickRecord } from './requests'
-import { changeRows } from '@/kit/list/readRows'
 
 /** "绝缘子 : 5", a line for each material. */
 function totalsOf(rows: QuickRecord[]) {

@@ -3,12 +3,18 @@ import { withoutTelling } from '@/core/http'
 import { whetherShown } from '@/core/screens'
 import { noteSurprise } from '@/core/strayTaps'
 import { type Download, downloading } from '@/kit/download/download'
-import { contains } from '@/kit/list/contains'
-import { type ListScreen, listScreen } from '@/kit/list/listScreen'
-import type { Actions, RowLook } from '@/kit/list/listTable'
-import type { Brought, Page, Refusal } from '@/kit/list/pagedList'
-import { allPages } from '@/kit/list/readRows'
-import { orNothing } from '@/kit/load/orNothing'
+import {
+  type Actions,
+  allPages,
+  type Brought,
+  contains,
+  listScreen,
+  type ListScreen,
+  type Page,
+  type Refusal,
+  type RowLook,
+} from '@/kit/list'
+import { orNothing } from '@/kit/load'
 
 /** What a download screen has of its own: `Local` are the rows on the phone, `Offer` those of the server. */
 export interface Source<Local, Offer> {

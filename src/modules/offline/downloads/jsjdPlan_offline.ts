@@ -9,7 +9,7 @@ import {
 } from '@/domain/local/supervision'
 import { leftOverActions, noteOffered, planOnPhone } from '@/domain/local/withdrawnPlans'
 import { spokenTime } from '@/kit/dates/format'
-import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { serverPage, whileFull } from '@/kit/list'
 import { clearingPlans, downloadingPlan, downloadScreen } from './downloadScreen'
 import { downloadSupervisionPlan } from './requests'
 

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
 import { clearSpans, type SentSpan, spanLineIds, spanLines, storeSpans } from '@/domain/local/spans'
 import { downloading, listOf } from '@/kit/download/download'
-import { serverPage } from '@/kit/list/serverPage'
+import { serverPage } from '@/kit/list'
 import { downloadScreen, inTens } from './downloadScreen'
 
 /** A line that the server offers. Its spans come with it: the download only stores them. */

@@ -3,7 +3,7 @@ import { qavdb } from '@/core/database'
 import { showToastTop } from '@/core/feedback'
 import { groupsOnPhone, type LocalTower, myTowers, towers } from '@/domain/local/towers'
 import { downloading } from '@/kit/download/download'
-import { serverPage } from '@/kit/list/serverPage'
+import { serverPage } from '@/kit/list'
 import { downloadScreen, inTens } from './downloadScreen'
 import { downloadTowers } from './requests'
 

@@ -5,7 +5,7 @@ import type { WireType } from '@/domain/measure/sag/rating'
 import { chooseTower, getDesignSag, selectPreTower, type ServerSagSpan } from '@/domain/measure/sag/requests'
 import { type Download, downloading, DownloadRefused } from '@/kit/download/download'
 import { textOf } from '@/kit/form'
-import { serverPage } from '@/kit/list/serverPage'
+import { serverPage } from '@/kit/list'
 import { downloadScreen } from './downloadScreen'
 
 interface NewLine {

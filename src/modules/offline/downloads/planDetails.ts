@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { planTowers } from '@/domain/local/plans'
 import { supervisionTowers } from '@/domain/local/supervision'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 
 const alongTheLine = { order: 'order_num, rowid' }
 /** How the towers of a plan are read from the phone. */

@@ -9,10 +9,9 @@ import { type DayTask, type PatrolKind, planTowers, planTypes } from '@/domain/l
 import { routePoints, routes } from '@/domain/local/routes'
 import { leftOverActions, planOnPhone } from '@/domain/local/withdrawnPlans'
 import { spokenTime } from '@/kit/dates/format'
-import { counted, serverPage, whileFull } from '@/kit/list/serverPage'
+import { changeRows, counted, serverPage, whileFull } from '@/kit/list'
 import { clearingPlans, downloadingPlan, downloadScreen } from './downloadScreen'
 import { downloadDayPlan } from './requests'
-import { changeRows } from '@/kit/list/readRows'
 
 type OfferedPlan = SentPlan & { name?: string; status?: string; planTowerNums?: number }
 

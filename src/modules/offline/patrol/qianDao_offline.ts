@@ -7,7 +7,7 @@ import { offlineVisit, patrolCamera } from '@/domain/offlineVisit/offlineVisit'
 import { configuredReach, withSlack } from '@/domain/offlineVisit/reach'
 import { closeWithTask } from '@/domain/visit/taskOfDay'
 import { type CatalogueUnit, companyUnits, unitsNamed, type VisitUnit } from '@/domain/visit/unitList'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { columnsOf, placeOf, type VisitParams } from './target'
 
 /** All units that can be photographed: those of the dictionary that the company has configured, or else all parts. */

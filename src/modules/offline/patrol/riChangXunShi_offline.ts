@@ -9,7 +9,7 @@ import { type LocalTower, storedTowersNear, towers, towersNamed } from '@/domain
 import { type LocalVisit, visitsAtHand } from '@/domain/local/visits'
 import { openOfflineReport } from '../reports/openReport'
 import { nearestFirst, placeOfList, withDangers } from '@/domain/offlineVisit/listedTowers'
-import { pagedList } from '@/kit/list/pagedList'
+import { pagedList } from '@/kit/list'
 import { picturesOf } from './pictures'
 import { gotoQianDao, type OfflineTarget } from './target'
 

@@ -2,7 +2,7 @@ import { backOrGoto, goto } from '@/core/screens'
 import { groupsOf } from '@/domain/local/towerGroups'
 import { type LocalVisit, myVisits, type VisitDay, visitDays, visits } from '@/domain/local/visits'
 import { spokenTime } from '@/kit/dates/format'
-import { type ListScreen, listScreen } from '@/kit/list/listScreen'
+import { listScreen, type ListScreen } from '@/kit/list'
 import { picturesOf } from './pictures'
 
 /** How many visits the phone holds of each day. */

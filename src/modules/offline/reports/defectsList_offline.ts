@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { goto } from '@/core/screens'
 import { type KeptDanger, keptDangers, keptDsDangers } from '@/domain/offlineReport/keptDangers'
 import { openOfflineReport } from './openReport'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 
 const empty = '手机上没有待上传的风险'
 

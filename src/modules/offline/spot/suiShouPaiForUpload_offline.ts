@@ -11,7 +11,7 @@ import { clipList, pictureList, spotKinds, spotMark, voiceList } from '@/domain/
 import { openWeekList } from '@/domain/spot/spotRecord'
 import { recordDraft } from '@/kit/saving'
 import { enterInto } from '@/kit/form'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { onPhone } from '@/kit/photos'
 import type { Watermark } from '@/plugins/camera'
 

@@ -3,7 +3,7 @@ import { goto, gotoDetail } from '@/core/screens'
 import { type LocalSpotFile, type LocalSpotRecord, spotFiles, spotRecordsOn } from '@/domain/local/spotRecords'
 import type { SpotRecord } from '@/domain/spot/spotRecord'
 import { weekStrip } from '@/kit/dates/weekStrip'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 import { previewOf } from '@/plugins/files'
 
 type Entry = LocalSpotRecord & Pick<SpotRecord, 'photolists'>

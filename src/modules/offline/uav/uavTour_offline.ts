@@ -10,7 +10,7 @@ import { ofUser } from '@/domain/flight/machine'
 import { partsFor, specialised } from '@/domain/flight/parts'
 import { addColumAction } from '@/domain/local/flights'
 import { distanceBand, type LocalTower, nearestOfCompany, towers } from '@/domain/local/towers'
-import { type ListScreen, listScreen } from '@/kit/list/listScreen'
+import { listScreen, type ListScreen } from '@/kit/list'
 import { flight } from '@/plugins/flight'
 import { rethrowFault } from '@/plugins/phone'
 

@@ -3,7 +3,7 @@ import type { DictItem } from '@/core/dicts'
 import { gradeNamed } from '@/domain/danger/grades'
 import { spokenTime } from '@/kit/dates/format'
 import { dictionaries, type Dictionary, type Field, visible } from '@/kit/form'
-import type { RowLook } from '@/kit/list/listTable'
+import type { RowLook } from '@/kit/list'
 import type { Fact } from '@/kit/record/Facts.vue'
 import { type Case, type CodedMember, codedMembers, get, type TextMember, textMembers } from './requests'
 

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { asList } from '@/core/locals'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import type { StoredFile } from '@/kit/record/storedFiles'
 import { storedVoices } from '@/kit/record/storedVoices'
 import { type DossierFile, type FlowRecord, get, isSafetyNotice } from './requests'

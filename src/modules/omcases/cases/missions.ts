@@ -5,9 +5,8 @@ import { http } from '@/core/http'
 import { isTaken } from '@/core/refusals'
 import { goto, returnTo, whenOutdated } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
-import { listScreen } from '@/kit/list/listScreen'
-import { serverPage } from '@/kit/list/serverPage'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { listScreen, serverPage } from '@/kit/list'
+import { loadOnce } from '@/kit/load'
 import type { Case, Mission } from './requests'
 
 /** The tasks that the user has been sent on. */

@@ -1,8 +1,7 @@
 import { reactive } from 'vue'
 import { whenOutdated } from '@/core/screens'
 import { openCases } from '@/domain/report/hazardCase'
-import { pagedList, type PagedListOf } from '@/kit/list/pagedList'
-import { serverPage } from '@/kit/list/serverPage'
+import { pagedList, type PagedListOf, serverPage } from '@/kit/list'
 import { type Case, get } from './requests'
 
 /** The two tabs of the report: its form, and the user's open cases with their count. */

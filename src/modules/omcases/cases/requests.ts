@@ -2,7 +2,7 @@ import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type DangerRecord, type Flow, timesTaken, whoTook } from '@/domain/danger/dangerRecord'
 import { stepTaken } from '@/kit/saving'
-import { unrefused } from '@/kit/load/unrefused'
+import { unrefused } from '@/kit/load'
 
 /** The members that describe a case in words. `codedMembers` hold values of the case dictionaries. */
 export const textMembers = [

@@ -4,8 +4,7 @@ import { gradeNamed } from '@/domain/danger/grades'
 import { placeConditions, teams } from '@/domain/danger/reviewConditions'
 import { spokenTime } from '@/kit/dates/format'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
-import { listScreen } from '@/kit/list/listScreen'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted, listScreen, serverPage } from '@/kit/list'
 import { since } from '@/kit/dates/pickDate'
 
 /** Which records a figure in the ledger's statistics counts. The list shows these records. */

@@ -17,7 +17,7 @@ import { reportById, reporting } from '@/domain/report/submission'
 import { givenTower, type QxItem, reportMark, type ReportTower, towerReport } from '@/domain/report/towerReport'
 import { recordDraft } from '@/kit/saving'
 import { enterInto, passes } from '@/kit/form'
-import { askedAhead } from '@/kit/load/askedAhead'
+import { askedAhead } from '@/kit/load'
 import { addressOf, type StoredFile } from '@/kit/record/storedFiles'
 
 export interface DefectReportParams {

@@ -9,10 +9,9 @@ import { gradeNamed } from '@/domain/danger/grades'
 import type { RecordKind } from '@/domain/review/reviewKind'
 import type { ShownRecord } from '@/domain/review/shownRecord'
 import { recordTrail } from '../trail'
-import { recordIn } from '@/kit/list/readRows'
+import { recordIn } from '@/kit/list'
 import { type Field, membersOf, showsTheSame } from '@/kit/form'
-import { unlessLost } from '@/kit/load/unlessLost'
-import { unrefused } from '@/kit/load/unrefused'
+import { unlessLost, unrefused } from '@/kit/load'
 
 // What the reviews of both workflows share.
 

@@ -6,7 +6,7 @@ import type { RowsKey } from '@/domain/danger/listTies'
 import { reviewConditions } from '@/domain/danger/reviewConditions'
 import { publishRemover } from '../trail'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
-import { type ListScreen, listScreen } from '@/kit/list/listScreen'
+import { listScreen, type ListScreen } from '@/kit/list'
 
 interface ReviewList {
   /** Hazards or defects. */

@@ -4,9 +4,8 @@ import { getPosition } from '@/core/position'
 import { goto, gotoDetail } from '@/core/screens'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import { isOM } from '@/domain/danger/edition'
-import { type ListScreen, listScreen } from '@/kit/list/listScreen'
-import { serverPage } from '@/kit/list/serverPage'
-import { unrefused } from '@/kit/load/unrefused'
+import { listScreen, type ListScreen, serverPage } from '@/kit/list'
+import { unrefused } from '@/kit/load'
 
 const bySeverity = (screen: ListScreen<DangerRecord>) => Object.assign(screen, { bySeverity: true })
 /** The records of a tower, all on one page. A refused renewal leaves the rows that are shown. */

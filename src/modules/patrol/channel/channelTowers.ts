@@ -8,14 +8,13 @@ import { keepFile, onAccepted, onRefusedDeleted, sendWaiting, waitingFor } from 
 import { getPosition, type Position } from '@/core/position'
 import { whetherShown } from '@/core/screens'
 import { isAddressOf, recordOpened } from '@/core/upload'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce, unrefusedBare } from '@/kit/load'
 import { previewOf } from '@/plugins/files'
 import { onScopeDispose, ref } from 'vue'
 import { goesOnWithRound, photographUnits } from '@/domain/visit/checklist'
 import { askDistance } from '@/domain/visit/range'
 import { placeFields, userFields } from '@/domain/visit/target'
 import { onServer } from '@/kit/record/storedFiles'
-import { unrefusedBare } from '@/kit/load/unrefused'
 import type { ChannelItem } from './channel'
 
 declare module '@/core/context' {

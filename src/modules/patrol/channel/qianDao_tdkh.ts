@@ -4,14 +4,13 @@ import { RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
 import { onNewDay } from '@/core/screens'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce, unrefused, unrefusedBare } from '@/kit/load'
 import { reactive, watch } from 'vue'
 import { filesOfType } from '@/domain/visit/requests'
 import { signIn } from '@/domain/visit/signIn'
 import { placeFields } from '@/domain/visit/target'
 import { closeWithTask } from '@/domain/visit/taskOfDay'
 import { onServer } from '@/kit/record/storedFiles'
-import { unrefusedBare, unrefused } from '@/kit/load/unrefused'
 import {
   type ChannelItem,
   type ChannelRecord,

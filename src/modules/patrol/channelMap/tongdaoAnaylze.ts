@@ -4,9 +4,7 @@ import { saveSetting, setting } from '@/core/locals'
 import { whenOutdated } from '@/core/screens'
 import { dayRange } from '@/kit/dates/dayRange'
 import { monthStrip } from '@/kit/dates/monthStrip'
-import { pagedList } from '@/kit/list/pagedList'
-import { serverPage } from '@/kit/list/serverPage'
-import { whenErased } from '@/kit/list/whenTyped'
+import { pagedList, serverPage, whenErased } from '@/kit/list'
 
 declare module '@/core/locals' {
   interface Settings {

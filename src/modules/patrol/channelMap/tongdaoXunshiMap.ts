@@ -5,7 +5,7 @@ import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
 import { goto, onShown } from '@/core/screens'
 import { mapTowers } from '@/domain/maps/towers'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce, unrefusedBare } from '@/kit/load'
 import { type Point, point } from '@/kit/map/map'
 import type { Channel, MapTower } from '@/domain/towers/records'
 import { checkInsEndWithDay } from '../channel/channel'
@@ -15,7 +15,6 @@ import { drawPeople, type Person, type UserPosition } from './people'
 import { towerWindow } from './towers'
 import { peopleTracks } from '@/domain/maps/dayTrack'
 import { mapWithWindows, type MapWindow } from '@/domain/maps/windows'
-import { unrefusedBare } from '@/kit/load/unrefused'
 
 export interface ChannelMapItem {
   /** Whether the tabs of the channel pages stand below the map: it was opened from them, not for one channel. */

@@ -1,8 +1,7 @@
 import { gotoDetail } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { periodFilter } from '@/kit/filter/periodFilter'
-import { listScreen } from '@/kit/list/listScreen'
-import { serverPage } from '@/kit/list/serverPage'
+import { listScreen, serverPage } from '@/kit/list'
 import { crimpList, type CrimpRecord } from './requests'
 
 /** The crimp records of a period. */

@@ -6,9 +6,7 @@ import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { pickTeam } from '@/domain/pick/staff'
 import { nameOfTower } from '@/domain/towers/records'
-import { listScreen } from '@/kit/list/listScreen'
-import type { Actions } from '@/kit/list/listTable'
-import { sendAndTell } from '@/kit/list/sendAndTell'
+import { type Actions, listScreen, sendAndTell } from '@/kit/list'
 import { noteRows, type QuickNote } from './requests'
 
 /** The tab of the notes that wait to be handled. */

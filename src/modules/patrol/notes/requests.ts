@@ -2,8 +2,7 @@ import { context } from '@/core/context'
 import { uriText } from '@/core/decodedTwice'
 import { http, type Params } from '@/core/http'
 import type { Tower } from '@/domain/towers/records'
-import { allPages } from '@/kit/list/readRows'
-import { counted, type PageRequest, serverPage } from '@/kit/list/serverPage'
+import { allPages, counted, type PageRequest, serverPage } from '@/kit/list'
 import type { StoredFile } from '@/kit/record/storedFiles'
 
 /**

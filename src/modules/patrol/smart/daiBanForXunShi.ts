@@ -2,13 +2,11 @@ import { context } from '@/core/context'
 import { decided, reported } from '@/domain/danger/events'
 import { getPosition, type Position } from '@/core/position'
 import { afterPause, goHome, gotoDetail, whenOutdated } from '@/core/screens'
-import { pagedList } from '@/kit/list/pagedList'
-import { renewOnReturn } from '@/kit/list/renewOnReturn'
+import { pagedList, renewOnReturn, serverPage, whileFull } from '@/kit/list'
 import { toDoMenu } from '@/domain/menus/toDoMenu'
 import { gotoQianDao, patrolKindOf, type PatrolEntry, travelToTower } from '@/domain/towers/patrolEntry'
 import type { TowerDanger } from '@/domain/visit/target'
 import { openReport, openTowerRisks } from '@/domain/visit/towerLinks'
-import { serverPage, whileFull } from '@/kit/list/serverPage'
 
 /** A tower or a channel near the user where patrol work waits or runs. */
 export interface ToDoRow extends PatrolEntry {

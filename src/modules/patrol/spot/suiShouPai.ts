@@ -1,8 +1,7 @@
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { weekStrip } from '@/kit/dates/weekStrip'
-import { listScreen } from '@/kit/list/listScreen'
-import { serverPage } from '@/kit/list/serverPage'
+import { listScreen, serverPage } from '@/kit/list'
 import { plainDay, recordsOf, type SpotRecord, stateOf } from '@/domain/spot/spotRecord'
 
 /** Drawn here, as the icon font has no microphone. */

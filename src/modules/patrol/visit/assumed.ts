@@ -4,8 +4,7 @@ import type { Position } from '@/core/position'
 import { context } from '@/core/context'
 import { nearbyTowers } from '@/domain/towers/nearby'
 import type { CheckInTarget } from '@/domain/visit/target'
-import type { Brought } from '@/kit/list/pagedList'
-import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { type Brought, serverPage, whileFull } from '@/kit/list'
 
 /** One page of the towers around a position. */
 export async function dailyTowers(near: Position, pageNo: number, query: Params): Promise<Brought<CheckInTarget>> {

@@ -16,7 +16,7 @@ import {
 import { closeWithTask } from '@/domain/visit/taskOfDay'
 import { towerVisit } from '@/domain/visit/towerVisit'
 import { hasDraft } from '@/kit/saving'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { noteDraft } from '../notes/requests'
 
 export interface QianDaoParams {

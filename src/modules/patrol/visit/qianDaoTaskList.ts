@@ -2,11 +2,9 @@ import { ref } from 'vue'
 import { context } from '@/core/context'
 import { getPosition, type Position } from '@/core/position'
 import { goto, whenOutdated } from '@/core/screens'
-import { pagedList } from '@/kit/list/pagedList'
+import { pagedList, serverPage, whenErased, whileFull } from '@/kit/list'
 import type { CheckInTarget } from '@/domain/visit/target'
 import { mayOpen } from '@/domain/visit/towerLinks'
-import { serverPage, whileFull } from '@/kit/list/serverPage'
-import { whenErased } from '@/kit/list/whenTyped'
 
 declare module '@/core/context' {
   interface Context {

@@ -9,8 +9,7 @@ import type { CheckInTarget } from '@/domain/visit/target'
 import { openReport } from '@/domain/visit/towerLinks'
 import { closeWithTask } from '@/domain/visit/taskOfDay'
 import { towerVisit } from '@/domain/visit/towerVisit'
-import { loadOnce } from '@/kit/load/loadOnce'
-import { unrefusedBare } from '@/kit/load/unrefused'
+import { loadOnce, unrefusedBare } from '@/kit/load'
 
 /** Something that the spans of a tower cross. */
 interface Crossing {

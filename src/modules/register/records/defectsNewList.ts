@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { http, ok } from '@/core/http'
 import { gotoDetail } from '@/core/screens'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import type { RegisterRow, What } from '../requests'
 
 type AtTower = { [Kind in What]?: RegisterRow[] }

@@ -1,6 +1,6 @@
 import { computed, shallowRef } from 'vue'
 import { gotoDetail } from '@/core/screens'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import type { RegisterRow } from '../requests'
 import { defectsOfTask, getWorkTask, repairLook, type WorkTask } from './requests'
 

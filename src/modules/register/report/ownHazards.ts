@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { alert, once } from '@/core/feedback'
 import { gotoDetail, whenOutdated } from '@/core/screens'
-import { pagedList } from '@/kit/list/pagedList'
+import { pagedList } from '@/kit/list'
 import { countOf, deleteRecord, recordsPage, type Register, type RegisterRow } from '../requests'
 
 /**

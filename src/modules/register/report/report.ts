@@ -9,7 +9,7 @@ import { reportDraft } from '@/domain/flight/photoReports'
 import { begunReports } from '@/domain/report/begunReports'
 import { towerText } from '@/domain/towers/records'
 import { byId, recordDraft } from '@/kit/saving'
-import { recordIn } from '@/kit/list/readRows'
+import { recordIn } from '@/kit/list'
 import {
   addressIn,
   countOf,

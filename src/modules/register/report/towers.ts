@@ -3,7 +3,7 @@ import { decodedTwice } from '@/core/decodedTwice'
 import type { Server } from '@/core/http'
 import { nearTowers, towersNear } from '@/domain/towers/nearChoice'
 import { towerText } from '@/domain/towers/records'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted, serverPage } from '@/kit/list'
 import { pickOne } from '@/kit/pick/pickRows'
 import { addressIn, onCloud, type RegisterTower } from '../requests'
 

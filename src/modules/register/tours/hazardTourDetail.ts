@@ -2,7 +2,7 @@ import { shallowRef } from 'vue'
 import { attachmentPlace, fetchThenOpen, gotoBrower, localCopy } from '@/core/downloads'
 import { choose, toast } from '@/core/feedback'
 import { dictItems, type Items } from '@/kit/form'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { eliminated } from '../assumed'
 import type { RegisterRow } from '../requests'
 import {

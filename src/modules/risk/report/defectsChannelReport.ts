@@ -13,7 +13,7 @@ import { reporting } from '@/domain/report/submission'
 import type { Channel } from '@/domain/towers/records'
 import { type Check, dictItems, type Field, gaps, passes } from '@/kit/form'
 import { recordDraft } from '@/kit/saving'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 
 interface ChannelTower {
   towerId: string

@@ -14,7 +14,7 @@ import { getTowerOwnerId } from '@/domain/towers/owners'
 import { openTowerRisks } from '@/domain/visit/towerLinks'
 import { type Check, dictItems, enterInto, type Field, passes } from '@/kit/form'
 import { recordDraft } from '@/kit/saving'
-import { askedAhead } from '@/kit/load/askedAhead'
+import { askedAhead } from '@/kit/load'
 import { getDangerCount, ownReports } from './ownReports'
 
 /** The labels describe a problem in a word. The names of the dictionaries mislead: "DEFECTS_LABEL" is for hazards. */

@@ -18,7 +18,7 @@ import { reporting } from '@/domain/report/submission'
 import { givenTower, type ReportTower, towerReport } from '@/domain/report/towerReport'
 import { type Check, type Dictionary, enterInto, type Field, gaps, passes } from '@/kit/form'
 import { recordDraft } from '@/kit/saving'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 
 const grade = { ...gradeField, required: true, missing: '请选择风险等级...' }
 

@@ -2,9 +2,7 @@ import { context } from '@/core/context'
 import { http } from '@/core/http'
 import { goto } from '@/core/screens'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
-import { listScreen } from '@/kit/list/listScreen'
-import { pagedList } from '@/kit/list/pagedList'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted, listScreen, pagedList, serverPage } from '@/kit/list'
 
 /** The user's own reports, as the first generation of the screens lists them. */
 const own = () => ({ doListType: '5', current: context.user.id, yjshType: '1', onFinish: '1' })

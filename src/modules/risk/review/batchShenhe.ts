@@ -8,7 +8,7 @@ import { setting } from '@/core/locals'
 import { returnTo } from '@/core/screens'
 import { batchIds, type BatchParams, type Marked, repairOf, stillMarked, tellLeftOut } from './batch'
 import { keepEntered } from '@/kit/saving'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { optionGroups } from '@/domain/review/optionGroups'
 import { flag, throughOfRepair, upgradedGroups } from './steps'
 

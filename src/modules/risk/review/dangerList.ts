@@ -1,7 +1,6 @@
 import type { Params } from '@/core/http'
 import { goHome, goto, onLongAway, onNewDay, type StateName } from '@/core/screens'
-import { listScreen } from '@/kit/list/listScreen'
-import { renewOnReturn } from '@/kit/list/renewOnReturn'
+import { listScreen, renewOnReturn } from '@/kit/list'
 import { type ToDoCounts, toDoMenu } from '@/domain/menus/toDoMenu'
 import { atAnotherStep, batchIds, type BatchState, batchTicks, isRepaired } from './batch'
 import { awaitsRepair, type DangerRecord } from '@/domain/danger/dangerRecord'

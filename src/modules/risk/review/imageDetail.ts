@@ -1,8 +1,7 @@
 import { ref } from 'vue'
 import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { loadOnce } from '@/kit/load/loadOnce'
-import { unrefused } from '@/kit/load/unrefused'
+import { loadOnce, unrefused } from '@/kit/load'
 import type { StoredFile } from '@/kit/record/storedFiles'
 
 type Pictures = Partial<Record<'sbPicList' | 'gzPicList' | 'clPicList' | 'tailPicList', StoredFile[]>>

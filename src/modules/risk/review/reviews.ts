@@ -4,7 +4,7 @@ import { getPosition, type Position } from '@/core/position'
 import { classifiedAs } from '@/domain/classification/classification'
 import { type DangerRecord, type Flow, stepInForm } from '@/domain/danger/dangerRecord'
 import type { ReviewKind } from '@/domain/review/reviewKind'
-import { unrefused } from '@/kit/load/unrefused'
+import { unrefused } from '@/kit/load'
 import { firstSteps, reportedSteps, upgradedSteps } from './steps'
 
 /**

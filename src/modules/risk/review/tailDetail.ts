@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { type StoredFile } from '@/kit/record/storedFiles'
 import { storedVoices } from '@/kit/record/storedVoices'
 import type { TrackingRecord } from '@/domain/review/tracking'

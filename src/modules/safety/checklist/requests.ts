@@ -1,7 +1,7 @@
 import { http, type Params, type Request } from '@/core/http'
 import { asList } from '@/core/locals'
 import { dropDraft } from '@/kit/saving'
-import { sendAndTell } from '@/kit/list/sendAndTell'
+import { sendAndTell } from '@/kit/list'
 
 /** One point of a node. In the details of a record it also has what was found there. */
 export interface Item {

@@ -7,8 +7,7 @@ import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { weekStrip } from '@/kit/dates/weekStrip'
-import { listScreen, type ListScreen } from '@/kit/list/listScreen'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted, listScreen, type ListScreen, serverPage } from '@/kit/list'
 import { hasRole, projectScope, type SceneRef } from '../projectRoles'
 
 /** What the lead of a scene reports on one day. */

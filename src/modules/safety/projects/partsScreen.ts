@@ -1,5 +1,5 @@
 import type { Field } from '@/kit/form'
-import type { Loading } from '@/kit/load/loadOnce'
+import type { Loading } from '@/kit/load'
 import type { PhotoListOf } from '@/kit/photos'
 
 /** A form in parts, some with photos of their own; `PartsPage.vue` draws it. */

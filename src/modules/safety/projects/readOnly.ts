@@ -1,7 +1,7 @@
 import { computed, reactive, shallowRef } from 'vue'
 import { returnTo } from '@/core/screens'
 import { namesOf } from '@/kit/form'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { type DayReport, getReport, progressOf } from './dayReports'
 import { getScene, type Scene, whoOf } from './requests'
 

@@ -5,7 +5,7 @@ import { http, ok, type Params } from '@/core/http'
 import { hasStored, withReason } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { stationUsers, teamItems } from '@/domain/pick/staff'
-import { listIn, type Rows, rowsWith } from '@/kit/list/readRows'
+import { listIn, type Rows, rowsWith } from '@/kit/list'
 import { dictionaries, type Member } from '@/kit/form'
 
 /** A piece of line work that is supervised. */

@@ -1,6 +1,6 @@
 import { goto, later, switchTo } from '@/core/screens'
-import { listScreen, type ListScreen } from '@/kit/list/listScreen'
-import { askedAhead } from '@/kit/load/askedAhead'
+import { listScreen, type ListScreen } from '@/kit/list'
+import { askedAhead } from '@/kit/load'
 import { areaOf, type AreaParams } from './areas'
 import type { AssumedFolder } from './assumed'
 import { asSent, criteria } from './criteria'

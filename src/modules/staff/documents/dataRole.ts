@@ -5,7 +5,7 @@ import { withReason } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { returnTo, switchTo } from '@/core/screens'
 import { keepEntered, repeatable } from '@/kit/saving'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { fileDetail, type FileRecord, post, type Role, rolesOf } from './requests'
 
 export interface RightsParams {

@@ -3,7 +3,7 @@ import { decodedTwice } from '@/core/decodedTwice'
 import { http, ok, type Params } from '@/core/http'
 import { refusalText } from '@/core/refusals'
 import { asList } from '@/core/locals'
-import { serverPage } from '@/kit/list/serverPage'
+import { serverPage } from '@/kit/list'
 import type { Area } from './areas'
 import type { AssumedFolder } from './assumed'
 

@@ -1,4 +1,4 @@
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted, serverPage } from '@/kit/list'
 import { type BaseHealth, baseFields, type DayHealth, health, reviewField } from './records'
 import { membersOf } from '@/kit/form'
 

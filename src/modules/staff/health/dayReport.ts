@@ -5,11 +5,10 @@ import { busy, choose, notice } from '@/core/feedback'
 import { refusalText } from '@/core/refusals'
 import { goto, onNewDay, onShown, returnTo } from '@/core/screens'
 import { byId, keepEntered, repeatable } from '@/kit/saving'
-import { recordIn, resembling } from '@/kit/list/readRows'
+import { recordIn, resembling } from '@/kit/list'
 import { change, enteredIn, type Field, fillStored, gaps, membersOf, passes, renew, timesGoOn } from '@/kit/form'
 import { spokenTime } from '@/kit/dates/format'
-import { askedAhead } from '@/kit/load/askedAhead'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { askedAhead, loadOnce } from '@/kit/load'
 import { type DayHealth, dayFields, dayParams, firstDay, health, savedWords } from './records'
 
 /**

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { namesOf } from '@/kit/form'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 import { dayReports } from './assumed'
 import type { DayHealth } from './records'
 

@@ -3,7 +3,7 @@ import { goto } from '@/core/screens'
 import { severalLines, userLines } from '@/domain/pick/userLines'
 import { figure } from '@/kit/chart/charts'
 import { listFilter } from '@/kit/filter/listFilter'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 import { rateCodes } from './assumed'
 import { colors, type Figure, getXsSumTj, openTowers, type RateRow, type Ring, ringsOf } from './rates'
 

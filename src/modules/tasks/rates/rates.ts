@@ -3,7 +3,7 @@ import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { figure } from '@/kit/chart/charts'
-import { unrefusedBare } from '@/kit/load/unrefused'
+import { unrefusedBare } from '@/kit/load'
 import type { TowersParams } from './xsTowerDetail'
 
 export type Figure = number | string | null

@@ -1,6 +1,5 @@
 import { spokenTime } from '@/kit/dates/format'
-import { listScreen } from '@/kit/list/listScreen'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted, listScreen, serverPage } from '@/kit/list'
 import type { ListedTower } from './assumed'
 
 export interface TowersParams {

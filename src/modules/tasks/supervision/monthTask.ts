@@ -5,7 +5,7 @@ import { goto } from '@/core/screens'
 import type { Member } from '@/domain/pick/staff'
 import { type AnalysedTask, narrowing, taskColumns, typeAndGrade } from '@/domain/tasks/taskAnalysis'
 import { monthStrip } from '@/kit/dates/monthStrip'
-import { unrefused } from '@/kit/load/unrefused'
+import { unrefused } from '@/kit/load'
 import { tableOf } from '@/kit/report/figures'
 import { reportScreen } from '@/kit/report/reportScreen'
 

@@ -1,7 +1,6 @@
 import type { Params } from '@/core/http'
 import { spokenTime } from '@/kit/dates/format'
-import type { RowLook } from '@/kit/list/listTable'
-import { serverPage } from '@/kit/list/serverPage'
+import { type RowLook, serverPage } from '@/kit/list'
 import type { WarnedTower } from './assumed'
 
 export const majors = [

@@ -3,8 +3,7 @@ import { getPosition } from '@/core/position'
 import { placeOf, travelSheet } from '@/domain/towers/navigation'
 import { patrolKindOf, type PatrolEntry } from '@/domain/towers/patrolEntry'
 import { monthStrip } from '@/kit/dates/monthStrip'
-import { listScreen } from '@/kit/list/listScreen'
-import { serverPage } from '@/kit/list/serverPage'
+import { listScreen, serverPage } from '@/kit/list'
 import { menuOfBottom_yjCtrl } from './menuOfBottom_yj'
 
 export interface OverdueParams {

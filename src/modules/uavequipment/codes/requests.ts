@@ -1,5 +1,5 @@
 import { alert } from '@/core/feedback'
-import type { Rows } from '@/kit/list/readRows'
+import type { Rows } from '@/kit/list'
 import { askStore } from '../common/service'
 
 /** A storage location as the service answers it. */

@@ -3,8 +3,8 @@ import { type Answer, http, ok, type Params, RequestFailed, tellFailed, tellRefu
 import { alertRefusal, isTaken, refusedInWords, type Success } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { judgeSave, type SaveRules } from '@/domain/material/answers'
-import { listIn } from '@/kit/list/readRows'
-import { unlessLost } from '@/kit/load/unlessLost'
+import { listIn } from '@/kit/list'
+import { unlessLost } from '@/kit/load'
 
 /** The equipment service lies on the main server, in every edition. */
 const address = (operation: string) => `/uavMaterialApp/${operation}`

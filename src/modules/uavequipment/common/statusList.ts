@@ -1,7 +1,6 @@
 import { ref } from 'vue'
 import { alert } from '@/core/feedback'
-import { listScreen, type ListScreen } from '@/kit/list/listScreen'
-import type { Counts, ListTable, Tab } from '@/kit/list/listTable'
+import { type Counts, listScreen, type ListScreen, type ListTable, type Tab } from '@/kit/list'
 import { orderStatus } from './assumed'
 import { waiting } from './service'
 

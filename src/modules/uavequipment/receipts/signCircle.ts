@@ -1,7 +1,6 @@
 import { context } from '@/core/context'
 import { goto, whenOutdated } from '@/core/screens'
-import { rowsWith } from '@/kit/list/readRows'
-import { listScreen, type ListScreen } from '@/kit/list/listScreen'
+import { listScreen, type ListScreen, rowsWith } from '@/kit/list'
 import { kindOf } from '../common/assumed'
 import { byKind } from '../common/byKind'
 import { listOf, rowsOf } from '../common/service'

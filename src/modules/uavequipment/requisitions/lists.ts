@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { goHome, goto } from '@/core/screens'
-import type { Actions, RowLook } from '@/kit/list/listTable'
+import type { Actions, RowLook } from '@/kit/list'
 import { isWithApplicant } from '../common/applying'
 import { kindOf } from '../common/assumed'
 import { byKind } from '../common/byKind'

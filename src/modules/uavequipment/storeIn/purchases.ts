@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 import { listOf } from '../common/service'
 import type { OwnDevice, PurchaseOrder } from './assumed'
 

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { goto } from '@/core/screens'
-import type { RowLook } from '@/kit/list/listTable'
+import type { RowLook } from '@/kit/list'
 import { kindOf } from '../common/assumed'
 import { byKind } from '../common/byKind'
 import { kindNames, numbered } from '../common/papers'

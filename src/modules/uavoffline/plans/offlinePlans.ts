@@ -8,7 +8,7 @@ import { updateTowerStatus } from '@/domain/flight/planProgress'
 import { clearDayPlans } from '@/domain/local/planDownloads'
 import { type DayTask, dayTasks } from '@/domain/local/plans'
 import { leftOverActions, planOnPhone } from '@/domain/local/withdrawnPlans'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 
 type KeptPlan = FlightPlan & Pick<DayTask, 'withdrawn'>
 const asPlan = (row: DayTask): KeptPlan => ({

@@ -16,7 +16,7 @@ import {
   partOrders,
 } from '@/domain/local/flights'
 import { planTowers } from '@/domain/local/plans'
-import { orNothing } from '@/kit/load/orNothing'
+import { orNothing } from '@/kit/load'
 import { flight } from '@/plugins/flight'
 import { rethrowFault } from '@/plugins/phone'
 import { countWaitingChecks, uploadTowerCheckData, uploadTowerParts } from './followUps'

@@ -1,6 +1,6 @@
 /** What no server is known to speak; `docs/servers/` lists it. */
 import { type Params } from '@/core/http'
-import { serverPage } from '@/kit/list/serverPage'
+import { serverPage } from '@/kit/list'
 
 /** The dictionary of a review's results. */
 export const reviewResults = 'WJ_SHJG'

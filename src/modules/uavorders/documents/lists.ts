@@ -1,6 +1,6 @@
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 import { type AssumedDocument, type AssumedNewLine, filesOfLine } from './assumed'
 import { newLinesPage, openDocument } from './requests'
 

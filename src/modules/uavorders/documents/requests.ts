@@ -3,7 +3,7 @@ import { decodedTwice } from '@/core/decodedTwice'
 import { fetchThenOpen, localCopy } from '@/core/downloads'
 import { notice } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted, serverPage } from '@/kit/list'
 import type { AssumedDocument, AssumedDocumentRecord, AssumedNewLine } from './assumed'
 
 /** A construction document of a new line. */

@@ -3,7 +3,7 @@ import { goto, gotoDetail, type StateTaking } from '@/core/screens'
 import { levelWord } from '@/domain/alarms/orderLevel'
 import { nameOfTower } from '@/domain/towers/records'
 import { textOf } from '@/kit/form'
-import type { RowLook } from '@/kit/list/listTable'
+import type { RowLook } from '@/kit/list'
 import type { AssumedToDoMembers } from '../assumed'
 import { awaitsPublishing, monthPlans, planChanges, type PlanReview } from './planReviews'
 import {

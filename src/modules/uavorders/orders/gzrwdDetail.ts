@@ -1,7 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import { pick } from '@/core/feedback'
 import { goto } from '@/core/screens'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { isMe } from '@/kit/signature/whose'
 import type { AssumedReviewRecord } from '../assumed'
 import { editions, isOver, type OfEdition, onCloud, type Order, orderProgress, say } from './order'

@@ -1,6 +1,6 @@
 import { goHome, goto } from '@/core/screens'
 import { spokenDays } from '@/kit/dates/format'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 import { editions, type OfEdition, onCloud, type Order, statusNames } from './order'
 import { orderRequests } from './requests'
 

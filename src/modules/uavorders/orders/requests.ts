@@ -2,7 +2,7 @@ import { decodedTwice } from '@/core/decodedTwice'
 import type { DictItem } from '@/core/dicts'
 import { http, httpBare, type Params } from '@/core/http'
 import type { Stored } from '@/core/refusals'
-import { counted, serverPage, whileFull } from '@/kit/list/serverPage'
+import { counted, serverPage, whileFull } from '@/kit/list'
 import { type AssumedReviewRecord, cloudList, cloudSave } from '../assumed'
 import { type OfEdition, onCloud, type Order } from './order'
 

@@ -1,8 +1,7 @@
 import { toast } from '@/core/feedback'
 import { goto, gotoDetail } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
-import { listScreen } from '@/kit/list/listScreen'
-import { sendAndTell } from '@/kit/list/sendAndTell'
+import { listScreen, sendAndTell } from '@/kit/list'
 import type { AssumedDailyPlan } from './assumed'
 import { ownPage, type SheetRow, sheetsPage } from './requests'
 

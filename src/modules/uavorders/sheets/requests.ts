@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { ok } from '@/core/http'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted, serverPage } from '@/kit/list'
 import { post } from '../tickets/requests'
 import { type AssumedNames, type AssumedSignature, linesAPage, ofJob } from './assumed'
 

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { choose, openPopup } from '@/core/feedback'
 import type { Field } from '@/kit/form'
 import { pickOne } from '@/kit/pick/pickRows'
-import { changeRows } from '@/kit/list/readRows'
+import { changeRows } from '@/kit/list'
 import { factsOfJob, type Job, jobLinesPage, jobTicketLists, type Sheet } from './requests'
 
 const weathers = ['晴天', '阴天', '多云', '小雨', '中雨', '大雨', '雷阵雨', '雪']

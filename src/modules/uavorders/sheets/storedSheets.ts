@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { dayText, formatDay, getNowDate } from '@/core/dates'
 import { toast } from '@/core/feedback'
-import { allPages, earlierThan, type IsLast, rowsWith } from '@/kit/list/readRows'
+import { allPages, earlierThan, type IsLast, rowsWith } from '@/kit/list'
 import { textOf } from '@/kit/form'
 import { sentTexts, type Sheet, type SheetRow, sheetsPage, shownTexts } from './requests'
 

@@ -1,7 +1,6 @@
 import { computed, onScopeDispose, reactive, shallowRef } from 'vue'
 import { enterInto, textOf } from '@/kit/form'
-import { pagedList } from '@/kit/list/pagedList'
-import { whenTyped } from '@/kit/list/whenTyped'
+import { pagedList, whenTyped } from '@/kit/list'
 import { factsOfJob, type JobLine, jobLinesPage, type LineTower, type Sheet, towersPage } from './requests'
 import { summaryOf } from './sheetFields'
 

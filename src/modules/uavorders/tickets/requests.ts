@@ -2,9 +2,9 @@ import { context } from '@/core/context'
 import type { DictItem } from '@/core/dicts'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { unlessLost } from '@/kit/load/unlessLost'
+import { unlessLost } from '@/kit/load'
 import { dictionaries, textOf } from '@/kit/form'
-import { listIn } from '@/kit/list/readRows'
+import { listIn } from '@/kit/list'
 import type { AssumedTicketMembers } from './assumed'
 
 export interface TicketRow extends AssumedTicketMembers {

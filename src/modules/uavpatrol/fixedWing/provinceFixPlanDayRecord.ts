@@ -1,7 +1,7 @@
 import { goHome, goto } from '@/core/screens'
 import type { FlightPlan } from '@/domain/flight/dayPlan'
 import { spokenTime } from '@/kit/dates/format'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 import { recordsPage, type WingRecord } from './requests'
 
 /** The flights that have been written down for a fixed wing's plan. */

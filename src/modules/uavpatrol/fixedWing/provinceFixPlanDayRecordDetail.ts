@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { ok } from '@/core/http'
 import { spokenTime } from '@/kit/dates/format'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { getRecordDetail, type WingRecord } from './requests'
 
 const labels: [keyof WingRecord, string][] = [

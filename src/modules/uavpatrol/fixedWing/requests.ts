@@ -3,7 +3,7 @@ import { uriText } from '@/core/decodedTwice'
 import { jxHttp } from '@/core/http'
 import { tourCategory } from '@/domain/flight/assumed'
 import type { FlightPlan } from '@/domain/flight/dayPlan'
-import { counted, serverPage, whileFull } from '@/kit/list/serverPage'
+import { counted, serverPage, whileFull } from '@/kit/list'
 
 /** One flight of a fixed wing, which its pilot writes down by hand. */
 export type WingFlight = {

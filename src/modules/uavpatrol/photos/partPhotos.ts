@@ -13,7 +13,7 @@ import {
   type FlightRecord,
   type PhotoRow,
 } from '@/domain/local/flights'
-import { type Loading, loadOnce } from '@/kit/load/loadOnce'
+import { type Loading, loadOnce } from '@/kit/load'
 import { type Circuit, circuitsOf, pickCircuit } from './circuitChoice'
 
 interface PartGroup {

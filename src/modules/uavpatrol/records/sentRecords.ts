@@ -6,8 +6,7 @@ import { goto } from '@/core/screens'
 import { spokenSpan } from '@/kit/dates/format'
 import { tourCategory } from '@/domain/flight/assumed'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
-import { type ListScreen, listScreen } from '@/kit/list/listScreen'
-import { serverPage } from '@/kit/list/serverPage'
+import { listScreen, type ListScreen, serverPage } from '@/kit/list'
 import type { SentRecord } from '../requests'
 
 const flightTypes = [

@@ -4,7 +4,7 @@ import { uriText } from '@/core/decodedTwice'
 import { loading, openPopup, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { goto, returnTo } from '@/core/screens'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import {
   type AlarmOrder,
   type Approval,

@@ -6,7 +6,7 @@ import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { since } from '@/kit/dates/pickDate'
 import { periodFilter } from '@/kit/filter/periodFilter'
-import { listScreen } from '@/kit/list/listScreen'
+import { listScreen } from '@/kit/list'
 import { beginsOn, newYear } from '../../recentWork'
 import { type AlarmOrder, confirmWubao, getStatusNum, goWubao, isRejected, orderPage, orderStatus } from './requests'
 

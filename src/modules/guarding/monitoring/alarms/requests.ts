@@ -2,9 +2,7 @@ import { context } from '@/core/context'
 import { alert, confirm, loading } from '@/core/feedback'
 import { type Answer, http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { allPages } from '@/kit/list/readRows'
-import { sendAndTell } from '@/kit/list/sendAndTell'
-import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { allPages, sendAndTell, serverPage, whileFull } from '@/kit/list'
 import type { AssumedAlarmMembers, AssumedApprovalMembers, AssumedDisposalMembers } from '../assumed'
 
 /** An alarm that a monitoring device has raised at a tower, and that somebody has to see to. */

@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { http } from '@/core/http'
 import { namesOf } from '@/kit/form'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import type { MonitoringRecord } from './requests'
 
 /** One record of a monitoring device, with what it measured and photographed. */

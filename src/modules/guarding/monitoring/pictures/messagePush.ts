@@ -7,7 +7,7 @@ import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
 import type { Member, Team } from '@/domain/pick/staff'
 import { keepEntered, repeatable } from '@/kit/saving'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { ticks } from '@/kit/ticks/ticks'
 import type { Picture } from './pictureList'
 

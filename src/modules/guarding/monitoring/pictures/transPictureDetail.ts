@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import type { Device } from '../devices'
 import type { Picture } from './pictureList'
 

@@ -6,10 +6,8 @@ import { asList } from '@/core/locals'
 import { goHome } from '@/core/screens'
 import { getAppSetting } from '@/core/settings'
 import { type FilterMenu, pickOrAll } from '@/kit/filter/menus'
-import { listScreen, type ListScreen } from '@/kit/list/listScreen'
-import type { RowLook } from '@/kit/list/listTable'
-import { serverPage, whileFull } from '@/kit/list/serverPage'
-import { askedAhead } from '@/kit/load/askedAhead'
+import { listScreen, type ListScreen, type RowLook, serverPage, whileFull } from '@/kit/list'
+import { askedAhead } from '@/kit/load'
 import { playStream } from '@/plugins/stream'
 
 interface Camera {

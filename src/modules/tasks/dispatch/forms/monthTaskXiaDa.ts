@@ -6,9 +6,8 @@ import { asList } from '@/core/locals'
 import { back, onNewDay, returnTo } from '@/core/screens'
 import { alike, isJustSent, keepEntered } from '@/kit/saving'
 import { type Check, type Field, gaps, passes } from '@/kit/form'
-import { pagedList } from '@/kit/list/pagedList'
-import { askedAhead } from '@/kit/load/askedAhead'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { pagedList } from '@/kit/list'
+import { askedAhead, loadOnce } from '@/kit/load'
 import { ticks } from '@/kit/ticks/ticks'
 import {
   commaList,

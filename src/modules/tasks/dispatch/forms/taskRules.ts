@@ -5,8 +5,7 @@ import type { Params } from '@/core/http'
 import { installation } from '@/core/installation'
 import { asList } from '@/core/locals'
 import { type Field, takesAlong } from '@/kit/form'
-import { askedAhead } from '@/kit/load/askedAhead'
-import { unlessLost } from '@/kit/load/unlessLost'
+import { askedAhead, unlessLost } from '@/kit/load'
 import {
   dispatching,
   type FormLists,

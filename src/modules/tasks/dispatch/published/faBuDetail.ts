@@ -5,7 +5,7 @@ import { withReason } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { goto, gotoDetail, onShown } from '@/core/screens'
 import { isLost } from '@/core/upload'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 import { get, isPatrolled, isSpecial, type PublishedTask, type TaskTower } from '../requests'
 import { backToPublished, listedNow } from './published'
 

@@ -1,5 +1,5 @@
 import { returnTo, stack } from '@/core/screens'
-import { unlessLost } from '@/kit/load/unlessLost'
+import { unlessLost } from '@/kit/load'
 import { isSpecial, isSupervision, type PublishedTask, publishedOn } from '../requests'
 
 export function kindOf(task: PublishedTask) {

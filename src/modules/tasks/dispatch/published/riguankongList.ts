@@ -1,7 +1,6 @@
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
-import { listScreen } from '@/kit/list/listScreen'
-import { orShownAnew, sendAndTell } from '@/kit/list/sendAndTell'
+import { listScreen, orShownAnew, sendAndTell } from '@/kit/list'
 import { onServer } from '@/kit/record/storedFiles'
 import { get, type PublishedTask, rowsOr } from '../requests'
 

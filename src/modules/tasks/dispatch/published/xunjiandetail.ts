@@ -2,7 +2,7 @@ import { shallowRef } from 'vue'
 import { httpBare } from '@/core/http'
 import { towerRecordRequest } from '@/domain/visit/assumed'
 import type { StoredRecord } from '@/domain/visit/requests'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { loadOnce } from '@/kit/load'
 
 /** A tower of a task. The task's details and its daily control open this screen with it. */
 export interface PatrolDetail {

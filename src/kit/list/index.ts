@@ -1,0 +1,11 @@
+// What a list is made of.
+export * from './contains'
+export * from './listScreen'
+export * from './listTable'
+export * from './pagedList'
+export * from './readRows'
+export * from './renewOnReturn'
+export * from './sendAndTell'
+export * from './serverPage'
+export * from './serverSized'
+export * from './whenTyped'

@@ -68,7 +68,8 @@ const blocks: Plugin = {
     filter: { id: /\/src\/(?!core\/).*\.vue/, code: 'resolveComponent' },
     handler(code) {
       const imports = new Set<string>()
-      const resolved = code.replace(/_resolveComponent\("(\w+)"\)/g, (call, name: string) => {
+      // with `true` the compiler means the page itself, where it has the block's name: `search.vue` shows a `Search`
+      const resolved = code.replace(/_resolveComponent\("(\w+)"(?:, true)?\)/g, (call, name: string) => {
         const source = blockSources.get(name)
         if (!source) return call
         imports.add(`import { ${source.exported} as _${name} } from '${source.file}';`)

@@ -88,14 +88,14 @@ test('a voice note and a clip outlast a restart, play from the phone, and reach 
 
   await page.getByRole('button', { name: '添加' }).click()
   await tap('录像')
-  await page.locator('.spot-clips').getByRole('button', { name: '录像' }).click()
+  await page.locator('.clips').getByRole('button', { name: '录像' }).click()
   await tap('开始录像')
   await page.getByText(/^\d+ \/ 30 秒/).waitFor()
   // the way back does not throw the clip away unasked
   await page.locator('.native').getByLabel('返回').click()
   await tap('继续录像')
   await tap('停止')
-  await page.locator('.spot-clips video').waitFor()
+  await page.locator('.clips video').waitFor()
   await page.getByPlaceholder(/说点什么/).fill('导线舞动')
   await tap('保存')
   await page.locator('.row').getByText('导线舞动').waitFor()

@@ -24,5 +24,5 @@ test('a channel patrol: check-in with a photo, another photo, and the record tha
   await page.getByText('巡视记录').locator('visible=true').click()
   await page.getByRole('button', { name: /220kV泉东线001-010通道 李伟/ }).click()
   await page.locator('.photos img').waitFor()
-  expect(await page.locator('.photos img, .channel-place img').count()).toBe(2)
+  expect(await page.locator('.photos img, .visit-place img').count()).toBe(2)
 })

@@ -239,8 +239,9 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'unit',
+          maxWorkers: '100%',
           sequence: { groupOrder: 1 },
-          testTimeout: 120_000,
+          testTimeout: 30_000,
           // files share workers: `test/setup.ts` gives each a client of its own
           isolate: false,
           // a wait ends as soon as its condition holds: only a fault meets this limit, not a busy machine

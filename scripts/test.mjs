@@ -43,30 +43,25 @@ const checks = [
   ]),
 ]
 
-/** Runs the tests of a project; answers how many have passed and failed. */
-async function tests(project, more = [], env = {}) {
-  const report = join(cache, `${project}.json`)
-  rmSync(report, { force: true })
-  const options = [`--project=${project}`, '--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
-  const vitest = [program('vitest/vitest.mjs'), 'run', '--passWithNoTests', ...options, ...words, ...more]
-  const passed = await part(`${project} tests`, vitest, { quiet: false, env })
-  const { numPassedTests = 0, numFailedTests = 0 } = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : {}
-  return { passed, numPassedTests, numFailedTests }
-}
-async function browserTests() {
+const report = join(cache, 'tests.json')
+async function tests() {
   const build = `import('./scripts/setup.mjs').then(({ build }) => build())`
-  if (!(await part('build', ['--input-type=module', '-e', build]))) return { passed: false }
-  const env = { CHROMIUM: browser }
-  if (!listFiles(folders).some(file => file.endsWith('screens.ts'))) return tests('browser', [], env)
-  return tests('browser', ['every-screen', 'e2e/forms'], { ...env, SCREENS: words.join() })
+  if (browser && !(await part('build', ['--input-type=module', '-e', build]))) return false
+  const options = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`, ...words]
+  const env = { CHROMIUM: browser ?? '' }
+  if (!browser) options.push('--project=unit')
+  else if (listFiles(folders).some(file => file.endsWith('screens.ts'))) {
+    options.push('every-screen', 'e2e/forms')
+    env.SCREENS = words.join()
+  }
+  return part('tests', [program('vitest/vitest.mjs'), 'run', ...options], { quiet: false, env })
 }
-// the unit tests fill what the browsers leave of the processor
-const tested = await Promise.all(browser ? [browserTests(), tests('unit', ['--maxWorkers=50%'])] : [tests('unit')])
-const checked = await Promise.all(checks)
+rmSync(report, { force: true })
+const tested = await tests()
+const passed = [tested, ...(await Promise.all(checks))].every(Boolean)
 
 if (!browser) console.log('No Chromium found: the browser tests were left out. Install it, or name it in CHROMIUM.')
 console.log(parts.join(', '))
-const sum = key => tested.reduce((all, project) => all + (project[key] ?? 0), 0)
-console.log(`${sum('numPassedTests')} passed, ${sum('numFailedTests')} failed`)
-const passed = sum('numPassedTests') > 0 && [...tested.map(project => project.passed), ...checked].every(Boolean)
+const { numPassedTests, numFailedTests } = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : {}
+console.log(`${numPassedTests ?? 0} passed, ${numFailedTests ?? 0} failed`)
 process.exit(passed ? 0 : 1)

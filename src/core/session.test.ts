@@ -169,7 +169,8 @@ test('a confirmed logout clears the session and keeps the deployment, the recent
   for (const [key, text] of Object.entries(kept)) localStorage.setItem(key, text!)
   // the code that writes these rows is not loaded
   localStorage.setItem('nextList', '[{"id":"a"}]')
-  await settled(exitLogin())
+  await exitLogin()
+  await settled()
   expect(asked('POST /logout')).toEqual({ loginName: 'liwei' })
   expect({ loggedIn: isLogin(), headers: currentHeaders(), user: context.user, screen: shownScreen()?.name }).toEqual({
     loggedIn: false,

@@ -46,7 +46,8 @@ async function restart(name = 'liwei') {
   locals.set('LOCAL_TOKEN_KEY', [...client.world.sessions.keys()].at(-1)!)
   context.serverUrl = ''
   context.user = {} as typeof context.user
-  await settled(start())
+  await start()
+  await settled()
 }
 /** A start with nobody logged in. */
 async function startAnew() {
@@ -517,7 +518,8 @@ test('entering offline mode brings the kept photo settings; leaving it sends the
 
   answer('POST /image/upload', () => 'pic-1')
   client.network = 'wifi'
-  await settled(quitOffLine())
+  await quitOffLine()
+  await settled()
   expect(outbox.entries).toEqual([])
 })
 

@@ -118,7 +118,8 @@ test('a photo whose answer got lost, and that the user deletes, goes from the se
   let id: unknown
   answer(upload, async (...call) => ((id = await store(...call)), new Reply(-1)))
   await list.take()
-  await settled(list.drop(list.photos[0]))
+  await list.drop(list.photos[0])
+  await settled()
   expect(asked('POST /danger/deletePic')).toEqual({ id })
 })
 

@@ -77,7 +77,8 @@ test('an opinion that was typed before a restart is gone when its record comes r
     fill: ({ texts }) => (texts.opinion = '同意'),
     entered: ({ texts }) => texts.opinion,
   })
-  await settled(page.fill((await open(page)).ctrl))
+  await page.fill((await open(page)).ctrl)
+  await settled()
   // the server may not say how often the record was here
   for (isRefused of [true, false]) {
     endClient()

@@ -86,7 +86,8 @@ test('what was entered into a row that is found anew waits for it where the sign
   }
   const stored = (): Span => ({ towerNo: '003', rows: [{ id: '003A' }] })
   const record = stored()
-  await settled(change(tower, record, { towerNo: '004' }))
+  await change(tower, record, { towerNo: '004' })
+  await settled()
   enterInto(record.rows[0], { note: '锈蚀' })
   const saves = () => renew(record, { load: async () => stored(), fields: () => [tower] })
   found.mockRejectedValueOnce(new RequestFailed('/rows', -1))

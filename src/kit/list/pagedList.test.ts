@@ -127,7 +127,8 @@ test('a tap on a row whose place another one has just taken opens nothing', asyn
   const page = document.body.appendChild(document.createElement('div'))
   createApp(() => h(PagedList as object, { list }, drawn)).mount(page)
   async function renewAndTap() {
-    await settled(list.renew())
+    await list.renew()
+    await settled()
     const first = page.querySelector('button')!
     first.dispatchEvent(new PointerEvent('click', { pointerType: 'touch', bubbles: true, cancelable: true }))
   }
@@ -148,7 +149,8 @@ test('what is open in a row stays with its record, and a record may be there twi
   createApp(() => h(PagedList<{ id: string }>, { list }, { default: row })).mount(page)
   page.querySelectorAll('details')[3].open = true
   rows = rows.slice(1)
-  await settled(list.renew())
+  await list.renew()
+  await settled()
   const shown = [...page.querySelectorAll('details')].map(({ textContent, open }) => [textContent, open])
   expect(shown).toEqual([
     ['b', false],

@@ -139,7 +139,8 @@ test.each(['now', 'ahead'] as const)('photos (%s) that go up while their form op
   const { ctrl, leave } = openDraft()
   answer(upload, silence)
   for (const name of ['a.jpg', 'b.jpg']) await ctrl.photos.put(localFile(name))
-  await settled(ctrl.photos.goAhead())
+  await ctrl.photos.goAhead()
+  await settled()
   leave()
 
   // the second preview takes until both are on the server
@@ -227,7 +228,8 @@ test.each([
   await first.ctrl.photos.goAhead()
   answer(upload, () => 'p1')
   client.script.editPhoto = () => meanwhile().then(() => localFile('drawn.jpg'))
-  await settled(first.ctrl.photos.edit(first.ctrl.photos.photos[0]))
+  await first.ctrl.photos.edit(first.ctrl.photos.photos[0])
+  await settled()
   first.leave()
 
   const { ctrl } = form()

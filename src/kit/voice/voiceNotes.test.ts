@@ -71,7 +71,8 @@ test('a note that could not go up stays and can be sent again', async () => {
   answer(upload, failure)
   client.script['16'] = { message: 'x', filePath: localFile('s.wav'), fileSize: 350_000 }
   const list = open()
-  await settled(list.speak(''))
+  await list.speak('')
+  await settled()
   expect(list.state(list.notes[0])).toBe('failed')
   expect(client.files.size, 'the recording is still on the phone').toBe(1)
   expect(toasts()).toContain('网络不稳定，语音稍后自动上传')

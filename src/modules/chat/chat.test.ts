@@ -247,12 +247,14 @@ test('pictures and recordings go up first, and wait on the phone until they can'
   const photo = localFile('a.jpg')
   client.script['Camera takePicture'] = photo
   answer(upload, silence)
-  await settled(ctrl.sendPicture())
+  await ctrl.sendPicture()
+  await settled()
   expect(ctrl.conversation.messages[0]).toMatchObject({ state: 'failed', file: photo })
   expect(client.files.has(photo)).toBe(true)
   const given = localFile('wrong.jpg')
   client.script['Camera takePicture'] = given
-  await settled(ctrl.sendPicture())
+  await ctrl.sendPicture()
+  await settled()
   void ctrl.unsent(ctrl.conversation.messages[1])
   await tapSheet('删除')
   expect(ctrl.conversation.messages).toHaveLength(1)
@@ -279,7 +281,8 @@ test('pictures and recordings go up first, and wait on the phone until they can'
   last().drop()
   feedback.toasts.splice(0)
   answer(upload, silence)
-  await settled(ctrl.sendPicture())
+  await ctrl.sendPicture()
+  await settled()
   expect(ctrl.conversation.messages.at(-1)).toMatchObject({ state: 'waiting' })
   expect(toasts(), 'nothing asks to try again what goes out by itself').toEqual([])
 })
@@ -287,9 +290,11 @@ test('pictures and recordings go up first, and wait on the phone until they can'
 test('a photo that failed on a weak signal goes out when the user comes back, also on the same connection', async () => {
   const { ctrl } = await talking('group')
   answer(upload, silence)
-  await settled(ctrl.sendPicture())
+  await ctrl.sendPicture()
+  await settled()
   answer(upload, () => uploaded('1'))
-  await settled(comeBack())
+  await comeBack()
+  await settled()
   expect(Socket.all).toHaveLength(1)
   expect(last().messages()).toMatchObject([{ to: 'g-tq', content: 'img[http://chat.test/1.jpg]' }])
 })
@@ -326,7 +331,8 @@ test('what is said of a photo does not overtake it, unless the photo takes long'
 test.each(['重新发送', '删除'])('%s comes too late for a message that the connection has sent meanwhile', async way => {
   const { ctrl } = await talking()
   answer(upload, silence)
-  await settled(ctrl.sendPicture())
+  await ctrl.sendPicture()
+  await settled()
   void ctrl.unsent(ctrl.conversation.messages[0])
   answer(upload, () => uploaded('1'))
   await reconnect()
@@ -339,7 +345,8 @@ test.each(['重新发送', '删除'])('%s comes too late for a message that the 
 test('a photo that is deleted while it goes up is not sent; one whose user logs out meanwhile is, when he is back', async () => {
   const { ctrl } = await talking()
   async function takePhoto() {
-    await settled(ctrl.sendPicture())
+    await ctrl.sendPicture()
+    await settled()
   }
   answer(upload, silence)
   await takePhoto()
@@ -405,7 +412,8 @@ test('a full phone neither stops a message nor keeps its text for a second one; 
   expect(toasts()).toEqual([])
   const isFull = '手机存储空间不足，记录未保存，请清理后重试!'
   answer(upload, silence)
-  await settled(ctrl.sendPicture())
+  await ctrl.sendPicture()
+  await settled()
   expect(toasts()).toContain(isFull)
   feedback.toasts.splice(0)
   last().drop()

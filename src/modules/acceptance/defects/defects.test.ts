@@ -191,7 +191,8 @@ describe('the report', () => {
     const first = await filled()
     const { id } = first.draft
     loseAnswer(submit, arrives)
-    await settled(lost(first.next('2')))
+    await lost(first.next('2'))
+    await settled()
     first.leave()
 
     await (await report()).next('2')
@@ -922,6 +923,7 @@ test('a decision that is only begun is no record of the user’s, but the photo 
   enter(fields[0], draft.form, '1')
   await settled()
   expect([draftsNamed('lineYsFujian').length, recordsBegun()]).toEqual([1, 0])
-  await settled(draft.photos.take())
+  await draft.photos.take()
+  await settled()
   expect(recordsBegun()).toBe(1)
 })

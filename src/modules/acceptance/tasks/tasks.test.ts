@@ -79,7 +79,8 @@ test('ending begins with all unfinished towers, each once, and sends them in the
   const { ctrl, ticked } = await towers({ ysStatus: '1' })
   ctrl.text = '00'
   await ctrl.pull()
-  await settled(ctrl.pull())
+  await ctrl.pull()
+  await settled()
   expect(ticked()).toBe('002,003,004,005,006,007,008,009')
   for (const at of [1, 1, 4, 5, 6, 7, 8]) await ctrl.open(ctrl.rows[at])
   // 009 stays open: it is the one that the buttons are about, and not what the screen is about

@@ -70,12 +70,14 @@ async function visit(id: string) {
   await settled()
   await towers.ctrl.open(towers.ctrl.rows[0])
   const screen = openScreen(() => manualPatrolQianDaoCtrl(shownScreen()!.params as never))
-  await settled(screen.ctrl.loading.again().catch(() => {}))
+  await screen.ctrl.loading.again().catch(() => {})
+  await settled()
   return { ...screen, ...screen.ctrl, towers }
 }
 async function checkedIn(id: string) {
   const page = await visit(id)
-  await settled(page.qiandao())
+  await page.qiandao()
+  await settled()
   return page
 }
 /** Starts something that ends in an alert, and reads that. */

@@ -264,7 +264,8 @@ test('a task that was finished without an answer gets its photo when its form is
 })
 
 test('for an inspection that was begun and never sent, the list does not ask for the finished tasks', async () => {
-  await settled(filledIn(await mission()))
+  await filledIn(await mission())
+  await settled()
   const tasks = 'GET /olvuXjKpiTask/getDetectionList'
   answer(tasks, () => ({ t: [] }))
   const before = askedAll(tasks).length

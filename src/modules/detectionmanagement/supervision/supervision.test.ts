@@ -42,7 +42,8 @@ beforeEach(() => void signIn('liwei'))
 const plan = { id: 'jd-2', projectName: '红外测温', planType: '2', towerNumbers: 8, yxsTowerNums: '3' }
 const towerList = () => opened(() => jsjdDayTowerPatrolCtrl({ item: plan }))
 async function tap(screen: ReturnType<typeof jsjdDayTowerPatrolCtrl>, at: number) {
-  await settled(screen.open(screen.rows.at(at)!))
+  await screen.open(screen.rows.at(at)!)
+  await settled()
 }
 const rowsOf = (count: number, page: string) => Array.from({ length: count }, (_, at) => ({ id: `${page}-${at}` }))
 
@@ -229,7 +230,8 @@ test('a failed photo stops the save, and what has gone up is not sent again; a r
   expect(client.files.size).toBe(3)
   expect(answered.mock.calls).toEqual([])
   answer(save)
-  await settled(saveRecord('2'))
+  await saveRecord('2')
+  await settled()
   const uploads = askedAll(upload).map(({ files, params }) => [files[0].name[0], params.patrolRecordId])
   const [refused, taken] = sent().map(one => one.id)
   expect(refused).not.toBe(taken)
@@ -403,7 +405,8 @@ test('the photos of a detection leave the phone also where the answer comes when
 test('what is left at a tower that a colleague has submitted since can be read, and does not go over his record', async () => {
   const first = await formAt()
   first.fill()
-  await settled(first.photos.put(localFile('his.jpg')))
+  await first.photos.put(localFile('his.jpg'))
+  await settled()
   first.leave()
   signIn('wangfang')
   const hers = await formAt()

@@ -148,7 +148,8 @@ test('the records say what was taken and what was due; another day than the serv
   expect(ctrl.look({ ...ctrl.rows[0], userId: 'u-liwei' }).title).not.toContain('本人')
   expect(labels(ctrl.buttons())).toEqual(['签到拍照'])
   answer(clock, () => dayOf(1).replaceAll('-', ''))
-  await settled(ctrl.pull())
+  await ctrl.pull()
+  await settled()
   expect(ctrl.buttons()).toEqual([])
 })
 
@@ -361,7 +362,8 @@ test('a sign-in of the morning whose answer got lost does not stand for that of 
 test('where the phone ends the client for its camera, the guard goes on with his photos; who has left signs in anew', async () => {
   const first = await arrive()
   await first.qianDao(first.visit.places[0])
-  await settled(first.takePhoto())
+  await first.takePhoto()
+  await settled()
 
   endClient()
   signIn('zhaolei')

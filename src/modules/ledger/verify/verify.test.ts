@@ -232,7 +232,8 @@ test('the photo of a tower that may be verified goes up, also when the verificat
 test('fixes and photo of a verification outlast a restart and a session, and go with who leaves by himself', async () => {
   const { check } = await verifying()
   await check.getDingWei()
-  await settled(check.paizhao())
+  await check.paizhao()
+  await settled()
   const restarted = await verifying()
   expect(restarted.check.fixes.left).toBe(3)
   expect(restarted.check.photo?.file).toEqual(check.photo!.file)

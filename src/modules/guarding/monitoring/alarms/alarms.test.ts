@@ -195,7 +195,8 @@ test('a disposal goes out after all its photos, under one id however often it is
 test('what was begun for one order waits there, and shows in no other', async () => {
   const first = await form()
   first.draft.entered.disposalDescription = '已劝离'
-  await settled(first.draft.photos.put(localFile('a.jpg')))
+  await first.draft.photos.put(localFile('a.jpg'))
+  await settled()
   first.leave()
   const other = await form('alarm-4')
   expect(other.draft.form.disposalDescription).toBe('')

@@ -192,11 +192,11 @@ const keptFiles = VitePWA({
   injectManifest: { globPatterns: ['**/*'], globIgnores: ['installation.json', 'globe/**'], rollupFormat: 'iife' },
 })
 
-/** The test that opens every screen takes longest by far, then those of the forms and the roads: all others run beside them. */
+/** The test that opens every screen takes longest by far, then the roads: all others run beside them. */
 class LongestFirst extends BaseSequencer {
   override async sort(files: Parameters<BaseSequencer['sort']>[0]) {
     const isLongest = ({ moduleId }: (typeof files)[number]) =>
-      Number(/\/(every-screen|forms|gone|roads)\.test/.test(moduleId))
+      Number(/\/(every-screen|gone|roads)\.test/.test(moduleId))
     return (await super.sort(files)).sort((a, b) => isLongest(b) - isLongest(a))
   }
 }

@@ -51,7 +51,7 @@ async function tests() {
   const env = { CHROMIUM: browser ?? '' }
   if (!browser) options.push('--project=unit')
   else if (listFiles(folders).some(file => file.endsWith('screens.ts'))) {
-    options.push('every-screen', 'e2e/forms')
+    options.push('every-screen')
     env.SCREENS = words.join()
   }
   return part('tests', [program('vitest/vitest.mjs'), 'run', ...options], { quiet: false, env })

@@ -75,7 +75,7 @@ export async function deleteUnsent(list: typeof formsLeft) {
 
 /**
  * Whatever is entered into this form is there again after the phone has ended the client, or the server the session. It
- * is named for what is entered. Forms in which one only types need no such test: `test/e2e/forms.test.ts` finds them.
+ * is named for what is entered. Forms in which one only types need no such test: `test/e2e/typing.ts` finds them.
  */
 export function keptForm<C>(what: string, one: Form<C>) {
   describe(what, () => {

@@ -5,6 +5,7 @@ import { afterAll, beforeAll, test } from 'vitest'
 import { serve } from '../../demo/server'
 import { atRest, backHome, launch, login, newPhone, openState, site } from '../browserPhone'
 import { allStates, type Opening } from '../states'
+import { isTypedInto, typeInto } from './typing'
 import { type Move, watchMoves, weakLine } from './weakLine'
 
 const titlesFile = join(import.meta.dirname, '../titles.json')
@@ -91,7 +92,9 @@ test.concurrent.for(rounds.map(round => [round[0].as, round[0].name, round.at(-1
     await atRest(page)
 
     const faults = seen.splice(0).map(fault => `the home: ${fault}`)
-    for (const { name, params, prepare } of round) {
+    const forms: Opening[] = []
+    for (const state of round) {
+      const { name, params, prepare } = state
       // what the sample needs on the phone is downloaded over a good line
       demo.pass((_, reply) => reply)
       await prepare(page, demo.world)
@@ -105,11 +108,14 @@ test.concurrent.for(rounds.map(round => [round[0].as, round[0].name, round.at(-1
       titles[name] = (await title.innerText({ timeout: 500 }).catch(() => '')) || titles[name]
       seen.push(...moves.slice(0, 3).map(({ text, by }) => `"${text}" moves by ${by}`))
       seen.push(...(await page.evaluate(flaws, name)), ...(await page.evaluate(barriers)))
+      if (await isTypedInto(page, state)) forms.push(state)
       const whileOpen = seen.length
       // where the client had to start anew, what that has logged is not this screen's fault
       if (!(await backHome(page))) seen.length = whileOpen
       faults.push(...seen.splice(0).map(fault => `${name}: ${fault}`))
     }
     expect(faults, `with SEED=${seed}`).toEqual([])
+    demo.pass((_, reply) => reply)
+    if (forms.length) await typeInto(page, forms, demo.world, expect)
   },
 )

@@ -124,6 +124,18 @@ test('a task that never arrived does not pass for the part of it that a colleagu
   expect(askedAll(save)).toHaveLength(2)
 })
 
+test('a task that never arrived does not pass for one of last month, which the server had not told of', async () => {
+  const { submit } = await filledIn()
+  const lastMonth = ['l-qd-009', 'l-qd-007'].map(towerId => ({ id: `old ${towerId}`, kpiId: 'k-cw', towerId }))
+  let times = 0
+  answer('GET /olvuXjKpiTask/getDetectionList', () => (times++ ? { t: lastMonth } : failure()))
+  answer(save, failure)
+  await expect(submit()).rejects.toThrow()
+  await tapSheet('再查一次')
+  expect(shownScreen()).toBeUndefined()
+  expect(sheet()).toContain('没有成功，再次提交')
+})
+
 test('a task whose answer got lost is remembered in a form that is opened for more warnings', async () => {
   const saveDetections = 'POST /olvuDetectionWarn/saveTask'
   async function dispatchAt(towerIds: string) {

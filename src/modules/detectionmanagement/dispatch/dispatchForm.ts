@@ -129,11 +129,14 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
     const chosen = { executiverId: executors.join(','), executiverName: names.join(','), towerIds: towers.join(',') }
     return { ...(await chosenKpis()), ...chosen, deptId, dispatcheDateStr, lineId, taskName, remarks }
   }
-  /** What the first of its executors has to do of it, as he has a record for each kind and tower. */
+  /**
+   * What the first of its executors has to do of it, as he has a record for each kind and tower. Nothing where the server
+   * does not say.
+   */
   async function recordsOf({ kpiId, towerIds, executiverId }: Task) {
     const [kinds, towers, [first]] = [kpiId, towerIds, executiverId].map(ids => ids.split(','))
-    const rows = (await unlessLost(getDetectionList('0', { executiverId: first })))?.rows ?? []
-    return rows.filter(row => kinds.includes(row.kpiId) && towers.includes(row.towerId))
+    const page = await unlessLost(getDetectionList('0', { executiverId: first }))
+    return page?.rows?.filter(row => kinds.includes(row.kpiId) && towers.includes(row.towerId))
   }
   const save = kept.saving({
     wait: '提交中！',
@@ -147,10 +150,13 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
     prepare: kind.prepare,
     send: kind.send,
     lookUp: {
-      sent: async task => ({ task, before: (await recordsOf(task)).map(({ id }) => id) }),
+      sent: async task => ({ task, idsBefore: (await recordsOf(task))?.map(({ id }) => id) }),
       async find({ sent }) {
-        const { task, before } = sent as { task: Task; before: string[] }
-        const added = (await recordsOf(task)).filter(({ id }) => !before.includes(id))
+        const { task, idsBefore } = sent as { task: Task; idsBefore?: string[] }
+        const rows = await recordsOf(task)
+        // a task of last month, which nobody has done yet, would pass for this one
+        if (!rows || !idsBefore) return { is: 'unknown' }
+        const added = rows.filter(({ id }) => !idsBefore.includes(id))
         // a colleague may have given out a part of it meanwhile
         const isThere = task.kpiId
           .split(',')

@@ -10,6 +10,7 @@ import { type GuardedPoint, me, pointFilter, pointRow, timeout, travelToPoint } 
 
 declare module '@/core/context' {
   interface Context {
+    /** The status that the last search of the outsourced guarding tasks asked for. */
     dundianStatus?: DictItem
   }
 }

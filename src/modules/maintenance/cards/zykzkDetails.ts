@@ -197,6 +197,7 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
 
   /** It goes out only with the audit. */
   const opinion = reactive({ remarks: '' })
+  /** Sends the audit: "01" passes the card, "02" sends it back. */
   const submitFuc = keepEntered({ opinion }, { state, part: 'audit' }).saving({
     isComplete: () => passes([[!opinion.remarks.trim(), '审核意见不可为空!']], 'alert'),
     about: () => id,
@@ -215,7 +216,6 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
   /** Whoever leads the work on other sheets has the role too. */
   const leadsWork = () => roles.has('gzrwdfzr') && (!workLeader() || isMe(workLeader()))
   const mayAudit = () => leadsWork() || roles.has('yjzjsy')
-  /** Sends the audit: "01" passes the card, "02" sends it back. */
 
   async function doSignature() {
     await roles.known()

@@ -162,7 +162,7 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     // a form for a new record goes on with the next wire
     lookUp: item.id ? taken : { ...taken, isStep: false },
     aside() {
-      if (!item.id) record.showNext()
+      record.showNext()
       return loading(state.again)
     },
     settled: () => say('保存成功！'),

@@ -33,14 +33,18 @@ const boxes: { value: BriefingTick; label: string }[] = [
 ]
 const noDivision = () => ({ workContent: '', workUser: '' })
 
+/** A text without which a row that is begun is left out of the save. */
+export const needed = <R extends object>(key: Field<R>['key'], label: string): Field<R> => ({
+  key,
+  label,
+  caution: row => (!row[key] && Object.values(row).some(Boolean) ? '未填，此行不会保存' : undefined),
+})
+
 export const divisionFields = [
   repeated<BriefingForm>({
     key: 'divisions',
     label: '分工',
-    fields: [
-      { key: 'workContent', label: '工作内容' },
-      { key: 'workUser', label: '人员' },
-    ],
+    fields: [needed('workContent', '工作内容'), { key: 'workUser', label: '人员' }],
     fresh: noDivision,
     least: 1,
   }),

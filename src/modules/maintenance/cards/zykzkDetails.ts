@@ -15,6 +15,7 @@ import { businessTables } from '../assumed'
 import { type Business, type Corrections, correctText } from '../correction'
 import { signRecord } from '../requests/signRequest'
 import { heldRoles, rolesOf } from '../roles'
+import { needed } from './briefingForm'
 import { dangerTable } from './dangerTable'
 import {
   type Acceptance,
@@ -35,12 +36,6 @@ interface Form {
   operations: KeyOperation[]
   acceptances: Acceptance[]
 }
-/** A text without which a row that is begun is left out of the save. */
-const needed = <R extends object>(key: Field<R>['key'], label: string): Field<R> => ({
-  key,
-  label,
-  caution: row => (!row[key] && Object.values(row).some(Boolean) ? '未填，此行不会保存' : undefined),
-})
 const operationFields: Field<KeyOperation>[] = [
   needed('jobContent', '作业内容'),
   { key: 'operationProcedureStandard', label: '工序及标准' },

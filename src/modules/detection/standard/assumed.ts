@@ -25,8 +25,13 @@ const number = <Key extends string>(key: Key, label: string, unit: string, clean
 const clearNoNum = cleanNumber({ decimals: 1, minus: true })
 const remarks = { key: 'remarks', label: '备注', type: 'area' } as const
 
+const upOrDown = cleanNumber({ decimals: 4, minus: true })
 export const settlementValues = [
-  ...(['A', 'B', 'C', 'D'] as const).map(foot => number(`settle${foot}`, `${foot}腿沉降量`, 'mm')),
+  // frost may have lifted a foot
+  ...(['A', 'B', 'C', 'D'] as const).map(foot => ({
+    ...number(`settle${foot}`, `${foot}腿沉降量`, 'mm', upOrDown),
+    signed: true,
+  })),
   remarks,
 ]
 export const excavationValues = [number('depth', '埋设深度', 'm'), number('diameter', '实测直径', 'mm'), remarks]

@@ -229,6 +229,12 @@ describe('a form that is gone on with later', () => {
   })
 })
 
+test('a foot of a tower that has risen keeps its minus', async () => {
+  const form = await open('Cjgc', at('003'))
+  enter(form.field('settleB'), form.record, '-3.5')
+  expect(form.record).toMatchObject({ settleB: '-3.5' })
+})
+
 describe('saving', () => {
   test('a corrected record that passes keeps all that the server had in it, and leads to the list', async () => {
     answer('POST /olvuDetectionLzjc/form', () =>

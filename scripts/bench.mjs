@@ -3,12 +3,12 @@
 import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
-import { build, findBrowser, installPackages, readTypeScript, root, startDemo, tool } from './setup.mjs'
+import { build, installBrowser, installPackages, readTypeScript, root, startDemo, tool } from './setup.mjs'
 
 installPackages()
 await readTypeScript()
 const { measures } = await import('./bench/measures.mjs')
-const executablePath = findBrowser(true)
+const executablePath = await installBrowser()
 if (!executablePath) {
   console.error('No Chromium found: install it, or name it in CHROMIUM.')
   process.exit(1)

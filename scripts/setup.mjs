@@ -1,6 +1,7 @@
 // Makes a fresh clone ready: installs the packages when they are missing or out of date, and finds a browser.
 import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
+import { once } from 'node:events'
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -79,26 +80,20 @@ export const listFiles = paths =>
 
 // the first has no window, and takes a quarter less work
 const names = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
-/** The path of a browser: that in CHROMIUM, or one on the PATH. With `install` it is installed where apt can do so. */
-export function findBrowser(install = false) {
-  if (process.env.CHROMIUM) return process.env.CHROMIUM
-  const onPath = () => {
-    for (const name of names) {
-      const { status, stdout } = spawnSync('sh', ['-c', `command -v ${name}`], { encoding: 'utf8' })
-      if (status === 0) return stdout.trim()
-    }
-  }
-  const found = onPath()
-  if (found || !install) return found
-  const isRoot = process.getuid?.() === 0
-  if (!isRoot || spawnSync('apt-get', ['--version']).status !== 0) return undefined
+/** The path of a browser: that in CHROMIUM, or one on the PATH. */
+export function findBrowser() {
+  const search = names.map(name => `command -v ${name}`).join(' || ')
+  return process.env.CHROMIUM || spawnSync('sh', ['-c', search], { encoding: 'utf8' }).stdout?.trim() || undefined
+}
+/** The same, once one is installed where apt can do so: much can be done meanwhile. */
+export async function installBrowser() {
+  const found = findBrowser()
+  const canInstall = process.getuid?.() === 0 && spawnSync('apt-get', ['--version']).status === 0
+  if (found || !canInstall) return found
   console.log('Installing Chromium ...')
-  const options = { stdio: 'ignore', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
-  spawnSync('apt-get', ['update'], options)
   // an older Debian has the whole browser only
-  for (const name of names.slice(0, 2)) {
-    spawnSync('apt-get', ['install', '-y', '--no-install-recommends', name, 'fonts-noto-cjk'], options)
-    const installed = onPath()
-    if (installed) return installed
-  }
+  const install = names.slice(0, 2).map(name => `apt-get install -y --no-install-recommends ${name} fonts-noto-cjk`)
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+  await once(spawn('sh', ['-c', `apt-get update; ${install.join(' || ')}`], { stdio: 'ignore', env }), 'close')
+  return findBrowser()
 }

@@ -3,14 +3,10 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { findBrowser, installPackages, listFiles, root } from './setup.mjs'
+import { installBrowser, installPackages, listFiles, root } from './setup.mjs'
 
+const installing = installBrowser()
 installPackages()
-const browser = findBrowser(true)
-if (!browser && process.env.CI === 'true') {
-  console.error('No Chromium found, and in CI the browser tests are not left out. Install it, or name it in CHROMIUM.')
-  process.exit(1)
-}
 const cache = join(root, 'node_modules', '.cache')
 const words = process.argv.slice(2).map(word => word.replace(/^src\/|\/$/g, ''))
 const folders = words.flatMap(word => [`src/${word}`, word]).filter(path => existsSync(join(root, path)))
@@ -46,7 +42,8 @@ const checks = [
 const report = join(cache, 'tests.json')
 async function tests() {
   const build = `import('./scripts/setup.mjs').then(({ build }) => build())`
-  if (browser && !(await part('build', ['--input-type=module', '-e', build]))) return false
+  if (!(await part('build', ['--input-type=module', '-e', build]))) return false
+  const browser = await installing
   const options = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`, ...words]
   const env = { CHROMIUM: browser ?? '' }
   if (!browser) options.push('--project=unit')
@@ -58,9 +55,10 @@ async function tests() {
 }
 rmSync(report, { force: true })
 const tested = await tests()
-const passed = [tested, ...(await Promise.all(checks))].every(Boolean)
+const hasBrowser = !!(await installing)
+const passed = [tested, hasBrowser || process.env.CI !== 'true', ...(await Promise.all(checks))].every(Boolean)
 
-if (!browser) console.log('No Chromium found: the browser tests were left out. Install it, or name it in CHROMIUM.')
+if (!hasBrowser) console.log('No Chromium found: the browser tests were left out. Install it, or name it in CHROMIUM.')
 console.log(parts.join(', '))
 const { numPassedTests, numFailedTests } = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : {}
 console.log(`${numPassedTests ?? 0} passed, ${numFailedTests ?? 0} failed`)

@@ -93,6 +93,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   let given: Attempt['tapped']
   /** How many records it has saved. */
   let saved = 0
+  /** The list or page has been left, on which its button lies. */
+  let isClosed = false
   /**
    * Makes the form's button of what it does before the save and with it, where that is more than `isComplete` says. It
    * ignores a second tap. Where no server could be asked, he may go on with other work; back in signal the record goes out
@@ -473,13 +475,13 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   }
   /** The answer has come after all. By now the record may stand in another form, or wait among the unsent ones. */
   async function answeredLate(attempt: Attempt, answer: T | true) {
-    if (!form) return endLate(attempt, answer)
+    if (!form && !isClosed) return endLate(attempt, answer)
     // the form may have been opened anew since
     const shown = [...openSaves].find(({ shows }) => shows(attempt))
     if (shown) return shown.endLate(attempt, answer)
     // a form that needs the answer goes on with it when it is opened again
     if (how.answer || !findLeft(attempt)) return
-    // the form is closed, and what follows there would close the screen that the user is in by now
+    // it is closed, and what follows there would close the screen that the user is in by now
     await settleLeft(attempt, true)
     tellSaved(attempt)
     await follow(attempt)
@@ -556,7 +558,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     // while the server was asked, the user may have tapped, or left the form, and another look may have ended it
     const isFree = () =>
       isOpen(attempt) &&
-      (form?.isShown() ?? life.shown.value) &&
+      (form?.isShown() ?? (!isClosed && life.shown.value)) &&
       !taps &&
       !isAsked() &&
       !isTyping() &&
@@ -600,6 +602,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       if (!isInDoubt(form.attempt())) release()
     }, true)
   } else {
+    onScopeDispose(() => (isClosed = true), true)
     onResumed(settle)
     onReconnected(settle)
     void settle()

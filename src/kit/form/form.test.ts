@@ -16,8 +16,8 @@ import { guardUnsaved } from './unsaved'
 const items = ['甲', '乙', '丙'].map((label, at) => ({ label, value: String(at) }))
 
 test.each([
-  ['12..3.45678', { decimals: 4 }, '123.4567'],
-  ['.5', {}, '5'],
+  ['12..3.45678', { decimals: 4 }, '12.3456'],
+  ['.5', {}, '0.5'],
   ['1.2.3', {}, '1.23'],
   ['-22,8km', {}, '228'],
   ['7.', { decimals: 4 }, '7.'],

@@ -12,13 +12,10 @@ export const cleanNumber =
   ({ whole, decimals, minus }: Digits = {}) =>
   (text: string) => {
     const sign = minus && text.startsWith('-') ? '-' : ''
-    const [before, ...after] = text
-      .replace(/[^\d.]/g, '')
-      .replace(/^\./, '')
-      .replace(/\.{2,}/g, '')
-      .split('.')
-    const fraction = after.length && decimals !== 0 ? `.${after.join('').slice(0, decimals)}` : ''
-    return sign + before.slice(0, whole) + fraction
+    const [before, ...after] = text.replace(/[^\d.]/g, '').split('.')
+    if (!after.length || decimals === 0) return sign + before.slice(0, whole)
+    // ".5" is a half, and a point that is tapped twice is one
+    return `${sign}${before.slice(0, whole) || '0'}.${after.join('').slice(0, decimals)}`
   }
 
 /**

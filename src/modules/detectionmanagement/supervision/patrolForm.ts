@@ -26,7 +26,9 @@ function fieldOf(parameter: Parameter): Field<Form> {
     required: String(isRequired) === '1',
     missing: `${label}不可为空！`,
   } as const
-  if (String(parameterType) === '5') return { ...field, unit, type: 'number', clean: cleanNumber() }
+  const signed = unit === '℃'
+  if (String(parameterType) === '5')
+    return { ...field, unit, type: 'number', signed, clean: cleanNumber({ minus: signed }) }
   const items = asList(parameter.paramlValueList).map(({ name, pvalue }) => ({ label: name, value: textOf(pvalue) }))
   // if the server sends no options, the user types the value: otherwise a required parameter could not be filled in
   return items.length ? { ...field, items, labelKey: `name_${id}` } : { ...field, unit }

@@ -332,6 +332,12 @@ test('a draft with a reading opens with the time of that reading, one without wi
   expect(times.map(time => time.slice(11, 13))).toEqual(['08', '09', '09'])
 })
 
+test('a temperature below zero keeps its sign', async () => {
+  const { fields, draft } = await formAt()
+  enter(fields.value[0], draft.form, '-5.5')
+  expect(draft.form['value_jd-2-1']).toBe('-5.5')
+})
+
 test.each([
   ['unchanged', undefined, '2026-12-21 13:00:00'],
   ['with another reading', '35.9', '2026-12-22 07:00:00'],

@@ -308,7 +308,8 @@ export function setOut(road: Road, how?: Cut | Story, also: Also = {}) {
     const entered = await write?.(user.ctrl)
     if (!road.photos || entered === false) return entered
     const { photos }: { photos: PhotoListOf } = user.ctrl.draft ?? user.ctrl
-    while (photos.photos.length < count) await photos.put(shot())
+    // in a list that holds only one, each takes the place of the one before
+    for (let missing = count - photos.photos.length; missing > 0; missing--) await photos.put(shot())
     return entered
   }
   async function fillIn() {

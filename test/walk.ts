@@ -310,8 +310,9 @@ export function setOut(road: Road, how?: Cut | Story, also: Also = {}) {
     if (!road.photos || entered === false) return entered
     const { photos }: { photos: PhotoListOf } = user.ctrl.draft ?? user.ctrl
     // one that went up without an answer may be there twice, by itself and with the record
-    const taken = () => new Set(photos.photos.map(one => /shot-\d+/.exec(one.file + one.preview)?.[0] ?? one))
-    while (taken().size < count) await photos.put(shot())
+    const taken = new Set(photos.photos.map(one => /shot-\d+/.exec(one.file + one.preview)?.[0] ?? one))
+    // in a list that holds only one, each takes the place of the one before
+    for (let missing = count - taken.size; missing > 0; missing--) await photos.put(shot())
     return entered
   }
   /** False where a choice could not be loaded: nobody saves without it. */

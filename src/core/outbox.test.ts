@@ -203,6 +203,16 @@ test('one that is still on its way is waited for, also after a look-up that fail
   expect(await found).toMatchObject({ id: 'pic-1' })
 })
 
+test('a phone whose clock has been set back by a month since asks for its file twice, and sends it again', async () => {
+  vi.useFakeTimers()
+  signIn()
+  answer('GET /photos', () => ({ t: { photos: [] } }))
+  const found = storedBefore({ method: 'get', url: '/photos' }, photo('a.jpg').file, Date.now() + 30 * 86_400_000)
+  await vi.advanceTimersByTimeAsync(31_000)
+  expect(await Promise.race([found, 'still waiting'])).toBeUndefined()
+  expect(askedAll('GET /photos')).toHaveLength(2)
+})
+
 test('one that is deleted while it goes up is deleted on the server too', async () => {
   const arrive = holdAnswers(upload, () => 'pic-1')
   const { file, ...rest } = photo('a.jpg')

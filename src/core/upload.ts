@@ -142,13 +142,15 @@ export const longEnough = 30_000
  * would come twice. If the server cannot say, also when it is asked twice, the file is sent once more.
  */
 export async function storedBefore(listed: Request, file: string, sentAt = 0) {
+  // by a clock that has been set back since, it would be on its way for days
+  let underway = Math.min(sentAt + longEnough - Date.now(), longEnough)
   let failed = 0
   while (failed < 2) {
     try {
       const found = await listedFile(listed, file)
-      const underway = sentAt + longEnough - Date.now()
       if (found || underway <= 0) return found
       await new Promise(resolve => setTimeout(resolve, underway))
+      underway = 0
     } catch (failure) {
       if (stopsAll(failure)) throw failure
       failed++

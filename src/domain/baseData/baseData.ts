@@ -4,7 +4,7 @@ import type { Answer } from '@/core/http'
 import { locals } from '@/core/locals'
 import type { RowOf } from '@/core/tables'
 import { payloadOf, unreadable, unwatched } from '@/kit/download/download'
-import { dictionaries, forgetDictionaries } from '@/kit/form'
+import { dictionaries, forgetDictionaries } from '@/kit/form/dictionaries'
 import {
   type BaseData,
   baseLists,

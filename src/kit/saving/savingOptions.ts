@@ -7,7 +7,10 @@ import type { LookUp } from './lookUps'
  * and `N` the note. The arguments are plain values: they are kept until it is known whether the record has arrived.
  */
 export interface Saving<T, A extends unknown[], R, N = undefined> {
-  /** Whether the user has filled in what it needs; if not, he has been told. With this the save is its form's button. */
+  /**
+   * Whether the user has filled in what it needs; if not, he has been told. With this the save is its form's button, which
+   * returns nothing: what follows, `settled` and `leave` say.
+   */
   isComplete?: (...args: NoInfer<A>) => unknown
   /**
    * Sends the record, and returns true, the server's id or its answer; nothing after a refusal, which it has told. That it is

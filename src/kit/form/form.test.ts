@@ -7,7 +7,7 @@ import { feedback } from '@/core/feedback'
 import { back, goto, leave, resumes, stack } from '@/core/screens'
 import { firstFailure, passes } from './checks'
 import { dictionaries, dictItems } from './dictionaries'
-import { enter, type Field, fill, gaps, remarkOn, shownText, tapItem, withComputed } from './fields'
+import { enter, type Field, fill, gaps, remarkOn, shownText, tapItem, withComputed, writeOut } from './fields'
 import { cleanNumber, stepped } from './numbers'
 import { addRow, removeRow, repeated } from './repeated'
 import { timesGoOn } from './timesGoOn'
@@ -17,13 +17,32 @@ const items = ['甲', '乙', '丙'].map((label, at) => ({ label, value: String(a
 
 test.each([
   ['12..3.45678', { decimals: 4 }, '12.3456'],
-  ['.5', {}, '0.5'],
   ['1.2.3', {}, '1.23'],
   ['-22,8km', {}, '228'],
   ['7.', { decimals: 4 }, '7.'],
   ['7.5', { decimals: 0 }, '7'],
   ['-1234.567', { whole: 3, decimals: 2, minus: true }, '-123.56'],
 ])('%s is cleaned with %o to %s', (typed, digits, kept) => expect(cleanNumber(digits)(typed)).toBe(kept))
+
+test.each([
+  ['2.45', '.45', '3.45'],
+  ['-105.2', '-05.2', '-205.2'],
+  ['0.5', '.5', '.5'],
+])('the first digit of %s can be corrected, by way of %s', (...typed) => {
+  const record = { length: '' }
+  const field: Field<typeof record> = {
+    key: 'length',
+    label: '长度',
+    type: 'number',
+    clean: text => cleanNumber({ minus: true })(text.replace(/^(-?)(0(?!\.)|\.)/, '$1')),
+  }
+  for (const text of typed) {
+    enter(field, record, text)
+    expect(record.length).toBe(text)
+  }
+  writeOut(record, ['length'])
+  expect(record.length).toBe(typed[2].replace(/^\./, '0.'))
+})
 
 test.each([
   ['1.1', 1, '1.15'],

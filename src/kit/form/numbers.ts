@@ -13,10 +13,16 @@ export const cleanNumber =
   (text: string) => {
     const sign = minus && text.startsWith('-') ? '-' : ''
     const [before, ...after] = text.replace(/[^\d.]/g, '').split('.')
-    if (!after.length || decimals === 0) return sign + before.slice(0, whole)
-    // ".5" is a half, and a point that is tapped twice is one
-    return `${sign}${before.slice(0, whole) || '0'}.${after.join('').slice(0, decimals)}`
+    // a point that is tapped twice is one
+    const fraction = after.length && decimals !== 0 ? `.${after.join('').slice(0, decimals)}` : ''
+    return sign + before.slice(0, whole) + fraction
   }
+/** A number as it is written: ".5" as "0.5", "05." as "5". */
+export const writtenOut = (text: string) =>
+  text
+    .replace(/\.$/, '')
+    .replace(/^(-?)0+(?=\d)/, '$1')
+    .replace(/^-?(?=\.)/, '$&0')
 
 /**
  * Turns a comma or Chinese stop into a point, and full-width digits into plain ones: a box for numbers drops all other

@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { context } from '@/core/context'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
-import { loadOnce } from '@/kit/load'
+import { loadOnce } from '@/kit/load/loadOnce'
 import type { ChatType } from './contacts'
 import { type Message, milliseconds } from './conversations'
 

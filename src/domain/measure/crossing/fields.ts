@@ -1,5 +1,5 @@
-import { type Check, enterInto, exact, type Field, type Member, textOf } from '@/kit/form'
-import { dropTrailingDots, type Part, reading, signed, trimmed } from '../measurement'
+import { type Check, enterInto, exact, type Field, type Member, textOf, writeOut } from '@/kit/form'
+import { type Part, reading, signed, trimmed } from '../measurement'
 import { alwaysEmptying, refuse, type Source } from '../places'
 import {
   calculateDcDistance,
@@ -76,7 +76,7 @@ export function theodoliteParts(clean = trimmed(9, 3)): Part<Crossing>[] {
         signed: true,
         clean: signed(clean),
         changed: dropStoredClearance,
-        onLeave: crossing => dropTrailingDots(crossing, theodoliteReadings),
+        onLeave: crossing => writeOut(crossing, theodoliteReadings),
       },
     ],
   })

@@ -1,6 +1,6 @@
 import type Big from 'big.js'
-import type { Field, Member } from '@/kit/form'
-import { angleSeconds, dropTrailingDots, signed } from '../measurement'
+import { type Field, type Member, writeOut } from '@/kit/form'
+import { angleSeconds, signed } from '../measurement'
 import { checknum } from './cleaners'
 
 /** A vertical angle lies in three members: its degrees, minutes and seconds. */
@@ -38,7 +38,7 @@ export function angleField<Name extends string, R extends Angle<Name>>(
   const [key, ...angle] = partsOf(name) as readonly string[] as [Member<R>, Member<R>, Member<R>]
   const fault = (record: R) => (isUpright(seconds(record, name)) ? '角度应小于90度' : undefined)
   function onLeave(record: R) {
-    dropTrailingDots(record, [key, ...angle])
+    writeOut(record, [key, ...angle])
     guard(record)
   }
   return { key, angle, label, required: true, signed: true, clean: signed(checknum(3)), onLeave, fault }

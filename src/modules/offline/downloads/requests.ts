@@ -22,7 +22,7 @@ import {
   unreadable,
   unwatched,
 } from '@/kit/download/download'
-import { orNothing } from '@/kit/load'
+import { orNothing } from '@/kit/load/orNothing'
 
 // The downloads: each asks, checks the answer, and stores it. Those of the base data, the risk library and the parts of
 // acceptance defects are in `domain/`.

@@ -4,8 +4,8 @@ import { type Answer, encodeParams, http, ok, type Params, type Request } from '
 import { refusalOf, refusalOr, type Success } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { switchTo } from '@/core/screens'
-import { rowsWith } from '@/kit/list'
-import { loadOnce } from '@/kit/load'
+import { rowsWith } from '@/kit/list/readRows'
+import { loadOnce } from '@/kit/load/loadOnce'
 import type { QuestionType } from './questions'
 
 export interface ExamType {

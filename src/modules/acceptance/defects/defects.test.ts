@@ -352,8 +352,10 @@ test('a defect whose deletion got no answer counts as deleted at the next try', 
   const { nextDel, list } = await report({ onclickType: '2' })
   const shown = list.rows.find(one => one.id === 'ys-1')!
   loseAnswer('POST /lineReYs/delLineReYs')
-  await settled(lost(nextDel(shown)))
+  const deleted = lost(nextDel(shown))
+  await settled()
   await tapQuestion('确定')
+  await deleted
   await run(nextDel(shown))
   await tapQuestion('确定')
   await settled()

@@ -334,8 +334,10 @@ test('a requisition that is withdrawn, though the answer got lost, or was return
   const [device, consumable] = ['1', '2'].map(flag => mine.find(one => one.orderFlag === flag)!)
   const cancel = 'POST /uavMaterialApp/cancleApply'
   loseAnswers(cancel)
-  await settled(expect(withdraw(device.id)).rejects.toThrow())
+  const lost = expect(withdraw(device.id)).rejects.toThrow()
+  await settled()
   await tapQuestion('确定')
+  await lost
   await tapQuestion('确定')
   answer(cancel)
   await again(device.id)

@@ -47,7 +47,7 @@ test.each([
   expect(form.recordFinishRemarks).toBe(text)
 })
 
-test('a choice replaces what was written, and says so', () => {
+test('a choice replaces what was written, and says so, but not what follows a comma', () => {
   const form = defectForm({ sbbjstr: '杆塔' }, tower)
   setRecordFinishRemarks(form)
   expect(toasts()).toEqual([])
@@ -55,6 +55,11 @@ test('a choice replaces what was written, and says so', () => {
   form.qxlbstr = '变形'
   setRecordFinishRemarks(form)
   expect(form.recordFinishRemarks).toBe('泉新线012变形')
+  expect(toasts()).toHaveLength(1)
+  form.recordFinishRemarks += '，A腿外侧约10cm'
+  form.qxlbstr = '锈蚀'
+  setRecordFinishRemarks(form)
+  expect(form.recordFinishRemarks).toBe('泉新线012锈蚀，A腿外侧约10cm')
   expect(toasts()).toHaveLength(1)
 })
 

@@ -74,11 +74,16 @@ export function describe(form: DefectForm) {
 }
 /** Whether the user has written the description himself, in place of the one that was built. */
 const isByHand = ({ recordFinishRemarks: text, built }: DefectForm) => !!text.trim() && text !== built
-/** Builds the description anew after a choice. The user is told when it replaces one that he had written by hand. */
+/**
+ * Builds the description anew after a choice. What the user has added behind a comma stays; he is told when words of his own
+ * are replaced.
+ */
 export function setRecordFinishRemarks(form: DefectForm) {
-  const ownText = isByHand(form) ? form.recordFinishRemarks : ''
+  const { recordFinishRemarks: text, built } = form
+  const added = built && text.startsWith(built) ? (/^[,，;；。(（].*/s.exec(text.slice(built.length))?.[0] ?? '') : ''
+  const ownText = isByHand(form) && !added ? text : ''
   form.built = describe(form)
-  form.recordFinishRemarks = form.built
+  form.recordFinishRemarks = form.built + added
   // when a draft comes back, `form` ignores writes over the user's entries (see `enterInto`), so it is read back
   if (ownText && form.recordFinishRemarks !== ownText) toast('缺陷标准描述已按所选内容重新生成，请核对', 'bottom')
 }

@@ -512,17 +512,19 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   async function giveUp(found: Found<R> & { is: 'moved' }, attempt?: Attempt): Outcome {
     const keepsPhotos = !found.hasCounted && form?.hasOwnPhotos() ? how.lookUp?.keepsPhotos : undefined
     if (!keepsPhotos) await tellMoved(found, attempt)
+    if (!keepsPhotos && !found.hasCounted && form?.hasOwnPhotos()) {
+      // where an earlier try may be what has taken the step, the server may have the photos too
+      const mayBeOwn = !!attempt && !found.by && !found.isWithdrawn
+      const where = mayBeOwn
+        ? '如果是您提交的，服务器已有照片。结束填写后，本机上的照片'
+        : '您拍的照片只在本机上，结束填写后'
+      const isOver = await confirm('提示', `${where}将被删除。`, { ok: '删除照片', cancel: '返回查看', grave: true })
+      if (!isOver) return attempt && stand(attempt)
+    }
     if (attempt) await forget(attempt)
     if (keepsPhotos) return void (await keepsPhotos(found.by))
     if (found.hasCounted) form?.end(true, true)
-    else {
-      // where an earlier try may be what has taken the step, the server may have the photos too
-      const mayBeOwn = !!attempt && !found.by && !found.isWithdrawn
-      const text = `${mayBeOwn ? '如果不是您提交的，' : ''}您拍的照片只在本机上，结束填写后将被删除。`
-      if (form?.hasOwnPhotos() && !(await confirm('提示', text, { ok: '删除照片', cancel: '返回查看', grave: true })))
-        return undefined
-      await form?.discard()
-    }
+    else await form?.discard()
     await (closes ?? back)()
     return undefined
   }

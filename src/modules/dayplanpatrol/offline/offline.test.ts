@@ -196,6 +196,7 @@ test('a tower without coordinates asks for its check, and no longer once that is
 })
 
 test('without photo units the user is sent back', async () => {
+  await configure({})
   goto('rgDayTask_offline')
   const [item] = (await towersOf(body)).rows
   goto('rgQianDao_offline', { item })

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
 import { saveSetting, setting } from '@/core/locals'
 import { ask, back, whetherShown } from '@/core/screens'
-import { companyConfig, configItems, unitParts } from '@/domain/baseData/baseData'
+import { companyConfig, configItems, haveBaseData, unitParts } from '@/domain/baseData/baseData'
 import { offlineVisit } from '@/domain/offlineVisit/offlineVisit'
 import { configuredReach } from '@/domain/offlineVisit/reach'
 import { confirmTowerCheck } from '@/domain/towerCheck/towerCheck'
@@ -26,6 +26,7 @@ async function takesLaterPhotos() {
 
 /** The parts of a tower that the company wants photographed, in its order. Of several lists the last counts. */
 async function partUnits(required: boolean, inFront: () => boolean) {
+  await haveBaseData()
   const ownList = (await configItems('olvu_xunshi_zy')).findLast(item => item.company_id === context.user.companyId)
   const parts = (await unitParts()).map(part => ({ label: part.PART_NAME ?? '', value: part.ID }))
   const units = unitsNamed(parts, ownList ? ownList.value : await companyConfig('olvu_xunshi_zy'))

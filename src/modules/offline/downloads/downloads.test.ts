@@ -202,6 +202,13 @@ describe('day plans', () => {
     expect(await visits.count()).toBe(1)
   })
 
+  test('a plan is only called downloaded with what a check-in at its towers needs', async () => {
+    answer('GET /offline/findAllList', silence)
+    await fetchRow(await open(onFoot, '2'), 0)
+    expect(said()).toContain('系统数据未能下载')
+    expect(await planTowers.count()).toBe(0)
+  })
+
   test('a tower that was patrolled with signal is not to be patrolled again, downloaded before or after that', async () => {
     const patrolled = (no: string) =>
       noteEnd({ id: `l-qd-${no}`, towerName: no, opId: `v-${no}`, workIdForDay: 'dp-1' })

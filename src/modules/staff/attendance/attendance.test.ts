@@ -249,13 +249,17 @@ test('only today can be clocked, also past midnight; another day shows its own r
   expect(question()!.title).toBe('确定要早退打卡吗？')
 })
 
-test('left open overnight, the page says that it shows another day, and leads to today', async () => {
+test('left open overnight, the page goes on to today; a day that was chosen stays', async () => {
   const { ctrl, page } = await open()
   vi.setSystemTime('2026-07-07T08:10:00')
   await settled(resumes.tell())
+  expect(page).toMatchObject({ dakaDateStr: '2026-07-07', dateStr: '2026.07.07', showShanbanFlag: true })
+  void ctrl.openDatePicker()
+  await settled(feedback.popups[0].done('2026-07-06'))
+  await settled(resumes.tell())
   expect(page).toMatchObject({ dakaDateStr: '2026-07-06', today: '2026-07-07' })
   await ctrl.showToday()
-  expect(page).toMatchObject({ dakaDateStr: '2026-07-07', dateStr: '2026.07.07', showShanbanFlag: true })
+  expect(page.dakaDateStr).toBe('2026-07-07')
 })
 
 test('the page renews itself every 7 seconds while it is in front, one request at a time, also after a failure', async () => {

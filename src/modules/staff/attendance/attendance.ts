@@ -111,9 +111,13 @@ export function attendanceCtrl() {
   }
   void attendance_refresh()
   every(refreshTime * 1000, () => attendance_refresh())
+  /** The user looks at an earlier day. */
+  let isChosen = false
   onResumed(() => {
     tick()
-    void attendance_refresh({ forced: true })
+    // the page was left open overnight
+    if (!isChosen && !clocking && allContent.dakaDateStr !== allContent.today) void showDay(allContent.today)
+    else void attendance_refresh({ forced: true })
   })
 
   let lockedUntil = 0
@@ -187,6 +191,7 @@ export function attendanceCtrl() {
   }
 
   async function showDay(day: string) {
+    isChosen = day !== getNowDate()
     Object.assign(allContent, { dakaDateStr: day }, blankDay(day))
     unsentRemark = {}
     tick()

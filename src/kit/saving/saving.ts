@@ -398,7 +398,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     const attempt = { id: makeId(), time: getNowFormatDate(), save: name, args, tapped: given, isUnsent: true }
     // however he leaves: he has read that it is kept
     void form.note(attempt)
-    ask('没有提交成功，内容已保存在手机上', [['先做别的', () => putAside(attempt)]])
+    ask('提交未完成，内容已保存在手机上', [['先做别的', () => putAside(attempt)]])
   }
   async function putAside(attempt: Attempt) {
     if (!form) return void how.aside?.()

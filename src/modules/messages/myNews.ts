@@ -1,10 +1,10 @@
-import { afterPause } from '@/core/screens'
+import { afterPause, onShown } from '@/core/screens'
 import type { MessageModule } from './messageInform'
 import { messageList } from './messageList'
 
 /** All messages of one module, read and unread. */
 export function myNewsCtrl({ item }: { item: MessageModule }) {
   const list = messageList({ modulesId: item.id })
-  afterPause(() => list.renew())
+  for (const again of [afterPause, onShown]) again(() => list.renew())
   return { list }
 }

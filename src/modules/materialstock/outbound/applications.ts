@@ -67,12 +67,12 @@ export function cksqdmxCtrl({ item: { item: application } }: { item: { item: App
     const line = await currentRow(screen.list, tapped, 'requisitionInfoId', 'maaId', 'wId')
     // it may have been issued since the button was drawn
     if (!line || isIssued(line)) return
-    const { requisitionInfoId, materialId, maaId, wId } = line
+    const { requisitionInfoId, materialId, maaId, wId, materialName: name } = line
     if (![requisitionInfoId, materialId, maaId, wId, needed(line)].every(Boolean)) {
       return alert('提示', '该明细缺少出库所需的信息，请联系管理员！')
     }
     const ids = { requisitionid: line.requisitionid || application.id, requisitionInfoId, materialId, maaId, wId }
-    gotoDetail(state, { ...ids, pNum: needed(line), ckswdParams: application })
+    gotoDetail(state, { ...ids, name, pNum: needed(line), ckswdParams: application })
   }
 
   const screen: ListScreen<ListedLine> = listScreen({

@@ -23,7 +23,7 @@ export interface ApplicationLine {
   pNum: number | string
 }
 /** A line as an outbound screen is opened with it: here `pNum` is what is still needed. */
-export type OpenedLine = ApplicationLine & { ckswdParams: Application }
+export type OpenedLine = ApplicationLine & { name?: string; ckswdParams: Application }
 
 /** How many of a material lie in a cargo space. */
 export interface StockRow {

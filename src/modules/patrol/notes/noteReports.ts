@@ -35,6 +35,7 @@ interface ReportKind {
   /** The user's own reports of this kind. */
   listUrl: string
   open: (row: DangerRecord) => void
+  levelOf?: (row: DangerRecord) => string | undefined
   /** The members of `more` that the next report from the same form takes over. */
   goesOnWith?: string[]
 }
@@ -54,6 +55,7 @@ const defect: ReportKind = {
   goesOnWith: ['dangerCheckType'],
 }
 
+const hazardLevels = items('危险点', '一般隐患', '重大隐患')
 const hazardFields: ReportKind['fields'] = [
   { key: 'recordTowerSection', label: '杆塔区段' },
   { key: 'simpleRemarks', label: '隐患简题', required: true },
@@ -66,7 +68,7 @@ const hazardFields: ReportKind['fields'] = [
     missing: '请输入导线对地/树竹距离！',
   },
   { key: 'dangerSources', label: '隐患来源', items: items('安全大检查', '人工巡视'), required: true },
-  { key: 'dangerRange', label: '隐患级别', items: items('危险点', '一般隐患', '重大隐患') },
+  { key: 'dangerRange', label: '隐患级别', items: hazardLevels },
   { key: 'defectType', label: '详细类型', items: items('建筑类', '施工类', '树竹类', '其他') },
   { key: 'position', label: '隐患位置' },
   { key: 'graveRemarks', label: '可能后果' },
@@ -87,5 +89,6 @@ const hazard: ReportKind = {
   params: ({ more }) => ({ dangerRecordType: '1', ...sentIn(hazardFields, more) }),
   listUrl: '/olvuHiddenDangerYJ/getDangerRecordList',
   open: ({ id }) => goto('dangerRecordDetails', { id }),
+  levelOf: ({ dangerRange }) => hazardLevels.find(({ value }) => value === String(dangerRange))?.label,
 }
 export const reportKinds = { defect, hazard }

@@ -373,6 +373,19 @@ test.each([
   expect(askedAll(insert)).toHaveLength(tries + 1)
 })
 
+test('a hazard is listed with the level that it was given, and not with that of a defect', async () => {
+  signedIn()
+  const { draft, next, list, page, rules } = await opened(() =>
+    noteReportCtrl({ kind: 'hazard', item_detail: { id: 'note-0' } }),
+  )
+  const more = { simpleRemarks: '树障', distance: '6', dangerSources: '2', dangerRange: '2' }
+  enterInto(draft.form.more, more)
+  await draft.photos.put(localFile('tree.jpg'))
+  await settled(next())
+  await page.defects()
+  expect(rules.levelOf!(list.rows[0])).toBe('一般隐患')
+})
+
 test('a report that was left half done files the note once, and keeps what was written', async () => {
   signedIn()
   await saveNote()

@@ -1,5 +1,4 @@
 import type { Directive } from 'vue'
-import type { Step } from './fields'
 
 interface Digits {
   /** The most digits before the point, and after it. */
@@ -52,6 +51,19 @@ export const vCommaToPoint: Directive<HTMLElement> = {
   mounted: row => row.addEventListener('input', commaToPoint, true),
 }
 
+/** A number that has buttons for one less and one more. */
+export interface Step {
+  by: number
+  min?: number
+  max?: number
+  /**
+   * The − button works only above this number, but may step past it: with `by: 0.05, downFrom: 0`, 0.03 becomes -0.02;
+   * with `min: 0` it would become 0.
+   */
+  downFrom?: number
+  /** The number cannot be typed: the buttons alone change it. */
+  only?: boolean
+}
 /** The number one step up (1) or down (-1), within its bounds. */
 export function stepped(
   text: string,

@@ -408,7 +408,7 @@ test('what has not arrived by a button is free again as soon as that is known', 
   expect(sheet()).toEqual(doubt)
   pass(1)
   await settled(resumes.tell())
-  expect([sheet(), toasts(), draftsNamed('')]).toEqual([undefined, ['上次提交没有成功，请重新提交'], []])
+  expect([sheet(), toasts(), draftsNamed('')]).toEqual([['再次提交', '先做别的'], [], []])
 })
 
 test('nobody finds what another account has sent from this phone', async () => {

@@ -580,7 +580,12 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     await forget(attempt, true)
     if (!wasAsked) return
     release()
-    showToastTop('上次提交没有成功，请重新提交')
+    if (form) return showToastTop('上次提交没有成功，请重新提交')
+    // what its button was part of may be gone by now
+    ask('上次提交没有成功', [
+      ['再次提交', () => send(attempt.args as A)],
+      ['先做别的', async () => undefined],
+    ])
   }
   const lookQuietly = (attempt: Attempt) =>
     withoutTelling(() => lookUp(attempt), { failures: [], inBackground: true }).catch(unanswered)

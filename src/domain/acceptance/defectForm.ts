@@ -80,7 +80,8 @@ const isByHand = ({ recordFinishRemarks: text, built }: DefectForm) => !!text.tr
  */
 export function setRecordFinishRemarks(form: DefectForm) {
   const { recordFinishRemarks: text, built } = form
-  const added = built && text.startsWith(built) ? (/^[,，;；。(（].*/s.exec(text.slice(built.length))?.[0] ?? '') : ''
+  const rest = built && text.startsWith(built) ? text.slice(built.length) : ''
+  const added = /^[,，;；。(（]/.test(rest) ? rest : ''
   const ownText = isByHand(form) && !added ? text : ''
   form.built = describe(form)
   form.recordFinishRemarks = form.built + added

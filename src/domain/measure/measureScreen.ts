@@ -1,6 +1,6 @@
 import type { Ref } from 'vue'
 import type { Resumed } from '@/core/screens'
-import { type Check, gaps, passes, visible } from '@/kit/form'
+import { type Check, gaps, leaveField, passes, visible } from '@/kit/form'
 import type { Loading } from '@/kit/load'
 import type { Part, Verdict } from './measurement'
 import { refuse } from './places'
@@ -26,13 +26,13 @@ export interface MeasureScreen<R> {
  * Whether the record can be saved. The first thing that is lacking is told: required fields in their order, then
  * `more`.
  */
-export function isComplete<R>(parts: Part<R>[], record: R, more?: (record: R) => readonly Check[]) {
+export function isComplete<R extends object>(parts: Part<R>[], record: R, more?: (record: R) => readonly Check[]) {
   const fields = parts.flatMap(part => (part.readonly ? [] : part.fields))
   for (const field of visible(fields, record)) {
     // a field that the user has never been in is passed over: after `onLeave` its empty height would count as 0
     const isUntouched = record[field.key] === undefined
     // the keyboard may still be open, and its field has then not been left yet
-    if (!isUntouched) field.onLeave?.(record)
+    if (!isUntouched) leaveField(field, record)
   }
   return passes([...gaps(fields, record), ...(more?.(record) ?? [])], refuse)
 }

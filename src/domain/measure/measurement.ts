@@ -1,4 +1,4 @@
-import { exact, type Field, type Member, textOf, writeOut } from '@/kit/form'
+import { exact, type Field, type Member, textOf } from '@/kit/form'
 
 // What the measurements of a new line's acceptance have in common. Each kind has a file in `kinds/`.
 
@@ -103,6 +103,5 @@ export const reading = <R extends object>(
   required: true,
   placeholder: '请输入',
   clean: trimmed(whole, decimals),
-  onLeave: record => writeOut(record, [field.key]),
   ...field,
 })

@@ -583,7 +583,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     if (form) return showToastTop('上次提交没有成功，请重新提交')
     // what its button was part of may be gone by now
     ask('上次提交没有成功', [
-      ['再次提交', () => send(attempt.args as A)],
+      // he may have sent it elsewhere since: it is looked for once more
+      ['再次提交', () => again(attempt)],
       ['先做别的', async () => undefined],
     ])
   }

@@ -5,6 +5,8 @@ import { messageList } from './messageList'
 /** All messages of one module, read and unread. */
 export function myNewsCtrl({ item }: { item: MessageModule }) {
   const list = messageList({ modulesId: item.id })
-  for (const again of [afterPause, onShown]) again(() => list.renew())
+  const renew = () => list.renew()
+  afterPause(renew)
+  onShown(renew)
   return { list }
 }

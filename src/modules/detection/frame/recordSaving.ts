@@ -192,8 +192,8 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
       },
     }),
     settled(answer) {
-      // it does not pass for another one whose answer got lost
-      if (answer !== true && answer.t) noteSaved({ save: '' }, { id: answer.t })
+      // it does not pass for another one whose answer got lost. A corrected one may be that very one
+      if (answer !== true && answer.t && !isStored()) noteSaved({ save: '' }, { id: answer.t })
       return settled(answer)
     },
   })

@@ -269,8 +269,15 @@ export function change<R extends object>(field: Field<R>, record: R, values: obj
  */
 export function cleaned<R>({ clean, type }: Field<R>, text: string, before: string) {
   const isCorrected = type !== 'digit' && /^-?(\.|0\d)/.test(text)
-  if (!clean || !isCorrected) return clean?.(text, before) ?? text
-  return clean(text.replace(/^-?/, '$&1'), before).replace('1', '')
+  if (!clean) return text
+  const left = isCorrected ? clean(text.replace(/^-?/, '$&1'), before).replace('1', '') : clean(text, before)
+  // typed into the middle of a number that is full, a digit would push the last one out: it is not taken
+  return left.length < text.length && isTypedInto(before, text) ? before : left
+}
+/** Whether something was put into that number, and not only behind it. */
+function isTypedInto(before: string, text: string) {
+  const at = [...before].findIndex((digit, at) => digit !== text[at])
+  return at >= 0 && /^-?[\d.]+$/.test(before) && text.length > before.length && text.endsWith(before.slice(at))
 }
 /** The user has typed into a field, or into one part of an angle. */
 export const enter = <R extends object>(field: Field<R>, record: R, text: string, key = field.key) =>

@@ -45,6 +45,24 @@ test.each([
 })
 
 test.each([
+  ['0.0312', '0.04312', '0.0312'],
+  ['0.0312', '0.03124', '0.0312'],
+  ['0.031', '0.0431', '0.0431'],
+  ['0.0312', '0.03x12', '0.0312'],
+  ['0.0312', '12.34567', '12.3456'],
+])('of the full number %s no other digit goes than the typed one: %s', (before, typed, left) => {
+  const record = { density: before }
+  const field: Field<typeof record> = {
+    key: 'density',
+    label: '灰密',
+    type: 'number',
+    clean: cleanNumber({ decimals: 4 }),
+  }
+  enter(field, record, typed)
+  expect(record.density).toBe(left)
+})
+
+test.each([
   ['1.1', 1, '1.15'],
   ['0.03', -1, '0.00'],
   ['1.8', 1, '1.80'],

@@ -2,7 +2,7 @@ import { uriText } from '@/core/decodedTwice'
 import { notice } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { resultTone } from '@/domain/detection/results'
-import { type Check, enter, exact, type Field, type Member, membersOf, textOf } from '@/kit/form'
+import { type Check, exact, type Field, type Member, membersOf } from '@/kit/form'
 import type { Detection } from '../frame/formTable'
 import { freeText } from '../frame/wire'
 import { spotDictionaries } from './assumed'
@@ -82,28 +82,19 @@ const temperatures = [
   ['normalTemperature', '正常温度'],
   ['detectTemp', '检测温度'],
 ] as const
-function temperature([key, label]: (typeof temperatures)[number]): Field<Spot> {
-  const isTooHot = (text: string) => Number(text) > 100
-  const field: Field<Spot> = {
-    key,
-    label,
-    type: 'number',
-    signed: true,
-    unit: '℃',
-    required: true,
-    clean(text, before) {
-      // on the way from 65.2 to 75.2 may lie 765.2: it stands until he leaves the field
-      if (!isTooHot(text) || !text.startsWith(before)) return text
-      void notice(`${label}请小于100℃！`)
-      return '100'
-    },
-    onLeave(record) {
-      const text = textOf(record[key])
-      if (isTooHot(text)) enter(field, record, text)
-    },
-  }
-  return field
-}
+const temperature = ([key, label]: (typeof temperatures)[number]): Field<Spot> => ({
+  key,
+  label,
+  type: 'number',
+  signed: true,
+  unit: '℃',
+  required: true,
+  clean(text) {
+    if (!(Number(text) > 100)) return text
+    void notice(`${label}请小于100℃！`)
+    return '100'
+  },
+})
 
 export const infrared: SpotKind = {
   code: 'HWJC',

@@ -317,6 +317,20 @@ test('a training card that was begun before a restart goes on without signal; a 
   expect(trainingCards(client.world).map(numberOf).slice(0, 2)).toEqual(['PX005', 'PX004'])
 })
 
+test.each([
+  ['training', trainingFormCtrl, 'saveTrainingCard'],
+  ['safety', workSafetyFormCtrl, 'saveWorkSafetyCard'],
+] as const)('a %s card whose answer got lost is known by its number', async (_, ctrl, post) => {
+  const screen = await opened(() => ctrl({}))
+  await chooseTask(screen)
+  if (ctrl === trainingFormCtrl) addRow(screen.kind.rows[0], screen.card)
+  loseAnswers(key(post))
+  await settled(Promise.resolve(screen.save({ label: '', status: '1' })).catch(() => {}))
+  answer(key(post))
+  await tapSheet('再查一次')
+  expect([askedAll(key(post)).length, sheet()]).toEqual([1, undefined])
+})
+
 test('a card whose answer got lost is not looked for among those of last year', async () => {
   const old = { ...trainingCards(client.world)[1], writeDate: '2025-06-01 08:00:00' }
   trainingCards(client.world).push(...Array.from({ length: 30 }, (_, at) => ({ ...old, id: `old-${at}` })))

@@ -51,7 +51,7 @@ export const lists = {
   trainingList: { list: 'trainingCardList', counts: 'trainingCardNumber', tab: 'trainingCardStatus' },
   workSafetyList: safetyList,
 }
-export const numberOf = ({ trainingCardNumber, safetyCardNumber }: Card) => trainingCardNumber ?? safetyCardNumber
+export const numberOf = ({ trainingCardNumber, safetyCardNumber }: Card) => trainingCardNumber || safetyCardNumber
 /**
  * The cards on the server with the number of the one that was sent. Two cards that are begun at the same time may get
  * one number: then their tasks tell them apart.

@@ -36,6 +36,29 @@ test.each(['number', 'digit'] as const)('a %s field makes no number of a stored 
   expect(record.limit).toBe('10/15')
 })
 
+test.each([
+  ['2|-15.5', '-2|15.5'],
+  ['2.4.|5', '24.|5'],
+  ['2.|45.6', '2.|456'],
+  ['2.45.|', '2.45|'],
+  ['1|2.5', '1|2.5'],
+])('what is typed into the middle of a number loses nothing of it: %s', async (typed, left) => {
+  const record = reactive({ reading: '' })
+  const page = document.body.appendChild(document.createElement('div'))
+  const field = { key: 'reading', label: '读数', type: 'number', signed: true } as const
+  createApp(() => h(FieldRow<typeof record>, { field, record, locked: false })).mount(page)
+  const input = page.querySelector('input')!
+  input.focus()
+  input.value = typed.replace('|', '')
+  input.setSelectionRange(typed.indexOf('|'), typed.indexOf('|'))
+  input.dispatchEvent(new Event('input'))
+  await nextTick()
+  const caret = input.selectionStart!
+  expect(`${input.value.slice(0, caret)}|${input.value.slice(caret)}`).toBe(left)
+  expect(record.reading).toBe(left.replace('|', ''))
+  page.remove()
+})
+
 test.each(['12.5', '12,5', '12。5'])('a whole number takes nothing after the point of %s', async typed => {
   const record = reactive({ count: '' })
   const page = document.createElement('div')

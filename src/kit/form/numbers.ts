@@ -24,11 +24,23 @@ export const writtenOut = (text: string) =>
     .replace(/^-?(?=\.)/, '$&0')
 
 /**
+ * What a user means who types into the middle of a number: a digit before the minus belongs behind it, and a point among
+ * digits takes the place of the one that was there. Without this the box would cut the number there.
+ */
+function asMeant(text: string, caret: number): [text: string, caret: number] {
+  const [typed, rest] = [text.slice(0, caret), text.slice(caret)]
+  if (typed && rest.startsWith('-')) return [`-${typed}${rest.slice(1)}`, caret + 1]
+  if (!typed.endsWith('.') || !/\d/.test(rest)) return [text, caret]
+  const before = typed.slice(0, -1).replace('.', '')
+  return [`${before}.${rest.replace('.', '')}`, before.length + 1]
+}
+
+/**
  * Turns a comma or Chinese stop into a point, and full-width digits into plain ones: a box for numbers drops all other
  * signs, and would make 52 of 5,2. Only in a pasted 1,200 the comma stays, and the box drops it: a point would make 1.2
  * of it.
  */
-function commaToPoint(event: Event) {
+function putRight(event: Event) {
   const box = event.target as HTMLInputElement & { composing?: boolean }
   // Vant sets `composing` on its boxes while the keyboard composes a text, and fires "input" again at the end. An
   // angle's boxes do not have it, and read each sign at once
@@ -37,18 +49,19 @@ function commaToPoint(event: Event) {
   if (!box.hasAttribute('inputmode')) return
   const caret = box.selectionStart ?? 0
   const plain = box.value.replace(/[０-９．－]/g, sign => sign.normalize('NFKC'))
-  const text = plain.replace(/[,，。]/g, (sign, at: number, whole: string) => {
+  const withPoint = plain.replace(/[,，。]/g, (sign, at: number, whole: string) => {
     const isTyped = at === caret - 1
     return !isTyped && sign !== '。' && /^\d{3}(?!\d)/.test(whole.slice(at + 1)) ? sign : '.'
   })
+  const [text, place] = asMeant(withPoint, caret)
   if (text === box.value) return
   box.value = text
-  box.setSelectionRange(caret, caret)
+  box.setSelectionRange(place, place)
 }
 
 /** The same for all boxes of a row, before the row itself reads them. */
-export const vCommaToPoint: Directive<HTMLElement> = {
-  mounted: row => row.addEventListener('input', commaToPoint, true),
+export const vNumberTyped: Directive<HTMLElement> = {
+  mounted: row => row.addEventListener('input', putRight, true),
 }
 
 /** A number that has buttons for one less and one more. */

@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
 import { setting } from '@/core/locals'
-import { type StateTaking, switchTo } from '@/core/screens'
+import { type StateTaking, switchTo, whenOutdated } from '@/core/screens'
 import type { StripTab } from '@/kit/screen/strip'
 
 declare module '@/core/context' {
@@ -74,6 +74,7 @@ export function toDoMenu(edition: keyof typeof editions, here: string) {
     Object.assign(counts, edition === 'om' ? { dangerNum: loaded.dangerNum2 } : loaded)
   }
   void getDaiBanShuLiang()
+  whenOutdated(getDaiBanShuLiang)
 
   // a deployment that reports every problem as a hazard has no risks
   const noRisks = edition === 'upgraded' && String(setting('danger_type_show')) === '2'

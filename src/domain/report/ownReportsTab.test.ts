@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { createApp, nextTick } from 'vue'
 import { lifeKey, newLife } from '@/core/screens'
-import { corrected } from '@/domain/danger/events'
 import { pagedList } from '@/kit/list/pagedList'
 import { openScreen, settled } from '../../../test/client'
 import ReportFrame from './ReportFrame.vue'
@@ -21,7 +20,6 @@ test('a description that the reporter has corrected stands in the list of his re
   await settled()
   cover()
   record.recordRemarks = '绝缘子破损两片'
-  corrected.tell('a')
   await settled(show())
   await nextTick()
   expect(html.textContent).toContain('绝缘子破损两片')

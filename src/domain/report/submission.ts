@@ -4,7 +4,6 @@ import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import { byId } from '@/kit/saving'
 import { recordIn } from '@/kit/list'
 import { updateBackLog } from '@/domain/danger/backLog'
-import { reported } from '@/domain/danger/events'
 
 // How a report reaches the server, and how it is looked up there.
 
@@ -23,8 +22,6 @@ export const reporting = (url: string) => ({
   lookUp: reportById(),
   note: ({ recordTower }: Params) => String(recordTower),
   arrived(towerId: string) {
-    // screens that show this tower ask for its problems again
-    reported.tell(towerId)
     // the first generation counts each of its reports as a risk in the server's to-do list: type 1, danger type 3
     if (url === '/user/addDangerous') void updateBackLog(1, towerId, 3)
   },

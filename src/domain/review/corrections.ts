@@ -2,7 +2,6 @@ import { decodedTwice } from '@/core/decodedTwice'
 import { alert, loading, openPopup } from '@/core/feedback'
 import { store } from '@/core/refusals'
 import { type DangerRecord, kindName } from '@/domain/danger/dangerRecord'
-import { corrected } from '@/domain/danger/events'
 import { bare } from '@/kit/form'
 import { unlessLost } from '@/kit/load'
 import { shareCard } from '@/plugins/share'
@@ -65,7 +64,6 @@ export async function showPopup(
   Object.assign(texts, saved ? { description: undefined, found: undefined } : { description: text })
   if (!saved) return showPopup(record, texts, options, saved === undefined ? [...sent, text] : sent)
   record.recordRemarks = text
-  corrected.tell(record.id)
 }
 
 /** Sends a card of the record to a chat app: its first photo, and in words what and where it is. */

@@ -7,7 +7,7 @@ import { asList } from '@/core/locals'
 import { openedFor, reopening } from '@/core/screens'
 import { categoriesOf } from '@/domain/danger/categories'
 import { type DangerRecord, type Flow, timesTaken, whoTook } from '@/domain/danger/dangerRecord'
-import { decided, reviewed } from '@/domain/danger/events'
+import { decided } from '@/domain/danger/events'
 import { keepEntered, stepTaken } from '@/kit/saving'
 import { bare, showsTheSame } from '@/kit/form'
 import { loadOnce } from '@/kit/load'
@@ -145,7 +145,6 @@ export function shownRecord(
     await show(details)
   }
   async function show(details: DangerRecord) {
-    reviewed.tell(details)
     const { id, dangerRecordType, towerName } = details
     // before anything can be begun there
     if (id !== state.record.id)

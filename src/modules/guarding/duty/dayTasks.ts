@@ -1,6 +1,6 @@
 import { getNowDate } from '@/core/dates'
 import { locals } from '@/core/locals'
-import { goHome, goto, whenOutdated } from '@/core/screens'
+import { goHome, goto } from '@/core/screens'
 import { toDoMenu } from '@/domain/menus/toDoMenu'
 import { fromBaidu, travelSheet } from '@/domain/towers/navigation'
 import { spokenTime } from '@/kit/dates/format'
@@ -65,6 +65,5 @@ export const dunShouListCtrl = () => dayTaskList({ title: '我的蹲守' })
 const toDoEditions = { daiBanForDunShou: 'first', daiBanForDunShouUpgrades: 'upgraded' } as const
 export function daiBanForDunShouCtrl({ state }: { state: keyof typeof toDoEditions }) {
   const menu = toDoMenu(toDoEditions[state], state)
-  whenOutdated(menu.getDaiBanShuLiang)
   return dayTaskList({ title: '待办', back: goHome, pulled: menu.getDaiBanShuLiang, strip: menu })
 }

@@ -5,7 +5,7 @@ import { alert, confirm, loading, once } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { hasStored, withReason } from '@/core/refusals'
 import { asList } from '@/core/locals'
-import { back, goto, leave, returnTo } from '@/core/screens'
+import { back, goto, leave, onShown, returnTo } from '@/core/screens'
 import {
   flowState,
   payloadOf,
@@ -18,7 +18,6 @@ import {
 } from '@/domain/material/labels'
 import { byId, keepEntered } from '@/kit/saving'
 import { gaps, passes } from '@/kit/form'
-import { renewOnReturn } from '@/kit/list'
 import { unlessLost } from '@/kit/load'
 import {
   type HeldMaterial,
@@ -188,7 +187,11 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
   }
 
   // the user may register something from the list of his holdings: when he comes back, this screen begins anew
-  const beginOnReturn = renewOnReturn({ renew: async () => begin() })
+  let wasAtHoldings = false
+  onShown(() => {
+    if (wasAtHoldings) begin()
+    wasAtHoldings = false
+  })
 
   if (chosen) {
     held = Promise.resolve(chosen.onHoldLists)
@@ -205,7 +208,7 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
     holdMaterial: () =>
       leave(() => {
         if (chosen) return returnTo('holdMaterial')
-        beginOnReturn()
+        wasAtHoldings = true
         goto('holdMaterial')
       }),
     scan: once(async () => {

@@ -6,7 +6,6 @@ import { classificationChain, classificationFields } from '@/domain/classificati
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { newRecord } from '@/domain/danger/dangerRecord'
-import { reported } from '@/domain/danger/events'
 import { caseById, sendCase } from '@/domain/report/hazardCase'
 import { reportPlace } from '@/domain/report/reportPlace'
 import { reportMark } from '@/domain/report/towerReport'
@@ -86,9 +85,6 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
     wait: '隐患提交中...',
     send: (params: Params) => sendCase(params),
     lookUp: caseById,
-    note: ({ recordTower }) => String(recordTower),
-    // screens that show this tower ask for its problems again
-    arrived: reported.tell,
     async settled() {
       draft.beginNext()
       void page.defects()

@@ -14,7 +14,6 @@ import { keywordSearch } from '@/domain/classification/keywords'
 import { reportPlace } from '@/domain/report/reportPlace'
 import { reportMark } from '@/domain/report/towerReport'
 import { dangerRows } from '@/domain/danger/dangerRows'
-import { reported } from '@/domain/danger/events'
 import { addressOf, type StoredFile } from '@/kit/record/storedFiles'
 import { reactive, ref, watch } from 'vue'
 import { type ReportForm, reportKinds } from './noteReports'
@@ -177,8 +176,6 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     // the notes are open to the whole team
     already: async () =>
       !isReported.value && !!note && (await isHandled({ ...note, id: item_detail.id })) && '该随手记已处理过',
-    note: ({ recordTower }) => String(recordTower),
-    arrived: reported.tell,
     async settled() {
       // what is reported next from this form has the note's tower, but not its words
       isReported.value = true

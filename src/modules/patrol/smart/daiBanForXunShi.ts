@@ -1,8 +1,7 @@
 import { context } from '@/core/context'
-import { decided, reported } from '@/domain/danger/events'
 import { getPosition, type Position } from '@/core/position'
-import { afterPause, goHome, gotoDetail, whenOutdated } from '@/core/screens'
-import { pagedList, renewOnReturn, serverPage, whileFull } from '@/kit/list'
+import { goHome, gotoDetail, whenOutdated } from '@/core/screens'
+import { pagedList, serverPage, whileFull } from '@/kit/list'
 import { toDoMenu } from '@/domain/menus/toDoMenu'
 import { gotoQianDao, patrolKindOf, type PatrolEntry, travelToTower } from '@/domain/towers/patrolEntry'
 import type { TowerDanger } from '@/domain/visit/target'
@@ -96,12 +95,7 @@ export function daiBanForXunShiCtrl(name: ToDoEdition) {
       ...pages,
     })
   })
-  const expectChange = renewOnReturn(list)
-  reported.on(expectChange)
-  decided.on(expectChange)
-  whenOutdated(menu.getDaiBanShuLiang)
-  // yesterday's patrols would stand there as done
-  afterPause(() => list.renew())
+  whenOutdated(() => list.renew())
 
   return {
     menu,
@@ -111,17 +105,13 @@ export function daiBanForXunShiCtrl(name: ToDoEdition) {
     /** How far away a row is; undefined in the editions that do not show it. */
     distance,
     gotoQianDao(row: ToDoRow) {
-      expectChange()
       // a professional patrol; the list has brought the tower's dangers
       if (!isChannel(row)) Object.assign(row, { major: '1', notQueryDanger: true })
       // "1": a dispatched task, which stays closed while a colleague is at it
       gotoQianDao(row, '1', { channel: isChannel(row) })
     },
     daohang: travelToTower,
-    gotoDefectsReport(row: ToDoRow) {
-      expectChange()
-      return report(row)
-    },
+    gotoDefectsReport: report,
     gotoDefectsList: (row: ToDoRow) => openTowerRisks(row.id, { om: false }),
     gotoDangerDetails: danger,
     gotoIndex: goHome,

@@ -65,4 +65,8 @@ export function tellLeftOut(leftOut: number) {
 /** Said of a row that cannot join those that are marked. */
 export const atAnotherStep = '请先选择同一状态的数据...'
 /** What the ticks of all these lists have in common. */
-export const batchTicks = { key: ({ id }: DangerRecord) => id, none: () => notice('请选择所需审核的记录...') }
+export const batchTicks = {
+  // a record that has been decided meanwhile may come back for its next step, which nobody has ticked
+  key: (record: DangerRecord) => [record.id, stepOf(record), stepInForm(record)].join(),
+  none: () => notice('请选择所需审核的记录...'),
+}

@@ -1,11 +1,11 @@
 import type { Params } from '@/core/http'
-import { goHome, goto, onLongAway, onNewDay, type StateName } from '@/core/screens'
-import { listScreen, renewOnReturn } from '@/kit/list'
+import { goHome, goto, type StateName } from '@/core/screens'
+import { listScreen } from '@/kit/list'
 import { type ToDoCounts, toDoMenu } from '@/domain/menus/toDoMenu'
 import { atAnotherStep, batchIds, type BatchState, batchTicks, isRepaired } from './batch'
 import { awaitsRepair, type DangerRecord } from '@/domain/danger/dangerRecord'
 import { dangerPage, type RowsRequest } from '@/domain/danger/dangerRows'
-import { decided, onMovedOn } from '@/domain/danger/events'
+import { decided } from '@/domain/danger/events'
 
 /** What the lists of a tower's records are opened with; the others need nothing. */
 export interface DangerListParams {
@@ -54,24 +54,10 @@ export function dangerListCtrl(kind: DangerList, here: StateName, opening: Dange
       actions: records => [{ label: '批量审核', look: 'main', run: () => batchShenhe(batch, records) }],
     },
     back: kind.toHome ? goHome : undefined,
-    renewsOnReturn: false,
     strip: menu,
   })
   const { list } = screen
-  /** Not before the return: `decided` would lower a count that leaves the record out already. */
-  function renew() {
-    void menu?.getDaiBanShuLiang()
-    return list.renew()
-  }
-  const expectChange = renewOnReturn({ renew })
-  onMovedOn(() => list.rows, expectChange)
-  onNewDay(() => {
-    void menu?.getDaiBanShuLiang()
-    return screen.restart()
-  })
-  onLongAway(renew, screen.hasTicks)
   function batchShenhe(state: BatchState, records: DangerRecord[]): void {
-    expectChange()
     // a record may come back for its next step: a tick that stayed would send it out with the next batch unseen
     screen.ticks!.clear()
     const marked = { records, list: kind.ask(opening) }
@@ -81,8 +67,6 @@ export function dangerListCtrl(kind: DangerList, here: StateName, opening: Dange
     decided.on(id => {
       if (!list.rows.some(row => row.id === id)) return
       list.remove(row => row.id === id)
-      // the server may have sent only the first of the records that wait
-      if (!list.rows.length) expectChange()
       if (toDo) menu!.lower(toDo[1])
     })
   }

@@ -4,27 +4,15 @@ import { feedback } from '@/core/feedback'
 import { locals, saveSetting } from '@/core/locals'
 import { resumes } from '@/core/screens'
 import { dangerListCtrl } from './dangerList'
-import { decided, reviewed } from '@/domain/danger/events'
+import { decided } from '@/domain/danger/events'
 import { showPopup } from '@/domain/review/corrections'
 import { reviewListCtrl } from './reviewList'
-import { reviewCtrl } from './review'
-import {
-  answer,
-  asked,
-  askedAll,
-  opened,
-  openScreen,
-  settled,
-  shownScreen,
-  signIn,
-  tapQuestion,
-} from '../../../../test/client'
+import { answer, asked, askedAll, openScreen, settled, shownScreen, signIn, tapQuestion } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
 import type { Strip } from '@/kit/screen/strip'
 import { reportForTodayCtrl } from '../report/ownReports'
 import { type DangerListName, dangerLists } from './dangerLists'
 import { type ReviewListName, reviewLists } from './reviewLists'
-import { reviews } from './reviews'
 
 const row = (id: string, step = 'fxsh_simple', nextId: string | number = 0) => ({
   id,
@@ -188,21 +176,29 @@ test('a to-do tab shows its rows and the counts of all tabs, and loses what has 
   expect(countsOf((await openList('daiBanForDangerUpgrades')).ctrl)).not.toHaveProperty('风险')
 })
 
-test('a to-do that a colleague has decided goes from the list once the user has opened it', async () => {
+test('a hazard that has been repaired while its reviewer read the next one waits for her again when she comes back', async () => {
+  signIn('wangfang')
+  let waiting = [row('a'), row('b')]
+  answer('POST /backLog/getDaiBanShuLiang', () => ({ status: '1', t: { dangerNum: waiting.length } }))
+  answer(todo, () => ({ status: '1', t: waiting }))
+  const { ctrl, cover, show } = await openList('daiBanForDangerUpgrades2')
+  cover()
+  decided.tell('a')
+  expect(ctrl.rows.map(({ id }) => id)).toEqual(['b'])
+  waiting = [row('b'), row('a', 'fxbhsh_simple')]
+  await settled(show())
+  expect({ rows: ctrl.rows.map(({ id }) => id), count: countsOf(ctrl).隐患 }).toEqual({ rows: ['b', 'a'], count: 2 })
+})
+
+test('a tick holds for the step at which it was set, not for the next one of the same record', async () => {
   signIn('wangfang')
   answer(todo, () => ({ status: '1', t: [row('a'), row('b')] }))
-  const { ctrl, cover, show } = await openList('daiBanForDangerUpgrades')
-  const comeBackFrom = async (shown: object) => {
-    cover()
-    answer('GET /dangerUpgrades/getDangerDetail', () => ({ status: '0', t: shown }))
-    await opened(() => reviewCtrl(reviews.upgraded, { item: 'a' }))
-    answer(todo, () => ({ status: '1', t: [row('b')] }))
-    await settled(show())
-    return ctrl.rows.map(({ id }) => id).join()
-  }
-  // one that still waits leaves the list as it was
-  expect(await comeBackFrom(row('a'))).toBe('a,b')
-  expect(await comeBackFrom(row('a', 'sbzrcl_simple'))).toBe('b')
+  const { ctrl, cover, show } = await openList('defectsUpgradesReportList')
+  ctrl.ticks!.tapAll()
+  cover()
+  answer(todo, () => ({ status: '1', t: [row('a', 'fxbhsh_simple'), row('b')] }))
+  await settled(show())
+  expect(ctrl.ticks!.chosen.map(({ id }) => id)).toEqual(['b'])
 })
 
 test('a list shows the description that the user has corrected in the review', async () => {
@@ -230,9 +226,6 @@ test('a to-do that a colleague was quicker to decide is taken off the counts onc
   const { ctrl, cover, show } = await openList('daiBanForDangerUpgrades')
   cover()
   counted(1)
-  // the review finds the next step, and then that it is not the user's
-  reviewed.tell(row('a', 'sbzrcl_simple'))
-  await settled()
   decided.tell('a')
   expect(countsOf(ctrl).风险).toBe(1)
   await settled(show())

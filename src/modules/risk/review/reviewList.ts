@@ -3,13 +3,13 @@ import { context } from '@/core/context'
 import { busy } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
 import { store } from '@/core/refusals'
-import { goHome, goto, onLongAway, onNewDay, type StateName } from '@/core/screens'
+import { goHome, goto, type StateName } from '@/core/screens'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
-import { type Action, type Counts, listScreen, type ListScreen, renewOnReturn } from '@/kit/list'
+import { type Action, type Counts, listScreen, type ListScreen } from '@/kit/list'
 import { atAnotherStep, batchIds, type BatchState, batchTicks } from './batch'
 import { awaitsRepair, type DangerRecord, kindName, stepOf } from '@/domain/danger/dangerRecord'
 import { dangerPage, type RowsRequest } from '@/domain/danger/dangerRows'
-import { decided, onMovedOn } from '@/domain/danger/events'
+import { decided } from '@/domain/danger/events'
 import { reviewConditions } from '@/domain/danger/reviewConditions'
 
 /** How an edition of these lists asks its server, and what it opens. */
@@ -103,7 +103,6 @@ export function reviewListCtrl({ edition, type }: ReviewList, here: StateName) {
     const hasBeenRepaired = step === 'fxbhsh_simple'
     function run() {
       if (edition.marksFreely) screen.ticks!.clear()
-      expectChange()
       const marked = { records, list }
       goto(edition.batch, { item: batchIds(records), type: hasBeenRepaired ? 1 : 2, page: here, marked })
     }
@@ -140,18 +139,11 @@ export function reviewListCtrl({ edition, type }: ReviewList, here: StateName) {
       actions: (records, tab) => [(isOneStep(tab) || records.length > 0) && batchShenhe(records)],
     },
     back: goHome,
-    renewsOnReturn: false,
   })
-  const expectChange = renewOnReturn(screen.list)
-  onMovedOn(() => screen.rows, expectChange)
-  onNewDay(() => screen.restart())
-  onLongAway(() => screen.list.renew(), screen.hasTicks)
-
   decided.on(id => {
     if (!screen.rows.some(row => row.id === id)) return
-    if (screen.tab === toDoTab) screen.list.remove(row => row.id === id)
     // the other tabs have it still, at its next step: there the user looks up what he has decided
-    else expectChange()
+    if (screen.tab === toDoTab) screen.list.remove(row => row.id === id)
     Object.assign(screen.counts, waiting(Number(screen.counts[toDoTab] ?? 0) - 1))
   })
   return screen

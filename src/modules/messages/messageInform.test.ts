@@ -60,3 +60,14 @@ test.each([
   await settled(resumes.tell(3 * 3_600_000))
   expect(askedAll('POST /findSysPushSendRefList').length).toBe(before + 1)
 })
+
+test('who comes back from the task of a new message finds that message on the list', async () => {
+  const me = signIn()
+  const { ctrl, cover, show } = openScreen(() => myNewsCtrl({ item: { id: 'm-sign', name: '签名与审批' } }))
+  await settled()
+  cover()
+  const title = '220kV泉东线003终结审核'
+  sendPush(client.world, me, { title, modulesId: 'm-sign' })
+  await settled(show())
+  expect(ctrl.list.rows.map(message => message.title)).toContain(title)
+})

@@ -1,12 +1,10 @@
-import { afterPause, onShown } from '@/core/screens'
+import { whenOutdated } from '@/core/screens'
 import type { MessageModule } from './messageInform'
 import { messageList } from './messageList'
 
 /** All messages of one module, read and unread. */
 export function myNewsCtrl({ item }: { item: MessageModule }) {
   const list = messageList({ modulesId: item.id })
-  const renew = () => list.renew()
-  afterPause(renew)
-  onShown(renew)
+  whenOutdated(() => list.renew())
   return { list }
 }

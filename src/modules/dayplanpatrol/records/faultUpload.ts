@@ -20,9 +20,11 @@ import { detailOf, storedSearch } from '../fault/serverStore'
  * the server: the user decides which of the two count. Findings that he has only saved there, and taken up here again,
  * are not lost.
  */
-async function mayReplace({ id, patrol_no, profile }: OrderWithFault, { lookedUp, signal }: Sending) {
+async function mayReplace({ id, patrol_no, profile, start_time }: OrderWithFault, { lookedUp, signal }: Sending) {
   const stored = await lookedUp(() => storedSearch(id))
   signal.throwIfAborted()
+  // what has gone up from here without an answer began when this search did
+  if (stored?.startTimeStr === start_time) return true
   const [there, here] = [bare(stored?.profile), bare(profile)]
   if (there === here || (!isSubmitted(stored) && here.includes(there))) return true
   const done = isSubmitted(stored) ? '提交' : '保存'
@@ -65,10 +67,11 @@ export async function sendFaultPatrol(id: string, run: Sending, onRefused: (fail
     id,
     request: { method: 'post', url: '/faultPatrol/saveDate', params },
     accepted: answer => ok(answer, '1'),
-    // submitted there with the same words, this search has arrived
+    // submitted there with the same findings, this search has arrived: he may have corrected it since it went out
     async lookUp() {
       const stored = await storedSearch(id)
-      return isSubmitted(stored) && bare(stored?.profile) === bare(order.profile)
+      const findings = ['faultFound', 'spotWeather', 'profile', 'towers'] as const
+      return isSubmitted(stored) && findings.every(key => bare(`${stored?.[key]}`) === bare(`${params[key]}`))
     },
     strikeOff: () => removePatrol(order),
     failed(trouble, failure) {

@@ -5,7 +5,7 @@ import { getNowDate } from '@/core/dates'
 import { http } from '@/core/http'
 import { goto, stack } from '@/core/screens'
 import { dangerRecords } from '@/domain/local/dangers'
-import { faultFiles, faultTowers } from '@/domain/local/faults'
+import { faultFiles, faultTowers, savePatrol } from '@/domain/local/faults'
 import { dayTasks, planTowers } from '@/domain/local/plans'
 import { checkIn, visits } from '@/domain/local/visits'
 import { keptVisit, visitToBegin } from '@/domain/visit/keptVisit'
@@ -394,6 +394,32 @@ test.each([
 
     await through(send.faults())
     expect(order).toMatchObject({ profile: '有闪络痕迹', fList: [{}] })
+  },
+)
+
+test.each([
+  ['text', '005号塔有放电痕迹', 'l-qd-009'],
+  ['towers alone', '有闪络痕迹', 'l-qd-005'],
+])(
+  'a fault patrol whose %s was corrected after its upload got no answer goes up as it is',
+  async (_, profile, tower_id) => {
+    await waiting.fault(1)
+    loseAnswers('POST /faultPatrol/saveDate')
+    await through(send.faults())
+    answer('POST /faultPatrol/saveDate')
+    await savePatrol('fp-1', {
+      findings: { fault_found: '1', spot_weather: '晴', profile, start_time: '2026-12-01 08:00' },
+      towers: [{ tower_id, tower_no: '', section: 1 }],
+      newPhotos: [],
+      photoName: String,
+      submitted: true,
+    })
+    // nobody else has submitted anything: he is asked no more than whether to upload
+    expect(await through(send.faults())).toEqual(['数据上传: 确定进行上传吗？', '上传成功'])
+    expect(faultOrders(client.world).find(({ id }) => id === 'fp-1')).toMatchObject({
+      profile,
+      towers: `${tower_id}_1`,
+    })
   },
 )
 

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { account } from '@/core/context'
+import { account, context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { daysFrom, getNowDate, getNowFormatDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
@@ -909,6 +909,25 @@ test('the check-out names what is missing, and counts the seconds that remain', 
   vi.setSystemTime(Date.now() + 2000)
   await pass(1000)
   expect(page.out.secondsLeft).toBe(0)
+})
+
+test('who cannot check out without signal learns how he can; where that comes back meanwhile, he is checked out', async () => {
+  const page = await checkedIn()
+  await page.units.gotoTakePhoto()
+  await pass(3_600_000)
+  client.network = 'none'
+  const waiting = page.out.run()
+  await settled()
+  expect(await tapQuestion('取消')).toMatch('没有网络，不能签退')
+  await waiting
+  expect(asked(signOutUrl)).toBeUndefined()
+
+  const leaving = page.out.run()
+  await settled()
+  client.network = 'wifi'
+  context.internetStatus = true
+  await settled(leaving)
+  expect(askedAll(signOutUrl)).toHaveLength(1)
 })
 
 test('an abnormal photo becomes a risk record, and its user is told', async () => {

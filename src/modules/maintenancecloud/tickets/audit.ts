@@ -286,9 +286,13 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
       async now({ from, given, hasCrew }) {
         const stored = await readLatest()
         if (!stored) return undefined
-        // the cloud has a signature that was given here: it was the user who has moved the paper on, and no colleague
-        const isOwn = given.some(picture => picturesIn(stored).includes(picture))
         const now = String(kind.statusOf(stored))
+        const [name, signer] = kind.steps.find(step => step.status === from)?.whose(stored) ?? []
+        // the cloud has a signature that was given here, or the step takes none, and nobody else could take it: it was the
+        // user who has moved the paper on, and no colleague
+        const isOwn = given.length
+          ? given.some(picture => picturesIn(stored).includes(picture))
+          : isMe(signer, name) && !isReturned(now, from)
         // a colleague has accepted it: who has signed here reads that, and need not sign again
         const holds = !isOwn && hasCrew && signedAt(now) === signedAt(from)
         const at = holds ? from : now

@@ -517,6 +517,22 @@ describe("a group's sheet", () => {
     expect(groupTasks(client.world)[0]).toMatchObject({ taskStatus: '5', teamLeaderSign: picture('team') })
   })
 
+  test.each([
+    ['5', '保存成功!', undefined],
+    // its office has taken it back: the end has not counted
+    ['0', undefined, '该记录已撤回或退回，您的提交未被采用。'],
+  ])('that stands at "%s" after its end got no answer', async (taskStatus, toast, text) => {
+    const [sheet] = groupTasks(client.world)
+    sheet.taskStatus = '4'
+    const ctrl = await openSheet('zhouqiang')
+    ctrl.entered.form.remarks = '已清点工具'
+    answer(path('saveGroupTaskSign'), () => (Object.assign(sheet, { taskStatus }), silence()))
+    await save(ctrl)
+    await save(ctrl)
+    expect(posted('saveGroupTaskSign')).toHaveLength(1)
+    expect([toasts().at(-1), question()?.text]).toEqual([toast, text])
+  })
+
   test('at a status that the client does not know, it can still be permitted and ended', async () => {
     answer(path('groupTaskDetail'), () => done({ ...groupTasks(client.world)[0], taskStatus: '31' }))
     const ctrl = await openSheet('wujun')

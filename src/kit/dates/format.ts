@@ -50,6 +50,12 @@ export function spokenSpan(from?: string | number, to?: string | number) {
   return !endClock || start.endsWith(endClock) ? start : `${start} - ${endClock}`
 }
 
+/**
+ * What is said of something done that is dated in the future, as by a slip of the wheel; it can be sent all the same. By the
+ * day: the clocks of phones and servers differ.
+ */
+export const notYet = (time?: string | number) => (dayText(time) > getNowDate() ? '晚于现在，请核对' : undefined)
+
 /** What is said of a period that ends before it begins; it can be sent all the same. */
 export function endsEarly(start?: string | number | null, end?: string | number | null) {
   const [from, to] = [readDate(start), readDate(end)]

@@ -6,6 +6,7 @@ import type { CrossingPrefill } from '@/domain/detection/newCrossingRecord'
 import { resultTone } from '@/domain/detection/results'
 import { checkTower, circuitToTake, isTowerTaken } from '@/domain/detection/sameTower'
 import { personField } from '@/domain/pick/staff'
+import { notYet } from '@/kit/dates/format'
 import { type Check, enterInto, type Field, type Member, textOf } from '@/kit/form'
 import { unlessLost } from '@/kit/load'
 import { detectionForm } from '../frame/detectionForm'
@@ -35,7 +36,13 @@ const partsAt = (
         required: true,
         station: record => record.deptId,
       }),
-      { key: 'surveydate', label: '测量日期', required: true, date: { kind: 'second' } },
+      {
+        key: 'surveydate',
+        label: '测量日期',
+        required: true,
+        date: { kind: 'second' },
+        caution: ({ surveydate }) => notYet(surveydate),
+      },
       { key: 'createUserName', label: '登记人', readonly: true, when: record => !!record.createUserName },
     ],
   },

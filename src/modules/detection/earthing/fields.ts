@@ -1,3 +1,4 @@
+import { notYet } from '@/kit/dates/format'
 import type { Field } from '@/kit/form'
 import { circuitFields } from '@/domain/detection/circuitFields'
 import type { Verdict } from '../frame/formTable'
@@ -64,7 +65,12 @@ export const method: Field<Earthing> = {
 }
 export const times: Fields = [
   { key: 'createDate', label: '开始时间', date: { kind: 'second' } },
-  { key: 'examineTime', label: '检测时间', date: { kind: 'second' } },
+  {
+    key: 'examineTime',
+    label: '检测时间',
+    date: { kind: 'second' },
+    caution: ({ examineTime }) => notYet(examineTime),
+  },
 ]
 export const remarks: Field<Earthing> = { key: 'remarks', label: '备注', type: 'area' }
 

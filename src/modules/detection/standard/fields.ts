@@ -1,12 +1,12 @@
 import { account, context } from '@/core/context'
 import { alert, choose, confirm, loading } from '@/core/feedback'
 import { httpBare } from '@/core/http'
-import { getNowFormatDate } from '@/core/dates'
 import { asList, locals } from '@/core/locals'
 import { checkTower } from '@/domain/detection/sameTower'
 import { detectionPlaces, placeFields, type PlaceSource } from '@/domain/pick/lineTower'
 import { personField } from '@/domain/pick/staff'
-import { type Field, textOf } from '@/kit/form'
+import { notYet } from '@/kit/dates/format'
+import type { Field } from '@/kit/form'
 import { pickMany } from '@/kit/pick/pickRows'
 import type { Part } from '../frame/formTable'
 import type { Item, Key, StandardRecord } from './records'
@@ -84,7 +84,7 @@ export const detectDate = required<StandardRecord>({
   key: 'detectDate',
   label: '检测时间',
   date: {},
-  caution: record => (textOf(record.detectDate) > getNowFormatDate() ? '晚于现在，请核对' : undefined),
+  caution: record => notYet(record.detectDate),
 })
 /** The station that the server has put into the record, under either name; without one, the user's own. */
 export const stationOf = ({ officeId, office }: StandardRecord) =>

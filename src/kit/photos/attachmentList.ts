@@ -19,13 +19,6 @@ type Kept<T> = Omit<T, 'preview'>
 export function attachmentList<T extends Attachment>(to: To<T>, name: string, sentPreview = '') {
   const all = ref([]) as Ref<T[]>
   const destination = to(() => all.value)
-  /** Some have not got through when they were last sent. */
-  let isStuck = false
-  async function send(...how: Parameters<typeof destination.send>) {
-    const left = await destination.send(...how)
-    isStuck = left > 0
-    return left
-  }
   /** Deletes a file without a question. One that the server would not delete stays in sight. */
   async function drop(file: T) {
     try {
@@ -82,20 +75,17 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string, se
       state: destination.state,
       owner: () => destination.owner?.(),
       /** Sends the files that are not on the server yet, one after the other; returns how many still are not. */
-      send,
+      send: destination.send,
       why: destination.why,
       /**
-       * For a save that needs the files on the server: sends what is missing. False when it fails, which the user is
-       * told.
+       * For a step that needs the files on the server: sends what is missing. Fails where one does not get through, which the
+       * user is told.
        */
       async sendMissing() {
-        if (!all.value.some(isFresh)) return true
-        const missing = await busy('正在上传,请稍候...', () => send())
-        if (!missing) return true
+        if (!all.value.some(isFresh) || !(await busy('正在上传,请稍候...', () => destination.send()))) return
         void alert(`上传${name}`, destination.why())
-        return false
+        throw new RequestFailed('', -1)
       },
-      isStuck: () => isStuck,
       keepAll: () => destination.keepAll?.(),
       holdBack: () => destination.holdBack?.(),
       unattended: !!destination.unattended,
@@ -133,10 +123,7 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string, se
         all.value.splice(storedCount, 0, ...found.map(now => now()))
       },
       /** Empties the list; the files stay where they are. */
-      clear() {
-        all.value = []
-        isStuck = false
-      },
+      clear: () => void (all.value = []),
       /** Throws away the files that were made in this form. */
       async discard() {
         const madeHere = all.value.filter(file => !file.stored)

@@ -171,8 +171,8 @@ interface MemberTarget<T> extends Target<T> {
   set?: (arrived: (T & { path: string })[]) => void
 }
 /**
- * Each file goes up at once, and its path becomes a member of the form. A draft's `saving` first sends what is missing;
- * any other save awaits the list's `sendMissing()`.
+ * Each file goes up at once, and its path becomes a member of the form. What is missing is sent before the record; where
+ * it has to be there earlier, the form awaits the list's `sendMissing()`.
  */
 export const toMember =
   <T extends Attachment>({ path = idIn, set, ...target }: MemberTarget<T>): To<T> =>

@@ -1,3 +1,4 @@
+import { RequestFailed } from '@/core/requestFailed'
 import { beforeEach, expect, test, vi } from 'vitest'
 import {
   answer,
@@ -297,15 +298,17 @@ test('a member gets the answered path and its save waits for it; a refused photo
   holdUploads()
   const { draft } = formWithPhoto()
   await settled(draft.photos.take())
-  const saving = draft.photos.sendMissing().then(there => there && draft.form.picture)
+  const saving = draft.photos.sendMissing().then(() => draft.form.picture)
   arrive.get('shot-1.jpg')!()
   expect([await saving, askedAll(upload).length, client.files.size]).toEqual(['id of shot-1.jpg', 1, 0])
 
   answer(upload, () => '上传失败')
   await draft.photos.take()
-  expect([await draft.photos.sendMissing(), draft.form.picture, question()?.text]).toEqual([false, '', '上传失败'])
+  await expect(draft.photos.sendMissing()).rejects.toThrow(RequestFailed)
+  expect([draft.form.picture, question()?.text]).toEqual(['', '上传失败'])
   answer(upload, () => '2026/shot-2.jpg')
-  expect([await draft.photos.sendMissing(), draft.form.picture, outbox.entries]).toEqual([true, '2026/shot-2.jpg', []])
+  await draft.photos.sendMissing()
+  expect([draft.form.picture, outbox.entries]).toEqual(['2026/shot-2.jpg', []])
 })
 
 test('a path that is answered when its form is closed costs no photo: the draft sends it again', async () => {
@@ -317,7 +320,8 @@ test('a path that is answered when its form is closed costs no photo: the draft 
   answer(upload, () => '2026/shot-1.jpg')
   const { draft } = formWithPhoto()
   await draft.ready()
-  expect([await draft.photos.sendMissing(), draft.form.picture]).toEqual([true, '2026/shot-1.jpg'])
+  await draft.photos.sendMissing()
+  expect(draft.form.picture).toBe('2026/shot-1.jpg')
 })
 
 test('on the phone nothing goes up unasked; asked, they go in order under their names, and none twice', async () => {

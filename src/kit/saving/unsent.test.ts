@@ -115,7 +115,7 @@ test.each(['a photo that its record needs', 'the question what colleagues have d
         already: async () => (what.includes('colleagues') ? already() : false),
         send: async () => true,
       })
-      return { draft, photos, tap: save.by(async () => void ((await photos.sendMissing()) && (await save()))) }
+      return { draft, photos, tap: save.by(() => photos.sendMissing().then(() => save())) }
     })
     ctrl.draft.entered.remarks = '塔材锈蚀'
     if (what.includes('photo')) await ctrl.photos.put(localFile('rust.jpg'))

@@ -85,7 +85,7 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
       currentUserId: context.user.id,
     }),
     save: xlsbkSave,
-    isComplete: async (): Promise<boolean> => passes(gaps(fields, draft.form), 'bottom') && draft.photos.sendMissing(),
+    isComplete: (): boolean => passes(gaps(fields, draft.form), 'bottom'),
     signatures: () => [
       ...(data.value.wlist?.length ? ['塔上人员签名'] : []),
       ...(card().jobChargeSignpath ? ['小组负责人签名'] : []),

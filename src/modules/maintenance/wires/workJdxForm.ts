@@ -151,7 +151,7 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     },
   })
   const save = draft.saving({
-    isComplete: async () => (await draft.photos.sendMissing()) && passes(wireGaps(wire.value), 'bottom'),
+    isComplete: () => passes(wireGaps(wire.value), 'bottom'),
     about: () => wire.value.groundwireNo,
     prepare: () =>
       renewsAsShown(signed, async () => !!(await record.refresh()), [...head, ...fieldsOf(blockOf(stored.value))]),

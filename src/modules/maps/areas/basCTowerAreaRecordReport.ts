@@ -140,7 +140,7 @@ export function basCTowerAreaRecordReportCtrl(areaId: string) {
     },
   })
   const submit = save.by(async () => {
-    if (!base.value || !(await draft.photos.sendMissing())) return
+    if (!base.value) return
     const unsendable = kpisWithValues().find(({ kpiValue = '' }) => separator.test(kpiValue))
     const checks = [
       [!kpiString(kpisWithValues()), '请填写指标'],

@@ -139,7 +139,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
     const missing = nextItem()
     if (missing) return tellMissing(missing)
     const { id, remark } = draft.form
-    if (!(await photos.sendMissing())) return
+    await photos.sendMissing()
     const at = await locate()
     // the server decodes the text when a record begins, but not when it ends
     const isSaved = await busy('保存中...', () => post({ id, status: recordStatus.done, remark }, at))

@@ -66,7 +66,7 @@ test('a record is not completed while one of its photos waits; it goes on after 
   await take(first.ctrl, 2)
   answer(upload, silence)
   expect(await take(first.ctrl, 3)).toBe('网络不稳定，请重新上传!')
-  await first.ctrl.completeOP()
+  await expect(first.ctrl.completeOP()).rejects.toThrow()
   expect(question()!.title).toBe('上传图片')
   expect(askedAll(save)).toHaveLength(1)
   expect(outbox.entries).toHaveLength(1)

@@ -203,7 +203,8 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
   })
   /** `decision` is empty when an applicant submits. */
   async function takeStep(approvers: string, decision: string) {
-    if (await addedPictures.sendMissing()) await sendStep(approvers, decision)
+    await addedPictures.sendMissing()
+    await sendStep(approvers, decision)
   }
   /** Leaves the form. Nothing of the step stays on the phone. */
   function close() {

@@ -45,7 +45,7 @@ export function materialInsuranceCtrl(serialNo: string) {
   }
   // nobody can look a save without an answer up: the user is asked
   const save = keepEntered({ form }, { photos: documents }).saving({
-    isComplete: () => documents.sendMissing(),
+    isComplete: () => true,
     wait: storingWait,
     send: () => store('saveInsurance', { json: record() }),
     settled: () => toast('保存成功！', 'middle'),

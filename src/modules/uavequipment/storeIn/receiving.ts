@@ -217,8 +217,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
       [!placed().length, '请先扫描货位!'],
     ] as const
     if (!passes(checks, 'alert')) return
-    if (!(await mayLeaveOut())) return
-    if (!photos || (await photos.sendMissing())) await storeDevices()
+    if (await mayLeaveOut()) await storeDevices()
   })
   /** Whether all chosen devices have their storage location. */
   const allPlaced = () => placed().length > 0 && placed().length === chosen().length

@@ -42,7 +42,7 @@ export function hcChukuCtrl(applyId: string) {
     void alert('提示', `${model}:此型号下备品备件库存不足`)
     return false
   }
-  const { photos, by, save } = issuing({
+  const { photos, save } = issuing({
     operation: 'saveHcCk',
     rows,
     state,
@@ -66,7 +66,7 @@ export function hcChukuCtrl(applyId: string) {
         clean: text => textOf(within(row, whole(text))),
       },
     ],
-    save: by(() => {
+    save: save.by(() => {
       const modelList = rows.value.map(row => ({ ...row, materialNum: within(row, row.materialNum) }))
       return save(storeOutRecord(applyId, modelList))
     }),

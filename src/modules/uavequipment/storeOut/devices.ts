@@ -100,7 +100,7 @@ export function shebchukuCtrl(applyId: string) {
     title: '设备出库',
     photos: issue.photos,
     remove: removeDevice,
-    save: issue.by(async () => {
+    save: issue.save.by(async () => {
       if (!passes([[!rows.value.some(row => row.materialList?.length), '请先扫描设备!']], 'alert')) return
       if (await mayLack(rows.value, '出库后申请单即结束，是否继续？'))
         await issue.save(storeOutRecord(applyId, rows.value))
@@ -141,7 +141,7 @@ export function yjChukuCtrl() {
       const models = (await choseCtMat()) ?? []
       rows.value.push(...models.filter(model => !names.includes(rowName(model))))
     }),
-    save: issue.by(async () => {
+    save: issue.save.by(async () => {
       if (!passes([[!rows.value.length, '请输先扫描设备!']], 'alert')) return
       if (await mayLack(rows.value, '是否继续？')) await issue.save({ recipient, modelList: rows.value })
     }),

@@ -57,20 +57,13 @@ export function issuing({ operation, photoOperation, rows, state, granted, prepa
     about: granted ? undefined : () => devices().map(({ id }) => id),
     overlaps: haveCommon,
     prepare,
-    send: json => store(operation, { json }),
+    send: record => store(operation, { json: { ...record, fileName: namesOf(photos), filePath: pathsOf(photos) } }),
     // the service may list the devices without their codes: the user is then asked
     lookUp: granted ? isIssued(granted) : byId(issuedOf, () => devices().flatMap(({ tdCode }) => tdCode ?? [])),
     settled: () => toast('保存成功！', 'middle'),
     leave: () => returnTo('deviceOut'),
   })
-  return {
-    photos,
-    by: save.by,
-    /** Adds the photos to the record, and saves it. */
-    async save(record: object) {
-      if (await photos.sendMissing()) await save({ ...record, fileName: namesOf(photos), filePath: pathsOf(photos) })
-    },
-  }
+  return { photos, save }
 }
 /** What is issued for a requisition. */
 export const storeOutRecord = (id: string, modelList: IssuedRow[]) => ({

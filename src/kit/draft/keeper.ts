@@ -310,8 +310,6 @@ export function keeper<T>(
       record.isSaved = true // so that nothing more is written under this name
       beginNext()
     },
-    /** The form shows the next record, or the stored one as it is now. */
-    beginAnew: () => beginNext(),
   }
   return {
     form,

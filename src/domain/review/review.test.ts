@@ -120,9 +120,9 @@ test('who pulls a review sees what a colleague has corrected, and keeps his own 
   record.dangerRange = '1'
   const url = '/user/updateDangerRecord'
   answer(`GET ${url}`, () => ({ status: '0' }))
-  expect(await ctrl.sendStep(url, { dangerRange: '2' })).toBeUndefined()
+  expect(await ctrl.sendStep(url, { dangerRange: '2' })).toBe(false)
   expect([asked(`GET ${url}`), ctrl.state.record.dangerRange]).toEqual([undefined, '1'])
-  expect(await ctrl.sendStep(url, { dangerRange: '1' })).toBeTruthy()
+  expect(await ctrl.sendStep(url, { dangerRange: '1' })).toBe(true)
 })
 
 test('a decision waits until its user has read what the reporter has corrected meanwhile', async () => {
@@ -138,7 +138,7 @@ test('a decision waits until its user has read what the reporter has corrected m
   record.recordRemarks = '绝缘子破损3片'
   const url = '/user/updateDangerRecord'
   answer(`GET ${url}`, () => ({ status: '0' }))
-  expect(await ctrl.sendStep(url, {})).toBeUndefined()
+  expect(await ctrl.sendStep(url, {})).toBe(false)
   expect(ctrl.state.record.recordRemarks).toBe('绝缘子破损3片')
   // his own correction, as the server keeps it, is no other text
   ctrl.state.record.recordRemarks = '绝缘子破损3片\n已拍照 '

@@ -289,7 +289,7 @@ export function keeper<T>(
     isBegun: content.isBegun,
     hasOwnPhotos: files.hasOwn,
     isShown,
-    shown,
+    shown: content.followed && shown,
     /** Runs a save when all is shown: files that are still being looked up belong to the record too. */
     async whenShown<R>(save: () => Promise<R>) {
       await shown()
@@ -317,6 +317,7 @@ export function keeper<T>(
     leave,
     beginNext,
     settle,
+    shown,
     keep,
     name: () => name,
     /** The server has the record: nothing of it stays on the phone. */

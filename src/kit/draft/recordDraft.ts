@@ -139,13 +139,13 @@ export function recordDraft<F extends object>(options: Options<F>) {
     keptAs: phone.name,
     open: (name: string, takenOver?: Partial<F>) => phone.open(name, takenOver),
     /** Settles when an earlier draft is shown, with all that follows from it. */
-    ready: phone.form.shown,
+    ready: phone.shown,
     /** Settles when a record that has come back in doubt is known to have arrived or not, as far as the servers answer. */
     settle: phone.settle,
     /** Fills the form anew, for one that finds only after its opening what `fresh` returns; the entries stay. */
     fillForToday() {
       filler.fill(filler.entries())
-      return phone.form.shown()
+      return phone.shown()
     },
     /**
      * `saving` for this record. Where its files are filed under the server's id, `id` finds that in the answer. With

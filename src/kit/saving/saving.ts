@@ -70,12 +70,9 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
 
   /** How many records it has saved. */
   let saved = 0
-  /** How many taps are at work, or have asked the user something. */
-  let taps = 0
   /** Whether it is saved after that. Where no server could be asked, he may go on with other work. */
-  async function tapped(work: () => unknown, args?: A) {
+  async function tried(work: () => unknown, args?: A) {
     const before = saved
-    taps++
     try {
       await work()
     } catch (failure) {
@@ -83,10 +80,14 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       const isLost = saved === before && failure instanceof RequestFailed && isUnheard(failure)
       if (isLost && !host.unconfirmed.has(key)) offerOther(args)
       throw failure
-    } finally {
-      taps--
     }
     return saved > before
+  }
+  /** How many taps are at work, or have asked the user something: nothing is looked for by itself meanwhile. */
+  let taps = 0
+  function tapped(work: () => unknown, args?: A) {
+    taps++
+    return tried(work, args).finally(() => taps--)
   }
   /** The form's buttons, and which of them was tapped: its place, and what it was called with. */
   const buttons: ((...given: any[]) => unknown)[] = []
@@ -104,8 +105,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       const left = form?.attempt()
       if (left?.isUnsent) void form!.note()
       try {
-        await form?.shown()
-        const isSaved = await tapped(() => work(...args))
+        if (form?.shown) await form.shown()
+        const isSaved = await tried(() => work(...args))
         const isStillThere = !isSaved && form?.isShown() && form.isBegun() && !form.attempt()
         if (isStillThere && left?.isUnsent) void form!.note(left)
       } finally {
@@ -381,7 +382,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     const isFree = !how.single && !how.lookUp?.isStep && how.lookUp !== repeatable
     await form.putAside(isFree)
     if (!isFree) back()
-    else await how.aside?.()
+    else void how.aside?.()
   }
 
   // ---- how a save ends

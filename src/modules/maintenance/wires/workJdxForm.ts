@@ -151,7 +151,11 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     },
   })
   const save = draft.saving({
-    isComplete: () => passes(wireGaps(wire.value), 'bottom'),
+    async isComplete() {
+      // the record needs their addresses
+      await draft.photos.sendMissing()
+      return passes(wireGaps(wire.value), 'bottom')
+    },
     about: () => wire.value.groundwireNo,
     prepare: () =>
       renewsAsShown(signed, async () => !!(await record.refresh()), [...head, ...fieldsOf(blockOf(stored.value))]),

@@ -141,6 +141,7 @@ export function basCTowerAreaRecordReportCtrl(areaId: string) {
   })
   const submit = save.by(async () => {
     if (!base.value) return
+    await draft.photos.sendMissing()
     const unsendable = kpisWithValues().find(({ kpiValue = '' }) => separator.test(kpiValue))
     const checks = [
       [!kpiString(kpisWithValues()), '请填写指标'],

@@ -52,9 +52,12 @@ pictureTypes.olvu = (path, params, world) => {
 }
 
 const today = (visit: Visit) => visit.intime.slice(0, 10) === now().slice(0, 10)
-/** The latest visit that still counts: of today, or begun earlier and never ended. */
-const openVisit = (world: World, towerId: string) =>
-  visits(world).findLast(visit => visit.towerId === towerId && (today(visit) || visit.opstatus === '1'))
+/** The visit that a tower's row speaks of: one that goes on, the person's own before all, else the latest of today. */
+export function visitThere(world: World, towerId: string, userId: string) {
+  const there = visits(world).filter(visit => visit.towerId === towerId)
+  const goingOn = there.filter(visit => visit.opstatus === '1')
+  return goingOn.findLast(visit => visit.userid === userId) ?? goingOn.at(-1) ?? there.findLast(today)
+}
 
 /** Every tenth span crosses something. */
 const crosses = (towerId: string) => towerId.endsWith('5')
@@ -71,7 +74,7 @@ export const distanceText = (metres: number) =>
 
 /** A tower as the patrol lists show it to a person. */
 export function patrolTower(world: World, tower: Tower, me: Person, metres?: number) {
-  const visit = openVisit(world, tower.id)
+  const visit = visitThere(world, tower.id, me.id)
   const mine = visit?.userid === me.id
   // what a colleague has finished can be looked at
   const record = mine || visit?.opstatus === '2' ? visit : undefined
@@ -131,9 +134,9 @@ export const answers: Answers = {
     const from = ((Number(params.currentPage) || 1) - 1) * size
     const towers = params.sankuaid === '1' ? world.towers.filter(tower => crosses(tower.id)) : world.towers
     const rows = byDistance(world, params.latitudeBaidu, params.longitudeBaidu, towers)
+    const visited = ({ id }: Tower) => Number(!!visitThere(world, id, user!.id))
     // those that nobody has been to lately come first
-    if (params.paixu === '1')
-      rows.sort((a, b) => Number(!!openVisit(world, a.tower.id)) - Number(!!openVisit(world, b.tower.id)))
+    if (params.paixu === '1') rows.sort((a, b) => visited(a.tower) - visited(b.tower))
     return yes(rows.slice(from, from + size).map(({ tower, metres }) => patrolTower(world, tower, user!, metres)))
   },
   'POST /xunshi/getPzlistForSimple': (_params, world) => ({
@@ -161,7 +164,7 @@ export const answers: Answers = {
       filepath: call.files.length ? keep(world, call) : undefined,
       photos: [],
     }
-    const other = openVisit(world, params.opobjid)
+    const other = visitThere(world, params.opobjid, params.userid)
     if (other?.opstatus === '1') return no('该杆塔正在巡视中', '1')
     visits(world).push(visit)
     return yes({ opid: visit.opid, intime: visit.intime, major: visit.major })
@@ -194,7 +197,7 @@ export const answers: Answers = {
   },
   'GET /xunshi/getTeshuquyuGuankongInfo': () => [],
   'POST /xunshi/getOpIdByTowerIdForZYXS': ({ id, userid }, world) => {
-    const visit = openVisit(world, id)
+    const visit = visitThere(world, id, userid)
     return { t: visit?.userid === userid && visit.opstatus === '1' ? visit.opid : undefined }
   },
   'GET /user/findDangerForQianDao': ({ recordTower, pageSize }, world) => ({

@@ -5,7 +5,7 @@ import { openAt } from '../risk/openProblems'
 import { toDoCounts } from '../home/home'
 import { addMenus } from '../menus'
 import { dayTaskId, dueTowers, type Kind, runningTasks, workOf } from '../tasks/work'
-import { distanceText, patrolTower, rules, visits } from './patrol'
+import { distanceText, patrolTower, rules, visitThere } from './patrol'
 import type { Person, World } from '../world'
 
 addMenus('巡视', 140, ['智能签到', 'zhinengqiandao'])
@@ -27,7 +27,7 @@ const kind = { workType: '1', workTypeStr: '周期巡视', workContent: '1', wor
 
 function toDo(world: World, me: Person, latitude: unknown, longitude: unknown) {
   const towers = tasksNear(world, me, latitude, longitude).map(tower => {
-    const visit = visits(world).findLast(one => one.towerId === tower.id)
+    const visit = visitThere(world, tower.id, me.id)
     const open = openAt(world, tower.id)
     return {
       ...tower,

@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { getNowFormatDate } from '@/core/dates'
 import { moves } from '@/core/position'
 import { resumes } from '@/core/screens'
 import { Reply } from '../../../../demo/answers'
+import { visits } from '../../../../demo/patrol/patrol'
 import {
   answer,
   asked,
@@ -83,6 +85,16 @@ test('a server without the daily list still names the towers nearby, and their p
   ctrl.open(ctrl.list.rows[0])
   const { state } = await opened(() => qianDaoCtrl(shownScreen()!.params as QianDaoParams))
   expect(state.item.dangers?.[0]).toMatchObject({ recordRemarks: 'A相绝缘子破损1片' })
+})
+
+test("the user's own visit goes on, also when a colleague's of the same tower comes up from his phone later", async () => {
+  const at = { towerId: 'l-qd-002', major: '1', intime: getNowFormatDate(), startedAt: 0, addr: '', photos: [] }
+  visits(client.world).push(
+    { ...at, opid: 'own', userid: 'u-liwei', opstatus: '1' },
+    { ...at, opid: 'late', userid: 'u-wangfang', opstatus: '2' },
+  )
+  const { list } = await opened(() => riChangXunShiCtrl({}))
+  expect(list.rows.find(({ id }) => id === 'l-qd-002')).toMatchObject({ opId: 'own', opstatus: '1', ismyflag: '1' })
 })
 
 test.each([

@@ -9,10 +9,11 @@ import { isOffLine } from '@/core/offlineMode'
 import { back, onShown } from '@/core/screens'
 import { watermark } from '@/core/watermark'
 import { keywordSearch } from '@/domain/classification/keywords'
-import { offerMarking } from '@/domain/danger/attachments'
+import { offerMarking, removeIfSent } from '@/domain/danger/attachments'
 import { kindName } from '@/domain/danger/dangerRecord'
 import { dangerFiles, dangerRecords, removeDangerFile, saveDanger } from '@/domain/local/dangers'
 import { haveLibrary } from '@/domain/local/riskLibrary'
+import { problemFilesAt } from '@/domain/offlineUpload/lookUps'
 import { begunReports } from '@/domain/report/begunReports'
 import { nearTowers } from '@/domain/towers/nearChoice'
 import { recordDraft } from '@/kit/saving'
@@ -138,6 +139,10 @@ export function offlineReportCtrl({ edition: name, item, stored }: OfflineReport
     }
     const order = (index: number) => edition.numbered && { order_num: index + 1, show: '1' }
     const removed = await dangerFiles.all({ id: form.removed ?? [] })
+    for (const { filepath, type, ...row } of removed) {
+      const url = type === '2' ? '/danger/deleteVideo' : '/danger/deletePic'
+      await removeIfSent({ ...row, file: filepath }, problemFilesAt(id, type), url)
+    }
     await saveDanger(
       record,
       rows.map((file, index) => ({ id: makeId(), record_id: id, ...file, ...order(index) })),

@@ -1,11 +1,13 @@
 import { watch } from 'vue'
 import { busy, once, showToastTop } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
+import { removeIfSent } from '@/domain/danger/attachments'
 import { saveYsDefect } from '@/domain/local/acceptance'
 import { dangerFiles, type LocalDanger } from '@/domain/local/dangers'
 import { showFiles } from '@/domain/offlineReport/keptFiles'
 import { loadOnce } from '@/kit/load'
 import { forget } from '@/kit/upload/outcomes'
+import { filesOf } from '../defects/requests'
 import { offlineEditor } from './editor'
 import { changeDraft, columnsOf, fileRows, formOf, mayChange } from './keptDefect'
 
@@ -53,10 +55,14 @@ export function myDangerUpdate_offlineCtrl({ item }: { item: LocalDanger }) {
     const isMoved = columns.recordTower !== item.recordTower || columns.SBBJSTR !== item.SBBJSTR
     // the server keeps photos by tower and part: if either has changed, photos that it has already are sent again
     const earlierFiles = isMoved ? files.map(file => ({ ...file, sent: undefined })) : files
+    const rows = fileRows(id, draft, earlierFiles)
+    const removed = files.filter(file => !rows.some(row => row.id === file.id))
+    for (const { filepath: file, type, ...row } of removed)
+      await removeIfSent({ ...row, file }, filesOf(id), type === '2' ? '/danger/deleteVideo' : '/danger/deletePicNew')
     // one that was refused is sent anew, as it is now
     await forget([id, ...(isMoved ? files.map(file => file.id) : [])], ['unanswered', 'notTaken'])
     const submitted = { ...item, ...columns, dangerRange: '2' }
-    await saveYsDefect(submitted, fileRows(id, draft, earlierFiles))
+    await saveYsDefect(submitted, rows)
   }
   const next = once(async () => {
     // the save replaces all files of the defect: they must have been loaded

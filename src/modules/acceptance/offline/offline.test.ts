@@ -10,6 +10,7 @@ import { newTowers, towers } from '@/domain/local/towers'
 import { unwatched } from '@/kit/download/download'
 import { fill } from '@/kit/form/fields'
 import { ysDefects } from '../../../../demo/acceptance/defects'
+import { recordFiles } from '../../../../demo/risk/dangers'
 import {
   answer,
   asked,
@@ -382,6 +383,22 @@ test('a photo whose answer got lost is found on the server, and stands once; und
   client.requests.length = 0
   await uploadDefects([other])
   expect(sent()).toEqual(['d2-amr', 'd2-jpg', 'd2'])
+})
+
+test('a photo that is taken out after its answer got lost does not stand in the defect', async () => {
+  const item = await kept('d1')
+  loseAnswers(file)
+  await uploadDefects([item])
+  answer(file)
+  const { editor, loading, next } = openScreen(() => myDangerUpdate_offlineCtrl({ item })).ctrl
+  await loading.again()
+  const { photos, voices } = editor.draft
+  await voices.drop(voices.notes[0])
+  await photos.put(localFile('other.jpg'))
+  await next()
+  await uploadDefects([item])
+  const stored = recordFiles(client.world).filter(({ opid }) => opid === 'd1')
+  expect(stored.map(({ filepath }) => filepath.split('-').pop())).toEqual(['d1.jpg', 'other.jpg'])
 })
 
 test.each([

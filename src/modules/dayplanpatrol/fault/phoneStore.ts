@@ -1,5 +1,4 @@
-import { showToastTop } from '@/core/feedback'
-import { RequestFailed } from '@/core/http'
+import { removeIfSent } from '@/domain/danger/attachments'
 import {
   type OrderWithFault,
   patrolPhotos,
@@ -10,6 +9,7 @@ import {
 } from '@/domain/local/faults'
 import { storedTowersOfLine } from '@/domain/local/towers'
 import { type FaultOrder, type FaultStore, photoName } from './records'
+import { detailOf } from './serverStore'
 import { fromNumbered, numbered, sectionText, type SectionTower } from './sections'
 
 /** A downloaded order with the members that the server gives it: the screens know these. */
@@ -79,11 +79,8 @@ export const phoneStore = (order: FaultOrder): FaultStore => ({
 
   photos: {
     async remove(id) {
-      // an upload that broke off, or was refused: from here the photo cannot be deleted on the server
-      if ((await patrolPhotos(order.id)).some(photo => photo.id === id && photo.sent)) {
-        showToastTop('该照片已上传，不能删除')
-        throw new RequestFailed('photo', 200)
-      }
+      const { file_path: file, sent } = (await patrolPhotos(order.id)).find(photo => photo.id === id)!
+      await removeIfSent({ id, file, sent }, detailOf(order.id), '/faultPatrol/deletePic')
       await removePatrolPhoto(order.id, id, photoName)
     },
   },

@@ -5,7 +5,7 @@ import { getNowDate } from '@/core/dates'
 import { http } from '@/core/http'
 import { goto, stack } from '@/core/screens'
 import { dangerRecords } from '@/domain/local/dangers'
-import { faultFiles, faultTowers, savePatrol } from '@/domain/local/faults'
+import { faultFiles, faultTowers, patrolPhotos, savePatrol } from '@/domain/local/faults'
 import { dayTasks, planTowers } from '@/domain/local/plans'
 import { checkIn, visits } from '@/domain/local/visits'
 import { keptVisit, visitToBegin } from '@/domain/visit/keptVisit'
@@ -21,6 +21,7 @@ import { dangers, recordFiles } from '../../../../demo/risk/dangers'
 import { answer, asked, askedAll, client, loseAnswers, shownScreen, signIn, silence } from '../../../../test/client'
 import { download } from '../../../../test/downloads'
 import { faultList, photo, send, through, visitList, waiting } from '../../../../test/waiting'
+import { phoneStore } from '../fault/phoneStore'
 
 beforeEach(async () => {
   signIn('liwei')
@@ -422,6 +423,18 @@ test.each([
     })
   },
 )
+
+test('a photo that is deleted after its answer got lost does not stand in the fault patrol', async () => {
+  await waiting.fault(1, ['wrong.jpg', 'right.jpg'])
+  loseAnswers('POST /faultPatrol/uploadYsDangerImages')
+  await through(send.faults())
+  answer('POST /faultPatrol/uploadYsDangerImages')
+  const order = faultOrders(client.world).find(({ id }) => id === 'fp-1')!
+  const [wrong] = await patrolPhotos('fp-1')
+  await phoneStore(order).photos.remove!(wrong.id)
+  await through(send.faults())
+  expect(order.fList).toEqual([expect.objectContaining({ filePath: expect.stringContaining('right.jpg') })])
+})
 
 test('a refused fault patrol stays without its tick, and can be looked at and deleted', async () => {
   await waiting.fault(1)

@@ -6,7 +6,7 @@ import { account } from '@/core/context'
 import { locals, saveSetting } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { downloadRiskLibrary } from '../downloads/riskLibrary'
-import { dangerFiles, dangerRecords, dangersAt, markDangerPosted } from '@/domain/local/dangers'
+import { dangerFiles, dangerRecords, dangersAt, markDangerFileSent, markDangerPosted } from '@/domain/local/dangers'
 import { planTowers } from '@/domain/local/plans'
 import { findSymptoms } from '@/domain/local/riskLibrary'
 import type { EditionName } from '@/domain/offlineReport/editions'
@@ -17,6 +17,7 @@ import { openOfflineReport } from './openReport'
 import type { TowerRow } from '@/domain/offlineReport/reportTower'
 import { unwatched } from '@/kit/download/download'
 import { baseData } from '../../../../demo/offline/baseData'
+import { recordFiles } from '../../../../demo/risk/dangers'
 import { entries } from '../../../../demo/risk/riskLibrary'
 import {
   answer,
@@ -197,7 +198,13 @@ test('a report from the wrong tower is corrected before it goes up, with its pho
   expect(await dangerFiles.count({ record_id: before.id })).toBe(2)
   const { ctrl: changed } = await again()
   expect(changed.draft.photos.photos).toHaveLength(1)
+  // an upload that broke off has left the photo on the server that he has taken out
+  client.network = 'wifi'
+  const [{ id: photoId, filepath = '' }] = await dangerFiles.all({ record_id: before.id })
+  await markDangerFileSent(photoId)
+  recordFiles(client.world).push({ id: 'there', opid: before.id, kind: 'fxsb', filepath })
   await changed.next()
+  expect(recordFiles(client.world).filter(({ opid }) => opid === before.id)).toEqual([])
   expect(toasts().at(-1)).toBe('修改成功！')
   const [after, ...others] = await keptDangers()
   const { id, FXBX, dangerRange, recordRemarks, startTimeStr } = before

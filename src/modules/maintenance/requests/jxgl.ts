@@ -53,14 +53,15 @@ const placeOf = (item: JxglParams['item']) =>
     : [item.id, item.pushType, item.workStatus, item.currentSignType, item.currentUserName]
   ).join()
 /**
- * A ticket that waits for the user, for this signature or his next one, says whether it has this one. Of any other ticket
- * nobody can tell: the user is asked, as a ticket refuses a signature that is sent twice.
+ * A ticket that waits for the user, for this signature or his next one, says whether it has this one. It waited for him when
+ * the pad was opened: where it does so no longer, he has signed. One that was sent back to an earlier step tells nothing.
  */
 const lookUpTicket = ({ ticketId, signPersonType }: TicketMess): Look =>
   byId<Signed, [string]>(async () => {
     const ticket = (await waitingTickets()).find(({ id }) => id === ticketId)
+    if (!ticket) return { rows: [{ id: ticketId, ticketStatus: '' }] }
     const own = ticketSigns.find(sign => sign.signPersonType === signPersonType)
-    if (!ticket || !own || ticket.ticketStatus < own.status) return { refused: '' }
+    if (!own || ticket.ticketStatus < own.status) return { refused: '' }
     return { rows: ticket.ticketStatus > own.status || ticket[own.path] ? [ticket] : [] }
   })
 /**

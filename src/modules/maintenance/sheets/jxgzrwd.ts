@@ -10,10 +10,14 @@ import { sayBelow } from '../answers'
 import { heldRoles, rolesOf } from '../roles'
 import { hasEnded, type Sheet, timeText } from '../sheet'
 import { leads, paperSteps, signatureDue } from '../steps'
+import { askUser } from './requests'
 import { unitSearch } from '../unitSearch'
 
 async function startWork({ id, lSignDateXk }: Sheet) {
-  if (!lSignDateXk) return alert('提示', '工作票中未进行许可，请联系调度室!')
+  // a crew that has called for its permit waits for it on this list: the row may be older
+  const permit =
+    lSignDateXk || (await loading(() => askUser<Sheet>('/User/getGzrwdDetail', { id }, 15_000))).t?.lSignDateXk
+  if (!permit) return alert('提示', '工作票中未进行许可，请联系调度室!')
   const start = { method: 'post', url: '/jxWorkTask/sgSaveData', params: { rwdId: id }, timeout: 5000 } as const
   // it may have been started before: whatever the server says, the records of the work open
   const words = refusalText(await loading(() => http(start)))

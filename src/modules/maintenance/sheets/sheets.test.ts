@@ -109,6 +109,15 @@ describe('the list', () => {
     expect(ctrl.rows.map(row => row.id)).toEqual(['rwd-new', 'rwd-work'])
   })
 
+  it('lets a crew begin whose permit comes while it waits on the list', async () => {
+    signIn('wujun')
+    const ctrl = await opened(JxGzrwdCtrl)
+    sheetOf(client.world, 'rwd-early')!.lSignDateXk = '2026-01-02 08:00:00'
+    await tapButton(ctrl.actions(ctrl.rows[2]), '开工')
+    await settled()
+    expect(shownScreen()).toMatchObject({ name: 'jxgkRecords', params: { item: 'rwd-early' } })
+  })
+
   it('is loaded again where the answer to a deletion got lost', async () => {
     signIn('wujun')
     const ctrl = await opened(JxGzrwdCtrl)

@@ -122,13 +122,18 @@ function filesRefused(): BegunForm[] {
     return { id, name: id, day: getNowDate(), wayBack, drop: () => own.forEach(deleteRefused) }
   })
 }
+/** A problem is offered as a defect only once: nothing else leads to the form again. */
+const hasOnlyThisWay = ({ wayBack }: Pick<BegunForm, 'wayBack'>) => !!wayBack?.params?.qxItem
 /**
  * The forms in which the user has begun a record, or taken photos for a decision. What he has left alone for a month is
  * given up: it may have been opened for towers that he will never tick again.
  */
 export function formsBegun(): BegunForm[] {
   const [today, aMonthAgo] = [getNowDate(), formatDay(daysFrom(new Date(), -30))]
-  const drafts = draftsNamed('').filter(
+  const kept = draftsNamed('').map(draft =>
+    hasOnlyThisWay(draft) ? { ...draft, isOnlyOpened: false, expires: false } : draft,
+  )
+  const drafts = kept.filter(
     // what went out by a button that no screen leads back to, its own list shows
     ({ attempt, wayBack, name, ...kept }) =>
       attempt
@@ -143,12 +148,10 @@ export function formsBegun(): BegunForm[] {
 export const recordsBegun = () =>
   new Set([...outbox.entries.map(({ owner }) => owner), ...formsBegun().map(({ id }) => id)]).size
 
-/** A problem is offered as a defect only once: nothing else leads to the form again. */
-const hasOnlyThisWay = ({ params }: WayBack) => !!params?.qxItem
 /** Those that he may have forgotten: sent without getting through, or begun on an earlier day. */
 export const formsLeft = () =>
   formsBegun()
-    .filter(({ wayBack, day, attempt }) => wayBack && (attempt || day < getNowDate() || hasOnlyThisWay(wayBack)))
+    .filter(({ wayBack, day, attempt }) => wayBack && (attempt || day < getNowDate() || hasOnlyThisWay({ wayBack })))
     .concat(filesRefused())
     .sort((one, other) => (when(one) < when(other) ? -1 : 1))
 /** When it was sent, or worked on last. */

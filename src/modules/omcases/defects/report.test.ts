@@ -3,6 +3,7 @@ import { feedback } from '@/core/feedback'
 import { outbox } from '@/core/outbox'
 import { goto } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
+import { formsLeft } from '@/domain/local/waiting'
 import type { SearchParams } from '@/domain/classification/serchKeys'
 import { becameDefect } from '../../../../demo/detection/problems'
 import {
@@ -126,6 +127,8 @@ test("a detection's photos are copied once, also over a second visit, and not to
   const first = await open({ item: null, qxItem })
   expect(asked(copy)).toEqual({ imgUrls: qxItem.imgUrls, opId: first.ctrl.draft.id })
   first.leave()
+  // no list leads to it again
+  expect(formsLeft()).toMatchObject([{ wayBack: { state: 'defectsReportYJ', params: { qxItem } } }])
   const { ctrl } = await open({ item: null, qxItem })
   expect(ctrl.draft.photos.photos.map(photo => photo.preview)).toEqual(
     ['a', 'b'].map(name => `http://demo.test/static/${name}.jpg`),

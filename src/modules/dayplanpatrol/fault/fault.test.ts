@@ -96,7 +96,8 @@ describe('the orders', () => {
     expect(ids((await openList()).rows)).toEqual(['fp-3'])
   })
 
-  test("signing says the server's word either way, and reloads only when it was taken", async () => {
+  test("signing says the server's word either way, reloads only when it was taken, and holds without signal", async () => {
+    await storeFaults([], [{ id: 'fp-1', faultId: 'f-1', status: '0' }])
     const ctrl = await openList()
     for (let round = 0; round < 2; round++) {
       await tapButton(ctrl.actions(ctrl.rows[0]), '签到', '确定')
@@ -104,6 +105,7 @@ describe('the orders', () => {
     expect(toasts()).toEqual(['签到成功', '已经签到过了'])
     // once it opens, before each signing, and after the first
     expect(askedAll(list)).toHaveLength(4)
+    expect(await ordersToPatrol()).toMatchObject([{ sign_time: minute }])
   })
 
   test('an order whose signing got no answer is found signed, and does not ask for it again', async () => {

@@ -3,11 +3,12 @@ import { busy, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { hasStored } from '@/core/refusals'
 import { gotoDetail } from '@/core/screens'
-import { closedOnServer, faultOrders } from '@/domain/local/faults'
+import { closedOnServer, faultOrders, signOrder } from '@/domain/local/faults'
 import { doneOffline, phoneRows } from '@/domain/local/phoneRows'
 import { byId, saving } from '@/kit/saving'
 import { allPages, changeRows, listScreen, rowsWith, serverPage, whileFull } from '@/kit/list'
 import { isClosed, isUnsigned } from './assumed'
+import { nowToTheMinute } from './faultPatrol'
 import { orderLook } from './orderLook'
 import { type FaultOrder, isSubmitted } from './records'
 
@@ -40,7 +41,9 @@ export function faultPatrolListCtrl() {
       },
       ({ id, patrolStatus }: FaultOrder) => ({ id, patrolStatus }),
     ),
-    async settled(signed) {
+    async settled(signed, { id }) {
+      // he may search without signal: what he has found then goes up with this time
+      await signOrder(id, nowToTheMinute()).catch(() => {})
       showToastTop(signed === true ? '签到成功！' : signed)
       await screen.list.renew()
     },

@@ -15,6 +15,7 @@ import { dangerFiles, dangerRecords, removeDangerFile, saveDanger } from '@/doma
 import { haveLibrary } from '@/domain/local/riskLibrary'
 import { problemFilesAt } from '@/domain/offlineUpload/lookUps'
 import { begunReports } from '@/domain/report/begunReports'
+import { offerNewPhotos } from '@/domain/report/photosOfOther'
 import { nearTowers } from '@/domain/towers/nearChoice'
 import { recordDraft } from '@/kit/saving'
 import { enterInto, gaps, passes } from '@/kit/form'
@@ -215,7 +216,10 @@ export function offlineReportCtrl({ edition: name, item, stored }: OfflineReport
       }),
     chooseTower: once(async () => {
       const tower = await near.choose()
-      if (tower) draft.entered.tower = tower
+      if (!tower) return
+      const before = draft.form.tower
+      draft.entered.tower = tower
+      await offerNewPhotos(before, tower, photos)
     }),
   }
 }

@@ -10,7 +10,12 @@ test("a refused list of the user's towers is asked for again when he wants to ch
   const myTowers = 'GET /bas/getMyTower'
   answer(myTowers, () => ({ status: '9', flag: '系统繁忙' }))
   const form: { tower?: ReportTower } = {}
-  const draft = reactive({ form, photos: { photos: [] as Photo[] }, resumed: false, beginNext() {} })
+  const draft = reactive({
+    form,
+    photos: { photos: [] as Photo[], drop: async () => {} },
+    resumed: false,
+    beginNext() {},
+  })
   const ctrl = await opened(() => towerReport({ draft, list: { refresh: async () => {} } }))
   answer(myTowers, () => ({ status: '0', t: [{ id: 't-1', towerName: '001' }] }))
   await settled(ctrl.chooseAllTower())

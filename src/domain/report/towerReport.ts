@@ -10,8 +10,9 @@ import { nearTowers, towersNear } from '@/domain/towers/nearChoice'
 import type { Tower } from '@/domain/towers/records'
 import { byUser } from '@/kit/form'
 import { loadOnce, orNothing } from '@/kit/load'
-import type { Photo } from '@/kit/photos'
+import type { PhotoListOf } from '@/kit/photos'
 import { pickOne } from '@/kit/pick/pickRows'
+import { offerNewPhotos } from './photosOfOther'
 import { reportPlace } from './reportPlace'
 
 /** A tower as lists and maps hand it to a report; a map knows no more than its id and name. */
@@ -43,7 +44,12 @@ interface Options<Form> {
   item?: ReportTower
   /** The title of the question whether to go on reporting. */
   name?: string
-  draft: { form: Form; photos: { photos: Photo[] }; resumed: boolean; beginNext(form: Partial<Form>): void }
+  draft: {
+    form: Form
+    photos: Pick<PhotoListOf, 'photos' | 'drop'>
+    resumed: boolean
+    beginNext(form: Partial<Form>): void
+  }
   /** The request that counts the earlier records at a tower. If it is left out, they are not counted. */
   countUrl?: string
   /** Narrows the towers nearby that the user can choose from. */
@@ -100,8 +106,11 @@ export function towerReport<Form extends { tower?: ReportTower }>({
   }
   watch(() => draft.form.tower?.id, towerDangerCount, { immediate: true })
 
-  function enterTower(tower?: ReportTower) {
-    if (tower) byUser(draft.form).tower = keptOf(tower)
+  async function enterTower(tower?: ReportTower) {
+    if (!tower) return
+    const before = draft.form.tower
+    byUser(draft.form).tower = keptOf(tower)
+    await offerNewPhotos(before, tower, draft.photos)
   }
   const label = (tower: ReportTower) => tower.towerName
   function report() {
@@ -122,7 +131,7 @@ export function towerReport<Form extends { tower?: ReportTower }>({
     chooseTower: async () => enterTower(await nearby.choose()),
     async chooseAllTower() {
       if (!ownTowers.ready) await busy('加载中', ownTowers.again)
-      enterTower(await pickOne({ title, rows: state.allTower, label }))
+      await enterTower(await pickOne({ title, rows: state.allTower, label }))
     },
     /** Opens the earlier records of the tower, if there are any. */
     async historyDanger(open: (towerId: string) => void) {

@@ -222,6 +222,20 @@ test('a report from the wrong tower is corrected before it goes up, with its pho
   expect([await dangerRecords.count(), client.files.size]).toEqual([0, 0])
 })
 
+test('who corrects the tower after the photo is told that the photo names the other one, and can take it anew', async () => {
+  const ctrl = await form('plain', planTower)
+  await tap(ctrl.chooseTower, '220kV泉东线001号杆塔')
+  expect(question()).toBeUndefined()
+  await photograph(ctrl)
+  await tap(ctrl.chooseTower, '220kV泉东线003号杆塔')
+  await tapQuestion('保留照片')
+  expect(ctrl.draft.photos.photos).toHaveLength(1)
+  await tap(ctrl.chooseTower, '220kV泉东线001号杆塔')
+  await tapQuestion('删除重拍')
+  await settled()
+  expect(ctrl.draft).toMatchObject({ form: { tower: { id: 'l-qd-001' } }, photos: { photos: [] } })
+})
+
 test('a report that was begun at a tower is offered where the home opens another form without one', async () => {
   const before = await form('plain', planTower)
   before.changeDangerType(before.kinds[0])

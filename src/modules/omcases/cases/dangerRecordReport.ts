@@ -8,6 +8,7 @@ import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { newRecord } from '@/domain/danger/dangerRecord'
 import { caseById, sendCase } from '@/domain/report/hazardCase'
 import { reportPlace } from '@/domain/report/reportPlace'
+import { offerNewPhotos } from '@/domain/report/photosOfOther'
 import { reportMark } from '@/domain/report/towerReport'
 import { readDraft, recordDraft } from '@/kit/saving'
 import { sendCovered } from '@/kit/photos'
@@ -120,7 +121,10 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
     }),
     async activeTower() {
       const tower = await near.choose('选附近杆塔')
-      if (tower) enterInto(draft.form, { tower, recordTowerSection: tower.towerNo ?? '', at: near.position() })
+      if (!tower) return
+      const before = draft.form.tower
+      enterInto(draft.form, { tower, recordTowerSection: tower.towerNo ?? '', at: near.position() })
+      await offerNewPhotos(before, tower, draft.photos)
     },
     next: save.by(next),
   }

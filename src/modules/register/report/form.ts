@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { busy, once, pick, showToastTop } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { libraryEntries } from '@/domain/classification/classification'
+import { offerNewPhotos } from '@/domain/report/photosOfOther'
 import { towerText, withoutPlace } from '@/domain/towers/records'
 import { type Check, enterInto, type Field, gaps, passes } from '@/kit/form'
 import type { PhotoListOf } from '@/kit/photos'
@@ -83,8 +84,11 @@ export function registerForm(register: Register, { form, photos, isReport = fals
   }
 
   const towers = towerPickers(register.server, { lineId, looksAhead: isReport })
-  function selectOne(tower?: RegisterTower) {
-    if (tower) enterInto(form(), withDescription({ tower: plainTower(tower) }))
+  async function selectOne(tower?: RegisterTower) {
+    if (!tower) return
+    const before = form().tower
+    enterInto(form(), withDescription({ tower: plainTower(tower) }))
+    await offerNewPhotos(before, tower, photos)
   }
 
   /** The id that was chosen one level higher; empty for the highest. */

@@ -1,0 +1,21 @@
+import { confirm } from '@/core/feedback'
+import type { PhotoListOf } from '@/kit/photos'
+
+interface Place {
+  id?: string
+}
+/**
+ * The camera writes the chosen tower on each photo. Who corrects the tower afterwards would send evidence that names another
+ * one: he can take it anew.
+ */
+export async function offerNewPhotos(
+  before: Place | undefined,
+  now: Place,
+  list: Pick<PhotoListOf, 'photos' | 'drop'>,
+) {
+  const taken = list.photos.filter(({ file }) => file)
+  if (!before || before.id === now.id || !taken.length) return
+  const text = '已拍照片的水印上是拍摄时所选的杆塔，请核对。'
+  if (!(await confirm('更换杆塔', text, { ok: '删除重拍', cancel: '保留照片', grave: true }))) return
+  for (const photo of taken) await list.drop(photo)
+}

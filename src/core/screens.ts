@@ -372,7 +372,7 @@ export function openedFor() {
     const { name, params, life } = open ?? stack.at(-1) ?? {}
     const hasCallback = Object.values(params ?? {}).some(value => typeof value === 'function')
     const title = life?.title
-    return name ? (hasCallback ? { title } : { state: name, params, title }) : undefined
+    return name ? { state: hasCallback ? undefined : name, params, title } : undefined
   }
   return {
     life: own,

@@ -4,7 +4,7 @@ import type { DictItem } from '@/core/dicts'
 import { notice, toast } from '@/core/feedback'
 import { http } from '@/core/http'
 import { store } from '@/core/refusals'
-import { returnTo } from '@/core/screens'
+import { reopening, returnTo } from '@/core/screens'
 import { byId, recordDraft } from '@/kit/saving'
 import { type Check, dictItems, type Field, passes } from '@/kit/form'
 import { loadOnce, unrefused } from '@/kit/load'
@@ -41,6 +41,7 @@ type Report = ReturnType<typeof blank>
 /** The form for a check of the crossing point `item`. Its photos are uploaded after the record. */
 export function acrossCheckReportCtrl({ item }: { item: string }) {
   const point = shallowRef<CrossingPoint>()
+  const reopenWith = reopening()
   let types: readonly DictItem[] = []
   let standards: Standard[] = []
 
@@ -65,6 +66,7 @@ export function acrossCheckReportCtrl({ item }: { item: string }) {
     const params = { id: item }
     point.value = await unrefused<CrossingPoint>({ method: 'get', url: '/across/getAcross', params, timeout })
     if (!point.value) return false
+    reopenWith({ point: { name: point.value.name } })
     const [spanTypes, pointStandards] = await Promise.all([dictItems('span_type'), getAcrossTypes(point.value.type)])
     types = spanTypes ?? []
     standards = pointStandards

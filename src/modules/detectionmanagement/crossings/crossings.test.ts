@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { goto, stack } from '@/core/screens'
 import { sendWaiting } from '@/core/outbox'
+import { chooseFormLeft, formsBegun } from '@/domain/local/waiting'
 import { type Field, fill } from '@/kit/form/fields'
 import { no } from '../../../../demo/answers'
 import { choices, closeChoices, tapChoice } from '../../../../test/choices'
@@ -17,6 +18,7 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   tapQuestion,
@@ -252,6 +254,15 @@ test('a check over a pond needs its photo; a refused one goes out again under th
   const details = await opened(() => acrossRecordDetailsCtrl({ item: id }))
   expect(details.facts.value).toContainEqual(['实测水平距离', '12 m（标准 10 m）'])
   expect(details.pictures.value).toHaveLength(1)
+})
+
+test('a check that was begun is named after its crossing among the unsent records', async () => {
+  goto('acrossCheckReport', { item: 'ap-2' })
+  const { draft } = await opened(() => acrossCheckReportCtrl({ item: 'ap-2' }), stack[0].life)
+  draft.entered.remarks = '水位上涨'
+  await settled()
+  await settled(chooseFormLeft(formsBegun()))
+  expect(sheet()).toEqual([expect.stringContaining('王庄鱼塘')])
 })
 
 test('a check whose answer got lost ends when its form is opened again, and the next one is another record', async () => {

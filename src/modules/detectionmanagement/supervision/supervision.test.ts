@@ -4,6 +4,7 @@ import { feedback } from '@/core/feedback'
 import { gotoNamed, stack } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
 import { enter } from '@/kit/form/fields'
+import { chooseFormLeft, formsBegun } from '@/domain/local/waiting'
 import { storeSupervisionPlan, supervisionPlans } from '@/domain/local/supervision'
 import { noteOffered } from '@/domain/local/withdrawnPlans'
 import { no, yes } from '../../../../demo/answers'
@@ -20,6 +21,7 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
@@ -98,6 +100,17 @@ test('only a tower within reach opens its form, whose submit moves the counts', 
   expect(shownScreen()!.params.item).toMatchObject({ towerId: 'l-qd-001', projectName: '红外测温' })
   await settled(shownScreen()!.params.answer({ patrolRecordId: 'r1', finished: 3 }))
   expect(screen.counts).toEqual({ 1: 2, 2: 6 })
+})
+
+test('a form that only its list can open is named after its tower among the unsent records', async () => {
+  const screen = await towerList()
+  await tap(screen, 0)
+  const { item, answer } = shownScreen()!.params
+  const { draft } = await opened(() => jsjdDayPatrolJianCeCtrl({ item, answer }))
+  enterInto(draft.form, { instructions: '接头发热' })
+  await settled()
+  await settled(chooseFormLeft(formsBegun()))
+  expect(sheet()).toEqual([expect.stringContaining(item.towerName)])
 })
 
 test('a tab counts its towers once they are all there: a colleague may have finished some since the plan was read', async () => {

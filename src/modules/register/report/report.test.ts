@@ -21,6 +21,7 @@ import {
   client,
   localFile,
   loseAnswers,
+  opened,
   openScreen,
   question,
   settled,
@@ -341,6 +342,15 @@ test.each([
   // the list, which has been open before, shows the tab with the new defect
   const { ctrl } = openScreen(() => defectMyListCtrl(screens[list].params))
   expect({ screen: shownScreen()?.name, tab: ctrl.tab }).toEqual({ screen: list, tab: '2' })
+})
+
+test('the defect report leads to those that a reviewer has returned', async () => {
+  const { state, openOwn } = await open('defectReport', {})
+  openOwn()
+  expect(shownScreen()?.name).toBe('defectMyList')
+  const { rows } = await opened(() => defectMyListCtrl(screens.defectMyList.params))
+  expect(rows.map(({ defectStatus }) => defectStatus)).toEqual(['4', '4'])
+  expect(state.returned).toBe(2)
 })
 
 test("of a provincial hazard report, the user's list and its deletions stay on the main server", async () => {

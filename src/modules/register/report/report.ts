@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { componentText } from '@/core/decodedTwice'
 import { busy, confirm, notice } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
-import { back, goto, openedFor, returnTo } from '@/core/screens'
+import { back, goto, openedFor, returnTo, whenOutdated } from '@/core/screens'
 import { reportDraft } from '@/domain/flight/photoReports'
 import { begunReports } from '@/domain/report/begunReports'
 import { towerText } from '@/domain/towers/records'
@@ -95,7 +95,11 @@ export function reportCtrl(params: ReportParams) {
   // "重新填写" begins a draft with another id: the photos of the flight belong to that too
   if (isFromFlight) watch(() => draft.id, img)
 
-  const state = reactive({ dangerCount: undefined as number | undefined })
+  const state = reactive({
+    dangerCount: undefined as number | undefined,
+    /** How many of the user's own defects wait for his correction: a reviewer has returned them. */
+    returned: 0,
+  })
   async function historyCount() {
     const towerId = form().tower?.id
     state.dangerCount = undefined
@@ -109,6 +113,20 @@ export function reportCtrl(params: ReportParams) {
     if (!towerId) return
     if (state.dangerCount === undefined) await busy('正在加载中,请稍后。。。', historyCount)
     if (state.dangerCount) goto(params.history, { towerId })
+  }
+
+  // not every menu has the list to which a returned defect comes back
+  const ownDefects = server === 'cloud' ? 'provinceDefectMyList' : 'defectMyList'
+  async function countReturned() {
+    state.returned = await countOf(params, 'getMyCount', { foundUser: context.user.id, findStatus: '1' })
+  }
+  if (!isHazard) {
+    void countReturned()
+    whenOutdated(countReturned)
+  }
+  function openOwn() {
+    context.myDefectType2 = '1'
+    goto(ownDefects)
   }
 
   function record(): Params {
@@ -160,7 +178,7 @@ export function reportCtrl(params: ReportParams) {
     if (isHazard) return
     // the tab "已处理": the defects that wait for others, and not for a correction by the user
     context.myDefectType2 = '2'
-    returnTo(server === 'cloud' ? 'provinceDefectMyList' : 'defectMyList')
+    returnTo(ownDefects)
   }
   const next = save.by(async () => {
     // the cloud takes a hazard without a photo too
@@ -168,5 +186,5 @@ export function reportCtrl(params: ReportParams) {
     if (entry.complete({ enoughPhotos })) await save()
   })
 
-  return { draft, begun, entry, own, state, historyDanger, next }
+  return { draft, begun, entry, own, state, historyDanger, openOwn, next }
 }

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { createApp, h } from 'vue'
 import { RequestFailed } from '@/core/http'
+import { reconnections } from '@/core/screens'
 import { dropStrayTaps } from '@/core/strayTaps'
 import { settled } from '../../../test/client'
 import { type Brought, type Page, pagedList, type PagedListOf } from './pagedList'
@@ -113,6 +114,16 @@ test.each<[string, (list: PagedListOf<number>) => Page<number>, number[]]>([
   })
   createApp(PagedList as object, { list }).mount(document.createElement('div'))
   await vi.waitFor(() => expect(list.rows).toEqual(rows))
+})
+
+test('a list that has failed without signal loads when the signal is back', async () => {
+  vi.stubGlobal('IntersectionObserver', InSight)
+  const load = vi.fn(async () => [1]).mockRejectedValueOnce(new RequestFailed('/list', 0))
+  const list = pagedList<number>(load, { start: false })
+  createApp(PagedList as object, { list }).mount(document.createElement('div'))
+  await list.refresh().catch(() => {})
+  for (let time = 0; time < 2; time++) await settled(reconnections.tell())
+  expect([list.rows, load.mock.calls.length]).toEqual([[1], 2])
 })
 
 test('a tap on a row whose place another one has just taken opens nothing', async () => {

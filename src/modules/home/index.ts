@@ -7,7 +7,7 @@ import { http, ok } from '@/core/http'
 import { asList, saveSetting, setting } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
 import { storedRoles } from '@/core/roles'
-import { goto, gotoDetail, onResumed, whenOutdated, whetherShown } from '@/core/screens'
+import { goto, gotoDetail, onReconnected, onResumed, whenOutdated, whetherShown } from '@/core/screens'
 import { noteSurprise } from '@/core/strayTaps'
 import { type Brought, pagedList } from '@/kit/list/pagedList'
 import { serverPage } from '@/kit/list/serverPage'
@@ -162,6 +162,8 @@ export function indexCtrl() {
     position.value = await getPosition({ quiet: true, approximate: notLocated.value })
     if (notLocated.value || hasMoved()) await comeBack()
   })
+  const sections = [towerListsTwo, woderenwuList, dangerList]
+  onReconnected(() => (notLocated.value || sections.some(({ failed }) => failed)) && renew(true, true))
   const retryRisks = () => (position.value ? dangerList.refresh() : doRefresh(true))
   return { notLocated, pulled, towerListsTwo, openTower, woderenwuList, dangerList, doRefresh, reload, retryRisks }
 }

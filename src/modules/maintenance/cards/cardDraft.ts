@@ -121,9 +121,10 @@ export function cardDraft<F extends { id: string; rwdId: string }, S, P>(options
     },
     answer: id => id,
     async settled(id, place, leaves) {
-      const sent = nameRows(JSON.parse(JSON.stringify(form())))
+      const sent = JSON.stringify(form())
       draft.beginNext()
-      fresh = () => ({ ...sent, id })
+      // a copy each time, as what is entered is written into it
+      fresh = () => ({ ...nameRows(JSON.parse(sent)), id })
       open()
       if (!place) void alert('提示', '保存成功!')
       if (leaves) return back()

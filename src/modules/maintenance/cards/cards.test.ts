@@ -632,6 +632,20 @@ describe('a briefing', () => {
     expect(toasts()).toEqual(['请核对后提交'])
   })
 
+  it('has nothing left to be saved after a second save, also where it could not be read after the first', async () => {
+    briefings(client.world)[0].jdrSignPath = undefined
+    const ctrl = await openedBy('zhouqiang', () => AqjdRecordAddCtrl({ item: { id: 'aqjd-rwd-work' } }))
+    const [read, store] = ['POST /jxWorkTask/getAqjdDetail', client.answers[save]]
+    answer(save, (...call) => (answer(read, failure), store(...call)))
+    for (const remarks of ['补讲', '再讲']) {
+      answer(read)
+      enterInto(ctrl.draft.form.answers['check-1'], { remarks })
+      await settled(ctrl.save('2'))
+      await tapQuestion('确定')
+    }
+    expect([askedAll(save).length, ctrl.draft.resumed]).toEqual([2, false])
+  })
+
   it('keeps its cards when the server names none to choose from', async () => {
     const ctrl = await openedBy('zhouqiang', () => AqjdRecordAddCtrl({ item: { id: 'aqjd-rwd-work' } }))
     answer('POST /jxWorkTask/findCheckData', () => yes(null))

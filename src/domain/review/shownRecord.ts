@@ -299,7 +299,7 @@ export function shownRecord(
         if (!state.isShow) decided.tell(id)
       },
     }),
-    // what `decide` returns where an earlier try has arrived after all: the record as `now` has read it
+    // what `settled` is given where an earlier try has arrived after all: the record as `now` has read it
     answer: details => details,
     async settled(details) {
       showToastTop('保存成功！')

@@ -274,10 +274,10 @@ export function cleaned<R>({ clean, type }: Field<R>, text: string, before: stri
   // typed into the middle of a number that is full, a digit would push the last one out: it is not taken
   return left.length < text.length && isTypedInto(before, text) ? before : left
 }
-/** Whether something was put into that number, and not only behind it. */
+/** Whether a digit was put into that number, and not behind it. */
 function isTypedInto(before: string, text: string) {
   const at = [...before].findIndex((digit, at) => digit !== text[at])
-  return at >= 0 && /^-?[\d.]+$/.test(before) && text.length > before.length && text.endsWith(before.slice(at))
+  return at >= 0 && /^-?[\d.]+$/.test(before) && text.length === before.length + 1 && text.endsWith(before.slice(at))
 }
 /** The user has typed into a field, or into one part of an angle. */
 export const enter = <R extends object>(field: Field<R>, record: R, text: string, key = field.key) =>
@@ -291,7 +291,7 @@ export function writeOut<R extends object>(record: R, keys: readonly Member<R>[]
 }
 /** He has left a field that is typed, or saves while the keyboard is still open. */
 export function leaveField<R extends object>(field: Field<R>, record: R) {
-  if (field.clean && field.type === 'number') writeOut(record, [field.key])
+  if (field.type === 'number') writeOut(record, [field.key])
   field.onLeave?.(record)
 }
 

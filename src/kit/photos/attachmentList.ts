@@ -69,6 +69,8 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string, se
       return all.value[length - 1]
     },
     shared: {
+      /** What the user calls such a file. */
+      called: name,
       drop,
       remove,
       /** "waiting", "sending" or "failed" while a file is on its way, else nothing. */

@@ -181,7 +181,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     if (form?.bringUpToDate && !(await covered(args, form.bringUpToDate))) return
     if (!(await isWanted(args, hasSeen))) return
     await carryOut(args, async () => {
-      await form?.sendFilesAhead()
+      if (form && !(await form.sendFilesAhead())) return void offerOther(args)
       return !how.prepare || (await how.prepare(...args)) ? attemptOf(args) : undefined
     })
   }
@@ -218,7 +218,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
       isAwaited = false
       const isLost = attempt && failure instanceof RequestFailed
       // he does not wait any longer. The answer may still come
-      if (isLost && !failure.status) void delivery!.then(late => late && answeredLate(attempt!, late)).catch(() => {})
+      if (isLost && !failure.status)
+        void delivery!.then(late => late && void answeredLate(attempt!, late)).catch(() => {})
       const mayBeThere = isLost && (await findOut(attempt!, failure, isRepeat))
       if (mayBeThere && !host.unconfirmed.has(key)) return
       // the bar says all: the user would believe a "失败" beside it. What a server has answered may be a reason
@@ -320,14 +321,15 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   const key = {}
   const release = () => void host.unconfirmed.delete(key)
   type Choice = [text: string, act: () => unknown]
-  function ask(text: string, choices: Choice[], stands = false) {
+  function ask(attempt: Attempt, text: string, choices: Choice[]) {
     const buttons = choices.map(([text, act]) => ({
       text,
       act() {
         release()
-        return tapped(act)
+        return tapped(act, attempt.args as A)
       },
     }))
+    const stands = isInDoubt(attempt) && isOfForm(attempt)
     host.unconfirmed.set(key, { text, buttons, stands, part: form?.part })
   }
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -351,20 +353,19 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     if (found?.is === 'alike' && !underway) {
       const isIt = found.records.map((record): Choice => [`是：${found.shows(record)}`, () => accept(attempt, record)])
       const text = '上次提交没有收到答复。服务器上有相同的记录，是刚才提交的吗？'
-      ask(text, [...isIt, ['不是，再次提交', () => sendAgain(true)], ['先做别的', aside]], isOfForm(attempt))
+      ask(attempt, text, [...isIt, ['不是，再次提交', () => sendAgain(true)], ['先做别的', aside]])
     } else if (found?.is === 'unknown' && !underway) {
       const text = `${what}上次提交没有收到答复，手机查不到是否成功，再次提交可能会重复。请先核实。`
       // his photos and voice notes may wait for the record's id, which he does not know
       const isThere: Choice =
         how.answer && form?.hasOwnPhotos(true) ? ['再查一次', lookAgain] : ['已经成功', () => accept(attempt)]
       const hint = found.hint ? `\n${found.hint}` : ''
-      ask(text + hint, [['没有成功，再次提交', sendAgain], isThere, ['先做别的', aside]], isOfForm(attempt))
+      ask(attempt, text + hint, [['没有成功，再次提交', sendAgain], isThere, ['先做别的', aside]])
     } else {
-      const choices: Choice[] = [
+      ask(attempt, `${what}未确认是否已提交`, [
         ['再查一次', lookAgain],
         ['先做别的', aside],
-      ]
-      ask(`${what}未确认是否已提交`, choices, isOfForm(attempt))
+      ])
     }
   }
   /** The try has not got through, and the form is open: he may go on with other work all the same. */
@@ -373,7 +374,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     const attempt = { id: makeId(), time: getNowFormatDate(), save: name, args, tapped: given, isUnsent: true }
     // however he leaves: he has read that it is kept
     void form.note(attempt)
-    ask('提交未完成，内容已保存在手机上', [['先做别的', () => putAside(attempt)]])
+    ask(attempt, '提交未完成，内容已保存在手机上', [['先做别的', () => putAside(attempt)]])
   }
   async function putAside(attempt: Attempt) {
     if (!form) return void how.aside?.()
@@ -439,14 +440,16 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   /** The answer has come after all. By now the record may stand in another form, or wait among the unsent ones. */
   async function answeredLate(attempt: Attempt, answer: T) {
     // the form may have been opened anew since
-    const open = [...openSaves].find(({ holds }) => holds(attempt))
-    if (open) return open.end(attempt, answer)
+    const shown = [...openSaves].find(({ holds }) => holds(attempt))
+    await (shown ? shown.end(attempt, answer) : endElsewhere(attempt))
+  }
+  /** It was sent from another page, or from one that is closed: what follows there would close the one that he is in. */
+  async function endElsewhere(attempt: Attempt, record?: R) {
     // a form that needs the answer goes on with it when it is opened again
     if (how.answer || !findLeft(attempt)) return
-    // it is closed, and what follows there would close the screen that the user is in by now
     await settleLeft(attempt, true)
     tellSaved(attempt)
-    await follow(attempt)
+    await follow(attempt, record)
   }
   const tellSaved = (attempt?: Attempt) =>
     showToastTop(attempt?.decision ? `您上次提交的“${attempt.decision}”已生效` : '上次提交的记录已保存成功')
@@ -515,10 +518,11 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     const found = await lookQuietly(attempt, true)
     // while the server was asked, the user may have tapped, or left the form, and another look may have ended it
     const isFree = () =>
-      open.holds(attempt) && !taps && !isAsked() && !isTyping() && document.visibilityState !== 'hidden'
+      isOpen(attempt) && isInFront() && !taps && !isAsked() && !isTyping() && document.visibilityState !== 'hidden'
     if (!found || !isFree()) return
     const underway = stillUnderway(attempt, how.takes)
-    if (found.is === 'present') await accept(attempt, found.record, isFree)
+    if (found.is === 'present' && !isFromHere(attempt)) await endElsewhere(attempt, found.record)
+    else if (found.is === 'present') await accept(attempt, found.record, isFree)
     else if (found.is === 'absent') await (underway ? settleLater(underway) : tellAbsent(attempt))
     // a colleague was quicker: a list shows that by itself
     else if (found.is === 'moved' && !form) await forget(attempt)
@@ -531,21 +535,32 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     release()
     if (form) return showToastTop('上次提交没有成功，请重新提交')
     // what its button was part of may be gone by now
-    ask('上次提交没有成功', [
+    ask(attempt, '上次提交没有成功', [
       // he may have sent it elsewhere since: it is looked for once more
       ['再次提交', () => again(attempt)],
       ['先做别的', () => {}],
     ])
   }
 
-  const finish = (attempt = form!.attempt()!) =>
-    tapped(async () => {
+  function finish(attempt = form!.attempt()!) {
+    async function sendIt() {
       // sent from the home, it has just been opened: what its checks need is still on its way, and he must not tap as well
       if (host.whenSent) await loading(answered)
       await again(attempt)
-    })
-  const isInFront = form?.isShown ?? (() => openSaves.has(open) && life.shown.value)
-  const open = { holds: (attempt: Attempt) => attempt.save === name && isOpen(attempt) && isInFront(), end }
+    }
+    return tapped(sendIt, attempt.args as A)
+  }
+  /** Whether this page has sent it: others may have saves of the same name, for other papers. */
+  const isFromHere = (attempt: Attempt) =>
+    !!form || JSON.stringify(findLeft(attempt)?.wayBack) === JSON.stringify(wayBack())
+  /** What lies over a list may be the pad that it has opened. */
+  const hasAsked = () => !!stack.at(-1)?.params.answer && stack.at(-2)?.life === life
+  const isInFront: () => boolean = form?.isShown ?? (() => openSaves.has(open) && (life.shown.value || hasAsked()))
+  const open = {
+    holds: (attempt: Attempt): boolean =>
+      attempt.save === name && isOpen(attempt) && isInFront() && isFromHere(attempt),
+    end,
+  }
   openSaves.add(open)
   onScopeDispose(() => {
     openSaves.delete(open)

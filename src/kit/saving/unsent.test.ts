@@ -13,6 +13,7 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   signIn,
   tapSheet,
   toasts,
@@ -97,6 +98,37 @@ test('a signature goes out as it was drawn, and the next record after it', async
   const next = await sentFromHome()
   expect(askedAll('POST /sign')[0].params.picture).toBe('data:image/png;base64,AA==')
   expect(next).toHaveBeenCalledOnce()
+})
+test('a signature is still there after a second try from the home that does not get through either', async () => {
+  const form = () =>
+    openScreen(() => {
+      const draft = recordDraft({ fresh: () => ({ remarks: '' }) })
+      const send = async (picture: string) => !!(await http({ method: 'post', url: '/sign', params: { picture } }))
+      void Promise.resolve().then(() => draft.open('signed'))
+      return draft.saving({ send, lookUp: byId(async () => ({ rows: [] })), settled: back })
+    }, stack.at(-1)!.life)
+  signIn()
+  answer('POST /sign', () => ({ status: '0' }))
+  client.network = 'none'
+  gotoNamed('index')
+  gotoNamed('dhysSign', { item: 'dhys-1' })
+  const { ctrl, leave } = form()
+  await settled()
+  await expect(ctrl('data:image/png;base64,AA==')).rejects.toThrow()
+  await tapSheet('先做别的')
+  leave()
+  for (const network of ['none', 'wifi'] as const) {
+    client.network = network
+    gotoNamed('index')
+    openDraft(formsLeft()[0], () => {})
+    const again = form()
+    await vi.waitFor(() =>
+      expect(network === 'none' ? sheet() : draftsNamed('')).toHaveLength(Number(network === 'none')),
+    )
+    if (network === 'none') await tapSheet('先做别的')
+    again.leave()
+  }
+  expect(askedAll('POST /sign').at(-1)!.params.picture).toBe('data:image/png;base64,AA==')
 })
 test('where a record leads on to a pad, the next one waits', async () => {
   expect(await sentFromHome(() => gotoNamed('gzpSignUser'))).not.toHaveBeenCalled()

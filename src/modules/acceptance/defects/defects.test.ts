@@ -176,7 +176,7 @@ describe('the report', () => {
     answer(photoUpload, (...request) =>
       request[2].files[0].name === 'shot-2.jpg' ? no('上传失败') : server(...request),
     )
-    await lost(next('2'))
+    await next('2')
     expect(askedAll(submit)).toEqual([])
     answer(photoUpload, server)
     await next('2')

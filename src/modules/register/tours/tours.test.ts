@@ -100,7 +100,7 @@ test('a failed photo and a refusal keep the form and its files; no photo goes up
   enterInto(draft.form, filled)
   const { [upload]: takePhoto, [record]: takeRecord } = client.answers
   answer(upload, (...call) => (call[2].files[0].name === 'b.jpg' ? silence() : takePhoto(...call)))
-  await expect(save()).rejects.toThrow()
+  await save()
   expect(question()?.title).toBe('上传图片')
   expect(askedAll(upload)).toHaveLength(2)
   expect(askedAll(record)).toEqual([])

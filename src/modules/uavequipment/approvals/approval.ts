@@ -257,6 +257,7 @@ export function approvalCtrl(params: ApprovalParams) {
     pass: once(async () => {
       const lacksCount = groups.some(({ modelList }) => modelList.some(model => textOf(model.materialNum) === ''))
       if (!passes([[lacksCount, '请输入核准数量！'], ...gaps(decides, form)], 'alert')) return
+      await documents.sendMissing()
       await signAndSave('approvalSign', save)
     }),
   }

@@ -7,6 +7,7 @@ import {
   askedAll,
   client,
   failure,
+  holdAnswers,
   loseAnswers,
   openScreen,
   question,
@@ -19,7 +20,8 @@ import {
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
 import { drawing, signOnTop } from '../../../../test/signature'
-import { goto, resumes } from '@/core/screens'
+import { feedback } from '@/core/feedback'
+import { goto, resumes, stack } from '@/core/screens'
 import { orderCtrl, type OrderParams } from './order'
 import { signCircleCtrl } from './signCircle'
 
@@ -70,6 +72,24 @@ test.each<[string, string, Omit<OrderParams, 'ckId'>, string]>([
   })
   expect(shownScreen()?.name).toBe('signCircle')
   expect(toasts()).toEqual(['保存成功！'])
+})
+
+test('a signature whose answer comes when its user has stopped waiting closes the pad', async () => {
+  signIn('chenfei')
+  goto('signCircle')
+  goto('qsCkDetail', { ckId: 'eo-2' })
+  const { ctrl } = openScreen(() => orderCtrl({ view: 'device', ckId: 'eo-2' }), stack.at(-1)!.life)
+  await settled()
+  const letGo = holdAnswers('POST /uavMaterialApp/saveQsCk')
+  await settled(ctrl.sign!())
+  vi.useFakeTimers()
+  const stored = shownScreen()!.params.store(drawing)
+  await vi.advanceTimersByTimeAsync(31_000)
+  feedback.overlays.at(-1)!.turnAway!()
+  await stored
+  letGo()
+  await vi.advanceTimersByTimeAsync(2_000)
+  expect([shownScreen()?.name, toasts()]).toEqual(['signCircle', ['保存成功！']])
 })
 
 test('an order can be signed for also where the service knows but one status of it', async () => {

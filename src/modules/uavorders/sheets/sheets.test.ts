@@ -184,7 +184,7 @@ test('a photo that has not arrived holds the save back', async () => {
   answer('POST /uav/image/upload', silence)
   await settled(form.draft.photos.put(localFile('a.jpg')))
   expect(question()).toMatchObject({ title: '上传图片', text: '网络不稳定，请重新上传!' })
-  await expect(form.sumbit()).rejects.toThrow()
+  await form.sumbit()
   expect(askedAll(save)).toEqual([])
 })
 

@@ -19,6 +19,8 @@ export interface Attempt {
   repeated?: string
   /** The save that has sent it: a form may have several, and a list or another form the same. */
   save: string
+  /** Where it was a button: what its page was opened for. */
+  page?: string
   /** What it is about, such as a tower, as text. */
   about?: string
   /** What the save was called with: sent again, it goes out as it was. */

@@ -144,6 +144,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
         id: makeId(),
         time: getNowFormatDate(),
         save: name,
+        page: form ? undefined : openedAs,
         about: JSON.stringify(how.about?.(...args)),
         args,
         sent,
@@ -550,9 +551,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     }
     return tapped(sendIt, attempt.args as A)
   }
-  /** Whether this page has sent it: others may have saves of the same name, for other papers. */
-  const isFromHere = (attempt: Attempt) =>
-    !!form || JSON.stringify(findLeft(attempt)?.wayBack) === JSON.stringify(wayBack())
+  /** Whether this page has sent it: others may have buttons of the same name, for other papers. */
+  const isFromHere = ({ page = openedAs }: Attempt) => page === openedAs
   /** What lies over a list may be the pad that it has opened. */
   const hasAsked = () => !!stack.at(-1)?.params.answer && stack.at(-2)?.life === life
   const isInFront: () => boolean = form?.isShown ?? (() => openSaves.has(open) && (life.shown.value || hasAsked()))

@@ -3,7 +3,7 @@ import { daysFrom, formatDay, getNowDate } from '@/core/dates'
 import { choose, confirm, feedback, showToastTop } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import { deleteRefused, outbox } from '@/core/outbox'
-import { backTo, type WayBack } from '@/core/screens'
+import { backTo, stack, type WayBack } from '@/core/screens'
 import { nameOfTower, type TowerNames } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { type Attempt, isInDoubt } from '@/kit/saving/attempts'
@@ -181,6 +181,8 @@ function sendAll([first, ...rest]: BegunForm[]) {
       showToastTop(text)
       answer(true)
     }
+    // it has led on to the report of a defect, which he has chosen to make now
+    if (hasOnlyThisWay({ wayBack: { params: stack.at(-1)!.params } })) return
     backTo(0)
     sendAll(rest.filter(({ name }) => hasDraft(name)))
   })

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { alert, isCovered } from '@/core/feedback'
 import { http } from '@/core/http'
 import { transports } from '@/core/transports'
-import { back, gotoNamed, stack } from '@/core/screens'
+import { back, gotoNamed, stack, switchToNamed } from '@/core/screens'
 import { chooseFormLeft, formsLeft } from '@/domain/local/waiting'
 import {
   answer,
@@ -157,14 +157,15 @@ test.each(['a photo that its record needs', 'the question what colleagues have d
   },
 )
 
-test('what is said of a record that went out with others does not stand over the next form', async () => {
+/** Sends two records together from the home; the first one's form is open. */
+async function sentTogether(settled: () => unknown) {
   signIn()
   answer('POST /sign', () => ({ status: '0' }))
   const form = () =>
     openScreen(() => {
       const draft = recordDraft({ name: 'pair', fresh: () => ({ remarks: '' }) })
       const send = async () => !!(await http({ method: 'post', url: '/sign', params: draft.form }))
-      return { draft, save: draft.saving({ send, settled: () => void alert('提示', '保存成功!') }) }
+      return { draft, save: draft.saving({ send, settled }) }
     }, stack.at(-1)!.life)
   gotoNamed('index')
   gotoNamed('dhysSign', { item: 'dhys-1' })
@@ -182,6 +183,15 @@ test('what is said of a record that went out with others does not stand over the
   void chooseFormLeft()
   await tapSheet('全部提交（2条）')
   form()
+}
+test('what is said of a record that went out with others does not stand over the next form', async () => {
+  await sentTogether(() => void alert('提示', '保存成功!'))
   await vi.waitFor(() => expect(toasts()).toContain('保存成功!'))
   expect([question(), stack.length, draftsNamed('left pair').length]).toEqual([undefined, 2, 1])
+})
+test('who chooses to report the defect of a detection that went out with others is in that report', async () => {
+  await sentTogether(() => switchToNamed('defectsReportYJ', { item: null, qxItem: {} }))
+  await vi.waitFor(() => expect(draftsNamed('left pair')).toHaveLength(1))
+  await settled()
+  expect(stack.map(({ name }) => name)).toEqual(['index', 'defectsReportYJ'])
 })

@@ -61,16 +61,21 @@ export async function circuitToTake(towerId?: string, advice = '请按线路选�
   return check.taken ? check.circuit : undefined
 }
 
-/** Checks the tower that a record has already; the record loses it when it is refused. */
+/**
+ * Checks the tower that a record has already; false when it is refused. The record loses one that was only just chosen. One
+ * that was chosen `earlier`, as without signal, stays: nothing else says where the user has measured.
+ */
 export async function checkTower<R extends { towerId?: string; towerNo?: string }>(
   record: R,
+  earlier = false,
   asMembers: (circuit: Circuit) => object = circuit => circuit,
 ) {
   const { towerId } = record
   const check = towerId ? await checkCircuit(towerId) : undefined
-  if (!check || record.towerId !== towerId) return
+  if (!check || record.towerId !== towerId) return true
   Object.assign(record, asMembers(check.circuit))
-  if (!check.taken) Object.assign(record, { towerId: '', towerNo: '' })
+  if (!check.taken && !earlier) Object.assign(record, { towerId: '', towerNo: '' })
+  return check.taken
 }
 
 /**
@@ -80,8 +85,8 @@ export async function checkTower<R extends { towerId?: string; towerNo?: string 
 export async function isTowerTaken<R extends { id?: string; towerId?: string; towerNo?: string }>(
   record: R,
   circuit: unknown,
-  check: () => Promise<unknown> = () => checkTower(record),
+  check: () => Promise<unknown> = () => checkTower(record, true),
 ) {
-  if (!record.id && !circuit) await unlessLost(check())
-  return !!record.towerId
+  const isRefused = !record.id && !circuit && (await unlessLost(check())) === false
+  return !isRefused && !!record.towerId
 }

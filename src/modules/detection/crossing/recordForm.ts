@@ -147,10 +147,7 @@ export function addJckyTaiZhangRecodeCtrl({ item, type, jkItem }: NewRecord) {
     title: '交跨检测添加',
     draft: `addJckyTaiZhangRecodeNew_${id || jkItem?.towerId || ''}`,
     load,
-    parts: partsAt(fields.place('new', { empties: circuitMembers, changed: record => checkTower(record) }), [
-      ...leader,
-      'canyurenIds',
-    ]),
+    parts: partsAt(fields.place('new', { empties: circuitMembers, changed: checkTower }), [...leader, 'canyurenIds']),
     nearby: {
       async take(tower, record) {
         const circuit = await circuitToTake(tower.id)

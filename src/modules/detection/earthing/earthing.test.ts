@@ -478,7 +478,7 @@ test.each([
 test.each([
   ['003', {}, { towerId: 'l-qd-003', design: '10', isSameTower: '0' }],
   ['003', { design: '12' }, { towerId: 'l-qd-003', design: '12', isSameTower: '0' }],
-  ['005', { design: '12' }, { towerId: '', isSameTower: '' }],
+  ['005', { design: '12' }, { towerId: 'l-qd-005', isSameTower: '' }],
 ])('the tower %s, chosen without signal, is looked up when the form is opened again', async (towerNo, typed, left) => {
   const jdItem = { lineId: 'l-qd', lineName: '220kV泉东线', towerId: 'l-qd-002', towerNo: '002' }
   const open = () => openForm(() => addDetectionClresistanceCtrl({ jdItem }))

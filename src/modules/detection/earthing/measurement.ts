@@ -36,10 +36,10 @@ async function askLedger(record: Earthing) {
   await Promise.allSettled([design, terrain])
   await design
 }
-async function towerChosen(record: Earthing) {
+async function towerChosen(record: Earthing, earlier?: boolean) {
   record.dix = '' // but not the design value, which the user may have typed
-  const answers = await Promise.allSettled([askLedger(record), checkTower(record)])
-  // if the tower is refused, `checkTower` has removed it from the record
+  const answers = await Promise.allSettled([askLedger(record), checkTower(record, earlier)])
+  // a tower that was just chosen is gone from the record when it is refused
   if (!record.towerId) Object.assign(record, unknownTower)
   const failure = answers.find(answer => answer.status === 'rejected')
   if (failure) throw failure.reason

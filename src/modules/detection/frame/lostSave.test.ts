@@ -217,18 +217,26 @@ test.each<[string, () => DetectionForm<Detection>, object]>([
   ['earthing', kinds.earthing.controller, kinds.earthing.entered],
   ['clearance', kinds.clearance.controller, kinds.clearance.entered],
   ['excavation', () => standardFormCtrl({ code: 'JCJLMJKWJC' }), dug],
-])('%s: a tower whose check got no answer is checked at the save', async (_, controller, entered) => {
-  const form = await openForm(controller)
-  enterInto(form.record, { ...entered, towerId: 'l-qd-005' })
-  const check = 'GET /olvuDetectionJcky/getTTSHMsg'
-  answer(check, silence)
-  await form.save()
-  expect([form.record.towerId, shownScreen()]).toEqual(['l-qd-005', undefined])
-  answer(check)
-  await form.save()
-  expect(question()?.title).toBe('同塔双回')
-  expect([form.record.towerId, shownScreen()]).toEqual(['', undefined])
-})
+])(
+  '%s: a tower whose check got no answer is checked at the save, and stays when it is refused',
+  async (_, controller, entered) => {
+    const form = await openForm(controller)
+    enterInto(form.record, { ...entered, towerId: 'l-qd-005', towerNo: '005' }, { field: 'towerId' })
+    const check = 'GET /olvuDetectionJcky/getTTSHMsg'
+    answer(check, silence)
+    await form.save()
+    expect([form.record.towerId, shownScreen()]).toEqual(['l-qd-005', undefined])
+    answer(check)
+    await form.save()
+    expect(question()?.title).toBe('同塔双回')
+    expect([form.record.towerId, shownScreen()]).toEqual(['l-qd-005', undefined])
+    // nothing else says where he has measured
+    await tapQuestion('确定')
+    form.leave()
+    const later = await openForm(controller)
+    expect([question()?.title, later.record.towerNo]).toEqual(['同塔双回', '005'])
+  },
+)
 
 test('a failed detection whose answer got lost is asked about when its form comes back', async () => {
   const key = 'POST /olvuDetectionLzjc/save'

@@ -56,8 +56,8 @@ export const place = ({ source = detectionPlaces, line, tower }: Place = {}) =>
  * `labelKey` is the member for the label of `isTtsh`.
  */
 export function sameTower(labelKey: 'isTtshStr' | 'isTtshName') {
-  const towerChosen = (record: StandardRecord) =>
-    checkTower(record, circuit => ({
+  const towerChosen = (record: StandardRecord, earlier?: boolean) =>
+    checkTower(record, earlier, circuit => ({
       isTtsh: circuit.isSameTower,
       [labelKey]: circuit.isSameTowerName,
       lineTtId: circuit.supperLineId,

@@ -66,7 +66,7 @@ export interface StandardKind {
   /** Made for each opening; `record` returns what the form holds. Required fields are checked in this order. */
   parts(record: () => StandardRecord): Part<StandardRecord>[]
   /** Looks up what belongs to a tower with which the form was opened, as it is done when the user chooses one. */
-  openedWithTower?(record: StandardRecord): Promise<unknown>
+  openedWithTower?(record: StandardRecord, earlier?: boolean): Promise<unknown>
   /** As in `FormTable`. */
   prepare?(record: StandardRecord): Promise<unknown>
   /** As in `FormTable`. */

@@ -89,7 +89,7 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
     checks: record => gaps(fields, record),
     tellBy: 'alert',
     confirm: async record =>
-      !hasCircuit || isTowerTaken(record, record.isTtsh, async () => kind.openedWithTower?.(record)),
+      !hasCircuit || isTowerTaken(record, record.isTtsh, async () => kind.openedWithTower?.(record, true)),
     save: {
       request: record => ({
         method: 'post',

@@ -1,6 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import { readDate } from '@/core/dates'
 import { alert, busy, confirm, loading, toast } from '@/core/feedback'
+import { RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { refusalText } from '@/core/refusals'
 import { onShown, whetherShown, switchTo } from '@/core/screens'
@@ -199,7 +200,11 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     if (!(await takeNewId())) return void alert('保存失败', '未取得该记录，请稍后再试')
     const { photos } = draft
     const unsent = photos.photos.length && (await busy('正在上传,请稍候...', () => photos.send()))
-    if (unsent) return void alert('上传图片', photos.why())
+    if (unsent) {
+      void alert('上传图片', photos.why())
+      // as with any other lost request, the next tower can be recorded meanwhile
+      throw new RequestFailed('', -1)
+    }
     const gap = firstGap(kind, withPhotos(record.value))
     if (gap) return void alert(...gap)
     // noted as entered, so that the draft keeps it

@@ -275,9 +275,10 @@ test('the next form does not begin with a record that has arrived unanswered', a
 
 test('the record after one that was put aside without signal takes photos, which go out under its own id', async () => {
   const form = await installation()
-  for (const group of ['09', '10']) await form.photograph(group)
+  await form.photograph('09')
   const real = { ...client.answers }
   for (const key of Object.keys(real)) answer(key, silence)
+  await form.photograph('10')
   await form.save().catch(() => {})
   await tapSheet('先做别的')
   await settled()

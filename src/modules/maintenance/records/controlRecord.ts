@@ -1,10 +1,12 @@
 import { computed, shallowRef } from 'vue'
+import { account } from '@/core/context'
 import { readDate } from '@/core/dates'
 import { alert, busy, confirm, loading, toast } from '@/core/feedback'
 import { RequestFailed } from '@/core/http'
-import { asList } from '@/core/locals'
+import { asList, locals } from '@/core/locals'
 import { refusalText } from '@/core/refusals'
 import { onShown, whetherShown, switchTo } from '@/core/screens'
+import { isLost } from '@/core/upload'
 import { alike, byId, madeAt, recordDraft, repeatable } from '@/kit/saving'
 import { enterInto, renew, showsTheSame, sortedJson } from '@/kit/form'
 import { type Loading, loadOnce, unlessLost } from '@/kit/load'
@@ -17,6 +19,12 @@ import { photosIn, recordPhotos, withPhotos } from './recordPhotos'
 import type { ControlRecord, EnteredRecord, RecordItem, RecordPhoto } from './requests'
 import { changedUnderSignature, recordSigning, recordSteps, type Signer } from './signing'
 
+declare module '@/core/locals' {
+  interface Stored {
+    /** By its sheet, the new record that a crew member was last given to fill. */
+    [key: `newControlRecord_${string}`]: Record<string, ControlRecord | undefined>
+  }
+}
 export interface RecordParams {
   kind: KindName
   /** What the screen is for; a lightning protection record is also signed where it is filled. */
@@ -89,8 +97,23 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     enterInto(draft.form, { removedPhotos: [...asList(draft.form.removedPhotos), id] })
   }
 
+  /** Without signal a new record begins as the last one of its sheet did: it gets its own id before it goes out. */
+  async function toFill() {
+    const { id, rwdId = '' } = item.value
+    const key = `newControlRecord_${name}_${account()}` as const
+    try {
+      const stored = await kind.toFill(item.value)
+      if (!id && stored) locals.setObject(key, { [rwdId]: stored })
+      return stored
+    } catch (failure) {
+      const last = id ? undefined : locals.getObject(key)[rwdId]
+      if (!last || !isLost(failure)) throw failure
+      usedId = last.id
+      return last
+    }
+  }
   const state: Loading = loadOnce(async () => {
-    const stored = await (use === 'fill' ? kind.toFill : kind.toSign)(item.value)
+    const stored = await (use === 'fill' ? toFill() : kind.toSign(item.value))
     if (!stored) return false
     loaded.value = stored
     draft.open(draftName())

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { metresBetween } from '@/core/distance'
 import { type RecordFor, type RowOf, table } from '@/core/tables'
-import type { Degrees } from '@/domain/towers/records'
+import type { Degrees, Tower } from '@/domain/towers/records'
 
 /** The towers of the work groups that were downloaded. */
 export const towers = table(
@@ -43,6 +43,16 @@ export const towers = table(
   { indexes: [['id'], ['line_id', 'order_num'], ['latitude_gps', 'longitude_gps']] },
 )
 export type LocalTower = RowOf<typeof towers>
+/** A downloaded tower as the servers send it to a form. */
+export const asTower = ({ id, tower_name = '', voltageGradeStr, ...tower }: LocalTower): Tower => ({
+  id: id!,
+  towerName: tower_name,
+  towerNo: tower.tower_no,
+  lineId: tower.line_id,
+  lineName: tower.line_name,
+  voltageGrade: tower.voltage_grade,
+  voltageGradeStr,
+})
 
 const towerMembers = {
   ...towers.membersWithout('unitid', 'user_id'),
@@ -160,13 +170,16 @@ export async function nearestOfCompany(companyId: string | undefined, at: Point,
     .slice(0, most)
 }
 
-/** The lines under acceptance among the user's towers; with a grade, those of that voltage. */
-export const newLines = (voltageGrade?: string) =>
+const linesWith = (status: string) => (voltageGrade?: string) =>
   qavdb.all<{ lineId: string; lineName: string }>(
     `SELECT DISTINCT line_id AS lineId, line_name AS lineName FROM ${towers.name}
-      WHERE user_id = ? AND line_status = '3' ${voltageGrade ? 'AND voltage_grade = ?' : ''} ORDER BY line_name`,
+      WHERE user_id = ? AND ${status} ${voltageGrade ? 'AND voltage_grade = ?' : ''} ORDER BY line_name`,
     [context.user.id, ...(voltageGrade ? [voltageGrade] : [])],
   )
+/** The lines under acceptance among the user's towers; with a grade, those of that voltage. */
+export const newLines = linesWith(`line_status = '3'`)
+/** The same for all others. */
+export const linesInUse = linesWith(`coalesce(line_status, '') <> '3'`)
 // a tower may have come with several groups
 export const towersOfLine = (lineId: string) =>
   towers.select('WHERE user_id = ? AND line_id = ? GROUP BY id ORDER BY tower_no', [context.user.id, lineId])

@@ -3,9 +3,10 @@ import type { DictItem } from '@/core/dicts'
 import { notice } from '@/core/feedback'
 import { type Params, type Request } from '@/core/http'
 import { asList } from '@/core/locals'
+import { asTower, linesInUse, towersOfLine } from '@/domain/local/towers'
 import type { Tower } from '@/domain/towers/records'
 import { type Field, type Member, type Offer, textOf } from '@/kit/form'
-import { unrefused, unrefusedBare } from '@/kit/load'
+import { orOnPhone, unrefused, unrefusedBare } from '@/kit/load'
 
 /** Where a form or a filter gets its lines and towers: a server, or the database. With `undefined` no list opens. */
 export interface PlaceSource<R> {
@@ -27,19 +28,25 @@ export async function askLines(what: Request): Promise<DictItem[] | undefined> {
 export const lineTowers =
   (url: string, which?: Params, label: 'towerNo' | 'towerName' = 'towerNo') =>
   async (lineId: string): Promise<DictItem[]> => {
-    const towers = await unrefused<Tower[]>({ method: 'get', url, params: { lineId, ...which } })
-    return asList(towers).map(tower => ({ value: tower.id, label: tower[label] ?? '' }))
+    const ask = () => unrefused<Tower[]>({ method: 'get', url, params: { lineId, ...which } }).then(asList)
+    // the phone cannot narrow them
+    const towers = await (which ? ask() : orOnPhone(ask, async () => (await towersOfLine(lineId)).map(asTower)))
+    return towers.map(tower => ({ value: tower.id, label: tower[label] ?? '' }))
   }
+/** The lines in service of a voltage grade, by the request of that address. */
+const linesOfGrade = (url: string) => (voltageGrade: string) =>
+  orOnPhone(
+    () => askLines({ method: 'get', url, params: { status: 1, voltageGrade } }),
+    async () => (await linesInUse(voltageGrade)).map(({ lineId: value, lineName: label }) => ({ value, label })),
+  )
 /** The lines in service, and all towers of a line. */
 export const linesInService = {
-  lines: (voltageGrade: string) =>
-    askLines({ method: 'get', url: '/olvuDetectionJcky/getAllLine', params: { status: 1, voltageGrade } }),
+  lines: linesOfGrade('/olvuDetectionJcky/getAllLine'),
   towers: lineTowers('/olvuDetectionJcky/getAllTower'),
 }
 /** The same lines and towers, by the requests of the detection forms. */
 export const detectionPlaces = {
-  lines: (voltageGrade: string) =>
-    askLines({ method: 'get', url: '/bas/getAllLine', params: { status: 1, voltageGrade } }),
+  lines: linesOfGrade('/bas/getAllLine'),
   towers: lineTowers('/olvuDetectionJcky/getTowersByLineId'),
 }
 /** The lines of the user's company, or those whose name holds a text. */
@@ -52,7 +59,7 @@ export const companyLines = (lineName?: string) =>
 /** The lines of the user's company, and the towers of each by their full names. */
 export const companyPlaces = {
   lines: () => companyLines(),
-  towers: lineTowers('/bas/chooseTowerCompany', {}, 'towerName'),
+  towers: lineTowers('/bas/chooseTowerCompany', undefined, 'towerName'),
 }
 
 type Level<R> = Field<R> & {

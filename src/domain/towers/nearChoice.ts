@@ -3,6 +3,8 @@ import { busy, notice, pick } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
+import { asTower, storedTowersNear } from '@/domain/local/towers'
+import { orOnPhone } from '@/kit/load/orOnPhone'
 import type { Tower } from './records'
 
 /** The towers within two kilometres of a position, or those that `which` asks for instead. */
@@ -20,6 +22,12 @@ export async function towersNear(
   })
   return ok(answer, '0') ? asList(answer.t) : []
 }
+/** The same two kilometres for a form. Without signal it offers the downloaded towers at which the user may be standing. */
+const towersAround = (at: Position) =>
+  orOnPhone(
+    () => towersNear(at),
+    async () => (await storedTowersNear(at)).map(asTower),
+  )
 /** The towers of lines that are still to be accepted, however far they are. */
 export const newTowersNear = (at: Position) => towersNear(at, { lineStatus: '3' })
 
@@ -34,7 +42,7 @@ interface NearChoice {
 export function nearTowers({
   title = '附近杆塔',
   label = tower => tower.towerName,
-  ask = towersNear,
+  ask = towersAround,
   none = () => notice('附近没有杆塔！'),
 }: NearChoice = {}) {
   let found: Tower[] = []

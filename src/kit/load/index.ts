@@ -2,6 +2,7 @@
 export * from './askedAhead'
 export * from './loadOnce'
 export * from './orNothing'
+export * from './orOnPhone'
 export * from './together'
 export * from './unlessLost'
 export * from './unrefused'

@@ -2,7 +2,7 @@ import { goto } from '@/core/screens'
 import { counted, listScreen, serverPage } from '@/kit/list'
 import { type CrossingPoint, searchFor, timeout } from './requests'
 
-const report = (point: CrossingPoint) => goto('acrossCheckReport', { item: point.id })
+const report = (point: CrossingPoint) => goto('acrossCheckReport', { item: point.id, point })
 const goToAddAcross = (lineId?: string) => goto('addAcrossCheck', { item: lineId })
 
 /** The crossing points, page by page; a search brings all that it finds at once. */

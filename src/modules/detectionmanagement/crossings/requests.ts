@@ -1,6 +1,7 @@
+import { context } from '@/core/context'
 import { uriText } from '@/core/decodedTwice'
-import { asList } from '@/core/locals'
-import { unrefused } from '@/kit/load'
+import { asList, locals, storedList } from '@/core/locals'
+import { orOnPhone, unrefused } from '@/kit/load'
 import type { CheckFacts, PointFacts } from './assumed'
 
 /** A place where a span between two towers crosses something. */
@@ -48,10 +49,22 @@ export interface CrossingCheck extends Partial<Readings>, CheckFacts {
 
 export const timeout = 15_000
 
-/** The standards for a type of crossing. */
-export async function getAcrossTypes(type?: string) {
+declare module '@/core/locals' {
+  interface Stored {
+    /** The latest standards of a type of crossing, under the server's address and the type. */
+    [key: `crossingStandards_${string}`]: Standard[]
+  }
+}
+/** The standards for a type of crossing; without signal those of the last time. */
+export function getAcrossTypes(type?: string) {
+  const key = `crossingStandards_${context.serverUrl}_${type}` as const
   const url = '/across/getTowerInfoTByType'
-  return asList(await unrefused<Standard[]>({ method: 'get', url, params: { type }, timeout }))
+  async function ask() {
+    const standards = asList(await unrefused<Standard[]>({ method: 'get', url, params: { type }, timeout }))
+    locals.setObject(key, standards)
+    return standards
+  }
+  return orOnPhone(ask, async () => storedList(key))
 }
 export function standardLabel({ name, voltageGrade, verticalDistance, horizontalDistance }: Standard) {
   const distances = Number(verticalDistance)

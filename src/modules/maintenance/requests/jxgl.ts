@@ -3,7 +3,7 @@ import { toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { store, type Stored } from '@/core/refusals'
 import { back } from '@/core/screens'
-import { byId, type LookUp, repeatable, saving } from '@/kit/saving'
+import { byId, isJustSent, type LookUp, repeatable, saving } from '@/kit/saving'
 import { orNothing } from '@/kit/load'
 import type { Signing } from '@/kit/signature/signing'
 import type { Whose } from '@/kit/signature/whose'
@@ -22,7 +22,7 @@ export interface JxglParams extends Signer {
   signType?: '2'
 }
 
-type Signed = Sheet | Ticket
+type Signed = Sheet | Ticket | SignRequest
 type Look = LookUp<[string], Signed>
 /** The picture goes straight to its record; the screen below loads that again. `place` tells it from all others. */
 function storing(
@@ -82,13 +82,22 @@ function towerSigns({ id }: SignRequest): Look {
     },
   }
 }
+/** It waited for the user when it went out. Later than a moment after that, a colleague may have given it. */
+const listedSign = (request: SignRequest, isWaiting: NonNullable<Signer['isWaiting']>): Look => ({
+  async find({ time }) {
+    const waits = await isWaiting()
+    if (waits === undefined) return { is: 'unknown' }
+    if (waits) return { is: 'absent' }
+    return isJustSent(time) ? { is: 'present', record: request } : { is: 'moved' }
+  },
+})
 /** How it is found out whether a signature whose answer got lost has arrived. */
-function lookUpOf(item: JxglParams['item']): Look {
+function lookUpOf({ item, isWaiting }: JxglParams): Look {
   if ('ticketId' in item) return lookUpTicket(item)
   // given at the tower
   if (item.pushType === 'lineSign' && item.currentSignType === '01') return towerSigns(item)
   // on a briefing or a control card, and for the leader of a line card, the second signature only replaces the first
-  if (item.pushType !== 'workSign') return repeatable
+  if (item.pushType !== 'workSign') return isWaiting ? listedSign(item, isWaiting) : repeatable
   const { id, workStatus = '', currentUserName } = item
   return byId<Signed, [string]>(async () => {
     const { t: sheet } = await askUser<Sheet>('/User/getGzrwdDetail', { id }, 15_000)
@@ -109,7 +118,8 @@ function captionOf(item: JxglParams['item']) {
 }
 
 /** Where sheets, their cards and work tickets are signed. */
-export function JxglCtrl({ item, signType, whose, replaces, isAsSeen }: JxglParams): Signing {
+export function JxglCtrl(params: JxglParams): Signing {
+  const { item, signType, whose, replaces, isAsSeen } = params
   return {
     title: '签名',
     whose,
@@ -118,7 +128,7 @@ export function JxglCtrl({ item, signType, whose, replaces, isAsSeen }: JxglPara
     ...storing(
       placeOf(item),
       base64Str => saveSign({ ...item, signType, userId: context.user.id, base64Str }),
-      lookUpOf(item),
+      lookUpOf(params),
       isAsSeen,
     ),
   }

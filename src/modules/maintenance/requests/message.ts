@@ -150,10 +150,16 @@ async function cardsToSign() {
   const roles = await getRwdRoleFlag()
   return roles && messageCardSignList(roles)
 }
-/** Whether a signature is still `listed` among those that wait for the user. If not, `open` shows him its record. */
-async function isListed({ id, content }: SignRequest, listed: Promise<Message[] | undefined>, open?: () => unknown) {
-  const due = await unlessLost(listed)
-  if (!due || due.some(({ request }) => request?.id === id && request.content === content)) return true
+const lists = { cardSign: cardsToSign, lineSign: lineCardsToSign, safeSign: briefingsToSign }
+/** Whether a signature still waits for the user. Nothing where the server does not say. */
+async function isWaiting({ id, pushType, content }: SignRequest) {
+  const due = pushType === 'workSign' ? undefined : await lists[pushType]()
+  return due?.some(({ request }) => request?.id === id && request.content === content)
+}
+/** The same right before it goes out. If it does not, `open` shows him its record. */
+async function isListed(asked: SignRequest, open?: () => unknown) {
+  const { content } = asked
+  if ((await unlessLost(isWaiting(asked))) !== false) return true
   // the list does not say which of the two it is
   const text = `“${content}”已有签名，或已改由他人签署，请核对。`
   if (open) void confirm('提示', text, { ok: '查看' }).then(isWanted => isWanted && open())
@@ -180,11 +186,11 @@ const isStillDue: Record<SignRequest['pushType'], (request: SignRequest) => Prom
     )
   },
   /** Each technician of a station is asked to sign its control cards. */
-  cardSign: request => isListed(request, cardsToSign()),
+  cardSign: request => isListed(request),
   /** The group may have got another leader. Of those on the tower the card lists all who sign. */
-  lineSign: async request => request.currentSignType === '01' || isListed(request, lineCardsToSign()),
+  lineSign: async request => request.currentSignType === '01' || isListed(request),
   /** Several of a crew may be asked for the same signature. */
-  safeSign: request => isListed(request, briefingsToSign(), () => gotoDetail('aqjdRecordDetail', { id: request.id })),
+  safeSign: request => isListed(request, () => gotoDetail('aqjdRecordDetail', { id: request.id })),
 }
 
 /**
@@ -218,7 +224,7 @@ export const MessageCtrl = () =>
       if (!request) return
       const step = steps.find(({ code }) => code === request.workStatus)
       const isAsSeen = () => isStillDue[request.pushType](request)
-      if (!step) return signRecord(request, { whose: 'user', isAsSeen })
+      if (!step) return signRecord(request, { whose: 'user', isAsSeen, isWaiting: () => isWaiting(request) })
       if (await lacksMode(request.id, step)) return gotoDetail('jxgzrwdAdd', { id: request.id })
       return signStep(request, step, isStillDue.workSign)
     },

@@ -35,6 +35,8 @@ export interface Signer {
    * where a colleague has changed it, which the user has been told.
    */
   isAsSeen?: () => Promise<boolean>
+  /** For one from the user's list: whether it still waits for him. Nothing where the server does not say. */
+  isWaiting?: () => Promise<boolean | undefined>
 }
 export const signRecord = (item: SignRequest, signer: Signer) => goto('jxgl', { item, signType: '2', ...signer })
 

@@ -1,6 +1,8 @@
 import { ref, shallowRef, watch } from 'vue'
 import { alert, busy, once, toast } from '@/core/feedback'
+import { RequestFailed } from '@/core/http'
 import { ask, back, reopening, whetherShown } from '@/core/screens'
+import { isPicture, storeSignature } from '@/domain/approvals/stepSignature'
 import { recordNow } from '@/domain/detection/failedLeft'
 import { ledToProblem } from '@/domain/detection/problems'
 import { recordDraft } from '@/kit/saving'
@@ -87,14 +89,21 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   }
   const noteSigned = () => void enterInto(draft.form, { signed: signedText() })
   async function sign() {
+    if (!signature) return true
+    const { titleName, whose, key } = signature
+    const signed = record()[key]
     // it is not signed twice while it stays as it is
-    if (!signature || draft.form.signed === signedText()) return true
-    const { titleName, whose } = signature
-    const path = await ask('signaDetectCtrl', { item: { titleName }, whose: whose(record()) })
+    const isSigned = draft.form.signed === signedText()
+    if (isSigned && !isPicture(signed)) return true
+    const path = isSigned
+      ? await storeSignature(String(signed))
+      : await ask('signaDetectCtrl', { item: { titleName }, whose: whose(record()) })
     if (!path) return false
     // a correction reads the stored record again before it goes out, and keeps of the form only what was entered
-    enterInto(record(), { [signature.key]: path } as Partial<R>)
+    enterInto(record(), { [key]: path } as Partial<R>)
     noteSigned()
+    // there is no signal: the record waits with its signature, and the user may go on to the next tower
+    if (isPicture(path)) throw new RequestFailed('', -1)
     return true
   }
 

@@ -1,19 +1,20 @@
 import { RequestFailed, withoutTelling } from '@/core/http'
 
+const isNothing = (found: unknown) => found === undefined || (Array.isArray(found) && !found.length)
 /**
- * What a server offers to choose from; without signal, what the phone holds of it: a form has to be filled in there too.
- * Where the phone has nothing either, the request has failed as ever.
+ * What a server offers to choose from; without signal, what the phone knows of it: a form has to be filled in there too.
+ * Where the phone knows nothing either, the request has failed as ever.
  */
-export async function orOnPhone<T extends unknown[] | undefined>(ask: () => Promise<T>, held: () => Promise<T>) {
+export async function orOnPhone<T>(ask: () => Promise<T>, known: () => Promise<T | undefined>): Promise<T> {
   const failures: (() => unknown)[] = []
-  let rows: T | undefined
+  let found: T | undefined
   try {
     return await withoutTelling(ask, { failures })
   } catch (failure) {
-    if (failure instanceof RequestFailed && failure.status < 0) rows = await held()
-    if (!rows?.length) throw failure
-    return rows
+    if (failure instanceof RequestFailed && failure.status < 0) found = await known()
+    if (isNothing(found)) throw failure
+    return found!
   } finally {
-    if (!rows?.length) failures.at(-1)?.()
+    if (isNothing(found)) failures.at(-1)?.()
   }
 }

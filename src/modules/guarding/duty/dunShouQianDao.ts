@@ -17,6 +17,7 @@ import { addressOf } from '@/kit/record/storedFiles'
 import { asFiles } from '../pictures'
 import {
   clockNumber,
+  clockOnDuty,
   type Duty,
   dutyAlert,
   type GuardingRecord,
@@ -185,7 +186,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
   const photos = photoList({
     camera: 'options',
     gallery: false,
-    mayShoot: async () => (await inWindow(duty, () => sayClosed().then(returnToDay))) && isStillThere(),
+    mayShoot: async () => (await inWindow(duty, () => sayClosed().then(returnToDay), clockOnDuty)) && isStillThere(),
     mark: () => [`${task.odl.locationName}(蹲守)`, visit.addr],
     notSent: '蹲守拍照',
     to: toRecord({

@@ -1,7 +1,8 @@
 import { context } from '@/core/context'
-import { getNowDate } from '@/core/dates'
+import { getNowDate, getNowFormatDate } from '@/core/dates'
 import { alert, loading } from '@/core/feedback'
 import { httpBare } from '@/core/http'
+import { orOnPhone } from '@/kit/load'
 import { spokenTime } from '@/kit/dates/format'
 import type { AnyPicture } from '../pictures'
 
@@ -70,15 +71,30 @@ export const recordsOf = ({ dayTaskItem, guiZeItem }: Duty) =>
 
 /** "08:30:00" and "083000" as the number 83000; NaN without a time. */
 export const clockNumber = (time: unknown) => Number(String(time ?? '').replaceAll(':', '') || NaN)
+/** What the server's clock showed when it was last asked, and the phone's two then. */
+let heard: { now: number; date: number; ticks: number } | undefined
 /** The server's time of day: the phone's clock can be set. */
-export const serverClock = async (quiet = false) =>
-  clockNumber(await httpBare({ method: 'get', url: '/dunshou/getCurrenTime', quiet }))
+export async function serverClock(quiet = false) {
+  const now = clockNumber(await httpBare({ method: 'get', url: '/dunshou/getCurrenTime', quiet }))
+  if (now >= 0) heard = { now, date: Date.now(), ticks: performance.now() }
+  return now
+}
+/** Without signal the same, by the time that has passed since then: the guard has signed in, and takes his photos. */
+export const clockOnDuty = () =>
+  orOnPhone(serverClock, async () => {
+    if (!heard) return undefined
+    const { now, date, ticks } = heard
+    // the ticks may rest while the phone sleeps, and the date can be set back
+    const passed = Math.max(Date.now() - date, performance.now() - ticks)
+    const then = new Date(2000, 0, 1, now / 10_000, (now / 100) % 100, now % 100)
+    return clockNumber(getNowFormatDate(Number(then) + passed).slice(11))
+  })
 /** No window runs over midnight: one from 22:00 to 02:00 is never open. */
 export const isOpenAt = (now: number, { startTime, endTime }: Pick<GuardingRule, 'startTime' | 'endTime'>) =>
   clockNumber(startTime) <= now && now <= clockNumber(endTime)
 /** Whether the window is open now. If it is not, `tellClosed` tells the user, and may lead him back. */
-export async function inWindow({ dayTaskItem, guiZeItem }: Duty, tellClosed: () => unknown) {
-  const now = await loading(serverClock)
+export async function inWindow({ dayTaskItem, guiZeItem }: Duty, tellClosed: () => unknown, clock = serverClock) {
+  const now = await loading(clock)
   if (Number.isNaN(now)) await dutyAlert('没有获取到服务器时间，请稍后重试！')
   else if (!isOpenAt(now, guiZeItem)) await tellClosed()
   else if (await loading(() => isItsDay(dayTaskItem))) return true

@@ -28,8 +28,10 @@ import { waitingSpotVisits, waitingVisits } from './visitUploads'
  */
 export async function recordsWaiting() {
   const waiting = await countWaiting()
+  // no upload takes a visit before its check-out: until then the home is all that reminds the user of it
+  const waits = Object.values(waiting).some(Boolean) || (await openVisits()).length > 0
   try {
-    locals.setObject(waitingKey(), { waits: Object.values(waiting).some(Boolean) })
+    locals.setObject(waitingKey(), { waits })
   } catch {
     // a full phone: only the home does not say it
   }

@@ -1,11 +1,13 @@
 import { context } from '@/core/context'
-import { loading, pick, toast } from '@/core/feedback'
+import { confirm, loading, pick, toast } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
+import { orNothing } from '@/kit/load'
 import { stepsAt } from '@/kit/paper/paperSteps'
 import type { SheetPictures } from './assumed'
 import { signRecord, type SignRequest } from './requests/signRequest'
 import type { Sheet } from './sheet'
+import { askUser, type SheetDetail } from './sheets/requests'
 
 export const leaders = {
   gzrwdfzr: { member: 'ticketManagerId', title: '工作负责人' },
@@ -35,6 +37,8 @@ export const steps: readonly Step[] = [
   { code: '090', name: '确认终结', role: 'xzfzr', content: '小组负责人终结签字' },
 ]
 export const membersStep = '050'
+/** The work itself. */
+export const workStep = '070'
 
 /** Whether the sheet waits for the step of that code, and whether that step has been taken. */
 export const standsAt = (sheet: Sheet, code: string) => Number(sheet.workStatus) === Number(code)
@@ -75,12 +79,19 @@ export const requestAt = (id: string, { code, content = '' }: Step, member?: str
 export const pickMember = async <M extends { personName: string }>(left: readonly M[]) =>
   left.length > 1 ? pick('现在由谁签名', left, ({ personName }) => personName) : left[0]
 
+/** After these signatures the line is live again, and a wire may have been hung since the end of the work was entered. */
+async function isClear(id: string) {
+  const answer = await orNothing(loading(() => askUser<SheetDetail>('/User/getGzrwdDetail', { id }, 15_000)))
+  const isHanging = answer?.t?.ischaichu === false
+  return !isHanging || confirm('提示信息', '您还有接地线未拆除，确认继续签名?', { grave: true })
+}
 /** Opens the pad for a step of a sheet. `isAsSeen` is that of `signRecord`. */
 export async function signStep(
   { id, label }: Pick<SignRequest, 'id' | 'label'>,
   step: Step,
   isAsSeen: (request: SignRequest) => Promise<boolean>,
 ) {
+  if (step.code > workStep && !(await isClear(id))) return
   let name: string | undefined
   if (step.code === membersStep) {
     const left = await loading(() => membersLeft(id))

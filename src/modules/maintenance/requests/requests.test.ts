@@ -321,6 +321,15 @@ it.each([
   expect([toasts().at(-1), question(), askedAll(key).length]).toEqual(['保存签名成功!', undefined, 1])
 })
 
+it('asks before the last signature whether a grounding wire may stay on the line', async () => {
+  Object.assign(sheetOf(client.world, 'rwd-new')!, { workStatus: '090', ischaichu: false })
+  const ctrl = await messages('zhouqiang')
+  goto('message')
+  await settled(ctrl.open(ctrl.rows.find(row => row.content === '小组负责人终结签字')!))
+  expect(await tapQuestion('取消')).toBe('您还有接地线未拆除，确认继续签名?')
+  expect(shownScreen()?.name).toBe('message')
+})
+
 it('replaces a stored signature', async () => {
   signIn('wujun')
   const item = { businessTable: 'work_task_sign', businessId: 'rwd-work-0', businessField: 'signPath' } as const

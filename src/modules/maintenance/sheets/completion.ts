@@ -9,11 +9,8 @@ import { keepEntered, stepTaken } from '@/kit/saving'
 import { changeUnasked, type Field, renew, renewsFormAsShown } from '@/kit/form'
 import { heldRoles, rolesOf } from '../roles'
 import { timeText, type WorkText } from '../sheet'
-import { isPast, leads, standsAt } from '../steps'
+import { isPast, leads, standsAt, workStep } from '../steps'
 import { askUser, getWwcZywb, saveGzrwdList, type SheetDetail } from './requests'
-
-/** The step "作业" of a sheet. */
-const workStep = '070'
 
 interface Entry {
   finishTime: string

@@ -65,7 +65,8 @@ export function hcRukuCtrl() {
     choseMat: once(async () => addModels(form.groups, (await choseHcRk()) ?? [])),
     remove: (model: ModelRecord) => removeModel(form.groups, model),
     save: save.by(async () => {
-      if (passes(modelChecks(form.groups, '耗材不能为空！', '入库耗材数量不可为0!'), 'alert')) await save(getNowFormatDate())
+      if (passes(modelChecks(form.groups, '耗材不能为空！', '入库耗材数量不可为0!'), 'alert'))
+        await save(getNowFormatDate())
     }),
   }
 }

@@ -13,6 +13,8 @@ export interface ScreenState {
   open?: boolean
   /** True where the screen works without a network: whoever goes on from it is not told that there is none. */
   offline?: boolean
+  /** True where a screen that answers the one below it can also be opened by itself, to go on with what was begun. */
+  alone?: boolean
 }
 export type ScreenTable = Record<string, ScreenState>
 

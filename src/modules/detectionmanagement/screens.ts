@@ -39,7 +39,7 @@ export const screens = {
   jsjdDayPlanList: planState(plans, 'jsjdDayPlanListCtrl'),
   jsjdDayPlanListOffline: planState(plans, 'jsjdDayPlanListOfflineCtrl', {}, { offline: true }),
   jsjdDayTowerPatrol: planState(() => import('./supervision/jsjdDayTowerPatrol'), 'jsjdDayTowerPatrolCtrl'),
-  jsjdDayPatrolJianCe: screen(() => import('./supervision/jsjdDayPatrolJianCe.vue')),
+  jsjdDayPatrolJianCe: screen(() => import('./supervision/jsjdDayPatrolJianCe.vue'), {}, { alone: true }),
   jsjdDayPatrolDetails: screen(() => import('./supervision/jsjdDayPatrolDetails.vue')),
 
   // how far the tasks are, and what was found

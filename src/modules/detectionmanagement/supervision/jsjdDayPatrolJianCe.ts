@@ -7,7 +7,7 @@ import { store } from '@/core/refusals'
 import { makeId } from '@/core/ids'
 import { asList } from '@/core/locals'
 import { playVoice } from '@/core/prompts'
-import type { Answers } from '@/core/screens'
+import { type Answers, back } from '@/core/screens'
 import { type LookUp, recordDraft, repeatable } from '@/kit/saving'
 import { recordIn } from '@/kit/list'
 import { enteredIn, enterInto, gaps, passes, renew, renewsFormAsShown, timesGoOn } from '@/kit/form'
@@ -254,7 +254,8 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
         showToastTop('保存成功!')
         void playVoice('此次巡视已完成！')
         const finished = status === statuses.submitted ? 1 + ttshList.value.length : 0
-        answer?.({ patrolRecordId: draft.id, finished })
+        if (answer) answer({ patrolRecordId: draft.id, finished })
+        else back()
       },
     })
   const saves = { [statuses.saved]: saveAs(statuses.saved), [statuses.submitted]: saveAs(statuses.submitted) }

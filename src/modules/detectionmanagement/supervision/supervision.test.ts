@@ -31,7 +31,7 @@ import {
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
 import { jsjdDayPatrolDetailsCtrl } from './jsjdDayPatrolDetails'
-import { jsjdDayPatrolJianCeCtrl } from './jsjdDayPatrolJianCe'
+import { type JianCeParams, jsjdDayPatrolJianCeCtrl } from './jsjdDayPatrolJianCe'
 import { jsjdDayPlanListCtrl, jsjdDayPlanListOfflineCtrl } from './jsjdDayPlanList'
 import { jsjdDayTowerPatrolCtrl } from './jsjdDayTowerPatrol'
 import type { PlanTower } from './requests'
@@ -102,7 +102,7 @@ test('only a tower within reach opens its form, whose submit moves the counts', 
   expect(screen.counts).toEqual({ 1: 2, 2: 6 })
 })
 
-test('a form that only its list can open is named after its tower among the unsent records', async () => {
+test('a form that was opened by its list is named after its tower among the unsent records', async () => {
   const screen = await towerList()
   await tap(screen, 0)
   const { item, answer } = shownScreen()!.params
@@ -376,6 +376,22 @@ test('a record whose answer got lost is looked up, and saved once', async () => 
   await tapSheet('再查一次')
   expect(sent()).toHaveLength(1)
   expect(answered).toHaveBeenCalledWith({ patrolRecordId: sent()[0].id, finished: 0 })
+})
+
+test('a detection that was put aside without signal is listed under its tower, and gone on with from the home', async () => {
+  await tap(await towerList(), 0)
+  const { item, answer: toList } = shownScreen()!.params
+  const params = { item, answer: toList } as JianCeParams
+  const { ctrl } = openScreen(() => jsjdDayPatrolJianCeCtrl(params), stack.at(-1)!.life)
+  await settled()
+  enterInto(ctrl.draft.form, { 'value_jd-2-1': '36.5', 'value_jd-2-2': '0', 'name_jd-2-2': '晴', instructions: '正常' })
+  answer(save, silence)
+  await ctrl.saveRecord('2')
+  await tapSheet('先做别的')
+  void chooseFormLeft()
+  await tapSheet(sheet()!.find(text => text.includes('001'))!)
+  await tapSheet('继续填写')
+  expect(shownScreen()).toMatchObject({ name: 'jsjdDayPatrolJianCe', params: { item: { id: params.item.id } } })
 })
 
 /** Opens what the user has not sent of the first tower, which is done. */

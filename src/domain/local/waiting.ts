@@ -211,8 +211,12 @@ export async function chooseFormLeft(forms = formsLeft()) {
   if (at !== undefined) await buttons[at].act()
 }
 async function chooseFor(form: BegunForm) {
-  const goesOn = { text: '继续填写', act: () => openDraft(form) }
-  const buttons = [...(form.wayBack?.state ? [goesOn] : []), { text: '删除', act: () => remove(form) }]
+  const { attempt, wayBack } = form
+  const buttons = [
+    ...(attempt && wayBack?.state ? [{ text: '提交', act: () => sendAll([form]) }] : []),
+    ...(wayBack?.state ? [{ text: '继续填写', act: () => openDraft(form) }] : []),
+    { text: '删除', act: () => remove(form) },
+  ]
   const at = await choose(told(form), buttons)
   if (at !== undefined) await buttons[at].act()
 }

@@ -157,8 +157,8 @@ test.each(['a photo that its record needs', 'the question what colleagues have d
   },
 )
 
-/** Sends two records together from the home; the first one's form is open. */
-async function sentTogether(settled: () => unknown) {
+/** Sends these records from the home by those taps; the first one's form is open. */
+async function sentTogether(settled: () => unknown, records = ['塔材锈蚀', '鸟巢'], taps = ['全部提交（2条）']) {
   signIn()
   answer('POST /sign', () => ({ status: '0' }))
   const form = () =>
@@ -172,7 +172,7 @@ async function sentTogether(settled: () => unknown) {
   const { network } = client
   client.network = 'none'
   const { ctrl, leave } = form()
-  for (const remarks of ['塔材锈蚀', '鸟巢']) {
+  for (const remarks of records) {
     ctrl.draft.entered.remarks = remarks
     await ctrl.save().catch(() => {})
     await tapSheet('先做别的')
@@ -181,9 +181,13 @@ async function sentTogether(settled: () => unknown) {
   client.network = network
   gotoNamed('index')
   void chooseFormLeft()
-  await tapSheet('全部提交（2条）')
+  for (const tap of taps) await tapSheet(tap || sheet()![0])
   form()
 }
+test('a single record goes out from the home without its form being gone on with', async () => {
+  await sentTogether(back, ['塔材锈蚀'], ['', '提交'])
+  await vi.waitFor(() => expect(formsLeft()).toEqual([]))
+})
 test('what is said of a record that went out with others does not stand over the next form', async () => {
   await sentTogether(() => void alert('提示', '保存成功!'))
   await vi.waitFor(() => expect(toasts()).toContain('保存成功!'))

@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { createApp, h, nextTick, reactive } from 'vue'
+import { RequestFailed } from '@/core/http'
+import { reconnections } from '@/core/screens'
 import { passes } from './checks'
 import FieldRow from './FieldRow.vue'
 import { type Field, gaps } from './fields'
@@ -57,6 +59,19 @@ test.each([
   expect(`${input.value.slice(0, caret)}|${input.value.slice(caret)}`).toBe(left)
   expect(record.reading).toBe(left.replace('|', ''))
   page.remove()
+})
+
+test('choices that could not be had without signal come by themselves when it is back', async () => {
+  const dict = vi.fn(async () => [{ value: '1', label: '合格' }]).mockRejectedValueOnce(new RequestFailed('', -1))
+  const page = document.createElement('div')
+  const field = { key: 'result', label: '是否合格', type: 'radio', dict } as const
+  const app = createApp(() => h(FieldRow<{ result?: string }>, { field, record: {}, locked: false }))
+  app.config.errorHandler = () => {}
+  app.mount(page)
+  await vi.waitFor(() => expect(page.textContent).toContain('选项加载失败，重试'))
+  reconnections.tell()
+  await vi.waitFor(() => expect(page.textContent).toContain('合格'))
+  expect(page.textContent).not.toContain('失败')
 })
 
 test.each(['12.5', '12,5', '12。5'])('a whole number takes nothing after the point of %s', async typed => {

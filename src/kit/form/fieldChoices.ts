@@ -1,4 +1,5 @@
 import { computed, ref, shallowRef, watch } from 'vue'
+import { onReconnected } from '@/core/screens'
 import type { Items } from './dictionaries'
 import { type Field, itemsOf } from './fields'
 
@@ -14,6 +15,8 @@ export function fieldChoices<R>(field: () => Field<R>, needed: () => boolean) {
       failed.value = !loaded.value?.length
     }
   }
+  // a form that was opened without signal has several such rows
+  onReconnected(() => failed.value && load())
   watch(
     () => needed() && field().dict,
     dictionary => {

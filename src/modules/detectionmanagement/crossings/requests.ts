@@ -1,7 +1,6 @@
-import { context } from '@/core/context'
 import { uriText } from '@/core/decodedTwice'
-import { asList, locals, storedList } from '@/core/locals'
-import { orOnPhone, unrefused } from '@/kit/load'
+import { asList } from '@/core/locals'
+import { orLastFound, unrefused } from '@/kit/load'
 import type { CheckFacts, PointFacts } from './assumed'
 
 /** A place where a span between two towers crosses something. */
@@ -49,22 +48,11 @@ export interface CrossingCheck extends Partial<Readings>, CheckFacts {
 
 export const timeout = 15_000
 
-declare module '@/core/locals' {
-  interface Stored {
-    /** The latest standards of a type of crossing, under the server's address and the type. */
-    [key: `crossingStandards_${string}`]: Standard[]
-  }
-}
 /** The standards for a type of crossing; without signal those of the last time. */
 export function getAcrossTypes(type?: string) {
-  const key = `crossingStandards_${context.serverUrl}_${type}` as const
   const url = '/across/getTowerInfoTByType'
-  async function ask() {
-    const standards = asList(await unrefused<Standard[]>({ method: 'get', url, params: { type }, timeout }))
-    locals.setObject(key, standards)
-    return standards
-  }
-  return orOnPhone(ask, async () => storedList(key))
+  const ask = () => unrefused<Standard[]>({ method: 'get', url, params: { type }, timeout }).then(asList)
+  return orLastFound(`crossingStandards_${type}`, ask)
 }
 export function standardLabel({ name, voltageGrade, verticalDistance, horizontalDistance }: Standard) {
   const distances = Number(verticalDistance)

@@ -216,6 +216,15 @@ const mission = async () => {
   const [item] = (await tasksOf('0')).rows
   return opened(() => toFinishMissionCtrl({ item }))
 }
+test('without signal a task opens with the items that its KPI had at the last time', async () => {
+  const [item] = (await tasksOf('0')).rows
+  const open = () => opened(() => toFinishMissionCtrl({ item }))
+  const { length } = (await open()).parts.value
+  for (const key of Object.keys(client.answers)) answer(key, silence)
+  const { state, parts } = await open()
+  expect([state.ready, parts.value.length]).toEqual([true, length])
+})
+
 test.each([
   [save, inspection],
   [finish, async () => filledIn(await mission())],

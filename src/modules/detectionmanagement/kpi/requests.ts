@@ -4,6 +4,7 @@ import { refusalText } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { type Page, type Refusal, type Rows, rowsWith } from '@/kit/list'
 import { dictionaries } from '@/kit/form'
+import { orLastFound } from '@/kit/load'
 import type { ItemDetails, ItemLabel, RecordFacts } from './assumed'
 
 /** What an inspection is about. The server says which items it has. */
@@ -57,15 +58,16 @@ export async function xunjian<T>(name: string, params?: Params) {
   const answer = await http<T | undefined>({ method: 'post', url: `/xunjian/${name}`, params })
   return ok(answer, '1') ? answer.t : undefined
 }
-export async function findItemTree(kpiCode?: string) {
-  const name = 'findOlvuXjKpiItemList'
-  const tree = await xunjian<KpiTree>(name, { kpiCode, levlStr: '0' })
-  // so the screen says that it has failed, and not that there is nothing
-  if (!tree) throw new RequestFailed(name, 200)
-  return tree
-}
-export const findListByDictType = async (type: string) =>
-  asList(await xunjian<DictItem[]>('findListByDictType', { type }))
+export const findItemTree = (kpiCode?: string) =>
+  orLastFound(`kpiItems_${kpiCode}`, async () => {
+    const name = 'findOlvuXjKpiItemList'
+    const tree = await xunjian<KpiTree>(name, { kpiCode, levlStr: '0' })
+    // so the screen says that it has failed, and not that there is nothing
+    if (!tree) throw new RequestFailed(name, 200)
+    return tree
+  })
+export const findListByDictType = (type: string) =>
+  orLastFound(`kpiDict_${type}`, () => xunjian<DictItem[]>('findListByDictType', { type }).then(asList))
 export const kpiDict = dictionaries(findListByDictType)
 /** The values of a record; nothing when the server refuses them. */
 export async function KpiStatData(recordId: string) {

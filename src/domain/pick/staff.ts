@@ -3,6 +3,7 @@ import { loading, notice, pick } from '@/core/feedback'
 import { http, httpBare, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Field } from '@/kit/form'
+import { orLastFound } from '@/kit/load'
 import { asChoices } from './offices'
 
 export interface Team {
@@ -40,10 +41,11 @@ export async function stationItems() {
   return ok(answer, '1') ? asChoices(answer.t) : undefined
 }
 /** The people of a station; nothing when the server refuses. */
-export async function stationUsers(id?: string) {
-  const answer = await http<Member[]>({ method: 'get', url: '/olvuXjKpiTask/getUserListBydeptId', params: { id } })
-  return ok(answer, '1') ? asList(answer.t) : undefined
-}
+export const stationUsers = (id?: string) =>
+  orLastFound(`people_${id}`, async () => {
+    const answer = await http<Member[]>({ method: 'get', url: '/olvuXjKpiTask/getUserListBydeptId', params: { id } })
+    return ok(answer, '1') ? asList(answer.t) : undefined
+  })
 
 interface PersonOptions<R> extends Field<R> {
   /** Whose people are offered. */

@@ -539,7 +539,8 @@ describe('saving', () => {
     await tapSheet('泉东线004')
     expect(form.record).toMatchObject({ lineId: 'l-qd', towerNo: '004' })
     await form.choose('lineId', '220kV泉东线', '004')
-    expect(toasts()).toEqual(told)
+    await form.choose('managerId', '李伟')
+    expect([form.record.managerName, toasts()]).toEqual(['李伟', told])
   })
 
   test("a change leaves the record with its own station, and offers that station's people", async () => {

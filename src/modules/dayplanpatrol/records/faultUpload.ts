@@ -8,6 +8,7 @@ import {
   removePatrol,
 } from '@/domain/local/faults'
 import { bare } from '@/kit/form'
+import { happened } from '@/kit/upload/outcomes'
 import { type FileStep, type Next, tellFileRefused, type Trouble } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
 import { storedSections } from '../fault/phoneStore'
@@ -23,8 +24,8 @@ import { detailOf, storedSearch } from '../fault/serverStore'
 async function mayReplace({ id, patrol_no, profile, start_time }: OrderWithFault, { lookedUp, signal }: Sending) {
   const stored = await lookedUp(() => storedSearch(id))
   signal.throwIfAborted()
-  // what has gone up from here without an answer began when this search did
-  if (stored?.startTimeStr === start_time) return true
+  // what has gone up from here without an answer began when this search did. So may another one, to the minute
+  if (stored?.startTimeStr === start_time && (await happened(id, 'unanswered'))) return true
   const [there, here] = [bare(stored?.profile), bare(profile)]
   if (there === here || (!isSubmitted(stored) && here.includes(there))) return true
   const done = isSubmitted(stored) ? '提交' : '保存'

@@ -387,7 +387,8 @@ test.each([
   async (_, status, done) => {
     await waiting.fault(1, ['f.jpg'])
     const order = faultOrders(client.world).find(({ id }) => id === 'fp-1')!
-    Object.assign(order, { status, profile: '005号塔有放电痕迹' })
+    // begun in the same minute
+    Object.assign(order, { status, profile: '005号塔有放电痕迹', startTimeStr: '2026-12-01 08:00' })
     const said = await through(send.faults(), '不上传')
     expect(said).toContainEqual(expect.stringContaining(`已在线${done}过，排查情况：005号塔有放电痕迹`))
     expect(order).toMatchObject({ profile: '005号塔有放电痕迹', fList: [] })

@@ -10,6 +10,8 @@ export interface StepSigning extends Answers<string> {
   /** The record that is signed, or the step of a workflow. */
   item: { titleName: string }
   whose: Whose
+  /** Without signal the form takes the picture itself, and sends it before its record: see `isPicture`. */
+  keeps?: boolean
 }
 
 /** A message that asked for a signature, and the record it is about: the server files the picture there itself. */
@@ -17,17 +19,20 @@ interface SignatureRequest {
   id: string
   messageId?: string
 }
+interface Storing extends Pick<StepSigning, 'keeps'> {
+  request?: SignatureRequest
+}
 /**
- * Sends the picture. Returns its path, which is empty for a `request`; nothing when it failed, which the user is told.
- * Without signal a form gets the picture itself, and sends it again before its record: see `isPicture`.
+ * Sends the picture. Returns its path, which is empty for a `request`; nothing when it failed, which the user is told. A form
+ * that `keeps` it gets the picture itself without signal.
  */
-export async function storeSignature(base64Str: string, request?: SignatureRequest) {
+export async function storeSignature(base64Str: string, { request, keeps }: Storing = {}) {
   const url = request ? '/fenraDundian/saveSignaMes' : '/fenraDundian/getSignaImgPath'
   const json = { base64Str, userid: context.user.id, ...request }
   // a picture takes its time where the signal is weak
   const what = { method: 'post', url, json, timeout: 120_000, quiet: true } as const
   const answer = await busy('保存中...', () => http<string>(what)).catch(failure => {
-    const isKept = !request && failure instanceof RequestFailed && failure.status < 0
+    const isKept = keeps && failure instanceof RequestFailed && failure.status < 0
     return isKept ? base64Str : tellFailed(failure, () => alert('保存签名失败！', ''))
   })
   if (!answer || typeof answer === 'string') return answer || undefined
@@ -42,11 +47,11 @@ export async function storeSignature(base64Str: string, request?: SignatureReque
 export const isPicture = (path: unknown) => String(path).startsWith('data:')
 
 /** The signature under a record or for a step. The form that asked for it gets the path of the picture. */
-export const stepSignature = ({ item, whose, answer }: StepSigning): Signing => ({
+export const stepSignature = ({ item, whose, keeps, answer }: StepSigning): Signing => ({
   title: '签名',
   whose,
   caption: item.titleName,
   empty: () => alert('提示', '签名不可为空！'),
-  store: picture => storeSignature(picture),
+  store: picture => storeSignature(picture, { keeps }),
   answer,
 })

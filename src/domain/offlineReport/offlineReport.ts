@@ -139,10 +139,10 @@ export function offlineReportCtrl({ edition: name, item, stored }: OfflineReport
       ...(await edition.columns?.(form)),
     }
     const order = (index: number) => edition.numbered && { order_num: index + 1, show: '1' }
-    const removed = await dangerFiles.all({ id: form.removed ?? [] })
-    for (const { filepath, type, ...row } of removed) {
-      const url = type === '2' ? '/danger/deleteVideo' : '/danger/deletePic'
-      await removeIfSent({ ...row, file: filepath }, problemFilesAt(id, type), url)
+    const removed = []
+    for (const row of await dangerFiles.all({ id: form.removed ?? [] })) {
+      const url = row.type === '2' ? '/danger/deleteVideo' : '/danger/deletePic'
+      if (await removeIfSent({ ...row, file: row.filepath }, problemFilesAt(id, row.type), url)) removed.push(row)
     }
     await saveDanger(
       record,

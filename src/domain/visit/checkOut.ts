@@ -113,7 +113,6 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     if (item.opId && !(await mayVisit(item, true, item.intime))) return
     await loading(async () => {
       await whenLoaded()
-      await qiantuiInitSet()
       // a server that cannot mark or delete photos must not keep him from leaving
       await units.confirmPhotos().catch(() => {})
     })
@@ -126,6 +125,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     if (refusals.length) return
     // where the signal comes back while he reads this, he goes on here
     if (phone.isCutOff() && (await offerOffline('巡视', withoutSignal)) !== undefined) return
+    await loading(qiantuiInitSet)
     // he may have ended the visit on his other phone, while this page was open: a second check-out would replace the time
     // and the remark of the first. The server is asked while he chooses, and nobody waits for it
     let isOverAlready = false

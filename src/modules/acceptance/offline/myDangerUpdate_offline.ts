@@ -56,9 +56,10 @@ export function myDangerUpdate_offlineCtrl({ item }: { item: LocalDanger }) {
     // the server keeps photos by tower and part: if either has changed, photos that it has already are sent again
     const earlierFiles = isMoved ? files.map(file => ({ ...file, sent: undefined })) : files
     const rows = fileRows(id, draft, earlierFiles)
-    const removed = files.filter(file => !rows.some(row => row.id === file.id))
-    for (const { filepath: file, type, ...row } of removed)
-      await removeIfSent({ ...row, file }, filesOf(id), type === '2' ? '/danger/deleteVideo' : '/danger/deletePicNew')
+    for (const file of files.filter(({ id }) => !rows.some(row => row.id === id))) {
+      const url = file.type === '2' ? '/danger/deleteVideo' : '/danger/deletePicNew'
+      if (!(await removeIfSent({ ...file, file: file.filepath }, filesOf(id), url))) rows.push(file)
+    }
     // one that was refused is sent anew, as it is now
     await forget([id, ...(isMoved ? files.map(file => file.id) : [])], ['unanswered', 'notTaken'])
     const submitted = { ...item, ...columns, dangerRange: '2' }

@@ -42,8 +42,8 @@ export function faultPatrolListCtrl() {
       ({ id, patrolStatus }: FaultOrder) => ({ id, patrolStatus }),
     ),
     async settled(signed, { id }) {
-      // he may search without signal: what he has found then goes up with this time
-      await signOrder(id, nowToTheMinute()).catch(() => {})
+      // he may search without signal: what he has found then goes up with this time. `true`: he has signed earlier
+      if (signed !== true) await signOrder(id, nowToTheMinute()).catch(() => {})
       showToastTop(signed === true ? '签到成功！' : signed)
       await screen.list.renew()
     },

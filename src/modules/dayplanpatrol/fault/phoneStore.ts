@@ -1,3 +1,4 @@
+import { RequestFailed } from '@/core/http'
 import { removeIfSent } from '@/domain/danger/attachments'
 import {
   type OrderWithFault,
@@ -80,7 +81,9 @@ export const phoneStore = (order: FaultOrder): FaultStore => ({
   photos: {
     async remove(id) {
       const { file_path: file, sent } = (await patrolPhotos(order.id)).find(photo => photo.id === id)!
-      await removeIfSent({ id, file, sent }, detailOf(order.id), '/faultPatrol/deletePic')
+      const isGone = await removeIfSent({ id, file, sent }, detailOf(order.id), '/faultPatrol/deletePic')
+      // the user has been told
+      if (!isGone) throw new RequestFailed('photo', 200)
       await removePatrolPhoto(order.id, id, photoName)
     },
   },

@@ -96,8 +96,8 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     const isSigned = draft.form.signed === signedText()
     if (isSigned && !isPicture(signed)) return true
     const path = isSigned
-      ? await storeSignature(String(signed))
-      : await ask('signaDetectCtrl', { item: { titleName }, whose: whose(record()) })
+      ? await storeSignature(String(signed), { keeps: true })
+      : await ask('signaDetectCtrl', { item: { titleName }, whose: whose(record()), keeps: true })
     if (!path) return false
     // a correction reads the stored record again before it goes out, and keeps of the form only what was entered
     enterInto(record(), { [key]: path } as Partial<R>)

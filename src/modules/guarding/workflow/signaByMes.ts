@@ -13,7 +13,7 @@ export function signaByMesCtrl({ item_yjDsTaskDetail: { id, messageId } }: Opene
     // a blank holds the place of the caption until `nameStep` has it, so that the pad below does not move
     caption: '\u00a0',
     empty: () => alert('提示', '签名不可为空！'),
-    store: picture => storeSignature(picture, { id, messageId }),
+    store: picture => storeSignature(picture, { request: { id, messageId } }),
   })
   async function nameStep() {
     const request = { method: 'post', url: '/fenraDundian/getDundianById', params: { id }, timeout } as const

@@ -103,7 +103,11 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     const key = `newControlRecord_${name}_${account()}` as const
     try {
       const stored = await kind.toFill(item.value)
-      if (!id && stored) locals.setObject(key, { [rwdId]: stored })
+      try {
+        if (!id && stored) locals.setObject(key, { [rwdId]: stored })
+      } catch {
+        // a full phone begins one only with signal
+      }
       return stored
     } catch (failure) {
       const last = id ? undefined : locals.getObject(key)[rwdId]

@@ -54,16 +54,19 @@ const placeOf = (item: JxglParams['item']) =>
   ).join()
 /**
  * A ticket that waits for the user, for this signature or his next one, says whether it has this one. It waited for him when
- * the pad was opened: where it does so no longer, he has signed. One that was sent back to an earlier step tells nothing.
+ * the pad was opened: where it does so no longer right after, he has signed. Later it may have been sent back, or given to a
+ * colleague.
  */
-const lookUpTicket = ({ ticketId, signPersonType }: TicketMess): Look =>
-  byId<Signed, [string]>(async () => {
+const lookUpTicket = ({ ticketId, signPersonType }: TicketMess): Look => ({
+  async find({ time }) {
     const ticket = (await waitingTickets()).find(({ id }) => id === ticketId)
-    if (!ticket) return { rows: [{ id: ticketId, ticketStatus: '' }] }
     const own = ticketSigns.find(sign => sign.signPersonType === signPersonType)
-    if (!own || ticket.ticketStatus < own.status) return { refused: '' }
-    return { rows: ticket.ticketStatus > own.status || ticket[own.path] ? [ticket] : [] }
-  })
+    const isUntold = ticket ? !own || ticket.ticketStatus < own.status : !isJustSent(time)
+    if (isUntold) return { is: 'unknown' }
+    const isSigned = !ticket || ticket.ticketStatus > own!.status || ticket[own!.path]
+    return isSigned ? { is: 'present', record: ticket ?? { id: ticketId, ticketStatus: '' } } : { is: 'absent' }
+  },
+})
 /**
  * A line card does not name those who have signed it on the tower. Where it has as many of their signatures as before,
  * this one has not arrived; where it has more, a colleague may have signed on his own phone, and the user is asked.

@@ -36,6 +36,13 @@ test('a signature without a path was not stored', async () => {
   expect(toasts()).toEqual([])
 })
 
+test('without signal only a form that sends it later takes the picture in place of its path', async () => {
+  answer('POST /fenraDundian/getSignaImgPath', silence)
+  const picture = 'data:image/png;base64,AAAA'
+  expect([await storeSignature(picture), feedback.questions.length]).toEqual([undefined, 1])
+  expect([await storeSignature(picture, { keeps: true }), feedback.questions.length]).toEqual([picture, 1])
+})
+
 test('who was logged out while he signed is offered the login', async () => {
   answer('POST /fenraDundian/getSignaImgPath', () => new Reply(401, ''))
   expect(await storeSignature('data:image/png;base64,AAAA')).toBe(undefined)

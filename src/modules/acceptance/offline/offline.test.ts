@@ -385,6 +385,20 @@ test('a photo whose answer got lost is found on the server, and stands once; und
   expect(sent()).toEqual(['d2-amr', 'd2-jpg', 'd2'])
 })
 
+test('without signal a defect is corrected all the same; a photo that may have gone up stays in it', async () => {
+  const item = await kept('d1')
+  loseAnswers(file)
+  await uploadDefects([item])
+  client.network = 'none'
+  const { editor, loading, next } = openScreen(() => myDangerUpdate_offlineCtrl({ item })).ctrl
+  await loading.again()
+  await editor.draft.voices.drop(editor.draft.voices.notes[0])
+  editor.draft.entered.recordFinishRemarks = '003塔材缺失'
+  await next()
+  const [defect] = await keptYsDefects()
+  expect([defect.recordFinishRemarks, await dangerFiles.count()]).toEqual(['003塔材缺失', 2])
+})
+
 test('a photo that is taken out after its answer got lost does not stand in the defect', async () => {
   const item = await kept('d1')
   loseAnswers(file)

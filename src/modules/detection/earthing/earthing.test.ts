@@ -399,6 +399,8 @@ test.each(['before the form is opened', 'while it is filled in'])(
       made()
       await form.save()
       await tapQuestion('确定')
+      // what he has measured is nowhere else
+      expect(await tapQuestion('确定')).toMatch('改造方式：增加接地极\n接地电阻值A：4')
     }
     expect(question()?.text).toMatch('已进入下一步')
     expect(askedAll(gzsave)).toEqual([])

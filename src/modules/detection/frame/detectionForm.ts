@@ -52,9 +52,8 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     const answer = await (ledTo ?? table.load())
     if (!answer) return false
     if (answer === 'over') {
-      // the step that the form is for has been taken: a draft of it is of no use
       draft.open(draftName)
-      await draft.discard()
+      await endOver()
       return false
     }
     loaded = answer
@@ -109,7 +108,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
 
   // ---- its save
 
-  const { saveRecord, inWords } = recordSaving(table, {
+  const { saveRecord, inWords, endOver } = recordSaving(table, {
     fields,
     draft,
     isStored: () => !!loaded.id,

@@ -8,6 +8,7 @@ import {
   disown,
   enteredIn,
   type Field,
+  fullLabel,
   itemsOf,
   keepsVerdict,
   type Member,
@@ -54,6 +55,18 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
   const verdict = () => table.verdict?.(record())?.text
   const tellRefusal =
     save.refused ?? ((answer: SaveAnswer) => alert('提示', refusalText(answer) || '保存失败，请重新提交！'))
+  /**
+   * A colleague has taken the step that the form is for, and no list leads back to it. What the user has measured is nowhere
+   * else: he reads it before it goes.
+   */
+  async function endOver() {
+    await draft.ready()
+    const own = fields.filter(({ key }) => noteOf(record(), key))
+    const choices = await Promise.all(own.map(field => orNothing(itemsOf(field))))
+    const readings = own.map((field, at) => `${fullLabel(field)}：${shownText(field, record(), choices[at])}`)
+    if (own.length) await alert('您填写的内容没有提交', readings.join('\n'))
+    await draft.discard()
+  }
   /** The stored record, as it was last read. */
   let stored: Partial<R> = {}
   async function load() {
@@ -63,8 +76,7 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
       stored = answer || {}
       return answer
     }
-    // a colleague has taken the record further: no list leads back to this form, whose draft would stay for ever
-    await draft.discard()
+    await endOver()
     table.leave(record())
     return undefined
   }
@@ -197,5 +209,5 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
       return settled(answer)
     },
   })
-  return { saveRecord, inWords }
+  return { saveRecord, inWords, endOver }
 }

@@ -33,7 +33,8 @@ export function orLastFound<T>(what: string, ask: () => Promise<T>) {
   async function askAndKeep() {
     const found = await ask()
     try {
-      locals.setObject(key, { found })
+      // a refusal says nothing of what there is
+      if (!isNothing(found)) locals.setObject(key, { found })
     } catch {
       // a full phone asks again
     }

@@ -226,6 +226,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     if (!editable.value) return
     if (!(await takeNewId())) return void alert('保存失败', '未取得该记录，请稍后再试')
     const { photos } = draft
+    // `sendMissing` would pass over one that is on the server, and not filed under the record yet
     const unsent = photos.photos.length && (await busy('正在上传,请稍候...', () => photos.send()))
     if (unsent) {
       void alert('上传图片', photos.why())

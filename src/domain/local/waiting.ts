@@ -132,15 +132,12 @@ const hasOnlyThisWay = ({ wayBack }: Pick<BegunForm, 'wayBack'>) => !!wayBack?.p
  */
 export function formsBegun(): BegunForm[] {
   const [today, aMonthAgo] = [getNowDate(), formatDay(daysFrom(new Date(), -30))]
-  const kept = draftsNamed('').map(draft =>
-    hasOnlyThisWay(draft) ? { ...draft, isOnlyOpened: false, expires: false } : draft,
-  )
-  const drafts = kept.filter(
+  const drafts = draftsNamed('').filter(
     // what went out by a button that no screen leads back to, its own list shows
     ({ attempt, wayBack, name, ...kept }) =>
       attempt
         ? wayBack?.state || !name.startsWith('sent ')
-        : !kept.isOnlyOpened && (!kept.decides || filesIn(kept).some(isFresh)),
+        : (!kept.isOnlyOpened || hasOnlyThisWay({ wayBack })) && (!kept.decides || filesIn(kept).some(isFresh)),
   )
   return [...drafts, ...examsLeft()]
     .filter(({ day = '', expires }) => day >= (expires ? today : aMonthAgo))

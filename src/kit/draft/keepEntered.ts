@@ -4,31 +4,18 @@ import { enterAgain, type Fields } from '@/kit/form/again'
 import { tellNotKept } from '@/kit/form/bothChanged'
 import { entriesOf, type Entry, withoutRow } from '@/kit/form/entries'
 import { isRecord } from '@/kit/form/compare'
-import { nameArrived, sentOf, type SentRows } from '@/kit/form/rows'
+import { nameArrived, sentOf } from '@/kit/form/rows'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import type { PhotoListOf } from '@/kit/photos/photoList'
 import { isInDoubt } from '@/kit/saving/attempts'
 import { type Change, changesIn } from '@/kit/form/changes'
 import { draftFiles } from '@/kit/photos/draftFiles'
+import type { KeptDraft } from './keptDraft'
 import { type Content, keeper, newRecord, type Written } from './keeper'
 import { paperOf } from './keptPaper'
 import { saving } from '@/kit/saving/saving'
 import type { Saving } from '@/kit/saving/savingOptions'
 
-/** What the phone has of a form. */
-export interface Kept {
-  step?: string
-  turn?: number | string
-  /** What the user has entered by fields or `enterInto`: `renew` puts that over what colleagues have written. */
-  entries: Entry[]
-  /**
-   * What else differs from the form as it was opened, such as a ref that a page writes. Of a new record, and of one that has
-   * gone out, it is all that the form holds.
-   */
-  changes: Change[]
-  /** What has gone out of the lists in each part of the form: by that their rows are found among the stored ones. */
-  sent: Record<string, SentRows>
-}
 interface Options {
   /** The form's name on the phone. Without it, it is what its screen was opened for. */
   name?: string
@@ -88,7 +75,8 @@ export function keepEntered(parts: object, options: Options = {}) {
   /** The form as it was before the record that is saved by now was entered. */
   let blank: object | undefined
 
-  function whatIsKept(): Kept {
+  function entered(): Partial<KeptDraft> {
+    if (!guard.isUnsaved() && !record.attempt) return {}
     const entries = entriesOf(form)
     // what is noted as entered is entered again, among what colleagues have written by then
     const isOwn = ([path]: Change) => !entries.some(entry => overlap(entry.path, path))
@@ -98,10 +86,9 @@ export function keepEntered(parts: object, options: Options = {}) {
       turn: turn?.(),
       changes: isWhole ? changesIn(form, {}) : changesIn(form, formBefore()).filter(isOwn),
       entries,
-      sent: Object.fromEntries(records().map(([part, record]) => [part, sentOf(record).value])),
+      sentIn: Object.fromEntries(records().map(([part, record]) => [part, sentOf(record).value])),
     }
   }
-  const entered = () => ({ text: guard.isUnsaved() || record.attempt ? JSON.stringify(whatIsKept()) : '' })
 
   const lieIn = (holder: any, part: string) =>
     Array.isArray(holder) ? holder.find(row => String(row.id) === part) : holder?.[part]
@@ -125,21 +112,16 @@ export function keepEntered(parts: object, options: Options = {}) {
     isBegun: guard.isUnsaved,
     entered,
     /** Whether it belongs to the step at which the record is now. A server may not say how often that was taken. */
-    isOfNow({ text }) {
-      const before: Partial<Kept> = JSON.parse(text || '{}')
-      const turnNow = turn?.() ?? before.turn
-      return before.step === step?.() && [undefined, turnNow].includes(before.turn)
-    },
-    fill({ text }) {
-      if (!text) return false
-      const before: Kept = JSON.parse(text)
-      before.changes.forEach(put)
+    isOfNow: before => before.step === step?.() && [undefined, turn?.() ?? before.turn].includes(before.turn),
+    fill({ changes, entries, sentIn = {} }) {
+      if (!changes) return false
+      changes.forEach(put)
       for (const [part, record] of records()) {
-        sentOf(record).value = before.sent[part] ?? {}
+        sentOf(record).value = sentIn[part] ?? {}
         // the record may have arrived without an answer: its rows are not entered a second time
         if (!isNew) nameArrived(record, record)
       }
-      const { missing } = enterAgain(form, before.entries)
+      const { missing } = enterAgain(form, entries)
       if (fields && !isNew) void tellNotKept(missing, fields)
       else if (!isNew) awaitRows(missing)
       return guard.isUnsaved()

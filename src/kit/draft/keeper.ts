@@ -59,7 +59,7 @@ interface Keeping {
   tellFull?: (failure: unknown) => void
 }
 
-const textIn = ({ entries = [], text }: Partial<KeptDraft>) => sortedJson([said(entries), text])
+const textIn = ({ entries = [], changes }: Partial<KeptDraft>) => sortedJson([said(entries), changes])
 const addresses = (kept: Partial<KeptDraft>) => filesIn(kept).map(({ file }) => file)
 /** Whether the user has entered something, or added a file, since the draft was written down. */
 function hasMore(now: Partial<KeptDraft>, kept: Partial<KeptDraft>) {

@@ -4,6 +4,7 @@ import { locals } from '@/core/locals'
 import { entryOf, takeBack } from '@/core/outbox'
 import { type Aside, gotoNamed, stack, type WayBack } from '@/core/screens'
 import { unexpected } from '@/core/unexpected'
+import type { Change } from '@/kit/form/changes'
 import type { Entry } from '@/kit/form/entries'
 import type { NamesInLists, SentRows } from '@/kit/form/rows'
 import { deleteFiles, isFresh } from '@/kit/photos/attachment'
@@ -64,8 +65,15 @@ export interface KeptDraft extends KeptFiles {
   isOnlyOpened?: boolean
   /** It is a decision on a record of the server's: nothing that is on this phone alone. */
   decides?: boolean
-  /** In place of the entries, what `keepEntered` has noted, as JSON. */
-  text?: string
+  /**
+   * Of `keepEntered`: what else differs from the form as it was opened, such as a ref that a page writes. Of a new record,
+   * and of one that has gone out, it is all that the form holds.
+   */
+  changes?: Change[]
+  /** What has gone out of the lists in each of its parts. */
+  sentIn?: Record<string, SentRows>
+  step?: string
+  turn?: number | string
   /** The files of its pictures: their addresses stand in place of them. */
   pictures?: string[]
 }
@@ -86,10 +94,11 @@ export function writeDraft(name: string, draft: KeptDraft) {
     unexpected(failure)
   }
 }
-/** An older client kept a list of attempts, and the photos of `keepEntered` inside its text. */
-export function fromOlder({ attempts, ...kept }: Partial<KeptDraft> & { attempts?: Attempt[] }): Partial<KeptDraft> {
-  const photos = !kept.photos && kept.text?.includes('"photos":') && JSON.parse(kept.text).photos
-  return { ...(attempts?.length && { attempt: attempts.at(-1) }), ...kept, ...(photos && { photos }) }
+/** An older client kept a list of attempts, and in one text what `keepEntered` has noted. */
+type Older = Partial<KeptDraft> & { attempts?: Attempt[]; text?: string }
+export function fromOlder({ attempts, text, ...kept }: Older): Partial<KeptDraft> {
+  const { sent: sentIn, ...noted } = JSON.parse(text || '{}')
+  return { ...(attempts?.length && { attempt: attempts.at(-1) }), ...(text && { sentIn, ...noted }), ...kept }
 }
 const read = (key: Key) => fromOlder(locals.getObject(key))
 export const readDraft = (name: string) => {

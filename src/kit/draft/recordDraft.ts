@@ -94,8 +94,7 @@ export function recordDraft<F extends object>(options: Options<F>) {
       const inDoubt = isInDoubt(draft.attempt)
       const sent = sentOf(draft.form).value
       const whole = inDoubt && { form: draft.form, names: namesInLists(draft.form) }
-      const hasNothing = isOnlyOpened()
-      return { entries, sent, isOnlyOpened: hasNothing, expires: hasNothing || (expires && !inDoubt), ...whole }
+      return { entries, sent, isOnlyOpened: isOnlyOpened(), expires: expires && !inDoubt, ...whole }
     },
     fill({ form, entries, names, sent = {} }) {
       sentOf(draft.form).value = sent

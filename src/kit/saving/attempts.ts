@@ -26,7 +26,7 @@ export function keepSent(attempt: Attempt, wayBack: KeptDraft['wayBack']) {
   const left = findLeft(attempt)
   if (left) return update(left, { isOver: attempt.isOver })
   const { id, save, about = '' } = attempt
-  return keptPaper(`sent ${save} ${about}`).write({ id, day: getNowDate(), text: '', attempt, wayBack })
+  return keptPaper(`sent ${save} ${about}`).write({ id, day: getNowDate(), attempt, wayBack })
 }
 /** The ids of records that are saved: the same form may lie open twice, as when a message was opened over it. */
 export const savedIds = new Set<string>()

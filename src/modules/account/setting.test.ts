@@ -84,13 +84,8 @@ test('what is only begun counts too: a visit without its check-out, a report wit
   locals.setObject(`draft_${account('u-wangfang')}_report`, { id: 'r-2', day: getNowDate() })
   keepFile({ file: 'a.jpg', url: '/image/upload', owner: 'r-1', fields: {} })
   // of two forms one was left alone for months
-  locals.setObject(`draft_${account()}_paper renwuxiada`, { id: 'f-1', day: getNowDate(), text: '{}', pictures: [] })
-  locals.setObject(`draft_${account()}_paper xdDetectionTask`, {
-    id: 'f-2',
-    day: '2020-01-05',
-    text: '{}',
-    pictures: [],
-  })
+  locals.setObject(`draft_${account()}_paper renwuxiada`, { id: 'f-1', day: getNowDate(), changes: [] })
+  locals.setObject(`draft_${account()}_paper xdDetectionTask`, { id: 'f-2', day: '2020-01-05', changes: [] })
   void openScreen(settingCtrl).ctrl.logout()
   await vi.waitFor(() => expect(question()?.text).toContain('还有3条记录未上传'))
 })

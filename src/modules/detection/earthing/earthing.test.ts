@@ -202,9 +202,11 @@ test('a measurement whose answer got lost is not written over the retrofit that 
   await sign()
   answer(save)
   const { record } = detectionsOf<Earthing>(client.world, 'GPJDDZCL').find(one => one.towerId === 'l-qd-003')!
-  const retrofit = { type: '2', states: '2', gaugeda: '4', gaugeda2: '6.40', gaugeflag: '0', officeId: 'o-4' } as const
+  const readings = { gaugeda: '4', gaugeda2: '6.40', gaugeflag: '0', examineTime: '2030-01-02 09:00:00' }
+  const retrofit = { ...readings, type: '2', states: '2', officeId: 'o-4' } as const
   Object.assign(record, retrofit)
-  await tapThrough(() => tapSheet('再查一次'), '是：')
+  await tapSheet('再查一次')
+  await settled()
   expect(askedAll(save)).toHaveLength(1)
   expect(detectionsOf(client.world, 'GPJDDZCL').find(one => one.towerId === 'l-qd-003')!.record).toMatchObject(retrofit)
   expect(shownScreen()?.name).toBe('clresistanceList')

@@ -160,17 +160,18 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
     const labels = differing(row).flatMap(({ label }) => label || [])
     return labels.length ? `${told(row)}（与您填写的不同：${labels.join('、')}）` : told(row)
   }
-  const photoKeys = table.parts.flatMap(({ photo = [] }) => photo)
+  /** Its photos and its signature: no other record has them, and whoever goes on with this one leaves them. */
+  const ownFiles = [...table.parts.flatMap(({ photo = [] }) => photo), ...(table.signature ? [table.signature.key] : [])]
   const lookUp =
     listed &&
     alike({
       sent: () => copy(record()),
-      list: async sent => sameIn(fields, await storedLike(sent), sent, subject, photoKeys),
+      list: async sent => sameIn(fields, await storedLike(sent), sent, subject, ownFiles),
       shows: toldApart,
       isOwn(row, sent) {
-        const hasPhoto = photoKeys.some(key => sent[key] && row[key] === sent[key])
+        const hasOwn = ownFiles.some(key => sent[key] && row[key] === sent[key])
         const isMaker = !!save.maker && isUser(textOf(row[save.maker]).split(',')[0])
-        return hasPhoto || (isMaker && isSame(fields, row, sent, { needsRequired: true }))
+        return hasOwn || (isMaker && isSame(fields, row, sent, { needsRequired: true }))
       },
     })
   const saveRecord = draft.saving({

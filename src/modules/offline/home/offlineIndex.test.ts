@@ -2,9 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { pressBack } from '@/core/backKey'
 import { account, context } from '@/core/context'
 import { qavdb, uavdb } from '@/core/database'
-import { getNowDate } from '@/core/dates'
+import { daysFrom, formatDay, getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
-import { saveSetting } from '@/core/locals'
+import { locals, saveSetting } from '@/core/locals'
 import { centerOffLine, isOffLine } from '@/core/offlineMode'
 import { goto, stack } from '@/core/screens'
 import { dangerRecords } from '@/domain/local/dangers'
@@ -155,6 +155,19 @@ test('who leaves with records on the phone is reminded of them, and sees where t
   expect(question()?.emphasis).toContain('未上传')
   // the spot visit, which two screens send, is one record; a begun and an online flight are on this phone too
   expect(await recordsStored()).toBe(11)
+})
+
+test('who starts in offline mode reads that records wait in the forms of the online screens', async () => {
+  const wayBack = { state: 'defectsReport' }
+  locals.setObject(`draft_${account()}_report`, {
+    id: 'r-1',
+    day: formatDay(daysFrom(new Date(), -1)),
+    entries: [],
+    wayBack,
+  })
+  const { ctrl } = open()
+  await settled()
+  expect(ctrl.reminders.value).toEqual(['1条记录还没有提交完，退出离线模式后可在首页继续'])
 })
 
 test('a track that goes on after a restart in offline mode can be reached', async () => {

@@ -7,7 +7,7 @@ import { back, beforeLeaving, gotoNamed, stack, whenOutdated } from '@/core/scre
 import { tasksOfToday } from '@/domain/local/plans'
 import { openTracks } from '@/domain/local/tracks'
 import { type LocalVisit, openTaskCount, openVisits, visitsAtHand } from '@/domain/local/visits'
-import { recordsWaiting } from '@/domain/local/waiting'
+import { formsLeft, recordsWaiting } from '@/domain/local/waiting'
 import { phone } from '@/plugins/phone'
 import { offlineHomeOpened } from '@/plugins/shell'
 import { type Entry, type Group, menuGroup, menuOf, taskTowers } from './menu'
@@ -43,6 +43,8 @@ export function offlineIndexCtrl() {
   const waiting = ref<Record<string, number>>({})
   /** Whether records wait for their upload. */
   const unsent = ref(false)
+  /** How many records the user has begun in a form, which only the online home leads back to. */
+  const begun = ref(0)
   /** The towers where the user still has to check out. */
   const stillIn = ref<string[]>([])
   /** Those among them that no list of tasks or plans shows any more. */
@@ -50,6 +52,7 @@ export function offlineIndexCtrl() {
   /** What the user still has to do, above the menu: an upload leaves out the towers where he is still checked in. */
   const reminders = computed(() => [
     ...(unsent.value ? ['本机有记录未上传，有网络后请上传'] : []),
+    ...(begun.value ? [`${begun.value}条记录还没有提交完，退出离线模式后可在首页继续`] : []),
     ...(stillIn.value.length ? [`${stillIn.value.join('、')}尚未签退，签退后才能上传`] : []),
     ...(offTask.value.length ? [`${offTask.value.join('、')}已不在今天的任务中，请在“周期巡视”中签退`] : []),
   ])
@@ -71,6 +74,7 @@ export function offlineIndexCtrl() {
     count.value = await openTaskCount()
     waiting.value = await recordsWaiting()
     unsent.value = Object.values(waiting.value).some(Boolean)
+    begun.value = formsLeft().length
     isTracking.value = (await openTracks()).length > 0
     const listed = await visitsAtHand('1', getNowDate())
     stillIn.value = unique((await openVisits()).map(visit => nameOf(visit) + otherListOf(visit, listed)))

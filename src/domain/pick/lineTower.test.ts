@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest'
 import { choices, closeChoices, tapChoice } from '../../../test/choices'
-import { answer, settled, signIn, toasts } from '../../../test/client'
+import { answer, client, settled, signIn, toasts } from '../../../test/client'
+import { context } from '@/core/context'
+import { qavdb } from '@/core/database'
 import { feedback } from '@/core/feedback'
+import { towers } from '@/domain/local/towers'
 import { fill } from '@/kit/form/fields'
-import { askLines, linesInService, placeFields } from './lineTower'
+import { askLines, companyPlaces, linesInService, placeFields } from './lineTower'
 
 function place(given: object) {
   signIn()
@@ -63,4 +66,16 @@ test('a refusal does not pass for a line without towers', async () => {
   answer('GET /olvuDetectionJcky/getAllTower', () => ({ status: '9', flag: '无权查看该线路' }))
   await expect(linesInService.towers('l-qd')).rejects.toThrow()
   expect(toasts()).toEqual(['无权查看该线路'])
+})
+
+test.each([
+  ['in service', linesInService],
+  ['of the company', companyPlaces],
+])('without signal the lines %s, and their towers, are those on the phone', async (_, places) => {
+  signIn()
+  client.network = 'none'
+  const line = { user_id: context.user.id, line_id: 'l-qd', line_name: '220kV泉东线', voltage_grade: '220' }
+  await qavdb.transaction([towers.insert({ ...line, id: 't-3', tower_no: '003', tower_name: '003' })])
+  expect(await places.lines('220')).toEqual([{ value: 'l-qd', label: '220kV泉东线' }])
+  expect(await places.towers('l-qd')).toEqual([{ value: 't-3', label: expect.stringContaining('003') }])
 })

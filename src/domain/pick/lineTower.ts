@@ -33,12 +33,15 @@ export const lineTowers =
     const towers = await (which ? ask() : orOnPhone(ask, async () => (await towersOfLine(lineId)).map(asTower)))
     return towers.map(tower => ({ value: tower.id, label: tower[label] ?? '' }))
   }
-/** The lines in service of a voltage grade, by the request of that address. */
-const linesOfGrade = (url: string) => (voltageGrade: string) =>
+/** The lines that a request brings; without signal those on the phone, of that grade where there is one. */
+export const linesFrom = (url: string, params: Params, voltageGrade?: string) =>
   orOnPhone(
-    () => askLines({ method: 'get', url, params: { status: 1, voltageGrade } }),
+    () => askLines({ method: 'get', url, params }),
     async () => (await linesInUse(voltageGrade)).map(({ lineId: value, lineName: label }) => ({ value, label })),
   )
+/** The lines in service of a voltage grade, by the request of that address. */
+const linesOfGrade = (url: string) => (voltageGrade: string) =>
+  linesFrom(url, { status: 1, voltageGrade }, voltageGrade)
 /** The lines in service, and all towers of a line. */
 export const linesInService = {
   lines: linesOfGrade('/olvuDetectionJcky/getAllLine'),
@@ -49,16 +52,13 @@ export const detectionPlaces = {
   lines: linesOfGrade('/bas/getAllLine'),
   towers: lineTowers('/olvuDetectionJcky/getTowersByLineId'),
 }
+const linesOfCompany = '/bas/chooseLineCompany'
 /** The lines of the user's company, or those whose name holds a text. */
 export const companyLines = (lineName?: string) =>
-  askLines({
-    method: 'get',
-    url: '/bas/chooseLineCompany',
-    params: { companyId: context.user.companyId, lineName },
-  })
+  askLines({ method: 'get', url: linesOfCompany, params: { companyId: context.user.companyId, lineName } })
 /** The lines of the user's company, and the towers of each by their full names. */
 export const companyPlaces = {
-  lines: () => companyLines(),
+  lines: () => linesFrom(linesOfCompany, { companyId: context.user.companyId }),
   towers: lineTowers('/bas/chooseTowerCompany', undefined, 'towerName'),
 }
 

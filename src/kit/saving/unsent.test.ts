@@ -208,7 +208,7 @@ test('the home names the tower that was chosen in a form, also where no draft ke
   gotoNamed('index')
   gotoNamed('dhysSign', { item: 'dhys-1' })
   const { ctrl, leave } = openScreen(() => {
-    const form = reactive({ remarks: '' })
+    const form = reactive({ remarks: '', lineName: '', towerNo: '' })
     const send = () => http({ method: 'post', url: '/save' })
     return { form, save: keepEntered({ form }).saving({ send }) }
   }, stack.at(-1)!.life)

@@ -19,7 +19,6 @@ import {
   silence,
   tapQuestion,
   tapSheet,
-  tapThrough,
   toasts,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'

@@ -3,7 +3,7 @@ import { uriText } from '@/core/decodedTwice'
 import { notice } from '@/core/feedback'
 import { type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { askLines } from '@/domain/pick/lineTower'
+import { askLines, linesFrom, lineTowers } from '@/domain/pick/lineTower'
 import { personField, stationItems } from '@/domain/pick/staff'
 import type { Tower } from '@/domain/towers/records'
 import type { Condition } from '@/kit/filter/listFilter'
@@ -14,15 +14,13 @@ import { unrefused } from '@/kit/load'
 const usualLines = '/olvuDetectionClresistance/chooseLineCompany'
 const linesOf = async (url: string, params?: Params) =>
   (await askLines({ method: 'get', url, params: { companyId: context.user.companyId, ...params } })) ?? []
-async function towersOf(lineId: string) {
-  const url = '/olvuDetectionClresistance/chooseTowerCompany'
-  return asList(await unrefused<Tower[]>({ method: 'get', url, params: { lineId } }))
-}
+const towersOfCompany = '/olvuDetectionClresistance/chooseTowerCompany'
+const towersOf = async (lineId: string) =>
+  asList(await unrefused<Tower[]>({ method: 'get', url: towersOfCompany, params: { lineId } }))
 /** The company's lines and their towers, for the `placeFields` of a form. */
 export const companyPlaces = (url = usualLines) => ({
-  lines: () => linesOf(url),
-  towers: async (lineId: string) =>
-    (await towersOf(lineId)).map(({ id, towerNo = '' }) => ({ value: id, label: towerNo })),
+  lines: () => linesFrom(url, { companyId: context.user.companyId }),
+  towers: lineTowers(towersOfCompany),
 })
 
 interface LineSearch {

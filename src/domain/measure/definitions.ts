@@ -1,5 +1,6 @@
 import { asList } from '@/core/locals'
 import { gotoNamed } from '@/core/screens'
+import type { TowerNames } from '@/domain/towers/records'
 import { counted, serverPage } from '@/kit/list'
 import type { Kind, TiedRecord } from './definition'
 import { bolts } from './kinds/bolts'
@@ -79,17 +80,10 @@ export function measurementsIn(defect: object) {
     asList(Reflect.get(defect, records) as TiedRecord[]).map((item, at) => ({ guage, item, at })),
   )
 }
-/** Shows a measurement behind a defect ("3"), or begins its re-check ("4"). */
-export function openMeasurement(
-  item: TiedRecord,
-  guage: string | number | undefined,
-  type: '3' | '4',
-  tzType?: string,
-) {
+/** Shows a measurement behind a defect. */
+export function showMeasurement(item: TiedRecord, guage?: string | number) {
   const kind = kindOf(item, guage)
-  if (!kind) return
-  if (!kind.defectPage) gotoNamed(kind.edit, { item, type, ...(tzType && { tzType }) })
-  else if (type === '3') gotoNamed(kind.defectPage, { item })
+  if (kind) gotoNamed(kind.defectPage ?? kind.edit, { item, ...(!kind.defectPage && { type: '3' }) })
 }
 
 type MeasuredDefect = { id?: string; guage?: string | number }
@@ -98,8 +92,13 @@ export function lastMeasurement(defect: MeasuredDefect) {
   const kind = allKinds.find(({ guage, defectPage }) => guage === String(defect.guage) && !defectPage)
   return kind && asList(Reflect.get(defect, kind.records) as TiedRecord[]).at(-1)
 }
-export function measureAgain(defect: MeasuredDefect, tzType?: string) {
+export function measureAgain(defect: MeasuredDefect & TowerNames, tzType?: string) {
   const last = lastMeasurement(defect)
+  const kind = last && kindOf(last, defect.guage)
+  if (!kind) return
   // without the defect's id the re-check would be an ordinary record, and raise a second defect
-  if (last) openMeasurement({ ...last, dangerId: last.dangerId || defect.id }, defect.guage, '4', tzType)
+  const item = { ...last, dangerId: last.dangerId || defect.id }
+  const { lineName, towerNo } = defect
+  // by its tower the home tells one begun re-check from the other
+  gotoNamed(kind.edit, { item, type: '4', ...(tzType && { tzType }), at: { lineName, towerNo } })
 }

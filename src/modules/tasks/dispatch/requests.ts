@@ -147,7 +147,7 @@ export const isStopped = (task: PublishedTask) => String(task.status) === '4'
 export const isSupervision = (task: { workContent?: unknown }) => String(task.workContent) === '2'
 
 /** The entries of a list that is sent: "a,b,", by lines "a,b,----c,----", or by plans "a,b,:plan1;c,:plan2;". */
-const entriesOf = (list: unknown) =>
+export const entriesOf = (list: unknown) =>
   String(list ?? '')
     .split(/,|----|:[^;]*;/)
     .filter(Boolean)
@@ -174,7 +174,7 @@ export const dispatches = ref(0)
 
 interface Dispatch {
   /** These are as in saving.ts. */
-  already?: () => Promise<string | false>
+  already?: (url: string, params: Params) => Promise<string | false>
   prepare?: () => Promise<boolean>
   lookUp?: LookUp<[url: string, params: Params], any>
   /** Opens the screen that follows: the towers of the form are given out. */

@@ -12,6 +12,7 @@ import { ticks } from '@/kit/ticks/ticks'
 import {
   commaList,
   dispatching,
+  entriesOf,
   get,
   getDatas,
   idOfLine,
@@ -19,6 +20,7 @@ import {
   memberOffers,
   membersOf,
   type MonthlyPlan,
+  type NumberedTower,
   ownTeam,
   post,
   teamOffers,
@@ -66,6 +68,7 @@ const specialParams = (plan: Plan): Params =>
     ? { type: '2', leapOver: plan.bkyw, smallTower: plan.xhcgt, bigTower: plan.dhcgt }
     : { type: '3', inspectionKey: plan.xszd }
 
+const monthsOf = ({ month, monthStr }: Params) => entriesOf(month).map(one => `${monthStr}-${one}`)
 const twoDigits = (month: number) => String(month).padStart(2, '0')
 
 /**
@@ -184,35 +187,39 @@ export function monthTaskXiaDaCtrl(special: boolean) {
   }
   // the team that `state` fills in is no entry of the user's
   const kept = keepEntered({ plan, months: toRef(months, 'keys'), towers: toRef(towers, 'keys') }, { state })
-  /** The towers that have a plan of this type in that month, whoever owns it. */
-  async function plannedIn(monthStr: string) {
-    const { officeId, lineId } = plan
-    const { type } = special ? specialParams(plan) : { type: 1 }
-    const params = { monthStr, officeId, type, lineId }
-    const { whtaskmonthList } = await get<{ whtaskmonthList?: MonthlyPlan[] }>('/task/changeYueDuJiHua', params)
-    const planned = await Promise.all(asList(whtaskmonthList).map(({ id }) => towersOfPlan(id)))
-    return planned.flat().map(({ id }) => id)
+  /**
+   * Of each month, the towers of what is sent that have a plan of its type there by now, whoever owns it. It reads nothing of
+   * the form: sent again after a restart, that may lack its towers.
+   */
+  function planned({ officeId, lineId, type, ...sent }: Params) {
+    const ids = entriesOf(sent.towerIds)
+    const inMonths = monthsOf(sent).map(async monthStr => {
+      const params = { monthStr, officeId, type, lineId }
+      const { whtaskmonthList } = await get<{ whtaskmonthList?: MonthlyPlan[] }>('/task/changeYueDuJiHua', params)
+      const towers = await Promise.all(asList(whtaskmonthList).map(({ id }) => towersOfPlan(id)))
+      return towers.flat().filter(({ id }) => ids.includes(id))
+    })
+    return Promise.all(inMonths)
   }
-  const chosenMonths = () => months.chosen.map(month => `${year()}-${twoDigits(month)}`)
   /** None of the towers had such a plan right before the form went out: plans that are there soon after are its own. */
   let wereFree = false
   /** A colleague may just have made such a plan, and given it out already. */
-  async function already() {
+  async function already(_url: string, params: Params) {
     wereFree = false
-    const planned = (await Promise.all(chosenMonths().map(plannedIn))).flat()
-    const twice = towers.chosen.filter(({ towerId }) => planned.includes(towerId)).map(({ towerNo }) => `#${towerNo}`)
-    wereFree = !twice.length
-    return !wereFree && `${twice.join('、')}在所选月份已有计划`
+    const twice = new Set((await planned(params)).flat().map(({ towerNo }) => `#${towerNo}`))
+    wereFree = !twice.size
+    return !wereFree && `${[...twice].join('、')}在所选月份已有计划`
   }
   const lookUp = alike({
-    sent: () => (wereFree ? { months: chosenMonths(), ids: towers.chosen.map(({ towerId }) => towerId) } : undefined),
+    sent: (_url: string, params: Params) => (wereFree ? params : undefined),
     async list(sent) {
       if (!sent) return { refused: '' }
-      const { months, ids } = sent
-      const planned = await Promise.all(months.map(plannedIn))
-      const rows = planned.some(inMonth => ids.some(id => inMonth.includes(id))) ? [months.join('、')] : []
+      const inMonths = await planned(sent)
+      const rows = inMonths.flat().length ? [monthsOf(sent).join('、')] : []
       // the server may still be at work on the others
-      return { rows, isVague: !planned.every(inMonth => ids.every(id => inMonth.includes(id))) }
+      const isWhole = (towers: NumberedTower[]) =>
+        entriesOf(sent.towerIds).every(id => towers.some(one => one.id === id))
+      return { rows, isVague: !inMonths.every(isWhole) }
     },
     shows: months => `${months}的计划`,
     isOwn: (_months, _sent, time) => isJustSent(time),

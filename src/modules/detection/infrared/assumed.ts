@@ -1,5 +1,5 @@
-import { context } from '@/core/context'
 import { type Dictionary, dictItems } from '@/kit/form'
+import { orLastFound } from '@/kit/load'
 
 /**
  * A dictionary whose name is a guess. On a server that has none of that name the work goes on with these choices, which
@@ -8,17 +8,11 @@ import { type Dictionary, dictItems } from '@/kit/form'
  */
 function orInWords(type: string, ...words: string[]): Dictionary {
   const inWords = words.map(word => ({ value: word, label: word }))
-  /** The server that had none when it last answered. */
-  let without: string | undefined
-  return async () => {
-    const server = context.serverUrl
-    const items = await dictItems(type).catch(failure => {
-      if (without !== server) throw failure
-      return undefined
+  return () =>
+    orLastFound(type, async () => {
+      const items = await dictItems(type)
+      return items?.length ? items : inWords
     })
-    without = items?.length ? undefined : server
-    return items?.length ? items : inWords
-  }
 }
 
 /** The dictionaries that say where on a tower a spot lies. */

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { settled, sheet, signIn } from '../../../test/client'
 import { RequestFailed } from '@/core/http'
+import { getPosition } from '@/core/position'
 import { nearTowers } from './nearChoice'
 import type { Tower } from './records'
 
@@ -39,12 +40,15 @@ test('who has walked on since the search is offered the towers where he is now',
   expect(sheet()).toEqual(['#013'])
 })
 
-test('where the new place cannot be had, the towers of the last search are offered', async () => {
-  const ask = vi.fn(async () => [{ id: 'a', towerName: '#012' }] as Tower[])
+test('where the new towers cannot be had, those of the last search are offered, by where he is now', async () => {
+  const { latitude, lontitude } = await getPosition()
+  const at = (towerName: string, north: number) =>
+    ({ id: towerName, towerName, wdgps: Number(latitude) + north, jdgps: lontitude }) as Tower
+  const ask = vi.fn(async () => [at('#012', 0.004), at('#013', 0)])
   const near = nearTowers({ ask })
   await near.look()
   vi.setSystemTime(Date.now() + 300_000)
   ask.mockRejectedValue(new RequestFailed('', -1))
   await settled(near.choose())
-  expect(sheet()).toEqual(['#012'])
+  expect(sheet()).toEqual(['#013', '#012'])
 })

@@ -1,6 +1,7 @@
 import { shallowReactive } from 'vue'
 import { busy, notice, pick } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
+import { metresBetween } from '@/core/distance'
 import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
 import { asTower, storedTowersNear } from '@/domain/local/towers'
@@ -73,8 +74,11 @@ export function nearTowers({
       if (!areNear()) await last?.catch(() => {})
       if (!areNear())
         await near.look().catch(failure => {
-          // without a position or signal those of the last search are better than none
+          // without a position or signal those of the last search are better than none, from where he is now
           if (!found.length) throw failure
+          const metres = ({ wdgps, jdgps }: Tower) =>
+            near.at && wdgps && jdgps ? metresBetween(near.at.latitude, near.at.lontitude, wdgps, jdgps) : Infinity
+          found = [...found].sort((one, other) => metres(one) - metres(other) || 0)
         })
       // offered once only: before his next report the user may have walked on
       locatedAt = 0

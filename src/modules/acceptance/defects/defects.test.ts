@@ -10,7 +10,9 @@ import {
   asked,
   askedAll,
   client,
+  failure,
   localFile,
+  loseAnswers,
   openScreen,
   question,
   settled,
@@ -829,6 +831,17 @@ describe('the re-check', () => {
     expect(await tapQuestion('确定')).toBe('3号螺栓仍未紧固')
     expect(askedAll(step)).toEqual([])
     expect(shownScreen()?.name).toBe('lineYsDangerRe')
+  })
+
+  test('that has counted is his own also where a colleague has checked once more after it', async () => {
+    const { draft, tjshSave } = await opened('yangfan', () => lineYsFujianCtrl({ item: row('ys-3') }))
+    Object.assign(draft.entered, { flag: 'no', comment: '塔材未更换' })
+    loseAnswers(step, failure)
+    await tjshSave().catch(() => {})
+    answer(step)
+    colleagueRechecks('4')
+    await tapSheet('再查一次')
+    expect([question(), toasts().at(-1)]).toEqual([undefined, '操作成功!'])
   })
 
   test('that a colleague has made first leaves its photos to a new report', async () => {

@@ -243,6 +243,18 @@ describe('a clearance record', () => {
     expect(asked(saveRecord)).toMatchObject({ id: listed.id, jckyid: entry.item })
   })
 
+  test('that a colleague has corrected after a lost answer is known again, and not made twice', async () => {
+    const form = await openForm(() => addJckyTaiZhangRecodeCtrl({ ...entry, type: '0' }))
+    enterInto(form.record, { surveyuser: 'u-wangfang', surveydate: '2026-12-01 09:00:07' })
+    loseAnswers(saveRecord, failure)
+    await form.save()
+    await tapQuestion('提交')
+    answer(saveRecord)
+    Object.assign(records(client.world)[0], { kywName: '李家庄新路', bkywgd: '13' })
+    await tapSheet('再查一次')
+    expect([askedAll(saveRecord).length, shownScreen()?.name]).toEqual([1, 'jcgljiaokuataizhangRecode'])
+  })
+
   test('loses its stored verdict with the crossed object that it was given for', async () => {
     const form = await openForm(() => modifyJckyTaiZhangRecodeCtrl({ item: 'jk-l-qd-020-1' }))
     expect(form.record.ifhgName).toBe('合格')

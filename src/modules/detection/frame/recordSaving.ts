@@ -160,19 +160,26 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
     const labels = differing(row).flatMap(({ label }) => label || [])
     return labels.length ? `${told(row)}（与您填写的不同：${labels.join('、')}）` : told(row)
   }
-  /** Its photos and its signature: no other record has them, and whoever goes on with this one leaves them. */
-  const ownFiles = [...table.parts.flatMap(({ photo = [] }) => photo), ...(table.signature ? [table.signature.key] : [])]
+  const ownFiles = [
+    ...table.parts.flatMap(({ photo = [] }) => photo),
+    ...(table.signature ? [table.signature.key] : []),
+  ]
+  const moments = fields.filter(({ date, readonly }) => !readonly && date && 'kind' in date && date.kind === 'second')
+  const isMaker = (row: R) => !!save.maker && isUser(textOf(row[save.maker]).split(',')[0])
+  /**
+   * Whether it can be no other than his, whatever colleagues have made of it since: no other has its photos or its signature,
+   * and he has not measured twice in one second.
+   */
+  const isHis = (row: R, sent: R) =>
+    ownFiles.some(key => sent[key] && row[key] === sent[key]) ||
+    (isMaker(row) && moments.some(one => row[one.key] && isSame([one], row, sent, { needsRequired: true })))
   const lookUp =
     listed &&
     alike({
       sent: () => copy(record()),
-      list: async sent => sameIn(fields, await storedLike(sent), sent, subject, ownFiles),
+      list: async sent => sameIn(fields, await storedLike(sent), sent, subject, isHis),
       shows: toldApart,
-      isOwn(row, sent) {
-        const hasOwn = ownFiles.some(key => sent[key] && row[key] === sent[key])
-        const isMaker = !!save.maker && isUser(textOf(row[save.maker]).split(',')[0])
-        return hasOwn || (isMaker && isSame(fields, row, sent, { needsRequired: true }))
-      },
+      isOwn: (row, sent) => isHis(row, sent) || (isMaker(row) && isSame(fields, row, sent, { needsRequired: true })),
     })
   const saveRecord = draft.saving({
     wait: save.wait ?? '保存中！',

@@ -452,7 +452,11 @@ export function setOut(road: Road, how?: Cut | Story, also: Also = {}) {
     connection.isWeak = true
     await open(left.slice(keyOf('').length))
     whenSent = undefined
-    await through(new Promise(done => setTimeout(done, 40_000)), Infinity)
+    const wait = () => through(new Promise(done => setTimeout(done, 40_000)), Infinity)
+    await wait()
+    // a step is not taken before he has read the record as it is now
+    const toRead = user.inDoubt()?.buttons.find(({ text }) => text === '提交')
+    if (toRead) await Promise.all([toRead.act(), wait()])
     connection.isWeak = false
     return isSent
   }

@@ -505,11 +505,20 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   async function settle() {
     const left = form ? [form.attempt()] : await Promise.all(inDoubt(name).map(readAttempt))
     for (const attempt of left) {
+      const isAwaited = attempt && host.whenSent && !taps
       // not awaited: its button may wait for this look
-      if (attempt && host.whenSent && !taps) return void finish(attempt)
+      if (isAwaited && !isToRead()) return void finish(attempt)
+      if (isAwaited && attempt.isUnsent) return askToSend(attempt)
       if (isInDoubt(attempt)) await settleOne(attempt!)
     }
   }
+  /** Colleagues may have changed the record since he has decided: what waits for signal does not go out before he has read it. */
+  const isToRead = () => !!form && !!how.lookUp?.isStep
+  const askToSend = (attempt: Attempt) =>
+    ask(attempt, `${attempt.decision ? `“${attempt.decision}”` : ''}还没有提交，请核对`, [
+      ['提交', () => finish(attempt)],
+      ['先做别的', () => putAside(attempt)],
+    ])
   async function settleOne(attempt: Attempt) {
     if (taps) return
     // it has become a correction since: sent again, it harms nobody
@@ -534,6 +543,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     await forget(attempt, true)
     if (!wasAsked) return
     release()
+    if (form && host.whenSent) return askToSend(form.attempt()!)
     if (form) return showToastTop('上次提交没有成功，请重新提交')
     // what its button was part of may be gone by now
     ask(attempt, '上次提交没有成功', [

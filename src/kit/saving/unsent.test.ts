@@ -52,6 +52,10 @@ async function signedInTheValley(takenSince: boolean) {
   gotoNamed('index')
   openDraft(formsLeft()[0], () => {})
   pad()
+  await settled()
+  // the record may have changed since he has signed
+  expect(askedAll('POST /sign')).toEqual([])
+  void tapSheet('提交')
 }
 test('what has nothing but its signature goes out from the home too', async () => {
   await signedInTheValley(false)

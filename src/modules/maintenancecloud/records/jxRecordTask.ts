@@ -65,7 +65,7 @@ export function jxRecordTaskCtrl() {
   function actions(record: DayRecord): Actions {
     const fillIn = () => openRecord('jxRecordStart', record)
     const pictures = { label: '检修图片', run: () => openPopup(() => import('./PicturePanel.vue'), { record }) }
-    const recorders = { label: '记录仪/布控球', run: () => openPopup(() => import('./RecorderPanel.vue'), { record }) }
+    const recorders = { label: '记录仪/布控球', run: () => gotoDetail('jxRecorders', record) }
     if (hasEnded(record)) {
       // a colleague has finished the day: what was begun here is found again, to be passed on or cleared away
       const { defect, ...begun } = draftsOf(record)

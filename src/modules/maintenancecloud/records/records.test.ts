@@ -33,7 +33,7 @@ import {
 import { labels, tapButton } from '../../../../test/lists'
 import { jxRecordStartCtrl } from './jxRecordStart'
 import { jxRecordTaskCtrl } from './jxRecordTask'
-import { picturePanel, recorderPanel } from './panels'
+import { picturePanel, jxRecordersCtrl } from './panels'
 import type { PictureGroups } from './pictures'
 import { type DayRecord, nameOf, type Section, type WireRecord } from './record'
 import { freeTowers, spansBetween } from './sections'
@@ -291,7 +291,7 @@ test('a picture whose answer got lost is not filed twice', async () => {
 })
 
 test('recorders whose answer got lost are not saved twice where the user has found them', async () => {
-  const { draft, recorders: rows, submit } = (await open(() => recorderPanel(day('day-2'), () => {}))).ctrl
+  const { draft, recorders: rows, submit } = (await open(() => jxRecordersCtrl({ item: day('day-2') }))).ctrl
   const key = 'POST /overhaul/api/overhaul/saveRecording'
   const cloud = client.cloudAnswers[key]
   answer(key, (...request) => (cloud(...request), new Reply(500)))
@@ -306,7 +306,7 @@ test('recorders whose answer got lost are not saved twice where the user has fou
 })
 
 test('a recorder is saved when it has both name and code', async () => {
-  const { draft, recorders: rows, scan, submit } = (await open(() => recorderPanel(day('day-2'), () => {}))).ctrl
+  const { draft, recorders: rows, scan, submit } = (await open(() => jxRecordersCtrl({ item: day('day-2') }))).ctrl
   void addRow(rows, draft.form)
   void addRow(rows, draft.form)
   for (const row of draft.form.rows) enterInto(row, { recordingName: '记录仪' })

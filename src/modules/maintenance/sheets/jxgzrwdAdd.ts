@@ -1,6 +1,7 @@
 import { reactive, shallowRef } from 'vue'
 import { alert, choose, confirm, loading, once, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
+import { refusalText } from '@/core/refusals'
 import { goto, whenOutdated } from '@/core/screens'
 import { isUser, keepEntered } from '@/kit/saving'
 import { showsTheSame } from '@/kit/form'
@@ -60,8 +61,12 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
   })
   void photos.restore()
 
+  /** Why the server did not give it: a colleague may have deleted it. */
+  let whyNot = ''
   async function reload() {
-    const { t } = await askUser<SheetDetail>('/User/getGzrwdDetail', { id }, 15_000)
+    const answer = await askUser<SheetDetail>('/User/getGzrwdDetail', { id }, 15_000)
+    const { t } = answer
+    whyNot = t ? '' : refusalText(answer)
     if (!t) return false
     sheet.value = t
     ending.show()
@@ -111,7 +116,8 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     return showsTheSame(shows, async () => {
       const isRead = await reload()
       due = signatureDue(current())?.code
-      return isRead
+      if (whyNot) say(whyNot)
+      return whyNot ? 'told' : isRead
     })
   }
   const sign = once(async (step: Step) => {

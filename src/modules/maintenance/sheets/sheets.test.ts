@@ -342,6 +342,15 @@ describe('a sheet', () => {
     expect(shown.value).toMatchObject({ equipName: '220kV泉东线014号', workStatus: '010' })
   })
 
+  it('that a colleague has deleted is not signed, and the user reads why', async () => {
+    const { sign } = await detail('wujun', { workStatus: '010' })
+    await sign(steps[0])
+    const pad = JxglCtrl(shownScreen()!.params as JxglParams)
+    answer('POST /User/getGzrwdDetail', () => no('任务单不存在'))
+    expect(await pad.store!('data:image/png;base64,AAAA')).toBeUndefined()
+    expect(toasts()).toEqual(['任务单不存在'])
+  })
+
   it('is not signed by a leader who was replaced while he had the pad open', async () => {
     const { sign, sheet: shown } = await detail('zhouqiang', { workStatus: '020' })
     await sign(steps[1])

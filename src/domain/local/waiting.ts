@@ -166,10 +166,11 @@ function told(form: BegunForm) {
   const openedAt = towerAmong(params)
   const tower = nameOfTower(chosen ? { lineName: openedAt?.lineName, ...chosen } : (openedAt ?? {}))
   const entered = (member: string) => entries.find(({ path }) => path.at(-1) === member)?.value
-  // what was typed, a guarding point, a site
-  const named = entered('runRodNum') ?? entered('groupTaskName')
+  // what was typed, a guarding point, the towers of an inspection
+  const named = entered('runRodNum') ?? entered('groupTaskName') ?? entered('objNames')
   const about = tower || named || Object.values(params).flatMap(one => (isRecord(one) && one.name) || [])[0]
-  return [title, about, spokenTime(when(form)), isInDoubt(attempt) && '未确认'].filter(Boolean).join(' ')
+  const texts = [title, about, attempt?.decision, spokenTime(when(form)), isInDoubt(attempt) && '未确认']
+  return [...new Set(texts)].filter(Boolean).join(' ')
 }
 /** Sends them one after the other. Where one needs the user, he is in its form, and the rest waits on the home. */
 function sendAll([first, ...rest]: BegunForm[]) {

@@ -82,6 +82,8 @@ export interface WireItem {
   isReadOnly?: string
   /** "2": the message that leads here has been dealt with. */
   receiveStatus?: string
+  /** By this the home tells what is begun for one wire from another. */
+  name?: string
 }
 
 export const isSecurityLine = ({ gpsType }: Pick<Wire, 'gpsType'>) => String(gpsType) === '4'

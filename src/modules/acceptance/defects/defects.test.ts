@@ -142,6 +142,18 @@ describe('the report', () => {
     expect(draft.photos.photos).toEqual([])
   })
 
+  test('that finds signal only the next morning stands under the day on which it was submitted', async () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 21, 16) })
+    const { next, leave } = await filled()
+    client.network = 'none'
+    await run(next('2'))
+    leave()
+    client.network = 'wifi'
+    vi.setSystemTime(new Date(2026, 11, 22, 8))
+    await run((await report()).next('2'))
+    expect(asked(submit)?.startTimeStr).toBe('2026-12-21 16:00:00')
+  })
+
   test('another choice takes away what lies below it, and a kind shows only the levels that it has', async () => {
     const { editor, draft } = await filled()
     await choose(editor, '缺陷位置', '塔材')

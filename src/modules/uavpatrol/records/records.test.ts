@@ -298,6 +298,15 @@ describe('an upload that is cut', () => {
     await tap(screen, second, '确定')
     expect(sentFlights(client.world)[0]).toMatchObject({ uploadType: +uploadType, dangers: [{ id: 'defect' }] })
   })
+  test('leaves the photos of a defect marked as reported', async () => {
+    const screen = await city({ id: 'a' })
+    await enterDanger('defect', 'a-1')
+    await uavdb.transaction([flightDangerFiles.update({}, { refilename: 'sent.jpg' })])
+    tick(screen, 'a')
+    await tap(screen, '记录上传', '确定')
+    expect(await flightDangers.count()).toBe(0)
+    expect((await flightPhotos.all({ is_danger: '1' })).map(({ id }) => id)).toEqual(['a-1'])
+  })
   test('does not take the thumbnails for the full photos where a full phone has noted no post', async () => {
     const screen = await city({ id: 'a' })
     tick(screen, 'a')

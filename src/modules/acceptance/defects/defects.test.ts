@@ -845,6 +845,19 @@ describe('the re-check', () => {
     expect(shownScreen()?.name).toBe('lineYsDangerRe')
   })
 
+  test('that was left half done, and that a colleague has made since, is not to be checked but has ended', async () => {
+    const item = row('ys-3')
+    const { draft, fields, leave } = await opened('yangfan', () => lineYsFujianCtrl({ item }))
+    change(fields[0], draft.form, { flag: 'no' })
+    await settled()
+    leave()
+    colleagueRechecks('4')
+    const { tjshSave } = await opened('yangfan', () => lineYsFujianCtrl({ item }))
+    expect(question()).toBeUndefined()
+    await settled(tjshSave())
+    expect(question()?.text).toBe('该记录已由王芳处理，您的提交未被采用。')
+  })
+
   test('that has counted is his own also where a colleague has checked once more after it', async () => {
     const { draft, tjshSave } = await opened('yangfan', () => lineYsFujianCtrl({ item: row('ys-3') }))
     Object.assign(draft.entered, { flag: 'no', comment: '塔材未更换' })

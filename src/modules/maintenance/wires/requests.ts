@@ -76,6 +76,8 @@ export interface WireForm {
 export interface WireItem {
   /** None for a new record. */
   id?: string
+  /** Its device: by that the home tells those that are not submitted apart. */
+  name?: string
   rwdId: string
   gpsType: GpsType
   /** "0" is read-only. */

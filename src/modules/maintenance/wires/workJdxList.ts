@@ -80,7 +80,13 @@ export function workJdxListCtrl({ item }: { item: WireListItem }) {
       // the device reports the removal time, which alone does not end the record; the signature does
       const canBeChanged = mayChange.value && !wire.ccSign
       // "0" opens the form read-only
-      gotoDetail('workJdxForm', { id: wire.id, rwdId, gpsType, isReadOnly: canBeChanged ? '1' : '0' })
+      gotoDetail('workJdxForm', {
+        id: wire.id,
+        name: wire.groundwireNo,
+        rwdId,
+        gpsType,
+        isReadOnly: canBeChanged ? '1' : '0',
+      })
     },
     actions: wire => [mayChange.value && deletionOf(wire)],
     buttons: () => [mayChange.value && String(item.notAddFlag) !== '0' && add],

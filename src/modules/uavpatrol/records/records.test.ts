@@ -298,6 +298,18 @@ describe('an upload that is cut', () => {
     await tap(screen, second, '确定')
     expect(sentFlights(client.world)[0]).toMatchObject({ uploadType: +uploadType, dangers: [{ id: 'defect' }] })
   })
+  test('that was done before a defect was entered does not pass for all, and a deletion says what it strands', async () => {
+    const screen = await tour({ id: 'a' }, { id: 'b', tower: 2 })
+    tick(screen, 'a')
+    await tap(screen, '记录上传', '确定', '确定')
+    await enterDanger('of a', 'a-1')
+    await enterDanger('of b', 'b-1', { recordTower: 'l-qd-002' })
+    await screen.list.list.renew()
+    const looks = ['a', 'b'].map(id => screen.list.look(row(screen, id)).right)
+    expect(looks).toEqual(['缺陷待上传', '待上传'])
+    await tap(screen, ['删除', 'b'])
+    expect(question()?.emphasis).toContain('有缺陷还未上传')
+  })
   test('leaves the photos of a defect marked as reported', async () => {
     const screen = await city({ id: 'a' })
     await enterDanger('defect', 'a-1')

@@ -1,6 +1,14 @@
 import { shallowRef } from 'vue'
 import { confirm, showToastTop } from '@/core/feedback'
-import { flightPhotos, type FlightRecord, flights, flownOffline, isOnRoute, isFinished } from '@/domain/local/flights'
+import {
+  dangersOf,
+  flightPhotos,
+  type FlightRecord,
+  flights,
+  flownOffline,
+  isOnRoute,
+  isFinished,
+} from '@/domain/local/flights'
 import { spokenSpan } from '@/kit/dates/format'
 import { type Actions, listScreen, type ListScreen, type ListTable, type RowLook } from '@/kit/list'
 import type { TickRules } from '@/kit/ticks/ticks'
@@ -37,17 +45,18 @@ interface RecordListTable extends Pick<
 }
 
 /** What the pilot has to do next with a record, or how far it has come. */
-function standing(record: FlightRecord, lacksPhotos: boolean): Pick<RowLook, 'right' | 'tone'> {
+function standing(record: FlightRecord, lacksPhotos: boolean, hasDefects: boolean): Pick<RowLook, 'right' | 'tone'> {
   if (!isFinished(record)) return { right: '未完成', tone: 'bad' }
   if (lacksPhotos) return { right: '图片未下载', tone: 'bad' }
-  if (record.upload_flag) return { right: '记录已上传', tone: 'good' }
+  if (record.upload_flag)
+    return hasDefects ? { right: '缺陷待上传', tone: 'warn' } : { right: '记录已上传', tone: 'good' }
   return record.photos.noPart ? { right: '部件未指定', tone: 'warn' } : { right: '待上传' }
 }
-function look(record: FlightRecord, lacksPhotos: boolean): RowLook {
+function look(record: FlightRecord, lacksPhotos: boolean, hasDefects: boolean): RowLook {
   const { opobjname, intime, outtime, photos } = record
   return {
     title: opobjname,
-    ...standing(record, lacksPhotos),
+    ...standing(record, lacksPhotos, hasDefects),
     lines: [spokenSpan(intime, outtime), `${isOnRoute(record) ? '自主飞行' : '手动飞行'} · 照片${photos.all}张`],
   }
 }
@@ -56,6 +65,8 @@ function look(record: FlightRecord, lacksPhotos: boolean): RowLook {
 export function flightRecordList({ records, inTab, tickActions, ...table }: RecordListTable) {
   const onPhone = shallowRef<FlightRecord[]>([])
   const waiting = shallowRef<Waiting[]>([])
+  /** The records that have gone up before a defect was entered from them. */
+  let withDefects: string[] = []
   /** Records are partners when one pass has flown them: those of the circuits that share a structure. */
   const samePass = circuits<FlightRecord>(
     () => list,
@@ -67,6 +78,9 @@ export function flightRecordList({ records, inTab, tickActions, ...table }: Reco
     ...table,
     async pages({ tab }) {
       onPhone.value = await records()
+      const sent = onPhone.value.filter(record => record.upload_flag)
+      const defects = await Promise.all(sent.map(dangersOf))
+      withDefects = sent.flatMap(({ id }, at) => (defects[at].length ? id : []))
       waiting.value = await table.waiting(onPhone.value, tab)
       return onPhone.value.filter(record => inTab?.(record, tab) ?? true)
     },
@@ -77,7 +91,7 @@ export function flightRecordList({ records, inTab, tickActions, ...table }: Reco
       },
       ...table.tabs,
     },
-    row: record => look(record, table.lacksPhotos(record)),
+    row: record => look(record, table.lacksPhotos(record), withDefects.includes(record.id)),
     ticks: {
       key: record => record.id,
       order: 'tap',

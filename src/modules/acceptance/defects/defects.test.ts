@@ -142,6 +142,18 @@ describe('the report', () => {
     expect(draft.photos.photos).toEqual([])
   })
 
+  test('that finds signal only the next morning stands under the day on which it was submitted', async () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 21, 16) })
+    const { next, leave } = await filled()
+    client.network = 'none'
+    await run(next('2'))
+    leave()
+    client.network = 'wifi'
+    vi.setSystemTime(new Date(2026, 11, 22, 8))
+    await run((await report()).next('2'))
+    expect(asked(submit)?.startTimeStr).toBe('2026-12-21 16:00:00')
+  })
+
   test('another choice takes away what lies below it, and a kind shows only the levels that it has', async () => {
     const { editor, draft } = await filled()
     await choose(editor, '缺陷位置', '塔材')
@@ -831,6 +843,19 @@ describe('the re-check', () => {
     expect(await tapQuestion('确定')).toBe('3号螺栓仍未紧固')
     expect(askedAll(step)).toEqual([])
     expect(shownScreen()?.name).toBe('lineYsDangerRe')
+  })
+
+  test('that was left half done, and that a colleague has made since, is not to be checked but has ended', async () => {
+    const item = row('ys-3')
+    const { draft, fields, leave } = await opened('yangfan', () => lineYsFujianCtrl({ item }))
+    change(fields[0], draft.form, { flag: 'no' })
+    await settled()
+    leave()
+    colleagueRechecks('4')
+    const { tjshSave } = await opened('yangfan', () => lineYsFujianCtrl({ item }))
+    expect(question()).toBeUndefined()
+    await settled(tjshSave())
+    expect(question()?.text).toBe('该记录已由王芳处理，您的提交未被采用。')
   })
 
   test('that has counted is his own also where a colleague has checked once more after it', async () => {

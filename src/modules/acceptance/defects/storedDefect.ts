@@ -96,13 +96,18 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     if (!step && draft.isStored()) await draft.discard()
     // what has gone out stands still
     if (!draft.isInDoubt()) takeOverChoices(draft.form, readBefore(draft.form, begin()), begin())
-    if (step) checkStep()
+    if (step) await checkStep()
     else await showFiles(defect.value)
   })
-  /** If the draft was begun for an earlier step, the user is asked to check it. */
-  function checkStep() {
+  /**
+   * If the draft was begun for an earlier step, the user is asked to check it. Where the defect does not wait for him any
+   * more there is nothing to check: when he submits, he is told who was quicker.
+   */
+  async function checkStep() {
     const { passed } = begin()
     if (draft.isInDoubt() || passed === undefined || draft.form.passed === passed) return
+    const pending = await orNothing(pendingRow(step!, item.id))
+    if (pending?.rows?.length === 0) return
     enterInto<Begun<object>>(draft.form, { passed })
     void alert('提示', '该缺陷已进入新的环节，请核对上次填写的内容。')
   }
@@ -123,7 +128,7 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     const { task, taskDefinitionKey } = row
     defect.value = { ...latest, task, taskDefinitionKey }
     opened = defect.value
-    checkStep()
+    await checkStep()
     return true
   }
   async function showFiles({ fxsbList, whAudioRecorderList }: YsDefect) {

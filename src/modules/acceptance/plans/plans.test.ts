@@ -72,6 +72,13 @@ test('thirteen plans come in three pages, of their own kind only', async () => {
   expect(askedAll('POST /acceptancePlan/list').length).toBe(3)
 })
 
+test('plans of one line are told apart by their towers', async () => {
+  signIn('sunhao')
+  const { list, look } = await opened(() => acceptancePlanListCtrl({ planType: '1' }))
+  const stretches = list.rows.map(row => look(row).lines?.[0])
+  expect(stretches).toEqual(['110kV东山线013-018', '110kV东山线001-012'])
+})
+
 test("a group's name needs its type, brings its last crew, and goes with another type", async () => {
   const { form, choose } = await open({ planType: '2' })
   expect(form.teamLeaderName).toBe('孙浩')

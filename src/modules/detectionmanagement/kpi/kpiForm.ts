@@ -49,7 +49,7 @@ interface KpiFormKind {
   /** Asked before each save. Unless it returns true, nothing is sent. */
   confirm?(form: Inspection): Promise<boolean>
   /** Finds out right before the record goes out what `ownParams` needs. */
-  prepare?(): Promise<boolean>
+  prepare?(form: Inspection): Promise<boolean>
   /** The parameters that only this kind of inspection sends. */
   ownParams(form: Inspection): Params
   /** The server's records, among which one with this check-in is looked for. */
@@ -111,7 +111,7 @@ export function kpiForm(kind: KpiFormKind) {
    */
   async function qiandao() {
     const signDateStr = getNowFormatDate()
-    enterInto(draft.form, { signDateStr, addr: '' })
+    enterInto(draft.form, { signDateStr, addr: '', at: undefined })
     void noteAddress(signDateStr)
     const earlier = latestPhoto()
     if ((await draft.photos.take()) && earlier) await draft.photos.drop(earlier)
@@ -153,7 +153,7 @@ export function kpiForm(kind: KpiFormKind) {
   const save = draft.saving({
     wait: '上传记录中',
     single: kind.single,
-    prepare: kind.prepare,
+    prepare: async () => !kind.prepare || kind.prepare(draft.form),
     send: () => post(tree.value!.olvuXjKpi),
     // a record is known by the name of its photo
     lookUp: byId(

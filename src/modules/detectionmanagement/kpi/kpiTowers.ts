@@ -1,22 +1,28 @@
 import { busy } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { getPosition } from '@/core/position'
+import { asTower, storedTowersNear } from '@/domain/local/towers'
 import { getTowerOwnerId } from '@/domain/towers/owners'
 import type { Field } from '@/kit/form'
+import { orNothing, orOnPhone } from '@/kit/load'
 import { pickAmong, pickMany } from '@/kit/pick/pickRows'
-import type { Inspection } from './inspection'
+import { type Inspection, placeNow } from './inspection'
 
 interface NearTower {
   id: string
   towerName: string
 }
 async function getTower() {
-  const at = await getPosition()
+  const at = await placeNow()
   // the device's own coordinates, whatever the names say
   const params = { longitudeBaidu: at.lontitude, latitudeBaidu: at.latitude }
-  const answer = await http<NearTower[]>({ method: 'get', url: '/pat/chooseSignTower', params })
-  return ok(answer, '0') ? asList(answer.t) : undefined
+  return orOnPhone<NearTower[] | undefined>(
+    async () => {
+      const answer = await http<NearTower[]>({ method: 'get', url: '/pat/chooseSignTower', params })
+      return ok(answer, '0') ? asList(answer.t) : undefined
+    },
+    async () => (await storedTowersNear(at)).map(asTower),
+  )
 }
 const nameOf = (tower: NearTower) => tower.towerName
 
@@ -53,7 +59,7 @@ const hasOwner = ({ objIds }: Inspection) => !!objIds && !objIds.includes(',')
 async function findOwner(form: Inspection) {
   const { objIds } = form
   if (!hasOwner(form)) return
-  const owners = await getTowerOwnerId(objIds)
+  const owners = await orNothing(getTowerOwnerId(objIds))
   // another tower may have been chosen meanwhile
   if (form.objIds === objIds) form.owner = owners?.[0]?.ownerEmp?.empName ?? ''
 }

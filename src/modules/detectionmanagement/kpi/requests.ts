@@ -4,7 +4,7 @@ import { refusalText } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { type Page, type Refusal, type Rows, rowsWith } from '@/kit/list'
 import { dictionaries } from '@/kit/form'
-import { orLastFound } from '@/kit/load'
+import { orLastFound, orNothing } from '@/kit/load'
 import type { ItemDetails, ItemLabel, RecordFacts } from './assumed'
 
 /** What an inspection is about. The server says which items it has. */
@@ -58,12 +58,19 @@ export async function xunjian<T>(name: string, params?: Params) {
   const answer = await http<T | undefined>({ method: 'post', url: `/xunjian/${name}`, params })
   return ok(answer, '1') ? answer.t : undefined
 }
+/** The dictionaries of the conclusion and of these items. */
+const dictTypesOf = (items?: KpiItem[] | null): string[] => [
+  'KPI_STATIS',
+  ...asList<KpiItem>(items).flatMap(({ dictType, yXjKpiItems }) => [dictType || [], dictTypesOf(yXjKpiItems)].flat()),
+]
 export const findItemTree = (kpiCode?: string) =>
   orLastFound(`kpiItems_${kpiCode}`, async () => {
     const name = 'findOlvuXjKpiItemList'
     const tree = await xunjian<KpiTree>(name, { kpiCode, levlStr: '0' })
     // so the screen says that it has failed, and not that there is nothing
     if (!tree) throw new RequestFailed(name, 200)
+    // the signal may be gone by the time the user chooses
+    for (const type of new Set(dictTypesOf(tree.olvuXjKpiItems))) void orNothing(findListByDictType(type))
     return tree
   })
 export const findListByDictType = (type: string) =>

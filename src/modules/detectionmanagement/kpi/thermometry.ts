@@ -1,34 +1,45 @@
 import { getNowDate } from '@/core/dates'
 import { componentText } from '@/core/decodedTwice'
 import { alert, busy, confirm } from '@/core/feedback'
-import { getPosition, type Position } from '@/core/position'
+import { completePosition } from '@/core/position'
 import { returnTo } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
+import { enterInto } from '@/kit/form'
 import { allPages } from '@/kit/list'
 import type { ListedKpi } from './assumed'
-import type { Inspection } from './inspection'
+import { type Inspection, placeNow } from './inspection'
 import { kpiForm } from './kpiForm'
 import { findRecords } from './requests'
 
-const ownParams = ({ objIds, objNames, signDateStr, remarks }: Inspection, at: Position) => ({
+const ownParams = ({ objIds, objNames, signDateStr, remarks, at }: Inspection) => ({
   objIds,
   objNames: componentText(objNames),
   signDateStr,
   signDec: remarks,
   remarks,
-  location: at.addr,
+  location: at?.addr,
   // in this pair the server takes the latitude for `gpsJd`, whatever the names say
-  gpsJd: at.latitude,
-  gpsWd: at.lontitude,
-  baiduJd: at.baidujd,
-  baiduWd: at.baiduwd,
-  googleJd: at.googlejd,
-  googleWd: at.googlewd,
+  gpsJd: at?.latitude,
+  gpsWd: at?.lontitude,
+  baiduJd: at?.baidujd,
+  baiduWd: at?.baiduwd,
+  googleJd: at?.googlejd,
+  googleWd: at?.googlewd,
 })
+
+/** What could not leave the phone at the tower is sent from the office: the place stays, and only gets its address there. */
+async function notePlace(form: Inspection) {
+  if (!form.at) enterInto(form, { at: await placeNow() })
+  const { latitude, lontitude, addr } = form.at!
+  if (!addr) {
+    const fix = { latitude: Number(latitude), longitude: Number(lontitude) }
+    enterInto(form, { at: await completePosition(fix) })
+  }
+  return true
+}
 
 /** An inspection that the user makes of his own accord, at towers nearby. `item` is the code of its KPI. */
 export function thermometryCtrl({ item }: { item: string; kpi?: ListedKpi }) {
-  let at: Position
   return kpiForm({
     draftName: `thermometry_${item}`,
     kpiCode: item,
@@ -44,11 +55,8 @@ export function thermometryCtrl({ item }: { item: string; kpi?: ListedKpi }) {
       return !isOld || confirm('提示', question, { ok: '提交', cancel: '返回填写' })
     },
     // finding the position may take 20 seconds; if it fails, nothing is sent
-    async prepare() {
-      at = await busy('正在定位...', () => getPosition())
-      return true
-    },
-    ownParams: form => ownParams(form, at),
+    prepare: form => busy('正在定位...', () => notePlace(form)),
+    ownParams,
     listed: ({ signDateStr }) => allPages(page => findRecords(item, signDateStr.slice(0, 7), page)),
     leave: () => returnTo('xunjianList', { item }),
   })

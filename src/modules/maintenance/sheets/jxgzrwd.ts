@@ -95,7 +95,10 @@ export function JxGzrwdCtrl() {
         mayDelete && {
           label: '删除',
           look: 'danger',
-          confirm: ['删除', '确定删除该任务单吗？'],
+          confirm: [
+            '删除',
+            `确定删除“${[sheet.equipName || sheet.workMode, sheet.unintName].filter(Boolean).join(' ')}”的任务单吗？`,
+          ],
           run: () => orShownAnew(() => deleteRwd(sheet)),
           after: 'reload',
         },

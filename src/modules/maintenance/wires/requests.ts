@@ -76,14 +76,14 @@ export interface WireForm {
 export interface WireItem {
   /** None for a new record. */
   id?: string
+  /** Its device: by that the home tells those that are not submitted apart. */
+  name?: string
   rwdId: string
   gpsType: GpsType
   /** "0" is read-only. */
   isReadOnly?: string
   /** "2": the message that leads here has been dealt with. */
   receiveStatus?: string
-  /** By this the home tells what is begun for one wire from another. */
-  name?: string
 }
 
 export const isSecurityLine = ({ gpsType }: Pick<Wire, 'gpsType'>) => String(gpsType) === '4'

@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { storedSignature } from '@/domain/approvals/signatures'
+import { chooseFormLeft, formsBegun } from '@/domain/local/waiting'
 import { enter, fill } from '@/kit/form/fields'
 import { no, yes } from '../../../../demo/answers'
 import { wires } from '../../../../demo/maintenance/wires'
@@ -87,6 +88,17 @@ test.each([
 ] as const)('%s with %o may add: %s', async (who, more, buttons) => {
   signIn(who)
   expect(labels((await list(more)).buttons())).toEqual(buttons)
+})
+
+test('a wire that is left half done is named by its device among the unsent records', async () => {
+  const screen = await list()
+  const [wire] = screen.list.rows
+  await settled(screen.open!(wire))
+  const { type } = await form(shownScreen()!.params.item)
+  type('demolitionPerson', '马林')
+  await settled()
+  await settled(chooseFormLeft(formsBegun()))
+  expect(sheet()).toEqual([expect.stringContaining(wire.groundwireNo!)])
 })
 
 test('a removed grounding wire stays; a removed security line can be deleted', async () => {

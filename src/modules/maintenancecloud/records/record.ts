@@ -220,19 +220,18 @@ export function reportDefect(record: DayRecord, defectStatus: string) {
   } as const
   goto('defectReport', { item: Object.assign(record, about) })
 }
-/** The `defectStatus` of a report that has been begun, or put aside, and is not sent. */
+/** Whether something has been begun there, or put aside, and is not sent. */
+const isLeft = (name: string) => hasDraft(name) || draftsAside(name).length > 0
+/** The `defectStatus` of such a report. */
 const begunDefect = ({ id }: DayRecord) =>
-  Object.values(defectStatuses).find(status => {
-    const name = reportDraft('defect', 'edition', [id, status])
-    return hasDraft(name) || draftsAside(name).length > 0
-  })
+  Object.values(defectStatuses).find(status => isLeft(reportDraft('defect', 'edition', [id, status])))
 
 /** What was begun on this phone for a record. */
 export const draftsOf = (record: DayRecord) => ({
-  record: hasDraft(draftName('jxRecord', record)),
+  record: isLeft(draftName('jxRecord', record)),
   defect: begunDefect(record),
-  pictures: hasDraft(draftName('jxRecordPictures', record)),
-  recorders: hasDraft(draftName('jxRecorders', record)),
+  pictures: isLeft(draftName('jxRecordPictures', record)),
+  recorders: isLeft(draftName('jxRecorders', record)),
 })
 
 /**
@@ -240,7 +239,7 @@ export const draftsOf = (record: DayRecord) => ({
  * stay behind. `sent` is the draft that goes out with the record; from the list none does.
  */
 export function confirmFinish(record: DayRecord, sent?: Draft) {
-  const left = (Object.keys(drafts) as Draft[]).filter(draft => draft !== sent && hasDraft(draftName(draft, record)))
+  const left = (Object.keys(drafts) as Draft[]).filter(draft => draft !== sent && isLeft(draftName(draft, record)))
   const names = [...left.map(draft => drafts[draft]), ...(begunDefect(record) ? ['新发现缺陷'] : [])]
   const warnings = [
     // a colleague may be filling it in on his phone

@@ -4,7 +4,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { alert, confirm, loading, showToastTop } from '@/core/feedback'
 import { withoutTelling } from '@/core/http'
 import { asList } from '@/core/locals'
-import { afterPause, ask, back } from '@/core/screens'
+import { afterPause, ask, back, onShown } from '@/core/screens'
 import { changedSigned, mayChangeSigned, textsIn } from '@/domain/approvals/underSignature'
 import { type Loading, loadOnce, orNothing, unlessLost } from '@/kit/load'
 import { keepEntered, stepTaken } from '@/kit/saving'
@@ -38,14 +38,17 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     if (!stored || (state.ready && kept.isUnsaved())) return state.ready
     changeUnasked(() => Object.assign(entered, { signs: {}, form: kind.fresh(stored) }))
     paper.value = stored
-    // read before he fills in the step, and not only when he saves it
-    hindrance.value = undefined
-    const whyNot = takeable.value.find(step => step.whyNot)?.whyNot
-    if (whyNot) hindrance.value = await withoutTelling(() => orNothing(whyNot(stored)))
+    await findHindrance()
   })
 
-  /** Why the step cannot be taken yet. */
+  /** Why the step cannot be taken yet: read before he fills it in, and not only when he saves it. */
   const hindrance = ref<Hindrance>()
+  async function findHindrance() {
+    const whyNot = takeable.value.find(step => step.whyNot)?.whyNot
+    hindrance.value = whyNot && (await withoutTelling(() => orNothing(whyNot(paper.value!))))
+  }
+  // he may come from the sheets that he has just seen ended
+  onShown(() => hindrance.value && void findHindrance())
 
   const slotKeys = Object.keys(kind.slots) as Key[]
   function signerOf({ whose }: AuditStep<P>) {

@@ -7,6 +7,7 @@ import {
   failure,
   loseAnswers,
   opened,
+  openScreen,
   question,
   settled,
   shownScreen,
@@ -327,12 +328,16 @@ test('the permit changes the guardian under the signatures of the crew only afte
 })
 
 test('the leader reads before he fills in the end of the work that a group is still at it', async () => {
-  const { hindrance } = await openTicket('wujun', ticket(4))
+  signIn('wujun')
+  const { ctrl, show } = openScreen(() => ticketAuditCtrl({ item: ticket(4), jxType: jxTypeOf(ticket(4)) }))
+  await settled()
+  const { hindrance } = ctrl
   expect([hindrance.value?.text, question()]).toEqual(['该工作票下2张小组任务单暂未终结!', undefined])
   hindrance.value!.list!.open()
   expect(shownScreen()?.name).toBe('groupTaskList')
   for (const sheet of groupTasks(client.world)) sheet.taskStatus = '5'
-  expect((await openTicket('wujun', ticket(4))).hindrance.value).toBeUndefined()
+  await settled(show())
+  expect(hindrance.value).toBeUndefined()
 })
 
 test('the leader does not sign anew once his crew has signed after him', async () => {

@@ -235,7 +235,7 @@ test.each(['', '1'])(
 test('a returned order is not written a second time: its form comes filled, and goes out as a new one', async () => {
   const { order, writeAgain } = await open(() => gzrwdDetailCtrl({ edition: 'city', id: 'order-2', status: '02' }))
   delete order.value!.modelName
-  writeAgain()
+  await settled(writeAgain())
   const { name, params } = shownScreen()!
   expect(name).toBe('gzrwdAdd')
   const { draft, submit } = openScreen(() => gzrwdAddCtrl({ edition: 'city', ...params })).ctrl
@@ -248,6 +248,13 @@ test('a returned order is not written a second time: its form comes filled, and 
   const written = { workContent, lineId, ticketMembers, planStartDate: '2026-12-30', status: '01' }
   expect(asked(`POST ${main}/save`)).toMatchObject(written)
   expect(orderOf(client.world, false, 'order-2')?.status).toBe('02')
+
+  // it still stands among the returned ones
+  orderOf(client.world, false, 'order-2')!.createDate = '2026-12-01 08:00:00'
+  const again = await open(() => gzrwdDetailCtrl({ edition: 'city', id: 'order-2', status: '02' }))
+  void again.writeAgain()
+  await settled()
+  expect(question()?.text).toContain(`已提交任务单（待审核）：${workContent}`)
 })
 
 test('the returned order does not pass for the one that takes its place, and got lost', async () => {

@@ -2,7 +2,7 @@ import { decodedTwice } from '@/core/decodedTwice'
 import type { DictItem } from '@/core/dicts'
 import { http, httpBare, type Params } from '@/core/http'
 import type { Stored } from '@/core/refusals'
-import { counted, serverPage, whileFull } from '@/kit/list'
+import { allPages, counted, earlierThan, type Rows, serverPage, whileFull } from '@/kit/list'
 import { type AssumedReviewRecord, cloudList, cloudSave } from '../assumed'
 import { type OfEdition, onCloud, type Order } from './order'
 
@@ -92,6 +92,17 @@ export function orderRequests(edition: OfEdition) {
   }
 }
 export type OrderRequests = ReturnType<typeof orderRequests>
+/** The orders of these statuses that were made on that day or later. */
+export async function ordersSince(server: OrderRequests, day: string, statuses: string[]): Promise<Rows<Order>> {
+  const isEarlier = earlierThan(day, ({ createDate }: Order) => createDate)
+  const orders: Order[] = []
+  for (const status of statuses) {
+    const page = await allPages(pageNo => server.list(status, pageNo, { mustList: true }), isEarlier)
+    if ('refused' in page) return page
+    orders.push(...page.rows)
+  }
+  return { rows: orders }
+}
 
 export const monthTowers = (order: Order, pageNo: number, search: string) =>
   serverPage<MonthTower>(pageNo, {

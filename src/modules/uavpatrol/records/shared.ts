@@ -5,6 +5,7 @@ import { type RecordList, reportsOf, type Waiting } from '@/domain/flight/record
 import { deleteRecords } from '@/domain/flight/removal'
 import { type FlightRun, isFinal, pictureBase, type UploadKind } from '@/domain/flight/upload'
 import {
+  dangersOf,
   flightDangers,
   type FlightRecord,
   flownOffline,
@@ -90,6 +91,11 @@ export async function confirmContinue(chosen: FlightRecord[]) {
  */
 const staysPatrolled = (records: FlightRecord[]) =>
   records.some(record => record.dayTaskId && isFinished(record)) && '计划中该杆塔仍为已巡视，删除后不会重新列为待巡视！'
+/** What it adds where defects wait to go up with these records: then only the next flight of the tower takes them along. */
+async function strandsDefects(records: FlightRecord[]) {
+  const defects = (await Promise.all(records.map(dangersOf))).flat()
+  return defects.length > 0 && '有缺陷还未上传，删除后要等再次巡视该杆塔才能上传，建议先上传！'
+}
 /** Deletes a record with those of its other circuits; their files and defects stay. */
 export async function deleteAction(screen: RecordList, record: FlightRecord, title: string) {
   if (record.upload_flag) return showToastTop('已上传的巡视记录不可操作哦')
@@ -98,7 +104,7 @@ export async function deleteAction(screen: RecordList, record: FlightRecord, tit
     records.length > 1
       ? '确认删除此条巡视记录吗？该杆塔为同塔多回，会将该杆塔关联的同塔记录一并删除!'
       : '确定删除本条巡视记录吗？'
-  const warnings = [staysPatrolled(records), await reportsOf(records)].filter(Boolean)
+  const warnings = [staysPatrolled(records), await strandsDefects(records), await reportsOf(records)].filter(Boolean)
   if (!(await confirm(title, text, { emphasis: warnings.join('\n') }))) return
   await deleteRecords(records)
   await screen.whenFinished()

@@ -306,7 +306,7 @@ test('recorders whose answer got lost are not saved twice where the user has fou
 })
 
 test('recorders that were put aside without signal are named before the day is finished', async () => {
-  const { draft, recorders: rows, submit } = (await open(() => recorderPanel(day('day-2'), () => {}))).ctrl
+  const { draft, recorders: rows, submit } = (await open(() => jxRecordersCtrl({ item: day('day-2') }))).ctrl
   void addRow(rows, draft.form)
   enterInto(draft.form.rows[0], { recordingName: '布控球', recordingCode: 'B-1' })
   client.network = 'none'

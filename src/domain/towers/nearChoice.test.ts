@@ -1,7 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { settled, sheet, signIn } from '../../../test/client'
+import { client, settled, sheet, signIn } from '../../../test/client'
+import { context } from '@/core/context'
+import { qavdb } from '@/core/database'
 import { RequestFailed } from '@/core/http'
 import { getPosition } from '@/core/position'
+import { towers } from '@/domain/local/towers'
 import { nearTowers } from './nearChoice'
 import type { Tower } from './records'
 
@@ -51,4 +54,14 @@ test('where the new towers cannot be had, those of the last search are offered, 
   ask.mockRejectedValue(new RequestFailed('', -1))
   await settled(near.choose())
   expect(sheet()).toEqual(['#013', '#012'])
+})
+
+test('without signal the downloaded towers around the phone are offered, though its place has no address', async () => {
+  const { latitude: wdgps, lontitude: jdgps } = await getPosition()
+  context.lastPosition = { latitude: wdgps, lontitude: jdgps }
+  const row = { user_id: context.user.id, id: 't-3', tower_no: '003', tower_name: '泉东线003' }
+  await qavdb.transaction([towers.insert({ ...row, latitude_gps: String(wdgps), longitude_gps: String(jdgps) })])
+  client.network = 'none'
+  await settled(nearTowers().choose())
+  expect(sheet()).toEqual([expect.stringContaining('003')])
 })

@@ -1,4 +1,5 @@
 import { shallowReactive } from 'vue'
+import { context } from '@/core/context'
 import { busy, notice, pick } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
 import { metresBetween } from '@/core/distance'
@@ -32,6 +33,9 @@ const towersAround = (at: Position) =>
 /** The towers of lines that are still to be accepted, however far they are. */
 export const newTowersNear = (at: Position) => towersNear(at, { lineStatus: '3' })
 
+/** Where the user is; without signal the phone's own fix, which has no address. */
+export const placeNow = () => orOnPhone<Position>(getPosition, async () => context.lastPosition)
+
 interface NearChoice {
   title?: string
   label?(tower: Tower): string
@@ -57,7 +61,7 @@ export function nearTowers({
     /** Searches anew. What an earlier search still finds no longer counts. */
     look() {
       locatedAt = 0
-      const search: Promise<void> = getPosition().then(async at => {
+      const search: Promise<void> = placeNow().then(async at => {
         if (search !== last) return
         near.at = at
         const time = Date.now()

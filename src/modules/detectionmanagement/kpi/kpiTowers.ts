@@ -3,10 +3,11 @@ import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { asTower, storedTowersNear } from '@/domain/local/towers'
 import { getTowerOwnerId } from '@/domain/towers/owners'
+import { placeNow } from '@/domain/towers/nearChoice'
 import type { Field } from '@/kit/form'
 import { orNothing, orOnPhone } from '@/kit/load'
 import { pickAmong, pickMany } from '@/kit/pick/pickRows'
-import { type Inspection, placeNow } from './inspection'
+import type { Inspection } from './inspection'
 
 interface NearTower {
   id: string

@@ -139,9 +139,12 @@ export function formsBegun(): BegunForm[] {
         ? wayBack?.state || !name.startsWith('sent ')
         : (!kept.isOnlyOpened || hasOnlyThisWay({ wayBack })) && (!kept.decides || filesIn(kept).some(isFresh)),
   )
-  return [...drafts, ...examsLeft()]
-    .filter(({ day = '', expires }) => day >= (expires ? today : aMonthAgo))
-    .map(({ id = '', day = '', ...kept }) => ({ ...kept, id, day }))
+  return (
+    [...drafts, ...examsLeft()]
+      // an older client has said it of all that is only opened
+      .filter(({ day = '', expires, ...form }) => day >= (expires && !hasOnlyThisWay(form) ? today : aMonthAgo))
+      .map(({ id = '', day = '', ...kept }) => ({ ...kept, id, day }))
+  )
 }
 /** How many of the user's records are only begun, or have files that are still to go up. */
 export const recordsBegun = () =>

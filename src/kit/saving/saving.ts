@@ -517,7 +517,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   const askToSend = (attempt: Attempt) =>
     ask(attempt, `${attempt.decision ? `“${attempt.decision}”` : ''}还没有提交，请核对`, [
       ['提交', () => finish(attempt)],
-      ['先做别的', () => putAside(attempt)],
+      // the others that he has wanted to send need not wait for it
+      ['先做别的', () => putAside(attempt).then(nextToSend(host))],
     ])
   async function settleOne(attempt: Attempt) {
     if (taps) return

@@ -28,7 +28,7 @@ import { byId, stepTaken } from './lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
 
 /** A signature for a step, which does not say which one: nothing is entered but on the pad. */
-async function signedInTheValley(takenSince: boolean) {
+async function signedInTheValley(takenSince: boolean, tap = '提交', next = () => {}) {
   let at = '1'
   const pad = () =>
     openScreen(() => {
@@ -50,12 +50,12 @@ async function signedInTheValley(takenSince: boolean) {
   Object.assign(transports, { web, native })
   if (takenSince) at = '2'
   gotoNamed('index')
-  openDraft(formsLeft()[0], () => {})
+  openDraft(formsLeft()[0], next)
   pad()
   await settled()
   // the record may have changed since he has signed
   expect(askedAll('POST /sign')).toEqual([])
-  void tapSheet('提交')
+  void tapSheet(tap)
 }
 test('what has nothing but its signature goes out from the home too', async () => {
   await signedInTheValley(false)
@@ -63,6 +63,12 @@ test('what has nothing but its signature goes out from the home too', async () =
   await vi.waitFor(() => expect(isCovered()).toBe(true))
   expect(askedAll('POST /sign')).toEqual([])
   await vi.waitFor(() => expect(askedAll('POST /sign')).toHaveLength(1))
+})
+test('a step that he leaves for later does not keep the others from going out', async () => {
+  const next = vi.fn()
+  await signedInTheValley(false, '先做别的', next)
+  await vi.waitFor(() => expect(next).toHaveBeenCalled())
+  expect([askedAll('POST /sign'), formsLeft().length]).toEqual([[], 1])
 })
 test('a step that a colleague has taken meanwhile is not taken from the home', async () => {
   await signedInTheValley(true)

@@ -112,7 +112,8 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, group, photos = []
       saveType,
       recordLine: form().tower?.lineId,
       recordUnitId: context.user.office?.id,
-      startTimeStr: form().savedAt,
+      // what an older client has sent does not say it
+      startTimeStr: form().savedAt ?? getNowFormatDate(),
       ...placeOfReport(whereTaken()),
     }
     const answer = await (submits(saveType) ? submit(common) : saveWithoutSubmitting(common))

@@ -8,6 +8,7 @@ import {
   askedAll,
   client,
   failure,
+  halfAMinutePasses,
   loseAnswers,
   opened,
   openScreen,
@@ -28,7 +29,7 @@ import { feedback } from '@/core/feedback'
 import { goto, stack } from '@/core/screens'
 import { chooseFormLeft, formsBegun } from '@/domain/local/waiting'
 import { nameOfTower } from '@/domain/towers/records'
-import { draftsNamed } from '@/kit/draft/keptDraft'
+import { draftsNamed, openDraft } from '@/kit/draft/keptDraft'
 import { earthingDetailCtrl } from './earthingDetail'
 import { gzDetectionClresistanceCtrl, ysDetectionClresistanceCtrl } from './followUp'
 import { clresistanceListCtrl } from './lists'
@@ -209,6 +210,30 @@ test('a measurement whose answer got lost is not written over the retrofit that 
   expect(askedAll(save)).toHaveLength(1)
   expect(detectionsOf(client.world, 'GPJDDZCL').find(one => one.towerId === 'l-qd-003')!.record).toMatchObject(retrofit)
   expect(shownScreen()?.name).toBe('clresistanceList')
+})
+
+test('a measurement that never arrived does not pass for the next one of its tower, which began in the same form', async () => {
+  const form = await atTower('003')
+  async function lost(gaugeda: string, signature: string) {
+    form.type({ gaugeda })
+    await form.save()
+    await settled(shownScreen()!.params.answer(signature))
+    await tapSheet('先做别的')
+  }
+  answer(save, silence)
+  await lost('9', '/upload/sign/1.png')
+  halfAMinutePasses()
+  loseAnswers(save)
+  await form.choose('lineId', '220kV泉东线')
+  await form.choose('towerId', '003')
+  await form.choose('towerType', '单杆')
+  await form.choose('personId', '李伟')
+  await lost('5', '/upload/sign/2.png')
+  answer(save)
+  halfAMinutePasses()
+  openDraft(formsBegun().find(({ attempt }) => (attempt?.sent as Earthing).gaugeda === '9')!)
+  await openForm(() => addDetectionClresistanceCtrl({}), stack.at(-1)!.life)
+  expect(sheet()).toEqual([expect.stringContaining('与您填写的不同：接地电阻值A'), '不是，再次提交', '先做别的'])
 })
 
 test('who has signed need not sign again after the phone has ended the client', async () => {

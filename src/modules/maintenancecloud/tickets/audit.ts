@@ -45,7 +45,9 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
   const hindrance = ref<Hindrance>()
   async function findHindrance() {
     const whyNot = takeable.value.find(step => step.whyNot)?.whyNot
-    hindrance.value = whyNot && (await withoutTelling(() => orNothing(whyNot(paper.value!))))
+    const look = async () => void (hindrance.value = await whyNot?.(paper.value!))
+    // without an answer it is still the one that he has read
+    await withoutTelling(() => orNothing(look()))
   }
   // he may come from the sheets that he has just seen ended
   onShown(() => hindrance.value && void findHindrance())

@@ -335,6 +335,10 @@ test('the leader reads before he fills in the end of the work that a group is st
   expect([hindrance.value?.text, question()]).toEqual(['该工作票下2张小组任务单暂未终结!', undefined])
   hindrance.value!.list!.open()
   expect(shownScreen()?.name).toBe('groupTaskList')
+  client.network = 'none'
+  await settled(show())
+  expect(hindrance.value).toBeDefined()
+  client.network = 'wifi'
   for (const sheet of groupTasks(client.world)) sheet.taskStatus = '5'
   await settled(show())
   expect(hindrance.value).toBeUndefined()

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
+import { daysFrom, formatDay } from '@/core/dates'
 import { feedback } from '@/core/feedback'
+import { locals } from '@/core/locals'
 import { outbox } from '@/core/outbox'
 import { goto } from '@/core/screens'
+import { draftsNamed, keyOf } from '@/kit/draft/keptDraft'
 import { enterInto } from '@/kit/form/entries'
 import { formsLeft } from '@/domain/local/waiting'
 import type { SearchParams } from '@/domain/classification/serchKeys'
@@ -129,6 +132,10 @@ test("a detection's photos are copied once, also over a second visit, and not to
   first.leave()
   // no list leads to it again
   expect(formsLeft()).toMatchObject([{ wayBack: { state: 'defectsReportYJ', params: { qxItem } } }])
+  // also where an older client has kept it: as good for its day alone
+  const [{ name, ...kept }] = draftsNamed('')
+  locals.setObject(keyOf(name), { ...kept, day: formatDay(daysFrom(new Date(), -1)), expires: true })
+  expect(formsLeft()).toHaveLength(1)
   const { ctrl } = await open({ item: null, qxItem })
   expect(ctrl.draft.photos.photos.map(photo => photo.preview)).toEqual(
     ['a', 'b'].map(name => `http://demo.test/static/${name}.jpg`),

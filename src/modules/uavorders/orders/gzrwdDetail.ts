@@ -72,7 +72,8 @@ export function gzrwdDetailCtrl(params: DetailParams) {
   async function writeAgain() {
     const returned = order.value
     const { lineId, createDate = '' } = returned ?? {}
-    const since = () => orNothing(ordersSince(server, dayText(createDate), ['01', '03', '04', '05']))
+    const statuses = ['01', '03', '04', '05', ...(onCloud(params) ? ['06'] : [])]
+    const since = () => orNothing(ordersSince(server, dayText(createDate), statuses))
     const later = await busy('加载中...', () => withoutTelling(since))
     const isNew = (one: Order) => one.lineId === lineId && !!one.createDate && one.createDate > createDate
     const written = later?.rows?.find(isNew)

@@ -257,6 +257,21 @@ test('a returned order is not written a second time: its form comes filled, and 
   expect(question()?.text).toContain(`已提交任务单（待审核）：${workContent}`)
 })
 
+test('a returned order is not written a second time while the new one is being changed', async () => {
+  const returned = { edition: 'province', id: 'cloud-order-2', status: '02' } as const
+  const { order, writeAgain } = await open(() => gzrwdDetailCtrl(returned), '1')
+  const { lineId } = order.value!
+  order.value!.createDate = '2030-12-01 08:00:00'
+  Object.assign(orderOf(client.world, true, 'cloud-order-4')!, {
+    lineId,
+    status: '06',
+    createDate: '2030-12-02 08:00:00',
+  })
+  void writeAgain()
+  await settled()
+  expect(question()?.text).toContain('已提交任务单（变更中）')
+})
+
 test('the returned order does not pass for the one that takes its place, and got lost', async () => {
   const { order } = await open(() => gzrwdDetailCtrl({ edition: 'city', id: 'order-2', status: '02' }))
   const { draft, submit } = openScreen(() => gzrwdAddCtrl({ edition: 'city', returned: order.value })).ctrl

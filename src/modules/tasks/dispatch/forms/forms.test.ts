@@ -2,7 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { setInstallation } from '@/core/installation'
+import { locals } from '@/core/locals'
 import { goto, leave, resumes, stack } from '@/core/screens'
+import { draftsNamed, keyOf } from '@/kit/draft/keptDraft'
 import { saving } from '@/kit/saving/saving'
 import { change as enter, type Field } from '@/kit/form/fields'
 import { monthPlans, tasks } from '../../../../../demo/tasks/work'
@@ -649,6 +651,28 @@ test.each([
   expect(question() && `${question()!.title} ${question()!.text}`).toBe(asks)
   if (asks) await tapQuestion('取消')
   expect(askedAll('GET /task/submitForMonthTask')).toHaveLength(asks ? 0 : 1)
+})
+
+test('a plan that an older client has sent, and noted in its own way, does not pass for one that never arrived', async () => {
+  const open = () => openScreen(() => monthTaskXiaDaCtrl(false), stack.at(-1)!.life)
+  goto('monthTaskXiaDa')
+  const { ctrl: form, leave } = open()
+  await settled()
+  Object.assign(form.plan, { year: '2031', voltageLevel: '220', manager: 'u-liwei', lineId: 'l-qd' })
+  await settled()
+  Object.assign(form.plan, { importantGrade: '0', inspectionCycle: '30' })
+  form.months.tap(3)
+  form.towers.tap(form.towerList.rows[11])
+  loseAnswers('GET /task/submitForMonthTask')
+  await said(form.submit)
+  leave()
+  const [{ name, attempt, ...kept }] = draftsNamed('paper monthTaskXiaDa')
+  const sent = { months: ['2031-03'], ids: ['l-qd-012'] }
+  locals.setObject(keyOf(name), { ...kept, attempt: { ...attempt!, sent } })
+  vi.setSystemTime(Date.now() + 1_100_000)
+  open()
+  await settled()
+  expect(sheet()).toEqual(['没有成功，再次提交', '已经成功', '先做别的'])
 })
 
 test.each([

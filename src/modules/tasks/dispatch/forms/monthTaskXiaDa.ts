@@ -213,7 +213,8 @@ export function monthTaskXiaDaCtrl(special: boolean) {
   const lookUp = alike({
     sent: (_url: string, params: Params) => (wereFree ? params : undefined),
     async list(sent) {
-      if (!sent) return { refused: '' }
+      // an older client has noted it in another way
+      if (!sent?.towerIds) return { refused: '' }
       const inMonths = await planned(sent)
       const rows = inMonths.flat().length ? [monthsOf(sent).join('、')] : []
       // the server may still be at work on the others

@@ -34,7 +34,7 @@ export interface LookUp<A extends unknown[], R> {
   find: (attempt: Attempt, isFirst: boolean) => Promise<Found<R>>
   /** Asked before the first try too. */
   asksFirst?: boolean
-  /** For a decision: no next one begins in its form. */
+  /** For a decision, or what is final: no next one begins in its form, and it waits until its record has been read anew. */
   isStep?: boolean
   /** How the form ends where the step turns out to be taken; without it, by the save's `leave`. */
   overtaken?: () => unknown

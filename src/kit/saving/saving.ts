@@ -507,13 +507,13 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     for (const attempt of left) {
       const isAwaited = attempt && host.whenSent && !taps
       // not awaited: its button may wait for this look
-      if (isAwaited && !isToRead()) return void finish(attempt)
+      if (isAwaited && !isToRead(attempt)) return void finish(attempt)
       if (isAwaited && attempt.isUnsent) return askToSend(attempt)
       if (isInDoubt(attempt)) await settleOne(attempt!)
     }
   }
   /** Colleagues may have changed the record since he has decided: what waits for signal does not go out before he has read it. */
-  const isToRead = () => !!form && !!how.lookUp?.isStep
+  const isToRead = ({ decision }: Attempt) => !!form && (!!how.lookUp?.isStep || !!decision)
   const askToSend = (attempt: Attempt) =>
     ask(attempt, `${attempt.decision ? `“${attempt.decision}”` : ''}还没有提交，请核对`, [
       ['提交', () => finish(attempt)],

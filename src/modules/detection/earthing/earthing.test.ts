@@ -231,7 +231,7 @@ test('a measurement that never arrived does not pass for the next one of its tow
   await lost('5', '/upload/sign/2.png')
   answer(save)
   halfAMinutePasses()
-  openDraft(formsBegun().find(({ attempt }) => (attempt?.sent as Earthing).gaugeda === '9')!)
+  openDraft(formsBegun().find(({ attempt }) => (attempt!.sent as Earthing).gaugeda === '9')!)
   await openForm(() => addDetectionClresistanceCtrl({}), stack.at(-1)!.life)
   expect(sheet()).toEqual([expect.stringContaining('与您填写的不同：接地电阻值A'), '不是，再次提交', '先做别的'])
 })

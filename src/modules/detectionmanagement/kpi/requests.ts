@@ -1,5 +1,5 @@
 import type { DictItem } from '@/core/dicts'
-import { http, ok, type Params, RequestFailed } from '@/core/http'
+import { http, ok, type Params, RequestFailed, withoutTelling } from '@/core/http'
 import { refusalText } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { type Page, type Refusal, type Rows, rowsWith } from '@/kit/list'
@@ -70,7 +70,11 @@ export const findItemTree = (kpiCode?: string) =>
     // so the screen says that it has failed, and not that there is nothing
     if (!tree) throw new RequestFailed(name, 200)
     // the signal may be gone by the time the user chooses
-    for (const type of new Set(dictTypesOf(tree.olvuXjKpiItems))) void orNothing(findListByDictType(type))
+    const ahead = new Set(dictTypesOf(tree.olvuXjKpiItems))
+    void withoutTelling(() => Promise.all([...ahead].map(type => orNothing(findListByDictType(type)))), {
+      failures: [],
+      inBackground: true,
+    })
     return tree
   })
 export const findListByDictType = (type: string) =>

@@ -1,9 +1,10 @@
 import type { DictItem } from '@/core/dicts'
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
+import { asTower, newLines, towersOfLine } from '@/domain/local/towers'
 import { nearTowers, newTowersNear } from '@/domain/towers/nearChoice'
 import { dictionaries } from '@/kit/form'
-import { orNothing, unrefused } from '@/kit/load'
+import { orNothing, orOnPhone, unrefused } from '@/kit/load'
 import type { Measurement } from './measurement'
 import { type Line, refuse, type Source, type Span, type SubSpan, type Tower } from './places'
 
@@ -25,10 +26,17 @@ export const server = {
     type NewLine = { xlid: string; lineName?: string }
     const toBeAccepted = '3'
     const params = { status: toBeAccepted, voltageGrade }
-    const lines = await rows<NewLine>('/olvuLineResistance/chooseLineNew', params)
-    return lines.map(({ xlid, lineName }) => ({ lineId: xlid, lineName }))
+    async function found() {
+      const lines = await rows<NewLine>('/olvuLineResistance/chooseLineNew', params)
+      return lines.map(({ xlid, lineName }): Line => ({ lineId: xlid, lineName }))
+    }
+    return orOnPhone(found, () => newLines(voltageGrade))
   },
-  towers: lineId => rows<Tower>('/olvuLineResistance/chooseTowerNew', { lineId }),
+  towers: lineId =>
+    orOnPhone(
+      () => rows<Tower>('/olvuLineResistance/chooseTowerNew', { lineId }),
+      async () => (await towersOfLine(lineId)).map(asTower),
+    ),
   spanLines: () => rows<Line>('/olvuTimeSpan/chooseLine'),
   spans: lineId => rows<ServerSpan>('/olvuTimeSpan/chooseTower', { lineId }),
   subSpans: id => rows<SubSpan>('/olvuTimeSpan/getTimeSpanRecord', { id }),

@@ -5,6 +5,7 @@ import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { feedback } from '@/core/feedback'
 import { towers } from '@/domain/local/towers'
+import { server } from '@/domain/measure/server'
 import { fill } from '@/kit/form/fields'
 import { askLines, companyPlaces, linesInService, placeFields } from './lineTower'
 
@@ -78,4 +79,13 @@ test.each([
   await qavdb.transaction([towers.insert({ ...line, id: 't-3', tower_no: '003', tower_name: '003' })])
   expect(await places.lines('220')).toEqual([{ value: 'l-qd', label: '220kV泉东线' }])
   expect(await places.towers('l-qd')).toEqual([{ value: 't-3', label: expect.stringContaining('003') }])
+})
+
+test('without signal a new line, and its towers, can be chosen for a measurement', async () => {
+  signIn()
+  client.network = 'none'
+  const line = { user_id: context.user.id, line_id: 'l-ds', line_name: '110kV东山线', line_status: '3' }
+  await qavdb.transaction([towers.insert({ ...line, id: 't-16', tower_no: '016' })])
+  expect(await server.lines()).toEqual([{ lineId: 'l-ds', lineName: '110kV东山线' }])
+  expect(await server.towers('l-ds')).toMatchObject([{ id: 't-16', towerNo: '016' }])
 })

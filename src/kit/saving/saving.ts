@@ -370,9 +370,11 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     }
   }
   /** The try has not got through, and the form is open: he may go on with other work all the same. */
-  function offerOther(args: unknown[] = []) {
+  function offerOther(args?: A) {
     if (!form || isInDoubt(form.attempt())) return
-    const attempt = { id: makeId(), time: getNowFormatDate(), save: name, args, tapped: given, isUnsent: true }
+    const decision = args && how.decision?.(...args)
+    const sent = { id: makeId(), time: getNowFormatDate(), save: name, args: args ?? [], decision }
+    const attempt = { ...sent, tapped: given, isUnsent: true }
     // however he leaves: he has read that it is kept
     void form.note(attempt)
     ask(attempt, '提交未完成，内容已保存在手机上', [['先做别的', () => putAside(attempt)]])

@@ -35,7 +35,7 @@ async function signedInTheValley(takenSince: boolean, tap = '提交', next = () 
       const now = async () => ({ record: at, at, by: '赵磊' })
       const lookUp = stepTaken({ asksFirst: true, from: () => '1', now })
       const send = async (picture: string) => !!(await http({ method: 'post', url: '/sign', params: { picture } }))
-      return keepEntered({}, { name: 'pad' }).saving({ send, lookUp })
+      return keepEntered({}, { name: 'pad' }).saving({ send, lookUp, decision: () => '同意' })
     }, stack.at(-1)!.life)
   signIn()
   answer('POST /sign', () => ({ status: '0' }))
@@ -54,7 +54,8 @@ async function signedInTheValley(takenSince: boolean, tap = '提交', next = () 
   pad()
   await settled()
   // the record may have changed since he has signed
-  expect(askedAll('POST /sign')).toEqual([])
+  const asked = [...stack.at(-1)!.life.unconfirmed.values()].map(({ text }) => text)
+  expect([asked, askedAll('POST /sign')]).toEqual([['“同意”还没有提交，请核对'], []])
   void tapSheet(tap)
 }
 test('what has nothing but its signature goes out from the home too', async () => {

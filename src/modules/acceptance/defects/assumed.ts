@@ -1,7 +1,7 @@
 import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type AssumedEntry, partKindsUrl, partTypesUrl } from '@/domain/acceptance/assumed'
-import { unrefused } from '@/kit/load'
+import { orLastFound, unrefused } from '@/kit/load'
 
 // No server is known to speak these: see docs/servers/.
 
@@ -9,8 +9,8 @@ async function entries(url: string, params?: Params) {
   const rows = await unrefused<AssumedEntry[]>({ method: 'get', url, params })
   return asList(rows).map(({ id, name, typeName }) => ({ id, name: typeName ?? name ?? '' }))
 }
-export const partTypes = () => entries(partTypesUrl)
-export const partKinds = (id: string) => entries(partKindsUrl, { id })
+export const partTypes = () => orLastFound('newLinePartTypes', () => entries(partTypesUrl))
+export const partKinds = (id: string) => orLastFound(`newLineParts_${id}`, () => entries(partKindsUrl, { id }))
 
 /** Stores a defect without submitting it. */
 export const saveOnly = '/lineReYs/saveDangerous'

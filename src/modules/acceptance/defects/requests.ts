@@ -12,7 +12,7 @@ import { spokenTime } from '@/kit/dates/format'
 import { isUser, stepTaken } from '@/kit/saving'
 import { allPages, changeRows, type Paging, recordIn, type RowLook, type Rows, serverPage, whileFull } from '@/kit/list'
 import { dictItems, membersOf, textOf } from '@/kit/form'
-import { orNothing, unlessLost } from '@/kit/load'
+import { orLastFound, orNothing, unlessLost } from '@/kit/load'
 import { partKinds, partTypes } from './assumed'
 import { passOn } from './overtaken'
 
@@ -24,7 +24,7 @@ export const library: Library = {
   types: partTypes,
   kinds: partKinds,
   async third(id) {
-    const answer = await get<Partial<ThirdLevel>>('findFQList', { id })
+    const answer = await orLastFound(`newLineDefects_${id}`, () => get<Partial<ThirdLevel>>('findFQList', { id }))
     if (!ok(answer, '1')) return
     const { defectiveParts, defectLocation, defectCategory } = answer.t ?? {}
     return {

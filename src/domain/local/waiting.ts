@@ -175,9 +175,13 @@ function told(form: BegunForm) {
   const texts = [title, about, attempt?.decision, spokenTime(when(form)), isInDoubt(attempt) && '未确认']
   return [...new Set(texts)].filter(Boolean).join(' ')
 }
+/** Those that were sent from here before: one that cannot go out must not keep the others from it. */
+const tried: string[] = []
+const whenTried = ({ name }: BegunForm) => tried.lastIndexOf(name)
 /** Sends them one after the other. Where one needs the user, he is in its form, and the rest waits on the home. */
 function sendAll([first, ...rest]: BegunForm[]) {
   if (!first) return
+  tried.push(first.name)
   openDraft(first, () => {
     // what was only said of this record would stand over the next form, and pass for its success
     for (const { text, answer } of feedback.questions.filter(one => one.told && !one.grave)) {
@@ -204,8 +208,9 @@ async function remove(form: BegunForm) {
  */
 export async function chooseFormLeft(forms = formsLeft()) {
   const title = '未提交的记录'
-  const tried = forms.filter(({ attempt, wayBack }) => attempt && wayBack?.state)
-  const all = tried.length > 1 ? [{ text: `全部提交（${tried.length}条）`, act: () => sendAll(tried) }] : []
+  const unsent = forms.filter(({ attempt, wayBack }) => attempt && wayBack?.state)
+  const inOrder = () => sendAll(unsent.sort((one, other) => whenTried(one) - whenTried(other)))
+  const all = unsent.length > 1 ? [{ text: `全部提交（${unsent.length}条）`, act: inOrder }] : []
   const rows = forms.map(form => ({ text: told(form), act: () => chooseFor(form) }))
   const buttons = [...all, ...rows]
   const at = await choose(title, buttons)

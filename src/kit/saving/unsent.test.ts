@@ -213,6 +213,16 @@ test('who chooses to report the defect of a detection that went out with others 
   expect(stack.map(({ name }) => name)).toEqual(['index', 'defectsReportYJ'])
 })
 
+test('a record that cannot go out does not keep the others from it for ever', async () => {
+  await sentTogether(() => {})
+  const [first, second] = formsLeft().map(({ name }) => name)
+  expect(stack.at(-1)!.life.broughtBack).toBe(first)
+  gotoNamed('index')
+  void chooseFormLeft()
+  await tapSheet('全部提交（2条）')
+  expect(stack.at(-1)!.life.broughtBack).toBe(second)
+})
+
 test('the home names the tower that was chosen in a form, also where no draft keeps that', async () => {
   signIn()
   client.network = 'none'

@@ -25,6 +25,7 @@ export const samples: Samples<typeof screens> = {
   jxRecordTask: { as: 'zhouqiang' },
   jxRecordStart: { as: 'zhouqiang', params: record('day-2') },
   jxRecordDetail: { as: 'zhouqiang', params: record('day-1') },
+  jxRecordPictures: { as: 'zhouqiang', params: record('day-2') },
   jxRecorders: { as: 'zhouqiang', params: record('day-2') },
 
   trainingList: { as: 'zhouqiang' },

@@ -34,6 +34,7 @@ export const screens = {
   jxRecordTask: listState(() => import('./records/jxRecordTask'), 'jxRecordTaskCtrl'),
   jxRecordStart: screen(() => import('./records/jxRecordStart.vue')),
   jxRecordDetail: screen(() => import('./records/jxRecordDetail.vue')),
+  jxRecordPictures: screen(() => import('./records/jxRecordPictures.vue')),
   jxRecorders: screen(() => import('./records/jxRecorders.vue')),
 
   // training on site, and safe work

@@ -8,6 +8,7 @@ import { personField } from '@/domain/pick/staff'
 import { notYet } from '@/kit/dates/format'
 import type { Field } from '@/kit/form'
 import { pickMany } from '@/kit/pick/pickRows'
+import { orLastFound } from '@/kit/load'
 import type { Part } from '../frame/formTable'
 import type { Item, Key, StandardRecord } from './records'
 
@@ -117,7 +118,8 @@ export const ifhg = required(coded('ifhg', '是否合格', 'IFHG'))
 /** The insulator models that are kept for a tower; when there are none the user is told, and nothing is offered. */
 export async function insulatorModels(towerId?: string) {
   const url = '/olvuDetectionYmjc/jyzXhTreeData'
-  const models = asList(await httpBare<{ id: string; name: string }[]>({ method: 'post', url, params: { towerId } }))
+  const ask = () => httpBare<{ id: string; name: string }[]>({ method: 'post', url, params: { towerId } }).then(asList)
+  const models = await orLastFound(`insulators_${towerId}`, ask)
   return models.length ? models : void confirm('提示信息', '该杆塔下未维护绝缘子或绝缘子型号')
 }
 

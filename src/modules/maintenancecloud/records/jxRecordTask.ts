@@ -1,4 +1,4 @@
-import { busy, confirm, openPopup, showToastTop } from '@/core/feedback'
+import { busy, confirm, showToastTop } from '@/core/feedback'
 import { getPosition } from '@/core/position'
 import { gotoDetail } from '@/core/screens'
 import type { Action, Actions, ListScreen, RowLook } from '@/kit/list'
@@ -64,7 +64,7 @@ export function jxRecordTaskCtrl() {
   }
   function actions(record: DayRecord): Actions {
     const fillIn = () => openRecord('jxRecordStart', record)
-    const pictures = { label: '检修图片', run: () => openPopup(() => import('./PicturePanel.vue'), { record }) }
+    const pictures = { label: '检修图片', run: () => gotoDetail('jxRecordPictures', record) }
     const recorders = { label: '记录仪/布控球', run: () => gotoDetail('jxRecorders', record) }
     if (hasEnded(record)) {
       // a colleague has finished the day: what was begun here is found again, to be passed on or cleared away

@@ -33,7 +33,7 @@ import {
 import { labels, tapButton } from '../../../../test/lists'
 import { jxRecordStartCtrl } from './jxRecordStart'
 import { jxRecordTaskCtrl } from './jxRecordTask'
-import { picturePanel, jxRecordersCtrl } from './panels'
+import { jxRecordersCtrl, jxRecordPicturesCtrl } from './additions'
 import type { PictureGroups } from './pictures'
 import { confirmFinish, type DayRecord, nameOf, type Section, type WireRecord } from './record'
 import { freeTowers, spansBetween } from './sections'
@@ -253,8 +253,7 @@ test('a cancelled record leaves its tab; a refusal is said', async () => {
 })
 
 test('pictures go up group by group; after a failure only the rest is sent', async () => {
-  const done = vi.fn()
-  const { pictures, submit } = (await open(() => picturePanel(day('day-2'), done))).ctrl
+  const { pictures, submit } = (await open(() => jxRecordPicturesCtrl({ item: day('day-2') }))).ctrl
   await photograph(pictures, '班前会', 0)
   await submit()
   await photograph(pictures, '其他', 1)
@@ -267,7 +266,7 @@ test('pictures go up group by group; after a failure only the rest is sent', asy
   client.network = 'wifi'
   answer(key('uploadJxRecordPic'), upload)
   expect(question()?.text).toContain('还有3张图片未上传')
-  expect(done).not.toHaveBeenCalled()
+  expect(toasts()).not.toContain('上传成功')
   await submit()
   const sent = askedAll(key('uploadJxRecordPic'))
   // the second of the three is sent twice
@@ -281,7 +280,7 @@ test('pictures go up group by group; after a failure only the rest is sent', asy
 })
 
 test('a picture whose answer got lost is not filed twice', async () => {
-  const { pictures, submit } = (await open(() => picturePanel(day('day-2'), () => {}))).ctrl
+  const { pictures, submit } = (await open(() => jxRecordPicturesCtrl({ item: day('day-2') }))).ctrl
   await photograph(pictures, '其他', 1)
   loseAnswers(key('uploadJxRecordPic'))
   await submit()
@@ -548,7 +547,7 @@ test('the report of a defect that was begun on a day that has ended is found aga
 })
 
 test('the question before a finish names the pictures that have not gone up', async () => {
-  const panel = await open(() => picturePanel(day('day-2'), () => {}))
+  const panel = await open(() => jxRecordPicturesCtrl({ item: day('day-2') }))
   await photograph(panel.ctrl.pictures, '其他', 1)
   panel.leave()
   const { ctrl } = await form()

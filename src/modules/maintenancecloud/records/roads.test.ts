@@ -4,11 +4,9 @@ import { dayRecords } from '../../../../demo/maintenancecloud/records'
 import { client, localFile } from '../../../../test/client'
 import { road, shot } from '../../../../test/roads'
 import { jxRecordStartCtrl } from './jxRecordStart'
-import { picturePanel, jxRecordersCtrl } from './panels'
+import { jxRecordersCtrl, jxRecordPicturesCtrl } from './additions'
 
 const day = () => ({ ...dayRecords(client.world).find(({ id }) => id === 'day-2')! })
-/** The panel closes when all is there. */
-let closed = false
 road('a day of maintenance is finished', {
   as: 'zhouqiang',
   open: () => jxRecordStartCtrl(day()),
@@ -45,14 +43,11 @@ road('the recorders of a day are named', {
 })
 road('pictures are added to a day', {
   as: 'zhouqiang',
-  open() {
-    closed = false
-    return picturePanel(day(), () => (closed = true))
-  },
+  state: 'jxRecordPictures',
+  open: () => jxRecordPicturesCtrl({ item: day() }),
   async fill({ draft }) {
     enterInto(draft.form, { recordPicTypeList: [{ picType: '3', picTypeName: '作业过程' }] })
     if (!draft.photos.photos.length) await draft.photos.put(shot(), { group: '3' })
   },
-  isDone: () => closed,
   record: 'POST /overhaul/api/overhaul/uploadJxRecordPic',
 })

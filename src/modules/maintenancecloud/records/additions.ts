@@ -11,12 +11,11 @@ const submitting = '正在提交中,请稍后...'
 const nothingAdded = () => showToastTop('未检测到添加数据')
 
 /** Pictures that are added to a record from the list; they attach to it on the server, and nothing else is saved. */
-export function picturePanel(record: DayRecord, done: () => void) {
+export function jxRecordPicturesCtrl({ item: record }: { item: DayRecord }) {
   const holder = (): Pick<DayRecord, 'recordPicTypeList'> => draft.form
   const draft = recordDraft({
     name: draftName('jxRecordPictures', record),
     fresh: (): Pick<DayRecord, 'recordPicTypeList'> => ({}),
-    ownNote: true,
     photos: () => recordPhotos(record, record.jxDeptName, holder),
   })
   const pictures = pictureGroups(draft.photos, holder, '删除提示')
@@ -27,7 +26,7 @@ export function picturePanel(record: DayRecord, done: () => void) {
     // the pictures were all that this draft had to save
     draft.saved()
     showToastTop('上传成功')
-    done()
+    back()
   })
   return { draft, pictures, submit }
 }

@@ -164,15 +164,16 @@ const towerAmong = (values: object) =>
 function told(form: BegunForm) {
   const { wayBack, attempt, entries = [] } = form
   const { params = {}, title = '' } = wayBack!
+  const entered = Object.fromEntries(entries.map(({ path, value }) => [path.at(-1), value]))
   // the form may have been opened without a tower, or at another one than he has chosen since
-  const chosen = towerAmong(Object.fromEntries(entries.map(({ path, value }) => [path.at(-1), value])))
-  const openedAt = towerAmong(params)
+  const [chosen, openedAt] = [towerAmong(entered), towerAmong(params)]
   const tower = nameOfTower(chosen ? { lineName: openedAt?.lineName, ...chosen } : (openedAt ?? {}))
-  const entered = (member: string) => entries.find(({ path }) => path.at(-1) === member)?.value
-  // what was typed, a guarding point, the towers of an inspection
-  const named = entered('runRodNum') ?? entered('groupTaskName') ?? entered('objNames')
-  const about = tower || named || Object.values(params).flatMap(one => (isRecord(one) && one.name) || [])[0]
-  const texts = [title, about, attempt?.decision, spokenTime(when(form)), isInDoubt(attempt) && '未确认']
+  const records = [entered, ...Object.values(params).filter(isRecord)]
+  const first = (...members: string[]) => members.flatMap(member => records.flatMap(one => one[member] || []))[0]
+  // what was typed, a guarding point, the towers of an inspection, a site
+  const about = tower || first('runRodNum', 'groupTaskName', 'objNames', 'name')
+  const number = first('groundwireNo', 'ticketCode', 'jobCode')
+  const texts = [title, about, number, attempt?.decision, spokenTime(when(form)), isInDoubt(attempt) && '未确认']
   return [...new Set(texts)].filter(Boolean).join(' ')
 }
 /** Those that were sent from here before: one that cannot go out must not keep the others from it. */

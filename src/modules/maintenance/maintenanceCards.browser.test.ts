@@ -35,11 +35,12 @@ test("a crew starts today's record, fills it, reports a defect and finishes; the
   await row.getByText('晴 -2℃~8℃ 西北风2级').waitFor()
 
   await tap(row, /记录仪/)
-  await tap(sheet(page), '添加设备')
-  await page.getByPlaceholder('请输入设备名称').fill('1号记录仪')
-  await tap(sheet(page), '扫码填入编号')
+  const devices = screenOf(page, 'jxRecorders')
+  await tap(devices, '添加设备')
+  await devices.getByPlaceholder('请输入设备名称').fill('1号记录仪')
+  await tap(devices, '扫码填入编号')
   await showCode(page, 'JLY-0042')
-  await tap(sheet(page), '提交')
+  await tap(devices, '提交')
   await told(page, '保存成功!')
   expect(recorders(demoWorld())).toMatchObject([{ recordingCode: 'JLY-0042' }])
 

@@ -58,14 +58,15 @@ export function jxRecordTaskCtrl() {
     if (stageOf(record) === 'started') screen.turnTo('2')
     return true
   }
-  function openRecord(state: 'jxRecordStart' | 'jxRecordDetail', record: DayRecord) {
+  type Page = 'jxRecordStart' | 'jxRecordDetail' | 'jxRecordPictures' | 'jxRecorders'
+  function openRecord(state: Page, record: DayRecord) {
     toOwnTab(record)
     gotoDetail(state, record)
   }
   function actions(record: DayRecord): Actions {
     const fillIn = () => openRecord('jxRecordStart', record)
-    const pictures = { label: '检修图片', run: () => gotoDetail('jxRecordPictures', record) }
-    const recorders = { label: '记录仪/布控球', run: () => gotoDetail('jxRecorders', record) }
+    const pictures = { label: '检修图片', run: () => openRecord('jxRecordPictures', record) }
+    const recorders = { label: '记录仪/布控球', run: () => openRecord('jxRecorders', record) }
     if (hasEnded(record)) {
       // a colleague has finished the day: what was begun here is found again, to be passed on or cleared away
       const { defect, ...begun } = draftsOf(record)

@@ -455,8 +455,10 @@ export function setOut(road: Road, how?: Cut | Story, also: Also = {}) {
     const wait = () => through(new Promise(done => setTimeout(done, 40_000)), Infinity)
     await wait()
     // a step is not taken before he has read the record as it is now
-    const toRead = user.inDoubt()?.buttons.find(({ text }) => text === '提交')
-    if (toRead) await Promise.all([toRead.act(), wait()])
+    const isToRead = user.inDoubt()?.text.endsWith('请核对')
+    const submit = user.inDoubt()?.buttons.find(({ text }) => text === '提交')
+    if (submit) await Promise.all([submit.act(), wait()])
+    else if (isToRead) await save()
     connection.isWeak = false
     return isSent
   }

@@ -1,4 +1,4 @@
-import { account, context, isProvincial } from '@/core/context'
+import { account, context, isProvincial, onLogout } from '@/core/context'
 import { daysFrom, formatDay, getNowDate } from '@/core/dates'
 import { choose, confirm, feedback, showToastTop } from '@/core/feedback'
 import { locals } from '@/core/locals'
@@ -178,6 +178,7 @@ function told(form: BegunForm) {
 }
 /** Those that were sent from here before: one that cannot go out must not keep the others from it. */
 const tried: string[] = []
+onLogout(() => tried.splice(0))
 const whenTried = ({ name }: BegunForm) => tried.lastIndexOf(name)
 /** Sends them one after the other. Where one needs the user, he is in its form, and the rest waits on the home. */
 function sendAll([first, ...rest]: BegunForm[]) {

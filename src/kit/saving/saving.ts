@@ -516,12 +516,15 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   }
   /** Colleagues may have changed the record since he has decided: what waits for signal does not go out before he has read it. */
   const isToRead = ({ decision }: Attempt) => !!form && (!!how.lookUp?.isStep || !!decision)
-  const askToSend = (attempt: Attempt) =>
-    ask(attempt, `${attempt.decision ? `“${attempt.decision}”` : ''}还没有提交，请核对`, [
-      ['提交', () => finish(attempt)],
-      // the others that he has wanted to send need not wait for it
-      ['先做别的', () => putAside(attempt).then(nextToSend(host))],
-    ])
+  function askToSend(attempt: Attempt) {
+    // what the form's own button sends stands in the form, and he may decide otherwise by now
+    const isInForm = attempt.tapped?.length === 1
+    const what = attempt.decision && !isInForm ? `“${attempt.decision}”` : ''
+    const submit: Choice[] = isInForm ? [] : [['提交', () => finish(attempt)]]
+    // the others that he has wanted to send need not wait for it
+    const aside: Choice = ['先做别的', () => putAside(attempt).then(nextToSend(host))]
+    ask(attempt, `${what}还没有提交，请核对`, [...submit, aside])
+  }
   async function settleOne(attempt: Attempt) {
     if (taps) return
     // it has become a correction since: sent again, it harms nobody

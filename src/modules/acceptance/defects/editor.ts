@@ -25,8 +25,6 @@ export interface EditedForm extends DefectForm, Group {
   groupOpen?: boolean
   /** In a report: the day on which the user has chosen its tower. */
   towerChosenOn?: string
-  /** When the user first submitted or saved it. */
-  savedAt?: string
 }
 /** A stored defect as its form begins. */
 export function formOf(defect: YsDefect): EditedForm {

@@ -34,7 +34,6 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   let loaded = {} as R
   function fresh(): Form<R> {
     const record = copy(loaded)
-    table.begin?.(record)
     table.nameRows?.(record)
     return { record: fillStored({} as R, record), signed: '' }
   }

@@ -31,8 +31,6 @@ export interface FormTable<R extends Detection> {
    */
   load(): Promise<R | 'over' | undefined> | R
   parts: readonly Part<R>[]
-  /** Puts in what the user enters mostly, as he begins each record. */
-  begin?(record: R): unknown
   /** Names the rows of a list in the record that have no ids: colleagues may write into the same row (see `nameRow`). */
   nameRows?(record: R): unknown
 

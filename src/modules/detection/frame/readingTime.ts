@@ -37,7 +37,7 @@ export const givenTimes = <R extends object>(fields: readonly Field<R>[], record
 const lastEntered = <R extends object>(fields: readonly Field<R>[], record: R) =>
   Math.max(0, ...fields.map(({ key }) => noteOf(record, key)?.at ?? 0))
 /** When the work began, which may be long before something is measured. */
-export const beginning = 'createDate'
+const beginning = 'createDate'
 /**
  * As soon as something has been measured, the time in the form is that of now, unless the user has chosen one, and
  * counts as entered by him: the draft keeps it, and a detection of Monday that is sent on Thursday is still one of

@@ -215,8 +215,6 @@ export function wireRecord(item: WireItem) {
     wire,
     enter,
     load,
-    /** The next wire, of which nothing is known yet. */
-    showNext: () => show({}),
     checkRemoval,
     /**
      * Reads a stored record again right before it is sent, because colleagues may have changed it. Returns true when it

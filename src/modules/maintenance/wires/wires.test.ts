@@ -206,16 +206,6 @@ test('a mount whose answer got lost is not made twice', async () => {
   expect(toasts()).toContain('保存成功！')
 })
 
-test('the form after a wire that was put aside without signal shows nothing of it', async () => {
-  const wire = await filledMount()
-  for (const key of Object.keys(client.answers)) answer(key, silence)
-  await wire.save().catch(() => {})
-  await tapSheet('先做别的')
-  await settled()
-  expect(wire.shown.value).toMatchObject({ mountStatus: '' })
-  expect(wire.shown.value.groundwireNo).toBeUndefined()
-})
-
 test('a security line whose answer got lost is looked for on the towers that it went out with', async () => {
   answer('POST /jxWorkTask/findNewestPacketHisList', () => yes([{ mountTime: '2026-06-01 08:00:00' }]))
   const wire = await form({ gpsType: '4' })

@@ -217,13 +217,6 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
           (_status?: string) =>
             membersOf(card(), ['trainingCardNumber', 'safetyCardNumber', 'groupTaskId', 'writeDate']),
         ),
-    // the next card gets a number of its own
-    async aside() {
-      signing.forgetLeftOut()
-      Object.assign(card(), { trainingCardNumber: undefined, safetyCardNumber: undefined })
-      await orNothing(loading(() => form!.renumber(card())))
-      kept.saved()
-    },
   })
   /**
    * The cloud takes a card as a whole. Where a crew signs on several phones at once, a colleague's save that was under way

@@ -165,7 +165,7 @@ export function cardSigning(shown: Shown, kind: CardKind) {
     return isAsGiven
   }
 
-  /** Whom the user has agreed to leave out. The next card in this form asks anew. */
+  /** Whom the user has agreed to leave out. */
   const leftOut = new Set<string>()
   /**
    * As `status` hands the card in, nobody of the crew can sign it any more: somebody may have been forgotten, or have his
@@ -247,6 +247,5 @@ export function cardSigning(shown: Shown, kind: CardKind) {
     isReadSinceSigned,
     isStillSigned,
     isSignedAsRead,
-    forgetLeftOut: () => leftOut.clear(),
   }
 }

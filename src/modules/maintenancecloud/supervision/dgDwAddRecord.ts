@@ -130,11 +130,6 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
 
   const save = kept.saving({
     wait: submitting,
-    async prepare() {
-      // one that was begun without signal beside the last one
-      if (!card.jdkNumber) card.jdkNumber = (await orNothing(askChecklist()))?.jdkNumber
-      return true
-    },
     send: () => cloudSave('saveDgwRecord', card, { deed: '保存', lost: ['失败', '失败，请稍后尝试重新尝试'] }),
     lookUp: byId(
       async ({ jdkNumber, dwCheckUserName, checkDateStr: begunAt }) => {
@@ -150,11 +145,6 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
     ),
     settled: () => showToastTop('保存成功!'),
     leave: back,
-    // the next card gets a number of its own
-    aside() {
-      changeUnasked(() => void (card.jdkNumber = undefined))
-      return beginAnew()
-    },
   })
   const saveRecord = save.by(async () => {
     if (!card.groupTaskId) return showToastTop('请选择工作任务!')

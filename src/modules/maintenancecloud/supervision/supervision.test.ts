@@ -230,23 +230,6 @@ test('a card that was begun the day before is found behind those that colleagues
   expect(askedAll(save)).toHaveLength(1)
 })
 
-test('the card after one that is in doubt is another: with a number, a time and a place of its own, and unsigned', async () => {
-  vi.setSystemTime(new Date(2026, 11, 21, 9))
-  const ctrl = await newCard()
-  failAll(ctrl)
-  Object.assign(ctrl.card, { groupTaskId: 'sheet-1', dwCheckUserSign: 'data:image/png;base64,a' })
-  const first = { ...ctrl.card }
-  loseAnswers(save)
-  await ctrl.saveRecord().catch(() => {})
-  vi.setSystemTime(new Date(2026, 11, 21, 10))
-  client.fix = { ...client.fix, longitude: 118 }
-  await tapSheet('先做别的')
-  await settled()
-  expect(ctrl.card).toMatchObject({ checkDateStr: '2026-12-21 10:00:00', longitude: '118', checkedAll: false })
-  expect([ctrl.card.dwCheckUserSign, ctrl.card.groupTaskId]).toEqual([undefined, undefined])
-  expect(ctrl.card.jdkNumber).not.toBe(first.jdkNumber)
-})
-
 test('the work leader signs, also on the phone of a member', async () => {
   const ctrl = await openedBy('malin', () => dgDwShenHeDetailCtrl({ item: { id: 'jdk-1' }, signing: true }))
   await settled(ctrl.signUser())

@@ -35,7 +35,6 @@ const registration = (name: string, serial: number, untold?: string) =>
     isDone: ({ shown }) => !shown.qrCodeName,
     single: true,
     untold,
-    needsHim: untold,
   })
 
 road('the applicant signs for what was issued', {

@@ -105,7 +105,7 @@ export function outboundScreen(state: State, way: Way) {
     get: () => !state.saveCheck && isTried.value,
     set(agrees) {
       isTried.value = agrees
-      if (agrees) state.saveCheck = false
+      state.saveCheck = !agrees
     },
   })
   const issue = keepEntered({ entries, record, space, stockRows, agreed }).saving({
@@ -126,8 +126,6 @@ export function outboundScreen(state: State, way: Way) {
       },
       find: ({ sent }) => issuedItem(sent as Item, way.tookIt),
     },
-    // it waits among the unsent ones: here the next item is scanned
-    aside: () => show(state, { ...outboundState(state.entries), wanted: state.wanted }),
     settled: () => alert('出库成功', '物资已完成出库'),
     leave: () => way.leave(),
   })
@@ -148,8 +146,7 @@ export function outboundScreen(state: State, way: Way) {
       if (refusals) void tellInTurn(refusals)
     }),
     save: issue.by(async () => {
-      // what was scanned may have been put aside
-      if (state.saveCheck || !(state.record ?? state.space)) return
+      if (state.saveCheck) return
       const request = await way.confirmed()
       if (!request) return
       await issue(request).catch(failure => {

@@ -54,7 +54,7 @@ async function confirmRepairs(records: DangerRecord[]) {
     url: '/dangerUpgrades/updateBatchDangerRecord',
     params: { ids: batchIds(records) },
     timeout: 480_000,
-    success: 'any',
+    success: null,
   } as const
   await busy('正在处理，请稍后.....', () => store(request)).catch(() => {})
   // also after a refusal or without an answer: some of the records may have gone through

@@ -9,7 +9,6 @@ const marked = {
   list: { url: '/dangerUpgrades/defectsTodoList', params: { dangerRecordType: 2, dangerSources: 2, type: '0' } },
 }
 road('several risks are reviewed at once', {
-  needsHim: 'he waits: the server may work on it for minutes',
   as: 'wangfang',
   state: 'batchShenheUpgrades',
   open: () => batchShenheCtrl({ item: `${id},`, type: '2', page: 'defectsUpgradesShenHe', marked }),

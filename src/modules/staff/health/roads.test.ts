@@ -10,12 +10,14 @@ const report = road('somebody reports his health of the day', {
     enterInto(record, { healthStatus: '1', upTemperature: '36.5', liveTogether: '父母', liveTogetherHealth: '1' })
   },
   record: 'POST /sysUserHealth/saveSysUserHealthDay',
+  sentNow: ['createDateStr'],
   single: true,
   changes: ({ record }) => enterInto(record, { upTemperature: '36.9' }),
 })
 road('the report of an earlier day is corrected', {
   ...report,
   open: () => dayReportCtrl('health-u-liwei-1'),
+  sentNow: [],
   fill: ({ record }) => enterInto(record, { upTemperature: '37.2' }),
   meanwhile: world =>
     Object.assign(

@@ -8,7 +8,6 @@ import { supervision } from './forms/taskRules'
 import { changeRules } from './forms/xiugairenwu'
 
 road('a line is planned for a month', {
-  needsHim: 'he waits: the server may work on it for minutes',
   as: 'wangfang',
   state: 'monthTaskXiaDa',
   open: () => monthTaskXiaDaCtrl(false),
@@ -24,7 +23,6 @@ road('a line is planned for a month', {
   takes: 1_000_000,
 })
 road('a task is given out', {
-  needsHim: 'he waits: the server may work on it for minutes',
   as: 'wangfang',
   state: 'renwuxiadaForTeShuJianCha',
   open: () => taskForm(supervision({ lineIds: 'l-ds,' })),

@@ -15,6 +15,7 @@ road('a requisition is granted', {
   },
   save: ({ pass }) => saveSigned(pass),
   record: 'POST /uavMaterialApp/saveApproval',
+  sentNow: ['lyDate'],
   overtakes(world) {
     const json = {
       id: 'er-3',

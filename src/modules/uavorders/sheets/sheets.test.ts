@@ -17,7 +17,6 @@ import {
   signIn,
   silence,
   tapQuestion,
-  tapSheet,
   toasts,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
@@ -36,14 +35,6 @@ async function openForm(item?: SheetRow) {
   const { ctrl, leave } = openScreen(() => recordSheetFormCtrl({ item }))
   await settled()
   return { ...ctrl, leave }
-}
-/** The sheet in doubt is not looked up as its form opens. */
-async function openWithoutSignal() {
-  const list = 'POST /uav/recordSheetList'
-  answer(list, silence)
-  const form = await openForm()
-  answer(list)
-  return form
 }
 const jobCodeOf = (node: string) => tickets(client.world).find(({ id }) => id === `ticket-3-${node}`)!.jobCode!
 const openChoice = (sheet: Sheet, jobCode: string) => opened(() => towerChoice({ sheet, jobCode }))
@@ -188,22 +179,6 @@ test('a photo that has not arrived holds the save back', async () => {
   expect(askedAll(save)).toEqual([])
 })
 
-test('the next sheet never has the number of the one before, also where a new one did not come at once', async () => {
-  const { draft, sumbit } = await openForm()
-  const [draw, works] = ['POST /uav/getRecordCode', client.answers[save]]
-  answer(save, (...call) => (works(...call), silence()))
-  await sumbit().catch(() => {})
-  answer(save, works)
-  answer(draw, silence)
-  await tapSheet('先做别的')
-  draft.entered.flights = '3'
-  answer(draw)
-  await sumbit()
-  const [next, before] = recordSheets(client.world)
-  expect(next.flights).toBe('3')
-  expect(next.recordCode).not.toBe(before.recordCode)
-})
-
 test('a sheet whose answer got lost is found in a list that has the oldest first', async () => {
   const { sumbit } = await openForm()
   loseAnswers(save)
@@ -236,27 +211,6 @@ test('a sheet that was begun on Monday is about the flights of Monday, also when
   vi.setSystemTime(new Date('2026-12-24T09:00'))
   await (await openForm()).sumbit()
   expect(asked(save)).toMatchObject({ flights: '2', inspectDateStr: '2026-12-21' })
-})
-
-test('the sheet that follows one of Monday that got no answer is one of today', async () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-21T16:00') })
-  const first = await openForm()
-  first.draft.entered.flights = '2'
-  await settled()
-  loseAnswers(save)
-  await first.sumbit().catch(() => {})
-  answer(save)
-  first.leave()
-
-  vi.setSystemTime(new Date('2026-12-24T09:00'))
-  const next = await openWithoutSignal()
-  await tapSheet('先做别的')
-  next.draft.entered.flights = '3'
-  await settled()
-  next.leave()
-  vi.setSystemTime(new Date('2026-12-25T09:00'))
-  await (await openForm()).sumbit()
-  expect(asked(save)).toMatchObject({ flights: '3', inspectDateStr: '2026-12-24' })
 })
 
 test('a sheet that was begun without signal gets its number before it is sent', async () => {

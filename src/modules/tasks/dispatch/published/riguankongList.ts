@@ -49,7 +49,7 @@ async function deleteEntry({ id }: DayEntry) {
     method: 'get',
     url: '/task/deleteTaskForDay',
     params: { id },
-    success: 'any',
+    success: null,
     wait: '加载中...',
     refused: '删除失败，请重试！',
     done: '删除成功!',

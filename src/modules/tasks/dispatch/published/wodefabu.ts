@@ -71,7 +71,7 @@ async function xiugaiTask({ id }: PublishedTask) {
     method: 'post',
     url: '/task/changeCanyurenForVisita',
     params: { selectedCanrurenIds: idList(missing), id },
-    success: 'any',
+    success: null,
     wait: '加载中...',
     refused: '修改失败，请重试！',
     done: '修改成功!',

@@ -246,10 +246,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
         if (!item.patrolRecordId) await takeNewId()
       },
       // a saved record may be saved again
-      lookUp:
-        item.patrolRecordId && status === statuses.saved
-          ? repeatable
-          : { ...lookUp, isStep: status === statuses.submitted },
+      lookUp: item.patrolRecordId && status === statuses.saved ? repeatable : lookUp,
       note: () => photos.photos.map(({ file }) => ({ file })),
       // the server has the photos now: only their files on the phone are deleted
       arrived: files => Promise.all(files.map(deleteFile)),

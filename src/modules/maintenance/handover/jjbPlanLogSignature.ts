@@ -92,14 +92,11 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
       void alert('温馨提示', withReason('保存签名失败!', link))
       return undefined
     },
-    lookUp: {
-      ...byId(async () => {
-        const { t } = await findPlanLogDetail(item.id)
-        // a log that comes without its signatures does not say that this one is missing: the user is asked
-        return t?.signList ? rowsWith({ rows: asList(t.signList) }, { name: context.user.empName }) : { refused: '' }
-      }),
-      isStep: true,
-    },
+    lookUp: byId(async () => {
+      const { t } = await findPlanLogDetail(item.id)
+      // a log that comes without its signatures does not say that this one is missing: the user is asked
+      return t?.signList ? rowsWith({ rows: asList(t.signList) }, { name: context.user.empName }) : { refused: '' }
+    }),
     settled(saved) {
       if (endsAtHome) return goHome()
       returnTo('dshwjlistDangerRecord')

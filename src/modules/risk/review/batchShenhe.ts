@@ -65,7 +65,7 @@ export function batchShenheCtrl({ item, type, page, marked }: BatchParams) {
         const towers = marked.records.filter(({ id }) => ids.split(',').includes(id)).map(({ towerName }) => towerName)
         return { is: 'moved', which: `共${countOf(ids)}条：${towers.join('、')}` }
       },
-      isStep: true,
+      single: true,
     },
     leave: end,
   })

@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
 import { account } from '@/core/context'
 import { qavdb } from '@/core/database'
+import { getNowDate } from '@/core/dates'
 import { signIn } from '../../../test/client'
+import { writeDraft } from '@/kit/draft/keptDraft'
 import { spotRecords } from './spotRecords'
 import { visits } from './visits'
-import { knowsOfWaiting, recordsWaiting } from './waiting'
+import { formsLeft, knowsOfWaiting, recordsWaiting } from './waiting'
 
 test('a home knows at once whether offline records wait, and whose they are', async () => {
   signIn()
@@ -21,4 +23,17 @@ test('a home knows at once whether offline records wait, and whose they are', as
   await qavdb.transaction([visits.insert({ opid: 'v-1', account: account(), opstatus: '1' })])
   await recordsWaiting()
   expect(knowsOfWaiting()).toBe(true)
+})
+
+const photo = { file: 'file:///data/shot.jpg' }
+test.each([
+  ['has a photo', { photos: [photo] }, true],
+  ['comes from an alarm, to which nothing else leads', { params: { flightType: '0' } }, true],
+  ['has a word in it', {}, false],
+])('a report that was begun today, and %s, is on the home at once: %o', (_, { photos = [], params = {} }, isListed) => {
+  signIn()
+  const entries = [{ path: ['remarks'], value: '锈蚀', at: 1 }]
+  const wayBack = { state: 'dangerReport', title: '隐患上报', params }
+  writeDraft('report', { id: 'r-1', day: getNowDate(), entries, photos: photos as never, notes: [], wayBack })
+  expect(formsLeft()).toHaveLength(Number(isListed))
 })

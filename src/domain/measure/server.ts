@@ -21,7 +21,7 @@ export interface ServerSpan extends Span {
 
 /** None of these answers has a status. */
 export const server = {
-  dict: dictionaries(dictType => ask<DictItem[]>('/olvuLineResistance/getDictByType', { dictType })),
+  dict: dictionaries(dictType => ask<DictItem[]>('/olvuLineResistance/getDictByType', { dictType }), 'newLine'),
   async lines(voltageGrade?: string) {
     type NewLine = { xlid: string; lineName?: string }
     const toBeAccepted = '3'

@@ -1,6 +1,7 @@
 import { shallowRef } from 'vue'
 import { context, onLogout } from '@/core/context'
 import { type DictItem, getDict } from '@/core/dicts'
+import { orLastFound } from '@/kit/load/orOnPhone'
 
 export type Items = readonly DictItem[]
 /** Choices that are the same for every record; nothing when their source has none. */
@@ -17,16 +18,19 @@ onLogout(forgetDictionaries)
  *     const lineDict = dictionaries(async dictType => {
  *       const { t } = await http<DictItem[]>({ method: 'get', url, params: { dictType } })
  *       return t
- *     })
+ *     }, 'line')
  *     const field = { key: 'phase', label: '相别', dict: lineDict('PHASE') }
+ *
+ * Those of a server are `keptAs` a name: without signal they are those of the last time.
  */
-export function dictionaries(load: (type: string) => Promise<Items | undefined>) {
+export function dictionaries(load: (type: string) => Promise<Items | undefined>, keptAs = '') {
   const cache = new Map<string, Promise<Items | undefined>>()
   caches.push(cache)
+  const ask = (type: string) => (keptAs ? orLastFound(`${keptAs}_${type}`, () => load(type)) : load(type))
   return (type: string): Dictionary =>
     async () => {
       const key = `${context.serverUrl} ${type}`
-      const request = cache.get(key) ?? load(type)
+      const request = cache.get(key) ?? ask(type)
       cache.set(key, request)
       let items: Items | undefined
       try {

@@ -270,7 +270,9 @@ export function change<R extends object>(field: Field<R>, record: R, values: obj
 export function cleaned<R>({ clean, type }: Field<R>, text: string, before: string) {
   const isCorrected = type !== 'digit' && /^-?(\.|0\d)/.test(text)
   if (!clean) return text
-  const left = isCorrected ? clean(text.replace(/^-?/, '$&1'), before).replace('1', '') : clean(text, before)
+  let left = clean(text, before)
+  // one that only limits the number leaves 05: with a 1 before it, 5 ℃ would be too hot
+  if (isCorrected && left !== text) left = clean(text.replace(/^-?/, '$&1'), before).replace('1', '')
   // typed into the middle of a number that is full, a digit would push the last one out: it is not taken
   return left.length < text.length && isTypedInto(before, text) ? before : left
 }

@@ -44,6 +44,15 @@ test.each([
   expect(record.length).toBe(typed[2].replace(/^\./, '0.'))
 })
 
+test('a number that is only limited may begin with a 0', () => {
+  const record = { temperature: '0' }
+  const clean = (text: string) => (Number(text) > 100 ? '100' : text)
+  const field: Field<typeof record> = { key: 'temperature', label: '环境温度', type: 'number', clean }
+  enter(field, record, '05')
+  writeOut(record, ['temperature'])
+  expect(record.temperature).toBe('5')
+})
+
 test.each([
   ['0.0312', '0.04312', '0.0312'],
   ['0.0312', '0.03124', '0.0312'],

@@ -21,6 +21,21 @@ test('where what he has begun does not come up, as its record is gone, he reads 
   expect(page.textContent).toBe('暂无数据')
 })
 
+test.each([
+  ['without signal', -1, '填写的内容保存在手机上'],
+  ['as its server fails', 500, '如该记录已删除'],
+])('a form that does not open %s says what becomes of what he has entered', async (_, status, text) => {
+  const life = newLife()
+  life.awaitsDraft.value = true
+  const state = loadOnce(() => Promise.reject(new RequestFailed('/record', status)))
+  const page = document.createElement('div')
+  createApp(() => h(Loaded, { state }))
+    .provide(lifeKey, life)
+    .mount(page)
+  await settled()
+  expect(page.textContent).toContain(text)
+})
+
 test('a record that could not be loaded without signal comes when the signal is back', async () => {
   const load = vi.fn(async () => {}).mockRejectedValueOnce(new RequestFailed('/record', 0))
   const state = loadOnce(load)

@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { isLost } from '@/core/upload'
 
 /**
  * For a screen that shows one record: whether it is there, on its way, or could not be had.
@@ -14,6 +15,8 @@ export function loadOnce(load: () => Promise<unknown>) {
     ready: false,
     failed: false,
     refused: false,
+    /** It failed for want of an answer: nobody knows whether the record is there. */
+    lost: false,
     /** Loads it again; while it is on its way already, this waits for it. */
     again() {
       running ??= run().finally(() => (running = undefined))
@@ -26,11 +29,11 @@ export function loadOnce(load: () => Promise<unknown>) {
       state.ready = (await load()) !== false
       state.refused = !state.ready
     } catch (failure) {
-      state.failed = true
+      Object.assign(state, { failed: true, lost: isLost(failure) })
       throw failure
     }
   }
   void state.again()
   return state
 }
-export type Loading = ReturnType<typeof loadOnce>
+export type Loading = Omit<ReturnType<typeof loadOnce>, 'lost'> & { lost?: boolean }

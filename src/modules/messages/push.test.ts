@@ -1,5 +1,5 @@
 import { context, forgetUser } from '@/core/context'
-import { busy, confirm } from '@/core/feedback'
+import { busy, confirm, feedback } from '@/core/feedback'
 import { ask, back, goto, stack } from '@/core/screens'
 import { beforeEach, expect, test } from 'vitest'
 import {
@@ -69,11 +69,15 @@ test('a message is marked once, and stays unread when the server does not take i
 test('a message that arrives asks before it leads away', async () => {
   answer('POST /fenraDundian/statusContrast', () => ({ status: '1' }))
   void receiveNotification(push({ title: '隐患审核' }))
+  await settled()
   expect(question()).toMatchObject({ title: '新消息', text: '隐患审核' })
   await tapQuestion('稍后')
   expect(client.requests).toEqual([])
-  void receiveNotification(push({ id: 'p2' }))
   void receiveNotification(push())
+  await settled()
+  void receiveNotification(push({ id: 'p2' }))
+  await settled()
+  expect(feedback.questions, 'the later one covers nothing').toHaveLength(1)
   await tapQuestion('查看')
   expect(question(), 'nothing opens under the other one, which stays unread').toBeUndefined()
   expect(shownScreen()).toMatchObject(opened)

@@ -158,7 +158,10 @@ export async function receiveNotification(data: unknown) {
   if (!record || !isMine(record)) return
   if (isInvitation(record)) return answerCall(record)
   const text = [record.title, record.content].filter(Boolean).join('\n')
-  if (!(await confirm('新消息', text, { ok: '查看', cancel: '稍后', signal: arrivals.signal }))) return
+  const { signal } = arrivals
+  // it would cover another question, with its buttons in the same place
+  await nothingUnderWay()
+  if (signal.aborted || !(await confirm('新消息', text, { ok: '查看', cancel: '稍后', signal }))) return
   closeArrivals()
   await openBusiness(record)
 }

@@ -59,7 +59,7 @@ export const acrossLines = '/bas/chooseLineCompany'
 const ask = async <T>(method: 'get' | 'post', name: string, params: Params) =>
   (await unrefused<T>({ method, url: `/olvuDetectionJcky/${name}`, params })) || undefined
 
-export const crossingDict = dictionaries(dictType => ask<DictItem[]>('get', 'getDictByType', { dictType }))
+export const crossingDict = dictionaries(dictType => ask<DictItem[]>('get', 'getDictByType', { dictType }), 'crossing')
 export const towersOfLine = lineTowers('/olvuDetectionJcky/getTowerListByLineId')
 
 /** An entry of the ledger; it may come with the values of a clearance that was measured there. */

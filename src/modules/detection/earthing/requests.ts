@@ -47,6 +47,7 @@ export type Step = '1' | '2' | '3'
 export const family = '/olvuDetectionClresistance'
 export const earthingDict = dictionaries(
   async dictType => (await http<DictItem[]>({ method: 'get', url: `${family}/getDictByType`, params: { dictType } })).t,
+  'earthing',
 )
 
 export const storedMeasurement = (id?: string) => storedRecord<Earthing>(`${family}/formForClresistance`, id)

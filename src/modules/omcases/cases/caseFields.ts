@@ -10,7 +10,7 @@ import { type Case, type CodedMember, codedMembers, get, type TextMember, textMe
 /** A case in a form: each code has its label beside it, and `danwei` is the unit of the number of trees. */
 export type CaseForm = Partial<Record<TextMember | CodedMember | `${CodedMember}Name` | 'danwei', string>>
 
-const caseDict = dictionaries(async type => (await get<DictItem[]>('/olvuHiddenDangerYJ/getDicts', { type })).t)
+const caseDict = dictionaries(async type => (await get<DictItem[]>('/olvuHiddenDangerYJ/getDicts', { type })).t, 'case')
 export const dicts: Record<CodedMember, Dictionary> = {
   dangerSources: caseDict('DANGER_RESOURSE'),
   treeLine: caseDict('TREE_LINE'),

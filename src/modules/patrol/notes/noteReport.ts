@@ -11,13 +11,13 @@ import { recordDraft } from '@/kit/saving'
 import { enteredIn, enterInto, passes } from '@/kit/form'
 import { loadOnce } from '@/kit/load'
 import { keywordSearch } from '@/domain/classification/keywords'
-import { reportPlace } from '@/domain/report/reportPlace'
+import { isNear, reportPlace } from '@/domain/report/reportPlace'
 import { reportMark } from '@/domain/report/towerReport'
 import { dangerRows } from '@/domain/danger/dangerRows'
 import { addressOf, type StoredFile } from '@/kit/record/storedFiles'
 import { reactive, ref, watch } from 'vue'
 import { type ReportForm, reportKinds } from './noteReports'
-import { isHandled, type QuickNote } from './requests'
+import { isHandled, placeOfNote, type QuickNote } from './requests'
 
 interface ShownFile {
   id?: string
@@ -84,7 +84,13 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     },
   })
   void getPosition().then(at => (page.position = at))
-  const place = reportPlace(draft, () => page.position)
+  const placeOfUser = reportPlace(draft, () => page.position)
+  /** A note is mostly reported in the office. Without a photo of its own the report names the place of the note's tower. */
+  function place() {
+    const [at, tower] = [placeOfUser(), placeOfNote(note)]
+    const isElsewhere = tower && !draft.photos.photos.some(isMadeHere) && !(at && isNear(at, tower))
+    return isElsewhere ? tower : at
+  }
 
   /** Asks for the note. With "Y" the server also attaches copies of its photos and voice notes to the report. */
   const askNote = (isInsert: 'Y' | 'N') =>

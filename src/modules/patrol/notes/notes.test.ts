@@ -275,6 +275,9 @@ test('a note becomes a defect report with its files; the next report is one of i
     problemId: '',
     sdsbstr: '',
     recordRemarks: encodeURI('横担锈蚀'),
+    // he is in the office by now
+    recordWdGps: client.world.tower('l-qd-004')!.latitudeGps,
+    recordPosition: '',
   })
   expect(report.fxbx && report.dangerRange).toBeTruthy()
   expect(screen.ctrl.list.rows[0]).toMatchObject({ id, fxsbList: [{ opid: id }] })
@@ -296,6 +299,7 @@ test('a note becomes a defect report with its files; the next report is one of i
   await photograph(again)
   await again.next()
   const second = asked('POST /recordYJ/insertDangerous')!
+  expect(second).toMatchObject({ recordWdGps: String(client.fix.latitude) })
   expect(second.ssjId).toBeUndefined()
   expect(second.id).not.toBe(id)
 })

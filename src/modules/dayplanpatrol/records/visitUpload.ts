@@ -92,7 +92,7 @@ async function joined(visit: LocalVisit, run: Sending) {
 }
 async function checkOutOf(visit: LocalVisit): Promise<Request> {
   const { opid, opobjid: id = '', opobjname: towerName = '', op_type: taskFlag, intime = '' } = visit
-  const noted = begunVisit(opid, id, intime.slice(0, 10)).read()
+  const noted = begunVisit(opid, id, intime).read()
   const workIdForDay = visit.day_task_id || noted.dayTaskId
   const at = { latitude: visit.out_wd_gps ?? '', lontitude: visit.out_jd_gps ?? '', time: visit.outtime }
   const params = {

@@ -230,7 +230,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       // where he has gone on without signal, the patrol is open until that is uploaded
       if (!(await mayVisit(task, false, task.intime))) return book.note(task, { opstatus: '1' }, list.rows)
       // typed and marked on the tower's own page, which the user has left with the patrol still open
-      const noted = begunVisit(task.opId!, task.id).read()
+      const noted = begunVisit(task.opId!, task.id, task.intime).read()
       // a day plan's patrol, whose tower would count as patrolled without its photos: he ends it on the plan's own page
       const isOfPlan = !!noted.dayTaskId && noted.dayTaskId !== task.workIdForDay
       if (isOfPlan && lacksPhotos(noted)) {

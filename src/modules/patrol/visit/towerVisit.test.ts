@@ -32,7 +32,7 @@ import { visits as visitsOnPhone } from '@/domain/local/visits'
 import type { arrival } from '@/domain/visit/arrival'
 import { checkOut } from '@/domain/visit/checkOut'
 import { patrolOfToday } from '@/domain/visit/keptVisit'
-import type { CheckInTarget } from '@/domain/visit/target'
+import { type CheckInTarget, planOf } from '@/domain/visit/target'
 import { mayOpen } from '@/domain/visit/towerLinks'
 import type { TowerVisit } from '@/domain/visit/towerVisit'
 import { files } from '@/plugins/files'
@@ -863,6 +863,19 @@ test('a remark typed on the way belongs to the visit that is begun with it, not 
   page.leave()
   expect((await visit({ workIdForDay: 'another-task' })).state.remark).toBe('')
   expect((await visit(page.state.item)).state.remark).toBe('塔基有积水')
+})
+
+test('a visit whose check-in got no answer has its remark and its plan also on the next morning', async () => {
+  vi.setSystemTime(new Date().setHours(17, 0, 0, 0))
+  const first = await visit({ workIdForDay: 'dp-1' })
+  first.state.remark = '塔基有积水'
+  answer(signInUrl, (...call) => (patrol[signInUrl](...call), silence()))
+  await settled(first.qiandao().catch(() => {}))
+  first.leave()
+  vi.setSystemTime(Date.now() + 15 * 3_600_000)
+  const [{ opid: opId, intime }] = visits(client.world)
+  const page = await visit({ opId, intime, opstatus: '1', ismyflag: '1' })
+  expect([page.state.remark, planOf(page.state.item)]).toEqual(['塔基有积水', 'dp-1'])
 })
 
 test('who stands at the tower after midnight loses nothing that he took on the way there', async () => {

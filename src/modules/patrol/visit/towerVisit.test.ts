@@ -865,17 +865,22 @@ test('a remark typed on the way belongs to the visit that is begun with it, not 
   expect((await visit(page.state.item)).state.remark).toBe('塔基有积水')
 })
 
-test('a visit whose check-in got no answer has its remark and its plan also on the next morning', async () => {
+test('a visit whose check-in got no answer has its remark, its plan and its photos also on the next morning', async () => {
   vi.setSystemTime(new Date().setHours(17, 0, 0, 0))
   const first = await visit({ workIdForDay: 'dp-1' })
   first.state.remark = '塔基有积水'
+  await first.units.takeUnitPhoto(first.units.units[0])
   answer(signInUrl, (...call) => (patrol[signInUrl](...call), silence()))
   await settled(first.qiandao().catch(() => {}))
   first.leave()
   vi.setSystemTime(Date.now() + 15 * 3_600_000)
+  // on the way to the next tower he takes a photo too
+  const next = await visit({ id: 'l-qd-002' })
+  await next.units.takeUnitPhoto(next.units.units[0])
   const [{ opid: opId, intime }] = visits(client.world)
   const page = await visit({ opId, intime, opstatus: '1', ismyflag: '1' })
   expect([page.state.remark, planOf(page.state.item)]).toEqual(['塔基有积水', 'dp-1'])
+  expect(page.units.units[0].photoList).toHaveLength(1)
 })
 
 test('who stands at the tower after midnight loses nothing that he took on the way there', async () => {

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { busy, pick, showToastTop } from '@/core/feedback'
 import { http } from '@/core/http'
 import { store } from '@/core/refusals'
-import { keepFile, takeBack, waitingFor } from '@/core/outbox'
+import { keepFile, type Outgoing, sendWaiting, takeBack, waitingFor } from '@/core/outbox'
 import { idIn, isLost } from '@/core/upload'
 import { haveBaseData, type PatrolContent, patrolContents } from '@/domain/baseData/baseData'
 import { keptVisit, type Marks } from './keptVisit'
@@ -32,6 +32,16 @@ export async function eraseAgain(opid: string) {
     await http(deletion(opid, photo))
     kept.dropPhoto(photo.imageURI)
   }
+}
+
+/**
+ * For a check-out: sends the photos that show a problem, as the server makes risk records only of those that it has by then.
+ * Returns how many are left.
+ */
+export async function sendMarked(opid: string, signal?: AbortSignal) {
+  const only = ({ fields }: Outgoing) => !!fields.contentId
+  if (waitingFor(opid).some(only)) await sendWaiting(opid, { only, signal, tryEach: true })
+  return waitingFor(opid).filter(only).length
 }
 
 /** What can be done with a photo of a unit: marking it as abnormal or normal, and deleting it. */

@@ -3,7 +3,7 @@ import { createApp } from 'vue'
 import { account, context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { daysFrom, formatDay, getNowDate, getNowFormatDate } from '@/core/dates'
-import { outbox, sendWaiting } from '@/core/outbox'
+import { keepFile, outbox, sendWaiting } from '@/core/outbox'
 import { moves } from '@/core/position'
 import { visits } from '@/domain/local/visits'
 import { keptVisit, visitToBegin } from '@/domain/visit/keptVisit'
@@ -334,6 +334,22 @@ describe('on the way', () => {
       expect(begun.read().remark).toBeUndefined()
     },
   )
+
+  test('who walks on is checked out when the photo that shows a problem has gone up', async () => {
+    rows = [task('a', mine)]
+    await open()
+    const fields = { opid: 'op', contentId: 'pc-1' }
+    keepFile({ file: localFile('a.jpg'), url: '/image/uploadImageForNewURL', owner: 'op', fields })
+    answer('POST /image/uploadImageForNewURL', silence)
+    rows[0].distanceDou = 500
+    await move()
+    await move()
+    expect(await tapQuestion('确定')).toBe('a标为异常的照片还未上传，尚未签退。')
+    expect(asked(signOutUrl)).toBeUndefined()
+    answer('POST /image/uploadImageForNewURL', () => ({ id: 'p1' }))
+    await move()
+    expect(asked(signOutUrl)).toMatchObject({ opid: 'op' })
+  })
 
   test('one bad position neither ends a patrol nor begins one; who has walked on and stands still is noticed', async () => {
     rows = [task('a', mine), task('b', { distanceDou: 500 })]

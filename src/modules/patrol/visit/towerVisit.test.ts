@@ -772,15 +772,22 @@ test('a photo that was marked here, and whose visit was ended on another phone, 
   expect(await risksShown('2')).toBe(0)
 })
 
-test('a marked photo that goes up after the check-out has been counted by it', async () => {
+test.each([
+  ['is counted once it is there', '确定', '1'],
+  ['is not, where he does not wait for it', '仍要签退', '0'],
+])('a marked photo holds up the check-out, and %s', async (_, goesOn, fenxiancount) => {
   const page = await checkedIn()
   answer(photoUrl, () => new Reply(429))
   await settled(page.units.gotoTakePhoto())
   await tapQuestion('确定')
   await markDamaged(page)
   await settled(page.out.run())
-  await tapQuestion('确定')
-  expect(asked(signOutUrl)).toMatchObject({ fenxiancount: '1' })
+  await settled(tapQuestion('稍后签退'))
+  expect(asked(signOutUrl)).toBeUndefined()
+  if (fenxiancount === '1') answer(photoUrl)
+  await settled(page.out.run())
+  await settled(tapQuestion(goesOn))
+  expect(asked(signOutUrl)).toMatchObject({ fenxiancount })
   const risksShown = async () => (await visit({ ...page.state.item })).unsentRisks
   expect(await risksShown()).toBe(0)
   answer(photoUrl)

@@ -99,10 +99,10 @@ export const mayBeBegun = (towerIds: string[]) =>
  * What the phone knows of a visit that the server has opened. What was typed before a check-in that got no answer belongs to
  * this visit from now on, and to no other of its tower. `intime`: its check-in, which may be of yesterday.
  */
-export function begunVisit(opid: string, towerId: string, intime = getNowDate()) {
+export function begunVisit(opid: string, towerId: string, intime?: string) {
   const visit = keptVisit(opid)
   if (visit.read().dayTaskId === undefined) {
-    const begun = visitToBegin(towerId, intime.slice(0, 10))
+    const begun = visitToBegin(towerId, (intime || getNowDate()).slice(0, 10))
     const { dayTaskId = '', required, remark } = begun.read()
     begun.forget()
     visit.change({ dayTaskId, required, remark, ...visit.read() })

@@ -4,6 +4,7 @@ import { locals, storedList } from '@/core/locals'
 import { entryOf } from '@/core/outbox'
 import { visitFiles } from '@/domain/local/visits'
 import { deleteFileByPath } from '@/plugins/files'
+import { mayBeBegun } from './keptVisit'
 import { isOnTheWay, type PhotoUnit } from './unitList'
 
 declare module '@/core/locals' {
@@ -32,7 +33,8 @@ async function deleteUnlessInVisit(files: string[]) {
 
 /**
  * Photos taken on the way to a tower. They lie on the phone until a check-in has opened the record they belong to, also
- * when that is after midnight. Those of earlier days are deleted with the next photo on the way to another tower.
+ * when that is after midnight. Those of earlier days are deleted with the next photo on the way to another tower, but not
+ * where a check-in has got no answer.
  */
 export function earlyPhotos(towerId: string) {
   const keptDays = () => storedList(key)
@@ -46,7 +48,7 @@ export function earlyPhotos(towerId: string) {
       const value = units
         .filter(unit => isOnTheWay(unit) && unit.photoList.length)
         .map(unit => ({ ...unit, photoList: unit.photoList.map(({ preview: _, ...photo }) => photo) }))
-      const isStale = (day: KeptDay) => isUsers(day) && !isToday(day)
+      const isStale = (day: KeptDay) => isUsers(day) && !isToday(day) && !mayBeBegun(Object.keys(day))
       const shown = filesOf(value)
       const stale = keptDays()
         .filter(isStale)

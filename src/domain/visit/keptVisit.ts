@@ -88,14 +88,21 @@ export function keptVisit(opid: string) {
  */
 export const visitToBegin = (towerId: string, day: string) => keptVisit(`${context.user.id}/${towerId}/${day}`)
 
+/** Whether the user has sent a check-in at one of these towers that got no answer: the server may have opened the visit. */
+export const mayBeBegun = (towerIds: string[]) =>
+  storedList('xunshi_visits').some(
+    ({ opid, dayTaskId }) =>
+      dayTaskId !== undefined && towerIds.some(id => opid.startsWith(`${context.user.id}/${id}/`)),
+  )
+
 /**
  * What the phone knows of a visit that the server has opened. What was typed before a check-in that got no answer belongs to
- * this visit from now on, and to no other of its tower.
+ * this visit from now on, and to no other of its tower. `intime`: its check-in, which may be of yesterday.
  */
-export function begunVisit(opid: string, towerId: string, day = getNowDate()) {
+export function begunVisit(opid: string, towerId: string, intime?: string) {
   const visit = keptVisit(opid)
   if (visit.read().dayTaskId === undefined) {
-    const begun = visitToBegin(towerId, day)
+    const begun = visitToBegin(towerId, (intime || getNowDate()).slice(0, 10))
     const { dayTaskId = '', required, remark } = begun.read()
     begun.forget()
     visit.change({ dayTaskId, required, remark, ...visit.read() })

@@ -30,7 +30,7 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
   const beforeCheckIn = visitToBegin(item.id, getNowDate())
   const kept = () => (item.opId ? keptVisit(item.opId) : beforeCheckIn)
   const keptRemark = () => kept().read().remark ?? ''
-  if (item.opId && !isFinished(item) && !isColleagues(item)) begunVisit(item.opId, item.id)
+  if (item.opId && !isFinished(item) && !isColleagues(item)) begunVisit(item.opId, item.id, item.intime)
   const state = reactive({
     item,
     currentPosition: undefined as Position | undefined,

@@ -176,6 +176,28 @@ test('at the next tower the home opens that one, not the one tapped before', asy
   expect(ctrl.openTower.value?.id).toBe('t-2')
 })
 
+test('two towers further on without signal, none is open as if he stood there, until he taps one', async () => {
+  signIn('yangfan')
+  const ctrl = await opened(indexCtrl)
+  context.internetStatus = false
+  const walk = (metres: number) =>
+    (context.lastPosition = { latitude: client.fix.latitude + metres / 111_000, lontitude: client.fix.longitude })
+  const shown = () => [ctrl.openTower.value?.towerNo, ctrl.isBehind()]
+  walk(50)
+  expect(shown()).toEqual(['001', false])
+  walk(600)
+  expect(shown()).toEqual([undefined, true])
+  ctrl.openTower.value = ctrl.towerListsTwo.rows[2]
+  expect(shown()).toEqual(['003', true])
+  walk(1200)
+  expect(shown()).toEqual([undefined, true])
+  // where the signal is back, he sees what is there
+  context.internetStatus = true
+  client.fix = { ...client.fix, latitude: Number(context.lastPosition!.latitude) }
+  await settled(reconnections.tell())
+  expect(asked('GET /xunshi/chooseTowerForIndexTwo')?.latitudeBaidu).toBe(String(client.fix.latitude))
+})
+
 test('a finger on its way to a menu opens nothing when the towers come and push the menus down', async () => {
   dropStrayTaps()
   signIn('yangfan')

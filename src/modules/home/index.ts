@@ -1,4 +1,4 @@
-import { computed, ref, watch } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { context, isProvincial } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { metresBetween } from '@/core/distance'
@@ -73,12 +73,15 @@ export function indexCtrl() {
   const pulled = ref(false)
 
   /** The nearby tower that the user has tapped, and where he was then. */
-  const tappedId = ref<string>()
-  let tappedAt: Position | undefined
+  const tapped = shallowRef<{ id?: string; at?: Position }>({})
+  /** Where the towers were asked for that are shown. */
+  const listedAt = shallowRef<Position>()
   const towerListsTwo = section(async () => {
-    const page = await nearbyTowers(position.value!, { problems: true, home: true })
+    const at = position.value!
+    const page = await nearbyTowers(at, { problems: true, home: true })
     // once he has moved on, the tower that he tapped no longer stays open: "签到" and "上报" would still belong to it
-    if (hasMoved(tappedAt, samePlace)) tappedId.value = undefined
+    if (hasMoved(tapped.value.at, samePlace)) tapped.value = {}
+    if (page.rows) listedAt.value = at
     return page.rows?.slice(0, 3) ?? page
   })
   const isShown = whetherShown()
@@ -87,13 +90,22 @@ export function indexCtrl() {
     () => towerListsTwo.rows.map(tower => [tower.id, problemsOf(tower).length]).join(),
     () => isShown() && noteSurprise(),
   )
+  /**
+   * Without signal the towers stay those of where he was. By the phone's own fix he has gone on since: they are no longer so
+   * far away, and the first is not the nearest.
+   */
+  function isBehind(from = listedAt.value) {
+    const fix = context.lastPosition
+    const isOld = context.internetStatus === false || notLocated.value || towerListsTwo.failed
+    return isOld && !!fix && hasMoved(from, samePlace + (fix.accuracy ?? 0), fix)
+  }
   /** The tower that shows its problems and buttons: the nearest, or the one that the user has tapped at this place. */
   const openTower = computed({
-    get: () => towerListsTwo.rows.find(({ id }) => id === tappedId.value) ?? towerListsTwo.rows.at(0),
-    set(tower) {
-      tappedId.value = tower?.id
-      tappedAt = position.value
+    get() {
+      const chosen = towerListsTwo.rows.find(({ id }) => id === tapped.value.id)
+      return isBehind(chosen && tapped.value.at) ? undefined : (chosen ?? towerListsTwo.rows.at(0))
     },
+    set: tower => (tapped.value = { id: tower?.id, at: context.lastPosition ?? position.value }),
   })
   const woderenwuList = section(() => {
     const params = { userId: context.user.id, acceptanceDate: getNowDate() }
@@ -101,9 +113,9 @@ export function indexCtrl() {
   })
   /** Where the user was when the risks were last asked for. */
   let risksAskedAt: Position | undefined
-  function hasMoved(from = risksAskedAt, metres = otherRisksAfter) {
+  function hasMoved(from = risksAskedAt, metres = otherRisksAfter, to = position.value) {
     const degrees = (at?: Position) => [Number(at?.latitude), Number(at?.lontitude)] as const
-    const distance = metresBetween(...degrees(from), ...degrees(position.value))
+    const distance = metresBetween(...degrees(from), ...degrees(to))
     // a place without coordinates makes the distance NaN, and counts as another place
     return !(distance < metres)
   }
@@ -163,9 +175,23 @@ export function indexCtrl() {
     if (notLocated.value || hasMoved()) await comeBack()
   })
   const sections = [towerListsTwo, woderenwuList, dangerList]
-  onReconnected(() => (notLocated.value || sections.some(({ failed }) => failed)) && renew(true, true))
+  onReconnected(() => {
+    const hasGoneOn = hasMoved(listedAt.value, samePlace, context.lastPosition)
+    if (notLocated.value || hasGoneOn || sections.some(({ failed }) => failed)) return renew(true, true)
+  })
   const retryRisks = () => (position.value ? dangerList.refresh() : doRefresh(true))
-  return { notLocated, pulled, towerListsTwo, openTower, woderenwuList, dangerList, doRefresh, reload, retryRisks }
+  return {
+    notLocated,
+    pulled,
+    towerListsTwo,
+    openTower,
+    isBehind,
+    woderenwuList,
+    dangerList,
+    doRefresh,
+    reload,
+    retryRisks,
+  }
 }
 
 /**

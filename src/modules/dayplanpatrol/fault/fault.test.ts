@@ -15,6 +15,7 @@ import {
   shownScreen,
   signIn,
   silence,
+  tapQuestion,
   tapSheet,
   toasts,
 } from '../../../../test/client'
@@ -31,6 +32,7 @@ import {
 } from '@/domain/local/faults'
 import { storeTowers } from '@/domain/local/towers'
 import { recordsBegun } from '@/domain/local/waiting'
+import { hasDraft } from '@/kit/saving'
 import { looksAfterLoss } from '@/kit/saving/saving'
 import { enter, fill, visible } from '@/kit/form/fields'
 import { rowChoice } from '@/kit/pick/rowChoice'
@@ -41,6 +43,7 @@ import { faultPatrolListCtrl } from './faultPatrolList'
 import { offineFaultPatrolListCtrl } from './faultPatrolList_offline'
 import { foundFacts } from './orderLook'
 import { asOrder, storedSections } from './phoneStore'
+import { searchDraft } from './records'
 import type { LineTower } from './sections'
 
 const [list, upload, save] = [
@@ -406,10 +409,21 @@ describe('without signal', () => {
     // he remembers one more tower
     const records = await opened(offineFaultPatrolRecordCtrl)
     await tapButton(records.actions(records.rows[0]), '修改')
+    const params = shownScreen()!.params as unknown as FaultParams
+    const looked = await openForm(params)
+    await looked.leave()
+    expect([await ordersToUpload(), hasDraft(searchDraft('o', true))]).toMatchObject([{ length: 1 }, false])
+    const begun = await openForm(params)
+    await begun.choose(['2'])
+    await begun.leave()
+    records.ticks!.tapAll()
+    void records.tickActions()[0].tap()
+    await settled(tapQuestion('确定'))
+    expect(await tapQuestion('确定')).toMatch('有修改还未提交')
+    const changed = await openForm(params)
+    await changed.next('1')
     expect(await ordersToUpload()).toEqual([])
-    const changed = await openForm(shownScreen()!.params as unknown as FaultParams)
-    await changed.choose(['2'])
-    await changed.next('2')
+    await (await openForm(params)).next('2')
     const [submitted] = await ordersToUpload()
     expect([submitted.profile, await storedSections('o')]).toMatchObject(['断股', { length: 7 }])
     expect(await patrolPhotos('o')).toHaveLength(3)

@@ -10,7 +10,7 @@ import { pickMany } from '@/kit/pick/pickRows'
 import { foundCodes, isFound } from './assumed'
 import { type FaultParams, storeOf } from './faultPatrolDetail'
 import { placeNamed, stretch } from './orderLook'
-import { type Findings, isSubmitted, type Patrol, photoName, type Place, type SaveType } from './records'
+import { type Findings, isSubmitted, type Patrol, photoName, type Place, type SaveType, searchDraft } from './records'
 import { type LineTower, sections, sectionText, towerString } from './sections'
 
 export const nowToTheMinute = () => getNowFormatDate().slice(0, 16)
@@ -36,7 +36,6 @@ export function faultPatrolCtrl(params: FaultParams) {
   const opened = nowToTheMinute()
   let saved: Patrol = { order: params.item, place: nowhere, photos: [] }
 
-  const name = `faultPatrol${params.offline ? '_offline' : ''}_${params.item.id}`
   const draft = recordDraft({
     fresh: () => findings(saved, opened),
     madeByForm: ['startTimeStr'],
@@ -53,7 +52,7 @@ export function faultPatrolCtrl(params: FaultParams) {
   // the form opens only when the saved findings are known: else its blanks would be saved over them
   const state = loadOnce(async () => {
     saved = await store.load()
-    draft.open(name)
+    draft.open(searchDraft(params.item.id, params.offline))
     await draft.ready()
     // a save that broke off may have sent photos of the draft: they are among the stored ones now
     photos.photos = photos.photos.filter(photo => !photo.sent)

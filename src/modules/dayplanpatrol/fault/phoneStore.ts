@@ -6,10 +6,12 @@ import {
   patrolTowers,
   removePatrol,
   removePatrolPhoto,
+  reopenPatrol,
   savePatrol,
 } from '@/domain/local/faults'
 import { storedTowersOfLine } from '@/domain/local/towers'
-import { type FaultOrder, type FaultStore, photoName } from './records'
+import { dropDraft } from '@/kit/saving'
+import { type FaultOrder, type FaultStore, photoName, searchDraft } from './records'
 import { detailOf } from './serverStore'
 import { fromNumbered, numbered, sectionText, type SectionTower } from './sections'
 
@@ -48,7 +50,11 @@ export const deleting = (order: OrderWithFault) =>
     look: 'danger',
     confirm: ['数据删除', '确定删除数据吗？', { emphasis: `巡视单${order.patrol_no ?? ''}及排查记录将从手机中删除` }],
     // true: the list is loaded again
-    run: () => removePatrol(order).then(() => true),
+    async run() {
+      await removePatrol(order)
+      await dropDraft(searchDraft(order.id, true))
+      return true
+    },
     after: 'reload',
   }) as const
 
@@ -89,6 +95,8 @@ export const phoneStore = (order: FaultOrder): FaultStore => ({
   },
 
   async save({ startTimeStr, faultFound, spotWeather, profile, towers }, photos, saveType) {
+    // one that waits for its upload is no longer done
+    if (saveType === '1') await reopenPatrol(order.id)
     await savePatrol(order.id, {
       findings: { fault_found: faultFound, spot_weather: spotWeather, profile, start_time: startTimeStr },
       towers: numbered(towers).map(({ id, towerNo, section }) => ({ tower_id: id, tower_no: towerNo, section })),

@@ -84,4 +84,6 @@ export interface FaultStore {
   save(findings: Findings, photos: PhotoListOf, saveType: SaveType): Promise<boolean>
 }
 
+/** The name under which a search is kept that is begun and not saved. */
+export const searchDraft = (orderId: string, offline = false) => `faultPatrol${offline ? '_offline' : ''}_${orderId}`
 export const photoName = (index: number) => `巡视图片${intToChinese(index + 1)}`

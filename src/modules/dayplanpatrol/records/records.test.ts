@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { getNowDate } from '@/core/dates'
 import { http } from '@/core/http'
+import { keepFile, outbox } from '@/core/outbox'
 import { goto, stack } from '@/core/screens'
 import { dangerRecords } from '@/domain/local/dangers'
 import { faultFiles, faultTowers, patrolPhotos, savePatrol } from '@/domain/local/faults'
@@ -18,7 +19,17 @@ import { dayPlan } from '../../../../demo/dayplanpatrol/plans'
 import { openProblems } from '../../../../demo/risk/openProblems'
 import { visits as visitsOf } from '../../../../demo/patrol/patrol'
 import { dangers, recordFiles } from '../../../../demo/risk/dangers'
-import { answer, asked, askedAll, client, loseAnswers, shownScreen, signIn, silence } from '../../../../test/client'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  loseAnswers,
+  shownScreen,
+  signIn,
+  silence,
+} from '../../../../test/client'
 import { download } from '../../../../test/downloads'
 import { faultList, photo, send, through, visitList, waiting } from '../../../../test/waiting'
 import { phoneStore } from '../fault/phoneStore'
@@ -133,12 +144,16 @@ test.each([
   await http({ method: 'post', url: '/xunshi/towerSignIn', params })
   ofServer[0].startedAt -= 3_600_000
   const marked = { imageURI: 'a.jpg', typeId: '1', isdanger: 1, contentId: 'pc-1' } as const
-  keptVisit(ofServer[0].opid).change({ dayTaskId: begun, photos: [marked] })
+  const { opid } = ofServer[0]
+  keptVisit(opid).change({ dayTaskId: begun, photos: [marked] })
+  const fields = { opid, contentId: 'pc-1' }
+  keepFile({ file: localFile('a.jpg'), url: '/image/uploadImageForNewURL', owner: opid, fields })
   await waiting.visit('002', [photo('unit')], { day_task_id: ended })
   await through(send.visits())
   expect(ofServer).toHaveLength(visits)
-  if (visits === 1)
-    expect(asked('POST /xunshi/towerSignOut')).toMatchObject({ dayTaskId: begun || ended, fenxiancount: '1' })
+  if (visits === 2) return
+  expect(asked('POST /xunshi/towerSignOut')).toMatchObject({ dayTaskId: begun || ended, fenxiancount: '1' })
+  expect(outbox.entries, 'the marked photo, of which the server makes a risk record').toEqual([])
 })
 
 test.each([

@@ -20,6 +20,7 @@ import { hasProblem, hasVisit, problemFilesAt } from '@/domain/offlineUpload/loo
 import { isSettled, sendProblem } from '@/domain/offlineUpload/problems'
 import { towerRecordRequest } from '@/domain/visit/assumed'
 import { begunVisit, keptVisit, risksIn } from '@/domain/visit/keptVisit'
+import { sendMarked } from '@/domain/visit/photoActions'
 import { openRecord } from '@/domain/visit/requests'
 import { signOutFields } from '@/domain/visit/target'
 import { happened, note } from '@/kit/upload/outcomes'
@@ -50,7 +51,7 @@ export async function sendVisit(opid: string, run: Sending, tellNotTaken: (failu
   const add = { method: 'post', url: '/manualPatrol/addOlvuJobOP', params, timeout: 120_000 } as const
   const isSent = await run.post({
     id: visit.opid,
-    request: wasOpen(visit) ? await checkOutOf(visit) : add,
+    request: wasOpen(visit) ? await checkOutOf(visit, run) : add,
     accepted: answer => ok(answer, wasOpen(visit) ? '0' : '1'),
     lookUp: () => hasVisit(visit),
     async strikeOff() {
@@ -90,14 +91,15 @@ async function joined(visit: LocalVisit, run: Sending) {
   await note([open.opid], 'unanswered')
   return renameVisit(visit, open.opid, 0)
 }
-async function checkOutOf(visit: LocalVisit): Promise<Request> {
+async function checkOutOf(visit: LocalVisit, { signal }: Sending): Promise<Request> {
   const { opid, opobjid: id = '', opobjname: towerName = '', op_type: taskFlag, intime = '' } = visit
-  const noted = begunVisit(opid, id, intime.slice(0, 10)).read()
+  const noted = begunVisit(opid, id, intime).read()
   const workIdForDay = visit.day_task_id || noted.dayTaskId
   const at = { latitude: visit.out_wd_gps ?? '', lontitude: visit.out_jd_gps ?? '', time: visit.outtime }
+  // some photos may have been taken with signal
+  await sendMarked(opid, signal)
   const params = {
     ...signOutFields({ id, towerName, opId: opid, taskFlag, workIdForDay }, at),
-    // some photos may have been taken with signal
     fenxiancount: risksIn(noted) + (await visitFiles.count({ opid, isdanger: '1' })),
     companionIds: visit.buiid,
     companionNames: visit.isoperated,

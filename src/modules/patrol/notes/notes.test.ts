@@ -275,6 +275,9 @@ test('a note becomes a defect report with its files; the next report is one of i
     problemId: '',
     sdsbstr: '',
     recordRemarks: encodeURI('横担锈蚀'),
+    // he is in the office by now
+    recordWdGps: client.world.tower('l-qd-004')!.latitudeGps,
+    recordPosition: '',
   })
   expect(report.fxbx && report.dangerRange).toBeTruthy()
   expect(screen.ctrl.list.rows[0]).toMatchObject({ id, fxsbList: [{ opid: id }] })
@@ -296,6 +299,8 @@ test('a note becomes a defect report with its files; the next report is one of i
   await photograph(again)
   await again.next()
   const second = asked('POST /recordYJ/insertDangerous')!
+  // a photo that he has taken beside the tower
+  expect(second).toMatchObject({ recordWdGps: String(client.fix.latitude) })
   expect(second.ssjId).toBeUndefined()
   expect(second.id).not.toBe(id)
 })
@@ -371,6 +376,17 @@ test.each([
   expect([question()?.text, askedAll(insert).length]).toEqual(['该随手记已处理过，仍要提交吗？', tries])
   await tapQuestion('仍要提交')
   expect(askedAll(insert)).toHaveLength(tries + 1)
+})
+
+test('a photo that is added at the desk does not lead to the desk', async () => {
+  signedIn()
+  client.fix = { ...client.fix, latitude: 36.9 }
+  const { draft, next } = await opened(() => noteReportCtrl({ kind: 'hazard', item_detail: { id: 'note-0' } }))
+  enterInto(draft.form.more, { simpleRemarks: '树障', distance: '6', dangerSources: '2' })
+  await draft.photos.put(localFile('album.jpg'))
+  await settled(next())
+  const { recordTower, recordWdGps } = asked('POST /olvuHiddenDangerYJ/insertDangerous')!
+  expect(recordWdGps).toBe(client.world.tower(recordTower)!.latitudeGps)
 })
 
 test('a hazard is listed with the level that it was given, and not with that of a defect', async () => {

@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { uriText } from '@/core/decodedTwice'
 import { http, type Params } from '@/core/http'
+import type { Position } from '@/core/position'
 import type { Tower } from '@/domain/towers/records'
 import { allPages, counted, type PageRequest, serverPage } from '@/kit/list'
 import type { StoredFile } from '@/kit/record/storedFiles'
@@ -39,6 +40,13 @@ export interface QuickNote {
   discoveryTime?: string
   /** Its tower. Only the request that begins a report of the note brings it. */
   basCTower?: Tower
+}
+/** Where its tower stands, in all datums. Nothing where the server does not say. */
+export function placeOfNote({ basCTower: tower }: QuickNote = {}): Position | undefined {
+  const [latitude, lontitude] = [tower?.latitudeGps ?? tower?.wdgps, tower?.longitudeGps ?? tower?.jdgps]
+  if (!tower || !Number(latitude) || !Number(lontitude)) return undefined
+  const { latitudeBaidu: baiduwd, longitudeBaidu: baidujd, latitudeGb: googlewd, longitudeGb: googlejd } = tower
+  return { latitude: latitude!, lontitude: lontitude!, baiduwd, baidujd, googlewd, googlejd }
 }
 /**
  * What the form opens with. `show`: "1" shows a saved note; "0" writes a new one, and offers the towers nearby; "2"

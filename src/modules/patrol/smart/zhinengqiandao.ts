@@ -12,7 +12,7 @@ import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { mayVisit } from '@/domain/visit/besideOffline'
 import { goesOnWithRound } from '@/domain/visit/checklist'
 import { begunVisit, lacksPhotos, risksIn } from '@/domain/visit/keptVisit'
-import { eraseAgain } from '@/domain/visit/photoActions'
+import { eraseAgain, sendMarked } from '@/domain/visit/photoActions'
 import type { SignInAnswer } from '@/domain/visit/signIn'
 import { noteCheckOut, noteEnd, signInFields, signOutFields } from '@/domain/visit/target'
 import { openReport } from '@/domain/visit/towerLinks'
@@ -230,11 +230,14 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       // where he has gone on without signal, the patrol is open until that is uploaded
       if (!(await mayVisit(task, false, task.intime))) return book.note(task, { opstatus: '1' }, list.rows)
       // typed and marked on the tower's own page, which the user has left with the patrol still open
-      const noted = begunVisit(task.opId!, task.id).read()
+      const noted = begunVisit(task.opId!, task.id, task.intime).read()
       // a day plan's patrol, whose tower would count as patrolled without its photos: he ends it on the plan's own page
       const isOfPlan = !!noted.dayTaskId && noted.dayTaskId !== task.workIdForDay
-      if (isOfPlan && lacksPhotos(noted)) {
-        const text = `${task.towerName}还有部件未进行拍照，尚未签退，请在“人工巡视”中完成。`
+      const lacks =
+        (isOfPlan && lacksPhotos(noted) && '还有部件未进行拍照，尚未签退，请在“人工巡视”中完成。') ||
+        ((await sendMarked(task.opId!)) && '标为异常的照片还未上传，尚未签退。')
+      if (lacks) {
+        const text = task.towerName + lacks
         if (book.isNewRefusal(task, text)) void alert('巡视', text)
         return book.note(task, { opstatus: '1' }, list.rows)
       }

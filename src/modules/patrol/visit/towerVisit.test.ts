@@ -32,7 +32,7 @@ import { visits as visitsOnPhone } from '@/domain/local/visits'
 import type { arrival } from '@/domain/visit/arrival'
 import { checkOut } from '@/domain/visit/checkOut'
 import { patrolOfToday } from '@/domain/visit/keptVisit'
-import type { CheckInTarget } from '@/domain/visit/target'
+import { type CheckInTarget, planOf } from '@/domain/visit/target'
 import { mayOpen } from '@/domain/visit/towerLinks'
 import type { TowerVisit } from '@/domain/visit/towerVisit'
 import { files } from '@/plugins/files'
@@ -636,6 +636,12 @@ test('a visit that is taken up again has its photos, its remark and an address f
 test.each([
   ['is refused stays', () => ({ status: '1', flag: '删除失败' }), 1, '删除失败'],
   ['meets a fault of the server stays', failure, 1, '系统错误，请稍后再试!'],
+  [
+    'is answered by words that say neither is gone',
+    () => ({ status: '0', flag: '图片不存在' }),
+    0,
+    '签退时会再次删除该图片',
+  ],
   ['is answered without a word is gone', () => new Reply(200), 0, '删除图片成功！'],
 ])('a photo whose deletion %s', async (_, reply, left, told) => {
   const page = await checkedIn()
@@ -772,15 +778,22 @@ test('a photo that was marked here, and whose visit was ended on another phone, 
   expect(await risksShown('2')).toBe(0)
 })
 
-test('a marked photo that goes up after the check-out has been counted by it', async () => {
+test.each([
+  ['is counted once it is there', '确定', '1'],
+  ['is not, where he does not wait for it', '仍要签退', '0'],
+])('a marked photo holds up the check-out, and %s', async (_, goesOn, fenxiancount) => {
   const page = await checkedIn()
   answer(photoUrl, () => new Reply(429))
   await settled(page.units.gotoTakePhoto())
   await tapQuestion('确定')
   await markDamaged(page)
   await settled(page.out.run())
-  await tapQuestion('确定')
-  expect(asked(signOutUrl)).toMatchObject({ fenxiancount: '1' })
+  await settled(tapQuestion('稍后签退'))
+  expect(asked(signOutUrl)).toBeUndefined()
+  if (fenxiancount === '1') answer(photoUrl)
+  await settled(page.out.run())
+  await settled(tapQuestion(goesOn))
+  expect(asked(signOutUrl)).toMatchObject({ fenxiancount })
   const risksShown = async () => (await visit({ ...page.state.item })).unsentRisks
   expect(await risksShown()).toBe(0)
   answer(photoUrl)
@@ -863,6 +876,24 @@ test('a remark typed on the way belongs to the visit that is begun with it, not 
   page.leave()
   expect((await visit({ workIdForDay: 'another-task' })).state.remark).toBe('')
   expect((await visit(page.state.item)).state.remark).toBe('塔基有积水')
+})
+
+test('a visit whose check-in got no answer has its remark, its plan and its photos also on the next morning', async () => {
+  vi.setSystemTime(new Date().setHours(17, 0, 0, 0))
+  const first = await visit({ workIdForDay: 'dp-1' })
+  first.state.remark = '塔基有积水'
+  await first.units.takeUnitPhoto(first.units.units[0])
+  answer(signInUrl, (...call) => (patrol[signInUrl](...call), silence()))
+  await settled(first.qiandao().catch(() => {}))
+  first.leave()
+  vi.setSystemTime(Date.now() + 15 * 3_600_000)
+  // on the way to the next tower he takes a photo too
+  const next = await visit({ id: 'l-qd-002' })
+  await next.units.takeUnitPhoto(next.units.units[0])
+  const [{ opid: opId, intime }] = visits(client.world)
+  const page = await visit({ opId, intime, opstatus: '1', ismyflag: '1' })
+  expect([page.state.remark, planOf(page.state.item)]).toEqual(['塔基有积水', 'dp-1'])
+  expect(page.units.units[0].photoList).toHaveLength(1)
 })
 
 test('who stands at the tower after midnight loses nothing that he took on the way there', async () => {

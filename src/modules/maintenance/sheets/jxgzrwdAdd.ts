@@ -109,26 +109,30 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
    */
   function isAsSeen({ code }: Step) {
     let due: string | undefined = code
-    function shows() {
-      const { equipName, planStartDate, planEndDate, names, wRemarks } = current()
-      return [due, equipName, planStartDate, planEndDate, names, wRemarks]
-    }
-    return showsTheSame(shows, async () => {
+    async function renew() {
       const isRead = await reload()
       due = signatureDue(current())?.code
       if (whyNot) say(whyNot)
       return whyNot ? 'told' : isRead
-    })
+    }
+    return showsTheSame(() => [due, ...texts()], renew)
+  }
+  function texts() {
+    const { equipName, planStartDate, planEndDate, names, wRemarks } = current()
+    return [equipName, planStartDate, planEndDate, names, wRemarks]
   }
   const sign = once(async (step: Step) => {
     const isDue = () => standsAt(current(), step.code) && leads(current(), step.role)
-    // whom the user is told to call may have signed since the sheet was loaded
-    if (!isDue()) await loading(reload)
-    if (!isDue()) return say(reminder(current(), step))
-    // the signature moves the sheet on, and its mode could not be chosen any more
-    if (step.mode && !modeText(step)) await chooseMode(step)
-    if (step.mode && !modeText(step)) return
-    await signStep({ id }, step, () => isAsSeen(step))
+    async function mayBegin() {
+      // whom the user is told to call may have signed since the sheet was loaded
+      if (!isDue()) await loading(reload)
+      if (!isDue()) say(reminder(current(), step))
+      // the signature moves the sheet on, and its mode could not be chosen any more
+      else if (step.mode && !modeText(step)) await chooseMode(step)
+      return (isDue() && (!step.mode || !!modeText(step))) || 'told'
+    }
+    // the sheet may have been read again by now: the pad would cover what a colleague has corrected
+    if (await showsTheSame(texts, mayBegin)) await signStep({ id }, step, () => isAsSeen(step))
   })
   /**
    * A leader who has been replaced has signed in his own name: his successor does not draw that signature anew. Nor does

@@ -332,11 +332,15 @@ describe('a sheet', () => {
     expect([asked(save), shownScreen()?.name]).toMatchObject([{ licenseMode: '02' }, 'jxgl'])
   })
 
-  it('is not signed by who has not read what a colleague has corrected', async () => {
-    const { sign, sheet: shown } = await detail('wujun', { workStatus: '010' })
+  it.each([
+    ['', false],
+    [', also where a photo has gone up under the pad', true],
+  ])('is not signed by who has not read what a colleague has corrected%s', async (_, photographs) => {
+    const { sign, sheet: shown, photos } = await detail('wujun', { workStatus: '010' })
     await sign(steps[0])
     const pad = JxglCtrl(shownScreen()!.params as JxglParams)
     sheetOf(client.world, shown.value!.id)!.equipName = '220kV泉东线014号'
+    if (photographs) await settled(photos.put(localFile('a.jpg')))
     expect(await pad.store!('data:image/png;base64,AAAA')).toBeUndefined()
     expect(question()?.text).toBe('该记录刚被修改，请核对后重新提交')
     expect(shown.value).toMatchObject({ equipName: '220kV泉东线014号', workStatus: '010' })

@@ -136,8 +136,7 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
         if (!jdkNumber) return { refused: '' } // the user is asked
         // the list is read until the card is found, or those begin that were begun on an earlier day
         const isEarlier = earlierThan(dayText(begunAt), ({ checkDateStr }: Card) => checkDateStr)
-        // cards that are begun before one is saved may be given one number: the checker and the task tell them apart. The
-        // list may leave out the task
+        // cards that are begun before one is saved may get one number: checker and task, if listed, tell them apart
         const isOfTask = (row: Card) => (row.groupTaskId ?? groupTaskId) === groupTaskId
         const isSent = (row: Card) =>
           row.jdkNumber === jdkNumber && row.dwCheckUserName === dwCheckUserName && isOfTask(row)

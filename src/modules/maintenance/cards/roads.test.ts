@@ -2,7 +2,7 @@ import { enterInto } from '@/kit/form/entries'
 import { addRow } from '@/kit/form/repeated'
 import { briefings, controlCards } from '../../../../demo/maintenance/sheetCards'
 import { localFile } from '../../../../test/client'
-import { road } from '../../../../test/roads'
+import { road, shot } from '../../../../test/roads'
 import { AqjdRecordAddCtrl } from './aqjdRecordAdd'
 import { XlsbkAddCtrl } from './xlsbkAdd'
 import { ZykzkDetailsCtrl } from './zykzkDetails'
@@ -25,6 +25,10 @@ road('a line card is written with its photo', {
       await draft.photos.put(localFile('line.jpg'), { slot: 'jxPicPath' })
   },
   record: 'POST /jxWorkTask/xlsbkSave',
+  async next({ draft }) {
+    draft.entered.runRodNum = '013'
+    await draft.photos.put(shot(), { slot: 'jxPicPath' })
+  },
 })
 road('the danger points of a control card are ticked', {
   as: 'zhouqiang',

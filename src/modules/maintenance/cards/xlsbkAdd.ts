@@ -90,10 +90,10 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
       ...(data.value.wlist?.length ? ['塔上人员签名'] : []),
       ...(card().jobChargeSignpath ? ['小组负责人签名'] : []),
     ],
-    // in the form, a card without a date has that of this moment
+    // in the form, a stored card without a date has that of this moment
     texts: form => [
       ...textsIn(
-        fields.filter(({ key }) => key !== 'date' || card().date),
+        fields.filter(({ key }) => key !== 'date' || !data.value.workLineIdCard || card().date),
         form,
       ),
       ...form.kinds,

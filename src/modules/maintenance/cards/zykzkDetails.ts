@@ -8,7 +8,7 @@ import { back, leave, onShown } from '@/core/screens'
 import { loadOnce, unlessLost } from '@/kit/load'
 import { changedSigned, mayChangeSigned, textsIn } from '@/domain/approvals/underSignature'
 import { keepEntered, repeatable } from '@/kit/saving'
-import { type Field, nameRow, passes, renew, renewsAsShown, repeated } from '@/kit/form'
+import { changeUnasked, type Field, nameRow, passes, renew, renewsAsShown, repeated } from '@/kit/form'
 import { isMe } from '@/kit/signature/whose'
 import { sayBelow } from '../answers'
 import { businessTables } from '../assumed'
@@ -204,7 +204,11 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
     },
     // no request tells whether an audit has arrived, and a second one may decide the next step: the user is asked
     decision: subType => (subType === '01' ? '通过' : '驳回'),
-    settled: (_saved, subType) => toast(subType === '01' ? '通过' : '已驳回', 'bottom'),
+    settled(_saved, subType) {
+      toast(subType === '01' ? '通过' : '已驳回', 'bottom')
+      // whoever stays to save his rows has no opinion on the card's next step yet
+      changeUnasked(() => (opinion.remarks = ''))
+    },
     // asks the user about rows that are not saved
     leave,
   })

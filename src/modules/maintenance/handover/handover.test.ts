@@ -26,6 +26,7 @@ import {
   tapQuestion,
   toasts,
 } from '../../../../test/client'
+import { endClient, open } from '../../../../test/forms'
 import { tapButton } from '../../../../test/lists'
 import { jjbPlanLogAddCtrl } from './jjbPlanLogAdd'
 import { jjbPlanLogSearchListCtrl } from './jjbPlanLogSearchList'
@@ -394,6 +395,28 @@ test('who signs a log has read it: one that was withdrawn and corrected meanwhil
   expect(JSON.stringify(ctrl.sections.value)).toContain('告警两条未处理')
   await ctrl.saveSignature()
   expect(logs(client.world)[0].signList).toMatchObject([{ name: '何静' }])
+})
+
+test('a signature that did not go out does not come back under a log that was written anew since', async () => {
+  const params = { item: { id: 'log-1' }, tablet: false }
+  const page = {
+    as: 'hejing',
+    state: 'jjbPlanLogSignature',
+    params,
+    open: () => jjbPlanLogSignatureCtrl(params),
+    fill: () => {},
+    entered: () => {},
+  } as const
+  const { ctrl } = await open(page)
+  ctrl.image.value = 'data:image/png;base64,AA'
+  client.network = 'none'
+  await ctrl.saveSignature().catch(() => {})
+  await settled()
+  endClient()
+  client.network = 'wifi'
+  logs(client.world)[0].workInfo01List![0].remarks = '告警两条未处理'
+  expect((await open(page)).ctrl.image.value).toBe('')
+  expect(question()?.text).toBe('该记录已处理或重新提交，您填写的内容没有提交，请核对。')
 })
 
 test('a log that was withdrawn while its signature was drawn cannot be signed, and does not wait for the user', async () => {

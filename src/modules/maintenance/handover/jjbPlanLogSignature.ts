@@ -61,7 +61,9 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
   if (endsAtHome) leadsHome()
 
   const image = ref('')
-  const kept = keepEntered({ image }, { state, step: () => String(planLog.value.status) })
+  // a log that was withdrawn and written anew is signed anew
+  const turn = () => JSON.stringify(sections.value)
+  const kept = keepEntered({ image }, { state, step: () => String(planLog.value.status), turn })
 
   /** The signature whose picture is on the server already: another try only links it to the log. */
   let stored: { base64Str: string; path?: string } | undefined

@@ -255,7 +255,8 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
       // the leader has signed, which closes the record: there is nothing to save before a member signs
       if (!isLeader && !editable.value) return true
       const warning = isLeader ? '\n注意：签名后无法修改' : ''
-      if (await confirm('提示', `签名前将保存表单信息${warning}`)) await save(signer)
+      if (!editable.value) void alert('提示', '该记录已签名，不能再修改')
+      else if (await confirm('提示', `签名前将保存表单信息${warning}`)) await save(signer)
       return false
     },
   })

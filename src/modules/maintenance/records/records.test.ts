@@ -382,6 +382,12 @@ test('a replaced leader takes no signatures any more, and two phones have no mem
   expect([shownScreen()?.name, bodies(signSave)]).toEqual(['lineXRayScanningOneXiangqing', []])
 })
 
+test('a leader who has signed reads that the record is closed, and is not asked whether to save it', async () => {
+  const form = await openRecord('workLightningDetail', { item: { id: 'lightning-1' } })
+  await settled(form.leaderSign())
+  expect(question()?.text).toBe('该记录已签名，不能再修改')
+})
+
 test('nobody signs in the place of a member who has left the group since', async () => {
   const { signs } = storedRecord('xRay')
   signs.splice(1)

@@ -105,30 +105,37 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
   const signatures = (step: Step) => asList(current().signList).filter(({ workStatus }) => workStatus === step.code)
   /**
    * Colleagues correct a sheet while it goes round, and replace its leaders: nobody signs what he has not read, or what
-   * is another's to sign by now.
+   * is another's to sign by now. Under the pad the sheet may be read again, as a photo goes up: `seen` is what he has read
+   * before.
    */
-  function isAsSeen({ code }: Step) {
-    let due: string | undefined = code
-    function shows() {
-      const { equipName, planStartDate, planEndDate, names, wRemarks } = current()
-      return [due, equipName, planStartDate, planEndDate, names, wRemarks]
-    }
-    return showsTheSame(shows, async () => {
+  function isAsSeen(seen: unknown[]) {
+    let now = seen
+    async function renew() {
       const isRead = await reload()
-      due = signatureDue(current())?.code
+      now = [signatureDue(current())?.code, ...texts()]
       if (whyNot) say(whyNot)
       return whyNot ? 'told' : isRead
-    })
+    }
+    return showsTheSame(() => now, renew)
+  }
+  function texts() {
+    const { equipName, planStartDate, planEndDate, names, wRemarks } = current()
+    return [equipName, planStartDate, planEndDate, names, wRemarks]
   }
   const sign = once(async (step: Step) => {
     const isDue = () => standsAt(current(), step.code) && leads(current(), step.role)
-    // whom the user is told to call may have signed since the sheet was loaded
-    if (!isDue()) await loading(reload)
-    if (!isDue()) return say(reminder(current(), step))
-    // the signature moves the sheet on, and its mode could not be chosen any more
-    if (step.mode && !modeText(step)) await chooseMode(step)
-    if (step.mode && !modeText(step)) return
-    await signStep({ id }, step, () => isAsSeen(step))
+    async function mayBegin() {
+      // whom the user is told to call may have signed since the sheet was loaded
+      if (!isDue()) await loading(reload)
+      if (!isDue()) say(reminder(current(), step))
+      // the signature moves the sheet on, and its mode could not be chosen any more
+      else if (step.mode && !modeText(step)) await chooseMode(step)
+      return (isDue() && (!step.mode || !!modeText(step))) || 'told'
+    }
+    // the sheet may have been read again by now: the pad would cover what a colleague has corrected
+    if (!(await showsTheSame(texts, mayBegin))) return
+    const seen = [step.code, ...texts()]
+    await signStep({ id }, step, () => isAsSeen(seen))
   })
   /**
    * A leader who has been replaced has signed in his own name: his successor does not draw that signature anew. Nor does

@@ -332,14 +332,35 @@ describe('a sheet', () => {
     expect([asked(save), shownScreen()?.name]).toMatchObject([{ licenseMode: '02' }, 'jxgl'])
   })
 
-  it('is not signed by who has not read what a colleague has corrected', async () => {
-    const { sign, sheet: shown } = await detail('wujun', { workStatus: '010' })
+  it.each([
+    ['', false],
+    [', also where a photo has gone up under the pad', true],
+  ])('is not signed by who has not read what a colleague has corrected%s', async (_, photographs) => {
+    const { sign, sheet: shown, photos } = await detail('wujun', { workStatus: '010' })
     await sign(steps[0])
     const pad = JxglCtrl(shownScreen()!.params as JxglParams)
     sheetOf(client.world, shown.value!.id)!.equipName = '220kV泉东线014号'
+    if (photographs) await settled(photos.put(localFile('a.jpg')))
     expect(await pad.store!('data:image/png;base64,AAAA')).toBeUndefined()
     expect(question()?.text).toBe('该记录刚被修改，请核对后重新提交')
     expect(shown.value).toMatchObject({ equipName: '220kV泉东线014号', workStatus: '010' })
+  })
+
+  it.each([
+    ['zhouqiang', '030', '040'],
+    ['wujun', '030', '030'],
+  ])('is read anew by %s before the pad covers what a colleague has corrected', async (who, before, code) => {
+    const { sign } = await detail(who, { workStatus: before, licenseMode: undefined })
+    Object.assign(sheetOf(client.world, 'rwd-work')!, { workStatus: code, equipName: '220kV泉东线018号' })
+    const place = steps.find(step => step.code === code)!
+    const signing = sign(place)
+    await settled()
+    if (place.mode) await tapSheet('当面许可')
+    await signing
+    expect([question()?.text, shownScreen()]).toEqual(['该记录刚被修改，请核对后重新提交', undefined])
+    await tapQuestion('确定')
+    await sign(place)
+    expect(shownScreen()).toMatchObject({ name: 'jxgl', params: { item: { workStatus: code } } })
   })
 
   it('that a colleague has deleted is not signed, and the user reads why', async () => {

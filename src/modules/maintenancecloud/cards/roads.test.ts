@@ -19,6 +19,7 @@ road('a training card is written', {
   },
   save: ({ save }) => save({ label: '', status: '1' }),
   record,
+  next: ({ card }) => enterInto(card, { groupTaskId: 'sheet-2' }),
 })
 road('a trainee signs a stored training card', {
   // for whom 周强 signs here, while his own signature comes from another phone: under others' he would be asked

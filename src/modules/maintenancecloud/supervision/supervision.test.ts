@@ -21,6 +21,7 @@ import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { goto, newLife, resumes, stack } from '@/core/screens'
 import { formsLeft } from '@/domain/local/waiting'
+import { openDraft } from '@/kit/saving'
 import { phone } from '@/plugins/phone'
 import { dgDwAddRecordCtrl } from './dgDwAddRecord'
 import { dgDwShenHeDetailCtrl } from './dgDwShenHeDetail'
@@ -228,6 +229,25 @@ test('a card that was begun the day before is found behind those that colleagues
   supervisionCards(client.world).unshift(...times.map(checkDateStr => ({ ...theirs, checkDateStr })))
   await ctrl.saveRecord()
   expect(askedAll(save)).toHaveLength(1)
+})
+
+test('a card that has not arrived is not taken for the next one, to which the cloud has given the same number', async () => {
+  answer('POST /overhaul/api/overhaul/gdwJdProjectList', () => ({ RT_F: '0', DTS: [], jdkNumber: 'JDK002' }))
+  async function write(groupTaskId: string) {
+    const ctrl = await newCard()
+    failAll(ctrl)
+    Object.assign(ctrl.card, { groupTaskId, dwCheckUserSign: 'data:image/png;base64,a' })
+    await ctrl.saveRecord().catch(() => {})
+  }
+  answer(save, silence)
+  await write('sheet-1')
+  await tapSheet('先做别的')
+  answer(save)
+  await write('sheet-2')
+  openDraft(formsLeft()[0])
+  await opened(() => dgDwAddRecordCtrl({ item }), stack.at(-1)!.life)
+  await settled()
+  expect([shownScreen()?.name, formsLeft().length]).toEqual(['dgDwAddRecord', 1])
 })
 
 test('the work leader signs, also on the phone of a member', async () => {

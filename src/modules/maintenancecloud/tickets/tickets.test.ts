@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { done, groupTasks, refused, tickets } from '../../../../demo/maintenancecloud/papers'
 import {
   answer,
@@ -419,6 +419,19 @@ describe('ending a ticket', () => {
     await save(ctrl)
     expect(question()?.text).toEqual(text)
     expect(posted()).toEqual([])
+  })
+
+  test('a ticket has not ended before the cloud has let it end, though its leader has tried to', async () => {
+    vi.setSystemTime(new Date(2026, 11, 22, 10))
+    const ctrl = await openTicket('wujun', ticket(4))
+    client.network = 'none'
+    await save(ctrl)
+    // the last group comes down
+    for (const sheet of groupTasks(client.world)) sheet.taskStatus = '5'
+    vi.setSystemTime(new Date(2026, 11, 22, 12))
+    client.network = 'wifi'
+    await save(ctrl)
+    expect(posted()).toMatchObject([{ zjLeaderSignTimeStr: '2026-12-22 12:00:00' }])
   })
 
   test('the permitter reads what the leader has written at the end', async () => {

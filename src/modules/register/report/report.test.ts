@@ -123,6 +123,20 @@ test('a defect goes out after its photos, under their id; the next one at the to
   expect(client.files.size).toBe(0)
 })
 
+test('without signal a defect has the first choice of the last opening, and below it what was chosen before', async () => {
+  const before = await open('defectReport')
+  client.network = 'none'
+  await choose(before.entry, chain[0])
+  expect(before.draft.form.partTypeName).toBe(chain[0])
+  client.network = 'wifi'
+  await choose(before.entry, ...chain)
+  before.leave()
+  client.network = 'none'
+  const { entry } = await open('defectReport', {})
+  await choose(entry, ...chain)
+  expect(entry.form()).toMatchObject({ defectClassName: chain[4], dangerScale: '2' })
+})
+
 test("a day plan's tower, which has a name and no number, begins the text as any other", async () => {
   const { draft } = await open('dangerReport', {
     item: { ...tower, towerNo: undefined, towerName: '220kV泉东线003号杆塔' },

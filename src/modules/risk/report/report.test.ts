@@ -558,6 +558,16 @@ test('a hazard in a channel says where it lies, and waits for its user', async (
   expect(shownScreen()?.name).toBe('index')
 })
 
+test('without signal a hazard in a channel has the towers of the last time', async () => {
+  const item = { id: 'td-l-qd-1', lineId: 'l-qd', lineName: '泉东线' }
+  await opened(() => defectsChannelReportCtrl({ item }))
+  client.network = 'none'
+  const { places, draft } = await opened(() => defectsChannelReportCtrl({ item }))
+  void fillField(places.tower, draft.form.tower)
+  await tapSheet('220kV泉东线003号杆塔')
+  expect(draft.form.tower.text).toBe('#003')
+})
+
 test('the own reports come page by page, those of today at once', async () => {
   const rows = Array.from({ length: 25 }, (_, index) => ({ id: `${index}` }))
   answer('GET /user/historyDangerList', ({ pageNo = '1', pageSize = '25' }) => {

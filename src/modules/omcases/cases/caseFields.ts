@@ -4,13 +4,16 @@ import { gradeNamed } from '@/domain/danger/grades'
 import { spokenTime } from '@/kit/dates/format'
 import { dictionaries, type Dictionary, type Field, visible } from '@/kit/form'
 import type { RowLook } from '@/kit/list'
+import { orLastFound } from '@/kit/load'
 import type { Fact } from '@/kit/record/Facts.vue'
 import { type Case, type CodedMember, codedMembers, get, type TextMember, textMembers } from './requests'
 
 /** A case in a form: each code has its label beside it, and `danwei` is the unit of the number of trees. */
 export type CaseForm = Partial<Record<TextMember | CodedMember | `${CodedMember}Name` | 'danwei', string>>
 
-const caseDict = dictionaries(async type => (await get<DictItem[]>('/olvuHiddenDangerYJ/getDicts', { type })).t)
+const caseDict = dictionaries(type =>
+  orLastFound(`caseDict_${type}`, async () => (await get<DictItem[]>('/olvuHiddenDangerYJ/getDicts', { type })).t),
+)
 export const dicts: Record<CodedMember, Dictionary> = {
   dangerSources: caseDict('DANGER_RESOURSE'),
   treeLine: caseDict('TREE_LINE'),
